@@ -290,10 +290,17 @@ void MVClipboard::PasteProperties(MVSourceComposition& composition) {
     const std::vector<MVObject*> targets = ListTargets(composition);
     for (MVObject* object : targets) {
         const auto now = object->GetLocalTime(composition.currentTime);
+        const auto isAbove = [&](const MVObject* other) {
+            return object->GetTransform().IsBelow(other->GetTransform());
+        };
         for (const Part& part : parts_) {
             // Pasted into all objects, an effect isn't doubled where it was copied.
             const bool hasIt = part.object == object->Serial() && !wasCut_ && !ParameterOf(*part.node);
             if (hasIt && targets.size() > 1) continue;
+            // A click on a parent selects its children, too: they follow it, and don't get its movement once more.
+            const MVPropertyId id = part.node->Id();
+            const bool moves = id >= MVPropertyId::Anchor && id <= MVPropertyId::Rotation;
+            if (moves && part.object != object->Serial() && std::ranges::any_of(targets, isAbove)) continue;
             if (BelongsTo(part, *object) && PastePart(part, *object, now, firstKey)) events_.ObjectChanged(*object);
         }
     }

@@ -343,6 +343,25 @@ TEST_F(Clipboard, AMaskForAllObjectsIsntDoubled) {
     EXPECT_EQ(to.GetMasks().Masks().size(), 1U);
 }
 
+TEST_F(Clipboard, ChildrenDontGetTheMovementOfTheirParent) {
+    MVObject &from = AddNull(composition, "из"), &bar = AddNull(composition, "полоса"),
+             &name = AddNull(composition, "имя", {5, 5});
+    name.GetTransform().SetParent(&bar.GetTransform(), 0);
+    for (const double time : {0, 1000}) {
+        from.GetTransform().GetPosition().SetKeyAtTime({time, 0}, time);
+        from.GetTransform().GetOpacity().SetKeyAtTime(time / 1000, time);
+    }
+    for (MVAnimationBase* parameter : CollectParameters(from)) {
+        for (MVKey& key : parameter->KeyList()) key.Set(MVKey::Selected);
+    }
+    Copy({&from});
+    composition.SelectObjects([&](const MVObject& object) { return &object != &from; });
+    clipboard.Paste(&composition);
+    EXPECT_EQ(bar.GetTransform().GetPosition().Keys().size(), 2U);
+    EXPECT_FALSE(name.GetTransform().GetPosition().HasKeys());
+    EXPECT_EQ(name.GetTransform().GetOpacity().Keys().size(), 2U) << "a parent doesn't hand it on";
+}
+
 TEST_F(Clipboard, AddsTheEffectOfAParameter) {
     class Catalogue : public MVEffectCatalogue {
     public:
