@@ -43,6 +43,20 @@ int64_t GetMoment(double time, double rest, int64_t duration) {
     return isWithin ? std::clamp<int64_t>(moment, 0, duration) : moment;
 }
 
+// Clips of odd lengths or speeds end within a frame, but the next ones begin with a frame. What such a cut leaves empty
+// shows what was there when its frame began.
+int64_t GetMomentBeforeCut(const MVSourceComposition& composition, int64_t moment) {
+    const double frameRate = composition.format.frameRate;
+    const int64_t frame = FrameSeenAt(moment, frameRate);
+    const int64_t start = TimeOfFrame(frame, frameRate), next = TimeOfFrame(frame + 1, frameRate);
+    bool hasEnd = false, hasStart = false;
+    for (const MVObject& object : composition.Objects()) {
+        hasEnd |= start < object.GetEnd() && object.GetEnd() <= moment;
+        hasStart |= moment < object.GetStart() && object.GetStart() <= next;
+    }
+    return hasEnd && hasStart ? start : moment;
+}
+
 // Plain shapes need only their own data, so all cores can draw them at once.
 bool IsPlainShape(const MVObject& object) {
     return object.Type() == MVNodeType::ShapeObject && !MVObjectEffects::AreOn(object);
@@ -290,7 +304,7 @@ void MVManagerRender::DrawObjects(MVDrawing& drawing, const MVSourceComposition&
         // film may begin just there.
         const int64_t frame = OnNearFrame(moment, composition.format.frameRate);
         if (frame > moment) time = std::max(time, static_cast<double>(frame));  // nothing from before a cut is seen
-        moment = frame;
+        moment = GetMomentBeforeCut(composition, frame);
         // Only the composition on the canvas still shows its last objects at their end.
         if (moment == GetLastEnd(composition) && moment < composition.duration) return;
     }

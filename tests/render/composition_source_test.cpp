@@ -54,21 +54,23 @@ TEST(CompositionSource, LastObjectsEndInTime) {
 }
 
 TEST(CompositionSource, ShowsNoGapBetweenClipsAtAnotherRate) {
-    const auto composition = MakeComposition(1000);
-    for (const auto& [start, end] :
-         {std::pair(66, 99), {100, 500}}) {  // the second and third frame begin at 66 and 100
-        auto& shape = composition->AppendChild(std::make_unique<MVObjectShape>("Прямоугольник"));
-        shape.GetVertexPath().SetRectangle(-1, -1, 2, 2);
-        shape.GetFillColor().constant = {0, 0, 1};
-        shape.origin = start;
-        shape.duration = end - start;
+    // The second and third frame begin at 66 and 100.
+    for (const int64_t cut : {99, 80}) {
+        const auto composition = MakeComposition(1000);
+        for (const auto& [start, end] : {std::pair<int64_t, int64_t>(66, cut), {100, 500}}) {
+            auto& shape = composition->AppendChild(std::make_unique<MVObjectShape>("Прямоугольник"));
+            shape.GetVertexPath().SetRectangle(-1, -1, 2, 2);
+            shape.GetFillColor().constant = {0, 0, 1};
+            shape.origin = start;
+            shape.duration = end - start;
+        }
+        const LMediaSourceRef source = CreateCompositionVideoSource(
+            composition, LMediaVideoFormat(LImageFormat(PixelBGRA32, 16, 16), 1000 / (static_cast<double>(cut) + 0.5)));
+        LVideoFrame frame;
+        ASSERT_TRUE(source->Seek(cut) && source->ReadFrame(task, frame));
+        EXPECT_EQ(frame.time, cut);
+        EXPECT_EQ(frame.image.Row<uint32_t>(8)[8], 0xFF0000FF) << cut;
     }
-    const LMediaSourceRef source =
-        CreateCompositionVideoSource(composition, LMediaVideoFormat(LImageFormat(PixelBGRA32, 16, 16), 1000 / 99.5));
-    LVideoFrame frame;
-    ASSERT_TRUE(source->Seek(99) && source->ReadFrame(task, frame));
-    EXPECT_EQ(frame.time, 99);
-    EXPECT_EQ(frame.image.Row<uint32_t>(8)[8], 0xFF0000FF);
 }
 
 TEST(CompositionSource, SeeksToTheFrameThatIsShown) {
