@@ -911,6 +911,23 @@ TEST(SnapToQuads, FindsCornersThenEdges) {
     EXPECT_NEAR(both.y, -0.0625, 1e-9);
 }
 
+TEST_F(Gestures, ScalingAMovingObjectLetsNothingDrift) {
+    MVObject& circle = Object(1);
+    MVPointParameter& position = circle.GetTransform().GetPosition();
+    position.AddKeyAtTime(0).value = {-0.5, 0};
+    for (const double time : {500, 900}) position.AddKeyAtTime(time).value = {0.1, 0};
+    Composition().SelectObject(circle);
+    session.SetCurrentTime(700);
+    const auto getLeft = [&](double time) { return GetFramePoint(circle.GetQuadAtTime(time), OppositeGrip(4)).x; };
+    const std::vector<double> before = {getLeft(0), getLeft(600), getLeft(700)};
+    const LConnection asked = session.requests.Take<editor::AskUser>([](const editor::AskUser&) {});  // "Не включать"
+    const MVPoint handle = GetFramePoint(circle.GetQuadAtTime(700), 4);
+    Drag(handle, {handle + MVPoint{0.2, 0}});
+    EXPECT_NE(circle.GetTransform().GetScale().constant.x, 1);
+    EXPECT_THAT((std::vector{getLeft(0), getLeft(600), getLeft(700)}),
+                testing::Pointwise(testing::DoubleNear(1e-6), before));
+}
+
 TEST_F(Gestures, ChangesAtOneTimeLeaveTheOthersAlone) {
     const auto transform = [&]() -> MVTransform& { return Object(1).GetTransform(); };
     const auto getCorner = [&] { return Object(1).GetQuadAtTime(0).corners[0]; };

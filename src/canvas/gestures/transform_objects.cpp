@@ -257,14 +257,32 @@ void MVScaleObjects::DragTo(const MVPointer& pointer) {
     });
 }
 
-void MVScaleObjects::ScaleAround(MVObject& object, const Dragged& dragged, double time, MVPoint scale) {
+MVPoint MVScaleObjects::GetWay(const Dragged& dragged, double time, MVPoint scale) const {
     const MVTransform& before = *dragged.before;
     const MVPoint pivot = GetFramePoint(dragged.corners, OppositeGrip(grip_)) - before.GetAnchor().GetValueAtTime(time);
-    const MVPoint shift = Scale(pivot, before.GetScale().GetValueAtTime(time) - scale);
-    FollowKeys(object, object.GetTransform().GetPosition(), before.GetScale());
-    Write(object, object.GetTransform().GetPosition(),
-          before.GetPosition().GetValueAtTime(time) + Turn(shift, before.GetRotation().GetValueAtTime(time)));
-    Write(object, object.GetTransform().GetScale(), scale);
+    const MVPoint way = Scale(pivot, before.GetScale().GetValueAtTime(time) - scale);
+    return Turn(way, before.GetRotation().GetValueAtTime(time));
+}
+
+void MVScaleObjects::ScaleAround(MVObject& object, const Dragged& dragged, double time, MVPoint scale) {
+    MVTransform& now = object.GetTransform();
+    FollowKeys(object, now.GetPosition(), dragged.before->GetScale());
+    Write(object, now.GetPosition(), dragged.before->GetPosition().GetValueAtTime(time) + GetWay(dragged, time, scale));
+    Write(object, now.GetScale(), scale);
+}
+
+void MVScaleObjects::Finish(const MVPointer& pointer) {
+    MVTransformDrag::Finish(pointer);
+    if (!view_.session.GetComposition()) return;
+    // Without keys, the scale has changed for all times. So all keys of the position move: with a new one for this
+    // time, the object would drift there and back.
+    ForEach([&](MVObject& object, const Dragged& dragged, double) {
+        const MVPointParameter &scale = object.GetTransform().GetScale(), &before = dragged.before->GetPosition();
+        if (!before.HasKeys() || !HasChangedWithoutKeys(scale, dragged.before->GetScale())) return;
+        MVPointParameter& position = edit_.Change(object).GetTransform().GetPosition();
+        static_cast<MVPointParameter::Keyed&>(position) = before;
+        for (auto& key : position.Keys()) key.value = key.value + GetWay(dragged, key.time, scale.constant);
+    });
 }
 
 // The anchor point

@@ -96,9 +96,12 @@ public:
     MVScaleObjects(const MVCanvasView& view, platform::Point pressedAt, const MVHandle& handle);
     platform::Cursor GetCursor() const override { return cursor_; }
     const char* GetHint() const override { return kProportionsHint; }
+    void Finish(const MVPointer& pointer) override;
 
 private:
     void DragTo(const MVPointer& pointer) override;
+    // How far the object's position moves at a time, so that the opposite handle stays in place.
+    MVPoint GetWay(const Dragged& dragged, double time, MVPoint scale) const;
     void ScaleAround(MVObject& object, const Dragged& dragged, double time, MVPoint scale);
 
     const MVSerial pulled_;  // the object whose handle is dragged
