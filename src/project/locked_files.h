@@ -11,6 +11,7 @@
 class LFileLocker {
 public:
     bool Lock(const std::string& path);  // false: it can't be read, or another program is writing it
+    void UnlockAll() { UnlockAllBut({}); }
     void UnlockAllBut(const std::set<std::string>& paths);
 
 private:

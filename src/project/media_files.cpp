@@ -196,7 +196,7 @@ void MVManagerMediaFile::UnlockUnused(const MVProject& project) {
 }
 
 void MVManagerMediaFile::Clear() {
-    locker_.UnlockAllBut({});
+    locker_.UnlockAll();
     ClearReport();
     versions_.clear();
 }
