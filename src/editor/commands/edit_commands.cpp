@@ -59,7 +59,7 @@ bool CanDelete(const MVEditorSession& session) {
 
 const char* ExplainDelete(const MVEditorSession& session) {
     if (!HasSelection(session)) {
-        return session.showsStoryboard ? "Чтобы удалить слайд, щелкните его правой кнопкой мыши" : "";
+        return session.showsStoryboard ? "Чтобы удалить слайд, сначала щелкните его" : "";
     }
     const MVSourceComposition& composition = *session.GetComposition();
     const bool isOpen = FindEditedPath(composition) || FindEditedMasks(composition);  // clicks only select vertices
