@@ -1,10 +1,9 @@
 #include "app/recovery.h"
 
 #include <algorithm>
+#include <cstdio>
 #include <utility>
 #include <vector>
-
-#include <unistd.h>
 
 #include "app/recent_files.h"
 #include "corelib/files/folder_tree.h"
@@ -19,7 +18,7 @@ namespace {
 
 constexpr int kAskAgain = 3;  // the answer if the user presses Escape
 
-constexpr std::string_view kStash = "stashed autosave", kExtension = ".apj";
+constexpr std::string_view kStash = "stashed autosave";
 
 // True if the project's file was saved after the snapshot, or by somebody else after it was opened or saved here: then
 // the snapshot folder was made. The clocks of network disks may differ a little from ours.
@@ -30,10 +29,10 @@ bool IsSavedLater(const std::string& project, const std::string& snapshot) {
     return saved > GetTimeOfChange(snapshot) || (opened && saved > opened + kTolerance);
 }
 
-// The snapshots that are kept for the next start.
+// The snapshot folders that are kept for the next start.
 std::vector<std::string> ListStashes() {
     std::vector<std::string> stashes;
-    for (LDirectoryIterator entry(GetAppDataFolder(), "stashed autosave*.apj"); entry.Next();)
+    for (LDirectoryIterator entry(GetAppDataFolder(), "stashed autosave*"); entry.Next();)
         stashes.push_back(entry.Path());
     return stashes;
 }
@@ -82,17 +81,20 @@ void MVRecovery::Postpone() {
 }
 
 void MVRecovery::StashLastAutosave() {
-    const std::string snapshot = MVManagerUndo::FindLatestSnapshot();
-    if (snapshot.empty()) return;
-    const std::string stash = MakeUniquePath(GetAppDataFolder(), kStash, kExtension);
-    if (rename(snapshot.c_str(), stash.c_str()) != 0) return;
-    while (unlink(MVManagerUndo::FindLatestSnapshot().c_str()) == 0) {
-        // Older versions of the program have left a file for each undo step.
-    }
+    if (MVManagerUndo::FindLatestSnapshot().empty()) return;
+    rename(MVManagerUndo::GetSnapshotFolder().c_str(), MakeUniquePath(GetAppDataFolder(), kStash, {}).c_str());
+    MVManagerUndo::GetSnapshotFolder();  // creates a new one
 }
 
 void MVRecovery::RestoreStashedAutosave() {
+    if (!MVManagerUndo::FindLatestSnapshot().empty()) return;
+    const auto getTime = [](const std::string& stash) {
+        return GetTimeOfChange(MVManagerUndo::FindLatestSnapshot(stash));
+    };
     const std::vector<std::string> stashes = ListStashes();
-    const auto latest = std::ranges::max_element(stashes, {}, GetTimeOfChange);
-    if (latest != stashes.end()) rename(latest->c_str(), (MVManagerUndo::GetSnapshotFolder() + "/000.apj").c_str());
+    const auto latest = std::ranges::max_element(stashes, {}, getTime);
+    if (latest == stashes.end()) return;
+    const std::string folder = MVManagerUndo::GetSnapshotFolder();
+    DeleteFolderFiles(folder);  // a killed run may have left something unfinished
+    rename(latest->c_str(), folder.c_str());
 }

@@ -1,6 +1,7 @@
 // Projects as users create, open, edit, save and close them.
 #include <filesystem>
 #include <fstream>
+#include <thread>
 
 #include "canvas/sketch/sketch_snapshots.h"
 #include "corelib/files/file.h"
@@ -365,9 +366,15 @@ TEST_F(ProjectTest, RecoveredWorkDoesntReplaceThatOfOthers) {
     ASSERT_TRUE(WriteWholeFile(left, *ReadWholeFile(path) + '\0' + path));
     if (!GetTimeOfBirth(left)) GTEST_SKIP() << "this disk doesn't know when files were made";
     const auto opened = std::filesystem::last_write_time(left);
-    std::filesystem::last_write_time(path, opened + std::chrono::seconds(10));
+    std::filesystem::last_write_time(path, opened + std::chrono::seconds(6));
     std::filesystem::last_write_time(left, opened + std::chrono::seconds(20));
-    Run({}, [&](Driver& user) { EXPECT_THAT(user.tree({}), HasSubstr("Файл «Сцена.apj» был сохранен позже")); });
+    std::this_thread::sleep_for(std::chrono::seconds(1));
+    for (int start = 0; start < 2; ++start) {
+        Run({}, [&](Driver& user) {
+            EXPECT_THAT(user.tree({}), HasSubstr("Файл «Сцена.apj» был сохранен позже"));
+            user.key("Escape");  // asks again at the next start
+        });
+    }
 }
 
 TEST_F(ProjectTest, RecoveredWorkIsSavedWhereItWas) {
@@ -394,7 +401,7 @@ TEST_F(ProjectTest, EachRecoveryThatWasPutOffIsOfferedAgain) {
     for (size_t start = 0; start < states.size(); ++start) {
         MVRecovery::RestoreStashedAutosave();
         offered.insert(ReadWholeFile(MVManagerUndo::FindLatestSnapshot()).value_or(""));
-        std::filesystem::remove(left);
+        DeleteFolderTree(GetParentFolder(left));
     }
     EXPECT_EQ(offered, states);
 }
