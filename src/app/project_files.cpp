@@ -29,6 +29,7 @@
 #include "editor/command_ids.h"
 #include "editor/conditions.h"
 #include "export/save_video.h"
+#include "panels/media/passing_files.h"
 #include "project/app_settings.h"
 #include "project/project_file.h"
 
@@ -255,6 +256,7 @@ bool MVProjectFiles::SaveTo(const std::string& path) {
         case SaveLocation::Refused: return false;
         case SaveLocation::ChooseOther: return SaveAs();
     }
+    if (!KeepPassingFiles(session_, window_, folder)) return false;
     const LWaitOptions saving{.title = "Сохранение проекта...", .delay = kWaitDelay};
     std::string reason;
     const LResult result = RunTask(&window_, saving, [&](LTaskContext& task) {

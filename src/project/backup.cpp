@@ -71,22 +71,14 @@ std::string FindFreePath(const std::string& folder, const std::string& source) {
 LResult CopyFiles(LTaskContext& task, const std::string& folder, Copies& copies) {
     const double share = (kCopied - kChecked) / static_cast<double>(copies.size());
     double done = kChecked;
-    const auto fail = [&](const std::string& source) {
-        return Fail(task, FormatString("Не удается скопировать файл %s в резервную папку", source));
-    };
     for (auto& [source, copy] : copies) {
         if (task.ShouldStop()) return LResult::Cancelled;
         task.SetStatusLine(FormatString("Резервное копирование: %s", FileTitle(source)));
-        std::string place = folder;
-        if (const std::string sound = GetSoundFolder(source); !sound.empty()) {
-            if (FileExists(JoinPath(place, GetFileName(sound)))) place = FindFreePath(folder, FileTitle(source));
-            if (place.empty() || !CopyFolderTree(sound, JoinPath(place, GetFileName(sound)))) return fail(source);
-        }
-        copy = FindFreePath(place, source);
         LRangeTaskContext copying(task, done, share);
-        const LResult result = copy.empty() ? LResult::Failed : CopyFileWithProgress(copying, source, copy);
+        const LResult result = CopyMediaFile(copying, source, folder, copy);
         if (result == LResult::Cancelled) return result;
-        if (result != LResult::Done) return fail(source);
+        if (result != LResult::Done)
+            return Fail(task, FormatString("Не удается скопировать файл %s в резервную папку", source));
         done += share;
     }
     return LResult::Done;
@@ -103,6 +95,16 @@ LResult FinishWriting(LTaskContext& task, const std::string& folder) {
 }
 
 }  // namespace
+
+LResult CopyMediaFile(LTaskContext& task, const std::string& source, const std::string& folder, std::string& copy) {
+    std::string place = folder;
+    if (const std::string sound = GetSoundFolder(source); !sound.empty()) {
+        if (FileExists(JoinPath(place, GetFileName(sound)))) place = FindFreePath(folder, FileTitle(source));
+        if (place.empty() || !CopyFolderTree(sound, JoinPath(place, GetFileName(sound)))) return LResult::Failed;
+    }
+    copy = FindFreePath(place, source);
+    return copy.empty() ? LResult::Failed : CopyFileWithProgress(task, source, copy);
+}
 
 LResult BackupProject(LTaskContext& task, const MVProject& project, const MVProjectUi* ui, const std::string& folder,
                       const std::string& title) {

@@ -1,4 +1,5 @@
-// A project together with all its media files in one folder, which can be moved or given away as a whole.
+// Copies of media files, and of a project together with all its media files in one folder, which can be moved or given
+// away as a whole.
 #pragma once
 
 #include <string>
@@ -9,3 +10,6 @@
 // with the files copied so far.
 LResult BackupProject(LTaskContext& task, const MVProject& project, const MVProjectUi* ui, const std::string& folder,
                       const std::string& title);
+
+// Copies a media file into the folder. `copy` receives its path there, since another file may have its name.
+LResult CopyMediaFile(LTaskContext& task, const std::string& source, const std::string& folder, std::string& copy);

@@ -138,9 +138,14 @@ TEST_F(ProjectTest, ANewOneIsSavedWhereTheUserWants) {
 TEST_F(ProjectTest, OutlivesTheArchiveFromWhichItWasOpened) {
     const std::string archive = JoinPath(GetParentFolder(GetCachesFolder()), ".fr-x"),
                       project = JoinPath(archive, "Сцена.apj"), photo = JoinPath(archive, "Дом.png"),
-                      saved = JoinPath(folder_, "Дом.apj");
-    ASSERT_TRUE(CreateFolderTree(archive) && SaveImageFile(LImageBuffer(PixelBGRA32, 4, 4), photo));
-    std::filesystem::rename(MakeProject(), project);
+                      used = JoinPath(archive, "Сад.png"), saved = JoinPath(folder_, "Дом.apj");
+    const LImageBuffer picture(PixelBGRA32, 4, 4);
+    ASSERT_TRUE(CreateFolderTree(archive) && SaveImageFile(picture, photo) && SaveImageFile(picture, used));
+    LPlainTaskContext task;
+    MVProject content;
+    ASSERT_EQ(LoadProject(task, MakeProject(), content), LResult::Done);
+    content.compositions[0]->AppendChild(MVImageSource(used, picture.GetFormat()).CreateObject());
+    ASSERT_TRUE(SaveProject(project, content, {.relativePaths = true}));
     Run({project}, [&](Driver& user) {
         user.dropFiles({}, {photo});
         user.key("Ctrl+S");
@@ -149,7 +154,7 @@ TEST_F(ProjectTest, OutlivesTheArchiveFromWhichItWasOpened) {
     });
     ASSERT_TRUE(DeleteFolderTree(archive));
     Run({saved}, [&](Driver& user) {
-        EXPECT_EQ(ObjectNames(), "Дом, квадрат, круг");
+        EXPECT_EQ(ObjectNames(), "Дом, квадрат, круг, Сад");
         EXPECT_THAT(user.tree({}), Not(HasSubstr("заменить"))) << "nothing is missing";
     });
 }
