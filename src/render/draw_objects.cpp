@@ -37,20 +37,24 @@ double VideoTime(const MVObject& object, double time, double pace, double rest) 
     // More than all tolerances: the next picture beyond the end was cut off.
     const auto start = static_cast<double>(object.inPoint), length = static_cast<double>(object.duration);
     time = std::min(time, start + length - std::min(4 * error, length / 2));
-    return std::max(SourceTime(object, time) + (rest * pace + 2 * error) * object.speed - 1, 0.0);
+    return std::max(SourceTime(object, time) + (rest + 2 * error) * object.speed - 1, 0.0);
 }
 
 // For the same reason, what changes at once in a nested composition would change a frame late. So its own frames are
-// shown as they are. `passing` is how long the frame lasts.
-double CompositionTime(const MVObject& object, double time, double frameRate, double passing) {
+// shown as they are. `passing` is how long the frame lasts. `rest`, which is what the time lacks, becomes that of
+// the result.
+double CompositionTime(const MVObject& object, double time, double frameRate, double passing, double& rest) {
     double source = SourceTime(object, time);
     if (object.speed < 0) {  // a frame shows how it began forwards, or keys would run ahead of the objects
         const double frame = std::min(passing * -object.speed, FrameLength(frameRate));
         source = std::max(source - frame, std::min(source, 0.0));
     }
-    const int64_t onFrame = std::min(TimeOnFrame(source, frameRate), object.GetSourceDuration());
-    const double error = 2 * std::abs(object.speed);
-    return std::abs(static_cast<double>(onFrame) - source) <= error ? static_cast<double>(onFrame) : source;
+    const double speed = std::abs(object.speed),
+                 exact = FrameLength(frameRate) * static_cast<double>(FrameAt(source, frameRate));
+    const auto onFrame = static_cast<double>(std::min(TimeOnFrame(source, frameRate), object.GetSourceDuration()));
+    const bool isOnFrame = std::abs(onFrame - source) <= 2 * speed;
+    rest = isOnFrame ? std::clamp(exact - onFrame, 0.0, 1.0) : rest * speed;
+    return isOnFrame ? onFrame : source;
 }
 
 // The size of an image in the frame, before it is rotated.
@@ -236,8 +240,10 @@ void MVManagerRender::DrawNestedComposition(MVDrawing& drawing, const MVObject& 
                               .isLayer = view.opacity < 1,  // else one would see through the objects in front
                               .opacity = view.opacity};
     const uint64_t shownBy = view.shownBy * 0x9E3779B97F4A7C15 + static_cast<uint64_t>(object.Serial());
-    const double passing = jobs_.back()->length_ * view.speed;
-    DrawObjects(*group.content, *composition, CompositionTime(object, time, composition->format.frameRate, passing),
-                {place, 1, shownBy, view.speed * std::abs(object.speed)});
+    MVFrameJob& job = *jobs_.back();
+    const double passing = job.length_ * view.speed, rest = job.rest_;
+    const double source = CompositionTime(object, time, composition->format.frameRate, passing, job.rest_);
+    DrawObjects(*group.content, *composition, source, {place, 1, shownBy, view.speed * std::abs(object.speed)});
+    job.rest_ = rest;
     drawing.AddGroup(place, std::move(group));
 }

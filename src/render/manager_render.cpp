@@ -297,7 +297,7 @@ void MVManagerRender::DrawBackgroundImage(MVDrawing& drawing, const std::shared_
 
 void MVManagerRender::DrawObjects(MVDrawing& drawing, const MVSourceComposition& composition, double time,
                                   const View& view) {
-    int64_t moment = GetMoment(time, jobs_.back()->rest_ * view.speed, composition.duration);
+    int64_t moment = GetMoment(time, jobs_.back()->rest_, composition.duration);
     const bool isOnCanvas = view.shownBy == 0 && frameRate_ == 0;
     if (!isOnCanvas) {
         // Clips may end a millisecond before the frame on which the next one begins. At another rate, a frame of the

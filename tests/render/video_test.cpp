@@ -184,7 +184,7 @@ TEST(Video, RepeatsNoMorePicturesThanItMust) {
 
 // A picture from behind a cut would flash up in the film.
 TEST(Video, CutPartsInCompositionsAtAnySpeed) {
-    constexpr int kRate = 30, kFrames = 60, kSecondPart = 100;
+    constexpr int kRate = 30, kFrames = 60, kSecondPart = 101;
     const MVMatrix toUnits = GetImageSourceMatrix(kTestVideoSize);
     const MVMatrix view = {
         .a = 1 / toUnits.a, .d = 1 / toUnits.d, .tx = -toUnits.tx / toUnits.a, .ty = -toUnits.ty / toUnits.d};
@@ -195,8 +195,9 @@ TEST(Video, CutPartsInCompositionsAtAnySpeed) {
     constexpr struct {
         double speed, filmRate;
         int cut;
-    } cases[] = {{1, 30, 22},   {2, 30, 22},  {2, 30, 28},  {3, 30, 21},
-                 {4, 30, 20},   {-1, 30, 22}, {-2, 30, 22}, {-1.5, 24000 / 1001.0, 28},
+    } cases[] = {{1, 30, 22},   {2, 30, 22},  {2, 30, 28},
+                 {3, 30, 21},   {4, 30, 20},  {-1, 30, 21},
+                 {-1, 30, 22},  {-2, 30, 22}, {-1.5, 24000 / 1001.0, 28},
                  {-0.5, 60, 22}};
     for (const auto& [speed, filmRate, cut] : cases) {
         MVSourceComposition inner("Внутри", {1, 1}, TimeOfFrame(kFrames, kRate)), outer("Сцена", {16, 9}, 20'000);
