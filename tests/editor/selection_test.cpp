@@ -236,6 +236,13 @@ TEST_F(SelectionTest, AfterAClickOnABookmarkKeysAreSafe) {
     RemoveSelected(session);
     EXPECT_TRUE(Position(0).HasKeys());
     EXPECT_EQ(Names(), "левый, правый");
+
+    Composition().SelectObject(Object(0), MVSelectionMode::Vertices);
+    MVVertexPath& path = Composition().GetEditedShape()->GetVertexPath();
+    path.AddKeyAtTime(0).Set(MVKey::Selected);
+    KeepSelected(session);
+    RemoveSelected(session);
+    EXPECT_TRUE(path.HasKeys());
 }
 
 TEST_F(SelectionTest, WhatWasPastedIsSelected) {

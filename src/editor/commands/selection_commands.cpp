@@ -28,6 +28,7 @@ void DeselectAll(MVEditorSession& session) {
 void KeepSelected(MVEditorSession& session) {
     MVSourceComposition& composition = *session.GetComposition();
     if (composition.GetSelectionMode() <= MVSelectionMode::Effects) composition.SelectObjects(&MVObject::selected);
+    composition.DeselectAllKeys();  // moving a vertex has selected one
     composition.DeselectAllVertices();
     composition.KeepObjects();
     session.Notify({MVChange::Selection});
