@@ -147,7 +147,7 @@ bool ReturnVertices(MVVertexPath& path, MVVertexPath& before) {
 void MVClipboard::Clear() {
     objects_.RemoveChildren();
     parts_.clear();
-    wasCut_ = false;
+    wasCut_ = wereSeveral_ = false;
 }
 
 std::string MVClipboard::GetCopyNoun(const MVSourceComposition* composition) const {
@@ -221,6 +221,7 @@ void MVClipboard::CopyObjects(const MVSourceComposition& composition) {
     for (const MVObject* object : selected) copies.push_back(&objects_.AppendChild(CloneNode(*object)));
     objects_.currentTime = composition.currentTime;
     LinkCopiedParents(selected, copies, objects_.currentTime);
+    wereSeveral_ = selected.size() > 1;
 }
 
 // Keys of several objects return to these alone, and vertices to their path. Keys of a single object, and its other
@@ -288,6 +289,8 @@ void MVClipboard::PasteProperties(MVSourceComposition& composition) {
     if (std::isinf(firstKey)) firstKey = 0;
     composition.DeselectAllKeys();  // the pasted ones are selected
     const std::vector<MVObject*> targets = ListTargets(composition);
+    // A key that was clicked while several objects were selected isn't meant for the others.
+    const bool returns = wereSeveral_ && std::ranges::count(targets, parts_[0].object, &MVObject::Serial) > 0;
     for (MVObject* object : targets) {
         const auto now = object->GetLocalTime(composition.currentTime);
         const auto isAbove = [&](const MVObject* other) {
@@ -297,6 +300,7 @@ void MVClipboard::PasteProperties(MVSourceComposition& composition) {
             // Pasted into all objects, an effect isn't doubled where it was copied.
             const bool hasIt = part.object == object->Serial() && !wasCut_ && !ParameterOf(*part.node);
             if (hasIt && targets.size() > 1) continue;
+            if (returns && part.object != object->Serial()) continue;
             // A click on a parent selects its children, too: they follow it, and don't get its movement once more.
             const MVPropertyId id = part.node->Id();
             const bool moves = id >= MVPropertyId::Anchor && id <= MVPropertyId::Rotation;

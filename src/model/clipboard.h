@@ -57,4 +57,5 @@ private:
     MVSourceComposition objects_;  // the copied objects, in their order
     std::vector<Part> parts_;
     bool wasCut_ = false;
+    bool wereSeveral_ = false;  // several objects were selected
 };

@@ -151,6 +151,20 @@ TEST_F(Clipboard, Keys) {
     EXPECT_THAT(volume.CopyKeyTimes(), ElementsAre(1000, 2000, 3000, 4000, 5000));
 }
 
+TEST_F(Clipboard, AKeyOfOneOfSeveralSelectedObjectsReturnsToIt) {
+    MVObject &moving = AddNull(composition, "мяч"), &still = AddNull(composition, "дом");
+    moving.GetTransform().GetPosition().SetKeyAtTime({1, 1}, 0).Set(MVKey::Selected);
+    Copy({&moving, &still});
+    composition.currentTime = 1000;
+    clipboard.Paste(&composition);
+    EXPECT_THAT(moving.GetTransform().GetPosition().CopyKeyTimes(), ElementsAre(0, 1000));
+    EXPECT_FALSE(still.GetTransform().GetPosition().HasKeys());
+
+    composition.SelectObject(still);
+    clipboard.Paste(&composition);
+    EXPECT_TRUE(still.GetTransform().GetPosition().HasKeys()) << "selected for this";
+}
+
 TEST_F(Clipboard, KeysFromBeforeTheStartStayThere) {
     MVObject &from = AddNull(composition, "из"), &to = AddNull(composition, "в");
     for (const double time : {0, 2000, 4000}) from.GetVolume().SetKeyAtTime(time, time);
