@@ -27,16 +27,25 @@ double SourceTime(const MVObject& object, double time) {
     return source > -step && source < end + step ? std::clamp(source, 0.0, end) : source;
 }
 
-// The times at which a clip was cut and placed are cut to whole milliseconds. Together they may be two milliseconds
-// early, and the speed multiplies this error. Without a tolerance, clips would skip some pictures and show others
-// twice. The video reader tolerates another millisecond.
+// The times at which an object was cut and placed are cut to whole milliseconds. Together they may be two milliseconds
+// early, and the speed multiplies this error.
 // `pace` is that of the composition with the object.
-double VideoTime(const MVObject& object, double time, double pace, double rest) {
-    constexpr double kSlowest = 0.01;  // for slower clips, the tolerance would be longer than a frame
-    const double error = std::max({pace, 1.0, 1 / std::max(std::abs(object.speed), kSlowest)});
-    // More than all tolerances: the next picture beyond the end was cut off.
+double TimeError(const MVObject& object, double pace) {
+    constexpr double kSlowest = 0.01;  // for slower objects, the tolerance would be longer than a frame
+    return std::max({pace, 1.0, 1 / std::max(std::abs(object.speed), kSlowest)});
+}
+
+// Keeps more than all tolerances away from the end: the next picture was cut off.
+double TimeBeforeEnd(const MVObject& object, double time, double error) {
     const auto start = static_cast<double>(object.inPoint), length = static_cast<double>(object.duration);
-    time = std::min(time, start + length - std::min(4 * error, length / 2));
+    return std::min(time, start + length - std::min(4 * error, length / 2));
+}
+
+// Without a tolerance, clips would skip some pictures and show others twice. The video reader tolerates another
+// millisecond.
+double VideoTime(const MVObject& object, double time, double pace, double rest) {
+    const double error = TimeError(object, pace);
+    time = TimeBeforeEnd(object, time, error);
     return std::max(SourceTime(object, time) + (rest + 2 * error) * object.speed - 1, 0.0);
 }
 
@@ -242,6 +251,7 @@ void MVManagerRender::DrawNestedComposition(MVDrawing& drawing, const MVObject& 
     const uint64_t shownBy = view.shownBy * 0x9E3779B97F4A7C15 + static_cast<uint64_t>(object.Serial());
     MVFrameJob& job = *jobs_.back();
     const double passing = job.length_ * view.speed, rest = job.rest_;
+    time = TimeBeforeEnd(object, time, TimeError(object, view.speed));
     const double source = CompositionTime(object, time, composition->format.frameRate, passing, job.rest_);
     DrawObjects(*group.content, *composition, source, {place, 1, shownBy, view.speed * std::abs(object.speed)});
     job.rest_ = rest;

@@ -222,3 +222,28 @@ TEST(Video, CutPartsInCompositionsAtAnySpeed) {
         }
     }
 }
+
+TEST(Video, StillsOfCompositionsKeepTheirPicture) {
+    const MVMatrix toUnits = GetImageSourceMatrix(kTestVideoSize);
+    const MVMatrix view = {
+        .a = 1 / toUnits.a, .d = 1 / toUnits.d, .tx = -toUnits.tx / toUnits.a, .ty = -toUnits.ty / toUnits.d};
+    const LMediaVideoFormat format(LImageFormat(PixelBGR24, kTestVideoSize.width, kTestVideoSize.height),
+                                   kTestVideoRate);
+    MVVideoSource source(TestVideo("video.mp4", "-pix_fmt yuv420p -bf 3"), format, 10'000);
+    MVSourceComposition inner("Внутри", {1, 1}, 10'000), outer("Сцена", {16, 9}, 20'000);
+    inner.AppendChild(source.CreateObject());
+    LPlainTaskContext task;
+    for (const int number : {40, 41, 42}) {
+        MVObject& still = outer.InsertChild(0, inner.CreateObject());
+        still.inPoint = TimeOfFrame(number, kTestVideoRate);
+        still.duration = TimeOfFrame(number + 1, kTestVideoRate) - still.inPoint;
+        still.ChangeSpeed(0.01);
+        still.origin = -still.inPoint;
+        MVManagerRender render;
+        for (int64_t time = 0; time < still.duration; time += 40) {
+            LImageBuffer frame;
+            ASSERT_TRUE(render.RenderFrame(task, outer, time, view, kTestVideoSize, frame));
+            EXPECT_EQ(NumberInFrame(frame), number) << time;
+        }
+    }
+}
