@@ -305,6 +305,7 @@ void MVManagerRender::DrawObjects(MVDrawing& drawing, const MVSourceComposition&
         const int64_t frame = OnNearFrame(moment, composition.format.frameRate);
         if (frame > moment) time = std::max(time, static_cast<double>(frame));  // nothing from before a cut is seen
         moment = GetMomentBeforeCut(composition, frame);
+        if (moment < frame) time = static_cast<double>(moment);  // later, nested compositions would be empty
         // Only the composition on the canvas still shows its last objects at their end.
         if (moment == GetLastEnd(composition) && moment < composition.duration) return;
     }

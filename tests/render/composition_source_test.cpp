@@ -54,22 +54,32 @@ TEST(CompositionSource, LastObjectsEndInTime) {
 }
 
 TEST(CompositionSource, ShowsNoGapBetweenClipsAtAnotherRate) {
+    const auto addShape = [](MVSourceComposition& composition, int64_t start, int64_t end) {
+        auto& shape = composition.AppendChild(std::make_unique<MVObjectShape>("Прямоугольник"));
+        shape.GetVertexPath().SetRectangle(-1, -1, 2, 2);
+        shape.GetFillColor().constant = {0, 0, 1};
+        shape.origin = start;
+        shape.duration = end - start;
+    };
     // The second and third frame begin at 66 and 100.
-    for (const int64_t cut : {99, 80}) {
-        const auto composition = MakeComposition(1000);
-        for (const auto& [start, end] : {std::pair<int64_t, int64_t>(66, cut), {100, 500}}) {
-            auto& shape = composition->AppendChild(std::make_unique<MVObjectShape>("Прямоугольник"));
-            shape.GetVertexPath().SetRectangle(-1, -1, 2, 2);
-            shape.GetFillColor().constant = {0, 0, 1};
-            shape.origin = start;
-            shape.duration = end - start;
+    for (const auto& [cut, time] : {std::pair<int64_t, int64_t>(99, 99), {80, 80}, {80, 95}}) {
+        for (const bool isNested : {false, true}) {
+            const auto composition = MakeComposition(1000), inner = MakeComposition(cut - 66);
+            addShape(*composition, 100, 500);
+            if (isNested) {
+                addShape(*inner, 0, inner->duration);
+                composition->AppendChild(inner->CreateObject()).origin = 66;
+            } else {
+                addShape(*composition, 66, cut);
+            }
+            const LMediaSourceRef source = CreateCompositionVideoSource(
+                composition,
+                LMediaVideoFormat(LImageFormat(PixelBGRA32, 16, 16), 1000 / (static_cast<double>(time) + 0.5)));
+            LVideoFrame frame;
+            ASSERT_TRUE(source->Seek(time) && source->ReadFrame(task, frame));
+            EXPECT_EQ(frame.time, time);
+            EXPECT_EQ(frame.image.Row<uint32_t>(8)[8], 0xFF0000FF) << time << (isNested ? ", nested" : "");
         }
-        const LMediaSourceRef source = CreateCompositionVideoSource(
-            composition, LMediaVideoFormat(LImageFormat(PixelBGRA32, 16, 16), 1000 / (static_cast<double>(cut) + 0.5)));
-        LVideoFrame frame;
-        ASSERT_TRUE(source->Seek(cut) && source->ReadFrame(task, frame));
-        EXPECT_EQ(frame.time, cut);
-        EXPECT_EQ(frame.image.Row<uint32_t>(8)[8], 0xFF0000FF) << cut;
     }
 }
 
