@@ -25,6 +25,17 @@ int64_t GetShownMoment(const MVSourceComposition& composition, int64_t time) {
     return time > 0 && time == GetLastEnd(composition) ? time - 1 : time;
 }
 
+// Clips of odd lengths end within a frame, and the next ones begin with that frame. Only these are seen then. Else the
+// last picture of a wide clip would flash up beside an upright one.
+bool IsReplaced(const MVObject& object, int64_t moment, const std::vector<MVObject*>& visible, double frameRate) {
+    if (object.GetSourceDuration() == 0 || object.GetEnd() - moment >= FrameLength(frameRate)) return false;
+    const int64_t frame = FrameSeenAt(object.GetEnd() - 1, frameRate), start = TimeOfFrame(frame, frameRate);
+    if (object.GetStart() >= start || object.GetEnd() + 1 >= TimeOfFrame(frame + 1, frameRate)) return false;
+    return std::ranges::any_of(visible, [=](const MVObject* next) {
+        return next->GetSource() && start <= next->GetStart() && next->GetStart() <= moment;
+    });
+}
+
 }  // namespace
 
 MVSourceComposition::MVSourceComposition(std::string itemName, LAspectRatio shape, int64_t length, double frameRate)
@@ -115,6 +126,9 @@ std::vector<MVObject*> MVSourceComposition::GetVisibleObjectsAt(int64_t time) co
     std::vector<MVObject*> visible = GetVisibleObjects();
     const int64_t moment = GetShownMoment(*this, time);
     std::erase_if(visible, [=](const MVObject* object) { return !IsThere(*object, moment); });
+    std::erase_if(visible, [&, all = visible](const MVObject* object) {
+        return IsReplaced(*object, moment, all, format.frameRate);
+    });
     std::ranges::reverse(visible);
     return visible;
 }

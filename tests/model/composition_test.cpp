@@ -349,6 +349,21 @@ TEST_F(Composition, Copies) {
     EXPECT_EQ(exact->FindObject((*this)['c'].Serial()), &exact->Objects()[2]);
 }
 
+// The second frame of the film begins at 33 ms.
+TEST_F(Composition, AFrameShowsNoTwoClipsThatFollowEachOther) {
+    MVVideoSource video("a.mp4", {}, 50);
+    const auto& first = Show<MVObjectVideo>(composition, video);
+    auto& second = Show<MVObjectVideo>(composition, video);
+    const auto see = [&](int64_t start, int64_t time) {
+        second.origin = start;
+        return composition.GetVisibleObjectsAt(time);
+    };
+    EXPECT_THAT(see(33, 32), ElementsAre(&first));
+    EXPECT_THAT(see(33, 33), ElementsAre(&second));
+    EXPECT_THAT(see(66, 33), ElementsAre(&first));
+    EXPECT_EQ(see(0, 33).size(), 2) << "both are to be seen";
+}
+
 // At time t the scaled composition shows what the original has at t * speed, counted from its end if the speed is
 // negative.
 TEST_F(Composition, ScaledSpeed) {
