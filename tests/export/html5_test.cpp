@@ -106,7 +106,7 @@ TEST_F(Html5Test, KeysAreThoseOfTheComposition) {
 }
 
 TEST_F(Html5Test, NothingIsSeenBetweenClips) {
-    for (const int64_t end : {99, 100, 101}) {  // a frame begins at 100
+    for (const int64_t end : {80, 99, 100, 101}) {  // a frame begins at 100
         scene.RemoveChildren();
         AddSquare().duration = end;
         AddSquare().origin = std::max<int64_t>(end, 100);

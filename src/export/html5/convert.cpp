@@ -141,10 +141,15 @@ std::unique_ptr<MVSourceComposition> CloneAtSpeed(const MVObjectComposition& obj
     return scaled;
 }
 
-// Clips may end a millisecond before the frame on which the next one begins. Some browsers would draw just then.
+// Clips may end within a frame, but the next ones begin with a frame. Browsers draw at any time, also between them.
 int64_t GetShownEnd(const MVObject& object) {
-    const int64_t end = object.GetEnd();
-    return std::max(end, OnNearFrame(end, static_cast<const MVSourceComposition*>(object.Parent())->format.frameRate));
+    const auto& composition = *static_cast<const MVSourceComposition*>(object.Parent());
+    const double frameRate = composition.format.frameRate;
+    const int64_t end = object.GetEnd(), next = TimeOfFrame(FrameSeenAt(end - 1, frameRate) + 1, frameRate);
+    const bool isCut = std::ranges::any_of(composition.Objects(), [=](const MVObject& other) {
+        return end < other.GetStart() && other.GetStart() <= next;
+    });
+    return isCut ? next : end;
 }
 
 // The exported composition, or a nested composition together with the object that shows it.
