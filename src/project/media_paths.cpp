@@ -11,6 +11,7 @@
 #include "corelib/os/folders.h"
 #include "corelib/threads/detached_work.h"
 #include "platform/text.h"
+#include "project/project_file.h"
 #include "project/project_items.h"
 
 namespace {
@@ -121,9 +122,11 @@ std::function<void(MVProject&)> FindMovedMedia(const MVProject& project, const s
     const auto moved = AskDetached<Paths>(kLongestMs, [=] {
         Paths found;
         // Unless the project's file has moved along, files beside the new one are others with the same names. The user
-        // may have renamed it, too, and replaces it now.
-        const bool isRenamed = FileExists(now) && !FileExists(from);
-        if (FileExists(before) || (!FileExists(Transfer(before, from, to)) && !isRenamed)) return found;
+        // may have renamed it, too, and replaces it now. If it was saved there, it is another one.
+        const auto hasMoved = [](const std::string& file) {
+            return FileExists(file) && ReadFolderOfSaving(file) != GetParentFolder(file);
+        };
+        if (FileExists(before) || !(hasMoved(Transfer(before, from, to)) || hasMoved(now))) return found;
         for (const std::string& file : files) {
             std::filesystem::path old = file, place = Transfer(file, from, to);
             if (FileExists(old) || !FileExists(place)) continue;
@@ -141,7 +144,8 @@ std::function<void(MVProject&)> FindMovedMedia(const MVProject& project, const s
             for (std::filesystem::path old = file; old.has_relative_path(); old = old.parent_path()) {
                 const auto found = moved.find(old);
                 if (found == moved.end()) continue;
-                return FileExists(file) ? file : found->second + file.substr(old.native().size());
+                const std::string place = found->second + file.substr(old.native().size());
+                return FileExists(file) || !FileExists(place) ? file : place;
             }
             return file;
         });

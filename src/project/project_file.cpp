@@ -262,6 +262,18 @@ LResult LoadProject(LTaskContext& task, const std::string& path, MVProject& proj
     return LResult::Done;
 }
 
+std::string ReadFolderOfSaving(const std::string& path) {
+    LChunkReader file;
+    if (!file.Load(path, kDocumentKind)) return "";
+    for (const LChunk& record : file.Root()) {
+        if (record.tag != kUiState) continue;
+        for (const LChunk& pane : record) {
+            if (pane.tag == kFolder) return pane.Text();
+        }
+    }
+    return "";
+}
+
 LResult LoadProjectKeepingUiBlock(LTaskContext& task, const std::string& path, MVProject& project,
                                   std::string& uiBlock) {
     ProjectFile file;

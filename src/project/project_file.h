@@ -68,6 +68,9 @@ LResult SaveProject(LTaskContext& task, const std::string& path, const MVProject
 // Unless the result is Done, the project is unchanged. Errors aren't shown to the user.
 LResult LoadProject(LTaskContext& task, const std::string& path, MVProject& project, const MVLoadOptions& options = {});
 
+// Returns the folder in which the project was saved, from where it may have moved; "" if the file doesn't tell it.
+std::string ReadFolderOfSaving(const std::string& path);
+
 // For changing a project beside the open one: returns the stored state of its panes, to be written back unchanged.
 LResult LoadProjectKeepingUiBlock(LTaskContext& task, const std::string& path, MVProject& project,
                                   std::string& uiBlock);

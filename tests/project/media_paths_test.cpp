@@ -174,6 +174,8 @@ TEST_F(MediaPaths, FollowAFolderThatIsRenamedMeanwhile) {
     EXPECT_FALSE(FindMovedMedia(project, At("кино/Фильм.apj"), At("архив/Фильм.apj"))) << "another photo";
     std::filesystem::rename(At("кино"), At("недоступно"));  // like an unplugged disk
     EXPECT_FALSE(FindMovedMedia(project, At("кино/Фильм.apj"), At("архив/Фильм.apj"))) << "another photo";
+    Save("архив/Фильм.apj");
+    EXPECT_FALSE(FindMovedMedia(project, At("кино/Фильм.apj"), At("архив/Фильм.apj"))) << "replaces another project";
 }
 
 // Sketches and clipart stay where they are.
