@@ -26,14 +26,19 @@ int64_t GetShownMoment(const MVSourceComposition& composition, int64_t time) {
 }
 
 // Clips of odd lengths end within a frame, and the next ones begin with that frame. Only these are seen then. Else the
-// last picture of a wide clip would flash up beside an upright one.
-bool IsReplaced(const MVObject& object, int64_t moment, const std::vector<MVObject*>& visible, double frameRate) {
+// last picture of a wide clip would flash up beside an upright one. `all`: those that are visible at any time.
+bool IsReplaced(const MVObject& object, int64_t moment, const std::vector<MVObject*>& all, double frameRate) {
     if (object.GetSourceDuration() == 0 || object.GetEnd() - moment >= FrameLength(frameRate)) return false;
-    const int64_t frame = FrameSeenAt(object.GetEnd() - 1, frameRate), start = TimeOfFrame(frame, frameRate);
-    if (object.GetStart() >= start || object.GetEnd() + 1 >= TimeOfFrame(frame + 1, frameRate)) return false;
-    return std::ranges::any_of(visible, [=](const MVObject* next) {
-        return next->GetSource() && start <= next->GetStart() && next->GetStart() <= moment;
-    });
+    const int64_t frame = FrameSeenAt(object.GetEnd() - 1, frameRate);
+    const int64_t start = TimeOfFrame(frame, frameRate), end = TimeOfFrame(frame + 1, frameRate);
+    if (object.GetStart() >= start || object.GetEnd() + 1 >= end) return false;
+    bool isReplaced = false;
+    for (const MVObject* next : all) {
+        // What begins a little later is what follows, and something else was added in front.
+        if (next->GetStart() > start + 1 && next->GetStart() <= end) return false;
+        isReplaced |= next->GetSource() && next->GetStart() >= start && next->GetStart() <= std::min(start + 1, moment);
+    }
+    return isReplaced;
 }
 
 }  // namespace
@@ -123,11 +128,11 @@ bool MVSourceComposition::IsObjectThere(const MVObject& object, int64_t time) co
 }
 
 std::vector<MVObject*> MVSourceComposition::GetVisibleObjectsAt(int64_t time) const {
-    std::vector<MVObject*> visible = GetVisibleObjects();
+    const std::vector<MVObject*> all = GetVisibleObjects();
     const int64_t moment = GetShownMoment(*this, time);
-    std::erase_if(visible, [=](const MVObject* object) { return !IsThere(*object, moment); });
-    std::erase_if(visible, [&, all = visible](const MVObject* object) {
-        return IsReplaced(*object, moment, all, format.frameRate);
+    std::vector<MVObject*> visible;
+    std::ranges::copy_if(all, std::back_inserter(visible), [&](const MVObject* object) {
+        return IsThere(*object, moment) && !IsReplaced(*object, moment, all, format.frameRate);
     });
     std::ranges::reverse(visible);
     return visible;

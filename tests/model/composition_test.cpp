@@ -362,6 +362,8 @@ TEST_F(Composition, AFrameShowsNoTwoClipsThatFollowEachOther) {
     EXPECT_THAT(see(33, 33), ElementsAre(&second));
     EXPECT_THAT(see(66, 33), ElementsAre(&first));
     EXPECT_EQ(see(0, 33).size(), 2) << "both are to be seen";
+    Show<MVObjectVideo>(composition, video).origin = 50;
+    EXPECT_EQ(see(33, 33).size(), 2) << "the second one is in front of the others";
 }
 
 // At time t the scaled composition shows what the original has at t * speed, counted from its end if the speed is
