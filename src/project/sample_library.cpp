@@ -119,7 +119,6 @@ LResult DownloadSample(LTaskContext& task, const MVSample& sample) {
     MapMediaPaths(project, [&](const std::string& path) {
         return FileExists(path) ? path : JoinPath(resources, GetFileName(path));
     });
-    if (moves && !SaveProjectWithUiBlock(GetSamplePath(sample), project, panes)) return LResult::Failed;
 
     double done = kProjectRead;
     const double share = (1 - kProjectRead) / static_cast<double>(std::max<size_t>(items.size(), 1));
@@ -133,5 +132,7 @@ LResult DownloadSample(LTaskContext& task, const MVSample& sample) {
         }
         task.SetProgress(done += share);
     }
+    // Only now: the user's own files aren't on the server, and may be back later.
+    if (moves && !SaveProjectWithUiBlock(GetSamplePath(sample), project, panes)) return LResult::Failed;
     return LResult::Done;
 }

@@ -1,5 +1,6 @@
 #include "project/sample_library.h"
 
+#include <filesystem>
 #include <map>
 
 #include <gmock/gmock.h>
@@ -97,6 +98,8 @@ TEST_F(SampleLibrary, BringsProjectsWithTheirFiles) {
     SetMediaPath(*CollectMediaItems(opened)[0], own);
     EXPECT_TRUE(SaveProject(GetSamplePath(sample), opened));
     EXPECT_EQ(DownloadSample(task, sample), LResult::Done);
+    std::filesystem::remove(own);  // its disk may be back later
+    EXPECT_EQ(DownloadSample(task, sample), LResult::Failed);
     ASSERT_EQ(LoadProject(task, GetSamplePath(sample), opened), LResult::Done);
     EXPECT_EQ(CollectMediaItems(opened).at(0)->path, own);
 }
