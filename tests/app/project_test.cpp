@@ -145,6 +145,9 @@ TEST_F(ProjectTest, OutlivesTheArchiveFromWhichItWasOpened) {
     MVProject content;
     ASSERT_EQ(LoadProject(task, MakeProject(), content), LResult::Done);
     content.compositions[0]->AppendChild(MVImageSource(used, picture.GetFormat()).CreateObject());
+    const std::string kept = JoinPath(archive, "только в корзине.png");
+    ASSERT_TRUE(SaveImageFile(picture, kept));
+    content.mediaBin.Add(kept);
     ASSERT_TRUE(SaveProject(project, content, {.relativePaths = true}));
     Run({project}, [&](Driver& user) {
         user.dropFiles({}, {photo});
@@ -156,6 +159,7 @@ TEST_F(ProjectTest, OutlivesTheArchiveFromWhichItWasOpened) {
     Run({saved}, [&](Driver& user) {
         EXPECT_EQ(ObjectNames(), "Дом, квадрат, круг, Сад");
         EXPECT_THAT(user.tree({}), Not(HasSubstr("заменить"))) << "nothing is missing";
+        EXPECT_TRUE(std::ranges::all_of(editor_->GetProject().mediaBin.GetPaths(), FileExists));
     });
 }
 

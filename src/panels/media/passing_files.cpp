@@ -42,10 +42,10 @@ void CopyPassingFiles(const MVEditorSession& session, LWindow& window, std::vect
 }
 
 bool KeepPassingFiles(MVEditorSession& session, LWindow& window, const std::string& folder) {
-    std::set<std::string> passing;
-    for (const MVMediaSource* item : CollectMediaItems(session.GetProject())) {
-        if (MayVanish(item->path)) passing.insert(item->path);
-    }
+    const std::vector<std::string>& bin = session.GetProject().mediaBin.GetPaths();
+    std::set<std::string> passing(bin.begin(), bin.end());
+    for (const MVMediaSource* item : CollectMediaItems(session.GetProject())) passing.insert(item->path);
+    std::erase_if(passing, [](const std::string& path) { return !MayVanish(path); });
     const std::vector<std::string> before(passing.begin(), passing.end());
     std::vector<std::string> now = before;
     if (!CopyTo(folder, window, now)) return false;

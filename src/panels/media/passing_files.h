@@ -11,5 +11,5 @@ class LWindow;
 
 // Copies them into the project's folder, and changes their paths. Leaves no paths if the user cancels.
 void CopyPassingFiles(const MVEditorSession& session, LWindow& window, std::vector<std::string>& paths);
-// The same for those that the project uses, before it is saved in the folder. False if the user cancels.
+// The same for those of the project, before it is saved in the folder. False if the user cancels.
 bool KeepPassingFiles(MVEditorSession& session, LWindow& window, const std::string& folder);
