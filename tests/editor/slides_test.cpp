@@ -472,6 +472,29 @@ TEST_F(SlideShow, PhotosAreCutAndPastedWithTheirSlides) {
     }
 }
 
+TEST_F(SlideShow, SeveralPhotosReturnToTheirCaptions) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    Add<MVObjectShape>("дата", 8000, 12'000);
+    const auto cutAndPaste = [&](const std::string& names) {
+        Composition().currentTime = 4000;
+        Composition().SelectObjects(
+            [&](const MVObject& object) { return names.find(object.GetName()) != std::string::npos; });
+        session.commands.Run(session, kCmdCut);
+        session.commands.Run(session, kCmdPaste);
+    };
+    const auto getStarts = [&] {
+        std::string text;
+        for (const char* name : {"a", "b", "c", "d", "дата"}) text += FormatString("%d ", find(name)->GetStart());
+        return text;
+    };
+    cutAndPaste("bc");
+    EXPECT_EQ(getStarts(), "0 4000 8000 12000 8000 ") << "not both on one slide";
+    UndoAll();
+    cutAndPaste("a, дата");
+    EXPECT_LT(find("дата")->GetStart(), Composition().duration);
+}
+
 TEST_F(SlideShow, TitleAndMusicGoOnIfAllOfItIsPasted) {
     session.showsStoryboard = true;
     Composition().SelectObjects([](const MVObject&) { return true; });

@@ -272,7 +272,17 @@ void PlacePasted(MVEditorSession& session, MVEdit& edit) {
         isWithin && std::ranges::none_of(composition.Objects(), [&](MVObject& object) {
             return composition.IsObjectThere(object, composition.currentTime) && isSlide(&object);
         });
-    if (std::ranges::none_of(taken, isSlide) || isOnEmptySlide) {
+    const auto photos = std::ranges::count_if(taken, isSlide);
+    // On one slide, one photo would hide the others. If they were cut from slides with captions, they return to these.
+    const auto isCovered = [&](const auto& photo) {
+        return isSlide(photo) && (photo->GetEnd() > composition.duration ||
+                                  std::ranges::any_of(composition.Objects(), [&](MVObject& other) {
+                                      return other.GetStart() < photo->GetEnd() && other.GetEnd() > photo->GetStart() &&
+                                             isSlide(&other);
+                                  }));
+    };
+    const bool returns = photos > 1 && std::ranges::none_of(taken, isCovered);
+    if (photos == 0 || (isOnEmptySlide && (photos == 1 || returns))) {
         const std::vector<MVSlideRange> groups = GroupSlides(composition, slides);
         auto others = composition.Objects();
         const auto photo = std::ranges::find_if(others, [&](MVObject& object) { return isSlide(&object); });
@@ -281,7 +291,8 @@ void PlacePasted(MVEditorSession& session, MVEdit& edit) {
             const size_t target = isSlide(taken[i]) ? place + i : i;
             composition.InsertChild(target, std::move(taken[i]));
         }
-        return MoveToSlide(composition, pasted, slides, groups);
+        if (!returns) MoveToSlide(composition, pasted, slides, groups);
+        return;
     }
 
     const MVSlideArrangement before = KeepSlides(composition);
@@ -297,6 +308,11 @@ void PlacePasted(MVEditorSession& session, MVEdit& edit) {
     for (size_t i = count; i < taken.size(); ++i) {  // stays with the slide with which it was copied
         const auto slide = std::upper_bound(starts.begin() + 1, starts.begin() + count, starts[i]) - starts.begin() - 1;
         taken[i]->origin += taken[slide]->GetStart() - starts[slide];
+        // What was on another slide might come beyond the end. Songs that wait for a longer show stay there.
+        const bool waits = IsSound(*taken[i]) && starts[i] >= end;
+        if (!waits && taken[i]->GetStart() >= taken[slide]->GetEnd()) {
+            taken[i]->origin += taken[slide]->GetStart() - taken[i]->GetStart();
+        }
     }
     std::ranges::sort(taken.begin(), taken.begin() + count, {},
                       [&](const auto& slide) { return std::ranges::find(pasted, slide.get()); });
