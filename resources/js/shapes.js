@@ -171,20 +171,26 @@ class Mask {
             this.outline.trace(all, time);
             all.fill(this.outline.fillRule);
         } else {
-            const expanded = this.paintExpanded(object, time, expansion);
-            all.resetTransform();
-            all.drawImage(expanded.canvas, -away, 0);
+            // Painted smaller, so that what the blur needs from around the canvas fits, too.
+            const margin = blur && 2 * feather;
+            const scale =
+                Math.min(canvas.width / (canvas.width + 2 * margin), canvas.height / (canvas.height + 2 * margin));
+            const view = new DOMMatrix([scale, 0, 0, scale, margin * scale, margin * scale]);
+            const expanded = this.paintExpanded(object, time, expansion, view);
+            all.setTransform(new DOMMatrix([1, 0, 0, 1, -away, 0]).multiply(view.inverse()));
+            all.drawImage(expanded.canvas, 0, 0);
             layers.giveBack(expanded);
         }
         all.restore();
     }
 
-    paintExpanded(object, time, expansion) {
+    paintExpanded(object, time, expansion, view) {
         const expanded = layers.take();
         object.place(expanded);
+        expanded.setTransform(view.multiply(expanded.getTransform()));
         this.outline.trace(expanded, time);
         expanded.fill(this.outline.fillRule);
-        expanded.resetTransform();
+        expanded.setTransform(view);
         expanded.lineWidth = 2 * Math.abs(expansion);
         expanded.lineCap = expanded.lineJoin = 'round';
         if (expansion < 0) expanded.globalCompositeOperation = 'destination-out';

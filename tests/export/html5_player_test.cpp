@@ -287,6 +287,17 @@ TEST_F(Html5PlayerTest, OutlinesAndMasksThatChange) {
     ExpectSameLook(project, {0.1, 0.2, 0.4, 0.6, 0.75, 0.95});
 }
 
+TEST_F(Html5PlayerTest, SoftMasksGoOnBeyondThePage) {
+    MVProject project;
+    auto& shape = AddScene(project, 300).AppendChild(std::make_unique<MVObjectShape>("Фигура"));
+    shape.GetVertexPath().SetRectangle(-1.5, -1, 2, 2);
+    MVMask& mask = shape.GetMasks().AppendChild(std::make_unique<MVMask>());
+    mask.GetVertexPath().SetRectangle(-1.5, -1, 2, 2);
+    mask.GetFeather().constant = 20;
+    mask.GetExpansion().constant = -5;
+    ExpectSameLook(project, {0});
+}
+
 TEST_F(Html5PlayerTest, BrowsersWithoutFilters) {
     MVProject project;
     MVSourceComposition& scene = AddScene(project, 300);
