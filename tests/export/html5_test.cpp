@@ -116,6 +116,13 @@ TEST_F(Html5Test, NothingIsSeenBetweenClips) {
     }
 }
 
+TEST_F(Html5Test, ClipsAreNotSeenWithTheNextOne) {
+    MVSourceComposition inner("Внутри", {16, 9}, 80);
+    Add<MVObjectComposition>(&inner);
+    Add<MVObjectComposition>(&inner).origin = 66;  // on the frame within which the first one ends
+    EXPECT_EQ(Evaluate("objects.map(o => [o.start, o.stop])"), "[[66,146],[0,66]]");
+}
+
 TEST_F(Html5Test, OutlinesAndTheirFill) {
     MVObjectShape& line = AddSquare();
     line.fillKind = MVObjectShape::None;

@@ -145,7 +145,12 @@ std::unique_ptr<MVSourceComposition> CloneAtSpeed(const MVObjectComposition& obj
 int64_t GetShownEnd(const MVObject& object) {
     const auto& composition = *static_cast<const MVSourceComposition*>(object.Parent());
     const double frameRate = composition.format.frameRate;
-    const int64_t end = object.GetEnd(), next = TimeOfFrame(FrameSeenAt(end - 1, frameRate) + 1, frameRate);
+    const int64_t end = object.GetEnd(), frame = FrameSeenAt(end - 1, frameRate);
+    if (composition.IsObjectVisible(object) &&
+        std::ranges::count(composition.GetVisibleObjectsAt(end - 1), &object) == 0) {
+        return TimeOfFrame(frame, frameRate);  // the next one is seen instead
+    }
+    const int64_t next = TimeOfFrame(frame + 1, frameRate);
     const bool isCut = std::ranges::any_of(composition.Objects(), [=](const MVObject& other) {
         return end < other.GetStart() && other.GetStart() <= next;
     });
