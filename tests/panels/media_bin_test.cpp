@@ -95,3 +95,18 @@ TEST_F(MediaBinTest, JoinsTheStepThatAddsObjects) {
     EXPECT_THAT(GetPaths(), IsEmpty());
     EXPECT_EQ(Composition().GetChildren().size(), objects);
 }
+
+TEST_F(MediaBinTest, AfterAClickOnAFileKeysAndVerticesAreSafe) {
+    bin.AddFiles({"/а.png"});
+    LWindow window;
+    window.CreateNativeWindow({300, 300}, platform::Window::Titled);
+    bin.CreateAndFit(window);
+    Composition().SelectObject(Object(0), MVSelectionMode::Vertices);
+    MVVertexPath& path = Composition().GetEditedShape()->GetVertexPath();
+    path.AddKeyAtTime(0).Set(MVKey::Selected);
+    path.SelectVertex(0);
+    bin.SelectAll();
+    EXPECT_TRUE(Composition().KeepsObjects());
+    EXPECT_FALSE(Composition().HasSelectedKeys() || Composition().HasSelectedVertices());
+    bin.DestroyWindow();
+}

@@ -230,9 +230,11 @@ void MVMediaBin::SelectAll() {
 void MVMediaBin::OnSelectionChange() {
     if (!IsCreated()) return;
     MVSourceComposition* const composition = session_.GetComposition();
-    if (HasSelection() && composition) {  // Delete isn't meant for objects or keys then, not even after another click
+    if (HasSelection() && composition) {  // Delete isn't meant for the composition then, not even after another click
         composition->KeepObjects();
-        if (composition->DeselectAllKeys()) session_.Notify({MVChange::View});
+        composition->DeselectAllKeys();
+        composition->DeselectAllVertices();
+        session_.Notify({MVChange::View});
     }
     UpdateControls();
     GetTopLevelWindow()->UpdateControls();  // its toolbar and menus have commands for the files
