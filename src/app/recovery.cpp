@@ -32,8 +32,9 @@ bool IsSavedLater(const std::string& project, const std::string& snapshot) {
 // The snapshot folders that are kept for the next start.
 std::vector<std::string> ListStashes() {
     std::vector<std::string> stashes;
-    for (LDirectoryIterator entry(GetAppDataFolder(), "stashed autosave*"); entry.Next();)
-        stashes.push_back(entry.Path());
+    for (LDirectoryIterator entry(GetAppDataFolder(), "stashed autosave*"); entry.Next();) {
+        if (!MVManagerUndo::FindLatestSnapshot(entry.Path()).empty()) stashes.push_back(entry.Path());
+    }
     return stashes;
 }
 
