@@ -35,6 +35,14 @@ std::string FindFile(const std::string& path) {
     return "";
 }
 
+// True if the file beside a project is another one than that in the folder where the project was saved, which the
+// project has left alone. Copies of whole folders leave a project there, and may have newer files.
+bool IsNamesake(const std::string& file, const std::string& before, const std::string& saved) {
+    std::error_code isMissing, isGone;
+    const bool differs = std::filesystem::file_size(file, isMissing) != std::filesystem::file_size(before, isGone);
+    return differs && !isMissing && !isGone && !LDirectoryIterator(saved, "*.apj").Next();
+}
+
 // The path of a file that has the same place relative to the folder `to` as `path` has to `from`.
 std::string Transfer(const std::string& path, const std::string& from, const std::string& to) {
     return ResolveRelativePath(to, MakeRelativePath(from, path));
@@ -87,6 +95,7 @@ std::string MVMediaPaths::GetFile(const std::string& stored, const std::string& 
     const std::string file = ResolveRelativePath(folder_, stored);
     if (saved.empty() || saved == named_) return file;
     const std::string before = ResolveRelativePath(saved, stored);
+    if (IsNamesake(file, before, saved)) return before;
     const std::string sketch = Transfer(file, saved, folder_);  // if the home folder has moved
     for (const std::string& path : {file, before, sketch}) {
         if (std::string found = FindFile(path); !found.empty()) return found;
@@ -103,10 +112,7 @@ void MVMediaPaths::FindMoved(MVProject& project, const std::optional<std::string
             SetMediaPath(*item, GetFile(MakeRelativePath(folder_, item->path), saved));
         }
     }
-    project.mediaBin.MapPaths([&](const std::string& file) {
-        const std::string found = FindFile(Transfer(file, saved, folder_));
-        return found.empty() ? file : found;
-    });
+    project.mediaBin.MapPaths([&](const std::string& file) { return GetFile(MakeRelativePath(saved, file), saved); });
 }
 
 std::function<void(MVProject&)> FindMovedMedia(const MVProject& project, const std::string& before,

@@ -102,6 +102,15 @@ TEST_P(MediaPathsOfVersions, LeadOutsideTheFolderOfAMovedProject) {
     EXPECT_EQ(Open("film/старое/Фильм.apj").at(0), "фото/небо.png");
 }
 
+TEST_F(MediaPaths, StayWhenTheProjectAloneMoves) {
+    Save("film/Фильм.apj");
+    EXPECT_TRUE(WriteWholeFile(Make("другой/море.png"), "another photo"));
+    std::filesystem::copy(At("film/Фильм.apj"), At("другой/Фильм.apj"));
+    EXPECT_EQ(Open("другой/Фильм.apj").at(0), "другой/море.png") << "a copy may have newer photos";
+    std::filesystem::remove(At("film/Фильм.apj"));
+    EXPECT_EQ(Open("другой/Фильм.apj"), Expected("film"));
+}
+
 // Users may have removed a file from the media bin that the project goes on using.
 TEST_F(MediaPaths, AreNotTakenForThoseOfNamesakes) {
     project.mediaBin = {};
