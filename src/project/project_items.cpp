@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <utility>
 
 #include "corelib/files/path.h"
@@ -226,15 +227,20 @@ void SetCompositionFrameRate(MVProject& project, MVSourceComposition& compositio
     composition.format.frameRate = frameRate;
     const int64_t frame = std::max<int64_t>(static_cast<int64_t>(FrameLength(frameRate)), 1);
     const auto onFrame = [=](int64_t time) { return TimeOnFrame(static_cast<double>(time), frameRate); };
+    // A clip from the start of its source moves to a frame with it, and so do the parts that were cut from it.
+    std::map<int64_t, int64_t> origins;
+    for (const MVObject& object : composition.Objects()) {
+        if (object.GetSourceDuration() > 0 && object.inPoint == 0) origins[object.origin] = onFrame(object.origin);
+    }
     for (MVObject& object : composition.Objects()) {
         const int64_t start = onFrame(object.GetStart()), end = onFrame(object.GetEnd());
         const bool isClip = object.GetSourceDuration() > 0;
         const int64_t sourceEnd = isClip ? object.GetFullDuration() : kFarthestTime;
         const bool reachesEnd = object.inPoint + object.duration >= sourceEnd;
-        // The source of a cut clip stays in place, so that its parts still continue each other.
-        const int64_t inPoint = isClip && object.inPoint > 0
-                                    ? std::clamp<int64_t>(start - object.origin, 0, sourceEnd - 1)
-                                    : object.inPoint;
+        // Otherwise the source of a cut clip stays in place, so that its parts still continue each other.
+        const int64_t source = origins.try_emplace(object.origin, object.origin).first->second;
+        const int64_t inPoint =
+            isClip && object.inPoint > 0 ? std::clamp<int64_t>(start - source, 0, sourceEnd - 1) : object.inPoint;
         object.duration += std::exchange(object.inPoint, inPoint) - inPoint;
         // A clip may end between two frames, where its source ends.
         if (!reachesEnd) object.duration = std::min(std::max(end - start, frame), sourceEnd - inPoint);

@@ -336,21 +336,23 @@ TEST(ProjectItems, PartsFollowEachOtherAtAnotherFrameRate) {
     film.RemoveChildren();
     MVVideoSource recording("запись.mp4", LMediaVideoFormat(LImageFormat(PixelBGR24, 16, 16), 30), 9990);
     constexpr int64_t kCuts[] = {0, 1033, 1066, 2500, 7366, 9990};  // the last part ends with the recording
+    constexpr int64_t kStart = 100;
     for (size_t i = 0; i + 1 < std::size(kCuts); ++i) {
         MVObject& part = film.AppendChild(recording.CreateObject());
+        part.origin = kStart;
         part.inPoint = kCuts[i];
         part.duration = kCuts[i + 1] - kCuts[i];
     }
     film.format.frameRate = 30;
-    film.duration = 9990;
+    film.duration = kStart + 9990;
     for (const double rate : {24.0, 60000 / 1001.0, 24000 / 1001.0}) {
         SetCompositionFrameRate(*project, film, rate);
         const auto parts = film.Objects();
         for (size_t i = 0; i < parts.size(); ++i) {
             EXPECT_EQ(parts[i].GetStart(), TimeOnFrame(static_cast<double>(parts[i].GetStart()), rate));
-            EXPECT_NEAR(static_cast<double>(parts[i].GetStart()), static_cast<double>(kCuts[i]), 65) << rate;
+            EXPECT_NEAR(static_cast<double>(parts[i].GetStart()), static_cast<double>(kStart + kCuts[i]), 65) << rate;
             if (i > 0) EXPECT_EQ(parts[i - 1].GetEnd(), parts[i].GetStart()) << rate;
-            EXPECT_EQ(parts[i].origin, 0) << rate;  // no part of the recording is skipped or comes twice
+            EXPECT_EQ(parts[i].origin, parts[0].origin) << rate;  // no part of the recording is skipped or comes twice
         }
         const int64_t frames = FrameAt(static_cast<double>(film.duration), rate);
         EXPECT_TRUE(film.IsObjectThere(parts[4], TimeOfFrame(frames - 1, rate))) << rate;
