@@ -160,6 +160,11 @@ TEST_F(Gestures, DeleteDoesntGoOnFromAPartToItsObject) {
              EXPECT_TRUE(session.commands.IsEnabled(session, kCmdDelete)) << "the object was clicked last";
              Drag({0, 0.45}, {});
          }},
+        {"an area without vertices that was added to the selection",
+         [&] {
+             StartEditing(session, Object(1));
+             Drag({0, 0.4}, {{0, 0.45}}, LKey::Shift);
+         }},
         {"another tool",
          [&] {
              StartEditing(session, Object(1));

@@ -27,6 +27,7 @@ std::unique_ptr<MVGesture> PressWithSelectTool(const MVCanvasView& view, const M
     const MVCanvasMark mark = HitTestMarks(view, pointer);
     if (mark.vertex) return std::make_unique<MVMoveVertices>(view, pointer, mark.vertex);
     if (!ListEditedPaths(composition).empty()) {
+        composition.KeepObjects();  // only vertices are meant now
         if (!pointer.Has(LKey::Shift)) {
             const bool hadKeys = composition.DeselectAllKeys();  // those of moved vertices
             if (DeselectVertices(composition) || hadKeys) view.session.Notify({MVChange::Selection});
