@@ -146,6 +146,7 @@ bool ReturnVertices(MVVertexPath& path, MVVertexPath& before) {
 
 void MVClipboard::Clear() {
     objects_.RemoveChildren();
+    links_.clear();
     parts_.clear();
     wasCut_ = wereSeveral_ = false;
 }
@@ -181,6 +182,14 @@ void MVClipboard::CopyForCut(const MVSourceComposition* composition) {
     }
     if (!parts_.empty()) objects_.RemoveChildren();  // their object was not cut
     wasCut_ = true;
+    for (const bool isParentLeft : {true, false}) {  // parents are restored before their children
+        for (const MVObject& object : composition->Objects()) {
+            const MVObject* const parent = composition->FindParentObject(object);
+            if (parent && object.selected == isParentLeft && parent->selected != isParentLeft) {
+                links_.push_back({object.Serial(), parent->Serial()});
+            }
+        }
+    }
 }
 
 void MVClipboard::Take(const MVSourceComposition& composition, const MVModelNode* part) {
@@ -218,7 +227,10 @@ void MVClipboard::CopyPart(const MVModelNode& part) {
 void MVClipboard::CopyObjects(const MVSourceComposition& composition) {
     const std::vector<MVObject*> selected = composition.GetSelectedObjects();
     std::vector<MVObject*> copies;
-    for (const MVObject* object : selected) copies.push_back(&objects_.AppendChild(CloneNode(*object)));
+    for (const MVObject* object : selected) {
+        copies.push_back(&objects_.AppendChild(CloneNode(*object)));
+        copies.back()->SetSerial(object->Serial());
+    }
     objects_.currentTime = composition.currentTime;
     LinkCopiedParents(selected, copies, objects_.currentTime);
     wereSeveral_ = selected.size() > 1;
@@ -254,6 +266,10 @@ void MVClipboard::Paste(MVSourceComposition* composition) {
 void MVClipboard::PasteObjects(MVSourceComposition& composition) {
     MVSourceComposition copies(objects_, MVCopy::New);
     copies.currentTime = composition.currentTime;
+    std::map<MVSerial, MVSerial> serials;  // of the copies, by those of the originals
+    for (size_t i = 0; i < copies.GetChildren().size(); ++i) {
+        serials[objects_.GetChildren()[i]->Serial()] = copies.GetChildren()[i]->Serial();
+    }
     for (const MVObject* object : copies.ListObjects()) {
         if (object->Type() != MVNodeType::CompositionObject) continue;
         const MVSourceComposition* shown = static_cast<const MVObjectComposition*>(object)->GetSource();
@@ -276,7 +292,24 @@ void MVClipboard::PasteObjects(MVSourceComposition& composition) {
         objects.push_back(copies.TakeChild(*object));
     }
     composition.SpliceObjectList(std::move(objects));
+    RestoreLinks(composition, serials);
     events_.ObjectsAdded(*pasted[0], static_cast<int>(pasted.size()));
+}
+
+// What was cut gets its parent and its children again, if they are still there.
+void MVClipboard::RestoreLinks(const MVSourceComposition& composition,
+                               const std::map<MVSerial, MVSerial>& pasted) const {
+    const auto find = [&](MVSerial serial) {
+        const auto copy = pasted.find(serial);
+        return composition.FindObject(copy == pasted.end() ? serial : copy->second);
+    };
+    for (const auto& [childSerial, parentSerial] : links_) {
+        MVObject *const child = find(childSerial), *const parent = find(parentSerial);
+        if (!child || !parent) continue;
+        const MVTransform* const now = child->GetTransform().GetParentTransform();
+        if (now && !parent->GetTransform().IsBelow(*now)) continue;  // it has got another parent since then
+        child->GetTransform().SetParent(&parent->GetTransform(), child->GetLocalTime(objects_.currentTime));
+    }
 }
 
 void MVClipboard::PasteProperties(MVSourceComposition& composition) {

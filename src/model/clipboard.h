@@ -3,6 +3,7 @@
 // Compositions may be null (none is open): nothing happens then.
 #pragma once
 
+#include <map>
 #include <memory>
 #include <string>
 #include <vector>
@@ -51,10 +52,16 @@ private:
     bool BelongsTo(const Part& part, const MVObject& object) const;
     bool PastePart(const Part& part, MVObject& object, double now, double firstKey) const;
     void PasteObjects(MVSourceComposition& composition);
+    void RestoreLinks(const MVSourceComposition& composition, const std::map<MVSerial, MVSerial>& pasted) const;
     void PasteProperties(MVSourceComposition& composition);
 
+    struct Link {  // serial numbers of an object that was cut and of its parent or child that wasn't
+        MVSerial child, parent;
+    };
+
     MVEditEvents& events_;
-    MVSourceComposition objects_;  // the copied objects, in their order
+    MVSourceComposition objects_;  // the copied objects, in their order and with their serial numbers
+    std::vector<Link> links_;
     std::vector<Part> parts_;
     bool wasCut_ = false;
     bool wereSeveral_ = false;  // several objects were selected

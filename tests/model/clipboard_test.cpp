@@ -82,6 +82,37 @@ TEST_F(Clipboard, ObjectsKeepTheirOrderAndParents) {
     EXPECT_NE(pasted[0]->Serial(), other.Objects()[2].Serial());
 }
 
+TEST_F(Clipboard, WhatWasCutReturnsToItsFamily) {
+    AddNull(composition, "рука", {3, 0});
+    AddNull(composition, "тело", {1, 1});
+    AddNull(composition, "поезд");
+    const auto find = [&](const std::string& name) -> MVTransform& {
+        const std::vector<MVObject*> all = composition.ListObjects();
+        return (*std::ranges::find(all, name, &MVObject::GetName))->GetTransform();
+    };
+    const auto cutAndPaste = [&](const std::string& name, MVSourceComposition& to) {
+        composition.SelectObjects([&](const MVObject& object) { return object.GetName() == name; });
+        clipboard.CopyForCut(&composition);
+        composition.DeleteSelectedObjects();
+        clipboard.Paste(&to);
+    };
+    find("поезд").GetPosition().SetKeyAtTime({0, 0}, 0);
+    find("поезд").GetPosition().SetKeyAtTime({9, 0}, 1000);
+    find("тело").LinkParent(&find("поезд"));
+    find("рука").LinkParent(&find("тело"));
+    composition.currentTime = 400;
+    for (const char* name : {"рука", "тело", "поезд"}) {
+        cutAndPaste(name, composition);
+        EXPECT_EQ(find("рука").GetParentTransform(), &find("тело")) << name;
+        EXPECT_EQ(find("тело").GetParentTransform(), &find("поезд")) << name;
+        EXPECT_NEAR(find("рука").GetPosition().constant.x, 3, 1e-9) << name;
+    }
+    clipboard.Paste(&composition);
+    EXPECT_EQ(find("тело").GetParentTransform()->GetChildTransforms().size(), 1U) << "only the first one gets it";
+    cutAndPaste("рука", other);
+    EXPECT_FALSE(other.ListObjects()[0]->GetTransform().GetParentTransform());
+}
+
 TEST_F(Clipboard, NoCompositionShowsItself) {
     MVSourceComposition& middle = AddComposition();
     AddShown(middle, other);
