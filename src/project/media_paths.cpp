@@ -35,12 +35,18 @@ std::string FindFile(const std::string& path) {
     return "";
 }
 
-// True if the file beside a project is another one than that in the folder where the project was saved, which the
-// project has left alone. Copies of whole folders leave a project there, and may have newer files.
-bool IsNamesake(const std::string& file, const std::string& before, const std::string& saved) {
+// True if the project's file was moved alone: it has left its old folder to the media. Copies of whole folders leave a
+// project there, and may have newer media.
+bool HasMovedAlone(const std::string& saved) {
+    constexpr int kLongestMs = 250;  // the old folder may be on a network disk that is gone
+    return AskDetached<bool>(kLongestMs,
+                             [saved] { return IsFolder(saved) && !LDirectoryIterator(saved, "*.apj").Next(); })
+        .value_or(false);
+}
+
+bool HaveDifferentSizes(const std::string& a, const std::string& b) {
     std::error_code isMissing, isGone;
-    const bool differs = std::filesystem::file_size(file, isMissing) != std::filesystem::file_size(before, isGone);
-    return differs && !isMissing && !isGone && !LDirectoryIterator(saved, "*.apj").Next();
+    return std::filesystem::file_size(a, isMissing) != std::filesystem::file_size(b, isGone) && !isMissing && !isGone;
 }
 
 // The path of a file that has the same place relative to the folder `to` as `path` has to `from`.
@@ -95,7 +101,6 @@ std::string MVMediaPaths::GetFile(const std::string& stored, const std::string& 
     const std::string file = ResolveRelativePath(folder_, stored);
     if (saved.empty() || saved == named_) return file;
     const std::string before = ResolveRelativePath(saved, stored);
-    if (IsNamesake(file, before, saved)) return before;
     const std::string sketch = Transfer(file, saved, folder_);  // if the home folder has moved
     for (const std::string& path : {file, before, sketch}) {
         if (std::string found = FindFile(path); !found.empty()) return found;
@@ -113,6 +118,11 @@ void MVMediaPaths::FindMoved(MVProject& project, const std::optional<std::string
         }
     }
     project.mediaBin.MapPaths([&](const std::string& file) { return GetFile(MakeRelativePath(saved, file), saved); });
+    if (!HasMovedAlone(saved)) return;
+    MapMediaPaths(project, [&](const std::string& file) {  // what is beside it now may only have the same name
+        const std::string before = Transfer(file, folder_, saved);
+        return file.starts_with(folder_ + "/") && HaveDifferentSizes(file, before) ? before : file;
+    });
 }
 
 std::function<void(MVProject&)> FindMovedMedia(const MVProject& project, const std::string& before,

@@ -16,12 +16,13 @@ public:
 
     const std::string& GetFolder() const { return named_; }
     std::string GetStored(const std::string& file) const;
-    // Files beside the project come first, then those where they were when it was saved, unless the project was moved
-    // alone. `saved` is its folder at that time; "" if it isn't known.
+    // Files beside the project come first, then those where they were when it was saved. `saved` is its folder at that
+    // time; "" if it isn't known.
     std::string GetFile(const std::string& stored, const std::string& saved) const;
 
-    // Call it for a project that was read with GetFile. It finds the files of the media bin, and if the project's file
-    // doesn't tell the `folder`, since an older version has written it, also those that are used.
+    // Call it for a project that was read with GetFile. It finds the files of the media bin, and those that stayed
+    // where they were when the project was moved. If the project's file doesn't tell the `folder`, since an older
+    // version has written it, it also finds the others that are used.
     void FindMoved(MVProject& project, const std::optional<std::string>& folder) const;
 
 private:
