@@ -20,9 +20,17 @@ bool HasSolo(const MVSourceComposition& composition, bool (*test)(const MVObject
 
 bool IsThere(const MVObject& object, int64_t moment) { return object.GetStart() <= moment && moment < object.GetEnd(); }
 
-// The last moment of all shows the objects that are there just before it.
+// The last moment of all shows the objects that are there just before it. After slides were moved, a clip may begin a
+// millisecond or two after the end of the one before it: a frame that begins just between them would be empty.
 int64_t GetShownMoment(const MVSourceComposition& composition, int64_t time) {
-    return time > 0 && time == GetLastEnd(composition) ? time - 1 : time;
+    if (time > 0 && time == GetLastEnd(composition)) return time - 1;
+    bool hasEnd = false;
+    int64_t next = INT64_MAX;
+    for (const MVObject& object : composition.Objects()) {
+        hasEnd |= object.GetEnd() == time || object.GetEnd() == time - 1;
+        if (object.GetStart() > time) next = std::min(next, object.GetStart());
+    }
+    return hasEnd && next <= time + 2 ? next : time;
 }
 
 // Clips of odd lengths end within a frame, and the next ones begin with that frame. Only these are seen then. Else the

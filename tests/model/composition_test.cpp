@@ -366,6 +366,17 @@ TEST_F(Composition, AFrameShowsNoTwoClipsThatFollowEachOther) {
     EXPECT_EQ(see(33, 33).size(), 2) << "the second one is in front of the others";
 }
 
+TEST_F(Composition, NoFrameIsEmptyForAMillisecond) {
+    MVVideoSource video("a.mp4", {}, 1033);
+    Show<MVObjectVideo>(composition, video);
+    for (const int64_t start : {1033, 1034}) {  // a frame begins at 1033
+        auto& next = Show<MVObjectVideo>(composition, video);
+        next.origin = start;
+        EXPECT_THAT(composition.GetVisibleObjectsAt(1033), ElementsAre(&next)) << start;
+        composition.DeleteObject(next);
+    }
+}
+
 // At time t the scaled composition shows what the original has at t * speed, counted from its end if the speed is
 // negative.
 TEST_F(Composition, ScaledSpeed) {
