@@ -35,15 +35,6 @@ std::string FindFile(const std::string& path) {
     return "";
 }
 
-// True if the project's file was moved alone: it has left its old folder to the media. Copies of whole folders leave a
-// project there, and may have newer media.
-bool HasMovedAlone(const std::string& saved) {
-    constexpr int kLongestMs = 250;  // the old folder may be on a network disk that is gone
-    return AskDetached<bool>(kLongestMs,
-                             [saved] { return IsFolder(saved) && !LDirectoryIterator(saved, "*.apj").Next(); })
-        .value_or(false);
-}
-
 bool HaveDifferentSizes(const std::string& a, const std::string& b) {
     std::error_code isMissing, isGone;
     return std::filesystem::file_size(a, isMissing) != std::filesystem::file_size(b, isGone) && !isMissing && !isGone;
@@ -96,11 +87,21 @@ std::string MVMediaPaths::GetStored(const std::string& file) const {
     return MakeRelativePath(folder_, JoinPath(ResolveLinks(GetParentFolder(file)), GetFileName(file)));
 }
 
+bool MVMediaPaths::HasMovedAlone(const std::string& saved) const {
+    constexpr int kLongestMs = 250;  // the old folder may be on a network disk that is gone
+    std::call_once(hasAsked_, [&] {
+        const auto isLeft = [saved] { return IsFolder(saved) && !LDirectoryIterator(saved, "*.apj").Next(); };
+        hasMovedAlone_ = AskDetached<bool>(kLongestMs, isLeft).value_or(false);
+    });
+    return hasMovedAlone_;
+}
+
 std::string MVMediaPaths::GetFile(const std::string& stored, const std::string& saved) const {
     if (stored.empty()) return stored;
     const std::string file = ResolveRelativePath(folder_, stored);
     if (saved.empty() || saved == named_) return file;
     const std::string before = ResolveRelativePath(saved, stored);
+    if (HasMovedAlone(saved) && HaveDifferentSizes(file, before)) return before;
     const std::string sketch = Transfer(file, saved, folder_);  // if the home folder has moved
     for (const std::string& path : {file, before, sketch}) {
         if (std::string found = FindFile(path); !found.empty()) return found;
@@ -118,11 +119,6 @@ void MVMediaPaths::FindMoved(MVProject& project, const std::optional<std::string
         }
     }
     project.mediaBin.MapPaths([&](const std::string& file) { return GetFile(MakeRelativePath(saved, file), saved); });
-    if (!HasMovedAlone(saved)) return;
-    MapMediaPaths(project, [&](const std::string& file) {  // what is beside it now may only have the same name
-        const std::string before = Transfer(file, folder_, saved);
-        return file.starts_with(folder_ + "/") && HaveDifferentSizes(file, before) ? before : file;
-    });
 }
 
 std::function<void(MVProject&)> FindMovedMedia(const MVProject& project, const std::string& before,

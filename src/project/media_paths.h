@@ -5,6 +5,7 @@
 #pragma once
 
 #include <functional>
+#include <mutex>
 #include <optional>
 #include <string>
 
@@ -17,18 +18,23 @@ public:
     const std::string& GetFolder() const { return named_; }
     std::string GetStored(const std::string& file) const;
     // Files beside the project come first, then those where they were when it was saved. `saved` is its folder at that
-    // time; "" if it isn't known.
+    // time, the same in all calls; "" if it isn't known. [any thread]
     std::string GetFile(const std::string& stored, const std::string& saved) const;
 
-    // Call it for a project that was read with GetFile. It finds the files of the media bin, and those that stayed
-    // where they were when the project was moved. If the project's file doesn't tell the `folder`, since an older
-    // version has written it, it also finds the others that are used.
+    // Call it for a project that was read with GetFile. It finds the files of the media bin, and if the project's file
+    // doesn't tell the `folder`, since an older version has written it, also those that are used.
     void FindMoved(MVProject& project, const std::optional<std::string>& folder) const;
 
 private:
+    // True if the project's file has left its old folder to the media: files beside it may only have the same names.
+    // Copies of whole folders leave a project there, and may have newer media.
+    bool HasMovedAlone(const std::string& saved) const;
+
     const std::string folder_;  // of the project, with links resolved
     const std::string own_;     // the program's own folder, which doesn't move with projects
     std::string named_;         // the same as `folder_`, perhaps with links, as the user names it
+    mutable std::once_flag hasAsked_;
+    mutable bool hasMovedAlone_ = false;
 };
 
 // For an open project whose folder was renamed. `before` and `now` are paths of its file. Returns a function that gives

@@ -109,6 +109,11 @@ TEST_F(MediaPaths, StayWhenTheProjectAloneMoves) {
     EXPECT_EQ(Open("другой/Фильм.apj").at(0), "другой/море.png") << "a copy may have newer photos";
     std::filesystem::remove(At("film/Фильм.apj"));
     EXPECT_EQ(Open("другой/Фильм.apj"), Expected("film"));
+
+    EXPECT_TRUE(WriteWholeFile(Make("film/небо.png"), "another photo"));
+    Save("film/Фильм.apj");
+    std::filesystem::rename(At("film/Фильм.apj"), At("фото/Фильм.apj"));
+    EXPECT_EQ(Open("фото/Фильм.apj"), Expected("film")) << "one is beside the project now";
 }
 
 // Users may have removed a file from the media bin that the project goes on using.
