@@ -139,15 +139,17 @@ std::function<void(MVProject&)> FindMovedMedia(const MVProject& project, const s
             return FileExists(file) && ReadFolderOfSaving(file) != GetParentFolder(file);
         };
         if (FileExists(before) || !(hasMoved(Transfer(before, from, to)) || hasMoved(now))) return found;
+        bool hasFound = false;
         for (const std::string& file : files) {
-            std::filesystem::path old = file, place = Transfer(file, from, to);
-            if (FileExists(old) || !FileExists(place)) continue;
-            if (!FileExists(old.parent_path())) {  // older states of the project may use other files of this folder
-                old = old.parent_path();
-                place = place.parent_path();
-            }
-            found[old] = place;
+            const std::filesystem::path old = file, place = Transfer(file, from, to);
+            if (FileExists(old)) continue;
+            const bool isThere = FileExists(place);
+            hasFound |= isThere;
+            found[old] = isThere ? place : old;  // a copy of the folder may lack what was added later
+            // Older states of the project may use other files of this folder.
+            if (isThere && !FileExists(old.parent_path())) found[old.parent_path()] = place.parent_path();
         }
+        if (!hasFound) found.clear();
         return found;
     });
     if (!moved || moved->empty()) return {};
@@ -156,8 +158,7 @@ std::function<void(MVProject&)> FindMovedMedia(const MVProject& project, const s
             for (std::filesystem::path old = file; old.has_relative_path(); old = old.parent_path()) {
                 const auto found = moved.find(old);
                 if (found == moved.end()) continue;
-                const std::string place = found->second + file.substr(old.native().size());
-                return FileExists(file) || !FileExists(place) ? file : place;
+                return FileExists(file) ? file : found->second + file.substr(old.native().size());
             }
             return file;
         });

@@ -190,6 +190,10 @@ TEST_F(MediaPaths, FollowAFolderThatIsRenamedMeanwhile) {
     EXPECT_FALSE(FindMovedMedia(project, At("кино/Фильм.apj"), At("архив/Фильм.apj"))) << "another photo";
     Save("архив/Фильм.apj");
     EXPECT_FALSE(FindMovedMedia(project, At("кино/Фильм.apj"), At("архив/Фильм.apj"))) << "replaces another project";
+    std::filesystem::rename(At("недоступно"), At("копия"));
+    FindMovedMedia(project, At("кино/Фильм.apj"), At("копия/Фильм.apj"))(project);
+    EXPECT_EQ(ListFiles()[0], "кино/море.png") << "the copy lacks it";
+    EXPECT_EQ(ListFiles()[1], "копия/1/IMG.png");
 }
 
 // Sketches and clipart stay where they are.
