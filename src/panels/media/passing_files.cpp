@@ -1,11 +1,16 @@
 #include "panels/media/passing_files.h"
 
 #include <algorithm>
+#include <map>
 #include <memory>
 #include <set>
 
+#include <unistd.h>
+
 #include "corelib/files/path.h"
 #include "corelib/files/temporary.h"
+#include "corelib/text/format.h"
+#include "dialogs/message_box.h"
 #include "dialogs/wait_dialog.h"
 #include "project/app_settings.h"
 #include "project/backup.h"
@@ -17,6 +22,7 @@ namespace {
 bool CopyTo(const std::string& folder, LWindow& window, std::vector<std::string>& paths) {
     // Nothing is won if the project itself may vanish.
     if (std::ranges::none_of(paths, MayVanish) || MayVanish(folder + "/")) return true;
+    std::vector<std::string> copies, failed;
     const auto copyAll = [&](LTaskContext& task) {
         for (std::string& path : paths) {
             if (!MayVanish(path) || !FileExists(path)) continue;
@@ -25,13 +31,25 @@ bool CopyTo(const std::string& folder, LWindow& window, std::vector<std::string>
             if (result == LResult::Failed) {  // the folder may be write-protected, or on a disk that is full or gone
                 const std::string other = MakeTemporaryFolder(MakeAppDataSubfolder("Dropped"));
                 result = CopyMediaFile(task, path, other, copy);
+                if (result != LResult::Done) rmdir(other.c_str());
             }
             if (result == LResult::Cancelled) return result;
-            if (result == LResult::Done) path = copy;
+            if (result == LResult::Done) copies.push_back(path = copy);
+            if (result == LResult::Failed) failed.push_back(path);
         }
         return LResult::Done;
     };
-    return RunTask(&window, {.title = "Добавление файлов в проект", .delay = kWaitDelay}, copyAll) == LResult::Done;
+    const LWaitOptions adding{.title = "Добавление файлов в проект", .delay = kWaitDelay};
+    if (RunTask(&window, adding, copyAll) != LResult::Done) {
+        for (const std::string& copy : copies) unlink(copy.c_str());
+        return false;
+    }
+    if (!failed.empty()) {
+        ShowError(&window, FormatString("Не удалось скопировать файлы в папку проекта (%d). Там, где они лежат сейчас, "
+                                        "они могут исчезнуть:\n%s",
+                                        failed.size(), GetParentFolder(failed[0])));
+    }
+    return true;
 }
 
 }  // namespace
@@ -51,10 +69,12 @@ bool KeepPassingFiles(MVEditorSession& session, LWindow& window, const std::stri
     if (!CopyTo(folder, window, now)) return false;
     if (now == before) return true;
 
-    const auto replace = [before, now](MVProject& state) {
+    std::map<std::string, std::string> copies;
+    for (size_t i = 0; i < now.size(); ++i) copies[before[i]] = now[i];
+    const auto replace = [copies](MVProject& state) {
         MapMediaPaths(state, [&](const std::string& path) {
-            const auto place = std::ranges::find(before, path) - before.begin();
-            return place < std::ssize(before) ? now[static_cast<size_t>(place)] : path;
+            const auto copy = copies.find(path);
+            return copy == copies.end() ? path : copy->second;
         });
     };
     replace(session.GetProject());
