@@ -6,6 +6,8 @@
 #include <set>
 #include <vector>
 
+#include <sys/stat.h>
+
 #include "corelib/files/folder_tree.h"
 #include "corelib/files/path.h"
 #include "corelib/os/folders.h"
@@ -35,9 +37,11 @@ std::string FindFile(const std::string& path) {
     return "";
 }
 
-bool HaveDifferentSizes(const std::string& a, const std::string& b) {
-    std::error_code isMissing, isGone;
-    return std::filesystem::file_size(a, isMissing) != std::filesystem::file_size(b, isGone) && !isMissing && !isGone;
+// True if `file` is another one than `before`, which was there when the project was `saved`.
+bool IsNamesake(const std::string& file, const std::string& before, time_t saved) {
+    struct stat now, old;
+    return stat(file.c_str(), &now) == 0 && stat(before.c_str(), &old) == 0 && now.st_size != old.st_size &&
+           old.st_ctime <= saved;
 }
 
 // The path of a file that has the same place relative to the folder `to` as `path` has to `from`.
@@ -78,6 +82,8 @@ MVMediaPaths::MVMediaPaths(const std::string& project)
     : folder_(GetParentFolder(ResolveLinks(project))), own_(GetAppDataFolder()) {
     named_ = GetParentFolder(project);
     if (ResolveLinks(named_) != folder_) named_ = folder_;
+    struct stat info;
+    if (stat(project.c_str(), &info) == 0) time_ = info.st_mtime;
 }
 
 std::string MVMediaPaths::GetStored(const std::string& file) const {
@@ -101,7 +107,7 @@ std::string MVMediaPaths::GetFile(const std::string& stored, const std::string& 
     const std::string file = ResolveRelativePath(folder_, stored);
     if (saved.empty() || saved == named_) return file;
     const std::string before = ResolveRelativePath(saved, stored);
-    if (HasMovedAlone(saved) && HaveDifferentSizes(file, before)) return before;
+    if (HasMovedAlone(saved) && IsNamesake(file, before, time_)) return before;
     const std::string sketch = Transfer(file, saved, folder_);  // if the home folder has moved
     for (const std::string& path : {file, before, sketch}) {
         if (std::string found = FindFile(path); !found.empty()) return found;

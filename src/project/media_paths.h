@@ -4,6 +4,7 @@
 // files with absolute paths. Where one of the two leads nowhere after a move, the other one may tell the way.
 #pragma once
 
+#include <ctime>
 #include <functional>
 #include <mutex>
 #include <optional>
@@ -33,6 +34,7 @@ private:
     const std::string folder_;  // of the project, with links resolved
     const std::string own_;     // the program's own folder, which doesn't move with projects
     std::string named_;         // the same as `folder_`, perhaps with links, as the user names it
+    time_t time_ = 0;           // when the project was saved
     mutable std::once_flag hasAsked_;
     mutable bool hasMovedAlone_ = false;
 };

@@ -114,6 +114,11 @@ TEST_F(MediaPaths, StayWhenTheProjectAloneMoves) {
     Save("film/Фильм.apj");
     std::filesystem::rename(At("film/Фильм.apj"), At("фото/Фильм.apj"));
     EXPECT_EQ(Open("фото/Фильм.apj"), Expected("film")) << "one is beside the project now";
+
+    std::filesystem::rename(At("фото/Фильм.apj"), At("другой/Фильм.apj"));
+    const auto longAgo = std::filesystem::file_time_type::clock::now() - std::chrono::hours(1);
+    std::filesystem::last_write_time(At("другой/Фильм.apj"), longAgo);
+    EXPECT_EQ(Open("другой/Фильм.apj").at(0), "другой/море.png") << "the old folder has got another one since then";
 }
 
 // Users may have removed a file from the media bin that the project goes on using.
