@@ -182,13 +182,16 @@ void MVClipboard::CopyForCut(const MVSourceComposition* composition) {
     }
     if (!parts_.empty()) objects_.RemoveChildren();  // their object was not cut
     wasCut_ = true;
-    for (const bool isParentLeft : {true, false}) {  // parents are restored before their children
-        for (const MVObject& object : composition->Objects()) {
-            const MVObject* const parent = composition->FindParentObject(object);
-            if (parent && object.selected == isParentLeft && parent->selected != isParentLeft) {
-                links_.push_back({object.Serial(), parent->Serial()});
-            }
-        }
+    const auto getDepth = [](const MVObject* object) {
+        int depth = 0;
+        for (const MVTransform* above = &object->GetTransform(); above; above = above->GetParentTransform()) ++depth;
+        return depth;
+    };
+    std::vector<MVObject*> objects = composition->ListObjects();
+    std::ranges::stable_sort(objects, {}, getDepth);  // parents are restored before their children
+    for (const MVObject* object : objects) {
+        const MVObject* const parent = composition->FindParentObject(*object);
+        if (parent && object->selected != parent->selected) links_.push_back({object->Serial(), parent->Serial()});
     }
 }
 

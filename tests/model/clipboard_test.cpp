@@ -90,18 +90,21 @@ TEST_F(Clipboard, WhatWasCutReturnsToItsFamily) {
         const std::vector<MVObject*> all = composition.ListObjects();
         return (*std::ranges::find(all, name, &MVObject::GetName))->GetTransform();
     };
-    const auto cutAndPaste = [&](const std::string& name, MVSourceComposition& to) {
-        composition.SelectObjects([&](const MVObject& object) { return object.GetName() == name; });
+    const auto cutAndPaste = [&](const std::string& names, MVSourceComposition& to) {
+        composition.SelectObjects(
+            [&](const MVObject& object) { return names.find(object.GetName()) != std::string::npos; });
         clipboard.CopyForCut(&composition);
         composition.DeleteSelectedObjects();
         clipboard.Paste(&to);
     };
     find("поезд").GetPosition().SetKeyAtTime({0, 0}, 0);
     find("поезд").GetPosition().SetKeyAtTime({9, 0}, 1000);
+    find("поезд").GetScale().constant = {2, 1};  // distorts what turns in it
+    find("тело").GetRotation().constant = 30;
     find("тело").LinkParent(&find("поезд"));
     find("рука").LinkParent(&find("тело"));
     composition.currentTime = 400;
-    for (const char* name : {"рука", "тело", "поезд"}) {
+    for (const char* name : {"рука", "тело", "поезд", "рука, поезд"}) {
         cutAndPaste(name, composition);
         EXPECT_EQ(find("рука").GetParentTransform(), &find("тело")) << name;
         EXPECT_EQ(find("тело").GetParentTransform(), &find("поезд")) << name;
