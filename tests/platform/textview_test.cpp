@@ -231,6 +231,17 @@ TEST_F(TextViews, UndoTakesATypedSizeBackAtOnce) {
     EXPECT_EQ(text->selection(), (Range{8, 0}));
 }
 
+TEST_F(TextViews, EmptyTextKeepsTheChosenStyleAfterUndo) {
+    text->setTyping(TextView::FontSize, {.size = 30});
+    drive([](Driver& user) {
+        user.click({.tag = 1});
+        user.type("ab");
+        user.key("Ctrl+Z");
+        user.type("c");
+    });
+    EXPECT_EQ(runs(), "0+1 30");
+}
+
 TEST_F(TextViews, TypedTextTakesTheChosenStyleThenThatBeforeIt) {
     text->setText("ab");
     drive([&](Driver& user) {

@@ -126,8 +126,13 @@ QTextCursor TextView::State::insert(Range replaced, const QString& text) {
 
 // `styled` is the same text with its styles, or null.
 void TextView::State::type(Range replaced, const QString& text, const QTextDocumentFragment* styled) {
-    const Change change(*this);
     const QTextCharFormat format = formatTyped(replaced);
+    if (!length() && !document().isUndoAvailable()) {  // after undo, the empty text still has the chosen style
+        document().setUndoRedoEnabled(false);
+        cursor({}).setBlockCharFormat(format);
+        document().setUndoRedoEnabled(true);
+    }
+    const Change change(*this);
 
     // Qt joins typed letters to one undo step; an edit block starts a new step.
     QTextCursor step = cursor(replaced);
