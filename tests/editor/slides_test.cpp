@@ -493,6 +493,9 @@ TEST_F(SlideShow, SeveralPhotosReturnToTheirCaptions) {
     UndoAll();
     cutAndPaste("a, дата");
     EXPECT_LT(find("дата")->GetStart(), Composition().duration);
+    UndoAll();
+    cutAndPaste("ab, слова");
+    EXPECT_LT(find("слова")->GetStart(), Composition().duration);
 }
 
 TEST_F(SlideShow, TitleAndMusicGoOnIfAllOfItIsPasted) {

@@ -308,8 +308,10 @@ void PlacePasted(MVEditorSession& session, MVEdit& edit) {
     for (size_t i = count; i < taken.size(); ++i) {  // stays with the slide with which it was copied
         const auto slide = std::upper_bound(starts.begin() + 1, starts.begin() + count, starts[i]) - starts.begin() - 1;
         taken[i]->origin += taken[slide]->GetStart() - starts[slide];
-        // What was on another slide might come beyond the end. Songs that wait for a longer show stay there.
-        const bool waits = IsSound(*taken[i]) && starts[i] >= end;
+        // What was on another slide might come beyond the end. Songs that wait for a longer show stay there, but words
+        // don't: the show may have got shorter when they were cut.
+        const bool isSong = IsSound(*taken[i]) && taken[i]->duration > 2 * taken[slide]->duration;
+        const bool waits = isSong && starts[i] >= end;
         if (!waits && taken[i]->GetStart() >= taken[slide]->GetEnd()) {
             taken[i]->origin += taken[slide]->GetStart() - taken[i]->GetStart();
         }
