@@ -121,6 +121,11 @@ TEST_F(Html5Test, ClipsAreNotSeenWithTheNextOne) {
     Add<MVObjectComposition>(&inner);
     Add<MVObjectComposition>(&inner).origin = 66;  // on the frame within which the first one ends
     EXPECT_EQ(Evaluate("objects.map(o => [o.start, o.stop])"), "[[66,146],[0,66]]");
+
+    scene.Objects()[0].duration = 98;
+    scene.Objects()[1].origin = 100;
+    Add<MVObjectComposition>(&inner).duration = 99;
+    EXPECT_EQ(Evaluate("objects.map(o => [o.start, o.stop])"), "[[0,100],[100,180],[0,100]]") << "all frames are whole";
 }
 
 TEST_F(Html5Test, OutlinesAndTheirFill) {

@@ -146,7 +146,7 @@ int64_t GetShownEnd(const MVObject& object) {
     const auto& composition = *static_cast<const MVSourceComposition*>(object.Parent());
     const double frameRate = composition.format.frameRate;
     const int64_t end = object.GetEnd(), frame = FrameSeenAt(end - 1, frameRate);
-    if (composition.IsObjectVisible(object) &&
+    if (composition.IsObjectVisible(object) && composition.IsObjectThere(object, end - 1) &&
         std::ranges::count(composition.GetVisibleObjectsAt(end - 1), &object) == 0) {
         return TimeOfFrame(frame, frameRate);  // the next one is seen instead
     }
