@@ -46,7 +46,6 @@ struct MVEditorSession::ClipboardEdits : MVEditEvents {
     void ObjectsAdded(const MVObject&, int) override {
         if (session.showsStoryboard) PlacePasted(session, *edit);
         for (const auto& change : session.kept_) change(session.project_);  // may be newer than the copies
-        edit.reset();
     }
     void EditDone() override { edit.reset(); }
 

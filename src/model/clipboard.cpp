@@ -191,7 +191,9 @@ void MVClipboard::CopyForCut(const MVSourceComposition* composition) {
     std::ranges::stable_sort(objects, {}, getDepth);  // parents are restored before their children
     for (const MVObject* object : objects) {
         const MVObject* const parent = composition->FindParentObject(*object);
-        if (parent && object->selected != parent->selected) links_.push_back({object->Serial(), parent->Serial()});
+        if (!parent || object->selected == parent->selected) continue;
+        links_.push_back({object->Serial(), parent->Serial(), object->GetLocalTime(composition->currentTime),
+                          object->origin - parent->origin});
     }
 }
 
@@ -295,23 +297,25 @@ void MVClipboard::PasteObjects(MVSourceComposition& composition) {
         objects.push_back(copies.TakeChild(*object));
     }
     composition.SpliceObjectList(std::move(objects));
-    RestoreLinks(composition, serials);
     events_.ObjectsAdded(*pasted[0], static_cast<int>(pasted.size()));
+    RestoreLinks(composition, serials);
+    events_.EditDone();
 }
 
-// What was cut gets its parent and its children again, if they are still there.
+// What was cut gets its parent and its children again, if they are still there. If it comes to another slide, it
+// doesn't: it would follow movements that nobody sees there.
 void MVClipboard::RestoreLinks(const MVSourceComposition& composition,
                                const std::map<MVSerial, MVSerial>& pasted) const {
     const auto find = [&](MVSerial serial) {
         const auto copy = pasted.find(serial);
         return composition.FindObject(copy == pasted.end() ? serial : copy->second);
     };
-    for (const auto& [childSerial, parentSerial] : links_) {
-        MVObject *const child = find(childSerial), *const parent = find(parentSerial);
-        if (!child || !parent) continue;
+    for (const Link& link : links_) {
+        MVObject *const child = find(link.child), *const parent = find(link.parent);
+        if (!child || !parent || child->origin - parent->origin != link.lead) continue;
         const MVTransform* const now = child->GetTransform().GetParentTransform();
         if (now && !parent->GetTransform().IsBelow(*now)) continue;  // it has got another parent since then
-        child->GetTransform().SetParent(&parent->GetTransform(), child->GetLocalTime(objects_.currentTime));
+        child->GetTransform().SetParent(&parent->GetTransform(), link.time);
     }
 }
 

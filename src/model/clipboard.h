@@ -55,8 +55,10 @@ private:
     void RestoreLinks(const MVSourceComposition& composition, const std::map<MVSerial, MVSerial>& pasted) const;
     void PasteProperties(MVSourceComposition& composition);
 
-    struct Link {  // serial numbers of an object that was cut and of its parent or child that wasn't
+    struct Link {  // between an object that was cut and its parent or child that wasn't
         MVSerial child, parent;
+        double time;   // when it was cut, in the child's own time
+        int64_t lead;  // from the parent's origin to the child's
     };
 
     MVEditEvents& events_;

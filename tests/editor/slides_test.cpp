@@ -358,6 +358,19 @@ TEST_F(SlideShow, ACaptionIsPastedOntoTheCurrentSlide) {
     }
 }
 
+TEST_F(SlideShow, ACaptionFollowsItsPhotoOnlyOnTheSameSlide) {
+    session.showsStoryboard = true;
+    find("подпись")->GetTransform().SetParent(&find("b")->GetTransform(), 0);
+    Composition().SelectObject(*find("подпись"));
+    session.GetClipboard().CopyForCut(&Composition());
+    Composition().DeleteSelectedObjects();
+    for (const int64_t time : {5000, 9000}) {
+        session.SetCurrentTime(time);
+        session.GetClipboard().Paste(&Composition());
+        EXPECT_EQ(Composition().FindParentObject(Object(0)), time == 5000 ? find("b") : nullptr);
+    }
+}
+
 // Each photo appears in front of the end of the one before it.
 TEST_F(SlidesTest, PhotosGoOnFadingIntoEachOther) {
     Composition().RemoveChildren();

@@ -70,7 +70,8 @@ TEST_F(Clipboard, ObjectsKeepTheirOrderAndParents) {
     Copy({&a, &b});
     AddNull(other, "d").selected = true;
     for (int twice = 0; twice < 2; ++twice) clipboard.Paste(&other);
-    EXPECT_THAT(TakeLog(), ElementsAre("Вставить объекты", "added 2 from a", "Вставить объекты", "added 2 from a"));
+    EXPECT_THAT(TakeLog(), ElementsAre("Вставить объекты", "added 2 from a", "done", "Вставить объекты",
+                                       "added 2 from a", "done"));
     EXPECT_THAT(Names(other), ElementsAre("a", "b", "a", "b", "d"));
     const auto pasted = other.GetSelectedObjects();
     ASSERT_EQ(pasted.size(), 2u);
