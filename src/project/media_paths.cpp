@@ -94,7 +94,7 @@ std::string MVMediaPaths::GetStored(const std::string& file) const {
 }
 
 bool MVMediaPaths::HasMovedAlone(const std::string& saved) const {
-    constexpr int kLongestMs = 250;  // the old folder may be on a network disk that is gone
+    constexpr int kLongestMs = 2000;  // the old disk may need a second to wake up, or be gone
     std::call_once(hasAsked_, [&] {
         const auto isLeft = [saved] { return IsFolder(saved) && !LDirectoryIterator(saved, "*.apj").Next(); };
         hasMovedAlone_ = AskDetached<bool>(kLongestMs, isLeft).value_or(false);
