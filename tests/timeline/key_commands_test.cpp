@@ -83,18 +83,6 @@ TEST_F(KeyCommands, TheMenuAddsWhereItWasOpenedAndClears) {
     EXPECT_EQ(Rotation().constant, 45) << "it looks as it did";
 }
 
-TEST_F(KeyCommands, TheMenuChangesSelectedKeysOfAllObjects) {
-    for (MVObject& object : Composition().Objects()) {
-        MVNumberParameter& rotation = object.GetTransform().GetRotation();
-        for (const int time : {0, 900}) rotation.SetKeyAtTime(time, time).Set(MVKey::Selected, true);
-    }
-    ChooseItem(MakeKeyMenu(session, Line()), "Ускорение/замедление");
-    for (MVObject& object : Composition().Objects()) {
-        EXPECT_EQ(object.GetTransform().GetRotation().Keys()[0].next.time, 300);
-    }
-    EXPECT_EQ(UndoAll().size(), 1U);
-}
-
 TEST_F(KeyCommands, WhatALineDoesNotShowTakesNoClick) {
     PressLineButton(session, {{Object(0).Serial()}}, MVLineSpot::SoundToggle);
     EXPECT_FALSE(Object(0).Has(MVObject::Muted)) << "it has no sound";

@@ -25,17 +25,17 @@ void SelectOwner(MVSourceComposition& composition, MVObject& object, const MVAni
     composition.KeepObjects();
 }
 
-// Calls `change` for each selected key, whatever object it belongs to.
+// Calls `change` for each selected key of the object.
 template <class Change>
-void ChangeSelectedKeys(MVEditorSession& session, const char* undoName, Change change) {
-    if (!session.GetComposition()) return;
+void ChangeSelectedKeys(MVEditorSession& session, MVSerial serial, const char* undoName, Change change) {
+    MVObject* const object = session.FindObject(serial);
+    if (!object) return;
     MVEdit edit(session, undoName);
-    for (MVObject& object : session.GetComposition()->Objects()) {
-        for (MVAnimationBase* parameter : CollectSelectedParameters(object)) {
-            edit.Change(object);
-            for (MVKey& key : parameter->KeyList()) {
-                if (key.Has(MVKey::Selected)) change(*parameter, key);
-            }
+    for (MVAnimationBase* parameter : CollectParameters(*object)) {
+        for (MVKey& key : parameter->KeyList()) {
+            if (!key.Has(MVKey::Selected)) continue;
+            edit.Change(*object);
+            change(*parameter, key);
         }
     }
 }
@@ -56,18 +56,18 @@ void ClearAnimation(MVEditorSession& session, const MVTimelineLine& line) {
     VisitParameter(*parameter, [=](auto& typed) { typed.DropKeys(time); });
 }
 
-// The items of both menus that change how the selected keys are joined. They need one of the menu's own object.
+// The items of both menus that change how the selected keys of the object are joined.
 void AddKeyItems(LMenu& menu, MVEditorSession& session, MVSerial serial) {
     MVObject* const object = session.FindObject(serial);
-    const bool hasKeys = object && !CollectSelectedParameters(*object).empty();
-    const auto setMode = [&session](MVHandleMode mode) {
+    const bool hasKeys = object && std::ranges::any_of(CollectParameters(*object), &MVAnimationBase::HasSelectedKeys);
+    const auto setMode = [&session, serial](MVHandleMode mode) {
         return [=, &session] {
-            ChangeSelectedKeys(session, "Изменить тип интерполяции",
+            ChangeSelectedKeys(session, serial, "Изменить тип интерполяции",
                                [=](MVAnimationBase& owner, MVKey& key) { owner.SetKeyHandleMode(key, mode); });
         };
     };
-    const auto ease = [&session] {
-        ChangeSelectedKeys(session, "Ускорение/замедление",
+    const auto ease = [&session, serial] {
+        ChangeSelectedKeys(session, serial, "Ускорение/замедление",
                            [](MVAnimationBase& owner, MVKey& key) { owner.SetEaseHandles(key); });
     };
     menu.AddSeparator();
