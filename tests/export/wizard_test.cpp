@@ -210,6 +210,23 @@ TEST_F(ExportWizardTest, AsksForTheFolderOfPictures) {
     EXPECT_FALSE(settings.pictures.folderExists);
 }
 
+// Else much of the pictures would be black.
+TEST_F(ExportWizardTest, PicturesTakeTheShapeOfTheComposition) {
+    settings.destination = MVDestination::ImageSequence;
+    const std::pair<LSize, const char*> runs[] = {{{608, 1080}, "576 x 1024 - ТВ широкоформат"},
+                                                  {{1080, 1080}, "1024 x 1024"},
+                                                  {{1920, 1080}, "1024 x 576 - ТВ широкоформат"}};
+    for (const auto& [composition, shown] : runs) {
+        source.size = composition;
+        EXPECT_TRUE(Run([&](Driver& user) {
+            EXPECT_THAT(user.tree({}), HasSubstr(shown));
+            user.key("Return");
+            user.key("Return");  // creates the folder
+        }));
+    }
+    EXPECT_EQ(settings.pictures.height, 576);
+}
+
 // The disc's name also becomes a file name, so it must not lead to another folder.
 TEST_F(ExportWizardTest, SetsUpDataDiscs) {
     services.discs =

@@ -1,6 +1,7 @@
 #include "export/pages/image_sequence_page.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "corelib/files/folder_tree.h"
 #include "corelib/files/lock.h"
@@ -76,6 +77,16 @@ constexpr double kRowHeight = platform::look::kHeight;
 int64_t ToData(LSize size) { return int64_t{size.width} << 32 | size.height; }
 LSize FromData(int64_t data) { return {static_cast<int>(data >> 32), static_cast<int>(data & 0xFFFF'FFFF)}; }
 
+int GetShape(LSize size) { return size.width > size.height ? 1 : size.width < size.height ? -1 : 0; }
+
+// The size that was chosen last. For a composition of another shape it keeps only its longer side: else much of the
+// pictures would be black.
+LSize GetLastSize(const MVExportSettings::Pictures& pictures, LSize composition) {
+    const LSize size{pictures.width, pictures.height};
+    const int longer = std::max(size.width, size.height);
+    return pictures.shape == GetShape(composition) ? size : FitSizeKeepingAspect(composition, {longer, longer});
+}
+
 bool HasFiles(const std::string& folder) {
     for (LDirectoryIterator entry(folder); entry.Next();) {
         if (!entry.Name().starts_with('.') && !entry.Name().starts_with("__MACOSX")) return true;
@@ -112,11 +123,13 @@ void LImageSequenceExportPage::Build() {
 
     CreateStaticText(kSizeLabel, "Разрешение:");
     CreatePullDownList(kSize);
-    for (const auto& [size, name] : kSizes) {
+    const LSize composition = context_.source.size;
+    for (auto [size, name] : kSizes) {
+        if (GetShape(composition) < 0) std::swap(size.width, size.height);
         AddPullDownListItem(kSize, FormatString("%d x %d - %s", size.width, size.height, name), ToData(size));
     }
     AddPullDownListItem(kSize, kOtherSize);
-    SelectSize({pictures.width, pictures.height});
+    SelectSize(GetLastSize(pictures, composition));
 
     CreateButton(kDetect, "Определить...");
     CreateButton(kDetectHelp, "", {.image = LPicture::SmallHelp, .flat = true});
@@ -247,5 +260,6 @@ bool LImageSequenceExportPage::OnOK() {
     pictures.quality = static_cast<int>(GetPullDownItemData(kQuality, GetPullDownSelection(kQuality)));
     pictures.width = size.width;
     pictures.height = size.height;
+    pictures.shape = GetShape(context_.source.size);
     return true;
 }

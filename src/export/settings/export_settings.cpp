@@ -51,6 +51,7 @@ void VisitValues(Settings& s, Field field) {
     field("ImageSequence_JPG_Quality", s.pictures.quality);
     field("ImageSequence_Width", s.pictures.width);
     field("ImageSequence_Height", s.pictures.height);
+    field("ImageSequence_Shape", s.pictures.shape);
 
     field("Upload_DeleteFile", s.upload.deleteFile);
     field("Youtube_Title", s.youtube.title);

@@ -36,6 +36,7 @@ struct MVExportSettings {
         int format = 0;  // as in LImageSequenceSettings
         int quality = 85;
         int width = 1024, height = 576;
+        int shape = 1;  // of the composition for which the size was chosen: wide, 0 if square, -1 if upright
         bool folderExists = false;  // the folder existed before the export
     } pictures;
 
