@@ -42,7 +42,10 @@ void MVCanvas::OnChange(const MVChange& change) {
     const platform::Rect canvas = display_.GetScreenRect();
     const bool isReplaced = change.kind == MVChange::Replaced;
     toolPanel_.Update(*this, {canvas.x, canvas.y});
-    textEditor_.Update(*this, {canvas.x + canvas.w / 2, canvas.bottom()}, isReplaced);
+    // During undo, the object under the pointer may change before the editor knows of the new project.
+    if (change.kind != MVChange::View) {
+        textEditor_.Update(*this, {canvas.x + canvas.w / 2, canvas.bottom()}, isReplaced);
+    }
     tips_.OnChange();
     const MVManagerUndo& steps = session_.GetUndoSteps();
     const bool isNew = change.kind >= MVChange::Structure && session_.GetComposition() && session_.GetPath().empty() &&

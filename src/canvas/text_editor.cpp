@@ -105,12 +105,17 @@ void LTextEditorPanel::Update(LWindow& owner, platform::Point below, bool isRepl
         if (text && IsCreated()) FollowTime(*text);
         return;
     }
+    const int caret = IsCreated() ? GetEditView(kText)->selection().end() : kMostLetters;
     if (IsCreated()) DestroyWindow();
     if (!text || !CreateFloating(owner, true)) return;
     const double height = kWindowSize.h + (hasProperties_ ? kRowHeight + kRowMargin : 0);
     MoveWindow({below.x - kWindowSize.w / 2, below.y, kWindowSize.w, height}, true);
     ShowWindow(true);
     SetDefaultControl(kText);
+    if (isReplaced) {  // after undo and redo, the user can continue typing
+        GetEditView(kText)->select({caret, 0});
+        ShowStyle();
+    }
     hintPlace_ = {GetWindowRect().x, GetWindowRect().y};
 }
 

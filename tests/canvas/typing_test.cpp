@@ -249,6 +249,19 @@ TEST_F(TypingTest, ChangesOnlyWhatIsChosen) {
     });
 }
 
+TEST_F(TypingTest, UndoOfAnEarlierStepKeepsTheCaret) {
+    DriveWindow(owner_, [&](Driver& user) {
+        user.type("abc");
+        user.key("Left");
+        user.onMain([&] {
+            MVEdit(session_, "").Change(*session_.FindObject(text_)).SetName("Title");
+            session_.Undo();
+            panel_.Update(owner_, {300, 300}, true);
+            EXPECT_EQ(View().selection(), (Range{2, 0}));
+        });
+    });
+}
+
 TEST_F(TypingTest, KeepsTheAlignedEdgeInItsPlace) {
     DriveWindow(owner_, [&](Driver& user) {
         const auto getBox = [&] {
