@@ -43,13 +43,13 @@ int64_t GetMoment(double time, double rest, int64_t duration) {
     return isWithin ? std::clamp<int64_t>(moment, 0, duration) : moment;
 }
 
-// Clips of odd lengths or speeds end within a frame, but the next ones begin with a frame. What such a cut leaves empty
-// shows what was there when its frame began.
+// Clips of odd lengths or speeds end within a frame, but the next ones begin with a frame, and so does what follows the
+// composition. What such a cut leaves empty shows what was there when its frame began.
 int64_t GetMomentBeforeCut(const MVSourceComposition& composition, int64_t moment) {
     const double frameRate = composition.format.frameRate;
     const int64_t frame = FrameSeenAt(moment, frameRate);
     const int64_t start = TimeOfFrame(frame, frameRate), next = TimeOfFrame(frame + 1, frameRate);
-    bool hasEnd = false, hasStart = false;
+    bool hasEnd = false, hasStart = moment < composition.duration && composition.duration <= next;
     for (const MVObject& object : composition.Objects()) {
         hasEnd |= start < object.GetEnd() && object.GetEnd() <= moment;
         hasStart |= moment < object.GetStart() && object.GetStart() <= next;
@@ -302,7 +302,8 @@ void MVManagerRender::DrawObjects(MVDrawing& drawing, const MVSourceComposition&
     if (!isOnCanvas) {
         // Clips may end a millisecond before the frame on which the next one begins. At another rate, a frame of the
         // film may begin just there.
-        const int64_t frame = OnNearFrame(moment, composition.format.frameRate);
+        const int64_t near = OnNearFrame(moment, composition.format.frameRate),
+                      frame = near < composition.duration ? near : moment;
         if (frame > moment) time = std::max(time, static_cast<double>(frame));  // nothing from before a cut is seen
         moment = GetMomentBeforeCut(composition, frame);
         if (moment < frame) time = static_cast<double>(moment);  // later, nested compositions would be empty

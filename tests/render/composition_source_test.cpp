@@ -53,6 +53,28 @@ TEST(CompositionSource, LastObjectsEndInTime) {
     }
 }
 
+// The last object ends within the last frame of the composition, and the film has another one after that.
+TEST(CompositionSource, FilmsOfAnotherRateEndWithAPicture) {
+    struct {
+        double rate, filmRate;
+        int64_t end, duration, last;
+    } const films[] = {{25, 60, 501, 520, 516}, {24, 50, 525, 541, 540}};
+    for (const auto& [rate, filmRate, end, duration, last] : films) {
+        const auto composition = MakeComposition(duration);
+        composition->format.frameRate = rate;
+        auto& shape = composition->AppendChild(std::make_unique<MVObjectShape>("Прямоугольник"));
+        shape.GetVertexPath().SetRectangle(-1, -1, 2, 2);
+        shape.GetFillColor().constant = {0, 0, 1};
+        shape.duration = end;
+        const LMediaSourceRef source =
+            CreateCompositionVideoSource(composition, LMediaVideoFormat(LImageFormat(PixelBGRA32, 16, 16), filmRate));
+        LVideoFrame frame;
+        while (source->ReadFrame(task, frame)) continue;
+        EXPECT_EQ(frame.time, last);
+        EXPECT_EQ(frame.image.Row<uint32_t>(8)[8], 0xFF0000FF) << rate;
+    }
+}
+
 TEST(CompositionSource, ShowsNoGapBetweenClipsAtAnotherRate) {
     const auto addShape = [](MVSourceComposition& composition, int64_t start, int64_t end) {
         auto& shape = composition.AppendChild(std::make_unique<MVObjectShape>("Прямоугольник"));
