@@ -114,6 +114,10 @@ TEST_F(Html5Test, NothingIsSeenBetweenClips) {
                   "true")
             << end;
     }
+    scene.RemoveChildren();
+    scene.duration = 100;
+    AddSquare().duration = 80;
+    EXPECT_EQ(Evaluate("objects[0].stop"), "100") << "nor at the end";
 }
 
 TEST_F(Html5Test, ClipsAreNotSeenWithTheNextOne) {

@@ -151,9 +151,10 @@ int64_t GetShownEnd(const MVObject& object) {
         return TimeOfFrame(frame, frameRate);  // the next one is seen instead
     }
     const int64_t next = TimeOfFrame(frame + 1, frameRate);
-    const bool isCut = std::ranges::any_of(composition.Objects(), [=](const MVObject& other) {
-        return end < other.GetStart() && other.GetStart() <= next;
-    });
+    const bool isLast = end < composition.duration && composition.duration <= next;
+    const bool isCut = isLast || std::ranges::any_of(composition.Objects(), [=](const MVObject& other) {
+                           return end < other.GetStart() && other.GetStart() <= next;
+                       });
     return isCut ? next : end;
 }
 
