@@ -863,6 +863,14 @@ TEST_F(SlideShow, SongsFollowEachOther) {
     }
 }
 
+TEST_F(SlideShow, SongsFollowEachOtherBeyondTheEnd) {
+    Object(7).duration = 13'000;  // until the last slide
+    Composition().AppendChild(MVAudioSource("/вторая.wav", 1000, 1, 60'000).CreateObject()).origin = 13'000;
+    EXPECT_EQ(DeleteSlide(task, session, 0), LResult::Done);
+    EXPECT_EQ(find("песня")->GetEnd(), 13'000);
+    EXPECT_EQ(find("вторая")->GetStart(), 13'000);
+}
+
 TEST_F(SlideShow, MusicFadesOutAtTheEndOfTheShow) {
     for (const auto& [time, volume] :
          std::map<int, double>{{0, -20}, {1000, 0}, {11'500, -5}, {14'000, 0}, {16'000, -48}})

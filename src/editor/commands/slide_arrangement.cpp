@@ -539,9 +539,11 @@ MVMusic FindMusic(const MVObject& sound, const MVSlideArrangement& slides) {
     const auto isLong = [&](const MVObject& object) {
         const MVTimeSpan span = GetTimeSpan(object);
         const bool isCutOff = span.end > end && (span.start > end || object.duration < GetLongestDuration(object));
-        const auto waitsForIt = [&](const MVObject* next) { return next->GetStart() == object.GetEnd(); };
-        return isCutOff || !AreWords(span, slides) ||
-               (span.end > end && std::ranges::any_of(slides.sounds, waitsForIt));
+        const bool waits = span.end > slides.before.back().end + slides.tolerance;  // until the show is longer
+        const auto isNext = [&](const MVObject* other) {
+            return other->GetStart() == object.GetEnd() || other->GetEnd() == object.GetStart();
+        };
+        return isCutOff || !AreWords(span, slides) || (waits && std::ranges::any_of(slides.sounds, isNext));
     };
     const auto getPath = [](const MVObject& object) { return static_cast<MVAudioSource*>(object.GetSource())->path; };
     const auto follows = [&](const MVObject& next, const MVObject& last) {
