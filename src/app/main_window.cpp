@@ -58,7 +58,10 @@ bool EndsTool(int command, MVTool tool) {
 MainDialog::MainDialog() {
     recovery_.Attach(session_);
     session_.SetPanes(&controls_);
-    files_.addMedia = [this](const std::vector<std::string>& paths) { media_.AddFiles(paths); };
+    files_.addMedia = [this](const std::vector<std::string>& paths) {
+        controls_.FinishTyping();  // otherwise, the open field would lie over another row
+        media_.AddFiles(paths);
+    };
     files_.findMissingMedia = [this] { media_.FindMissingFiles(); };
     files_.finishTyping = [this] { controls_.FinishTyping(); };
     files_.readChangedFiles = [this] { changedFiles_.ReadNow(); };
