@@ -476,7 +476,11 @@ void LTextEditorPanel::ShowHint() {
 }
 
 bool LTextEditorPanel::OnKeyDown(LKey key) {
-    if (key == (LKey::Command | 'S')) return session_.commands.Run(session_, kCmdSaveProject);
+    if (key == (LKey::Command | 'S')) {
+        session_.commands.Run(session_, kCmdSaveProject);
+        TakeKeyboard();  // it may have asked for the file, and then the main window has the keyboard
+        return true;
+    }
     const bool isRedo = key == (LKey::Command | LKey::Shift | 'Z');
     if (!isRedo && key != (LKey::Command | 'Z')) return LModelessDialog::OnKeyDown(key);
     GoBack(isRedo);

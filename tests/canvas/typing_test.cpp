@@ -14,6 +14,7 @@
 #include "controls/text/edit_view.h"
 #include "corelib/text/format.h"
 #include "corelib/text/unicode.h"
+#include "editor/command_ids.h"
 #include "model/text_object.h"
 #include "platform/clipboard.h"
 #include "platform/testing.h"
@@ -246,6 +247,16 @@ TEST_F(TypingTest, ChangesOnlyWhatIsChosen) {
             user.key("Delete");
             user.onMain([&] { View().forgetUndo(); });
         } while (std::chrono::steady_clock::now() < end && !HasFailure());
+    });
+}
+
+TEST_F(TypingTest, GoesOnAfterSaving) {
+    session_.commands.Add({{.id = kCmdSaveProject, .run = [this](MVEditorSession&) { owner_.ShowWindow(true); }}});
+    DriveWindow(owner_, [&](Driver& user) {
+        user.type("ab");
+        user.key("Ctrl+S");
+        user.type("c");
+        user.onMain([&] { EXPECT_EQ(View().text(), "abc"); });
     });
 }
 
