@@ -220,12 +220,14 @@ TEST_F(RowCommands, DeleteTakesNothingUnseen) {
     // The canvas shows the positions, but an object hides its own one.
     transform.GetPosition().SetKeyAtTime({}, 0).Set(MVKey::Selected);
     transform.GetPosition().SetKeyAtTime({1, 0}, 1000);
+    transform.GetRotation().SetKeyAtTime(90, 0).Set(MVKey::Selected);
     Composition().currentTime = 1000;
     deselect({});
     EXPECT_TRUE(transform.GetPosition().HasSelectedKeys());
+    EXPECT_TRUE(transform.GetRotation().HasSelectedKeys()) << "it was selected together with the position";
     Composition().currentTime = 0;
     deselect({});
-    EXPECT_FALSE(transform.GetPosition().HasSelectedKeys());
+    EXPECT_FALSE(Composition().HasSelectedKeys());
 }
 
 TEST_F(RowCommands, CaughtKeysBringUpTheirProperty) {

@@ -208,11 +208,15 @@ void DeselectHiddenParts(MVEditorSession& session, std::span<const MVTimelineLin
     const MVModelNode* const inCurves = session.showsStoryboard ? nullptr : composition->GetEditedProperty();
     bool isChanged = false;
     for (MVObject& object : composition->Objects()) {
-        for (MVAnimationBase* parameter : CollectSelectedParameters(object)) {
+        const std::vector<MVAnimationBase*> selected = CollectSelectedParameters(object);
+        const auto isOnCanvas = [&](MVAnimationBase* each) { return IsSelectedOnCanvas(*composition, object, *each); };
+        // What was selected or pasted together is also moved together: a flight doesn't leave its rotation behind.
+        if (std::ranges::any_of(selected, isOnCanvas)) continue;
+        for (MVAnimationBase* parameter : selected) {
             const bool isShown = areTracksCovered
                                      ? parameter == inCurves
                                      : std::ranges::count(lines, parameter->Serial(), &MVTimelineLine::parameter) > 0;
-            if (isShown || IsSelectedOnCanvas(*composition, object, *parameter)) continue;
+            if (isShown) continue;
             for (MVKey& key : parameter->KeyList()) key.Set(MVKey::Selected, false);
             isChanged = true;
         }
