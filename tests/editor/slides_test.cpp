@@ -865,10 +865,14 @@ TEST_F(SlideShow, SongsFollowEachOther) {
 
 TEST_F(SlideShow, SongsFollowEachOtherBeyondTheEnd) {
     Object(7).duration = 13'000;  // until the last slide
-    Composition().AppendChild(MVAudioSource("/вторая.wav", 1000, 1, 60'000).CreateObject()).origin = 13'000;
-    EXPECT_EQ(DeleteSlide(task, session, 0), LResult::Done);
-    EXPECT_EQ(find("песня")->GetEnd(), 13'000);
-    EXPECT_EQ(find("вторая")->GetStart(), 13'000);
+    Composition().AppendChild(MVAudioSource("/вторая.wav", 1000, 1, 60'000).CreateObject());
+    for (const int64_t start : {13'000, 12'500}) {
+        Object(8).origin = start;
+        EXPECT_EQ(DeleteSlide(task, session, 0), LResult::Done);
+        EXPECT_EQ(find("песня")->GetEnd(), 13'000);
+        EXPECT_EQ(find("вторая")->GetStart(), start);
+        session.Undo();
+    }
 }
 
 TEST_F(SlideShow, MusicFadesOutAtTheEndOfTheShow) {

@@ -538,12 +538,11 @@ MVMusic FindMusic(const MVObject& sound, const MVSlideArrangement& slides) {
     const double end = slides.before.back().end - slides.tolerance;
     const auto isLong = [&](const MVObject& object) {
         const MVTimeSpan span = GetTimeSpan(object);
-        const bool isCutOff = span.end > end && (span.start > end || object.duration < GetLongestDuration(object));
-        const bool waits = span.end > slides.before.back().end + slides.tolerance;  // until the show is longer
-        const auto isNext = [&](const MVObject* other) {
-            return other->GetStart() == object.GetEnd() || other->GetEnd() == object.GetStart();
-        };
-        return isCutOff || !AreWords(span, slides) || (waits && std::ranges::any_of(slides.sounds, isNext));
+        const bool isMostlyUnheard = 2 * (end - span.start) < span.GetLength();
+        const bool isCutOff = object.duration < GetLongestDuration(object);
+        const auto waitsForIt = [&](const MVObject* next) { return next->GetStart() == object.GetEnd(); };
+        const bool goesOn = isMostlyUnheard || isCutOff || std::ranges::any_of(slides.sounds, waitsForIt);
+        return (span.end > end && goesOn) || !AreWords(span, slides);
     };
     const auto getPath = [](const MVObject& object) { return static_cast<MVAudioSource*>(object.GetSource())->path; };
     const auto follows = [&](const MVObject& next, const MVObject& last) {
