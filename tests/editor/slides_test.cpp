@@ -420,6 +420,16 @@ TEST_F(SlidesTest, PhotosGoOnFadingIntoEachOther) {
         session.Undo();
         session.Undo();
     }
+    // So it is if its caption has kept the slide, on which the photo before it is still fading.
+    MVObject& caption = Composition().InsertChild(0, std::make_unique<MVObjectShape>("подпись"));
+    SetTimeSpan(caption, 5500, 7500);
+    Composition().SelectObject(*find("b"));
+    Composition().currentTime = 4000;
+    session.commands.Run(session, kCmdCut);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(times(), "подпись 5500-7500 " + before);
+    UndoAll();
+    Composition().DeleteObject(*find("подпись"));
     // Who sets the keys of a fade by eye may be some frames early.
     for (const char* name : {"b", "c", "d"}) find(name)->GetTransform().GetOpacity().SetKeyAtTime(0, -100);
     (void)MoveSlide(task, session, SlideOf("c"), SlideOf("b"));

@@ -24,6 +24,24 @@ bool IsSlide(const MVSourceComposition& composition, MVObject& object) {
     return beginsSlide && IsLargePicture(composition, object);
 }
 
+// True if they are there together for longer than a fade from one to the other.
+bool HidesSlide(const MVObject& other, const MVObject& photo) {
+    const int64_t together = std::min(other.GetEnd(), photo.GetEnd()) - std::max(other.GetStart(), photo.GetStart());
+    return 3 * together > std::min(other.duration, photo.duration);
+}
+
+// Each photo appears in front of those before it, which may still be fading. `first` is the first place for it.
+size_t FindPlaceOfSlide(MVSourceComposition& composition, const MVObject& photo, size_t first) {
+    size_t place = first;
+    const auto objects = composition.Objects();
+    for (size_t i = first; i < objects.size(); ++i) {
+        if (!IsSlide(composition, objects[i])) continue;
+        if (objects[i].GetStart() < photo.GetStart()) return i;
+        place = i + 1;
+    }
+    return place;
+}
+
 // `slides` are those of the other objects.
 void MoveToSlide(MVSourceComposition& composition, const std::vector<MVObject*>& objects,
                  const std::vector<MVSlide>& slides, const std::vector<MVSlideRange>& groups) {
@@ -273,22 +291,23 @@ void PlacePasted(MVEditorSession& session, MVEdit& edit) {
             return composition.IsObjectThere(object, composition.currentTime) && isSlide(&object);
         });
     const auto photos = std::ranges::count_if(taken, isSlide);
-    // On one slide, one photo would hide the others. If they were cut from slides with captions, they return to these.
+    // On one slide, one photo would hide the others. If they were cut from slides with captions, they return to these,
+    // and so does a single photo that is pasted where it was.
     const auto isCovered = [&](const auto& photo) {
         return isSlide(photo) && (photo->GetEnd() > composition.duration ||
                                   std::ranges::any_of(composition.Objects(), [&](MVObject& other) {
-                                      return other.GetStart() < photo->GetEnd() && other.GetEnd() > photo->GetStart() &&
-                                             isSlide(&other);
+                                      return isSlide(&other) && HidesSlide(other, *photo);
                                   }));
     };
-    const bool returns = photos > 1 && std::ranges::none_of(taken, isCovered);
-    if (photos == 0 || (isOnEmptySlide && (photos == 1 || returns))) {
+    const auto wasHere = [&](const auto& photo) {
+        return isSlide(photo) && composition.IsObjectThere(*photo, composition.currentTime);
+    };
+    const bool returns = ((photos > 1 && isOnEmptySlide) || std::ranges::any_of(taken, wasHere)) &&
+                         std::ranges::none_of(taken, isCovered);
+    if (photos == 0 || returns || (isOnEmptySlide && photos == 1)) {
         const std::vector<MVSlideRange> groups = GroupSlides(composition, slides);
-        auto others = composition.Objects();
-        const auto photo = std::ranges::find_if(others, [&](MVObject& object) { return isSlide(&object); });
-        const size_t place = photo == others.end() ? 0 : composition.IndexOfChild(*photo);
         for (size_t i = 0; i < taken.size(); ++i) {
-            const size_t target = isSlide(taken[i]) ? place + i : i;
+            const size_t target = isSlide(taken[i]) ? FindPlaceOfSlide(composition, *taken[i], i) : i;
             composition.InsertChild(target, std::move(taken[i]));
         }
         if (!returns) MoveToSlide(composition, pasted, slides, groups);
