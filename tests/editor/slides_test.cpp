@@ -519,6 +519,9 @@ TEST_F(SlideShow, SeveralPhotosReturnToTheirCaptions) {
     UndoAll();
     cutAndPaste("ab, слова");
     EXPECT_LT(find("слова")->GetStart(), Composition().duration);
+    UndoAll();
+    cutAndPaste("c, титул, песня");
+    for (const char* name : {"титул 0-20000", "песня 0-17000"}) EXPECT_THAT(times(), testing::HasSubstr(name));
 }
 
 TEST_F(SlideShow, TitleAndMusicGoOnIfAllOfItIsPasted) {

@@ -326,12 +326,18 @@ void PlacePasted(MVEditorSession& session, MVEdit& edit) {
     const size_t place = PlaceOnSlides(edit.ChangeProject(), composition, std::span(taken).first(count));
     for (size_t i = count; i < taken.size(); ++i) {  // stays with the slide with which it was copied
         const auto slide = std::upper_bound(starts.begin() + 1, starts.begin() + count, starts[i]) - starts.begin() - 1;
+        if (taken[i]->duration >= end && taken[i]->duration > taken[slide]->duration) {  // is there for the whole show
+            LastUntil(*taken[i], std::max(taken[i]->GetEnd(), composition.duration), before);
+            continue;
+        }
         taken[i]->origin += taken[slide]->GetStart() - starts[slide];
-        // What was on another slide might come beyond the end. Songs that wait for a longer show stay there, but words
-        // don't: the show may have got shorter when they were cut.
+        // What was on another slide might come to a wrong one, or beyond the end. Songs that wait for a longer show
+        // stay there, but words don't: the show may have got shorter when they were cut.
         const bool isSong = IsSound(*taken[i]) && taken[i]->duration > 2 * taken[slide]->duration;
         const bool waits = isSong && starts[i] >= end;
-        if (!waits && taken[i]->GetStart() >= taken[slide]->GetEnd()) {
+        const bool isAway =
+            taken[i]->GetStart() >= taken[slide]->GetEnd() || taken[i]->GetEnd() <= taken[slide]->GetStart();
+        if (!waits && isAway) {
             taken[i]->origin += taken[slide]->GetStart() - taken[i]->GetStart();
         }
     }
