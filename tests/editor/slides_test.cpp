@@ -411,29 +411,29 @@ TEST_F(SlidesTest, PhotosGoOnFadingIntoEachOther) {
     session.Undo();
     // Cut and pasted into the same place, a photo is there as before.
     session.commands.Add(ListEditCommands());
-    for (const char* photo : {"a", "b", "c"}) {
+    const auto cutAndPaste = [&](const char* photo) {
         Composition().SelectObject(*find(photo));
         Composition().currentTime = find(photo)->GetStart();
         session.commands.Run(session, kCmdCut);
         session.commands.Run(session, kCmdPaste);
-        EXPECT_EQ(times(), before);
+        const std::string pasted = times();
         session.Undo();
         session.Undo();
-    }
+        return pasted;
+    };
+    for (const char* photo : {"a", "b", "c"}) EXPECT_EQ(cutAndPaste(photo), before);
     // So it is if its caption has kept the slide, on which the photo before it is still fading.
     MVObject& caption = Composition().InsertChild(0, std::make_unique<MVObjectShape>("подпись"));
     SetTimeSpan(caption, 5500, 7500);
-    Composition().SelectObject(*find("b"));
-    Composition().currentTime = 4000;
-    session.commands.Run(session, kCmdCut);
-    session.commands.Run(session, kCmdPaste);
-    EXPECT_EQ(times(), "подпись 5500-7500 " + before);
-    UndoAll();
+    EXPECT_EQ(cutAndPaste("b"), "подпись 5500-7500 " + before);
     Composition().DeleteObject(*find("подпись"));
     // Who sets the keys of a fade by eye may be some frames early.
     for (const char* name : {"b", "c", "d"}) find(name)->GetTransform().GetOpacity().SetKeyAtTime(0, -100);
     (void)MoveSlide(task, session, SlideOf("c"), SlideOf("b"));
     EXPECT_EQ(times(), changes[0].times);
+    session.Undo();
+    find("b")->GetTransform().GetPosition().SetKeyAtTime({1, 0}, 3900);
+    EXPECT_EQ(cutAndPaste("b"), before) << "also while it moves";
 }
 
 // Their keys, and so their slides, still begin where they did.

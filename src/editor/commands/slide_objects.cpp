@@ -190,9 +190,12 @@ void MoveNewSlides(MVEditorSession& session, MVEdit&& edit, int64_t end, int64_t
     const auto begin = slides.after.begin();
     std::rotate(begin + static_cast<ptrdiff_t>(target), begin + static_cast<ptrdiff_t>(first), slides.after.end());
     const size_t next = target + slides.after.size() - first;
-    if (const double overlap = slides.GetOverlap(next); overlap > 0 && next > target) {
-        double& length = slides.after[next - 1].length;  // without the time in which the next photo covers it
-        length -= std::min(overlap, length / 2);
+    // The last photo loses the time in which the next one covers it. Its movement may have several slides then.
+    double covered = next > target ? std::min(slides.GetOverlap(next), slides.GetPictureLength(next - 1) / 2) : 0;
+    for (size_t i = next; covered > 0 && i-- > target;) {
+        const double part = std::min(covered, slides.after[i].length - 1);
+        slides.after[i].length -= part;
+        covered -= part;
     }
     LPlainTaskContext task;
     (void)ArrangeSlides(task, session, slides, std::move(edit));
