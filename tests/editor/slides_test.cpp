@@ -434,6 +434,14 @@ TEST_F(SlidesTest, PhotosGoOnFadingIntoEachOther) {
     session.Undo();
     find("b")->GetTransform().GetPosition().SetKeyAtTime({1, 0}, 3900);
     EXPECT_EQ(cutAndPaste("b"), before) << "also while it moves";
+    // The words for the next photo are still heard, and not behind the music.
+    Composition().AppendChild(MVAudioSource("/песня.wav", 1000, 1, 60'000).CreateObject()).duration = 17'000;
+    MVObject& words = Composition().AppendChild(MVAudioSource("/слова.wav", 1000, 1, 3000).CreateObject());
+    words.origin = 8000;
+    Composition().SelectObjects([&](const MVObject& object) { return &object == &words || &object == find("b"); });
+    session.commands.Run(session, kCmdCut);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_LT(find("слова")->GetStart(), Composition().duration);
 }
 
 // Their keys, and so their slides, still begin where they did.

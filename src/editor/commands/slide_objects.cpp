@@ -327,6 +327,9 @@ void PlacePasted(MVEditorSession& session, MVEdit& edit) {
     for (const auto& object : taken) starts.push_back(object->GetStart());
     const int64_t now = composition.currentTime, end = composition.duration;
     const size_t place = PlaceOnSlides(edit.ChangeProject(), composition, std::span(taken).first(count));
+    // While a photo fades into the next one, what begins belongs to that.
+    const MVOverlap usual = before.overlaps.empty() ? MVOverlap() : before.overlaps[0];
+    const int64_t fade = RoundToInteger(usual.end - usual.start);
     for (size_t i = count; i < taken.size(); ++i) {  // stays with the slide with which it was copied
         const auto slide = std::upper_bound(starts.begin() + 1, starts.begin() + count, starts[i]) - starts.begin() - 1;
         if (taken[i]->duration >= end && taken[i]->duration > taken[slide]->duration) {  // is there for the whole show
@@ -338,9 +341,9 @@ void PlacePasted(MVEditorSession& session, MVEdit& edit) {
         // stay there, but words don't: the show may have got shorter when they were cut.
         const bool isSong = IsSound(*taken[i]) && taken[i]->duration > 2 * taken[slide]->duration;
         const bool waits = isSong && starts[i] >= end;
-        const bool isAway =
-            taken[i]->GetStart() >= taken[slide]->GetEnd() || taken[i]->GetEnd() <= taken[slide]->GetStart();
-        if (!waits && isAway) {
+        const bool isNext =
+            taken[i]->GetEnd() > taken[slide]->GetEnd() && taken[i]->GetStart() >= taken[slide]->GetEnd() - fade;
+        if (!waits && (isNext || taken[i]->GetEnd() <= taken[slide]->GetStart())) {
             taken[i]->origin += taken[slide]->GetStart() - taken[i]->GetStart();
         }
     }
