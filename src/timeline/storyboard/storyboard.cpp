@@ -58,6 +58,7 @@ void MVStoryBoard::Refresh() {
     const bool isOther = slides != layout_.slides;
     if (isOther) EndDrag();  // slides may change during a drag, for example by undo
     layout_.slides = std::move(slides);
+    groups_ = composition ? GroupSlides(*composition, layout_.slides) : std::vector<MVSlideRange>();
     if (isOther && composition)
         layout_.ScrollTo(layout_.FindSlideAtTime(static_cast<double>(composition->currentTime)));
     layout_.first = std::clamp(layout_.first, 0, std::max(layout_.CountSlides() + 1 - layout_.perPage, 0));
@@ -127,16 +128,15 @@ void MVStoryBoard::Paint(LPaintContext& context) {
     const int end = layout_.first + layout_.perPage;
     for (int i = layout_.first; i < std::min(end, layout_.CountSlides()); ++i) PaintSlide(context, *composition, i);
     if (end > layout_.CountSlides()) PaintAddBox(context);
-    if (isDragging_) PaintDropPlace(context, *composition);
+    if (isDragging_) PaintDropPlace(context);
     const double x = std::floor(layout_.ToX(static_cast<double>(composition->currentTime)));
     if (layout_.CountSlides() > 0 && x >= 0 && x < GetWidth()) context.FillRect(kCursor, x, 0, 1, GetHeight());
 }
 
-void MVStoryBoard::PaintDropPlace(LPaintContext& context, const MVSourceComposition& composition) {
+void MVStoryBoard::PaintDropPlace(LPaintContext& context) {
     const int place = FindDropPlace(draggedX_);
-    const std::vector<MVSlideRange> groups = GroupSlides(composition, layout_.slides);
-    if (groups[static_cast<size_t>(pressed_.slide)].Has(static_cast<size_t>(place))) return;  // it would stay there
-    const MVSlideRange& target = groups[static_cast<size_t>(place)];
+    if (groups_[static_cast<size_t>(pressed_.slide)].Has(static_cast<size_t>(place))) return;  // it would stay there
+    const MVSlideRange& target = groups_[static_cast<size_t>(place)];
     const double x = layout_.GetSlideX(static_cast<int>(place > pressed_.slide ? target.last : target.first));
     context.FillRect(kAccent, std::floor(x - MVSlideLayout::kGap / 2) - 1, 0, 3, GetHeight());
 }
@@ -144,8 +144,10 @@ void MVStoryBoard::PaintDropPlace(LPaintContext& context, const MVSourceComposit
 void MVStoryBoard::PaintSlide(LPaintContext& context, const MVSourceComposition& composition, int index) {
     const MVSlide& slide = layout_.slides[static_cast<size_t>(index)];
     const Rect all = GetRect({Part::Picture, index});
-    const bool isSelected = index == FindSelected();
-    if (isSelected) {
+    const int selected = FindSelected();
+    const bool isSelected = index == selected;
+    // While a photo fades in, the picture is still that of the one before. This shows what Delete takes.
+    if (selected >= 0 && groups_[static_cast<size_t>(selected)].Has(static_cast<size_t>(index))) {
         context.FillRect(kSelected, all.x - MVSlideLayout::kGap / 2, 0, layout_.GetPitch(), GetHeight());
     }
     const double aspect = composition.GetAspect(), width = std::min(all.w, all.h * aspect), height = width / aspect;

@@ -46,7 +46,7 @@ private:
     Spot HitTest(platform::Point at) const;
     void Hover(const Spot& spot);
     int FindDropPlace(double x) const;  // the slide whose place the dragged one gets if it is dropped at x
-    void PaintDropPlace(LPaintContext& context, const MVSourceComposition& composition);
+    void PaintDropPlace(LPaintContext& context);
     void EndDrag();
     void Scroll(int slides);
     void OnTimer(int) override;  // scrolls while a slide is held at an end of the row
@@ -64,6 +64,7 @@ private:
 
     MVEditorSession& session_;
     MVSlideLayout& layout_;
+    std::vector<MVSlideRange> groups_;  // of the slides that are moved, copied and deleted together
     MVSlidePictures pictures_{[this] { Invalidate(); }};
     MVSerial shown_ = 0;       // the composition on show
     bool isSelected_ = false;  // true if the current slide is selected
