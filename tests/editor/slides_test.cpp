@@ -586,6 +586,7 @@ TEST_F(SlideShow, PhotosArePastedIntoAnotherShow) {
     Composition().SelectObject(*find("c"));
     session.GetClipboard().Copy(&Composition());
     AddActiveComposition(session.GetProject(), std::make_unique<MVSourceComposition>("", LAspectRatio{16, 9}, 30'000));
+    session.SetCurrentTime(9000);
     for (int i = 0; i < 2; ++i) session.GetClipboard().Paste(&Composition());
     EXPECT_EQ(times(), "c 0-4000 c 4000-8000 ");
     EXPECT_EQ(Composition().duration, 8000);

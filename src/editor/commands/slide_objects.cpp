@@ -305,8 +305,8 @@ void PlacePasted(MVEditorSession& session, MVEdit& edit) {
     const auto wasHere = [&](const auto& photo) {
         return isSlide(photo) && composition.IsObjectThere(*photo, composition.currentTime);
     };
-    const bool returns = ((photos > 1 && isOnEmptySlide) || std::ranges::any_of(taken, wasHere)) &&
-                         std::ranges::none_of(taken, isCovered);
+    const bool isMeant = (photos > 1 && isOnEmptySlide) || (isWithin && std::ranges::any_of(taken, wasHere));
+    const bool returns = isMeant && std::ranges::none_of(taken, isCovered);
     if (photos == 0 || returns || (isOnEmptySlide && photos == 1)) {
         const std::vector<MVSlideRange> groups = GroupSlides(composition, slides);
         for (size_t i = 0; i < taken.size(); ++i) {
