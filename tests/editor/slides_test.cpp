@@ -394,6 +394,7 @@ TEST_F(SlidesTest, PhotosGoOnFadingIntoEachOther) {
         {[&] { (void)MoveSlide(task, session, 0, 1); }, "d 12000-17000 c 8000-13000 b 0-4000 a 4000-9000 "},
         {[&] { (void)MoveSlide(task, session, 5, 3); }, "c 13000-17000 d 8000-14000 b 4000-9000 a 0-5000 "},
         {[&] { (void)DeleteSlide(task, session, 1); }, "d 8000-13000 c 4000-9000 a 0-5000 "},
+        {[&] { (void)SetSlideLength(task, session, 3, 2000); }, "d 13000-18000 c 8000-14000 b 4000-10000 a 0-5000 "},
         {[&] { SetObjectDuration(session, find("b")->Serial(), 8000); },
          "d 15000-20000 c 11000-16000 b 4000-12000 a 0-5000 "},
     };

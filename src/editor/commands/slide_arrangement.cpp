@@ -388,7 +388,11 @@ double MVSlideArrangement::GetOverlap(size_t slide) const {
     const auto found = std::ranges::find_if(overlaps, [&](const MVOverlap& overlap) {
         return overlap.inFront && std::abs(overlap.start - before[after[slide].source].start) < 1;
     });
-    return found == overlaps.end() ? 0 : found->end - found->start;
+    if (found == overlaps.end()) return 0;
+    // If the new one fades in for a longer time than before, the old one is needed behind it until then.
+    const MVSlide& source = before[after[slide].source];
+    const bool isOnWhole = found->end > source.end - tolerance;
+    return found->end - found->start + (isOnWhole ? after[slide].length - source.GetLength() : 0);
 }
 
 double MVSlideArrangement::GetPictureLength(size_t slide) const {
