@@ -445,6 +445,23 @@ TEST_F(SlidesTest, PhotosGoOnFadingIntoEachOther) {
     EXPECT_LT(find("слова")->GetStart(), Composition().duration);
 }
 
+TEST_F(SlideShow, ATitleStaysWholeIfAPhotoFadesOutInFrontOfIt) {
+    Composition().DeleteObject(*find("d"));
+    MVObject& title = *find("подпись");
+    SetTimeSpan(title, 12'000, 16'000);
+    title.GetTransform().GetPosition().AddKeyAtTime(0);
+    MVObject& photo = *find("c");
+    photo.duration = 5000;
+    photo.GetTransform().GetOpacity().SetKeyAtTime(1, 4000);
+    Composition().InsertChild(0, MVImageSource("/logo.png", kPhoto).CreateObject()).duration = 16'000;
+    for (const int end : {5001, 4900}) {  // set by eye
+        find("c")->GetTransform().GetOpacity().SetKeyAtTime(0, end);
+        EXPECT_EQ(MoveSlide(task, session, SlideOf("c"), SlideOf("b")), LResult::Done);
+        EXPECT_THAT(times(), testing::HasSubstr("подпись 12000-16000 a 0-4000 b 8000-12000 c 4000-9000 "));
+        session.Undo();
+    }
+}
+
 // Their keys, and so their slides, still begin where they did.
 TEST_F(SlideShow, PhotosWithDraggedEndsStayWhole) {
     for (const auto& [start, end] :

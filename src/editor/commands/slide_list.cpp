@@ -38,6 +38,21 @@ double GetSlideStart(const MVObject& picture) {
     return first < (span.start + span.end) / 2 ? std::max(first, span.start) : span.start;
 }
 
+// True if the picture disappears on the slide of a title that has no picture of its own.
+bool FadesOutInFrontOf(const MVObject& picture, const MVTimeSpan& title, const std::vector<const MVObject*>& pictures) {
+    const MVNumberParameter& opacity = picture.GetTransform().GetOpacity();
+    const MVTimeSpan span = GetTimeSpan(picture);
+    const double middle = (span.start + span.end) / 2;
+    const bool reachesInto = title.start > middle && title.start < span.end && title.end > span.end;
+    const double rest = opacity.GetValueAtTime(static_cast<double>(picture.inPoint + picture.duration));
+    if (!reachesInto || rest > 0.1) return false;  // the last key of a fade may lie behind the end
+    // A logo may last for the whole show.
+    return std::ranges::none_of(pictures, [&](const MVObject* next) {
+        const double start = GetTimeSpan(*next).start;
+        return start > span.start && start <= span.end && GetTimeSpan(*next).end > span.end;
+    });
+}
+
 }  // namespace
 
 std::vector<MVSlide> ListSlides(const MVSourceComposition& composition) {
@@ -138,6 +153,17 @@ std::vector<MVOverlap> ListOverlaps(const MVSourceComposition& composition, cons
             const bool reachesInto = last.end > start + tolerance && last.end < end;
             if (!reachesInto || last.start > start - tolerance) continue;
             overlaps.push_back({start, last.end, i < j ? pictures[i]->Serial() : 0});
+        }
+    }
+    for (const MVObject& object : composition.Objects()) {
+        const auto keys = object.GetTransform().GetPosition().Keys();
+        const MVTimeSpan title = GetTimeSpan(object);
+        const bool beginsSlide = !keys.empty() && std::abs(keys.front().time - object.inPoint) < 1;
+        if (IsPicture(object) || IsSound(object) || !beginsSlide) continue;
+        for (const MVObject* const picture : pictures) {
+            if (FadesOutInFrontOf(*picture, title, pictures)) {
+                overlaps.push_back({title.start, GetTimeSpan(*picture).end, 0});
+            }
         }
     }
     return overlaps;
