@@ -202,6 +202,40 @@ void MoveNewSlides(MVEditorSession& session, MVEdit&& edit, int64_t end, int64_t
     composition.currentTime = RoundToInteger(slides.GetStart(target));
 }
 
+using Objects = std::vector<std::unique_ptr<MVObject>>;
+
+// True if pasted photos come back to their own time: several that were cut from slides with captions, since on one
+// slide one would hide the others, and those that are pasted where they were.
+bool ReturnsToItsSlides(MVSourceComposition& composition, const Objects& pasted, bool isOnEmptySlide) {
+    int photos = 0;
+    bool wasHere = false;
+    for (const auto& photo : pasted) {
+        if (!IsSlide(composition, *photo)) continue;
+        ++photos;
+        wasHere |= composition.IsObjectThere(*photo, composition.currentTime);
+        const auto isHidden = [&](MVObject& other) { return IsSlide(composition, other) && HidesSlide(other, *photo); };
+        if (photo->GetEnd() > composition.duration || std::ranges::any_of(composition.Objects(), isHidden))
+            return false;
+    }
+    return wasHere || (photos > 1 && isOnEmptySlide);
+}
+
+// What was copied together with a photo stays with it. `photoStart` is when that began, and `end` when the show ended.
+void MoveWithPhoto(MVObject& object, const MVObject& photo, int64_t photoStart, int64_t end,
+                   const MVSlideArrangement& before) {
+    // Songs that wait for a longer show stay there, but words don't: the show may have got shorter when they were cut.
+    const bool isSong = IsSound(object) && object.duration > 2 * photo.duration;
+    const bool waits = isSong && object.GetStart() >= end;
+    object.origin += photo.GetStart() - photoStart;
+    // What was on another slide might come to a wrong one, or beyond the end. While a photo fades into the next one,
+    // what begins belongs to that.
+    const MVOverlap usual = before.overlaps.empty() ? MVOverlap() : before.overlaps[0];
+    const int64_t fade = RoundToInteger(usual.end - usual.start);
+    const bool isNext = object.GetEnd() > photo.GetEnd() && object.GetStart() >= photo.GetEnd() - fade;
+    if (!waits && (isNext || object.GetEnd() <= photo.GetStart()))
+        object.origin += photo.GetStart() - object.GetStart();
+}
+
 }  // namespace
 
 MVLasting FindLasting(MVSourceComposition& composition, const MVSlideArrangement& slides) {
@@ -282,7 +316,7 @@ size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition,
 void PlacePasted(MVEditorSession& session, MVEdit& edit) {
     MVSourceComposition& composition = edit.ChangeComposition();
     const std::vector<MVObject*> pasted = composition.GetSelectedObjects();
-    std::vector<std::unique_ptr<MVObject>> taken;  // so that their keys don't make slides yet
+    Objects taken;  // so that their keys don't make slides yet
     for (const MVObject* object : pasted) {
         taken.emplace_back(static_cast<MVObject*>(composition.TakeChild(*object).release()));
     }
@@ -294,19 +328,7 @@ void PlacePasted(MVEditorSession& session, MVEdit& edit) {
             return composition.IsObjectThere(object, composition.currentTime) && isSlide(&object);
         });
     const auto photos = std::ranges::count_if(taken, isSlide);
-    // On one slide, one photo would hide the others. If they were cut from slides with captions, they return to these,
-    // and so does a single photo that is pasted where it was.
-    const auto isCovered = [&](const auto& photo) {
-        return isSlide(photo) && (photo->GetEnd() > composition.duration ||
-                                  std::ranges::any_of(composition.Objects(), [&](MVObject& other) {
-                                      return isSlide(&other) && HidesSlide(other, *photo);
-                                  }));
-    };
-    const auto wasHere = [&](const auto& photo) {
-        return isSlide(photo) && composition.IsObjectThere(*photo, composition.currentTime);
-    };
-    const bool isMeant = (photos > 1 && isOnEmptySlide) || (isWithin && std::ranges::any_of(taken, wasHere));
-    const bool returns = isMeant && std::ranges::none_of(taken, isCovered);
+    const bool returns = isWithin && ReturnsToItsSlides(composition, taken, isOnEmptySlide);
     if (photos == 0 || returns || (isOnEmptySlide && photos == 1)) {
         const std::vector<MVSlideRange> groups = GroupSlides(composition, slides);
         for (size_t i = 0; i < taken.size(); ++i) {
@@ -327,24 +349,12 @@ void PlacePasted(MVEditorSession& session, MVEdit& edit) {
     for (const auto& object : taken) starts.push_back(object->GetStart());
     const int64_t now = composition.currentTime, end = composition.duration;
     const size_t place = PlaceOnSlides(edit.ChangeProject(), composition, std::span(taken).first(count));
-    // While a photo fades into the next one, what begins belongs to that.
-    const MVOverlap usual = before.overlaps.empty() ? MVOverlap() : before.overlaps[0];
-    const int64_t fade = RoundToInteger(usual.end - usual.start);
-    for (size_t i = count; i < taken.size(); ++i) {  // stays with the slide with which it was copied
-        const auto slide = std::upper_bound(starts.begin() + 1, starts.begin() + count, starts[i]) - starts.begin() - 1;
-        if (taken[i]->duration >= end && taken[i]->duration > taken[slide]->duration) {  // is there for the whole show
+    for (size_t i = count; i < taken.size(); ++i) {
+        const auto photo = std::upper_bound(starts.begin() + 1, starts.begin() + count, starts[i]) - starts.begin() - 1;
+        if (taken[i]->duration >= end && taken[i]->duration > taken[photo]->duration) {  // is there for the whole show
             LastUntil(*taken[i], std::max(taken[i]->GetEnd(), composition.duration), before);
-            continue;
-        }
-        taken[i]->origin += taken[slide]->GetStart() - starts[slide];
-        // What was on another slide might come to a wrong one, or beyond the end. Songs that wait for a longer show
-        // stay there, but words don't: the show may have got shorter when they were cut.
-        const bool isSong = IsSound(*taken[i]) && taken[i]->duration > 2 * taken[slide]->duration;
-        const bool waits = isSong && starts[i] >= end;
-        const bool isNext =
-            taken[i]->GetEnd() > taken[slide]->GetEnd() && taken[i]->GetStart() >= taken[slide]->GetEnd() - fade;
-        if (!waits && (isNext || taken[i]->GetEnd() <= taken[slide]->GetStart())) {
-            taken[i]->origin += taken[slide]->GetStart() - taken[i]->GetStart();
+        } else {
+            MoveWithPhoto(*taken[i], *taken[photo], starts[photo], end, before);
         }
     }
     std::ranges::sort(taken.begin(), taken.begin() + count, {},
