@@ -29,11 +29,16 @@ bool IsSavedLater(const std::string& project, const std::string& snapshot) {
     return saved > GetTimeOfChange(snapshot) || (opened && saved > opened + kTolerance);
 }
 
-// The snapshot folders that are kept for the next start.
+// Earlier versions of the program have kept the snapshot without its folder.
+std::string FindStashedSnapshot(const std::string& stash) {
+    return IsFolder(stash) ? MVManagerUndo::FindLatestSnapshot(stash) : stash;
+}
+
+// What is kept for the next start.
 std::vector<std::string> ListStashes() {
     std::vector<std::string> stashes;
     for (LDirectoryIterator entry(GetAppDataFolder(), "stashed autosave*"); entry.Next();) {
-        if (!MVManagerUndo::FindLatestSnapshot(entry.Path()).empty()) stashes.push_back(entry.Path());
+        if (!FindStashedSnapshot(entry.Path()).empty()) stashes.push_back(entry.Path());
     }
     return stashes;
 }
@@ -89,13 +94,11 @@ void MVRecovery::StashLastAutosave() {
 
 void MVRecovery::RestoreStashedAutosave() {
     if (!MVManagerUndo::FindLatestSnapshot().empty()) return;
-    const auto getTime = [](const std::string& stash) {
-        return GetTimeOfChange(MVManagerUndo::FindLatestSnapshot(stash));
-    };
+    const auto getTime = [](const std::string& stash) { return GetTimeOfChange(FindStashedSnapshot(stash)); };
     const std::vector<std::string> stashes = ListStashes();
     const auto latest = std::ranges::max_element(stashes, {}, getTime);
     if (latest == stashes.end()) return;
+    DeleteFolderFiles(MVManagerUndo::GetSnapshotFolder());  // a killed run may have left something unfinished
     const std::string folder = MVManagerUndo::GetSnapshotFolder();
-    DeleteFolderFiles(folder);  // a killed run may have left something unfinished
-    rename(latest->c_str(), folder.c_str());
+    rename(latest->c_str(), (IsFolder(*latest) ? folder : folder + "/000.apj").c_str());
 }

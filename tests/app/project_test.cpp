@@ -401,11 +401,14 @@ TEST_F(ProjectTest, RecoveredWorkIsSavedWhereItWas) {
 
 TEST_F(ProjectTest, EachRecoveryThatWasPutOffIsOfferedAgain) {
     const std::string left = JoinPath(MVManagerUndo::GetSnapshotFolder(), "000.apj");
-    const std::set<std::string> states = {"первый сбой", "второй сбой"};
+    std::set<std::string> states = {"первый сбой", "второй сбой"};
     for (const std::string& state : states) {  // as older versions leave it, with a file for each undo step
         EXPECT_TRUE(WriteWholeFile(left, "старое") && WriteWholeFile(GetParentFolder(left) + "/001.apj", state));
         MVRecovery::StashLastAutosave();
     }
+    const std::string single = "сбой прежней версии";
+    EXPECT_TRUE(WriteWholeFile(GetAppDataFolder() + "/stashed autosave.apj", single));
+    states.insert(single);
     std::set<std::string> offered;
     for (size_t start = 0; start < states.size(); ++start) {
         MVRecovery::RestoreStashedAutosave();
