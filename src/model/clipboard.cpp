@@ -149,6 +149,7 @@ void MVClipboard::Clear() {
     links_.clear();
     parts_.clear();
     wasCut_ = wereSeveral_ = false;
+    lastSerial_ = LastObjectSerial();
 }
 
 std::string MVClipboard::GetCopyNoun(const MVSourceComposition* composition) const {
@@ -411,6 +412,8 @@ void MVClipboard::RemoveItemsUsing(const MVSourceComposition& composition) {
 }
 
 void MVClipboard::RestoreCompositionLinks(const MVProject& project) {
+    // Undo has taken back serial numbers, too. New objects mustn't get those of what was copied or cut.
+    SetLastObjectSerial(std::max(LastObjectSerial(), lastSerial_));
     for (MVObject& object : objects_.Objects()) {
         if (object.Type() != MVNodeType::CompositionObject) continue;
         auto& shown = static_cast<MVObjectComposition&>(object);

@@ -67,4 +67,5 @@ private:
     std::vector<Part> parts_;
     bool wasCut_ = false;
     bool wereSeveral_ = false;  // several objects were selected
+    int32_t lastSerial_ = 0;    // no serial number in the clipboard is higher
 };

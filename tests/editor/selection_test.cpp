@@ -135,6 +135,21 @@ TEST_F(SelectionTest, CutVerticesReturnToTheirPath) {
     }
 }
 
+TEST_F(SelectionTest, CutObjectsGetNoOtherParentAfterUndo) {
+    for (int twice = 0; twice < 2; ++twice) session.commands.Run(session, kCmdParentObject);
+    {
+        MVEdit edit(session, "Назначить родительский объект");
+        edit.Change(Object(2)).GetTransform().SetParent(&Object(0).GetTransform(), 0);
+    }
+    Composition().SelectObject(Object(2));
+    session.commands.Run(session, kCmdCut);
+    UndoAll();
+    session.commands.Run(session, kCmdParentObject);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(Names(), "левый, Родитель, левый, правый");
+    EXPECT_EQ(Composition().FindParentObject(Object(0)), nullptr) << "that one was undone";
+}
+
 TEST_F(SelectionTest, ObjectsTurnedTogetherStaySelected) {
     Object(0).GetTransform().GetRotation().SetKeyAtTime(0, 1000);
     session.commands.Run(session, kCmdSelectAll);
