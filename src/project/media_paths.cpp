@@ -79,11 +79,10 @@ std::string FindFolderOfSaving(const MVProject& project, const std::string& fold
 }  // namespace
 
 MVMediaPaths::MVMediaPaths(const std::string& project)
-    : folder_(GetParentFolder(ResolveLinks(project))), own_(GetAppDataFolder()) {
+    : folder_(GetParentFolder(ResolveLinks(project))), own_(GetAppDataFolder()), name_(GetFileName(project)) {
     named_ = GetParentFolder(project);
     if (ResolveLinks(named_) != folder_) named_ = folder_;
-    struct stat info;
-    if (stat(project.c_str(), &info) == 0) time_ = info.st_mtime;
+    if (stat(project.c_str(), &info_) != 0) info_ = {};
 }
 
 std::string MVMediaPaths::GetStored(const std::string& file) const {
@@ -96,7 +95,14 @@ std::string MVMediaPaths::GetStored(const std::string& file) const {
 bool MVMediaPaths::HasMovedAlone(const std::string& saved) const {
     constexpr int kLongestMs = 2000;  // the old disk may need a second to wake up, or be gone
     std::call_once(hasAsked_, [&] {
-        const auto isLeft = [saved] { return IsFolder(saved) && !LDirectoryIterator(saved, "*.apj").Next(); };
+        const auto isLeft = [saved, name = name_, own = info_] {
+            struct stat other;
+            for (LDirectoryIterator entry(saved, "*.apj"); entry.Next();) {
+                if (entry.Name() == name || stat(entry.Path().c_str(), &other) != 0) return false;
+                if (other.st_size == own.st_size || other.st_mtime > own.st_mtime) return false;
+            }
+            return IsFolder(saved);
+        };
         hasMovedAlone_ = AskDetached<bool>(kLongestMs, isLeft).value_or(false);
     });
     return hasMovedAlone_;
@@ -107,7 +113,7 @@ std::string MVMediaPaths::GetFile(const std::string& stored, const std::string& 
     const std::string file = ResolveRelativePath(folder_, stored);
     if (saved.empty() || saved == named_) return file;
     const std::string before = ResolveRelativePath(saved, stored);
-    if (HasMovedAlone(saved) && IsNamesake(file, before, time_)) return before;
+    if (HasMovedAlone(saved) && IsNamesake(file, before, info_.st_mtime)) return before;
     const std::string sketch = Transfer(file, saved, folder_);  // if the home folder has moved
     for (const std::string& path : {file, before, sketch}) {
         if (std::string found = FindFile(path); !found.empty()) return found;

@@ -4,11 +4,12 @@
 // files with absolute paths. Where one of the two leads nowhere after a move, the other one may tell the way.
 #pragma once
 
-#include <ctime>
 #include <functional>
 #include <mutex>
 #include <optional>
 #include <string>
+
+#include <sys/stat.h>
 
 #include "model/project.h"
 
@@ -28,13 +29,14 @@ public:
 
 private:
     // True if the project's file has left its old folder to the media: files beside it may only have the same names.
-    // Copies of whole folders leave a project there, and may have newer media.
+    // Copies of whole folders leave the same project there, perhaps edited since then, and may have newer media.
     bool HasMovedAlone(const std::string& saved) const;
 
     const std::string folder_;  // of the project, with links resolved
     const std::string own_;     // the program's own folder, which doesn't move with projects
     std::string named_;         // the same as `folder_`, perhaps with links, as the user names it
-    time_t time_ = 0;           // when the project was saved
+    const std::string name_;    // of the project's file
+    struct stat info_ {};       // about it
     mutable std::once_flag hasAsked_;
     mutable bool hasMovedAlone_ = false;
 };

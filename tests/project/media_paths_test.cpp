@@ -109,6 +109,10 @@ TEST_F(MediaPaths, StayWhenTheProjectAloneMoves) {
     EXPECT_EQ(Open("другой/Фильм.apj").at(0), "другой/море.png") << "a copy may have newer photos";
     std::filesystem::remove(At("film/Фильм.apj"));
     EXPECT_EQ(Open("другой/Фильм.apj"), Expected("film"));
+    EXPECT_TRUE(WriteWholeFile(Make("film/Первый.apj"), "another project"));
+    const auto longAgo = std::filesystem::file_time_type::clock::now() - std::chrono::hours(1);
+    std::filesystem::last_write_time(At("film/Первый.apj"), longAgo);
+    EXPECT_EQ(Open("другой/Фильм.apj"), Expected("film")) << "other projects stay";
 
     EXPECT_TRUE(WriteWholeFile(Make("film/небо.png"), "another photo"));
     Save("film/Фильм.apj");
@@ -116,7 +120,6 @@ TEST_F(MediaPaths, StayWhenTheProjectAloneMoves) {
     EXPECT_EQ(Open("фото/Фильм.apj"), Expected("film")) << "one is beside the project now";
 
     std::filesystem::rename(At("фото/Фильм.apj"), At("другой/Фильм.apj"));
-    const auto longAgo = std::filesystem::file_time_type::clock::now() - std::chrono::hours(1);
     std::filesystem::last_write_time(At("другой/Фильм.apj"), longAgo);
     EXPECT_EQ(Open("другой/Фильм.apj").at(0), "другой/море.png") << "the old folder has got another one since then";
 }
