@@ -197,12 +197,12 @@ void MainDialog::AddCommands() {
 }
 
 void MainDialog::OnCommand(int id, int notifyCode) {
-    controls_.FinishTyping();  // the command applies to what was typed
-    if (id == kCmdStop && isDragging_) {
-        id = kCmdUndo;  // Escape takes a drag back
-    } else if (id == kCmdStop && controls_.GetCanvas().EndDrag()) {
-        return;  // it has changed nothing
+    refresh_.RefreshNow();  // a drag may just have ended
+    if (isDragging_ && (id == kCmdStop || id == kCmdUndo)) {
+        return session_.Undo();  // takes back the drag, also while a text is edited
     }
+    controls_.FinishTyping();                                                // the command applies to what was typed
+    if (id == kCmdStop && controls_.GetCanvas().EndDrag()) return;           // it has changed nothing
     if (id == kCmdDelete || id == kCmdCut) controls_.GetCanvas().EndDrag();  // it would go on with the next vertex
     if (EndsTool(id, session_.GetTool())) {
         const bool finishes = id == kCmdStop || id == kCmdSelectTool || id == kCmdFinishShape;

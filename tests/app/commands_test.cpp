@@ -211,6 +211,38 @@ TEST_F(CommandsTest, UndoEndsWhatTheMouseIsDoing) {
     });
 }
 
+TEST_F(CommandsTest, EscapeTakesBackOnlyTheDrag) {
+    Run({MakeProject()}, [&](Driver& user) {
+        MVEditorSession& session = editor_->GetSession();
+        std::optional<MVEdit> drag;
+        user.onMain([&] {
+            MVSourceComposition& composition = *session.GetComposition();
+            drag.emplace(session, "Переименовать").Change(*composition.ListObjects()[0]).SetName("ромб");
+            drag->Step();
+        });
+        user.settle();
+        user.onMain([&] {
+            drag.reset();
+            editor_->SendCommand(kCmdStop);
+        });
+        EXPECT_THAT(ObjectNames(), HasSubstr("ромб")) << "this drag had already ended";
+
+        Send(user, kCmdText);
+        const auto at = [this](double x, double y) {
+            return platform::Target{.window = Title(), .tag = 100, .at = platform::Point{x, y}};
+        };
+        user.click(at(100, 100));
+        user.type("Привет");
+        const std::string before = Saved(user);
+        user.press(at(108, 112));
+        user.moveTo(at(150, 150));
+        EXPECT_TRUE(Saved(user) != before);
+        Send(user, kCmdStop);
+        user.releaseButton();
+        EXPECT_TRUE(Saved(user) == before) << "the text that was typed earlier stays";
+    });
+}
+
 TEST_F(CommandsTest, WhileAPathIsDrawnItsLastVertexIsDeleted) {
     Run({MakeProject()}, [&](Driver& user) {
         user.key("K");
