@@ -20,6 +20,10 @@ struct Bar : LWindow {
         SetControlRect(kFrameRate, {200, 0, 100, 30});
     }
     void OnCommand(int id, int) override { times.OnCommand(id); }
+    bool OnKeyDown(LKey) override {
+        times.EndTyping();  // the main window does so before each command
+        return true;
+    }
 
     MVEditorSession session;
     MVTimeFields times{*this, session};
@@ -66,6 +70,16 @@ TEST(TimeFields, RefusedTextsLeaveNothingBehind) {
             EXPECT_EQ((*now.Objects().begin()).duration, 30'000) << text;
             EXPECT_EQ(now.format.frameRate, 30) << text;
             EXPECT_FALSE(bar.session.GetUndoSteps().CanUndo()) << text;
+        }
+        for (const int field : {kTime, kDuration, kFrameRate}) {
+            user.click({.tag = field});
+            user.key("Ctrl+A");
+            user.type("12");
+            user.key("Escape");
+            const MVSourceComposition& now = *bar.session.GetComposition();
+            EXPECT_EQ(now.currentTime, 0);
+            EXPECT_EQ(now.duration, 30'000);
+            EXPECT_EQ(now.format.frameRate, 30);
         }
         user.click({.tag = kDuration});
         user.key("Ctrl+A");

@@ -42,6 +42,11 @@ constexpr double kLeastRate = 1, kHighestRate = 60;
 
 double GetFieldWidth(int field) { return field == kFrameRate ? kRateWidth : kTimeWidth; }
 
+bool IsEscapePressed() {
+    const platform::KeyEvent* const key = platform::currentKey();
+    return key && MakeKeyFromEvent(*key) == LKey(LKey::Escape);
+}
+
 }  // namespace
 
 MVTimeFields::MVTimeFields(LWindow& bar, MVEditorSession& session)
@@ -197,8 +202,8 @@ void MVTimeFields::EndTyping() {
     const int field = std::exchange(typed_, 0);
     if (!field) return;
     MVSourceComposition* const edited = session_.GetProject().FindComposition(before_.composition);
-    const bool isValid =
-        edited && (field == kFrameRate ? CheckFrameRate() : CheckTime(field, edited->format.frameRate));
+    const bool isValid = edited && !IsEscapePressed() &&
+                         (field == kFrameRate ? CheckFrameRate() : CheckTime(field, edited->format.frameRate));
     if (edited && frameRate_) {  // moves the objects once, and not for each letter
         const double rate = isValid ? edited->format.frameRate : before_.frameRate;
         edited->format.frameRate = before_.frameRate;

@@ -21,7 +21,7 @@ public:
     // Centred in the bar if there is room, but always between `left` and `right`.
     void Layout(platform::Rect bar, double left, double right);
     bool OnCommand(int id);  // false for commands of other controls
-    void EndTyping();        // restores the value from before if the text is refused
+    void EndTyping();        // restores the value from before after Escape, or if the text is refused
 
 private:
     void ShowTime(int field, int64_t time);
