@@ -204,11 +204,12 @@ void LTextEditorPanel::BuildText(const MVObjectText& edited) {
     ShowText(edited);
 }
 
-// At another time, keyed values differ, and what is typed next belongs to another key.
+// At another time, keyed values differ, and what is typed next belongs to another key. The text also changes when its
+// keys are moved or deleted in the timeline.
 void LTextEditorPanel::FollowTime(const MVObjectText& edited) {
     const double time = edited.GetLocalTime(session_.GetComposition()->currentTime);
-    if (std::exchange(time_, time) == time) return;
-    if (edited.GetText().HasKeys()) {
+    const bool isTimeNew = std::exchange(time_, time) != time;
+    if ((isTimeNew && edited.GetText().HasKeys()) || edited.GetText().GetValueAtTime(time_) != shown_) {
         typing_.reset();
         hasAddedKey_ = false;
         const platform::Range selection = GetEditView(kText)->selection();
@@ -216,7 +217,7 @@ void LTextEditorPanel::FollowTime(const MVObjectText& edited) {
         GetEditView(kText)->select(selection);
         typing_.emplace(session_, "Ввод текста");
     }
-    if (hasProperties_) {
+    if (isTimeNew && hasProperties_) {
         isFilling_ = true;
         ShowProperties(edited);
         isFilling_ = false;
@@ -225,7 +226,7 @@ void LTextEditorPanel::FollowTime(const MVObjectText& edited) {
 
 void LTextEditorPanel::ShowText(const MVObjectText& edited) {
     LEditView* const view = GetEditView(kText);
-    const MVString text = edited.GetText().GetValueAtTime(time_);
+    const MVString text = shown_ = edited.GetText().GetValueAtTime(time_);
     const unsigned all =
         TextView::Family | TextView::FontSize | TextView::Bold | TextView::Italic | TextView::Underline;
     view->SetText(text.GetText());  // text without formatting is shown in the object's font
@@ -413,6 +414,7 @@ void LTextEditorPanel::WriteText() {
     hasAddedKey_ |= strings.HasKeys() && !FindKeyInFrame(composition, *text, strings, composition.currentTime);
     WriteValue(*typing_, composition, *text, strings, typed);
     if (hasAddedKey_) RemoveUselessKey(*text);
+    shown_ = strings.GetValueAtTime(time_);
     // Undo in the text view may have changed the alignment.
     const auto alignment = static_cast<MVTextAlign>(GetEditView(kText)->GetAlignment());
     if (std::exchange(text->alignment, alignment) == alignment) KeepAlignedEdge(*text, before, time_);

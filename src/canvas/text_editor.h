@@ -61,6 +61,7 @@ private:
     MVFillButton color_, strokeColor_;
     MVSerial edited_ = 0;
     double time_ = 0;  // of the object
+    MVString shown_;   // the object's text at this time, when it was shown or typed
     bool isFilling_ = false;
     // The undo step for everything that is typed; the text view has its own undo within it.
     std::optional<MVEdit> typing_;

@@ -338,6 +338,13 @@ TEST_F(CanvasWindow, TheTextEditorFollowsTheTime) {
         user.key("Ctrl+Shift+Z");
         EXPECT_EQ(shown(1000), "Раз\n");
         EXPECT_EQ(shown(0), "Раз");
+        user.onMain([&] {
+            MVObjectText& text = *As<MVObjectText>(editor.session.FindObject(serial));
+            text.GetText().RemoveKey(*text.GetText().FindKeyAtTime(1000));
+            editor.session.Notify({MVChange::Object, serial});
+        });
+        user.type("!");
+        EXPECT_EQ(shown(1000), "Раз!") << "as the deleted key leaves it";
     });
 }
 
