@@ -210,6 +210,8 @@ void MainDialog::OnCommand(int id, int notifyCode) {
         session_.SetTool(MVTool::Select);
     }
     if (!session_.commands.Run(session_, id)) LMainWindow::OnCommand(id, notifyCode);
+    // Many users save now and then while they are writing.
+    if (id == kCmdSaveProject || id == kCmdSaveProjectAs) controls_.GetCanvas().ReturnKeyboardToText();
 }
 
 void MainDialog::UpdateControls() {

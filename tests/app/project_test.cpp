@@ -127,9 +127,14 @@ TEST_F(ProjectTest, ANewOneIsSavedWhereTheUserWants) {
         user.pick("Файл/Новый проект");
         EXPECT_EQ(ObjectNames(), "");
         EXPECT_THAT(Title(), HasSubstr("Без имени"));
+        user.key("T");
+        user.click({.tag = 100, .at = platform::Point{100, 100}});
+        user.type("Ж");
         user.pick("Файл/Сохранить файл проекта как...");
         ChooseFile(user, JoinPath(folder_, "Новый"));
         EXPECT_THAT(Title(), HasSubstr("Новый.apj"));
+        user.type("ук");
+        EXPECT_EQ(ObjectNames(), "Жук") << "the user goes on writing";
     });
     EXPECT_TRUE(FileExists(path));
     EXPECT_EQ(ReadSetting("RecentFileList", "File0"), path);
