@@ -121,6 +121,18 @@ TEST_F(RowCommands, DeleteNeverGoesOnFromAPartToItsObject) {
     }
 }
 
+TEST_F(RowCommands, DeleteTakesNoFilmForItsSound) {
+    MVVideoSource film("film.mp4", {}, 5000, 44100, 2, 220'500);
+    MVAudioSource song("song.wav", 44100, 2, 220'500);
+    for (MVMediaSource* source : {static_cast<MVMediaSource*>(&film), static_cast<MVMediaSource*>(&song)}) {
+        Composition().InsertChild(0, source->CreateObject());
+        Click(RowOf(MVRowId::Sound));
+        EXPECT_TRUE(Object(0).selected);
+        RemoveSelected(session);
+    }
+    EXPECT_EQ(Names(), "film, левый, правый");
+}
+
 TEST_F(RowCommands, AnEffectGoesWhateverElseIsSelected) {
     RegisterEffects();
     for (const int id : {EffectSepia, EffectPixelate}) Object(0).GetEffects().AppendChild(CloneEffectParams(id));

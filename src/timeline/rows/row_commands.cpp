@@ -187,6 +187,11 @@ void ClickLine(MVEditorSession& session, const MVTimelineLine& line, const MVPoi
     if (!line.IsRow()) return ClickProperty(session, *object, line, pointer, opensText);
     if (line.row.kind == MVRowId::Object || line.row.kind == MVRowId::Sound) {
         ClickObject(session, *object, pointer);
+        // A film isn't deleted by a click on its sound.
+        if (line.row.kind == MVRowId::Sound && object->Type() != MVNodeType::SoundObject) {
+            session.GetComposition()->KeepObjects();
+            session.Notify({MVChange::Selection});
+        }
     } else {
         ClickGroup(session, *object, line.row);
     }
