@@ -53,6 +53,7 @@ private:
     void UpdateFont();
     void Apply(int command);  // undo, redo and commands of the clipboard
     void GoBack(bool isRedo);
+    void ReturnFromOtherProgram();
     void WriteProperty(int control);
     void ShowHint();  // after some time without typing, tells how to finish
 
@@ -74,5 +75,7 @@ private:
     std::chrono::steady_clock::time_point opened_;
     platform::Timer hint_{[this] { ShowHint(); }};
     platform::Point hintPlace_;  // the window's position when the hint was scheduled
-    LConnection commands_;
+    bool hadKeyboard_ = false;   // when the user went to another program
+    platform::Timer returning_{[this] { ReturnFromOtherProgram(); }};
+    LConnection commands_, leaving_, comingBack_;
 };
