@@ -242,9 +242,10 @@ bool MainDialog::OnKeyDown(LKey key) {
 }
 
 bool MainDialog::OnKeyRepeat(LKey key) {
-    // After a key or an effect was deleted, its object would be next.
+    // After a key or an effect was deleted, its object would be next. Pasted objects would lie exactly on each other.
     const int command = FindCommandOfKey(MainWindowKeyTable, key);
-    if (command == kCmdDelete || command == kCmdCut || key == LKey::Backspace) return true;
+    const bool isForOnce = command == kCmdDelete || command == kCmdCut || command == kCmdPaste;
+    if (isForOnce || key == LKey::Backspace) return true;
     return controls_.GetTimeline().GetField().IsEditing() || MovesSelection(key, true) || key == LKey(' ') ||
            HandleStandardShortcut(*this, key, MainWindowKeyTable);
 }

@@ -127,6 +127,18 @@ TEST_F(PanesTest, AHeldDeleteTakesOnlyWhatWasSelected) {
     });
 }
 
+TEST_F(PanesTest, AHeldPasteAddsOneCopy) {
+    Run({MakeProject()}, [&](Driver& user) {
+        user.click(Row(0));
+        user.onMain([&] {
+            editor_->OnKeyDown(LKey::Command | 'C');
+            editor_->OnKeyDown(LKey::Command | 'V');
+            for (int i = 0; i < 5; ++i) editor_->OnKeyRepeat(LKey::Command | 'V');
+        });
+        EXPECT_EQ(ObjectNames(), "квадрат, квадрат, круг");
+    });
+}
+
 // Otherwise the number would be for the time at which it is finished.
 TEST_F(PanesTest, PlaybackStopsWhenANumberIsTyped) {
     Run({MakeProject()}, [&](Driver& user) {
