@@ -25,6 +25,7 @@ void RunOnObject(const Target& target) {
     MVObject* const object = target.Find();
     if (!object) return;  // a drawing without an area
     target.session.GetComposition()->SelectObject(*object);
+    if (target.withChildren) target.session.GetComposition()->SelectDescendants(*object, true);
     target.session.Notify({MVChange::Selection, target.serial});
     Run<command>(target);
 }
@@ -192,7 +193,7 @@ LMenu BuildSelectionMenu(MVEditorSession& session, Menu::Place place) {
 LMenu BuildObjectMenu(MVEditorSession& session, LWindow* window, const MVObjectMenu& options) {
     const MVObject* const object = session.FindObject(options.object);
     if (!object) return BuildSelectionMenu(session, options.place);
-    const Target target{session, window, options.object};
+    const Target target{session, window, options.object, options.place == Menu::List};
     bool isUnfolded = false;
     if (options.place != Menu::Timeline) {
         session.requests.Send(editor::AskWhetherUnfolded{options.object, &isUnfolded});

@@ -10,6 +10,7 @@ struct MVMenuTarget {
     MVEditorSession& session;
     LWindow* window;  // the owner of dialogs
     MVSerial serial;
+    bool withChildren = false;  // Cut and Copy take them along, as after a click in the object list
 
     MVObject* Find() const;
     double GetLocalTime() const;  // the current time, in object time

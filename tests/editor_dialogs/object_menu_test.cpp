@@ -116,6 +116,15 @@ TEST_F(ObjectMenuTest, CutsTheObjectInsteadOfItsSelectedKey) {
     EXPECT_EQ(Names(), "правый");
 }
 
+// The parent of a figure can't be seen itself.
+TEST_F(ObjectMenuTest, CopiesAParentWithItsChildren) {
+    session.commands.Add(ListEditCommands());
+    Object(1).GetTransform().LinkParent(&Object(0).GetTransform());
+    Choose(Object(0), "Копировать");
+    session.GetClipboard().Paste(&Composition());
+    EXPECT_EQ(Names(), "левый, правый, левый, правый");
+}
+
 TEST_F(ObjectMenuTest, DeletesAllSelectedObjects) {
     for (MVObject& each : Composition().Objects()) each.selected = true;
     ChooseItem(Build(0), "Удалить");
