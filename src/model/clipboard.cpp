@@ -238,6 +238,7 @@ void MVClipboard::CopyObjects(const MVSourceComposition& composition) {
         copies.back()->SetSerial(object->Serial());
     }
     objects_.currentTime = composition.currentTime;
+    objects_.SetSerial(composition.Serial());
     LinkCopiedParents(selected, copies, objects_.currentTime);
     wereSeveral_ = selected.size() > 1;
 }
@@ -288,6 +289,12 @@ void MVClipboard::PasteObjects(MVSourceComposition& composition) {
     if (start >= composition.duration) {  // behind the end of a shorter composition, nobody could see or drag them
         const int64_t now = composition.currentTime < composition.duration ? composition.currentTime : 0;
         for (MVObject* object : pasted) object->origin += now - start;
+    }
+
+    // Alone among objects that aren't solo, it would hide all of them.
+    const auto isSolo = [](const MVObject& object) { return object.Has(MVObject::Solo); };
+    if (objects_.Serial() != composition.Serial() && std::ranges::none_of(composition.Objects(), isSolo)) {
+        for (MVObject* object : pasted) object->flags &= ~static_cast<uint32_t>(MVObject::Solo);
     }
 
     events_.BeforeEdit("Вставить объекты");

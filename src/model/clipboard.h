@@ -62,7 +62,8 @@ private:
     };
 
     MVEditEvents& events_;
-    MVSourceComposition objects_;  // the copied objects, in their order and with their serial numbers
+    // The copied objects, in their order. They and the composition have the serial numbers of the originals.
+    MVSourceComposition objects_;
     std::vector<Link> links_;
     std::vector<Part> parts_;
     bool wasCut_ = false;

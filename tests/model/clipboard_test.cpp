@@ -246,6 +246,20 @@ TEST_F(Clipboard, ObjectsFromBehindTheEndAreSeen) {
     EXPECT_EQ(other.ListObjects()[1]->GetStart(), 2000);
 }
 
+TEST_F(Clipboard, ASoloObjectHidesNothingElsewhere) {
+    MVObject &solo = AddNull(composition, "соло"), &there = AddNull(other, "там");
+    solo.flags = MVObject::Solo | MVObject::Muted;
+    Copy({&solo});
+    clipboard.Paste(&other);
+    EXPECT_TRUE(other.IsObjectVisible(there) && other.Objects()[0].Has(MVObject::Muted));
+
+    there.flags = MVObject::Solo;
+    for (MVSourceComposition* to : {&composition, &other}) {
+        clipboard.Paste(to);
+        EXPECT_TRUE(to->IsObjectVisible(to->Objects()[0])) << "otherwise it would be hidden itself";
+    }
+}
+
 TEST_F(Clipboard, WholeProperties) {
     auto& from = composition.AppendChild(std::make_unique<MVObjectShape>("из"));
     MVObject& to = AddNull(composition, "в");
