@@ -8,7 +8,7 @@
 #include "corelib/threads/main_thread.h"
 #include "editor/commands/composition_commands.h"
 #include "editor/commands/edit_commands.h"
-#include "editor/commands/slide_objects.h"
+#include "editor/commands/slide_paste.h"
 #include "editor/edit.h"
 #include "editor/messages.h"
 #include "project/backup.h"

@@ -6,6 +6,7 @@
 #include "corelib/text/strings.h"
 #include "editor/command_ids.h"
 #include "editor/commands/selection_commands.h"
+#include "editor/commands/slide_paste.h"
 #include "editor/commands/slides.h"
 #include "editor/conditions.h"
 #include "editor/edit.h"
@@ -66,7 +67,13 @@ const char* ExplainDelete(const MVEditorSession& session) {
     return isOpen ? "Нажмите Esc, чтобы выбрать весь объект" : "Щелкните то, что нужно удалить";
 }
 
-void Copy(MVEditorSession& session) { session.GetClipboard().Copy(session.GetComposition()); }
+void CopyWith(MVEditorSession& session, void (MVClipboard::*copy)(const MVSourceComposition*)) {
+    const MVSourceComposition* const composition = session.GetComposition();
+    const bool hasPages = session.showsStoryboard && composition;
+    const auto withoutFades = hasPages ? CloneWithoutFades(*composition) : nullptr;
+    (session.GetClipboard().*copy)(hasPages ? withoutFades.get() : composition);
+}
+void Copy(MVEditorSession& session) { CopyWith(session, &MVClipboard::Copy); }
 void Paste(MVEditorSession& session) { session.GetClipboard().Paste(session.GetComposition()); }
 bool CanPaste(const MVEditorSession& session) { return HasComposition(session) && !session.GetClipboard().IsEmpty(); }
 
@@ -206,7 +213,7 @@ bool RemoveSelectedParts(MVEditorSession& session) {
 }
 
 void Cut(MVEditorSession& session) {
-    session.GetClipboard().CopyForCut(session.GetComposition());
+    CopyWith(session, &MVClipboard::CopyForCut);
     RemoveSelected(session);
 }
 

@@ -1,72 +1,56 @@
-// The slides of a composition in a new arrangement: in another order, with other lengths, some twice, some gone.
+// A slide show in a new arrangement: its pages in another order, with other lengths, some twice, some gone.
+//
+//   MVSlideArrangement show = KeepSlides(composition);
+//   show.row.erase(show.row.begin() + 2);
+//   ArrangeObjects(project, composition, show);
+//
+// Every object has a home: the page at which it begins, the one at which it ends, and its distances from them. Music
+// and titles of the whole show have the show as their home. That alone tells where an object is in the new arrangement.
 #pragma once
 
-#include <functional>
 #include <vector>
 
-#include "corelib/base/result.h"
-#include "corelib/threads/task_context.h"
-#include "editor/commands/slide_list.h"
-#include "editor/edit.h"
+#include "editor/commands/slide_pages.h"
 
-// A new slide. `source` is the index of the existing slide that it repeats.
-struct MVNewSlide {
-    size_t source;
-    double length;
+class MVProject;
+
+struct MVNewPage {
+    size_t source;                // the index of the existing page that it repeats
+    std::vector<double> lengths;  // of its slides
+    double GetLength() const;
+    void SetLength(double length);  // fades keep theirs if possible
 };
 
 struct MVSlideArrangement {
-    std::vector<MVSlide> before;
-    std::vector<MVSlideRange> groups;     // see GroupSlides
-    std::vector<MVOverlap> overlaps;      // see ListOverlaps
-    std::vector<const MVObject*> sounds;  // by their starts
-    std::vector<MVNewSlide> after;
-    double tolerance = 0;      // see GetSlideTolerance
-    MVSlideRange copied;       // those of `before` that are there twice
-    bool hasAllKeys = false;   // adds keys even for properties without any; needed if there were no slides
-    bool isSlideShow = false;  // of images or videos
+    std::vector<MVSlide> slides;  // as they are
+    std::vector<MVPage> pages;
+    std::vector<MVNewPage> row;  // as they shall be
+    double begin = 0, end = 0;   // of the existing show. Pages that are about to be added begin after it
+    double tolerance = 0;        // see GetSlideTolerance
+    bool hasAllKeys = false;     // adds keys even for properties without any; needed if there were no slides
 
-    double GetBegin() const { return before.front().start; }
-    double GetEnd() const { return GetStart(after.size()); }
-    double GetStart(size_t slide) const;          // of a new slide
-    double GetOverlap(size_t slide) const;        // how long the picture before a new slide goes on behind its own
-    double GetPictureLength(size_t slide) const;  // of a new slide, together with others of the same picture
-    MVTimeSpan GetSpan(const MVObject& object) const { return GetOwnSpan(object, overlaps, tolerance); }
-    bool KeepsOrder() const;
+    double GetStart(size_t newPage) const;
+    MVNewPage Keep(size_t page) const;  // with its length
+    bool KeepsOrder() const;            // of all pages
+    bool IsSlideShow() const;           // with several pages, and with photos
+
+    // The pages on which the object is, or what is there during that time; an empty range if there are none.
+    MVSlideRange FindHome(const MVObject& object) const;
+    MVSlideRange FindHome(const MVTimeSpan& span) const;
+    // A title for the whole show may appear somewhat later than the first photo, or disappear before the last one does.
+    bool IsForWholeShow(const MVObject& object) const;
+
+private:
+    size_t CountPages() const;  // of the existing show
 };
 
-MVSlideArrangement KeepSlides(const MVSourceComposition& composition);  // all of them as they are
+// All of them as they are. For `isPart` see ListPages.
+MVSlideArrangement KeepSlides(const MVSourceComposition& composition, bool isPart = false);
 
-// In a show whose photos fade into each other, a new one does so, too, instead of fading from the background.
-void AddFade(const MVObject& photo, MVSlideArrangement& slides);
-
-// Moves the objects and their keys. `changeFirst` is called before that.
-using MVChangeFirst = std::function<void(MVEdit& edit)>;
-LResult ArrangeSlides(LTaskContext& task, MVEditorSession& session, const MVSlideArrangement& slides, MVEdit&& edit,
-                      const MVChangeFirst& changeFirst = {});
-
-// For objects that come, go or change their length
+// Moves the objects and their keys, and sets the duration of the composition.
+void ArrangeObjects(MVProject& project, MVSourceComposition& composition, const MVSlideArrangement& show);
 
 // The longest time that the object can be shown or played. If its file was replaced by a shorter clip, it already lasts
 // longer, and shows the last frame.
 int64_t GetLongestDuration(const MVObject& object);
 void SetTimeSpan(MVObject& object, int64_t start, int64_t end);
-
-// Sounds keep their lengths, also if they last longer than the show.
-void SetDurationOfPictures(MVProject& project, MVSourceComposition& composition, int64_t duration);
-
-// A title for the whole show may appear somewhat later than the first picture, or disappear before the last one does.
-// What is visible on less than half of these is a caption, which stays with its pictures.
-bool IsOnAllSlides(const MVTimeSpan& span, const MVSlideArrangement& slides);
-
-// Songs that follow each other are one piece of music, and so are the parts of a song that was cut.
-struct MVMusic {
-    const MVObject *first, *last;  // the sound itself if it is alone
-    bool isWords;                  // true if it belongs to the slide at which it begins, and isn't music
-    double GetStart() const { return static_cast<double>(first->GetStart()); }
-    double GetEnd() const { return static_cast<double>(last->GetEnd()); }
-};
-MVMusic FindMusic(const MVObject& sound, const MVSlideArrangement& slides);
-
-// Lengthens or shortens something that lasts for the whole show. Its fades keep their distance from both ends.
-void LastUntil(MVObject& object, int64_t end, const MVSlideArrangement& slides);

@@ -1,15 +1,16 @@
-// The slides of a composition, and what is visible on them. A new slide begins wherever a visible property has a key.
+// The slides of a composition. A new slide begins wherever a visible property has a key.
 #pragma once
 
 #include <vector>
 
 #include "model/composition.h"
 
-struct MVSlide {
-    double start = 0, end = 0;  // in milliseconds
+struct MVTimeSpan {
+    double start = 0, end = 0;  // composition time, in milliseconds
     double GetLength() const { return end - start; }
-    bool operator==(const MVSlide&) const = default;
+    bool operator==(const MVTimeSpan&) const = default;
 };
+using MVSlide = MVTimeSpan;
 
 // Slides that follow each other: from `first` up to `last`, which isn't one of them.
 struct MVSlideRange {
@@ -21,14 +22,6 @@ struct MVSlideRange {
 
 std::vector<MVSlide> ListSlides(const MVSourceComposition& composition);          // in order of time
 size_t FindSlideAtTime(const std::vector<MVSlide>& slides, double milliseconds);  // the first one if it is too early
-struct MVTimeSpan {
-    double start, end;  // in composition time
-    double GetLength() const { return end - start; }
-};
-
-// An image or video with keys of its own, for example for a fade, fills several slides. They are moved, copied and
-// deleted together. Returns for each slide the ones that it belongs to.
-std::vector<MVSlideRange> GroupSlides(const MVSourceComposition& composition, const std::vector<MVSlide>& slides);
 
 // For the functions that change slides
 
@@ -45,27 +38,16 @@ constexpr MVSlideLook kSlideLooks[] = {
 
 MVAnimationBase* FindLook(MVObject& object, MVPropertyId id);  // null if it has no such property
 
+// Lets a slide begin at that time, which may be before the start of the object. It doesn't float when it is moved
+// later.
+void MarkSlide(MVObject& object, double start);
 // Those with a single key that animates nothing, but begins a slide: at the start of the object, or before it if that
 // was cut off later.
 std::vector<MVAnimationBase*> FindSlideMarks(MVObject& object);
 
 MVTimeSpan GetTimeSpan(const MVObject& object);
-
-// Pictures may overlap, for example while one fades into the next. That time belongs to the slides of the later one.
-struct MVOverlap {
-    double start, end;
-    MVSerial inFront;  // the later picture if it covers the other one, else 0
-};
-std::vector<MVOverlap> ListOverlaps(const MVSourceComposition& composition, const std::vector<MVSlide>& slides);
-// Without the time that it spends on the slides of other pictures.
-MVTimeSpan GetOwnSpan(const MVObject& object, const std::vector<MVOverlap>& overlaps, double tolerance);
-
 bool IsSound(const MVObject& object);
 bool IsPicture(const MVObject& object);  // an image or a video
 
 // Differences of up to a frame don't count. Times are rounded to milliseconds.
 double GetSlideTolerance(const MVSourceComposition& composition);
-// The slides on which something is visible during that time.
-MVSlideRange FindSlides(const std::vector<MVSlide>& slides, const MVTimeSpan& span, double tolerance);
-// The slides that are filled by what is visible during that time; an empty range if it begins or ends within one.
-MVSlideRange FindFilledSlides(const std::vector<MVSlide>& slides, const MVTimeSpan& span, double tolerance);

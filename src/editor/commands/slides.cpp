@@ -3,13 +3,13 @@
 #include <algorithm>
 #include <cmath>
 #include <set>
-#include <span>
 #include <utility>
 
+#include "editor/commands/object_speed.h"
 #include "editor/commands/slide_arrangement.h"
-#include "editor/commands/slide_objects.h"
+#include "editor/commands/slide_keys.h"
+#include "editor/commands/slide_music.h"
 #include "editor/edit.h"
-#include "model/reversed_keys.h"
 #include "model/time_math.h"
 #include "project/project_items.h"
 
@@ -39,315 +39,200 @@ void MarkFilm(MVEdit&& edit, MVSourceComposition& composition) {
     }
     MVObject& first = **std::ranges::min_element(seen, {}, &MVObject::GetStart);
     if (IsPicture(first)) return;
-    edit.Change(first).GetTransform().GetAnchor().AddKeyAtTime(static_cast<double>(-first.origin));
+    MarkSlide(edit.Change(first), 0);
 }
 
-// Afterwards that new slide is shown.
-LResult ApplyAndShow(LTaskContext& task, MVEditorSession& session, const MVSlideArrangement& slides, size_t shown) {
-    const LResult result = ArrangeSlides(task, session, slides, MVEdit(session, kUndoName));
-    if (result == LResult::Done) session.SetCurrentTime(RoundToInteger(slides.GetStart(shown)));
-    return result;
-}
+auto At(std::vector<MVNewPage>& row, size_t index) { return row.begin() + static_cast<ptrdiff_t>(index); }
 
-auto At(std::vector<MVNewSlide>& slides, size_t index) { return slides.begin() + static_cast<ptrdiff_t>(index); }
+// Afterwards, that time of the new arrangement is shown.
+LResult Apply(LTaskContext& task, MVEditorSession& session, const MVSlideArrangement& show, double shownTime) {
+    if (task.ShouldStop()) return LResult::Cancelled;  // not later, when only some objects have moved
+    if (session.GetComposition()->GetChildren().empty()) return LResult::Failed;
+    session.GetPlayback().Stop();
+    {
+        MVEdit edit(session, kUndoName);
+        ArrangeObjects(edit.ChangeProject(), *session.GetComposition(), show);
+    }
+    session.SetCurrentTime(RoundToInteger(shownTime));
+    return LResult::Done;
+}
 
 MVSlideArrangement KeepSlides(const MVEditorSession& session) {
     return session.GetComposition() ? KeepSlides(*session.GetComposition()) : MVSlideArrangement();
 }
 
-// The slides whose lengths follow the object; an empty range if no slides are shown, or if it is only their background.
-MVSlideRange FindOwnSlides(const MVEditorSession& session, const MVObject& object, const MVSlideArrangement& slides) {
-    if (!session.showsStoryboard || IsSound(object)) return {};
-    const MVSlideRange own = FindFilledSlides(slides.before, slides.GetSpan(object), slides.tolerance);
-    const bool isGroup = own.Count() > 1 && slides.groups[own.first] == own;
-    return own.Count() == 1 || isGroup ? own : MVSlideRange();
+size_t FindPageOf(const MVSlideArrangement& show, size_t slide) {
+    return static_cast<size_t>(
+               std::ranges::upper_bound(show.pages, slide, {}, [](const MVPage& page) { return page.slides.first; }) -
+               show.pages.begin()) -
+           1;
 }
 
-// The longest slide takes the difference, so that fades keep their lengths, unless too little would remain of it.
-void SetLength(std::span<MVNewSlide> slides, double length) {
-    MVNewSlide& longest = *std::ranges::max_element(slides, {}, &MVNewSlide::length);
-    double before = 0;
-    for (const MVNewSlide& slide : slides) before += slide.length;
-    const double rest = longest.length + length - before;
-    if (rest >= longest.length / 4) {
-        longest.length = rest;
-    } else {
-        for (MVNewSlide& slide : slides) slide.length = std::max(std::round(slide.length * length / before), 1.0);
-    }
+// The new page whose length follows the object; null if no slides are shown, or if it is only their background.
+MVNewPage* FindOwnPage(const MVEditorSession& session, const MVObject& object, MVSlideArrangement& show) {
+    const MVSlideRange home = show.FindHome(object);
+    if (!session.showsStoryboard || IsSound(object) || home.Count() != 1) return nullptr;
+    const MVPage& page = show.pages[home.first];
+    const MVTimeSpan span = GetTimeSpan(object);
+    const bool isFilled = std::abs(span.start - page.start) < show.tolerance && span.end > page.end - show.tolerance;
+    return isFilled || page.photo == object.Serial() ? &show.row[home.first] : nullptr;
+}
+
+// The object gets the new length, apart from the time in which it fades into the next one.
+void SetLength(MVNewPage& page, const MVObject& object, double length) {
+    const double fade = static_cast<double>(object.duration) - page.GetLength();
+    page.SetLength(std::max(std::round(length) - fade, 1.0));
 }
 
 // After the end of its clip, a slide would be empty.
-double GetLongestSlide(const MVSourceComposition& composition, const MVSlideArrangement& slides, size_t slide) {
-    double longest = 0;
-    for (const MVObject& object : composition.Objects()) {
-        const MVSlideRange filled = FindFilledSlides(slides.before, slides.GetSpan(object), slides.tolerance);
-        if (!IsPicture(object) || filled != slides.groups[slide]) continue;
-        longest = std::max(longest, static_cast<double>(GetLongestDuration(object)));
-    }
-    const double others = slides.GetPictureLength(slide) - slides.before[slide].GetLength();
-    return longest > 0 ? longest - others : static_cast<double>(kFarthestTime);
+double GetLongestSlide(const MVSourceComposition& composition, const MVSlideArrangement& show, size_t page,
+                       double length) {
+    const MVObject* const photo = composition.FindObject(show.pages[page].photo);
+    const double others = show.row[page].GetLength() - length;
+    return static_cast<double>(photo ? GetLongestDuration(*photo) : kFarthestTime) - others;
 }
 
-// A caption or words whose slides would no longer begin anywhere, because they had no keys.
-struct Orphan {
-    MVSerial object;
-    double slideStart;
-};
-
-// Removes the slides whose images or videos are about to be deleted, unless a caption or words remain there.
-std::vector<Orphan> RemoveSlidesOf(const std::vector<MVSerial>& deleted, const MVSourceComposition& composition,
-                                   MVSlideArrangement& slides) {
-    const std::set<MVSerial> serials(deleted.begin(), deleted.end());
-    const auto isDeleted = [&](const MVObject& object) { return serials.contains(object.Serial()); };
-    std::vector<Orphan> orphans;
-    for (const MVObject& picture : composition.Objects()) {
-        const MVSlideRange own = FindFilledSlides(slides.before, slides.GetSpan(picture), slides.tolerance);
-        if (!IsPicture(picture) || !isDeleted(picture) || own.Count() == 0 || slides.groups[own.first] != own) continue;
-        const MVObject* heir = nullptr;
-        for (const MVObject& object : composition.Objects()) {
-            if (isDeleted(object)) continue;
-            const MVSlideRange range = FindSlides(slides.before, slides.GetSpan(object), slides.tolerance);
-            const bool isThere =
-                own.Has(range.first) && (IsSound(object) ? FindMusic(object, slides).isWords : range.last <= own.last);
-            if (isThere) heir = &object;
-        }
-        if (!heir) std::erase_if(slides.after, [&](const MVNewSlide& slide) { return own.Has(slide.source); });
-        if (heir) orphans.push_back({heir->Serial(), slides.before[own.first].start});
+// Closes the pages that lose their photo, unless something else is only there. That gets a key, so that its page still
+// begins. False if there are no such pages.
+bool ClosePages(const MVSourceComposition& composition, const std::set<MVSerial>& deleted, MVSlideArrangement& show) {
+    bool losesPhotos = false;
+    const std::vector<std::vector<MVObject*>> contents = ListContents(composition, show);
+    for (size_t i = contents.size(); i-- > 0;) {
+        MVPage& page = show.pages[i];
+        if (!deleted.contains(page.photo)) continue;
+        losesPhotos = true;
+        page.photo = 0;
+        page.fadeIn = 0;
+        const auto isLeft = [&](const MVObject* object) { return !deleted.contains(object->Serial()); };
+        const auto left = std::ranges::find_if(contents[i], isLeft);
+        left == contents[i].end() ? void(show.row.erase(At(show.row, i))) : MarkSlide(**left, page.start);
     }
-    return orphans;
-}
-
-// What lies before the start of the composition would take the place of what is seen. So would what lies behind the end
-// if the object turns around.
-void CutUnseen(MVObject& object, bool turns) {
-    const int64_t duration = static_cast<const MVSourceComposition*>(object.Parent())->duration;
-    const int64_t start = std::max<int64_t>(object.GetStart(), 0);
-    const int64_t end = turns ? std::min(object.GetEnd(), duration) : object.GetEnd();
-    if (start >= end) return;
-    object.inPoint += start - object.GetStart();
-    object.duration = end - start;
-}
-
-// After a cut the source goes on. If the object ended between two frames, one more picture would be seen. A composition
-// ends before its last one then, since it would be seen through what follows.
-void EndOnFrame(MVObject& object, double frameRate) {
-    const int64_t sourceEnd = object.origin + object.GetFullDuration();
-    int64_t end = TimeOnFrame(static_cast<double>(object.GetEnd()), frameRate);
-    if (object.Type() == MVNodeType::CompositionObject && end > sourceEnd + 2) {  // rounded times may be early
-        end = TimeOfFrame(FrameSeenAt(object.GetEnd(), frameRate), frameRate);
-    }
-    if (end > object.GetStart() && end <= sourceEnd) object.duration = end - object.GetStart();
-}
-
-// How much earlier the keys come than in a plain reflection, so that the last frame becomes the first one.
-double GetKeyLead(const MVObject& object, double frameRate) {
-    if (object.speed > 0 || object.Type() == MVNodeType::SoundObject) return 0;
-    const int64_t last = TimeOfFrame(FrameSeenAt(object.GetEnd() - 1, frameRate), frameRate);
-    return std::min(static_cast<double>(object.GetEnd() - last), std::ceil(-FrameLength(frameRate) / object.speed));
-}
-
-// A key slightly behind the start of its frame would be seen a frame late.
-void PutNearKeysOnFrames(MVObject& object, double frameRate) {
-    const auto origin = static_cast<double>(object.origin);
-    for (MVAnimationBase* parameter : CollectParameters(object)) {
-        const MVKeyList keys = parameter->KeyList();
-        for (size_t i = 0; i < keys.size(); ++i) {
-            const double time = OnNearFrame(origin + keys[i].time, frameRate) - origin;
-            const bool keepsOrder =
-                (i == 0 || keys[i - 1].time < time) && (i + 1 == keys.size() || time < keys[i + 1].time);
-            if (keepsOrder) keys[i].time = time;
-        }
-    }
-}
-
-// The object keeps its start. Keys that make slides stay where they are: those of its look if it has slides of its own,
-// else its marks.
-void ChangeSpeedInPlace(MVObject& object, double speed, bool hasSlides) {
-    const double frameRate = static_cast<const MVSourceComposition*>(object.Parent())->format.frameRate;
-    const bool turns = speed * object.speed < 0;
-    CutUnseen(object, turns);
-    if (turns && !hasSlides) EndOnFrame(object, frameRate);
-    const int64_t start = object.GetStart(), inPoint = object.inPoint, length = object.duration;
-    std::vector<MVAnimationBase*> look;
-    for (const MVSlideLook& each : kSlideLooks) {
-        if (MVAnimationBase* const parameter = FindLook(object, each.id)) look.push_back(parameter);
-    }
-    std::vector<std::pair<MVAnimationBase*, std::unique_ptr<MVAnimationBase>>> kept;
-    for (MVAnimationBase* parameter : hasSlides ? look : FindSlideMarks(object)) {
-        kept.emplace_back(parameter, CloneNode(*parameter));
-    }
-    LeadKeys(object, -GetKeyLead(object, frameRate));
-    const auto rest = static_cast<double>(object.GetFullDuration() - inPoint - length);
-    const bool isWhole = !turns && std::abs(rest) < FrameLength(frameRate) - 1;  // but for a part of its last picture
-    object.ChangeSpeed(speed);
-    if (isWhole && !hasSlides) object.duration = object.GetFullDuration() - object.inPoint;
-    object.origin = start - object.inPoint;
-    if (!hasSlides && object.duration != length) EndOnFrame(object, frameRate);
-    LeadKeys(object, GetKeyLead(object, frameRate));
-    PutNearKeysOnFrames(object, frameRate);
-    for (const auto& [parameter, before] : kept) {
-        before->MapKeyTimes(static_cast<double>(inPoint - object.inPoint), 1);
-        VisitParameter(*parameter, [&](auto& value) {
-            using Value = std::remove_reference_t<decltype(value)>;
-            static_cast<Value::Keyed&>(value) = static_cast<const Value&>(*before);
-        });
-    }
-    const auto first = static_cast<double>(object.inPoint);  // rounded, unlike the keys
-    for (MVAnimationBase* parameter : look) {
-        for (const MVKey& key : parameter->KeyList()) {
-            if (std::abs(key.time - first) >= 1) continue;
-            parameter->RetimeKey(key, first);
-            break;
-        }
-    }
+    return losesPhotos;
 }
 
 }  // namespace
 
 LResult AddSlide(LTaskContext& task, MVEditorSession& session) {
-    MVSlideArrangement slides = KeepSlides(session);
-    if (!slides.before.empty()) return DuplicateSlide(task, session, slides.before.size() - 1);
+    MVSlideArrangement show = KeepSlides(session);
+    if (!show.slides.empty()) return DuplicateSlide(task, session, show.slides.size() - 1);
     MVSourceComposition* const composition = session.GetComposition();
     if (!composition) return LResult::Failed;
-    if (IsFilm(*composition, slides.tolerance)) {
+    if (IsFilm(*composition, show.tolerance)) {
         session.GetPlayback().Stop();
         MarkFilm(MVEdit(session, kUndoName), *composition);
         session.SetCurrentTime(0);
         return LResult::Done;
     }
-    slides.before = {{0, static_cast<double>(std::max<int64_t>(composition->duration, 1))}};
-    slides.groups = {{0, 1}};
-    slides.after = {{0, kFirstLength}};
-    slides.hasAllKeys = true;
-    return ApplyAndShow(task, session, slides, 0);
+    show.slides = {{0, std::max(show.end, 1.0)}};
+    show.pages = {{{0, 1}, 0, show.slides[0].end}};
+    show.row = {{0, {kFirstLength}}};
+    show.hasAllKeys = true;
+    return Apply(task, session, show, 0);
 }
 
 LResult DuplicateSlide(LTaskContext& task, MVEditorSession& session, size_t slide) {
-    MVSlideArrangement slides = KeepSlides(session);
-    if (slide >= slides.before.size()) return LResult::Failed;
-    slides.hasAllKeys = slide + 1 == slides.before.size();
-    slides.copied = slides.groups[slide];
-    const auto& [first, last] = slides.copied;
-    const std::vector<MVNewSlide> copies(At(slides.after, first), At(slides.after, last));
-    slides.after.insert(At(slides.after, last), copies.begin(), copies.end());
-    return ApplyAndShow(task, session, slides, last);
+    MVSlideArrangement show = KeepSlides(session);
+    if (slide >= show.slides.size()) return LResult::Failed;
+    const size_t page = FindPageOf(show, slide);
+    show.hasAllKeys = page + 1 == show.pages.size();
+    show.row.insert(At(show.row, page), show.Keep(page));
+    return Apply(task, session, show, show.GetStart(page + 1));
 }
 
 LResult DeleteSlide(LTaskContext& task, MVEditorSession& session, size_t slide) {
-    MVSlideArrangement slides = KeepSlides(session);
-    if (slide >= slides.before.size()) return LResult::Failed;
-    const MVSlideRange deleted = slides.groups[slide];
-    slides.after.erase(At(slides.after, deleted.first), At(slides.after, deleted.last));
-    return ApplyAndShow(task, session, slides,
-                        std::min(deleted.first, slides.after.empty() ? 0 : slides.after.size() - 1));
+    MVSlideArrangement show = KeepSlides(session);
+    if (slide >= show.slides.size()) return LResult::Failed;
+    const size_t page = FindPageOf(show, slide);
+    show.row.erase(At(show.row, page));
+    return Apply(task, session, show, show.GetStart(std::min(page, std::max<size_t>(show.row.size(), 1) - 1)));
 }
 
 LResult MoveSlide(LTaskContext& task, MVEditorSession& session, size_t from, size_t to) {
-    MVSlideArrangement slides = KeepSlides(session);
-    if (std::max(from, to) >= slides.before.size() || from == to) return LResult::Failed;
-    const MVSlideRange moved = slides.groups[from], target = slides.groups[to];
-    if (moved.Has(to)) return LResult::Done;
-    const auto first = At(slides.after, moved.first), last = At(slides.after, moved.last);
-    if (from < to) {
-        std::rotate(first, last, At(slides.after, std::max(target.last, moved.last)));
-    } else {
-        std::rotate(At(slides.after, std::min(target.first, moved.first)), first, last);
-    }
-    const auto shown = std::ranges::find(slides.after, from, &MVNewSlide::source);
-    return ApplyAndShow(task, session, slides, static_cast<size_t>(shown - slides.after.begin()));
+    MVSlideArrangement show = KeepSlides(session);
+    if (std::max(from, to) >= show.slides.size() || from == to) return LResult::Failed;
+    const size_t page = FindPageOf(show, from), target = FindPageOf(show, to);
+    if (page == target) return LResult::Done;
+    show.row.erase(At(show.row, page));
+    show.row.insert(At(show.row, target), show.Keep(page));
+    return Apply(task, session, show, show.GetStart(target) + show.slides[from].start - show.pages[page].start);
 }
 
 LResult SetSlideLength(LTaskContext& task, MVEditorSession& session, size_t slide, double milliseconds) {
-    MVSlideArrangement slides = KeepSlides(session);
-    if (slide >= slides.before.size() || !(milliseconds >= 1)) return LResult::Failed;
-    const double longest = GetLongestSlide(*session.GetComposition(), slides, slide);
-    const double length = std::min(std::round(milliseconds), longest);
-    if (IsSame(slides.after[slide].length, length)) return LResult::Done;
-    slides.after[slide].length = length;
-    return ApplyAndShow(task, session, slides, slide);
+    MVSlideArrangement show = KeepSlides(session);
+    if (slide >= show.slides.size() || !(milliseconds >= 1)) return LResult::Failed;
+    const size_t page = FindPageOf(show, slide);
+    double& length = show.row[page].lengths[slide - show.pages[page].slides.first];
+    const double longest = GetLongestSlide(*session.GetComposition(), show, page, length);
+    const double newLength = std::min(std::round(milliseconds), longest);
+    if (IsSame(length, newLength)) return LResult::Done;
+    length = newLength;
+    return Apply(task, session, show, show.slides[slide].start);
 }
 
 void SetShowDuration(MVEditorSession& session, int64_t milliseconds, const char* undoName) {
     MVSourceComposition& composition = *session.GetComposition();
-    MVSlideArrangement slides = KeepSlides(session);
-    const MVSlideRange last = slides.groups.empty() ? MVSlideRange() : slides.groups.back();
-    const double length = last.Count() > 0 ? static_cast<double>(milliseconds) - slides.before[last.first].start : 0;
+    MVSlideArrangement show = KeepSlides(composition);
+    MVEdit edit(session, undoName);
     // Pictures that were cut off earlier come back instead.
     const bool isCut = std::ranges::any_of(composition.Objects(), [&](const MVObject& object) {
         return IsPicture(object) && object.GetEnd() > composition.duration;
     });
-    if (length >= slides.tolerance && !isCut) {
-        SetLength(std::span(slides.after).subspan(last.first), length);
-        LPlainTaskContext task;
-        (void)ArrangeSlides(task, session, slides, MVEdit(session, undoName));
-        return;
+    const double length = show.pages.empty() ? 0 : static_cast<double>(milliseconds) - show.pages.back().start;
+    if (length >= show.tolerance && !isCut) {
+        show.row.back().SetLength(length);
+        return ArrangeObjects(edit.ChangeProject(), composition, show);
     }
-    MVEdit edit(session, undoName);
-    const std::vector<MVObject*> lasting = FindLasting(composition, slides).objects;
-    SetDurationOfPictures(edit.ChangeProject(), composition, milliseconds);
+    std::vector<MVObject*> lasting;
+    std::vector<std::pair<MVObject*, int64_t>> sounds;  // they keep their lengths, also beyond the end
+    for (const MVMusic& music : ListMusic(composition, show)) {
+        for (MVObject* const sound : music.sounds) sounds.emplace_back(sound, sound->duration);
+        if (!music.isWords && music.GetEnd() > show.end - show.tolerance) lasting.push_back(music.sounds.back());
+    }
+    for (MVObject& object : composition.Objects()) {
+        if (!IsSound(object) && show.IsForWholeShow(object)) lasting.push_back(&object);
+    }
+    SetCompositionDuration(edit.ChangeProject(), composition, milliseconds);
+    for (const auto& [sound, before] : sounds) sound->duration = before;
     for (MVObject* const object : lasting) {
-        if (object->GetStart() < milliseconds) LastUntil(*object, milliseconds, slides);
+        if (object->GetStart() < milliseconds) LastUntil(*object, milliseconds, show);
     }
 }
 
 void SetObjectSpeed(MVEditorSession& session, MVSerial serial, double speed) {
-    constexpr char undoName[] = "Изменить скорость объекта";
     MVObject* const object = session.FindObject(serial);
     if (!object || IsNearZero(speed)) return;
-    MVSlideArrangement slides = KeepSlides(session);
-    const MVSlideRange own = FindOwnSlides(session, *object, slides);
-    if (own.Count() == 0) {
-        MVEdit edit(session, undoName);
-        ChangeSpeedInPlace(edit.Change(*object), speed, false);
-        return;
-    }
-
-    const double overlap = static_cast<double>(object->duration) - slides.GetSpan(*object).GetLength();
-    const double length = slides.before[own.last - 1].end - slides.before[own.first].start + overlap;
-    SetLength(std::span(slides.after).subspan(own.first, own.Count()),
-              std::max(std::round(length * std::abs(object->speed / speed)) - overlap, 1.0));
-    LPlainTaskContext task;
-    (void)ArrangeSlides(task, session, slides, MVEdit(session, undoName),
-                        [&](MVEdit& edit) { ChangeSpeedInPlace(edit.Change(*object), speed, true); });
+    MVSlideArrangement show = KeepSlides(session);
+    MVNewPage* const page = FindOwnPage(session, *object, show);
+    if (page) SetLength(*page, *object, static_cast<double>(object->duration) * std::abs(object->speed / speed));
+    const int64_t start = object->GetStart(), end = object->GetEnd();
+    MVEdit edit(session, "Изменить скорость объекта");
+    ChangeSpeedInPlace(edit.Change(*object), speed, page);
+    if (!page) return;
+    SetTimeSpan(*object, start, end);
+    ArrangeObjects(edit.ChangeProject(), *session.GetComposition(), show);
 }
 
 void SetObjectDuration(MVEditorSession& session, MVSerial serial, int64_t duration) {
-    constexpr char undoName[] = "Изменить длительность объекта";
     MVObject* const object = session.FindObject(serial);
     if (!object || duration == object->duration) return;
     // Texts and shapes may be shorter than the image on their slide.
-    MVSlideArrangement slides = KeepSlides(session);
-    const MVSlideRange own = IsPicture(*object) ? FindOwnSlides(session, *object, slides) : MVSlideRange();
-    if (own.Count() == 0) {
-        MVEdit(session, undoName).Change(*object).duration = duration;
+    MVSlideArrangement show = KeepSlides(session);
+    MVNewPage* const page = IsPicture(*object) ? FindOwnPage(session, *object, show) : nullptr;
+    MVEdit edit(session, "Изменить длительность объекта");
+    if (!page) {
+        edit.Change(*object).duration = duration;
         return;
     }
-    const double overlap = static_cast<double>(object->duration) - slides.GetSpan(*object).GetLength();
-    SetLength(std::span(slides.after).subspan(own.first, own.Count()),
-              std::max(static_cast<double>(duration) - overlap, 1.0));
-    LPlainTaskContext task;
-    (void)ArrangeSlides(task, session, slides, MVEdit(session, undoName));
+    SetLength(*page, *object, static_cast<double>(duration));
+    ArrangeObjects(edit.ChangeProject(), *session.GetComposition(), show);
 }
 
 void DeleteObjects(MVEditorSession& session, const std::vector<MVSerial>& objects, const char* undoName) {
-    MVSlideArrangement slides;
-    std::vector<Orphan> orphans;
-    if (session.showsStoryboard) {
-        slides = KeepSlides(session);
-        orphans = RemoveSlidesOf(objects, *session.GetComposition(), slides);
-    }
-    const auto deleteThem = [&](MVEdit& edit) {
-        MVSourceComposition& composition = edit.ChangeComposition();
-        for (const MVSerial serial : objects) composition.DeleteObject(*composition.FindObject(serial));
-        for (const auto& [serial, slideStart] : orphans) {
-            MVObject& object = *composition.FindObject(serial);
-            object.GetTransform().GetPosition().AddKeyAtTime(slideStart - static_cast<double>(object.origin));
-        }
-    };
-    if (slides.after.size() == slides.before.size()) {
-        MVEdit edit(session, undoName);
-        return deleteThem(edit);
-    }
-    LPlainTaskContext task;
-    (void)ArrangeSlides(task, session, slides, MVEdit(session, undoName), deleteThem);
+    MVEdit edit(session, undoName);
+    MVSourceComposition& composition = edit.ChangeComposition();
+    MVSlideArrangement show;
+    if (session.showsStoryboard) show = KeepSlides(composition);
+    const bool changesPages = show.IsSlideShow() && ClosePages(composition, {objects.begin(), objects.end()}, show);
+    for (const MVSerial serial : objects) composition.DeleteObject(*composition.FindObject(serial));
+    if (changesPages) ArrangeObjects(edit.ChangeProject(), composition, show);
 }

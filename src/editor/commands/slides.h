@@ -6,7 +6,7 @@
 
 #include "corelib/base/result.h"
 #include "corelib/threads/task_context.h"
-#include "editor/commands/slide_list.h"
+#include "editor/commands/slide_pages.h"
 #include "editor/edit.h"
 
 // Each call is one undo step, and shows the slide that it has changed or made. If the task is stopped, the changes made

@@ -1,0 +1,97 @@
+#include "editor/commands/object_speed.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "editor/commands/slide_list.h"
+#include "model/composition.h"
+#include "model/reversed_keys.h"
+#include "model/time_math.h"
+
+namespace {
+
+// What lies before the start of the composition would take the place of what is seen. So would what lies behind the end
+// if the object turns around.
+void CutUnseen(MVObject& object, bool turns) {
+    const int64_t duration = static_cast<const MVSourceComposition*>(object.Parent())->duration;
+    const int64_t start = std::max<int64_t>(object.GetStart(), 0);
+    const int64_t end = turns ? std::min(object.GetEnd(), duration) : object.GetEnd();
+    if (start >= end) return;
+    object.inPoint += start - object.GetStart();
+    object.duration = end - start;
+}
+
+// After a cut the source goes on. If the object ended between two frames, one more picture would be seen. A composition
+// ends before its last one then, since it would be seen through what follows.
+void EndOnFrame(MVObject& object, double frameRate) {
+    const int64_t sourceEnd = object.origin + object.GetFullDuration();
+    int64_t end = TimeOnFrame(static_cast<double>(object.GetEnd()), frameRate);
+    if (object.Type() == MVNodeType::CompositionObject && end > sourceEnd + 2) {  // rounded times may be early
+        end = TimeOfFrame(FrameSeenAt(object.GetEnd(), frameRate), frameRate);
+    }
+    if (end > object.GetStart() && end <= sourceEnd) object.duration = end - object.GetStart();
+}
+
+// How much earlier the keys come than in a plain reflection, so that the last frame becomes the first one.
+double GetKeyLead(const MVObject& object, double frameRate) {
+    if (object.speed > 0 || object.Type() == MVNodeType::SoundObject) return 0;
+    const int64_t last = TimeOfFrame(FrameSeenAt(object.GetEnd() - 1, frameRate), frameRate);
+    return std::min(static_cast<double>(object.GetEnd() - last), std::ceil(-FrameLength(frameRate) / object.speed));
+}
+
+// A key slightly behind the start of its frame would be seen a frame late.
+void PutNearKeysOnFrames(MVObject& object, double frameRate) {
+    const auto origin = static_cast<double>(object.origin);
+    for (MVAnimationBase* parameter : CollectParameters(object)) {
+        const MVKeyList keys = parameter->KeyList();
+        for (size_t i = 0; i < keys.size(); ++i) {
+            const double time = OnNearFrame(origin + keys[i].time, frameRate) - origin;
+            const bool keepsOrder =
+                (i == 0 || keys[i - 1].time < time) && (i + 1 == keys.size() || time < keys[i + 1].time);
+            if (keepsOrder) keys[i].time = time;
+        }
+    }
+}
+
+}  // namespace
+
+void ChangeSpeedInPlace(MVObject& object, double speed, bool hasSlides) {
+    const double frameRate = static_cast<const MVSourceComposition*>(object.Parent())->format.frameRate;
+    const bool turns = speed * object.speed < 0;
+    CutUnseen(object, turns);
+    if (turns && !hasSlides) EndOnFrame(object, frameRate);
+    const int64_t start = object.GetStart(), inPoint = object.inPoint, length = object.duration;
+    std::vector<MVAnimationBase*> look;
+    for (const MVSlideLook& each : kSlideLooks) {
+        if (MVAnimationBase* const parameter = FindLook(object, each.id)) look.push_back(parameter);
+    }
+    std::vector<std::pair<MVAnimationBase*, std::unique_ptr<MVAnimationBase>>> kept;
+    for (MVAnimationBase* parameter : hasSlides ? look : FindSlideMarks(object)) {
+        kept.emplace_back(parameter, CloneNode(*parameter));
+    }
+    LeadKeys(object, -GetKeyLead(object, frameRate));
+    const auto rest = static_cast<double>(object.GetFullDuration() - inPoint - length);
+    const bool isWhole = !turns && std::abs(rest) < FrameLength(frameRate) - 1;  // but for a part of its last picture
+    object.ChangeSpeed(speed);
+    if (isWhole && !hasSlides) object.duration = object.GetFullDuration() - object.inPoint;
+    object.origin = start - object.inPoint;
+    if (!hasSlides && object.duration != length) EndOnFrame(object, frameRate);
+    LeadKeys(object, GetKeyLead(object, frameRate));
+    PutNearKeysOnFrames(object, frameRate);
+    for (const auto& [parameter, before] : kept) {
+        before->MapKeyTimes(static_cast<double>(inPoint - object.inPoint), 1);
+        VisitParameter(*parameter, [&](auto& value) {
+            using Value = std::remove_reference_t<decltype(value)>;
+            static_cast<Value::Keyed&>(value) = static_cast<const Value&>(*before);
+        });
+    }
+    const auto first = static_cast<double>(object.inPoint);  // rounded, unlike the keys
+    for (MVAnimationBase* parameter : look) {
+        for (const MVKey& key : parameter->KeyList()) {
+            if (std::abs(key.time - first) >= 1) continue;
+            parameter->RetimeKey(key, first);
+            break;
+        }
+    }
+}

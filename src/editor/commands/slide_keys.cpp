@@ -1,0 +1,199 @@
+#include "editor/commands/slide_keys.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "model/time_math.h"
+
+namespace {
+
+template <class T>
+void Arrange(MVAnimatedValue<T>& value, const MVSlideArrangement& show, const MVPlacement& placement, bool isNeeded) {
+    using Key = MVAnimationKey<T>;
+    const MVKeyedValue<T> old = value;
+    const bool isKeyed = !placement.isKept && (old.HasKeys() || isNeeded);
+    if (!old.HasKeys() && !isKeyed) return;
+    std::vector<Key> keys;
+    double pace = 1;  // of the slide before: how much longer it becomes, together with its handles
+    const auto copyKey = [&](double from, double to, double nextPace, bool isNeeded) {
+        const double lastPace = std::exchange(pace, nextPace);
+        const auto found = std::ranges::find_if(old.Keys(), [=](const Key& key) { return IsSame(key.time, from); });
+        if (found == old.Keys().end() && !isNeeded) return;
+        Key key;
+        if (found != old.Keys().end()) {
+            key = *found;
+            key.previous.time *= lastPace;
+            key.next.time *= nextPace;
+        } else {
+            key.value = old.GetValueAtTime(from);
+            key.flags = old.userData & MVKey::Automatic;
+        }
+        key.time = to;
+        key.Set(MVKey::Selected, false);
+        keys.push_back(std::move(key));
+    };
+    const auto hasKeys = [&](double from, double to) {
+        return std::ranges::any_of(old.Keys(), [=](const Key& key) { return key.time >= from && key.time < to; });
+    };
+    constexpr double kEver = 2.0 * kFarthestTime;
+
+    for (const Key& key : old.Keys()) {
+        if (key.time < 0 && placement.begin <= show.begin) keys.push_back(key);
+    }
+    double time = placement.begin;
+    for (const MVPlacement::Slide& slide : placement.slides) {
+        const MVSlide& source = show.slides[slide.source];
+        copyKey(source.start, time, slide.length / source.GetLength(),
+                (isKeyed && slide.beginsPage) || (time <= placement.begin && hasKeys(-kEver, source.start)));
+        time += slide.length;
+    }
+    // Keys after the last slide move along with it. After another slide, one is enough to end the way to the next key.
+    const size_t last = placement.slides.empty() ? 0 : placement.slides.back().source;
+    const double end = show.slides[last].end;
+    if (!placement.isPhoto && last + 1 < show.slides.size()) {
+        copyKey(end, time, 1, hasKeys(end, kEver));
+    } else if (!placement.slides.empty()) {
+        for (const Key& key : old.Keys()) {
+            if (key.time < end) continue;
+            keys.push_back(key);
+            keys.back().time += time - end;
+            keys.back().previous.time *= std::exchange(pace, 1);
+        }
+    }
+
+    if (keys.empty() && old.HasKeys()) value.DropKeys(placement.from.start);
+    if (keys.empty()) return;
+    value.ReplaceKeys(std::move(keys));
+    for (const Key& key : value.Keys()) value.UpdateKeyHandles(key);
+}
+
+// Something that lasts for several pages, such as a title, fades in where it appears, and out where it disappears.
+// False if it also changes in between, or if there is no time for that.
+bool KeepFades(MVAnimationBase& look, int64_t origin, const MVSlideArrangement& show, const MVTimeSpan& span,
+               const MVTimeSpan& from, const MVTimeSpan& to) {
+    const MVPage &first = show.pages[FindPageAtTime(show.pages, span.start)],
+                 &last = show.pages[FindPageAtTime(show.pages, span.end - 1)];
+    double in = 0, out = 0;  // the lengths of the fades
+    bool isWithinPage = false;
+    for (const MVKey& key : look.KeyList()) {
+        const double time = static_cast<double>(origin) + key.time;
+        if (time >= first.end && time <= last.start) return false;  // a look of its own on some page
+        isWithinPage |= std::ranges::none_of(show.pages, [&](const MVPage& page) { return IsSame(page.start, time); });
+        time < first.end ? in = std::max(in, time - span.start) : out = std::max(out, span.end - time);
+    }
+    if (first.end > last.start || !isWithinPage || in + out > to.GetLength()) return false;
+    for (MVKey& key : look.KeyList()) {
+        const bool isIn = static_cast<double>(origin) + key.time < first.end;
+        key.time += isIn ? from.start - span.start : from.start - to.start + to.end - span.end;
+    }
+    return true;
+}
+
+// Letters, masks and effects don't make slides, but may change from one slide to the next, or in the middle of one.
+template <class T>
+void ArrangeOther(MVAnimatedValue<T>& value, const MVSlideArrangement& show, const MVPlacement& placement) {
+    using Key = MVAnimationKey<T>;
+    MVKeyedValue<T> old = value;
+    std::vector<Key> keys;
+    const auto addKey = [&](double from, double to) {
+        Key& key = keys.emplace_back();
+        key.value = old.GetValueAtTime(from);
+        key.flags = old.userData & MVKey::Automatic;
+        key.time = to;
+    };
+    double time = placement.begin;
+    const MVSlide* last = nullptr;
+    for (const MVPlacement::Slide& slide : placement.slides) {
+        const MVSlide& source = show.slides[slide.source];
+        const bool goesOn = last && last + 1 == &source;
+        if (last && !goesOn) addKey(last->end - 1, time - 1);
+        if (!goesOn && !old.FindKeyAtTime(source.start)) addKey(source.start, time);
+        const double pace = std::min(slide.length / source.GetLength(), 1.0);
+        for (const Key& key : old.Keys()) {
+            if (key.time < source.start - kTolerance || key.time >= source.end - kTolerance) continue;
+            Key& moved = keys.emplace_back(key);
+            moved.time = time + (key.time - source.start) * pace;
+            moved.previous.time *= pace;
+            moved.next.time *= pace;
+        }
+        time += slide.length;
+        last = &source;
+    }
+    std::ranges::stable_sort(keys, {}, &Key::time);
+    value.ReplaceKeys(std::move(keys));
+    for (const Key& key : value.Keys()) value.UpdateKeyHandles(key);
+}
+
+// Music ends with the show. If it fades out there, the fade moves along.
+void KeepFadeOut(MVObject& music, double lengthBefore) {
+    constexpr double kAtEnd = 1000;  // in milliseconds; the longest silence after a fade
+    const double end = static_cast<double>(music.inPoint) + lengthBefore;
+    const double shift = static_cast<double>(music.duration) - lengthBefore;
+    const auto old = music.GetVolume().Keys();
+    std::vector<MVAnimationKey<double>> keys(old.begin(), old.end());
+    if (shift == 0 || keys.empty() || std::abs(keys.back().time - end) > kAtEnd) return;
+    auto fade = keys.end() - 1;
+    while (fade != keys.begin() && fade[-1].value > fade->value) --fade;
+    if (fade == keys.end() - 1) return;
+    for (auto key = fade; key != keys.end(); ++key) key->time += shift;
+    const double start = fade->time;
+    keys.erase(std::find_if(keys.begin(), fade, [=](const MVKey& key) { return key.time >= start; }), fade);
+    music.GetVolume().ReplaceKeys(std::move(keys));
+}
+
+}  // namespace
+
+void PlaceObject(MVObject& object, const MVTimeSpan& span, const MVSlideArrangement& show,
+                 const MVPlacement& placement) {
+    const int64_t inPoint = RoundToInteger(placement.from.start) - object.origin;
+    const auto setTime = [&] {
+        object.inPoint = inPoint;
+        SetTimeSpan(object, RoundToInteger(placement.to.start), RoundToInteger(placement.to.end + placement.fadeOut));
+    };
+    if (placement.keepsKeys) return setTime();
+    const int64_t origin = RoundToInteger(placement.to.start) - inPoint;
+    const auto arrange = [&](MVAnimationBase& parameter, const auto& action) {
+        parameter.MapKeyTimes(static_cast<double>(-object.origin), 1);
+        VisitParameter(parameter, action);
+        parameter.MapKeyTimes(static_cast<double>(origin), 1);
+    };
+    // What is animated may get another pose on each slide. The title of a slide show stays in one place: with keys, it
+    // would float there after it was moved on a single slide.
+    const bool isTitle = show.IsSlideShow() && (IsPicture(object) || object.Type() == MVNodeType::TextObject);
+    const bool hasOnePose = !IsPicture(object) && placement.slides.size() == 1 && show.row.size() > 1;
+    std::vector<MVAnimationBase*> others = CollectParameters(object);
+    for (const MVSlideLook& look : kSlideLooks) {
+        MVAnimationBase* const parameter = FindLook(object, look.id);
+        if (!parameter) continue;
+        std::erase(others, parameter);
+        if (placement.lastsOn && KeepFades(*parameter, object.origin, show, span, placement.from, placement.to))
+            continue;
+        const bool isNeeded = !isTitle && !hasOnePose && (look.isState || show.hasAllKeys);
+        arrange(*parameter, [&](auto& value) { Arrange(value, show, placement, isNeeded); });
+    }
+    // On a single slide, and with the source of a clip, they stay at the same times of the object.
+    if (placement.slides.size() > 1 && !placement.isKept && !object.GetSourceDuration()) {
+        for (MVAnimationBase* parameter : others) {
+            if (parameter->HasKeys()) arrange(*parameter, [&](auto& value) { ArrangeOther(value, show, placement); });
+        }
+    }
+    setTime();
+}
+
+void PlaceSound(MVObject& sound, const MVTimeSpan& to) {
+    const auto length = static_cast<double>(sound.duration);
+    SetTimeSpan(sound, RoundToInteger(to.start), RoundToInteger(to.end));
+    KeepFadeOut(sound, length);
+}
+
+void LastUntil(MVObject& object, int64_t end, const MVSlideArrangement& show) {
+    const MVTimeSpan span = GetTimeSpan(object);
+    SetTimeSpan(object, object.GetStart(), end);
+    if (IsSound(object)) KeepFadeOut(object, span.GetLength());
+    for (const MVSlideLook& look : kSlideLooks) {
+        MVAnimationBase* const parameter = FindLook(object, look.id);
+        if (parameter && !show.pages.empty())
+            KeepFades(*parameter, object.origin, show, span, span, GetTimeSpan(object));
+    }
+}

@@ -1,0 +1,30 @@
+// The keys of an object that comes to other slides, or whose slides get other lengths.
+#pragma once
+
+#include "editor/commands/slide_arrangement.h"
+
+// An object, or a copy of it, on pages that follow each other in the new row.
+struct MVPlacement {
+    struct Slide {
+        size_t source;
+        double length;
+        bool beginsPage;
+    };
+    MVTimeSpan from, to;        // what is shown of the object, and when
+    std::vector<Slide> slides;  // empty if it is on none
+    size_t page = 0;            // the first one of these pages
+    double begin = 0;           // of these slides
+    bool isKept = false;        // true if they were together before, with the same lengths: it needs no new keys
+    bool keepsKeys = false;     // true if these are all slides on which it was
+    bool lastsOn = false;       // for several pages that have got another order
+    double fadeOut = 0;         // how long it is still there after its last slide
+    bool isPhoto = false;       // what it shows after its last slide goes along
+};
+
+// Sets the time of the object, which was there during `span`, and of its keys.
+void PlaceObject(MVObject& object, const MVTimeSpan& span, const MVSlideArrangement& show,
+                 const MVPlacement& placement);
+void PlaceSound(MVObject& sound, const MVTimeSpan& to);  // a fade at its end moves along
+
+// Lengthens or shortens something that lasts for the whole show. Its fades keep their distance from both ends.
+void LastUntil(MVObject& object, int64_t end, const MVSlideArrangement& show);

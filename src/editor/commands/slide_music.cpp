@@ -1,0 +1,80 @@
+#include "editor/commands/slide_music.h"
+
+#include <algorithm>
+
+#include "model/source_object.h"
+
+namespace {
+
+constexpr int64_t kLongestPause = 1000;  // in milliseconds, between two songs
+
+const std::string& GetPath(const MVObject& sound) { return static_cast<MVAudioSource*>(sound.GetSource())->path; }
+
+}  // namespace
+
+// Words may last longer than their page, but not through the next one.
+bool AreWords(const MVTimeSpan& sound, const MVSlideArrangement& show) {
+    const std::vector<MVPage>& pages = show.pages;
+    const size_t home = FindPageAtTime(pages, sound.start + show.tolerance);
+    if (home == 0 && sound.end > show.end - show.tolerance) return false;
+    const bool isLast = home + 1 == pages.size();
+    if (isLast || pages[home].end - sound.start >= 0.75 * sound.GetLength()) return true;
+    // With only two pages, what begins with the show may be music.
+    return pages.size() > 2 && sound.end < pages[home + 1].end - show.tolerance;
+}
+
+std::vector<MVMusic> ListMusic(const MVSourceComposition& composition, const MVSlideArrangement& show) {
+    std::vector<MVObject*> sounds;
+    for (MVObject& object : composition.Objects()) {
+        if (IsSound(object)) sounds.push_back(&object);
+    }
+    std::ranges::stable_sort(sounds, {}, &MVObject::GetStart);
+    const double end = show.end - show.tolerance;
+    const auto isLong = [&](const MVObject& object) {
+        const MVTimeSpan span = GetTimeSpan(object);
+        const bool isMostlyUnheard = 2 * (end - span.start) < span.GetLength();
+        const bool isCutOff = object.duration < GetLongestDuration(object);
+        const auto waitsForIt = [&](const MVObject* next) { return next->GetStart() == object.GetEnd(); };
+        const bool goesOn = isMostlyUnheard || isCutOff || std::ranges::any_of(sounds, waitsForIt);
+        return show.pages.empty() || (span.end > end && goesOn) || !AreWords(span, show);
+    };
+    const auto isPasted = [&](const MVObject& object) {  // with a photo; songs return to the whole show
+        return GetTimeSpan(object).start >= show.end && show.FindHome(GetTimeSpan(object)).Count() > 0;
+    };
+    const auto follows = [&](const MVObject& next, const MVObject& last) {
+        if (isPasted(next)) return false;
+        const bool isCut =
+            next.origin == last.origin && next.GetStart() >= last.GetEnd() && GetPath(next) == GetPath(last);
+        if (isCut) return isLong(next) || isLong(last);
+        const bool isThen = next.GetStart() > last.GetStart() + last.duration / 2 &&
+                            next.GetStart() <= last.GetEnd() + kLongestPause &&
+                            static_cast<double>(next.GetEnd()) > std::min(static_cast<double>(last.GetEnd()), end);
+        return isThen && isLong(next) && isLong(last);
+    };
+    std::vector<MVMusic> music;
+    for (MVObject* const sound : sounds) {
+        const auto last =
+            std::ranges::find_if(music, [&](const MVMusic& each) { return follows(*sound, *each.sounds.back()); });
+        last != music.end() ? last->sounds.push_back(sound) : music.push_back({{sound}});
+    }
+    for (MVMusic& each : music) {
+        const MVObject& first = *each.sounds[0];
+        const bool isAlone = each.sounds.size() == 1 && !show.pages.empty();
+        each.isWords = isAlone && (isPasted(first) || AreWords(GetTimeSpan(first), show));
+    }
+    return music;
+}
+
+std::vector<std::vector<MVObject*>> ListContents(const MVSourceComposition& composition,
+                                                 const MVSlideArrangement& show) {
+    std::vector<std::vector<MVObject*>> contents(show.pages.size());
+    for (MVObject& object : composition.Objects()) {
+        const MVSlideRange home = show.FindHome(object);
+        if (!IsSound(object) && home.Count() == 1) contents[home.first].push_back(&object);
+    }
+    for (const MVMusic& music : ListMusic(composition, show)) {
+        const MVSlideRange home = show.FindHome(*music.sounds[0]);
+        if (music.isWords && home.Count() > 0) contents[home.first].push_back(music.sounds[0]);
+    }
+    return contents;
+}

@@ -1,0 +1,21 @@
+// Tells the music of a slide show from words, which belong to the page at which they begin.
+#pragma once
+
+#include "editor/commands/slide_arrangement.h"
+
+// Songs that follow each other are one piece of music, and so are the parts of a song that was cut.
+struct MVMusic {
+    std::vector<MVObject*> sounds;  // by their starts
+    bool isWords = false;           // always a single sound
+    double GetStart() const { return GetTimeSpan(*sounds.front()).start; }
+    double GetEnd() const { return GetTimeSpan(*sounds.back()).end; }
+    bool Has(const MVObject& sound) const { return std::ranges::count(sounds, &sound) > 0; }
+};
+
+std::vector<MVMusic> ListMusic(const MVSourceComposition& composition, const MVSlideArrangement& show);
+
+bool AreWords(const MVTimeSpan& sound, const MVSlideArrangement& show);
+
+// What belongs to each page alone: its photo, what lies on that, and words
+std::vector<std::vector<MVObject*>> ListContents(const MVSourceComposition& composition,
+                                                 const MVSlideArrangement& show);

@@ -1,0 +1,218 @@
+#include "editor/commands/slide_pages.h"
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+
+#include "model/time_math.h"
+
+namespace {
+
+constexpr uint64_t kFadesOverLast = uint64_t{1} << 40;  // a flag of the first opacity key
+
+// Something with which a page begins: a photo, or a title without one.
+struct Scene {
+    const MVObject* object;
+    double start, end;  // it may still be there when the next one begins
+};
+
+// In the timeline, the bar of a photo may have got another start. Its slide still begins at its first key.
+double GetSlideStart(const MVObject& photo) {
+    const MVTimeSpan span = GetTimeSpan(photo);
+    const auto keys = photo.GetTransform().GetPosition().Keys();
+    const double first = keys.empty() ? span.start : static_cast<double>(photo.origin) + keys.front().time;
+    return first < (span.start + span.end) / 2 ? std::max(first, span.start) : span.start;
+}
+
+// When the slide of a title begins. A caption that has lost its photo may appear later than that.
+std::optional<double> FindSlideStart(const MVObject& title) {
+    double first = HUGE_VAL;
+    for (const MVPointParameter* look : {&title.GetTransform().GetPosition(), &title.GetTransform().GetAnchor()}) {
+        if (look->HasKeys()) first = std::min(first, look->Keys().front().time);
+    }
+    if (first > static_cast<double>(title.inPoint) + 1) return std::nullopt;
+    return static_cast<double>(title.origin) + first;
+}
+
+// False if photos are there for nearly all of that time.
+bool IsWithoutPhoto(const MVTimeSpan& span, const std::vector<Scene>& photos) {
+    double alone = 0, last = span.start;
+    for (const Scene& photo : photos) {
+        if (photo.start >= span.end) break;
+        if (photo.end <= last) continue;
+        alone += std::max(photo.start - last, 0.0);
+        last = photo.end;
+    }
+    return 4 * (alone + std::max(span.end - last, 0.0)) > span.GetLength();
+}
+
+// In order of time
+std::vector<Scene> ListScenes(const MVSourceComposition& composition, const std::vector<MVSlide>& slides) {
+    std::vector<Scene> photos, scenes;
+    for (const MVObject& object : composition.Objects()) {
+        if (IsLargePicture(composition, object))
+            photos.push_back({&object, GetSlideStart(object), GetTimeSpan(object).end});
+    }
+    const auto isEarlier = [](const Scene& a, const Scene& b) {
+        return std::pair(a.start, a.end) < std::pair(b.start, b.end);
+    };
+    std::ranges::stable_sort(photos, isEarlier);
+    // What is there together with several others is their background, or lies in front of them.
+    const auto isBackground = [&](const Scene& photo) {
+        int within = -1;  // without itself
+        auto other = std::ranges::lower_bound(photos, photo.start, {}, &Scene::start);
+        for (; other != photos.end() && other->start < photo.end; ++other) within += other->end <= photo.end;
+        return within > 1;
+    };
+    for (const Scene& photo : photos) {
+        if (!isBackground(photo)) scenes.push_back(photo);
+    }
+    if (scenes.empty()) return {};
+    const std::vector<Scene> withoutTitles = scenes;
+    for (const MVObject& object : composition.Objects()) {
+        const std::optional<double> start = IsLargePicture(composition, object) ? std::nullopt : FindSlideStart(object);
+        const MVTimeSpan span = GetTimeSpan(object);
+        if (start && IsWithoutPhoto(span, withoutTitles)) scenes.push_back({&object, *start, span.end});
+    }
+    std::ranges::stable_sort(scenes, isEarlier);
+    const double tolerance = GetSlideTolerance(composition);
+    std::vector<Scene> row;
+    for (const Scene& scene : scenes) {
+        const auto slide = std::ranges::lower_bound(slides, scene.start - 1, {}, &MVSlide::start);
+        const bool beginsSlide = slide != slides.end() && slide->start < scene.start + 1;
+        const bool isWithinLast =
+            !row.empty() && (scene.start < row.back().start + tolerance || scene.end <= row.back().end);
+        if (beginsSlide && !isWithinLast) row.push_back(scene);
+    }
+    return row;
+}
+
+// Which slides begin with more than a fade, and on which something that was drawn gets another pose
+struct Marks {
+    std::vector<bool> isPage, isPose;
+};
+Marks FindMarks(const MVSourceComposition& composition, const std::vector<MVSlide>& slides) {
+    Marks marks{std::vector<bool>(slides.size()), std::vector<bool>(slides.size())};
+    for (MVObject& object : composition.Objects()) {
+        const bool isDrawn = !IsPicture(object) && !IsSound(object) && object.Type() != MVNodeType::TextObject;
+        for (const MVSlideLook& look : kSlideLooks) {
+            const MVAnimationBase* const parameter = FindLook(object, look.id);
+            if (!parameter || look.id == MVPropertyId::Opacity) continue;
+            for (const double keyTime : parameter->CopyKeyTimes()) {
+                const double time = static_cast<double>(object.origin) + keyTime;
+                const auto found = std::ranges::lower_bound(slides, time - kTolerance, {}, &MVSlide::start);
+                if (found == slides.end() || !IsSame(found->start, time)) continue;
+                marks.isPage[found - slides.begin()] = true;
+                if (isDrawn && look.isState) marks.isPose[found - slides.begin()] = true;
+            }
+        }
+    }
+    return marks;
+}
+
+double GetOpacity(const MVObject& object, double time) {
+    return object.GetTransform().GetOpacity().GetValueAtTime(time - static_cast<double>(object.origin));
+}
+
+// How long a photo fades out after its end, which was cut off when nothing followed it any more
+double GetCutFadeOut(const MVObject& photo) {
+    const auto end = static_cast<double>(photo.inPoint + photo.duration);
+    const auto keys = photo.GetTransform().GetOpacity().Keys();
+    return keys.empty() || keys.back().value > 0.1 ? 0 : std::max(keys.back().time - end, 0.0);
+}
+
+double GetFadeIn(const MVObject& photo) {
+    const auto first = static_cast<double>(photo.inPoint);
+    const auto keys = photo.GetTransform().GetOpacity().Keys();
+    const auto end = std::ranges::upper_bound(keys, first, {}, &MVKey::time);
+    return end == keys.end() || photo.GetTransform().GetOpacity().GetValueAtTime(first) > 0.1 ? 0 : end->time - first;
+}
+
+// True if it fades in over the photo before it, or did so earlier
+bool FadesOverLast(const MVObject& photo) {
+    const auto keys = photo.GetTransform().GetOpacity().Keys();
+    return !keys.empty() && keys.front().flags & kFadesOverLast;
+}
+
+// `next` is null if the photo ends with its page.
+void FindFades(const MVSourceComposition& composition, const Scene& photo, const Scene* next, MVPage* page) {
+    if (page->fadeIn == 0 && FadesOverLast(*photo.object)) page->fadeIn = GetFadeIn(*photo.object);
+    if (!next) {
+        page->fadeOut = GetCutFadeOut(*photo.object);
+        return;
+    }
+    const double both = photo.end - next->start;
+    const bool isLaterInFront = IsLaterInFront(composition, *photo.object, *next->object);
+    if (!isLaterInFront || GetOpacity(*photo.object, photo.end) < 0.5) page->fadeOut = both;
+    if (isLaterInFront) page[1].fadeIn = both;
+}
+
+}  // namespace
+
+bool IsLargePicture(const MVSourceComposition& composition, const MVObject& object) {
+    if (!IsPicture(object)) return false;
+    const MVQuad quad = object.GetQuadAtTime(static_cast<double>(object.inPoint));
+    const MVPoint diagonal = quad.corners[2] - quad.corners[0];
+    return std::hypot(diagonal.x, diagonal.y) > std::hypot(composition.GetAspect(), 1) / 2;
+}
+
+std::vector<MVPage> ListPages(const MVSourceComposition& composition, const std::vector<MVSlide>& slides, bool isPart) {
+    const Marks marks = FindMarks(composition, slides);
+    const double tolerance = GetSlideTolerance(composition);
+    std::vector<Scene> scenes = ListScenes(composition, slides);
+    if (scenes.size() == 1 && !isPart && std::ranges::count(marks.isPage, true) > 1) scenes.clear();
+    std::vector<MVPage> pages;
+    std::vector<size_t> scenePages;  // the page with which each scene begins
+    for (size_t i = 0; i < slides.size(); ++i) {
+        const size_t next = scenePages.size();
+        const bool beginsScene = next < scenes.size() && slides[i].start > scenes[next].start - 1;
+        const bool isAlone = next == 0 || scenes[next - 1].end < slides[i].start + tolerance;
+        const bool beginsPage =
+            pages.empty() || scenes.empty() || beginsScene || marks.isPose[i] || (isAlone && marks.isPage[i]);
+        if (beginsScene) scenePages.push_back(pages.size());
+        if (beginsPage) pages.push_back({{i, i}, slides[i].start});
+        pages.back().slides.last = i + 1;
+        pages.back().end = slides[i].end;
+    }
+    for (size_t i = 0; i < scenePages.size(); ++i) {
+        const Scene& scene = scenes[i];
+        const bool goesOn = i + 1 < scenes.size() && scene.end > scenes[i + 1].start + tolerance;
+        MVPage& page = pages[scenePages[i]];
+        const bool isFilled = std::abs(page.end - (goesOn ? scenes[i + 1].start : scene.end)) < tolerance;
+        if (!isFilled || IsSound(*scene.object)) continue;
+        page.photo = scene.object->Serial();
+        FindFades(composition, scene, goesOn ? &scenes[i + 1] : nullptr, &page);
+    }
+    // The first photo had nothing yet over which it could fade in.
+    const bool isUsual = std::ranges::any_of(pages, [](const MVPage& page) { return page.fadeIn > 0; });
+    const MVObject* const first = isUsual ? composition.FindObject(pages[0].photo) : nullptr;
+    if (first) pages[0].fadeIn = GetFadeIn(*first);
+    return pages;
+}
+
+size_t FindPageAtTime(const std::vector<MVPage>& pages, double milliseconds) {
+    const auto start = [](const MVPage& page) { return std::floor(page.start); };
+    const auto after = std::ranges::upper_bound(pages, milliseconds, {}, start);
+    return after == pages.begin() ? 0 : static_cast<size_t>(after - pages.begin()) - 1;
+}
+
+std::vector<MVSlideRange> GroupSlides(const MVSourceComposition& composition, const std::vector<MVSlide>& slides) {
+    std::vector<MVSlideRange> groups;
+    for (const MVPage& page : ListPages(composition, slides)) groups.resize(page.slides.last, page.slides);
+    return groups;
+}
+
+void RememberFades(const MVSourceComposition& composition, const std::vector<MVPage>& pages) {
+    for (const MVPage& page : pages) {
+        MVObject* const photo = page.fadeIn > 0 ? composition.FindObject(page.photo) : nullptr;
+        if (photo && photo->GetTransform().GetOpacity().HasKeys())
+            photo->GetTransform().GetOpacity().Keys().front().flags |= kFadesOverLast;
+    }
+}
+
+bool IsLaterInFront(const MVSourceComposition& composition, const MVObject& earlier, const MVObject& later) {
+    const bool fadesIn = GetOpacity(later, static_cast<double>(later.GetStart())) < 0.5;
+    const bool fadesOut = GetOpacity(earlier, static_cast<double>(earlier.GetEnd())) < 0.5;
+    if (fadesIn || fadesOut) return fadesIn;
+    return composition.IndexOfChild(later) < composition.IndexOfChild(earlier);
+}

@@ -1,0 +1,36 @@
+// The pages of a slide show. A page is what one photo fills: several slides if the photo has keys of its own, for
+// example for a fade. Without a photo, each slide is a page, and so is each pose of a drawn figure in front of one.
+//
+// While a photo fades into the next one, both are there. That time belongs to the page of the later one.
+#pragma once
+
+#include <vector>
+
+#include "editor/commands/slide_list.h"
+
+struct MVPage {
+    MVSlideRange slides;
+    double start = 0, end = 0;  // composition time, in milliseconds
+    MVSerial photo = 0;         // the image or video that fills it, if there is one
+    double fadeIn = 0;          // how long the photo before it is still needed behind this one
+    double fadeOut = 0;         // how long its own photo goes on in front of the next one
+};
+
+// A photo that moves, and is there all the time, is no page, but the background of all slides. In a part of a show, for
+// example a copied photo, it is one.
+std::vector<MVPage> ListPages(const MVSourceComposition& composition, const std::vector<MVSlide>& slides,
+                              bool isPart = false);
+size_t FindPageAtTime(const std::vector<MVPage>& pages, double milliseconds);  // the first one if it is too early
+
+// The slides that are moved, copied and deleted together with each one.
+std::vector<MVSlideRange> GroupSlides(const MVSourceComposition& composition, const std::vector<MVSlide>& slides);
+
+// Lets photos remember that they fade in over the one before them, so that they do so again after they had nothing
+// before them: at the start of the show, or in the clipboard.
+void RememberFades(const MVSourceComposition& composition, const std::vector<MVPage>& pages);
+
+// False for small images and videos, which are in front of slides.
+bool IsLargePicture(const MVSourceComposition& composition, const MVObject& object);
+
+// True if the later photo has to be in front of the other one while both are there.
+bool IsLaterInFront(const MVSourceComposition& composition, const MVObject& earlier, const MVObject& later);

@@ -1,0 +1,174 @@
+#include "editor/commands/slide_paste.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "editor/commands/slide_music.h"
+#include "editor/commands/slide_objects.h"
+#include "model/time_math.h"
+
+namespace {
+
+// The objects that were pasted together with photos, as a show of their own
+struct PastedShow {
+    MVSourceComposition objects;
+    std::vector<MVObject*> photos;  // in order of time
+};
+
+void MoveObjects(MVSourceComposition& from, const std::vector<MVObject*>& objects, MVSourceComposition& to,
+                 const MVObject* behind = nullptr) {
+    MVModelNode::Children taken;
+    for (const MVObject* const object : objects) taken.push_back(from.TakeChild(*object));
+    to.SpliceObjectList(std::move(taken), behind);
+}
+
+// The photo with which an object was copied: the last one that began before it
+const MVObject& FindPhotoOf(const PastedShow& pasted, const MVObject& object, double tolerance) {
+    const auto getStart = [](const MVObject* photo) { return GetTimeSpan(*photo).start; };
+    const auto next = std::ranges::upper_bound(pasted.photos, GetTimeSpan(object).start + tolerance, {}, getStart);
+    return next == pasted.photos.begin() ? **next : *next[-1];
+}
+
+// The object from which the other one was copied: it has the same name, start and place, though the show may have got
+// longer or shorter since then. Null if there is none.
+MVObject* FindOriginal(const MVSourceComposition& composition, const MVObject& copy) {
+    const auto getPlace = [](const MVObject& object) {
+        return object.GetQuadAtTime(static_cast<double>(object.inPoint)).corners[0];
+    };
+    for (MVObject& object : composition.Objects()) {
+        const bool isSame = object.Type() == copy.Type() && object.GetName() == copy.GetName();
+        if (isSame && object.GetStart() == copy.GetStart() && getPlace(object) == getPlace(copy)) return &object;
+    }
+    return nullptr;
+}
+
+// Titles and music of the whole show return to all of it, and aren't doubled.
+void ReturnWhatLasts(PastedShow& pasted, MVSourceComposition& composition, const MVSlideArrangement& show) {
+    if (show.pages.size() < 2) return;  // nothing tells them from what belongs to the page
+    const std::vector<MVMusic> music = ListMusic(composition, show);
+    const auto lasts = [&](const MVObject& object) {
+        const auto has = [&](const MVMusic& each) { return !each.isWords && each.Has(object); };
+        return IsSound(object) ? std::ranges::any_of(music, has) : show.IsForWholeShow(object);
+    };
+    for (MVObject* const object : pasted.objects.ListObjects()) {
+        const int64_t photoLength = FindPhotoOf(pasted, *object, show.tolerance).duration;
+        MVObject* const original = object->duration > photoLength ? FindOriginal(composition, *object) : nullptr;
+        if (original && lasts(*original)) {
+            const std::vector<MVTransform*> attached = object->GetTransform().GetChildTransforms();
+            for (MVTransform* const child : attached) child->LinkParent(&original->GetTransform());
+            pasted.objects.TakeChild(*object);
+        } else if (object->duration > photoLength &&
+                   (IsSound(*object) ? object->duration > 2 * photoLength : lasts(*object))) {
+            MoveObjects(pasted.objects, {object}, composition);
+        }
+    }
+}
+
+// Photos that were copied from several places follow each other, and take along what was copied with them.
+void CloseGaps(PastedShow& pasted, int64_t start, double tolerance) {
+    std::vector<std::pair<MVObject*, int64_t>> moves;
+    int64_t end = start;
+    const MVObject* last = nullptr;
+    for (const MVObject* const photo : pasted.photos) {
+        const int64_t both = last ? std::max<int64_t>(last->GetEnd() - photo->GetStart(), 0) : 0;
+        const int64_t way = end - both - photo->GetStart();
+        for (MVObject& object : pasted.objects.Objects()) {
+            if (&FindPhotoOf(pasted, object, tolerance) != photo) continue;
+            const bool isWithin = object.GetStart() < photo->GetEnd() && object.GetEnd() > photo->GetStart();
+            moves.emplace_back(&object, isWithin ? way : way + photo->GetStart() - object.GetStart());
+        }
+        end = photo->GetEnd() + way;
+        last = photo;
+    }
+    for (const auto& [object, way] : moves) object->origin += way;
+    pasted.objects.duration = end;
+}
+
+// Adds its pages to the row in front of `place`. They take the place of pages without a photo, and get what is there.
+void AddPages(const MVSourceComposition& composition, const MVSlideArrangement& added, MVSlideArrangement& show,
+              size_t place) {
+    const size_t firstSlide = show.slides.size(), firstPage = show.pages.size();
+    const bool isSlideShow = show.IsSlideShow();
+    const auto isEmpty = [&](size_t page) {
+        const MVObject* const photo = composition.FindObject(show.pages[page].photo);
+        return page < firstPage && !(photo && IsPicture(*photo));
+    };
+    show.slides.insert(show.slides.end(), added.slides.begin(), added.slides.end());
+    for (const MVPage& page : added.pages) {
+        show.pages.push_back(page);
+        show.pages.back().slides = {page.slides.first + firstSlide, page.slides.last + firstSlide};
+    }
+    const std::vector<std::vector<MVObject*>> contents = ListContents(composition, show);
+    for (size_t i = firstPage; i < show.pages.size(); ++i, ++place) {
+        const MVNewPage page = show.Keep(i);
+        if (isSlideShow && place < show.row.size() && isEmpty(show.row[place].source)) {
+            const size_t source = show.row[place].source;
+            const int64_t way = RoundToInteger(show.pages[i].start - show.pages[source].start);
+            for (MVObject* const object : contents[source]) object->origin += way;
+            show.pages[source].photo = 0;  // it may have been a caption
+            show.row[place] = page;
+        } else {
+            show.row.insert(show.row.begin() + static_cast<ptrdiff_t>(place), page);
+        }
+    }
+}
+
+// Objects without a photo keep their distance from the start of the page.
+void MoveToPage(const std::vector<MVObject*>& objects, const MVSlideArrangement& show, size_t place) {
+    const MVPage& page = show.pages[place];
+    const auto isThere = [&](const MVObject* object) { return show.FindHome(GetTimeSpan(*object)).Has(place); };
+    if (std::ranges::any_of(objects, isThere)) return;
+    const double first = GetTimeSpan(**std::ranges::min_element(objects, {}, &MVObject::GetStart)).start;
+    const double from = show.pages[FindPageAtTime(show.pages, first + show.tolerance)].start;
+    for (MVObject* const object : objects) {
+        const MVTimeSpan span = GetTimeSpan(*object);
+        const double start = page.start + std::min(span.start - from, (page.end - page.start) / 2);
+        const double end = start + span.GetLength();
+        const bool isOnOne = show.FindHome(span).Count() == 1 && !IsSound(*object);
+        SetTimeSpan(*object, RoundToInteger(start), RoundToInteger(isOnOne ? std::min(end, page.end) : end));
+    }
+}
+
+}  // namespace
+
+std::unique_ptr<MVSourceComposition> CloneWithoutFades(const MVSourceComposition& composition) {
+    auto clone = std::make_unique<MVSourceComposition>(composition, MVCopy::Exact);
+    const std::vector<MVPage> pages = ListPages(composition, ListSlides(composition));
+    RememberFades(*clone, pages);
+    for (size_t i = 0; i < pages.size(); ++i) {
+        MVObject* const photo = clone->FindObject(pages[i].photo);
+        const MVObject* const next = i + 1 < pages.size() ? composition.FindObject(pages[i + 1].photo) : nullptr;
+        if (!photo || (next && next->selected)) continue;
+        photo->duration = std::min(photo->duration, RoundToInteger(pages[i].end) - photo->GetStart());
+    }
+    return clone;
+}
+
+void PlacePasted(MVEditorSession& session, MVEdit& edit) {
+    session.GetPlayback().Stop();
+    MVSourceComposition& composition = edit.ChangeComposition();
+    const std::vector<MVObject*> objects = composition.GetSelectedObjects();
+    PastedShow pasted;  // so that their keys don't make slides yet
+    pasted.objects.aspect = composition.aspect;
+    pasted.objects.format.frameRate = composition.format.frameRate;
+    MoveObjects(composition, objects, pasted.objects);
+    std::ranges::copy_if(objects, std::back_inserter(pasted.photos),
+                         [&](const MVObject* object) { return IsSlide(composition, *object); });
+    std::ranges::stable_sort(pasted.photos, {}, &MVObject::GetStart);
+    MVSlideArrangement show = pasted.photos.empty() ? KeepSlides(composition) : ListOrMakeSlides(composition);
+    const bool isAtEnd = show.pages.empty() || composition.currentTime >= composition.duration;
+    const size_t page =
+        isAtEnd ? show.pages.size() : FindPageAtTime(show.pages, static_cast<double>(composition.currentTime));
+    if (pasted.photos.empty()) {
+        MoveObjects(pasted.objects, objects, composition);
+        if (!isAtEnd) MoveToPage(objects, show, page);
+        return;
+    }
+
+    ReturnWhatLasts(pasted, composition, show);
+    CloseGaps(pasted, FindTimeForPages(composition), show.tolerance);
+    AddPages(composition, KeepSlides(pasted.objects, true), show, page);
+    MoveObjects(pasted.objects, pasted.objects.ListObjects(), composition, FindFirstPhoto(composition, show));
+    ArrangeObjects(edit.ChangeProject(), composition, show);
+    composition.currentTime = RoundToInteger(show.GetStart(page));
+}

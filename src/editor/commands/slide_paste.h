@@ -1,0 +1,15 @@
+// Copying and pasting in the storyboard. Photos bring their pages along, with all that was copied with them.
+#pragma once
+
+#include <memory>
+
+#include "editor/edit.h"
+
+// Photos are copied without the time in which they fade into a photo that isn't copied. Returns the composition from
+// which the selected objects are to be copied.
+std::unique_ptr<MVSourceComposition> CloneWithoutFades(const MVSourceComposition& composition);
+
+// Places selected objects that were just pasted. Pages of photos come before the current one, or take its place if it
+// has lost its photo. Other objects come to the current page, if none of them is there already, and keep their distance
+// from its start.
+void PlacePasted(MVEditorSession& session, MVEdit& edit);

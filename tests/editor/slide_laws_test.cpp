@@ -1,0 +1,271 @@
+// Random slide shows, changed in random ways. A show is a list of pages, one for each photo, and each command must
+// change nothing but that list: what lay on a photo still does, and the photo is still seen as before.
+#include <random>
+
+#include "corelib/text/format.h"
+#include "editor/command_ids.h"
+#include "editor/commands/edit_commands.h"
+#include "editor/commands/slide_objects.h"
+#include "editor/commands/slides.h"
+#include "model/source_object.h"
+#include "tests/editor/editor_test.h"
+
+namespace {
+
+constexpr int64_t kFade = 1000;
+
+// How each photo appears. With the last three, it begins while the one before it is still there.
+enum class Fade { None, FromBackground, InFront, Behind, Both };
+
+using Pages = std::vector<std::string>;  // the photo, how it is seen, and what lies on it
+
+class SlideLawsTest : public EditorSessionTest {
+protected:
+    SlideLawsTest() {
+        session.commands.Add(ListEditCommands());
+        session.showsStoryboard = true;
+    }
+
+    int Any(int count) { return static_cast<int>(random_() % static_cast<unsigned>(count)); }
+    bool IsChosen(int percent) { return Any(100) < percent; }
+
+    MVObject& Add(std::unique_ptr<MVObject> object, const std::string& name, int64_t start, int64_t end,
+                  size_t place = 0) {
+        object->SetName(name);
+        SetTimeSpan(*object, start, end);
+        return Composition().InsertChild(place, std::move(object));
+    }
+
+    // Photos "a", "b" and so on, and things that are called after them
+    void MakeShow() {
+        Composition().RemoveChildren();
+        fade_ = static_cast<Fade>(Any(5));
+        int64_t end = 0;
+        const int count = 3 + Any(3);
+        for (int i = 0; i < count; ++i) {
+            const int64_t start = std::exchange(end, end + 4000 + 500 * Any(5));
+            AddPage(std::string(1, static_cast<char>('a' + i)), start, end, fade_ >= Fade::InFront && i + 1 < count);
+        }
+        Composition().duration = end;
+        if (IsChosen(30)) Add(std::make_unique<MVObjectShape>(""), "logo", 0, end);
+        const int64_t length = IsChosen(50) ? 200'000 : end - 1500;
+        if (IsChosen(50))
+            Add(MVAudioSource("/a.wav", 1000, 1, length).CreateObject(), "music", 0, std::min(length, end));
+    }
+
+    void AddPage(const std::string& name, int64_t start, int64_t end, bool goesOn) {
+        const LImageFormat format(PixelBGRA32, 1280, 720);
+        std::unique_ptr<MVObject> made = MVImageSource("/a.png", format).CreateObject();
+        if (IsChosen(15)) {
+            made = MVVideoSource("/a.mp4", LMediaVideoFormat(format), 60'000).CreateObject();
+            made->inPoint = 3000;
+        }
+        const int64_t photoEnd = end + (goesOn ? kFade + 20 * (Any(5) - 2) : 0);  // set by eye
+        const size_t place = fade_ == Fade::Behind ? Composition().GetChildren().size() : 0;
+        MVObject& photo = Add(std::move(made), name, start, photoEnd, place);
+        const auto first = static_cast<double>(photo.inPoint), last = first + static_cast<double>(photo.duration);
+        MVPointParameter& position = photo.GetTransform().GetPosition();
+        MVNumberParameter& opacity = photo.GetTransform().GetOpacity();
+        position.AddKeyAtTime(first);
+        if (IsChosen(20)) position.SetKeyAtTime({0.1, 0}, last - kFade - 100);
+        if (fade_ != Fade::None && fade_ != Fade::Behind) {
+            opacity.SetKeyAtTime(0, first);
+            opacity.SetKeyAtTime(1, first + kFade);
+        }
+        if (goesOn && fade_ >= Fade::Behind) {
+            opacity.SetKeyAtTime(1, last - kFade);
+            opacity.SetKeyAtTime(0, last);
+        }
+
+        if (IsChosen(50)) {
+            const int64_t from = start + 500 * Any(4), to = IsChosen(30) ? photoEnd : from + 2000;
+            MVObject& caption = Add(std::make_unique<MVObjectShape>(""), "caption " + name, from, to);
+            if (IsChosen(30)) {
+                caption.GetTransform().GetOpacity().SetKeyAtTime(0, 0);
+                caption.GetTransform().GetOpacity().SetKeyAtTime(1, 500);
+            }
+        }
+        const int64_t length = IsChosen(70) ? 3500 : end - start + 700;
+        if (IsChosen(30))
+            Add(MVAudioSource("/b.wav", 1000, 1, length).CreateObject(), "words " + name, start, start + length);
+    }
+
+    static std::string GetBaseName(const MVObject& object) {  // without the number of a copy
+        const std::string& name = object.GetName();
+        return std::isdigit(name.back()) ? name.substr(0, name.size() - 2) : name;
+    }
+    std::vector<MVObject*> Photos() {
+        std::vector<MVObject*> photos = Composition().ListObjects();
+        std::erase_if(photos, [](const MVObject* object) { return !IsPicture(*object); });
+        std::ranges::sort(photos, {}, &MVObject::GetStart);
+        return photos;
+    }
+    int64_t EndOfPage(size_t page) {
+        return page + 1 < Photos().size() ? Photos()[page + 1]->GetStart() : Composition().duration;
+    }
+    // How much of the background is seen, and which photo covers most of it.
+    std::pair<double, std::string> Look(int64_t time) {
+        std::string photo;
+        double rest = 1;
+        for (MVObject& object : Composition().Objects()) {
+            if (!IsPicture(object) || !Composition().IsObjectThere(object, time)) continue;
+            const double opacity = object.GetTransform().GetOpacity().GetValueAtTime(object.GetLocalTime(time));
+            if (rest * opacity > 0.5) photo = GetBaseName(object);
+            rest *= 1 - opacity;
+        }
+        return {rest, photo};
+    }
+
+    Pages Describe() {
+        Pages pages;
+        const std::vector<MVObject*> photos = Photos();
+        for (size_t i = 0; i < photos.size(); ++i) {
+            const int64_t start = photos[i]->GetStart(), end = EndOfPage(i), middle = (start + end) / 2;
+            const double moved =
+                photos[i]->GetTransform().GetPosition().GetValueAtTime(photos[i]->GetLocalTime(middle)).x;
+            std::string& page = pages.emplace_back(GetBaseName(*photos[i]));
+            page += FormatString(" %d ms, at %.3f", end - start, moved);
+            if (Look(middle) != std::pair(0.0, GetBaseName(*photos[i]))) page += ", hidden";
+            double background = 0;  // the first photo has nothing before it
+            for (int64_t time = start; i > 0 && fade_ != Fade::FromBackground && time < start + 2 * kFade; time += 100)
+                background = std::max(background, Look(time).first);
+            if (background > 0.3) page += ", with background";
+            std::vector<std::string> others;
+            for (const MVObject& object : Composition().Objects()) {
+                if (IsPicture(object) || object.GetStart() < start || object.GetStart() >= end) continue;
+                const int64_t length =
+                    IsSound(object) ? object.duration : std::min(object.GetEnd(), end) - object.GetStart();
+                if (object.GetName().find(' ') != std::string::npos)
+                    others.push_back(
+                        FormatString(", %s %d+%d", GetBaseName(object), object.GetStart() - start, length));
+            }
+            std::ranges::sort(others);
+            for (const std::string& other : others) page += other;
+        }
+        return pages;
+    }
+    // The logo and the music last for the whole show, unless there is no more music.
+    bool LastsForAll() {
+        return std::ranges::all_of(Composition().Objects(), [&](const MVObject& object) {
+            if (object.GetName() != "logo" && object.GetName() != "music") return true;
+            const int64_t rest = object.GetFullDuration() - object.inPoint;
+            const int64_t longest = IsSound(object) ? std::min(rest, Composition().duration) : Composition().duration;
+            return object.GetStart() == 0 && object.duration == longest;
+        });
+    }
+
+    size_t SlideOf(int page) {
+        return FindSlideAtTime(ListSlides(Composition()), static_cast<double>(Photos()[page]->GetStart()));
+    }
+    void GoTo(int page) { session.SetCurrentTime(Photos()[page]->GetStart() + 1500); }
+    void SelectPages(const std::vector<int>& pages) {
+        std::vector<std::pair<int64_t, int64_t>> times;
+        for (const int page : pages) times.emplace_back(Photos()[page]->GetStart(), EndOfPage(page));
+        Composition().SelectObjects([&](const MVObject& object) {
+            const auto has = [&](const auto& time) {
+                return object.GetStart() >= time.first && object.GetStart() < time.second;
+            };
+            return object.GetName() != "logo" && object.GetName() != "music" && std::ranges::any_of(times, has);
+        });
+    }
+    void Run(std::initializer_list<int> commands) {
+        for (const int command : commands) session.commands.Run(session, command);
+    }
+
+    std::mt19937 random_{3};
+    Fade fade_ = Fade::None;
+    LPlainTaskContext task;
+};
+
+TEST_F(SlideLawsTest, CommandsChangeOnlyTheListOfPages) {
+    const auto move = [](Pages& pages, int from, int to) {
+        const std::string page = pages[from];
+        pages.erase(pages.begin() + from);
+        pages.insert(pages.begin() + to, page);
+    };
+    const struct {
+        const char* name;
+        std::function<void(Pages& expected, int from, int to)> run;
+    } changes[] = {
+        {"move",
+         [&](Pages& pages, int from, int to) {
+             EXPECT_EQ(MoveSlide(task, session, SlideOf(from), SlideOf(to)), LResult::Done);
+             move(pages, from, to);
+         }},
+        {"move away and back",
+         [&](Pages&, int from, int to) {
+             EXPECT_EQ(MoveSlide(task, session, SlideOf(from), SlideOf(to)), LResult::Done);
+             EXPECT_EQ(MoveSlide(task, session, SlideOf(to), SlideOf(from)), LResult::Done);
+         }},
+        {"duplicate",
+         [&](Pages& pages, int from, int) {
+             EXPECT_EQ(DuplicateSlide(task, session, SlideOf(from)), LResult::Done);
+             pages.insert(pages.begin() + from, std::string(pages[from]));
+         }},
+        {"delete",
+         [&](Pages& pages, int from, int) {
+             EXPECT_EQ(DeleteSlide(task, session, SlideOf(from)), LResult::Done);
+             pages.erase(pages.begin() + from);
+         }},
+        {"change the length",
+         [&](Pages& pages, int from, int) {
+             SetObjectDuration(session, Photos()[from]->Serial(), Photos()[from]->duration + 700);
+             pages[from] = Describe()[from];
+         }},
+        {"delete the objects",
+         [&](Pages& pages, int from, int) {
+             SelectPages({from});
+             Run({kCmdDelete});
+             pages.erase(pages.begin() + from);
+         }},
+        {"cut the photo, and paste it",
+         [&](Pages&, int from, int) {
+             GoTo(from);
+             Composition().SelectObject(*Photos()[from]);
+             Run({kCmdCut, kCmdPaste});
+         }},
+        {"cut all of a page, and paste it",
+         [&](Pages&, int from, int) {
+             GoTo(from);
+             SelectPages({from});
+             Run({kCmdCut, kCmdPaste});
+         }},
+        {"cut it, and paste it elsewhere",
+         [&](Pages& pages, int from, int to) {
+             SelectPages({from});
+             Run({kCmdCut});
+             const int place = std::min(to, static_cast<int>(Photos().size()) - 1);
+             GoTo(place);
+             Run({kCmdPaste});
+             move(pages, from, place);
+         }},
+        {"copy two pages",
+         [&](Pages& pages, int from, int to) {
+             GoTo(to);
+             SelectPages({from, to});
+             Run({kCmdCopy, kCmdPaste});
+             pages.insert(pages.begin() + to, {pages[std::min(from, to)], pages[std::max(from, to)]});
+         }},
+        {"copy all of the show",
+         [&](Pages& pages, int, int) {
+             Composition().SelectObjects([](const MVObject&) { return true; });
+             Run({kCmdCopy, kCmdPaste});
+             const Pages copies = pages;
+             pages.insert(pages.end(), copies.begin(), copies.end());
+         }},
+    };
+    for (int round = 0; round < 330; ++round) {
+        MakeShow();
+        session.SetCurrentTime(0);
+        const Pages before = Describe();
+        const int count = static_cast<int>(before.size()), from = Any(count), to = (from + 1 + Any(count - 1)) % count;
+        const auto& change = changes[round % std::size(changes)];
+        Pages expected = before;
+        change.run(expected, from, to);
+        ASSERT_EQ(Describe(), expected) << round << ": " << change.name << ' ' << from << ' ' << to;
+        ASSERT_TRUE(LastsForAll()) << round << ": " << change.name << ' ' << from << ' ' << to;
+        UndoAll();
+    }
+}
+
+}  // namespace
