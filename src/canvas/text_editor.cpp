@@ -128,7 +128,8 @@ void LTextEditorPanel::TakeKeyboard() {
 
 // Desktops give the keyboard to the main window, although the user was typing here. A click there is left alone.
 void LTextEditorPanel::ReturnFromOtherProgram() {
-    if (!platform::modalWindow() && !platform::buttonHeld(0)) ShowWindow(true);
+    if (platform::modalWindow()) return returning_.start(kReturnSeconds);  // a question about a file, for example
+    if (!platform::buttonHeld(0)) ShowWindow(true);
 }
 
 // While a text is edited, it is shown without its animation.
