@@ -148,7 +148,7 @@ void MVClipboard::Clear() {
     objects_.RemoveChildren();
     links_.clear();
     parts_.clear();
-    wasCut_ = wereSeveral_ = false;
+    wasCut_ = wereSeveral_ = wasMoved_ = false;
     lastSerial_ = LastObjectSerial();
 }
 
@@ -203,6 +203,7 @@ void MVClipboard::Take(const MVSourceComposition& composition, const MVModelNode
     CopyObjects(composition);
     if (composition.HasSelectedKeys()) {
         CopySelectedKeys(composition);
+        wasMoved_ = !composition.KeepsObjects();
     } else if (part) {
         CopyPart(*part);
     }
@@ -254,6 +255,8 @@ bool MVClipboard::BelongsTo(const Part& part, const MVObject& object) const {
 
 bool MVClipboard::CanPasteProperties(const MVSourceComposition* composition) const {
     if (!composition || parts_.empty()) return false;
+    // The key of a moved object isn't meant for what was left selected in another composition.
+    if (wasMoved_ && !objects_.GetChildren().empty() && objects_.Serial() != composition->Serial()) return false;
     return std::ranges::any_of(ListTargets(*composition), [&](const MVObject* object) {
         return std::ranges::any_of(parts_, [&](const Part& part) {
             const MVAnimationBase* const parameter = ParameterOf(*part.node);

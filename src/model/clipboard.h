@@ -68,5 +68,6 @@ private:
     std::vector<Part> parts_;
     bool wasCut_ = false;
     bool wereSeveral_ = false;  // several objects were selected
+    bool wasMoved_ = false;     // the object was, which has selected its new key: no key was clicked
     int32_t lastSerial_ = 0;    // no serial number in the clipboard is higher
 };

@@ -200,6 +200,23 @@ TEST_F(Clipboard, AKeyOfOneOfSeveralSelectedObjectsReturnsToIt) {
     EXPECT_TRUE(still.GetTransform().GetPosition().HasKeys()) << "selected for this";
 }
 
+TEST_F(Clipboard, AMovedObjectComesWholeToAnotherComposition) {
+    MVObject &moved = AddNull(composition, "мяч"), &there = AddNull(other, "дом");
+    composition.SelectObject(moved);
+    moved.GetTransform().GetPosition().SetKeyAtTime({1, 1}, 0).Set(MVKey::Selected);
+    clipboard.Copy(&composition);
+    other.SelectObject(there);
+    clipboard.Paste(&other);
+    EXPECT_THAT(Names(other), ElementsAre("мяч", "дом"));
+    EXPECT_EQ(there.GetTransform().GetPosition().constant, MVPoint());
+
+    composition.KeepObjects();  // as after a click on the key
+    clipboard.Copy(&composition);
+    other.SelectObject(there);
+    clipboard.Paste(&other);
+    EXPECT_EQ(there.GetTransform().GetPosition().GetValueAtTime(0), MVPoint(1, 1));
+}
+
 TEST_F(Clipboard, KeysFromBeforeTheStartStayThere) {
     MVObject &from = AddNull(composition, "из"), &to = AddNull(composition, "в");
     for (const double time : {0, 2000, 4000}) from.GetVolume().SetKeyAtTime(time, time);
