@@ -132,7 +132,9 @@ void MainDialog::OpenDocuments(const std::vector<std::string>& arguments) {
         // Documents aren't opened over the recovered changes, not even those that arrived during the question.
         const std::vector<std::string> later = DropWaitingDocuments(), &dropped = later.empty() ? arguments : later;
         if (!dropped.empty()) {
-            files_.notice = FormatString("Вместо «%s» открыт восстановленный проект с последними изменениями.",
+            files_.notice = FormatString(recovery_.HasNewerFile()
+                                             ? "Вместо «%s» открыт восстановленный проект. Его файл был сохранен позже."
+                                             : "Вместо «%s» открыт восстановленный проект с последними изменениями.",
                                          GetFileName(dropped.back()));
             infoBar_.Show(files_.notice);
         }

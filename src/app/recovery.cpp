@@ -56,14 +56,14 @@ bool MVRecovery::RecoverAutosavedProject() {
     const std::string snapshot = MVManagerUndo::FindLatestSnapshot();
     if (snapshot.empty()) return false;
     projectPath_ = MVManagerUndo::GetProjectPath(snapshot);
-    const bool isOlder = IsSavedLater(projectPath_, snapshot);
+    hasNewerFile_ = IsSavedLater(projectPath_, snapshot);
     LMessageBox question{.message = "Morvane Редактор анимации",
                          .detail = FormatString("Найден автоматически сохраненный проект.\nПоследнее изменение "
                                                 "проекта: %s\nЗагрузить его сейчас?",
                                                 FormatDateTime(GetTimeOfChange(snapshot))),
                          .buttons = {"Загрузить", "Отменить"},
                          .escapeButton = kAskAgain};
-    if (isOlder) {  // the user has put this question off, and then gone on with the saved project
+    if (hasNewerFile_) {  // the user has put this question off, and then gone on with the saved project
         AppendFormat(question.detail, "\n\nФайл «%s» был сохранен позже. Он останется без изменений.",
                      GetFileName(projectPath_));
         projectPath_.clear();

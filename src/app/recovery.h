@@ -18,6 +18,7 @@ public:
     bool RecoverAutosavedProject();
     // Where to save the recovered project: its own file; "" if there is none, or if it has newer work.
     const std::string& GetProjectPath() const { return projectPath_; }
+    bool HasNewerFile() const { return hasNewerFile_; }  // true if the project's file has newer work
     void Postpone();  // keeps the last snapshot for the next start, before new ones overwrite it
 
     static void StashLastAutosave();
@@ -28,5 +29,6 @@ private:
     MVEditorSession* session_ = nullptr;
     bool isPending_ = true;  // true until the user was asked, or has begun with something else
     std::string projectPath_;
+    bool hasNewerFile_ = false;
     LConnection recording_;
 };

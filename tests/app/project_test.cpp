@@ -18,6 +18,8 @@
 #include "tests/app/full_project.h"
 
 using platform::Driver;
+using testing::Contains;
+using testing::Field;
 using testing::HasSubstr;
 using testing::Not;
 
@@ -365,10 +367,12 @@ TEST_F(ProjectTest, WorkThatWasPutOffOutlivesTheNextSave) {
         user.key("Ctrl+Backspace");
         user.key("Ctrl+S");
     });
-    Run({}, [&](Driver& user) {
+    Run({path}, [&](Driver& user) {
         EXPECT_THAT(user.tree({}), HasSubstr("Файл «Сцена.apj» был сохранен позже"));
         user.key("Return");
         EXPECT_EQ(ObjectNames(), "квадрат, круг");
+        const auto calledLatest = Field(&platform::Caption::text, HasSubstr("с последними изменениями"));
+        EXPECT_THAT(user.read({}), Not(Contains(calledLatest)));
         user.key("Ctrl+S");
         EXPECT_THAT(user.tree({}), Not(HasSubstr("\"Сцена.apj\""))) << "proposes to replace newer work";
         user.key("Escape");
