@@ -126,9 +126,11 @@ protected:
             std::string& page = pages.emplace_back(GetBaseName(*photos[i]));
             page += FormatString(" %d ms, at %.3f", end - start, moved);
             if (Look(middle) != std::pair(0.0, GetBaseName(*photos[i]))) page += ", hidden";
-            double background = 0;  // the first photo has nothing before it
-            for (int64_t time = start; i > 0 && fade_ != Fade::FromBackground && time < start + 2 * kFade; time += 100)
+            double background = 0;
+            for (int64_t time = start; time < start + 2 * kFade; time += 100)
                 background = std::max(background, Look(time).first);
+            const bool fadesFromBackground = fade_ == Fade::FromBackground || (i == 0 && page[0] == 'a');
+            if (fadesFromBackground) background = 0;
             if (background > 0.3) page += ", with background";
             std::vector<std::string> others;
             for (const MVObject& object : Composition().Objects()) {

@@ -363,6 +363,7 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, const 
         place(object, 0);
     }
     parts.LinkParents();
+    for (const auto& [page, photo] : photos) AdaptFadeIn(*photo, page == 0);
     for (const auto& [page, photo] : photos) {
         const auto next = photos.find(page + 1);
         if (next == photos.end() || row.GetFadeOut(page) == 0) continue;

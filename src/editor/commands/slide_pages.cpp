@@ -3,16 +3,18 @@
 #include <algorithm>
 #include <cmath>
 #include <optional>
+#include <span>
 
 #include "model/time_math.h"
 
 namespace {
 
-constexpr uint64_t kFadesOverLast = uint64_t{1} << 40;  // a flag of the first opacity key
+// Flags of the first opacity key, beside those of MVKey
+constexpr uint64_t kFadesOverLast = uint64_t{1} << 40, kFadesAtStart = uint64_t{1} << 41;
 
 // Something with which a page begins: a photo, or a title without one.
 struct Scene {
-    const MVObject* object;
+    MVObject* object;
     double start, end;  // it may still be there when the next one begins
 };
 
@@ -49,7 +51,7 @@ bool IsWithoutPhoto(const MVTimeSpan& span, const std::vector<Scene>& photos) {
 // In order of time
 std::vector<Scene> ListScenes(const MVSourceComposition& composition, const std::vector<MVSlide>& slides) {
     std::vector<Scene> photos, scenes;
-    for (const MVObject& object : composition.Objects()) {
+    for (MVObject& object : composition.Objects()) {
         if (IsLargePicture(composition, object))
             photos.push_back({&object, GetSlideStart(object), GetTimeSpan(object).end});
     }
@@ -69,7 +71,7 @@ std::vector<Scene> ListScenes(const MVSourceComposition& composition, const std:
     }
     if (scenes.empty()) return {};
     const std::vector<Scene> withoutTitles = scenes;
-    for (const MVObject& object : composition.Objects()) {
+    for (MVObject& object : composition.Objects()) {
         const std::optional<double> start = IsLargePicture(composition, object) ? std::nullopt : FindSlideStart(object);
         const MVTimeSpan span = GetTimeSpan(object);
         if (start && IsWithoutPhoto(span, withoutTitles)) scenes.push_back({&object, *start, span.end});
@@ -121,16 +123,23 @@ double GetCutFadeOut(const MVObject& photo) {
     return keys.empty() || keys.back().value > 0.1 ? 0 : std::max(keys.back().time - end, 0.0);
 }
 
-double GetFadeIn(const MVObject& photo) {
-    const auto first = static_cast<double>(photo.inPoint);
+// The keys with which a photo fades in. They lie before its start if it has nothing over which it could do so.
+std::span<MVAnimationKey<double>> FindFadeIn(MVObject& photo) {
     const auto keys = photo.GetTransform().GetOpacity().Keys();
-    const auto end = std::ranges::upper_bound(keys, first, {}, &MVKey::time);
-    return end == keys.end() || photo.GetTransform().GetOpacity().GetValueAtTime(first) > 0.1 ? 0 : end->time - first;
+    const auto end = std::ranges::find_if(keys, [](const auto& key) { return key.value > 0.9; });
+    const bool isFade = end != keys.end() && keys.front().value < 0.1;
+    return isFade ? keys.first(static_cast<size_t>(end - keys.begin()) + 1) : keys.first(0);
 }
 
-// True if it fades in over the photo before it, or did so earlier
-bool FadesOverLast(const MVObject& photo) {
-    const auto keys = photo.GetTransform().GetOpacity().Keys();
+double GetFadeIn(MVObject& photo) {
+    const auto keys = FindFadeIn(photo);
+    if (keys.empty()) return 0;
+    const double start = static_cast<double>(photo.inPoint), end = keys.back().time;
+    return end - (end > start ? std::max(keys.front().time, start) : keys.front().time);
+}
+
+bool FadesOverLast(MVObject& photo) {
+    const auto keys = FindFadeIn(photo);
     return !keys.empty() && keys.front().flags & kFadesOverLast;
 }
 
@@ -185,7 +194,7 @@ std::vector<MVPage> ListPages(const MVSourceComposition& composition, const std:
     }
     // The first photo had nothing yet over which it could fade in.
     const bool isUsual = std::ranges::any_of(pages, [](const MVPage& page) { return page.fadeIn > 0; });
-    const MVObject* const first = isUsual ? composition.FindObject(pages[0].photo) : nullptr;
+    MVObject* const first = isUsual ? composition.FindObject(pages[0].photo) : nullptr;
     if (first) pages[0].fadeIn = GetFadeIn(*first);
     return pages;
 }
@@ -203,11 +212,23 @@ std::vector<MVSlideRange> GroupSlides(const MVSourceComposition& composition, co
 }
 
 void RememberFades(const MVSourceComposition& composition, const std::vector<MVPage>& pages) {
-    for (const MVPage& page : pages) {
-        MVObject* const photo = page.fadeIn > 0 ? composition.FindObject(page.photo) : nullptr;
-        if (photo && photo->GetTransform().GetOpacity().HasKeys())
-            photo->GetTransform().GetOpacity().Keys().front().flags |= kFadesOverLast;
+    for (size_t i = 0; i < pages.size(); ++i) {
+        MVObject* const photo = i == 0 || pages[i].fadeIn > 0 ? composition.FindObject(pages[i].photo) : nullptr;
+        if (!photo || FindFadeIn(*photo).empty()) continue;
+        uint64_t& flags = FindFadeIn(*photo).front().flags;
+        if (i == 0 && !(flags & kFadesOverLast)) flags |= kFadesAtStart;
+        if (pages[i].fadeIn > 0) flags |= kFadesOverLast;
     }
+}
+
+void AdaptFadeIn(MVObject& photo, bool isFirst) {
+    const auto keys = FindFadeIn(photo);
+    if (!FadesOverLast(photo) || keys.front().flags & kFadesAtStart) return;
+    const auto start = static_cast<double>(photo.inPoint);
+    const bool isBefore = keys.back().time < start + 1;
+    if (isBefore == isFirst) return;
+    const double way = start - (isFirst ? keys.back() : keys.front()).time;
+    for (MVKey& key : keys) key.time += way;
 }
 
 bool IsLaterInFront(const MVSourceComposition& composition, const MVObject& earlier, const MVObject& later) {

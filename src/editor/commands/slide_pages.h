@@ -25,9 +25,11 @@ size_t FindPageAtTime(const std::vector<MVPage>& pages, double milliseconds);  /
 // The slides that are moved, copied and deleted together with each one.
 std::vector<MVSlideRange> GroupSlides(const MVSourceComposition& composition, const std::vector<MVSlide>& slides);
 
-// Lets photos remember that they fade in over the one before them, so that they do so again after they had nothing
-// before them: at the start of the show, or in the clipboard.
+// Lets photos remember whether they fade in over the one before them, or at the start of the show. Call it before they
+// get other neighbours.
 void RememberFades(const MVSourceComposition& composition, const std::vector<MVPage>& pages);
+// At the start of the show, a photo that usually fades in over another one is there at once. Elsewhere, it fades again.
+void AdaptFadeIn(MVObject& photo, bool isFirst);
 
 // False for small images and videos, which are in front of slides.
 bool IsLargePicture(const MVSourceComposition& composition, const MVObject& object);
