@@ -161,7 +161,8 @@ void PlaceObject(MVObject& object, const MVTimeSpan& span, const MVSlideArrangem
     // What is animated may get another pose on each slide. The title of a slide show stays in one place: with keys, it
     // would float there after it was moved on a single slide.
     const bool isTitle = show.IsSlideShow() && (IsPicture(object) || object.Type() == MVNodeType::TextObject);
-    const bool hasOnePose = !IsPicture(object) && placement.slides.size() == 1 && show.row.size() > 1;
+    const bool isOnOnePage = std::ranges::count(placement.slides, true, &MVPlacement::Slide::beginsPage) == 1;
+    const bool hasOnePose = !IsPicture(object) && isOnOnePage && show.row.size() > 1;
     std::vector<MVAnimationBase*> others = CollectParameters(object);
     for (const MVSlideLook& look : kSlideLooks) {
         MVAnimationBase* const parameter = FindLook(object, look.id);

@@ -1,6 +1,7 @@
 #include "editor/commands/slide_paste.h"
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 #include "editor/commands/slide_music.h"
@@ -84,31 +85,35 @@ void CloseGaps(PastedShow& pasted, int64_t start, double tolerance) {
     pasted.objects.duration = end;
 }
 
-// Adds its pages to the row in front of `place`. They take the place of pages without a photo, and get what is there.
+// True if the photo of the page is gone, and what is left there only marks its start.
+bool HasLostPhoto(const MVPage& page, const std::vector<MVObject*>& contents) {
+    return std::ranges::none_of(contents, [&](const MVObject* object) {
+        const auto keys = object->GetTransform().GetPosition().Keys();
+        return !keys.empty() && std::abs(object->GetLocalTime(RoundToInteger(page.start)) - keys.front().time) < 1;
+    });
+}
+
+// Adds its pages to the row in front of `place`. They take the place of pages that have lost their photo, and get what
+// is left there.
 void AddPages(const MVSourceComposition& composition, const MVSlideArrangement& added, MVSlideArrangement& show,
               size_t place) {
+    const std::vector<std::vector<MVObject*>> contents = ListContents(composition, show);
     const size_t firstSlide = show.slides.size(), firstPage = show.pages.size();
     const bool isSlideShow = show.IsSlideShow();
-    const auto isEmpty = [&](size_t page) {
-        const MVObject* const photo = composition.FindObject(show.pages[page].photo);
-        return page < firstPage && !(photo && IsPicture(*photo));
-    };
     show.slides.insert(show.slides.end(), added.slides.begin(), added.slides.end());
-    for (const MVPage& page : added.pages) {
+    for (MVPage page : added.pages) {
+        page.slides = {page.slides.first + firstSlide, page.slides.last + firstSlide};
         show.pages.push_back(page);
-        show.pages.back().slides = {page.slides.first + firstSlide, page.slides.last + firstSlide};
     }
-    const std::vector<std::vector<MVObject*>> contents = ListContents(composition, show);
     for (size_t i = firstPage; i < show.pages.size(); ++i, ++place) {
-        const MVNewPage page = show.Keep(i);
-        if (isSlideShow && place < show.row.size() && isEmpty(show.row[place].source)) {
-            const size_t source = show.row[place].source;
+        const size_t source = place < show.row.size() ? show.row[place].source : firstPage;
+        if (isSlideShow && source < firstPage && HasLostPhoto(show.pages[source], contents[source])) {
             const int64_t way = RoundToInteger(show.pages[i].start - show.pages[source].start);
             for (MVObject* const object : contents[source]) object->origin += way;
             show.pages[source].photo = 0;  // it may have been a caption
-            show.row[place] = page;
+            show.row[place] = show.Keep(i);
         } else {
-            show.row.insert(show.row.begin() + static_cast<ptrdiff_t>(place), page);
+            show.row.insert(show.row.begin() + static_cast<ptrdiff_t>(place), show.Keep(i));
         }
     }
 }
