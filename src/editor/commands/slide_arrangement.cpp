@@ -19,6 +19,10 @@ public:
     explicit Row(const MVSlideArrangement& show) : show_(show) {
         starts_.push_back(show.begin);
         for (const MVNewPage& page : show.row) starts_.push_back(starts_.back() + page.GetLength());
+        size_t next = 0;
+        const auto isNext = [&](const MVNewPage& page) { return page.source == next++; };
+        const bool hasNewPages = show.pages.back().start >= show.end;
+        keepsOrder_ = !hasNewPages && show.row.size() == show.pages.size() && std::ranges::all_of(show.row, isNext);
     }
 
     double GetEnd() const { return starts_.back(); }
@@ -43,6 +47,7 @@ private:
 
     const MVSlideArrangement& show_;
     std::vector<double> starts_;  // of the new pages, and the end
+    bool keepsOrder_;
 };
 
 double Row::GetFadeOut(size_t page) const {
@@ -92,7 +97,7 @@ MVPlacement Row::PlaceOnAll(const MVObject& object) const {
     if (object.GetSourceDuration() > 0) placement.from.start = span.start;
     if (span.start < show_.begin) placement.from.start = placement.to.start = span.start;  // before the first slide
     AddSlides(placement, {0, show_.row.size()});
-    placement.lastsOn = !show_.KeepsOrder();
+    placement.lastsOn = !keepsOrder_;
     return placement;
 }
 
@@ -102,7 +107,7 @@ MVPlacement Row::PlaceOnPages(const MVObject& object, const MVSlideRange& home, 
     const MVPage &first = GetSource(pages.first), &last = GetSource(pages.last - 1);
     MVPlacement placement{{first.start, last.end}, {starts_[pages.first], starts_[pages.last]}};
     AddSlides(placement, pages);
-    placement.lastsOn = home.Count() > 1 && !show_.KeepsOrder();
+    placement.lastsOn = home.Count() > 1 && !keepsOrder_;
     // In the timeline, a photo may have got an earlier start than its slide. It keeps that if there is time for it.
     const double lead = first.start - span.start;
     const bool hasTime = pages.first == 0 ? home.first == 0 : span.start >= show_.begin;
@@ -257,11 +262,6 @@ MVNewPage MVSlideArrangement::Keep(size_t page) const {
 
 size_t MVSlideArrangement::CountPages() const {
     return static_cast<size_t>(std::ranges::count_if(pages, [&](const MVPage& page) { return page.start < end; }));
-}
-
-bool MVSlideArrangement::KeepsOrder() const {
-    return row.size() == CountPages() && pages.size() == row.size() &&
-           std::ranges::is_sorted(row, std::ranges::less_equal(), &MVNewPage::source);
 }
 
 bool MVSlideArrangement::IsSlideShow() const { return pages.size() > 1 && std::ranges::any_of(pages, &MVPage::photo); }

@@ -31,7 +31,6 @@ struct MVSlideArrangement {
 
     double GetStart(size_t newPage) const;
     MVNewPage Keep(size_t page) const;  // with its length
-    bool KeepsOrder() const;            // of all pages
     bool IsSlideShow() const;           // with several pages, and with photos
 
     // The pages on which the object is, or what is there during that time; an empty range if there are none.
