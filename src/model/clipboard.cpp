@@ -257,12 +257,13 @@ bool MVClipboard::CanPasteProperties(const MVSourceComposition* composition) con
     if (!composition || parts_.empty()) return false;
     // The key of a moved object isn't meant for what was left selected in another composition.
     if (wasMoved_ && !objects_.GetChildren().empty() && objects_.Serial() != composition->Serial()) return false;
+    const bool isThere = wasMoved_ && objects_.currentTime == composition->currentTime;
     return std::ranges::any_of(ListTargets(*composition), [&](const MVObject* object) {
         return std::ranges::any_of(parts_, [&](const Part& part) {
             const MVAnimationBase* const parameter = ParameterOf(*part.node);
-            // An object gets its own effects, masks and keys a second time. For a whole property, this would do
-            // nothing.
-            const bool returns = wasCut_ || !parameter || parameter->HasSelectedKeys();
+            // An object gets its own effects, masks and keys a second time. For a whole property, and for the key of an
+            // object that was just moved, this would do nothing.
+            const bool returns = wasCut_ || !parameter || (parameter->HasSelectedKeys() && !isThere);
             return BelongsTo(part, *object) && (returns || part.object != object->Serial());
         });
     });

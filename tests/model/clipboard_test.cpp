@@ -28,6 +28,7 @@ public:
     void Copy(std::initializer_list<MVObject*> objects) {
         for (MVObject& object : composition.Objects()) object.selected = false;
         for (MVObject* object : objects) object->selected = true;
+        if (composition.HasSelectedKeys()) composition.KeepObjects();  // as after a click on them
         clipboard.Copy(&composition);
     }
     std::vector<std::string> TakeLog() { return std::exchange(log, {}); }
@@ -200,7 +201,7 @@ TEST_F(Clipboard, AKeyOfOneOfSeveralSelectedObjectsReturnsToIt) {
     EXPECT_TRUE(still.GetTransform().GetPosition().HasKeys()) << "selected for this";
 }
 
-TEST_F(Clipboard, AMovedObjectComesWholeToAnotherComposition) {
+TEST_F(Clipboard, AMovedObjectIsPastedWhole) {
     MVObject &moved = AddNull(composition, "мяч"), &there = AddNull(other, "дом");
     composition.SelectObject(moved);
     moved.GetTransform().GetPosition().SetKeyAtTime({1, 1}, 0).Set(MVKey::Selected);
@@ -210,6 +211,11 @@ TEST_F(Clipboard, AMovedObjectComesWholeToAnotherComposition) {
     EXPECT_THAT(Names(other), ElementsAre("мяч", "дом"));
     EXPECT_EQ(there.GetTransform().GetPosition().constant, MVPoint());
 
+    clipboard.Paste(&composition);
+    EXPECT_THAT(Names(composition), ElementsAre("мяч", "мяч")) << "its key is there already";
+
+    composition.SelectObject(moved);
+    moved.GetTransform().GetPosition().Keys()[0].Set(MVKey::Selected);
     composition.KeepObjects();  // as after a click on the key
     clipboard.Copy(&composition);
     other.SelectObject(there);
