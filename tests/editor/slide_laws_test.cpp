@@ -41,14 +41,16 @@ protected:
         Composition().RemoveChildren();
         fade_ = static_cast<Fade>(Any(5));
         int64_t end = 0;
-        const int count = 3 + Any(3);
+        const int count = 2 + Any(4);
         for (int i = 0; i < count; ++i) {
             const int64_t start = std::exchange(end, end + 4000 + 500 * Any(5));
             AddPage(std::string(1, static_cast<char>('a' + i)), start, end, fade_ >= Fade::InFront && i + 1 < count);
         }
         Composition().duration = end;
-        if (IsChosen(30)) Add(std::make_unique<MVObjectShape>(""), "logo", 0, end);
-        const int64_t length = IsChosen(50) ? 200'000 : end - 1500;
+        // With a single photo left, nothing tells a logo or a short song from what belongs to it.
+        const bool isShort = count > 2 && IsChosen(50);
+        const int64_t length = isShort ? end - 1500 : 200'000;
+        if (count > 2 && IsChosen(30)) Add(std::make_unique<MVObjectShape>(""), "logo", 0, end);
         if (IsChosen(50))
             Add(MVAudioSource("/a.wav", 1000, 1, length).CreateObject(), "music", 0, std::min(length, end));
     }

@@ -93,28 +93,27 @@ bool HasLostPhoto(const MVPage& page, const std::vector<MVObject*>& contents) {
     });
 }
 
-// Adds its pages to the row in front of `place`. They take the place of pages that have lost their photo, and get what
-// is left there.
+// Adds its pages to the row in front of `place`. If as many pages from there on have lost their photo, they take their
+// place, and get what is left there.
 void AddPages(const MVSourceComposition& composition, const MVSlideArrangement& added, MVSlideArrangement& show,
               size_t place) {
     const std::vector<std::vector<MVObject*>> contents = ListContents(composition, show);
-    const size_t firstSlide = show.slides.size(), firstPage = show.pages.size();
-    const bool isSlideShow = show.IsSlideShow();
+    const size_t firstSlide = show.slides.size(), firstPage = show.pages.size(), count = added.pages.size();
+    bool returns = show.IsSlideShow() && place + count <= firstPage;
+    for (size_t i = place; returns && i < place + count; ++i) returns = HasLostPhoto(show.pages[i], contents[i]);
     show.slides.insert(show.slides.end(), added.slides.begin(), added.slides.end());
-    for (MVPage page : added.pages) {
+    for (size_t i = 0; i < count; ++i) {
+        MVPage& page = show.pages.emplace_back(added.pages[i]);
         page.slides = {page.slides.first + firstSlide, page.slides.last + firstSlide};
-        show.pages.push_back(page);
-    }
-    for (size_t i = firstPage; i < show.pages.size(); ++i, ++place) {
-        const size_t source = place < show.row.size() ? show.row[place].source : firstPage;
-        if (isSlideShow && source < firstPage && HasLostPhoto(show.pages[source], contents[source])) {
-            const int64_t way = RoundToInteger(show.pages[i].start - show.pages[source].start);
-            for (MVObject* const object : contents[source]) object->origin += way;
-            show.pages[source].photo = 0;  // it may have been a caption
-            show.row[place] = show.Keep(i);
-        } else {
-            show.row.insert(show.row.begin() + static_cast<ptrdiff_t>(place), show.Keep(i));
+        const auto newPage = show.row.begin() + static_cast<ptrdiff_t>(place + i);
+        if (!returns) {
+            show.row.insert(newPage, show.Keep(firstPage + i));
+            continue;
         }
+        *newPage = show.Keep(firstPage + i);
+        MVPage& old = show.pages[place + i];
+        old.photo = 0;  // it may have been a caption
+        for (MVObject* const object : contents[place + i]) object->origin += RoundToInteger(page.start - old.start);
     }
 }
 
