@@ -169,7 +169,7 @@ std::vector<MVPage> ListPages(const MVSourceComposition& composition, const std:
     const Marks marks = FindMarks(composition, slides);
     const double tolerance = GetSlideTolerance(composition);
     std::vector<Scene> scenes = ListScenes(composition, slides);
-    if (scenes.size() == 1 && !isPart && std::ranges::count(marks.isPage, true) > 1) scenes.clear();
+    if (scenes.size() == 1 && !isPart) scenes.clear();
     std::vector<MVPage> pages;
     std::vector<size_t> scenePages;  // the page with which each scene begins
     for (size_t i = 0; i < slides.size(); ++i) {

@@ -16,8 +16,8 @@ struct MVPage {
     double fadeOut = 0;         // how long its own photo goes on in front of the next one
 };
 
-// A photo that moves, and is there all the time, is no page, but the background of all slides. In a part of a show, for
-// example a copied photo, it is one.
+// The only photo is no page, but the background of all slides. In a part of a show, for example a copied photo, it is
+// one.
 std::vector<MVPage> ListPages(const MVSourceComposition& composition, const std::vector<MVSlide>& slides,
                               bool isPart = false);
 size_t FindPageAtTime(const std::vector<MVPage>& pages, double milliseconds);  // the first one if it is too early
