@@ -18,7 +18,8 @@ std::string MakeTemporaryFolder(const std::string& folder) {
 }
 
 bool MayVanish(const std::string& path) {
-    constexpr std::array kDevices = {"/gvfs/mtp:", "/gvfs/gphoto2:", "/gvfs/afc:", "/gvfs/archive:"};
+    // KDE mounts phones, cameras and archives for a session.
+    constexpr std::array kDevices = {"/gvfs/mtp:", "/gvfs/gphoto2:", "/gvfs/afc:", "/gvfs/archive:", "/kio-fuse-"};
     if (std::ranges::any_of(kDevices, [&](const char* device) { return path.find(device) != std::string::npos; }))
         return true;
     const std::string home = GetUserFolder(LUserFolder::Home) + "/";
