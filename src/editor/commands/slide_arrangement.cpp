@@ -266,13 +266,16 @@ size_t MVSlideArrangement::CountPages() const {
 
 bool MVSlideArrangement::IsSlideShow() const { return pages.size() > 1 && std::ranges::any_of(pages, &MVPage::photo); }
 
+double MVSlideArrangement::GetFadeAfter(size_t page) const {
+    return page + 1 < pages.size() ? std::max(pages[page].fadeOut, pages[page + 1].fadeIn) : 0;
+}
+
 MVSlideRange MVSlideArrangement::FindHome(const MVTimeSpan& span) const {
     const double slack = std::min(tolerance, span.GetLength() / 2);
     const size_t first = FindPageAtTime(pages, span.start + slack);
     size_t last = FindPageAtTime(pages, span.end - slack);
     if (pages.empty() || span.end - slack <= begin || span.start + slack >= pages[first].end) return {};
-    // While the photo before it fades out, its captions do so, too.
-    const double fade = last > first ? std::max(pages[last - 1].fadeOut, pages[last].fadeIn) : 0;
+    const double fade = last > first ? GetFadeAfter(last - 1) : 0;
     if (fade > 0 && span.end <= pages[last].start + fade + tolerance) --last;
     return {first, last + 1};
 }

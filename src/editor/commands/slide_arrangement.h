@@ -32,6 +32,8 @@ struct MVSlideArrangement {
     double GetStart(size_t newPage) const;
     MVNewPage Keep(size_t page) const;  // with its length
     bool IsSlideShow() const;           // with several pages, and with photos
+    // How long the photo of an existing page fades into the next one. Its captions may last as long.
+    double GetFadeAfter(size_t page) const;
 
     // The pages on which the object is, or what is there during that time; an empty range if there are none.
     MVSlideRange FindHome(const MVObject& object) const;

@@ -129,7 +129,8 @@ void MoveToPage(const std::vector<MVObject*>& objects, const MVSlideArrangement&
         const double start = page.start + std::min(span.start - from, (page.end - page.start) / 2);
         const double end = start + span.GetLength();
         const bool isOnOne = show.FindHome(span).Count() == 1 && !IsSound(*object);
-        SetTimeSpan(*object, RoundToInteger(start), RoundToInteger(isOnOne ? std::min(end, page.end) : end));
+        const double last = isOnOne ? std::min(end, page.end + show.GetFadeAfter(place)) : end;
+        SetTimeSpan(*object, RoundToInteger(start), RoundToInteger(last));
     }
 }
 
