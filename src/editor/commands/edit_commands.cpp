@@ -69,9 +69,8 @@ const char* ExplainDelete(const MVEditorSession& session) {
 
 void CopyWith(MVEditorSession& session, void (MVClipboard::*copy)(const MVSourceComposition*)) {
     const MVSourceComposition* const composition = session.GetComposition();
-    const bool hasPages = session.showsStoryboard && composition;
-    const auto withoutFades = hasPages ? CloneWithoutFades(*composition) : nullptr;
-    (session.GetClipboard().*copy)(hasPages ? withoutFades.get() : composition);
+    const auto clone = session.showsStoryboard && composition ? CloneWithoutFades(*composition) : nullptr;
+    (session.GetClipboard().*copy)(clone ? clone.get() : composition);
 }
 void Copy(MVEditorSession& session) { CopyWith(session, &MVClipboard::Copy); }
 void Paste(MVEditorSession& session) { session.GetClipboard().Paste(session.GetComposition()); }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <utility>
 
 #include "editor/commands/slide_music.h"
@@ -67,19 +68,20 @@ void ReturnWhatLasts(PastedShow& pasted, MVSourceComposition& composition, const
 
 // Photos that were copied from several places follow each other, and take along what was copied with them.
 void CloseGaps(PastedShow& pasted, int64_t start, double tolerance) {
-    std::vector<std::pair<MVObject*, int64_t>> moves;
+    std::map<const MVObject*, int64_t> ways;  // of the photos
     int64_t end = start;
     const MVObject* last = nullptr;
     for (const MVObject* const photo : pasted.photos) {
         const int64_t both = last ? std::max<int64_t>(last->GetEnd() - photo->GetStart(), 0) : 0;
-        const int64_t way = end - both - photo->GetStart();
-        for (MVObject& object : pasted.objects.Objects()) {
-            if (&FindPhotoOf(pasted, object, tolerance) != photo) continue;
-            const bool isWithin = object.GetStart() < photo->GetEnd() && object.GetEnd() > photo->GetStart();
-            moves.emplace_back(&object, isWithin ? way : way + photo->GetStart() - object.GetStart());
-        }
-        end = photo->GetEnd() + way;
+        ways[photo] = end - both - photo->GetStart();
+        end = photo->GetEnd() + ways[photo];
         last = photo;
+    }
+    std::vector<std::pair<MVObject*, int64_t>> moves;
+    for (MVObject& object : pasted.objects.Objects()) {
+        const MVObject& photo = FindPhotoOf(pasted, object, tolerance);
+        const bool isWithin = object.GetStart() < photo.GetEnd() && object.GetEnd() > photo.GetStart();
+        moves.emplace_back(&object, ways[&photo] + (isWithin ? 0 : photo.GetStart() - object.GetStart()));
     }
     for (const auto& [object, way] : moves) object->origin += way;
     pasted.objects.duration = end;
@@ -137,8 +139,10 @@ void MoveToPage(const std::vector<MVObject*>& objects, const MVSlideArrangement&
 }  // namespace
 
 std::unique_ptr<MVSourceComposition> CloneWithoutFades(const MVSourceComposition& composition) {
-    auto clone = std::make_unique<MVSourceComposition>(composition, MVCopy::Exact);
     const std::vector<MVPage> pages = ListPages(composition, ListSlides(composition));
+    const auto fades = [](const MVPage& page) { return page.fadeIn > 0 || page.fadeOut > 0; };
+    if (std::ranges::none_of(pages, fades)) return nullptr;
+    auto clone = std::make_unique<MVSourceComposition>(composition, MVCopy::Exact);
     RememberFades(*clone, pages);
     for (size_t i = 0; i < pages.size(); ++i) {
         MVObject* const photo = clone->FindObject(pages[i].photo);

@@ -6,7 +6,7 @@
 #include "editor/edit.h"
 
 // Photos are copied without the time in which they fade into a photo that isn't copied. Returns the composition from
-// which the selected objects are to be copied.
+// which the selected objects are to be copied; null if no photos fade into each other.
 std::unique_ptr<MVSourceComposition> CloneWithoutFades(const MVSourceComposition& composition);
 
 // Places selected objects that were just pasted. Pages of photos come before the current one, or take its place if it
