@@ -212,8 +212,6 @@ void MainDialog::OnCommand(int id, int notifyCode) {
         session_.SetTool(MVTool::Select);
     }
     if (!session_.commands.Run(session_, id)) LMainWindow::OnCommand(id, notifyCode);
-    // Many users save now and then while they are writing.
-    if (id == kCmdSaveProject || id == kCmdSaveProjectAs) controls_.GetCanvas().ReturnKeyboardToText();
 }
 
 void MainDialog::UpdateControls() {
@@ -224,9 +222,21 @@ void MainDialog::UpdateControls() {
 
 // Keys. The edits made by the repeats of a held key become one undo step.
 
+bool MainDialog::IsTypingHere() const { return dynamic_cast<const LTextInput*>(GetNativeWindow()->focus()); }
+
+// Clicks beside the text editor, dialogs and other programs give the keyboard to this window, where letters choose
+// tools. The user writes on as soon as nothing here needs the keyboard.
+void MainDialog::LetUserWriteOn() {
+    MVCanvas& canvas = controls_.GetCanvas();
+    if (!canvas.IsTextEdited() || !GetNativeWindow()->isKey()) return;
+    const MVMediaBin* const bin = controls_.GetMediaBin();
+    const bool isNeeded = platform::buttonHeld(0) || platform::isMenuOpen() || session_.GetPlayback().IsPlaying() ||
+                          (bin && bin->HasKeyboard()) || IsTypingHere();
+    isNeeded ? writing_.start(kWritingPause) : canvas.ReturnKeyboardToText();
+}
+
 bool MainDialog::MovesSelection(LKey key, bool isRepeated) {
-    // The times below the canvas don't use Up, Down and the page keys.
-    if (dynamic_cast<const LTextInput*>(GetNativeWindow()->focus())) return false;
+    if (IsTypingHere()) return false;  // the times below the canvas don't use Up, Down and the page keys
     return controls_.GetCanvas().NudgeByKey(key) || ChangeStackingOrder(session_, key, isRepeated);
 }
 

@@ -45,6 +45,7 @@ public:
 
     void OnCommand(int id, int notifyCode) override;
     void UpdateControls() override;
+    void OnActivate() override { writing_.start(kWritingPause); }
     bool OnKeyDown(LKey key) override;
     bool OnKeyRepeat(LKey key) override;
     bool OnKeyUp(LKey key) override;
@@ -53,6 +54,8 @@ private:
     void AddCommands();
     void ShowOptions() override;
     bool MovesSelection(LKey key, bool isRepeated);  // on the canvas or in the stack; false for other keys
+    bool IsTypingHere() const;
+    void LetUserWriteOn();
     void TakeRequests();
 
     MVRecovery recovery_{*this};
@@ -80,6 +83,8 @@ private:
                                isDragging_ = change.isStep && change.kind != MVChange::Selection;
                                if (change.kind != MVChange::Time && !change.isStep) UpdateControls();
                            }};
+    static constexpr double kWritingPause = 0.05;  // in seconds
+    platform::Timer writing_{[this] { LetUserWriteOn(); }};
     std::vector<LConnection> connections_;
     int64_t keyDownSince_ = 0;  // the time when the held key was pressed, in milliseconds; 0 if no key is held
 };

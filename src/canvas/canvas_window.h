@@ -19,7 +19,8 @@ public:
 
     void TakeKeyboard();  // moves the keyboard focus to the canvas, away from buttons
     void FinishTyping() { bar_.FinishTyping(); }
-    void ReturnKeyboardToText() { textEditor_.TakeKeyboard(); }  // if a text is being edited
+    bool IsTextEdited() const { return textEditor_.IsCreated(); }
+    void ReturnKeyboardToText() { textEditor_.ShowWindow(true); }
     bool EndDrag() { return display_.EndDrag(); }
     // Arrow keys move the selected objects by a point; false for other keys, and if nothing was moved.
     bool NudgeByKey(LKey key);

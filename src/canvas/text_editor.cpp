@@ -64,7 +64,6 @@ constexpr double kMostWidth = 10'000;  // of an outline, in hundredths of a unit
 // The shortest time that the window stays open. Otherwise a key that is still held could close it.
 constexpr auto kLeastTime = std::chrono::milliseconds(500);
 constexpr double kHintSeconds = 5;
-constexpr double kReturnSeconds = 0.05;  // by then, the main window has the keyboard
 constexpr char kHintKey[] = "BTTextEditorFinishShows";
 
 TextStyle GetStyle(const LFontDescription& font) {
@@ -126,12 +125,6 @@ void LTextEditorPanel::TakeKeyboard() {
     SetDefaultControl(kText);
 }
 
-// Desktops give the keyboard to the main window, although the user was typing here. A click there is left alone.
-void LTextEditorPanel::ReturnFromOtherProgram() {
-    if (platform::modalWindow()) return returning_.start(kReturnSeconds);  // a question about a file, for example
-    if (!platform::buttonHeld(0)) ShowWindow(true);
-}
-
 // While a text is edited, it is shown without its animation.
 void LTextEditorPanel::HoldAnimations(MVSerial edited) {
     for (const auto& composition : session_.GetProject().compositions) {
@@ -159,17 +152,9 @@ void LTextEditorPanel::Build() {
     // With a menu bar of its own, the shortcuts of the main window don't work here.
     GetNativeWindow()->setMenuBar(platform::makeRef<platform::Menu>());
     typing_.emplace(session_, "Ввод текста");
-    leaving_ = platform::app()->deactivated.Connect([this] { hadKeyboard_ = GetNativeWindow()->isKey(); });
-    comingBack_ = platform::app()->activated.Connect([this] {
-        if (std::exchange(hadKeyboard_, false)) returning_.start(kReturnSeconds);
-    });
 }
 
 void LTextEditorPanel::TearDown() {
-    leaving_ = {};
-    comingBack_ = {};
-    returning_.stop();
-    hadKeyboard_ = false;
     hint_.stop();
     typing_.reset();
     hasAddedKey_ = false;

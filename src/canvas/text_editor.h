@@ -53,7 +53,6 @@ private:
     void UpdateFont();
     void Apply(int command);  // undo, redo and commands of the clipboard
     void GoBack(bool isRedo);
-    void ReturnFromOtherProgram();
     void WriteProperty(int control);
     void ShowHint();  // after some time without typing, tells how to finish
 
@@ -75,7 +74,5 @@ private:
     std::chrono::steady_clock::time_point opened_;
     platform::Timer hint_{[this] { ShowHint(); }};
     platform::Point hintPlace_;  // the window's position when the hint was scheduled
-    bool hadKeyboard_ = false;   // when the user went to another program
-    platform::Timer returning_{[this] { ReturnFromOtherProgram(); }};
-    LConnection commands_, leaving_, comingBack_;
+    LConnection commands_;
 };

@@ -139,6 +139,28 @@ TEST_F(PanesTest, AHeldPasteAddsOneCopy) {
     });
 }
 
+// As after a click on the zoom, a closed dialog, or a visit to another program.
+TEST_F(PanesTest, TheUserWritesOnAfterTheMainWindowHadTheKeyboard) {
+    Run({MakeProject()}, [&](Driver& user) {
+        user.key("T");
+        user.click({.tag = 100, .at = platform::Point{100, 100}});
+        user.type("Ж");
+        const auto isBack = [&] { return !editor_->GetNativeWindow()->isKey(); };
+        user.onMain([&] { editor_->ShowWindow(true); });
+        EXPECT_TRUE(user.waitFor(isBack));
+        user.type("у");
+        user.onMain([&] {
+            editor_->GetSession().commands.Run(editor_->GetSession(), kCmdPlay);
+            editor_->ShowWindow(true);
+        });
+        EXPECT_FALSE(user.waitFor(isBack, 200)) << "Space stops playback";
+        user.key("Space");
+        EXPECT_TRUE(user.waitFor(isBack));
+        user.type("к");
+        EXPECT_THAT(ObjectNames(), HasSubstr("Жук"));
+    });
+}
+
 // Otherwise the number would be for the time at which it is finished.
 TEST_F(PanesTest, PlaybackStopsWhenANumberIsTyped) {
     Run({MakeProject()}, [&](Driver& user) {

@@ -135,6 +135,7 @@ TEST_F(ProjectTest, ANewOneIsSavedWhereTheUserWants) {
         user.pick("Файл/Сохранить файл проекта как...");
         ChooseFile(user, JoinPath(folder_, "Новый"));
         EXPECT_THAT(Title(), HasSubstr("Новый.apj"));
+        EXPECT_TRUE(user.waitFor([&] { return !editor_->GetNativeWindow()->isKey(); }));
         user.type("ук");
         EXPECT_EQ(ObjectNames(), "Жук") << "the user goes on writing";
     });

@@ -260,20 +260,6 @@ TEST_F(TypingTest, GoesOnAfterSaving) {
     });
 }
 
-TEST_F(TypingTest, GoesOnAfterAVisitToAnotherProgram) {
-    DriveWindow(owner_, [&](Driver& user) {
-        user.type("a");
-        user.onMain([&] {
-            platform::app()->deactivated.Notify();
-            owner_.ShowWindow(true);  // as desktops do it
-            platform::app()->activated.Notify();
-        });
-        EXPECT_TRUE(user.waitFor([&] { return panel_.GetNativeWindow()->isKey(); }));
-        user.type("b");
-        user.onMain([&] { EXPECT_EQ(View().text(), "ab"); });
-    });
-}
-
 TEST_F(TypingTest, UndoOfAnEarlierStepKeepsTheCaret) {
     DriveWindow(owner_, [&](Driver& user) {
         user.type("abc");
