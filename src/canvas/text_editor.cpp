@@ -45,6 +45,8 @@ enum Control {
     kStrokeColor,
     kStrokeLabel,
     kStrokeWidth,
+    kFocusLost,
+    kPressedBeside,
 };
 
 struct Alignment {
@@ -199,6 +201,7 @@ void LTextEditorPanel::BuildText(const MVObjectText& edited) {
     CreateEditView(kText, {.richText = true});
     SetControlCommandId(kText, kSelected, LControlEvent::SelectionChange);
     SetControlCommandId(kText, kTooLong, LControlEvent::TextTooLong);
+    SetControlCommandId(kText, kFocusLost, LControlEvent::FocusLost);
     GetEditView(kText)->maximumLength = kMostLetters + 1;
     GetEditView(kText)->SetBackgroundColor({255, 255, 255});
     ShowText(edited);
@@ -458,6 +461,8 @@ void LTextEditorPanel::OnCommand(int id, int notifyCode) {
             UpdateFont();
             return WriteText();
         case kSelected: hint_.start(kHintSeconds); return ShowStyle();
+        case kFocusLost: return QueueCommand(kPressedBeside);  // unless another control has the focus by then
+        case kPressedBeside: return GetNativeWindow()->focus() ? void() : SetDefaultControl(kText);
         case kNumberStepped: return platform::currentMouse() ? SetDefaultControl(kText) : void();
         case kNumberEntered: return SetDefaultControl(kText);
         case kTooLong:

@@ -260,6 +260,16 @@ TEST_F(TypingTest, GoesOnAfterSaving) {
     });
 }
 
+TEST_F(TypingTest, GoesOnAfterAClickBesideTheControls) {
+    DriveWindow(owner_, [&](Driver& user) {
+        user.type("ab");
+        user.key("Left");
+        user.click({.window = "Текстовый редактор", .at = platform::Point{1, 1}});
+        user.type("c");
+        user.onMain([&] { EXPECT_EQ(View().text(), "acb"); });
+    });
+}
+
 TEST_F(TypingTest, UndoOfAnEarlierStepKeepsTheCaret) {
     DriveWindow(owner_, [&](Driver& user) {
         user.type("abc");
