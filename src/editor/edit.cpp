@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "editor/commands/slide_list.h"
+#include "editor/commands/slide_pages.h"
 #include "model/text_object.h"
 
 namespace {
@@ -67,6 +67,12 @@ void MVEdit::AddNews(const MVChange& change) {
 
 void MVEdit::Step() { Show(true); }
 void MVEdit::End() {
+    const MVChange::Kind kind = std::max(news_.value_or(MVChange::View), steps_.value_or(MVChange::View));
+    if (kind == MVChange::Object && session_.showsStoryboard) {
+        for (MVObject* const object : session_.GetSelectedObjects()) {
+            if (IsPicture(*object)) StandStillInFade(*object);
+        }
+    }
     if (news_ || steps_) session_.KeepState();
     Show(false);
 }

@@ -309,6 +309,22 @@ TEST_F(SlideShow, ATitleStaysInPlaceWithoutItsMovingPhoto) {
     EXPECT_EQ(title.LocalToWorld({}, 1000).x, 1);
 }
 
+// Otherwise the user would click the photo before it, and the new one would move while it fades in.
+TEST_F(SlideShow, ACopyThatFadesInIsSeenAndMovedAsAWhole) {
+    session.showsStoryboard = true;
+    EXPECT_EQ(DuplicateSlide(task, session, SlideOf("b")), LResult::Done);
+    MVObject& copy = *find("b 1");
+    EXPECT_EQ(Composition().currentTime, copy.GetStart() + 1000);
+    Composition().SelectObject(copy);
+    MVPointParameter& place = copy.GetTransform().GetPosition();
+    {
+        MVEdit edit(session, "Переместить объект");
+        WriteValue(edit, Composition(), copy, place, MVPoint{1, 2});
+    }
+    EXPECT_THAT(place.CopyKeyTimes(), ElementsAre(0));
+    EXPECT_EQ(place.GetValueAtTime(0), (MVPoint{1, 2}));
+}
+
 // Otherwise the slide before it would go on without an image.
 TEST_F(SlideShow, APhotoIsDeletedWithItsSlide) {
     session.showsStoryboard = true;

@@ -374,6 +374,14 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, const 
     }
 }
 
+int64_t FindSeenTime(const MVSourceComposition& composition, double time) {
+    const std::vector<MVPage> pages = ListPages(composition, ListSlides(composition));
+    if (pages.empty()) return RoundToInteger(time);
+    const MVPage& page = pages[FindPageAtTime(pages, time)];
+    MVObject* const photo = composition.FindObject(page.photo);
+    return RoundToInteger(photo ? std::max(time, std::min(GetSeenTime(*photo), page.end - 1)) : time);
+}
+
 int64_t GetLongestDuration(const MVObject& object) {
     const bool isPlayed = object.Type() == MVNodeType::VideoObject || IsSound(object);
     const int64_t rest = object.GetFullDuration() - object.inPoint;

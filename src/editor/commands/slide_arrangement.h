@@ -51,6 +51,9 @@ MVSlideArrangement KeepSlides(const MVSourceComposition& composition, bool isPar
 // Moves the objects and their keys, and sets the duration of the composition.
 void ArrangeObjects(MVProject& project, MVSourceComposition& composition, const MVSlideArrangement& show);
 
+// A time on the page that begins then, or shortly before: when its photo is seen.
+int64_t FindSeenTime(const MVSourceComposition& composition, double time);
+
 // The longest time that the object can be shown or played. If its file was replaced by a shorter clip, it already lasts
 // longer, and shows the last frame.
 int64_t GetLongestDuration(const MVObject& object);

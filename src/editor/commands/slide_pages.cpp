@@ -231,6 +231,21 @@ void AdaptFadeIn(MVObject& photo, bool isFirst) {
     for (MVKey& key : keys) key.time += way;
 }
 
+double GetSeenTime(MVObject& photo) {
+    const auto keys = FindFadeIn(photo);
+    const auto start = static_cast<double>(photo.GetStart());
+    return keys.empty() ? start : std::max(start, static_cast<double>(photo.origin) + keys.back().time);
+}
+
+void StandStillInFade(MVObject& photo) {
+    MVPointParameter& position = photo.GetTransform().GetPosition();
+    const double seen = GetSeenTime(photo) - static_cast<double>(photo.origin);
+    if (position.Keys().size() != 2 || std::abs(position.Keys()[1].time - seen) >= 1) return;
+    const double start = position.Keys()[0].time;
+    position.RemoveKey(position.Keys()[0]);
+    position.RetimeKey(position.Keys()[0], start);
+}
+
 bool IsLaterInFront(const MVSourceComposition& composition, const MVObject& earlier, const MVObject& later) {
     const bool fadesIn = GetOpacity(later, static_cast<double>(later.GetStart())) < 0.5;
     const bool fadesOut = GetOpacity(earlier, static_cast<double>(earlier.GetEnd())) < 0.5;

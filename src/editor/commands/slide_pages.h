@@ -31,6 +31,11 @@ void RememberFades(const MVSourceComposition& composition, const std::vector<MVP
 // At the start of the show, a photo that usually fades in over another one is there at once. Elsewhere, it fades again.
 void AdaptFadeIn(MVObject& photo, bool isFirst);
 
+// When the photo has faded in.
+double GetSeenTime(MVObject& photo);
+// If the photo was moved on the slide on which its fade ends, it also was there while it faded in.
+void StandStillInFade(MVObject& photo);
+
 // False for small images and videos, which are in front of slides.
 bool IsLargePicture(const MVSourceComposition& composition, const MVObject& object);
 

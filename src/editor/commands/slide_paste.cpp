@@ -179,5 +179,5 @@ void PlacePasted(MVEditorSession& session, MVEdit& edit) {
     AddPages(composition, KeepSlides(pasted.objects, true), show, page);
     MoveObjects(pasted.objects, pasted.objects.ListObjects(), composition, FindFirstPhoto(composition, show));
     ArrangeObjects(edit.ChangeProject(), composition, show);
-    composition.currentTime = RoundToInteger(show.GetStart(page));
+    composition.currentTime = FindSeenTime(composition, show.GetStart(page));
 }

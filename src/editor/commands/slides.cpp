@@ -44,7 +44,7 @@ void MarkFilm(MVEdit&& edit, MVSourceComposition& composition) {
 
 auto At(std::vector<MVNewPage>& row, size_t index) { return row.begin() + static_cast<ptrdiff_t>(index); }
 
-// Afterwards, that time of the new arrangement is shown.
+// Afterwards, the page that begins at that time of the new arrangement is shown.
 LResult Apply(LTaskContext& task, MVEditorSession& session, const MVSlideArrangement& show, double shownTime) {
     if (task.ShouldStop()) return LResult::Cancelled;  // not later, when only some objects have moved
     if (session.GetComposition()->GetChildren().empty()) return LResult::Failed;
@@ -53,7 +53,7 @@ LResult Apply(LTaskContext& task, MVEditorSession& session, const MVSlideArrange
         MVEdit edit(session, kUndoName);
         ArrangeObjects(edit.ChangeProject(), *session.GetComposition(), show);
     }
-    session.SetCurrentTime(RoundToInteger(shownTime));
+    session.SetCurrentTime(FindSeenTime(*session.GetComposition(), shownTime));
     return LResult::Done;
 }
 
@@ -166,7 +166,9 @@ LResult SetSlideLength(LTaskContext& task, MVEditorSession& session, size_t slid
     const double newLength = std::min(std::round(milliseconds), longest);
     if (IsSame(length, newLength)) return LResult::Done;
     length = newLength;
-    return Apply(task, session, show, show.slides[slide].start);
+    const LResult result = Apply(task, session, show, show.slides[slide].start);
+    if (result == LResult::Done) session.SetCurrentTime(RoundToInteger(show.slides[slide].start));
+    return result;
 }
 
 void SetShowDuration(MVEditorSession& session, int64_t milliseconds, const char* undoName) {
