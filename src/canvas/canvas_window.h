@@ -19,7 +19,7 @@ public:
 
     void TakeKeyboard();  // moves the keyboard focus to the canvas, away from buttons
     void FinishTyping() { bar_.FinishTyping(); }
-    bool IsTextEdited() const { return textEditor_.IsCreated(); }
+    bool IsTextEdited() const { return textEditor_.IsVisible(); }  // false if the editor is minimised
     void ReturnKeyboardToText() { textEditor_.ShowWindow(true); }
     bool EndDrag() { return display_.EndDrag(); }
     // Arrow keys move the selected objects by a point; false for other keys, and if nothing was moved.
