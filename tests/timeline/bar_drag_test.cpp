@@ -299,3 +299,16 @@ TEST_F(BarDrag, OnlyTheDraggedEndSnaps) {
     drag.Move({{100, 0}});
     EXPECT_EQ(object.GetStart(), start + 1000);
 }
+
+TEST_F(BarDrag, SnapsToEndsInsteadOfTheKeysBesideThem) {
+    const MVTimeScale scale{.width = 1000, .start = 0, .end = 120'000, .extent = 120'000};
+    MVObject& object = Object(0);
+    object.selected = true;
+    // The pointer is nearer to the key on the last frame of another object than to that object's end.
+    for (const auto& [x, start] : {std::pair{41.3, 5000}, {80.3, 10'000}}) {
+        MVBarDrag drag(session, scale, object.Serial(), MVBarPart::Bar, scale.ToX(object.GetStart()), {5000},
+                       {4960, 10'000});
+        drag.Move({{x, 0}});
+        EXPECT_EQ(object.GetStart(), start);
+    }
+}

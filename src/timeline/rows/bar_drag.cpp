@@ -12,9 +12,10 @@
 
 namespace {
 
-constexpr double kSnapReach = 10;  // points
-constexpr double kHandle = 5;      // in points, on both sides of a bar's end
-constexpr double kGrip = 12;       // points of a moved bar that stay within the composition, so that it can come back
+constexpr double kSnapReach = 10;   // points
+constexpr double kKeyDistance = 3;  // in points; users can't tell a nearer key from the end of a bar
+constexpr double kHandle = 5;       // in points, on both sides of a bar's end
+constexpr double kGrip = 12;        // points of a moved bar that stay within the composition, so that it can come back
 
 MVDraggedBar Remember(const MVObject& object) {
     MVDraggedBar bar{object.Serial(), {object.inPoint, object.origin, object.duration}, IsClip(object)};
@@ -46,6 +47,19 @@ int64_t LimitOffset(std::span<const MVDraggedBar> bars, MVBarPart part, int64_t 
 int64_t FindFrameFrom(double time, double frameRate) {
     const double rounding = std::min(2.0, FrameLength(frameRate) / 2);
     return TimeOfFrame(RoundToInteger(std::ceil((time - rounding) / 1000 * frameRate)), frameRate);
+}
+
+// Adds the keys that are at least `distance` away from all `times`. The last key of an object often lies on its last
+// frame: what should begin at the object's end would begin a frame early.
+std::vector<int64_t> AddDistinctKeys(std::vector<int64_t> times, std::span<const int64_t> keys, int64_t distance) {
+    std::ranges::sort(times);
+    std::vector<int64_t> distinct;
+    std::ranges::copy_if(keys, std::back_inserter(distinct), [&](int64_t key) {
+        const auto next = std::ranges::upper_bound(times, key - distance);
+        return next == times.end() || *next >= key + distance;
+    });
+    times.insert(times.end(), distinct.begin(), distinct.end());
+    return times;
 }
 
 }  // namespace
@@ -124,14 +138,15 @@ int64_t FindSnapOffset(std::span<const int64_t> times, std::span<const int64_t> 
 }
 
 MVBarDrag::MVBarDrag(MVEditorSession& session, const MVTimeScale& scale, MVSerial object, MVBarPart part, double x,
-                     std::vector<int64_t> snapTimes)
+                     std::vector<int64_t> snapTimes, const std::vector<int64_t>& keyTimes)
     : session_(session),
       scale_(scale),
       object_(object),
       part_(part),
       pressedTime_(scale.ToTime(x)),
       start_({x, 0}),
-      snapTimes_(std::move(snapTimes)),
+      snapTimes_(AddDistinctKeys(std::move(snapTimes), keyTimes,
+                                 RoundToInteger(kKeyDistance * scale.GetMillisecondsPerPoint()))),
       edit_(session,
             part == MVBarPart::Bar ? "Изменить позицию объекта на шкале времени" : "Изменить длительность объекта") {
     for (MVObject* selected : session.GetSelectedObjects()) {

@@ -41,9 +41,9 @@ int64_t FindSnapOffset(std::span<const int64_t> times, std::span<const int64_t> 
 // Drags the bars of all selected objects.
 class MVBarDrag : public MVGesture {
 public:
-    // `x` counts from the start of the track.
+    // `x` counts from the start of the track. The bar also snaps to `keyTimes`, except beside one of `snapTimes`.
     MVBarDrag(MVEditorSession& session, const MVTimeScale& scale, MVSerial object, MVBarPart part, double x,
-              std::vector<int64_t> snapTimes);
+              std::vector<int64_t> snapTimes, const std::vector<int64_t>& keyTimes = {});
 
     void Move(const MVPointer& pointer) override;
     void Finish(const MVPointer& pointer) override;

@@ -32,6 +32,32 @@ constexpr LGuiColor kBackground{244, 245, 247}, kHint{128, 136, 148}, kDropMark{
 constexpr double kFieldMargin = 8;  // between the border of the input field and its text
 constexpr double kDragDistance = 4;
 
+// Times of the objects that aren't selected, in composition time
+
+std::vector<int64_t> CollectEnds(const MVSourceComposition& composition) {
+    const double rate = composition.format.frameRate;
+    std::vector<int64_t> times;
+    for (const MVObject& object : composition.Objects()) {
+        if (object.selected) continue;
+        // A clip may end between two frames, where its source ends. What follows begins on the earlier one: films with
+        // another frame rate would show the background in a gap. Rounded times may be two milliseconds early.
+        const int64_t end = TimeOfFrame(FrameSeenAt(object.GetEnd() + 2, rate), rate);
+        times.insert(times.end(), {object.GetStart(), end});
+    }
+    return times;
+}
+
+std::vector<int64_t> CollectKeyTimes(const MVSourceComposition& composition) {
+    std::vector<int64_t> times;
+    for (MVObject& object : composition.Objects()) {
+        if (object.selected) continue;
+        for (MVAnimationBase* parameter : CollectParameters(object)) {
+            for (const MVKey& key : parameter->KeyList()) times.push_back(object.origin + RoundToInteger(key.time));
+        }
+    }
+    return times;
+}
+
 }  // namespace
 
 MVLayerPanel::MVLayerPanel(MVEditorSession& session, MVTimeScale& scale)
@@ -179,20 +205,11 @@ void MVLayerPanel::ShowSelection() {
 }
 
 std::vector<int64_t> MVLayerPanel::CollectSnapTimes() const {
-    std::vector<int64_t> times;
     const MVSourceComposition* const composition = session_.GetComposition();
-    if (!composition) return times;
-    const double rate = composition->format.frameRate;
-    for (MVObject& object : composition->Objects()) {
-        if (object.selected) continue;
-        // A clip may end between two frames, where its source ends. What follows begins on the earlier one: films with
-        // another frame rate would show the background in a gap. Rounded times may be two milliseconds early.
-        const int64_t end = TimeOfFrame(FrameSeenAt(object.GetEnd() + 2, rate), rate);
-        times.insert(times.end(), {object.GetStart(), end});
-        for (MVAnimationBase* parameter : CollectParameters(object)) {
-            for (const MVKey& key : parameter->KeyList()) times.push_back(object.origin + RoundToInteger(key.time));
-        }
-    }
+    if (!composition) return {};
+    std::vector<int64_t> times = CollectEnds(*composition);
+    const std::vector<int64_t> keys = CollectKeyTimes(*composition);
+    times.insert(times.end(), keys.begin(), keys.end());
     return times;
 }
 
@@ -436,12 +453,13 @@ void MVLayerPanel::PressTrack(const Hit& hit, const MVPointer& pointer) {
     } else if (const auto part = HitBarPart(GetBarExtent(*object, scale_), hit.at.x); part && line.IsObjectRow()) {
         const bool wasSelected = !SelectOnBarPress(session_, *object, pointer);
         trimmed_ = *part == MVBarPart::Bar ? 0 : object->Serial();
-        std::vector<int64_t> snapTimes = CollectSnapTimes();
         const MVSourceComposition& composition = *session_.GetComposition();
+        std::vector<int64_t> snapTimes = CollectEnds(composition);
         for (const LTimeLineBookmark& bookmark : composition.bookmarks) snapTimes.push_back(bookmark.time);
         // The end of the composition, not its last frame: a bar that ended there would leave this frame empty.
         snapTimes.insert(snapTimes.end(), {0, composition.duration, composition.currentTime});
-        auto drag = std::make_unique<MVBarDrag>(session_, scale_, object->Serial(), *part, x, std::move(snapTimes));
+        auto drag = std::make_unique<MVBarDrag>(session_, scale_, object->Serial(), *part, x, std::move(snapTimes),
+                                                CollectKeyTimes(composition));
         if (wasSelected) drag->onClick = [=, this] { ClickLine(session_, line, pointer); };
         gesture = std::move(drag);
     } else {
