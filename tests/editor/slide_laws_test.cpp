@@ -86,6 +86,11 @@ protected:
                 caption.GetTransform().GetOpacity().SetKeyAtTime(0, 0);
                 caption.GetTransform().GetOpacity().SetKeyAtTime(1, 500);
             }
+            const double arrival = 600.0 * Any(2);
+            if (IsChosen(30)) {
+                caption.GetTransform().GetPosition().SetKeyAtTime({1, 0}, arrival);
+                caption.GetTransform().GetPosition().SetKeyAtTime({0, 0}, arrival + 600);
+            }
         }
         const int64_t length = IsChosen(70) ? 3500 : end - start + 700;
         if (IsChosen(30))
@@ -139,6 +144,9 @@ protected:
                 if (IsPicture(object) || object.GetStart() < start || object.GetStart() >= end) continue;
                 const int64_t length =
                     IsSound(object) ? object.duration : std::min(object.GetEnd(), end) - object.GetStart();
+                const bool isSeen =
+                    IsSound(object) || Composition().IndexOfChild(object) < Composition().IndexOfChild(*photos[i]);
+                if (!isSeen) page += ", in front of its caption";
                 if (object.GetName().find(' ') != std::string::npos)
                     others.push_back(
                         FormatString(", %s %d+%d", GetBaseName(object), object.GetStart() - start, length));

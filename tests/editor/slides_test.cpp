@@ -352,7 +352,10 @@ TEST_F(SlideShow, APhotoIsDeletedWithItsSlide) {
 }
 
 TEST_F(SlideShow, PosesInFrontOfAPhotoAreSlidesOfTheirOwn) {
-    find("подпись")->GetTransform().GetPosition().SetKeyAtTime({}, 1500);
+    MVTransform& figure = find("подпись")->GetTransform();
+    figure.GetPosition().SetKeyAtTime({}, 1500);
+    figure.GetScale().AddKeyAtTime(1500);
+    figure.GetRotation().AddKeyAtTime(1500);
     ASSERT_THAT(starts(), ElementsAre(0, 4000, 5000, 6000, 8000, 12'000));
     EXPECT_EQ(DeleteSlide(task, session, 3), LResult::Done);
     EXPECT_THAT(starts(), ElementsAre(0, 4000, 5000, 6000, 10'000));

@@ -38,10 +38,6 @@ size_t FindSlideAtTime(const std::vector<MVSlide>& slides, double milliseconds) 
 
 MVAnimationBase* FindLook(MVObject& object, MVPropertyId id) { return As<MVAnimationBase>(object.FindById(id)); }
 
-void MarkSlide(MVObject& object, double start) {
-    object.GetTransform().GetAnchor().AddKeyAtTime(start - static_cast<double>(object.origin));
-}
-
 std::vector<MVAnimationBase*> FindSlideMarks(MVObject& object) {
     std::vector<MVAnimationBase*> marks;
     for (const MVSlideLook& look : kSlideLooks) {

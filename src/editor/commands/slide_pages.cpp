@@ -11,11 +11,13 @@ namespace {
 
 // Flags of the first opacity key, beside those of MVKey
 constexpr uint64_t kFadesOverLast = uint64_t{1} << 40, kFadesAtStart = uint64_t{1} << 41;
+constexpr uint64_t kLostPhoto = uint64_t{1} << 42, kWasInFront = uint64_t{1} << 43;  // of a key of the anchor
 
 // Something with which a page begins: a photo, or a title without one.
 struct Scene {
     MVObject* object;
     double start, end;  // it may still be there when the next one begins
+    bool hasLostPhoto = false;
 };
 
 // In the timeline, the bar of a photo may have got another start. Its slide still begins at its first key.
@@ -26,7 +28,15 @@ double GetSlideStart(const MVObject& photo) {
     return first < (span.start + span.end) / 2 ? std::max(first, span.start) : span.start;
 }
 
-// When the slide of a title begins. A caption that has lost its photo may appear later than that.
+// When the page begins whose photo the object has lost
+std::optional<double> FindLostPhoto(const MVObject& object) {
+    for (const auto& key : object.GetTransform().GetAnchor().Keys()) {
+        if (key.flags & kLostPhoto) return static_cast<double>(object.origin) + key.time;
+    }
+    return std::nullopt;
+}
+
+// When the slide of a title begins
 std::optional<double> FindSlideStart(const MVObject& title) {
     double first = HUGE_VAL;
     for (const MVPointParameter* look : {&title.GetTransform().GetPosition(), &title.GetTransform().GetAnchor()}) {
@@ -36,11 +46,12 @@ std::optional<double> FindSlideStart(const MVObject& title) {
     return static_cast<double>(title.origin) + first;
 }
 
-// False if photos are there for nearly all of that time.
+// False if photos are there for nearly all of that time, or one comes and goes.
 bool IsWithoutPhoto(const MVTimeSpan& span, const std::vector<Scene>& photos) {
     double alone = 0, last = span.start;
     for (const Scene& photo : photos) {
         if (photo.start >= span.end) break;
+        if (photo.start >= span.start && photo.end <= span.end) return false;
         if (photo.end <= last) continue;
         alone += std::max(photo.start - last, 0.0);
         last = photo.end;
@@ -69,12 +80,13 @@ std::vector<Scene> ListScenes(const MVSourceComposition& composition, const std:
     for (const Scene& photo : photos) {
         if (!isBackground(photo)) scenes.push_back(photo);
     }
-    if (scenes.empty()) return {};
     const std::vector<Scene> withoutTitles = scenes;
     for (MVObject& object : composition.Objects()) {
-        const std::optional<double> start = IsLargePicture(composition, object) ? std::nullopt : FindSlideStart(object);
         const MVTimeSpan span = GetTimeSpan(object);
-        if (start && IsWithoutPhoto(span, withoutTitles)) scenes.push_back({&object, *start, span.end});
+        const std::optional<double> lost = FindLostPhoto(object), start = lost ? lost : FindSlideStart(object);
+        const bool isTitle = start && (lost || !withoutTitles.empty()) && !IsLargePicture(composition, object);
+        if (isTitle && IsWithoutPhoto(span, withoutTitles))
+            scenes.push_back({&object, *start, lost ? HUGE_VAL : span.end, lost.has_value()});
     }
     std::ranges::stable_sort(scenes, isEarlier);
     const double tolerance = GetSlideTolerance(composition);
@@ -82,14 +94,16 @@ std::vector<Scene> ListScenes(const MVSourceComposition& composition, const std:
     for (const Scene& scene : scenes) {
         const auto slide = std::ranges::lower_bound(slides, scene.start - 1, {}, &MVSlide::start);
         const bool beginsSlide = slide != slides.end() && slide->start < scene.start + 1;
-        const bool isWithinLast =
-            !row.empty() && (scene.start < row.back().start + tolerance || scene.end <= row.back().end);
-        if (beginsSlide && !isWithinLast) row.push_back(scene);
+        const auto isWithin = [&](const Scene& last) {
+            return scene.start < last.start + tolerance || (scene.end <= last.end && !last.hasLostPhoto);
+        };
+        if (beginsSlide && (row.empty() || !isWithin(row.back()))) row.push_back(scene);
     }
     return row;
 }
 
-// Which slides begin with more than a fade, and on which something that was drawn gets another pose
+// Which slides begin with more than a fade, and on which something that was drawn gets another pose: new slides repeat
+// its whole state.
 struct Marks {
     std::vector<bool> isPage, isPose;
 };
@@ -97,6 +111,7 @@ Marks FindMarks(const MVSourceComposition& composition, const std::vector<MVSlid
     Marks marks{std::vector<bool>(slides.size()), std::vector<bool>(slides.size())};
     for (MVObject& object : composition.Objects()) {
         const bool isDrawn = !IsPicture(object) && !IsSound(object) && object.Type() != MVNodeType::TextObject;
+        MVTransform& transform = object.GetTransform();
         for (const MVSlideLook& look : kSlideLooks) {
             const MVAnimationBase* const parameter = FindLook(object, look.id);
             if (!parameter || look.id == MVPropertyId::Opacity) continue;
@@ -105,7 +120,9 @@ Marks FindMarks(const MVSourceComposition& composition, const std::vector<MVSlid
                 const auto found = std::ranges::lower_bound(slides, time - kTolerance, {}, &MVSlide::start);
                 if (found == slides.end() || !IsSame(found->start, time)) continue;
                 marks.isPage[found - slides.begin()] = true;
-                if (isDrawn && look.isState) marks.isPose[found - slides.begin()] = true;
+                if (isDrawn && look.id == MVPropertyId::Position && transform.GetScale().FindKeyAtTime(keyTime) &&
+                    transform.GetRotation().FindKeyAtTime(keyTime))
+                    marks.isPose[found - slides.begin()] = true;
             }
         }
     }
@@ -175,7 +192,7 @@ std::vector<MVPage> ListPages(const MVSourceComposition& composition, const std:
     for (size_t i = 0; i < slides.size(); ++i) {
         const size_t next = scenePages.size();
         const bool beginsScene = next < scenes.size() && slides[i].start > scenes[next].start - 1;
-        const bool isAlone = next == 0 || scenes[next - 1].end < slides[i].start + tolerance;
+        const bool isAlone = next == 0 || scenes[next - 1].end < slides[i].start + tolerance;  // without a scene
         const bool beginsPage =
             pages.empty() || scenes.empty() || beginsScene || marks.isPose[i] || (isAlone && marks.isPage[i]);
         if (beginsScene) scenePages.push_back(pages.size());
@@ -187,8 +204,9 @@ std::vector<MVPage> ListPages(const MVSourceComposition& composition, const std:
         const Scene& scene = scenes[i];
         const bool goesOn = i + 1 < scenes.size() && scene.end > scenes[i + 1].start + tolerance;
         MVPage& page = pages[scenePages[i]];
+        page.hasLostPhoto = scene.hasLostPhoto;
         const bool isFilled = std::abs(page.end - (goesOn ? scenes[i + 1].start : scene.end)) < tolerance;
-        if (!isFilled || IsSound(*scene.object)) continue;
+        if (!isFilled || page.hasLostPhoto || IsSound(*scene.object)) continue;
         page.photo = scene.object->Serial();
         FindFades(composition, scene, goesOn ? &scenes[i + 1] : nullptr, &page);
     }
@@ -229,6 +247,21 @@ void AdaptFadeIn(MVObject& photo, bool isFirst) {
     if (isBefore == isFirst) return;
     const double way = start - (isFirst ? keys.back() : keys.front()).time;
     for (MVKey& key : keys) key.time += way;
+}
+
+void MarkLostPhoto(MVObject& remaining, const MVPage& page, bool wasInFront) {
+    const double time = page.start - static_cast<double>(remaining.origin);
+    uint64_t& flags = remaining.GetTransform().GetAnchor().AddKeyAtTime(time).flags;
+    flags = (flags & ~kWasInFront) | kLostPhoto | (wasInFront ? kWasInFront : 0);
+}
+
+bool ForgetLostPhoto(MVObject& remaining) {
+    MVPointParameter& anchor = remaining.GetTransform().GetAnchor();
+    const auto mark = std::ranges::find_if(anchor.Keys(), [](const MVKey& key) { return key.flags & kLostPhoto; });
+    if (mark == anchor.Keys().end()) return false;
+    const bool wasInFront = mark->flags & kWasInFront;
+    anchor.RemoveKey(*mark);
+    return wasInFront;
 }
 
 double GetSeenTime(MVObject& photo) {

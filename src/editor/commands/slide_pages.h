@@ -12,6 +12,7 @@ struct MVPage {
     MVSlideRange slides;
     double start = 0, end = 0;  // composition time, in milliseconds
     MVSerial photo = 0;         // the image or video that fills it, if there is one
+    bool hasLostPhoto = false;  // see MarkLostPhoto
     double fadeIn = 0;          // how long the photo before it is still needed behind this one
     double fadeOut = 0;         // how long its own photo goes on in front of the next one
 };
@@ -30,6 +31,11 @@ std::vector<MVSlideRange> GroupSlides(const MVSourceComposition& composition, co
 void RememberFades(const MVSourceComposition& composition, const std::vector<MVPage>& pages);
 // At the start of the show, a photo that usually fades in over another one is there at once. Elsewhere, it fades again.
 void AdaptFadeIn(MVObject& photo, bool isFirst);
+
+// If something remains on a page whose photo is deleted, that page still begins then, and goes on until the next one.
+void MarkLostPhoto(MVObject& remaining, const MVPage& page, bool wasInFront);
+// For a new photo. True if the object was marked, and was in front of the old one.
+bool ForgetLostPhoto(MVObject& remaining);
 
 // When the photo has faded in.
 double GetSeenTime(MVObject& photo);

@@ -1,7 +1,6 @@
 #include "editor/commands/slide_paste.h"
 
 #include <algorithm>
-#include <cmath>
 #include <map>
 #include <utility>
 
@@ -87,22 +86,16 @@ void CloseGaps(PastedShow& pasted, int64_t start, double tolerance) {
     pasted.objects.duration = end;
 }
 
-// True if the photo of the page is gone, and what is left there only marks its start.
-bool HasLostPhoto(const MVPage& page, const std::vector<MVObject*>& contents) {
-    return std::ranges::none_of(contents, [&](const MVObject* object) {
-        const auto keys = object->GetTransform().GetPosition().Keys();
-        return !keys.empty() && std::abs(object->GetLocalTime(RoundToInteger(page.start)) - keys.front().time) < 1;
-    });
-}
-
 // Adds its pages to the row in front of `place`. If as many pages from there on have lost their photo, they take their
-// place, and get what is left there.
-void AddPages(const MVSourceComposition& composition, const MVSlideArrangement& added, MVSlideArrangement& show,
-              size_t place) {
+// place, and get what is left there. Returns photos that have to come behind something.
+std::vector<std::pair<MVSerial, const MVObject*>> AddPages(const MVSourceComposition& composition,
+                                                           const MVSlideArrangement& added, MVSlideArrangement& show,
+                                                           size_t place) {
     const std::vector<std::vector<MVObject*>> contents = ListContents(composition, show);
+    std::vector<std::pair<MVSerial, const MVObject*>> behind;
     const size_t firstSlide = show.slides.size(), firstPage = show.pages.size(), count = added.pages.size();
     bool returns = show.IsSlideShow() && place + count <= firstPage;
-    for (size_t i = place; returns && i < place + count; ++i) returns = HasLostPhoto(show.pages[i], contents[i]);
+    for (size_t i = place; returns && i < place + count; ++i) returns = show.pages[i].hasLostPhoto;
     show.slides.insert(show.slides.end(), added.slides.begin(), added.slides.end());
     for (size_t i = 0; i < count; ++i) {
         MVPage& page = show.pages.emplace_back(added.pages[i]);
@@ -113,10 +106,13 @@ void AddPages(const MVSourceComposition& composition, const MVSlideArrangement& 
             continue;
         }
         *newPage = show.Keep(firstPage + i);
-        MVPage& old = show.pages[place + i];
-        old.photo = 0;  // it may have been a caption
-        for (MVObject* const object : contents[place + i]) object->origin += RoundToInteger(page.start - old.start);
+        const int64_t way = RoundToInteger(page.start - show.pages[place + i].start);
+        for (MVObject* const object : contents[place + i]) {
+            object->origin += way;
+            if (ForgetLostPhoto(*object)) behind.emplace_back(page.photo, object);
+        }
     }
+    return behind;
 }
 
 // Objects without a photo keep their distance from the start of the page.
@@ -176,8 +172,13 @@ void PlacePasted(MVEditorSession& session, MVEdit& edit) {
 
     ReturnWhatLasts(pasted, composition, show);
     CloseGaps(pasted, FindTimeForPages(composition), show.tolerance);
-    AddPages(composition, KeepSlides(pasted.objects, true), show, page);
+    const auto behind = AddPages(composition, KeepSlides(pasted.objects, true), show, page);
     MoveObjects(pasted.objects, pasted.objects.ListObjects(), composition, FindFirstPhoto(composition, show));
+    for (const auto& [serial, object] : behind) {
+        MVObject* const photo = composition.FindObject(serial);
+        if (photo && composition.IndexOfChild(*photo) < composition.IndexOfChild(*object))
+            composition.MoveInOrder({photo}, *object, true);
+    }
     ArrangeObjects(edit.ChangeProject(), composition, show);
     composition.currentTime = FindSeenTime(composition, show.GetStart(page));
 }

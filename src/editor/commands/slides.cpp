@@ -39,7 +39,7 @@ void MarkFilm(MVEdit&& edit, MVSourceComposition& composition) {
     }
     MVObject& first = **std::ranges::min_element(seen, {}, &MVObject::GetStart);
     if (IsPicture(first)) return;
-    MarkSlide(edit.Change(first), 0);
+    edit.Change(first).GetTransform().GetAnchor().AddKeyAtTime(static_cast<double>(-first.origin));
 }
 
 auto At(std::vector<MVNewPage>& row, size_t index) { return row.begin() + static_cast<ptrdiff_t>(index); }
@@ -92,20 +92,31 @@ double GetLongestSlide(const MVSourceComposition& composition, const MVSlideArra
     return static_cast<double>(photo ? GetLongestDuration(*photo) : kFarthestTime) - others;
 }
 
-// Closes the pages that lose their photo, unless something else is only there. That gets a key, so that its page still
-// begins. False if there are no such pages.
+// Closes the pages that lose their photo, unless something else is only there. False if there are no such pages.
 bool ClosePages(const MVSourceComposition& composition, const std::set<MVSerial>& deleted, MVSlideArrangement& show) {
     bool losesPhotos = false;
     const std::vector<std::vector<MVObject*>> contents = ListContents(composition, show);
+    const auto isDeleted = [&](const MVObject* object) { return deleted.contains(object->Serial()); };
     for (size_t i = contents.size(); i-- > 0;) {
         MVPage& page = show.pages[i];
-        if (!deleted.contains(page.photo)) continue;
+        const bool losesMark = page.hasLostPhoto && std::ranges::any_of(contents[i], isDeleted);
+        if (!deleted.contains(page.photo) && !losesMark) continue;
         losesPhotos = true;
+        MVObject *inFront = nullptr, *other = nullptr;  // the nearest ones to the photo
+        bool isBehind = losesMark;
+        for (MVObject* const object : contents[i]) {
+            isBehind |= object->Serial() == page.photo;
+            if (isDeleted(object)) continue;
+            if (!isBehind) inFront = object;
+            if (isBehind && !other) other = object;
+        }
         page.photo = 0;
         page.fadeIn = 0;
-        const auto isLeft = [&](const MVObject* object) { return !deleted.contains(object->Serial()); };
-        const auto left = std::ranges::find_if(contents[i], isLeft);
-        left == contents[i].end() ? void(show.row.erase(At(show.row, i))) : MarkSlide(**left, page.start);
+        if (inFront || other) {
+            MarkLostPhoto(inFront ? *inFront : *other, page, inFront);
+        } else {
+            show.row.erase(At(show.row, i));
+        }
     }
     return losesPhotos;
 }
