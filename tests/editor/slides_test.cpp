@@ -193,6 +193,18 @@ TEST_F(SlidesTest, DoNotShareAnObjectForAFrame) {
     EXPECT_EQ(Names(), "левый");
 }
 
+TEST_F(SlidesTest, LeaveWhatLiesBeforeTheFirstOne) {
+    for (const double start : {1000, 2000}) position(0).SetKeyAtTime({}, start);
+    Object(0).duration = 3000;
+    SetTimeSpan(Object(1), 0, 1500);
+    Composition().AppendChild(MVAudioSource("/слова.wav", 1000, 1, 700).CreateObject());
+    EXPECT_EQ(MoveSlide(task, session, 0, 1), LResult::Done);
+    EXPECT_EQ(times(), "левый 0-3000 правый 1 2000-2500 правый 0-1000 слова 0-700 ");
+    session.Undo();
+    EXPECT_EQ(DeleteSlide(task, session, 0), LResult::Done);
+    EXPECT_EQ(times(), "левый 0-2000 правый 0-1000 слова 0-700 ");
+}
+
 TEST_F(SlidesTest, GetTheChangesThatAreMadeInTheirMiddle) {
     for (const double start : {0, 1000, 2000}) position(0).SetKeyAtTime({}, start);
     session.showsStoryboard = true;

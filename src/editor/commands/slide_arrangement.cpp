@@ -157,6 +157,11 @@ std::vector<MVPlacement> Row::Place(const MVObject& object) const {
     }
     std::vector<MVPlacement> places;
     for (const MVSlideRange& pages : parts) places.push_back(PlaceOnPages(object, home, pages));
+    // What lies before the first slide stays there.
+    const MVTimeSpan early{span.start, show_.begin};
+    const bool isKept = !places.empty() && places[0].to.start < show_.begin;
+    if (early.GetLength() > show_.tolerance && !isKept)
+        places.insert(places.begin(), {.from = early, .to = early, .keepsKeys = true});
     return places;
 }
 
@@ -174,7 +179,7 @@ std::vector<MVTimeSpan> Row::PlaceSound(const MVObject& sound, const MVMusic& mu
         return MVTimeSpan{start, endsWithShow ? GetEnd() : end};
     };
     const size_t home = FindPageAtTime(show_.pages, musicStart + show_.tolerance);
-    if (home == 0 && !music.isWords) return {place(musicStart)};
+    if (musicStart < show_.begin || (home == 0 && !music.isWords)) return {place(musicStart)};
     std::vector<MVTimeSpan> places;
     for (size_t i = 0; i < show_.row.size(); ++i) {
         if (show_.row[i].source != home) continue;
