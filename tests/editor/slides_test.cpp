@@ -102,6 +102,16 @@ TEST_F(SlidesTest, GiveNoKeysToTheScenesOfAFilm) {
     for (MVObject& scene : Composition().Objects()) EXPECT_FALSE(scene.GetTransform().GetPosition().HasKeys());
 }
 
+TEST_F(SlidesTest, KeepScenesInTimeWithTheirSoundIfTheFilmGetsLonger) {
+    session.showsStoryboard = true;
+    SetTimeSpan(Object(0), 0, 1000);
+    SetTimeSpan(Object(1), 2000, 3000);
+    EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    ChangeCompositionDuration(session, Composition().Serial(), 4000);
+    EXPECT_EQ(times(), "левый 0-1000 правый 2000-3000 ");
+    EXPECT_EQ(Composition().duration, 4000);
+}
+
 // At the boundary of 1000 ms only one object has a key. The other one is moving from 0 to 3.
 TEST_F(SlidesTest, KeepWhatObjectsLookLikeAtTheirBoundaries) {
     position(0).SetKeyAtTime({0, 0}, 0);

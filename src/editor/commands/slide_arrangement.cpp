@@ -249,6 +249,7 @@ void MVNewPage::SetLength(double length) {
         longest = rest;
     } else {
         for (double& slide : lengths) slide = std::max(std::round(slide * length / before), 1.0);
+        longest = std::max(longest + length - GetLength(), 1.0);
     }
 }
 

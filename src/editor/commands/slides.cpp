@@ -92,6 +92,17 @@ double GetLongestSlide(const MVSourceComposition& composition, const MVSlideArra
     return static_cast<double>(photo ? GetLongestDuration(*photo) : kFarthestTime) - others;
 }
 
+// True if one thing fills the page, such as a photo. Several scenes would get out of time with the sound.
+bool CanChangeLength(const MVSourceComposition& composition, const MVSlideArrangement& show, size_t page) {
+    std::vector<MVObject*> seen = ListContents(composition, show)[page];
+    std::erase_if(seen, [](const MVObject* object) { return IsSound(*object); });
+    const auto isWhole = [&](const MVObject* object) {
+        const MVTimeSpan span = GetTimeSpan(*object);
+        return span.start < show.pages[page].start + show.tolerance && span.end > show.pages[page].end - show.tolerance;
+    };
+    return show.pages[page].photo || (seen.size() == 1 && isWhole(seen[0]));
+}
+
 // Closes the pages that lose their photo, unless something else is only there. False if there are no such pages.
 bool ClosePages(const MVSourceComposition& composition, const std::set<MVSerial>& deleted, MVSlideArrangement& show) {
     bool losesPhotos = false;
@@ -191,7 +202,7 @@ void SetShowDuration(MVEditorSession& session, int64_t milliseconds, const char*
         return IsPicture(object) && object.GetEnd() > composition.duration;
     });
     const double length = show.pages.empty() ? 0 : static_cast<double>(milliseconds) - show.pages.back().start;
-    if (length >= show.tolerance && !isCut) {
+    if (length >= show.tolerance && !isCut && CanChangeLength(composition, show, show.pages.size() - 1)) {
         show.row.back().SetLength(length);
         return ArrangeObjects(edit.ChangeProject(), composition, show);
     }
