@@ -199,8 +199,7 @@ void MainDialog::AddCommands() {
 }
 
 void MainDialog::OnCommand(int id, int notifyCode) {
-    refresh_.RefreshNow();  // a drag may just have ended
-    if (isDragging_ && (id == kCmdStop || id == kCmdUndo)) {
+    if ((id == kCmdStop || id == kCmdUndo) && session_.GetUndoSteps().IsInEdit()) {
         return session_.Undo();  // takes back the drag, also while a text is edited
     }
     controls_.FinishTyping();                                                // the command applies to what was typed

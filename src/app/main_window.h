@@ -78,9 +78,7 @@ private:
     MVMainControls controls_{session_};
     MVChangedFiles changedFiles_{session_, controls_};
 
-    bool isDragging_ = false;  // true while a drag is changing the project
     MVPaneRefresh refresh_{session_, [this](const MVChange& change) {
-                               isDragging_ = change.isStep && change.kind != MVChange::Selection;
                                if (change.kind != MVChange::Time && !change.isStep) UpdateControls();
                            }};
     static constexpr double kWritingPause = 0.05;  // in seconds

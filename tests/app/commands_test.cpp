@@ -237,6 +237,8 @@ TEST_F(CommandsTest, EscapeTakesBackOnlyTheDrag) {
         user.press(at(108, 112));
         user.moveTo(at(150, 150));
         EXPECT_TRUE(Saved(user) != before);
+        user.onMain([&] { session.Notify({MVChange::View}); });  // as when the user zooms meanwhile
+        user.settle();
         Send(user, kCmdStop);
         user.releaseButton();
         EXPECT_TRUE(Saved(user) == before) << "the text that was typed earlier stays";
