@@ -295,9 +295,10 @@ void MVClipboard::PasteObjects(MVSourceComposition& composition) {
         for (MVObject* object : pasted) object->origin += now - start;
     }
 
-    // Alone among objects that aren't solo, it would hide all of them.
+    // Alone among objects that aren't solo, it would hide all of them. What was cut returns as it was.
+    const bool returns = wasCut_ && objects_.Serial() == composition.Serial();
     const auto isSolo = [](const MVObject& object) { return object.Has(MVObject::Solo); };
-    if (objects_.Serial() != composition.Serial() && std::ranges::none_of(composition.Objects(), isSolo)) {
+    if (!returns && std::ranges::none_of(composition.Objects(), isSolo)) {
         for (MVObject* object : pasted) object->flags &= ~static_cast<uint32_t>(MVObject::Solo);
     }
 

@@ -281,6 +281,9 @@ TEST_F(Clipboard, ASoloObjectHidesNothingElsewhere) {
         clipboard.Paste(to);
         EXPECT_TRUE(to->IsObjectVisible(to->Objects()[0])) << "otherwise it would be hidden itself";
     }
+    for (MVObject& object : composition.Objects()) object.flags = 0;
+    clipboard.Paste(&composition);
+    EXPECT_TRUE(composition.IsObjectVisible(solo)) << "solo has ended since then";
 }
 
 TEST_F(Clipboard, WholeProperties) {
