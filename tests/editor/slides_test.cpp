@@ -468,7 +468,13 @@ TEST_F(SlidesTest, PhotosGoOnFadingIntoEachOther) {
     MVObject& caption = Composition().InsertChild(0, std::make_unique<MVObjectShape>("подпись"));
     SetTimeSpan(caption, 5500, 7500);
     EXPECT_EQ(cutAndPaste("b"), "подпись 5500-7500 " + before);
-    Composition().DeleteObject(*find("подпись"));
+    // An arrow that flies in beside the caption begins no slide of its own then.
+    MVObject& arrow = Composition().InsertChild(0, std::make_unique<MVObjectShape>("стрелка"));
+    SetTimeSpan(arrow, 5000, 7000);
+    arrow.GetTransform().GetPosition().SetKeyAtTime({1, 0}, 0);
+    arrow.GetTransform().GetPosition().SetKeyAtTime({0, 0}, 600);
+    EXPECT_EQ(cutAndPaste("b"), "стрелка 5000-7000 подпись 5500-7500 " + before);
+    for (const char* name : {"стрелка", "подпись"}) Composition().DeleteObject(*find(name));
     // Who sets the keys of a fade by eye may be some frames early.
     for (const char* name : {"b", "c", "d"}) find(name)->GetTransform().GetOpacity().SetKeyAtTime(0, -100);
     (void)MoveSlide(task, session, SlideOf("c"), SlideOf("b"));

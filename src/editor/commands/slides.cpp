@@ -110,24 +110,17 @@ bool ClosePages(const MVSourceComposition& composition, const std::set<MVSerial>
     const auto isDeleted = [&](const MVObject* object) { return deleted.contains(object->Serial()); };
     for (size_t i = contents.size(); i-- > 0;) {
         MVPage& page = show.pages[i];
-        const bool losesMark = page.hasLostPhoto && std::ranges::any_of(contents[i], isDeleted);
-        if (!deleted.contains(page.photo) && !losesMark) continue;
+        const bool isEmptied = !contents[i].empty() && std::ranges::all_of(contents[i], isDeleted);
+        if (!deleted.contains(page.photo) && !(page.hasLostPhoto && isEmptied)) continue;
         losesPhotos = true;
-        MVObject *inFront = nullptr, *other = nullptr;  // the nearest ones to the photo
-        bool isBehind = losesMark;
+        bool isInFront = true;
         for (MVObject* const object : contents[i]) {
-            isBehind |= object->Serial() == page.photo;
-            if (isDeleted(object)) continue;
-            if (!isBehind) inFront = object;
-            if (isBehind && !other) other = object;
+            isInFront &= object->Serial() != page.photo;
+            if (!isDeleted(object)) MarkLostPhoto(*object, page, isInFront);
         }
         page.photo = 0;
         page.fadeIn = 0;
-        if (inFront || other) {
-            MarkLostPhoto(inFront ? *inFront : *other, page, inFront);
-        } else {
-            show.row.erase(At(show.row, i));
-        }
+        if (isEmptied) show.row.erase(At(show.row, i));
     }
     return losesPhotos;
 }
