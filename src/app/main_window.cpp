@@ -230,7 +230,7 @@ void MainDialog::LetUserWriteOn() {
     if (!canvas.IsTextEdited() || !GetNativeWindow()->isKey()) return;
     const MVMediaBin* const bin = controls_.GetMediaBin();
     const bool isNeeded = platform::buttonHeld(0) || platform::isMenuOpen() || session_.GetPlayback().IsPlaying() ||
-                          (bin && bin->HasKeyboard()) || IsTypingHere();
+                          (bin && bin->HasKeyboard()) || controls_.GetTimeline().AreSlidesFocused() || IsTypingHere();
     isNeeded ? writing_.start(kWritingPause) : canvas.ReturnKeyboardToText();
 }
 

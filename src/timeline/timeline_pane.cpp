@@ -329,6 +329,11 @@ std::vector<MVCommand> MVTimelinePane::ListCommands() {
     };
 }
 
+bool MVTimelinePane::AreSlidesFocused() const {
+    const platform::View* const slides = storyboard_.GetView();
+    return slides && slides->window() && slides->window()->focus() == slides;
+}
+
 void MVTimelinePane::StepTime(int frames) {
     const MVSourceComposition* const composition = session_.GetComposition();
     if (!session_.showsStoryboard || slides_.slides.empty() || !composition) return StepFrames(session_, frames);

@@ -22,7 +22,8 @@ public:
 
     std::vector<MVCommand> ListCommands();
     MVRowField& GetField() { return rows_.GetField(); }
-    void StepTime(int frames);  // negative: backwards; while the storyboard is shown, moves by whole slides
+    bool AreSlidesFocused() const;  // Delete is then for the slide that was clicked
+    void StepTime(int frames);      // negative: backwards; while the storyboard is shown, moves by whole slides
 
     void Build() override;
     void TearDown() override;

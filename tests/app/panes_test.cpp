@@ -161,6 +161,22 @@ TEST_F(PanesTest, TheUserWritesOnAfterTheMainWindowHadTheKeyboard) {
     });
 }
 
+TEST_F(PanesTest, DeleteTakesTheSlideThatWasClickedBesideAText) {
+    Run({MakeProject()}, [&](Driver& user) {
+        user.click({.tag = 300, .at = platform::Point{200, 5}}, 1);
+        user.pick("Открыть редактор раскадровки");
+        user.click({.tag = 325, .at = platform::Point{30, 50}});  // adds the first one
+        user.key("T");
+        user.click({.tag = 100, .at = platform::Point{100, 100}});
+        user.type("Ж");
+        const auto isWriting = [&] { return !editor_->GetNativeWindow()->isKey(); };
+        EXPECT_TRUE(user.waitFor(isWriting, 0));
+        user.click({.window = Title(), .tag = 325, .at = platform::Point{30, 50}});
+        user.onMain([&] { editor_->ShowWindow(true); });  // as desktops do it after a click
+        EXPECT_FALSE(user.waitFor(isWriting, 200));
+    });
+}
+
 // Otherwise the number would be for the time at which it is finished.
 TEST_F(PanesTest, PlaybackStopsWhenANumberIsTyped) {
     Run({MakeProject()}, [&](Driver& user) {
