@@ -82,7 +82,8 @@ std::vector<Scene> ListScenes(const MVSourceComposition& composition, const std:
     }
     const std::vector<Scene> withoutTitles = scenes;
     for (MVObject& object : composition.Objects()) {
-        const MVTimeSpan span = GetTimeSpan(object);
+        MVTimeSpan span = GetTimeSpan(object);
+        span.end = std::min(span.end, static_cast<double>(composition.duration));
         const std::optional<double> lost = FindLostPhoto(object), start = lost ? lost : FindSlideStart(object);
         const bool isTitle = start && (lost || !withoutTitles.empty()) && !IsLargePicture(composition, object);
         if (isTitle && IsWithoutPhoto(span, withoutTitles))
