@@ -3,7 +3,8 @@
 #include <algorithm>
 #include <utility>
 
-#include "editor/commands/slide_pages.h"
+#include "editor/commands/slide_fades.h"
+#include "editor/commands/slide_list.h"
 #include "model/text_object.h"
 
 namespace {

@@ -6,6 +6,7 @@
 #include <numeric>
 #include <utility>
 
+#include "editor/commands/slide_fades.h"
 #include "editor/commands/slide_keys.h"
 #include "editor/commands/slide_music.h"
 #include "model/time_math.h"

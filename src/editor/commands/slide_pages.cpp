@@ -3,15 +3,14 @@
 #include <algorithm>
 #include <cmath>
 #include <optional>
-#include <span>
 
+#include "editor/commands/slide_fades.h"
 #include "model/time_math.h"
 
 namespace {
 
-// Flags of the first opacity key, beside those of MVKey
-constexpr uint64_t kFadesOverLast = uint64_t{1} << 40, kFadesAtStart = uint64_t{1} << 41;
-constexpr uint64_t kLostPhoto = uint64_t{1} << 42, kWasInFront = uint64_t{1} << 43;  // of a key of the anchor
+// Flags of a key of the anchor, beside those of MVKey
+constexpr uint64_t kLostPhoto = uint64_t{1} << 42, kWasInFront = uint64_t{1} << 43;
 
 // Something with which a page begins: a photo, or a title without one.
 struct Scene {
@@ -130,37 +129,6 @@ Marks FindMarks(const MVSourceComposition& composition, const std::vector<MVSlid
     return marks;
 }
 
-double GetOpacity(const MVObject& object, double time) {
-    return object.GetTransform().GetOpacity().GetValueAtTime(time - static_cast<double>(object.origin));
-}
-
-// How long a photo fades out after its end, which was cut off when nothing followed it any more
-double GetCutFadeOut(const MVObject& photo) {
-    const auto end = static_cast<double>(photo.inPoint + photo.duration);
-    const auto keys = photo.GetTransform().GetOpacity().Keys();
-    return keys.empty() || keys.back().value > 0.1 ? 0 : std::max(keys.back().time - end, 0.0);
-}
-
-// The keys with which a photo fades in. They lie before its start if it has nothing over which it could do so.
-std::span<MVAnimationKey<double>> FindFadeIn(MVObject& photo) {
-    const auto keys = photo.GetTransform().GetOpacity().Keys();
-    const auto end = std::ranges::find_if(keys, [](const auto& key) { return key.value > 0.9; });
-    const bool isFade = end != keys.end() && keys.front().value < 0.1;
-    return isFade ? keys.first(static_cast<size_t>(end - keys.begin()) + 1) : keys.first(0);
-}
-
-double GetFadeIn(MVObject& photo) {
-    const auto keys = FindFadeIn(photo);
-    if (keys.empty()) return 0;
-    const double start = static_cast<double>(photo.inPoint), end = keys.back().time;
-    return end - (end > start ? std::max(keys.front().time, start) : keys.front().time);
-}
-
-bool FadesOverLast(MVObject& photo) {
-    const auto keys = FindFadeIn(photo);
-    return !keys.empty() && keys.front().flags & kFadesOverLast;
-}
-
 // `next` is null if the photo ends with its page.
 void FindFades(const MVSourceComposition& composition, const Scene& photo, const Scene* next, MVPage* page) {
     if (page->fadeIn == 0 && FadesOverLast(*photo.object)) page->fadeIn = GetFadeIn(*photo.object);
@@ -170,7 +138,7 @@ void FindFades(const MVSourceComposition& composition, const Scene& photo, const
     }
     const double both = photo.end - next->start;
     const bool isLaterInFront = IsLaterInFront(composition, *photo.object, *next->object);
-    if (!isLaterInFront || GetOpacity(*photo.object, photo.end) < 0.5) page->fadeOut = both;
+    if (!isLaterInFront || HasFadedOut(*photo.object)) page->fadeOut = both;
     if (isLaterInFront) page[1].fadeIn = both;
 }
 
@@ -231,23 +199,11 @@ std::vector<MVSlideRange> GroupSlides(const MVSourceComposition& composition, co
 }
 
 void RememberFades(const MVSourceComposition& composition, const std::vector<MVPage>& pages) {
-    for (size_t i = 0; i < pages.size(); ++i) {
-        MVObject* const photo = i == 0 || pages[i].fadeIn > 0 ? composition.FindObject(pages[i].photo) : nullptr;
-        if (!photo || FindFadeIn(*photo).empty()) continue;
-        uint64_t& flags = FindFadeIn(*photo).front().flags;
-        if (i == 0 && !(flags & kFadesOverLast)) flags |= kFadesAtStart;
-        if (pages[i].fadeIn > 0) flags |= kFadesOverLast;
+    for (const MVPage& page : pages) {
+        const bool isFirst = &page == &pages[0];
+        MVObject* const photo = isFirst || page.fadeIn > 0 ? composition.FindObject(page.photo) : nullptr;
+        if (photo) RememberFade(*photo, isFirst, page.fadeIn > 0);
     }
-}
-
-void AdaptFadeIn(MVObject& photo, bool isFirst) {
-    const auto keys = FindFadeIn(photo);
-    if (!FadesOverLast(photo) || keys.front().flags & kFadesAtStart) return;
-    const auto start = static_cast<double>(photo.inPoint);
-    const bool isBefore = keys.back().time < start + 1;
-    if (isBefore == isFirst) return;
-    const double way = start - (isFirst ? keys.back() : keys.front()).time;
-    for (MVKey& key : keys) key.time += way;
 }
 
 void MarkLostPhoto(MVObject& remaining, const MVPage& page, bool wasInFront) {
@@ -263,26 +219,4 @@ bool ForgetLostPhoto(MVObject& remaining) {
     const bool wasInFront = mark->flags & kWasInFront;
     anchor.RemoveKey(*mark);
     return wasInFront;
-}
-
-double GetSeenTime(MVObject& photo) {
-    const auto keys = FindFadeIn(photo);
-    const auto start = static_cast<double>(photo.GetStart());
-    return keys.empty() ? start : std::max(start, static_cast<double>(photo.origin) + keys.back().time);
-}
-
-void StandStillInFade(MVObject& photo) {
-    MVPointParameter& position = photo.GetTransform().GetPosition();
-    const double seen = GetSeenTime(photo) - static_cast<double>(photo.origin);
-    if (position.Keys().size() != 2 || std::abs(position.Keys()[1].time - seen) >= 1) return;
-    const double start = position.Keys()[0].time;
-    position.RemoveKey(position.Keys()[0]);
-    position.RetimeKey(position.Keys()[0], start);
-}
-
-bool IsLaterInFront(const MVSourceComposition& composition, const MVObject& earlier, const MVObject& later) {
-    const bool fadesIn = GetOpacity(later, static_cast<double>(later.GetStart())) < 0.5;
-    const bool fadesOut = GetOpacity(earlier, static_cast<double>(earlier.GetEnd())) < 0.5;
-    if (fadesIn || fadesOut) return fadesIn;
-    return composition.IndexOfChild(later) < composition.IndexOfChild(earlier);
 }

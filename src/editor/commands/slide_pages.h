@@ -29,21 +29,11 @@ std::vector<MVSlideRange> GroupSlides(const MVSourceComposition& composition, co
 // Lets photos remember whether they fade in over the one before them, or at the start of the show. Call it before they
 // get other neighbours.
 void RememberFades(const MVSourceComposition& composition, const std::vector<MVPage>& pages);
-// At the start of the show, a photo that usually fades in over another one is there at once. Elsewhere, it fades again.
-void AdaptFadeIn(MVObject& photo, bool isFirst);
 
 // If something remains on a page whose photo is deleted, that page still begins then, and goes on until the next one.
 void MarkLostPhoto(MVObject& remaining, const MVPage& page, bool wasInFront);
 // For a new photo. True if the object was marked, and was in front of the old one.
 bool ForgetLostPhoto(MVObject& remaining);
 
-// When the photo has faded in.
-double GetSeenTime(MVObject& photo);
-// If the photo was moved on the slide on which its fade ends, it also was there while it faded in.
-void StandStillInFade(MVObject& photo);
-
 // False for small images and videos, which are in front of slides.
 bool IsLargePicture(const MVSourceComposition& composition, const MVObject& object);
-
-// True if the later photo has to be in front of the other one while both are there.
-bool IsLaterInFront(const MVSourceComposition& composition, const MVObject& earlier, const MVObject& later);

@@ -1,0 +1,85 @@
+#include "editor/commands/slide_fades.h"
+
+#include <algorithm>
+#include <cmath>
+#include <span>
+
+#include "editor/commands/slide_list.h"
+
+namespace {
+
+// Flags of the first opacity key, beside those of MVKey
+constexpr uint64_t kFadesOverLast = uint64_t{1} << 40, kFadesAtStart = uint64_t{1} << 41;
+
+double GetOpacity(const MVObject& object, double time) {
+    return object.GetTransform().GetOpacity().GetValueAtTime(time - static_cast<double>(object.origin));
+}
+
+// The keys with which a photo fades in. They lie before its start if it has nothing over which it could do so.
+std::span<MVAnimationKey<double>> FindFadeIn(MVObject& photo) {
+    const auto keys = photo.GetTransform().GetOpacity().Keys();
+    const auto end = std::ranges::find_if(keys, [](const auto& key) { return key.value > 0.9; });
+    const bool isFade = end != keys.end() && keys.front().value < 0.1;
+    return isFade ? keys.first(static_cast<size_t>(end - keys.begin()) + 1) : keys.first(0);
+}
+
+}  // namespace
+
+double GetFadeIn(MVObject& photo) {
+    const auto keys = FindFadeIn(photo);
+    if (keys.empty()) return 0;
+    const double start = static_cast<double>(photo.inPoint), end = keys.back().time;
+    return end - (end > start ? std::max(keys.front().time, start) : keys.front().time);
+}
+
+bool FadesOverLast(MVObject& photo) {
+    const auto keys = FindFadeIn(photo);
+    return !keys.empty() && keys.front().flags & kFadesOverLast;
+}
+
+double GetCutFadeOut(const MVObject& photo) {
+    const auto end = static_cast<double>(photo.inPoint + photo.duration);
+    const auto keys = photo.GetTransform().GetOpacity().Keys();
+    return keys.empty() || keys.back().value > 0.1 ? 0 : std::max(keys.back().time - end, 0.0);
+}
+
+bool HasFadedOut(const MVObject& photo) { return GetOpacity(photo, GetTimeSpan(photo).end) < 0.5; }
+
+bool IsLaterInFront(const MVSourceComposition& composition, const MVObject& earlier, const MVObject& later) {
+    const bool fadesIn = GetOpacity(later, static_cast<double>(later.GetStart())) < 0.5;
+    if (fadesIn || HasFadedOut(earlier)) return fadesIn;
+    return composition.IndexOfChild(later) < composition.IndexOfChild(earlier);
+}
+
+void RememberFade(MVObject& photo, bool isFirst, bool isOverLast) {
+    const auto keys = FindFadeIn(photo);
+    if (keys.empty()) return;
+    uint64_t& flags = keys.front().flags;
+    if (isFirst && !(flags & kFadesOverLast)) flags |= kFadesAtStart;
+    if (isOverLast) flags |= kFadesOverLast;
+}
+
+void AdaptFadeIn(MVObject& photo, bool isFirst) {
+    const auto keys = FindFadeIn(photo);
+    if (!FadesOverLast(photo) || keys.front().flags & kFadesAtStart) return;
+    const auto start = static_cast<double>(photo.inPoint);
+    const bool isBefore = keys.back().time < start + 1;
+    if (isBefore == isFirst) return;
+    const double way = start - (isFirst ? keys.back() : keys.front()).time;
+    for (MVKey& key : keys) key.time += way;
+}
+
+double GetSeenTime(MVObject& photo) {
+    const auto keys = FindFadeIn(photo);
+    const auto start = static_cast<double>(photo.GetStart());
+    return keys.empty() ? start : std::max(start, static_cast<double>(photo.origin) + keys.back().time);
+}
+
+void StandStillInFade(MVObject& photo) {
+    MVPointParameter& position = photo.GetTransform().GetPosition();
+    const double seen = GetSeenTime(photo) - static_cast<double>(photo.origin);
+    if (position.Keys().size() != 2 || std::abs(position.Keys()[1].time - seen) >= 1) return;
+    const double start = position.Keys()[0].time;
+    position.RemoveKey(position.Keys()[0]);
+    position.RetimeKey(position.Keys()[0], start);
+}

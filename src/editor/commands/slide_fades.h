@@ -1,0 +1,21 @@
+// How photos of a slide show fade in and out. They remember it for the time when nothing is beside them: at the start
+// and the end of the show, or in the clipboard.
+#pragma once
+
+#include "model/composition.h"
+
+double GetFadeIn(MVObject& photo);            // in milliseconds; 0 if it doesn't fade in
+double GetCutFadeOut(const MVObject& photo);  // the part behind its end, which was cut off as nothing followed it
+bool HasFadedOut(const MVObject& photo);      // at its end
+
+// True if the later photo has to be in front of the other one while both are there.
+bool IsLaterInFront(const MVSourceComposition& composition, const MVObject& earlier, const MVObject& later);
+
+void RememberFade(MVObject& photo, bool isFirst, bool isOverLast);  // call it before it gets other neighbours
+bool FadesOverLast(MVObject& photo);                                // over the photo before it, now or earlier
+// At the start of the show, a photo that usually fades in over another one is there at once. Elsewhere, it fades again.
+void AdaptFadeIn(MVObject& photo, bool isFirst);
+
+double GetSeenTime(MVObject& photo);  // when it has faded in, in the composition's time
+// If the photo was moved on the slide on which its fade ends, it also was there while it faded in.
+void StandStillInFade(MVObject& photo);
