@@ -482,6 +482,8 @@ TEST_F(SlidesTest, PhotosGoOnFadingIntoEachOther) {
     session.Undo();
     find("b")->GetTransform().GetPosition().SetKeyAtTime({1, 0}, 3900);
     EXPECT_EQ(cutAndPaste("b"), before) << "also while it moves";
+    find("c")->GetTransform().GetAnchor().AddKeyAtTime(-3000);
+    EXPECT_EQ(cutAndPaste("c"), before) << "also with keys from before its start";
     // The words for the next photo are still heard, and not behind the music.
     Composition().AppendChild(MVAudioSource("/песня.wav", 1000, 1, 60'000).CreateObject()).duration = 17'000;
     MVObject& words = Composition().AppendChild(MVAudioSource("/слова.wav", 1000, 1, 3000).CreateObject());

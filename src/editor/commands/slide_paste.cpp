@@ -172,7 +172,11 @@ void PlacePasted(MVEditorSession& session, MVEdit& edit) {
 
     ReturnWhatLasts(pasted, composition, show);
     CloseGaps(pasted, FindTimeForPages(composition), show.tolerance);
-    const auto behind = AddPages(composition, KeepSlides(pasted.objects, true), show, page);
+    MVSlideArrangement added = KeepSlides(pasted.objects, true);
+    // A photo may have keys from before its start.
+    const double start = GetTimeSpan(*pasted.photos[0]).start + show.tolerance;
+    std::erase_if(added.pages, [=](const MVPage& each) { return each.end < start; });
+    const auto behind = AddPages(composition, added, show, page);
     MoveObjects(pasted.objects, pasted.objects.ListObjects(), composition, FindFirstPhoto(composition, show));
     for (const auto& [serial, object] : behind) {
         MVObject* const photo = composition.FindObject(serial);
