@@ -1148,6 +1148,40 @@ TEST_F(SlidesTest, LastAsLongAsBeforeIfAFileIsReplacedByAShorterVideo) {
     EXPECT_EQ(times(), "a 5000-10000 a 0-5000 ");
 }
 
+// A show may last longer than the clip at its end, for example as long as its music.
+TEST_F(SlidesTest, LeaveNoGapBehindAClip) {
+    Composition().RemoveChildren();
+    const auto addAtEnd = [&](auto source) {
+        std::unique_ptr<MVObject> added[] = {source.CreateObject()};
+        added[0]->duration = 4000;
+        PlaceOnSlides(session.GetProject(), Composition(), added);
+        Composition().AppendChild(std::move(added[0]));
+    };
+    addAtEnd(MVImageSource("/a.png", kPhoto));
+    addAtEnd(MVVideoSource("/b.mp4", LMediaVideoFormat(kPhoto), 4000));
+    SetShowDuration(session, 15'000, "");
+    ASSERT_EQ(times(), "a 0-4000 b 4000-8000 ");
+    const struct {
+        std::function<LResult()> change;
+        const char* times;
+        int64_t duration;
+    } changes[] = {
+        {[&] { return MoveSlide(task, session, 1, 0); }, "a 4000-15000 b 0-4000 ", 15'000},
+        {[&] { return MoveSlide(task, session, 0, 1); }, "a 4000-15000 b 0-4000 ", 15'000},
+        {[&] { return DuplicateSlide(task, session, 1); }, "a 0-4000 b 1 8000-12000 b 4000-8000 ", 19'000},
+        {[&] { return SetSlideLength(task, session, 1, 4000); }, "a 0-4000 b 4000-8000 ", 8000},
+        {[&] { return SetSlideLength(task, session, 1, 3000); }, "a 0-4000 b 4000-7000 ", 7000},
+    };
+    for (const auto& each : changes) {
+        EXPECT_EQ(each.change(), LResult::Done);
+        EXPECT_EQ(times(), each.times);
+        EXPECT_EQ(Composition().duration, each.duration);
+        session.Undo();
+    }
+    addAtEnd(MVImageSource("/c.png", kPhoto));
+    EXPECT_EQ(times(), "a 0-4000 b 4000-8000 c 8000-12000 ");
+}
+
 TEST_F(SlidesTest, ShowAVideoTwiceIfItIsDuplicated) {
     Composition().RemoveChildren();
     std::vector<std::unique_ptr<MVObject>> video;

@@ -303,8 +303,7 @@ bool MVSlideArrangement::IsForWholeShow(const MVObject& object) const {
     }
     // Nothing tells a title or a background from what belongs to the only page, unless others are added. A clip has
     // nothing more to show after its end.
-    const bool isOver = object.GetSourceDuration() > 0 && object.inPoint + object.duration >= object.GetFullDuration();
-    return count == 1 && pages.size() == 1 && !isOver && 2 * span.GetLength() > end - begin;
+    return count == 1 && pages.size() == 1 && !IsPlayedToItsEnd(object) && 2 * span.GetLength() > end - begin;
 }
 
 MVSlideArrangement KeepSlides(const MVSourceComposition& composition, bool isPart) {
@@ -387,6 +386,19 @@ int64_t FindSeenTime(const MVSourceComposition& composition, double time) {
     const MVPage& page = pages[FindPageAtTime(pages, time)];
     MVObject* const photo = composition.FindObject(page.photo);
     return RoundToInteger(photo ? std::max(time, std::min(GetSeenTime(*photo), page.end - 1)) : time);
+}
+
+double LeaveOutGaps(const MVSourceComposition& composition, MVSlideArrangement& show) {
+    double left = 0;
+    for (size_t i = 0; i + 1 < show.row.size(); ++i) {
+        const MVObject* const photo = composition.FindObject(show.pages[show.row[i].source].photo);
+        const double length = show.row[i].GetLength();
+        const double longest = photo ? static_cast<double>(GetLongestDuration(*photo)) : length;
+        if (longest > length - show.tolerance) continue;
+        show.row[i].SetLength(longest);
+        left += length - longest;
+    }
+    return left;
 }
 
 int64_t GetLongestDuration(const MVObject& object) {

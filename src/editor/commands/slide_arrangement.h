@@ -48,6 +48,10 @@ private:
 // All of them as they are. For `isPart` see ListPages.
 MVSlideArrangement KeepSlides(const MVSourceComposition& composition, bool isPart = false);
 
+// A show may last longer than the clip at its end. If other pages now follow that clip, they begin where it ends.
+// Returns the time that was left out.
+double LeaveOutGaps(const MVSourceComposition& composition, MVSlideArrangement& show);
+
 // Moves the objects and their keys, and sets the duration of the composition.
 void ArrangeObjects(MVProject& project, MVSourceComposition& composition, const MVSlideArrangement& show);
 

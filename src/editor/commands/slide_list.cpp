@@ -59,6 +59,10 @@ bool IsPicture(const MVObject& object) {
     return object.Type() == MVNodeType::ImageObject || object.Type() == MVNodeType::VideoObject;
 }
 
+bool IsPlayedToItsEnd(const MVObject& object) {
+    return object.GetSourceDuration() > 0 && object.inPoint + object.duration >= object.GetFullDuration();
+}
+
 double GetSlideTolerance(const MVSourceComposition& composition) {
     return FrameLength(composition.format.frameRate) + 1;
 }

@@ -47,7 +47,8 @@ std::vector<MVAnimationBase*> FindSlideMarks(MVObject& object);
 
 MVTimeSpan GetTimeSpan(const MVObject& object);
 bool IsSound(const MVObject& object);
-bool IsPicture(const MVObject& object);  // an image or a video
+bool IsPicture(const MVObject& object);         // an image or a video
+bool IsPlayedToItsEnd(const MVObject& object);  // a clip that has nothing more to show
 
 // Differences of up to a frame don't count. Times are rounded to milliseconds.
 double GetSlideTolerance(const MVSourceComposition& composition);

@@ -129,6 +129,13 @@ Marks FindMarks(const MVSourceComposition& composition, const std::vector<MVSlid
     return marks;
 }
 
+// True if the show ends with it, though it may last longer.
+bool IsLastClip(const MVSourceComposition& composition, const Scene& scene) {
+    return IsPlayedToItsEnd(*scene.object) && std::ranges::none_of(composition.Objects(), [&](const MVObject& object) {
+               return !IsSound(object) && GetTimeSpan(object).start >= scene.end;
+           });
+}
+
 // `next` is null if the photo ends with its page.
 void FindFades(const MVSourceComposition& composition, const Scene& photo, const Scene* next, MVPage* page) {
     if (page->fadeIn == 0 && FadesOverLast(*photo.object)) page->fadeIn = GetFadeIn(*photo.object);
@@ -174,7 +181,8 @@ std::vector<MVPage> ListPages(const MVSourceComposition& composition, const std:
         const bool goesOn = i + 1 < scenes.size() && scene.end > scenes[i + 1].start + tolerance;
         MVPage& page = pages[scenePages[i]];
         page.hasLostPhoto = scene.hasLostPhoto;
-        const bool isFilled = std::abs(page.end - (goesOn ? scenes[i + 1].start : scene.end)) < tolerance;
+        const bool isFilled = std::abs(page.end - (goesOn ? scenes[i + 1].start : scene.end)) < tolerance ||
+                              (&page == &pages.back() && IsLastClip(composition, scene));
         if (!isFilled || page.hasLostPhoto || IsSound(*scene.object)) continue;
         page.photo = scene.object->Serial();
         FindFades(composition, scene, goesOn ? &scenes[i + 1] : nullptr, &page);

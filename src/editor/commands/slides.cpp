@@ -80,7 +80,7 @@ MVNewPage* FindOwnPage(const MVEditorSession& session, const MVObject& object, M
 
 // The object gets the new length, apart from the time in which it fades into the next one.
 void SetLength(MVNewPage& page, const MVObject& object, double length) {
-    const double fade = static_cast<double>(object.duration) - page.GetLength();
+    const double fade = std::max(static_cast<double>(object.duration) - page.GetLength(), 0.0);
     page.SetLength(std::max(std::round(length) - fade, 1.0));
 }
 
@@ -151,6 +151,7 @@ LResult DuplicateSlide(LTaskContext& task, MVEditorSession& session, size_t slid
     const size_t page = FindPageOf(show, slide);
     show.hasAllKeys = page + 1 == show.pages.size();
     show.row.insert(At(show.row, page), show.Keep(page));
+    LeaveOutGaps(*session.GetComposition(), show);
     return Apply(task, session, show, show.GetStart(page + 1));
 }
 
@@ -169,6 +170,8 @@ LResult MoveSlide(LTaskContext& task, MVEditorSession& session, size_t from, siz
     if (page == target) return LResult::Done;
     show.row.erase(At(show.row, page));
     show.row.insert(At(show.row, target), show.Keep(page));
+    const double left = LeaveOutGaps(*session.GetComposition(), show);
+    if (left > 0) show.row.back().SetLength(show.row.back().GetLength() + left);
     return Apply(task, session, show, show.GetStart(target) + show.slides[from].start - show.pages[page].start);
 }
 
