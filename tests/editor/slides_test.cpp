@@ -371,6 +371,9 @@ TEST_F(SlideShow, APhotoIsDeletedWithItsSlide) {
         EXPECT_EQ(starts(), slides) << photo;
         session.Undo();
     }
+    find("a")->duration = 3500;  // before a gap that was left in the timeline
+    DeleteObjects(session, {find("a")->Serial()}, "");
+    EXPECT_EQ(times(), deleted[0].times);
 }
 
 TEST_F(SlideShow, PosesInFrontOfAPhotoAreSlidesOfTheirOwn) {

@@ -103,6 +103,19 @@ bool CanChangeLength(const MVSourceComposition& composition, const MVSlideArrang
     return show.pages[page].photo || (seen.size() == 1 && isWhole(seen[0]));
 }
 
+// The photo of a page, also if it ends somewhat before it, and nothing follows there. Null if there is none.
+const MVObject* FindPhoto(const MVSourceComposition& composition, const MVPage& page,
+                          const std::vector<MVObject*>& contents, double tolerance) {
+    const MVObject* const photo = composition.FindObject(page.photo);
+    if (photo || page.hasLostPhoto) return photo;
+    const auto isPhoto = [&](const MVObject* object) {
+        return IsLargePicture(composition, *object) && std::abs(GetTimeSpan(*object).start - page.start) < tolerance &&
+               std::ranges::all_of(contents, [&](const MVObject* each) { return each->GetStart() < object->GetEnd(); });
+    };
+    const auto found = std::ranges::find_if(contents, isPhoto);
+    return found == contents.end() ? nullptr : *found;
+}
+
 // Closes the pages that lose their photo, unless something else is only there. False if there are no such pages.
 bool ClosePages(const MVSourceComposition& composition, const std::set<MVSerial>& deleted, MVSlideArrangement& show) {
     bool losesPhotos = false;
@@ -111,11 +124,12 @@ bool ClosePages(const MVSourceComposition& composition, const std::set<MVSerial>
     for (size_t i = contents.size(); i-- > 0;) {
         MVPage& page = show.pages[i];
         const bool isEmptied = !contents[i].empty() && std::ranges::all_of(contents[i], isDeleted);
-        if (!deleted.contains(page.photo) && !(page.hasLostPhoto && isEmptied)) continue;
+        const MVObject* const photo = FindPhoto(composition, page, contents[i], show.tolerance);
+        if (!(photo && isDeleted(photo)) && !(page.hasLostPhoto && isEmptied)) continue;
         losesPhotos = true;
         bool isInFront = true;
         for (MVObject* const object : contents[i]) {
-            isInFront &= object->Serial() != page.photo;
+            isInFront &= object != photo;
             if (!isDeleted(object)) MarkLostPhoto(*object, page, isInFront);
         }
         page.photo = 0;
