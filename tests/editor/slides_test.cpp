@@ -538,6 +538,19 @@ TEST_F(SlideShow, APhotoThatWasCutTakesNothingOfTheOneBeforeIt) {
     EXPECT_THAT(times(), testing::HasSubstr("b 8000-12000 c 4000-8000 "));
 }
 
+TEST_F(SlideShow, ATitleThatFollowsAPhotoIsCutAndPastedWithIt) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    Composition().DeleteObject(*find("b"));
+    SetTimeSpan(*find("подпись"), 4000, 8000);
+    Composition().SelectObjects(
+        [&](const MVObject& object) { return &object == find("a") || &object == find("подпись"); });
+    session.commands.Run(session, kCmdCut);
+    EXPECT_THAT(times(), testing::HasSubstr("c 0-4000 d 4000-8000 "));
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_THAT(times(), testing::HasSubstr("подпись 4000-8000 a 0-4000 c 8000-12000 d 12000-16000 "));
+}
+
 // Otherwise a photo would leave its time empty, and cover another one.
 TEST_F(SlideShow, PhotosAreCutAndPastedWithTheirSlides) {
     session.showsStoryboard = true;

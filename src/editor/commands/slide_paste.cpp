@@ -65,22 +65,40 @@ void ReturnWhatLasts(PastedShow& pasted, MVSourceComposition& composition, const
     }
 }
 
+// The end of the titles that follow the photo without a gap, as in a film; or else its own.
+int64_t FindSceneEnd(const PastedShow& pasted, const MVObject& photo, double tolerance) {
+    std::vector<MVObject*> titles = pasted.objects.ListObjects();
+    std::erase_if(titles, [&](const MVObject* each) {
+        return IsSound(*each) || each->GetStart() < photo.GetEnd() || &FindPhotoOf(pasted, *each, tolerance) != &photo;
+    });
+    std::ranges::stable_sort(titles, {}, &MVObject::GetStart);
+    int64_t end = photo.GetEnd();
+    for (const MVObject* const title : titles) {
+        if (GetTimeSpan(*title).start < static_cast<double>(end) + tolerance) end = std::max(end, title->GetEnd());
+    }
+    return end;
+}
+
 // Photos that were copied from several places follow each other, and take along what was copied with them.
 void CloseGaps(PastedShow& pasted, int64_t start, double tolerance) {
-    std::map<const MVObject*, int64_t> ways;  // of the photos
-    int64_t end = start;
-    const MVObject* last = nullptr;
+    struct Scene {
+        int64_t end, way;
+    };
+    std::map<const MVObject*, Scene> scenes;  // of the photos
+    int64_t end = start, lastEnd = pasted.photos[0]->GetStart();
     for (const MVObject* const photo : pasted.photos) {
-        const int64_t both = last ? std::max<int64_t>(last->GetEnd() - photo->GetStart(), 0) : 0;
-        ways[photo] = end - both - photo->GetStart();
-        end = photo->GetEnd() + ways[photo];
-        last = photo;
+        const int64_t both = std::max<int64_t>(lastEnd - photo->GetStart(), 0);
+        const int64_t way = end - both - photo->GetStart();
+        lastEnd = FindSceneEnd(pasted, *photo, tolerance);
+        scenes[photo] = {lastEnd, way};
+        end = lastEnd + way;
     }
     std::vector<std::pair<MVObject*, int64_t>> moves;
     for (MVObject& object : pasted.objects.Objects()) {
         const MVObject& photo = FindPhotoOf(pasted, object, tolerance);
-        const bool isWithin = object.GetStart() < photo.GetEnd() && object.GetEnd() > photo.GetStart();
-        moves.emplace_back(&object, ways[&photo] + (isWithin ? 0 : photo.GetStart() - object.GetStart()));
+        const Scene& scene = scenes[&photo];
+        const bool isWithin = object.GetStart() < scene.end && object.GetEnd() > photo.GetStart();
+        moves.emplace_back(&object, scene.way + (isWithin ? 0 : photo.GetStart() - object.GetStart()));
     }
     for (const auto& [object, way] : moves) object->origin += way;
     pasted.objects.duration = end;

@@ -121,11 +121,13 @@ bool ClosePages(const MVSourceComposition& composition, const std::set<MVSerial>
     bool losesPhotos = false;
     const std::vector<std::vector<MVObject*>> contents = ListContents(composition, show);
     const auto isDeleted = [&](const MVObject* object) { return deleted.contains(object->Serial()); };
+    const auto isPhoto = [&](const MVObject* object) { return IsLargePicture(composition, *object); };
     for (size_t i = contents.size(); i-- > 0;) {
         MVPage& page = show.pages[i];
         const bool isEmptied = !contents[i].empty() && std::ranges::all_of(contents[i], isDeleted);
         const MVObject* const photo = FindPhoto(composition, page, contents[i], show.tolerance);
-        if (!(photo && isDeleted(photo)) && !(page.hasLostPhoto && isEmptied)) continue;
+        const bool hadPhotos = page.hasLostPhoto || std::ranges::any_of(contents[i], isPhoto);
+        if (!(photo && isDeleted(photo)) && !(hadPhotos && isEmptied)) continue;
         losesPhotos = true;
         bool isInFront = true;
         for (MVObject* const object : contents[i]) {
