@@ -7,6 +7,7 @@
 #include "editor/commands/time_commands.h"
 #include "editor/messages.h"
 #include "effects/records/object_effects.h"
+#include "model/text_object.h"
 #include "tests/editor/editor_test.h"
 #include "timeline/keys/key_commands.h"
 #include "timeline/rows/line_buttons.h"
@@ -185,6 +186,18 @@ TEST_F(RowCommands, AClickOnOneOfSeveralKeysLeavesIt) {
     EXPECT_EQ(count(LKey::Command, true), 3);
     EXPECT_EQ(count(0, true), 1);
     EXPECT_TRUE(rotation.Keys()[1].Has(MVKey::Selected));
+}
+
+TEST_F(RowCommands, AClickOnTheKeyOfATextEndsTyping) {
+    MVObjectText& text = Composition().AppendChild(std::make_unique<MVObjectText>("Титр"));
+    text.GetText().SetKeyAtTime({}, 0);
+    Composition().SelectObject(text, MVSelectionMode::Text);
+    MVKey& key = text.GetText().Keys()[0];
+    key.Set(MVKey::Selected);  // as typing leaves it
+    SelectKey(session, text, text.GetText(), key, {});
+    EXPECT_EQ(Composition().GetSelectionMode(), MVSelectionMode::Object);
+    RemoveSelected(session);
+    EXPECT_FALSE(text.GetText().HasKeys());
 }
 
 TEST_F(RowCommands, WhatAnotherOnesSoloHidesCantBeHidden) {

@@ -294,7 +294,8 @@ void SelectKey(MVEditorSession& session, MVObject& object, const MVAnimationBase
                const MVPointer& pointer, bool isClicked) {
     MVSourceComposition& composition = *session.GetComposition();
     const bool leavesOthers = !isClicked || AddsToSelection(pointer) || IsSelectedAlone(composition, key);
-    if (key.Has(MVKey::Selected) && leavesOthers) {
+    const bool isTyping = composition.GetSelectionMode() == MVSelectionMode::Text;  // Delete is then for letters
+    if (key.Has(MVKey::Selected) && leavesOthers && !isTyping) {
         composition.SetEditedProperty(&parameter);  // so that the curve editor shows it
         return session.Notify({MVChange::Selection});
     }
