@@ -538,6 +538,20 @@ TEST_F(SlideShow, APhotoThatWasCutTakesNothingOfTheOneBeforeIt) {
     EXPECT_THAT(times(), testing::HasSubstr("b 8000-12000 c 4000-8000 "));
 }
 
+// Only the title makes slides, and it is there on all of them.
+TEST_F(SlideShow, TheLastTitleOfAFilmStaysBeforeNewPhotos) {
+    for (const char* name : {"a", "b", "c", "d"}) {
+        find(name)->GetTransform().GetPosition().DropKeys(0);
+        find(name)->GetTransform().GetOpacity().DropKeys(0);
+    }
+    MVObject& title = *find("подпись");
+    SetTimeSpan(title, 12'000, 16'000);
+    for (const double time : {0, 500, 3500}) title.GetTransform().GetOpacity().AddKeyAtTime(time);
+    PlaceNewPhoto();
+    EXPECT_EQ(Composition().duration, 21'000);
+    EXPECT_EQ(find("подпись")->GetEnd(), 16'000);
+}
+
 TEST_F(SlideShow, ATitleThatFollowsAPhotoIsCutAndPastedWithIt) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());

@@ -297,8 +297,9 @@ bool MVSlideArrangement::IsForWholeShow(const MVObject& object) const {
     const MVTimeSpan span = GetTimeSpan(object);
     const size_t count = CountPages();
     if (count > 1) {
-        const auto getMiddle = [](const MVPage& page) { return (page.start + page.end) / 2; };
-        return span.start < getMiddle(pages[0]) && span.end > getMiddle(pages[count - 1]) &&
+        // A film may begin before its first slide. Its last title isn't for all of it.
+        const double firstMiddle = pages[0].end / 2, lastMiddle = (pages[count - 1].start + pages[count - 1].end) / 2;
+        return span.start < firstMiddle && span.end > lastMiddle &&
                std::ranges::count(pages, object.Serial(), &MVPage::photo) == 0;
     }
     // Nothing tells a title or a background from what belongs to the only page, unless others are added. A clip has
