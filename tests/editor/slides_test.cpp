@@ -540,10 +540,9 @@ TEST_F(SlideShow, APhotoThatWasCutTakesNothingOfTheOneBeforeIt) {
 
 // Only the title makes slides, and it is there on all of them.
 TEST_F(SlideShow, TheLastTitleOfAFilmStaysBeforeNewPhotos) {
-    for (const char* name : {"a", "b", "c", "d"}) {
-        find(name)->GetTransform().GetPosition().DropKeys(0);
-        find(name)->GetTransform().GetOpacity().DropKeys(0);
-    }
+    Composition().DeleteObject(*find("d"));
+    opacity().DropKeys(0);
+    for (const char* name : {"a", "b", "c"}) find(name)->GetTransform().GetPosition().DropKeys(0);
     MVObject& title = *find("подпись");
     SetTimeSpan(title, 12'000, 16'000);
     for (const double time : {0, 500, 3500}) title.GetTransform().GetOpacity().AddKeyAtTime(time);
