@@ -29,28 +29,30 @@ std::string SaveBurst(int after, int seconds) {
 
 class WaveformsTest : public testing::Test {
 protected:
-    // Returns the start and the end of the loud part of the waveform, in milliseconds of composition time.
-    std::pair<int, int> FindLoud() {
-        MVRowWaveforms waves(cache_, [] {});
-        return FindLoud(waves);
-    }
-    std::pair<int, int> FindLoud(MVRowWaveforms& waves) {
+    // Waits until the loud part of the waveform is there, in milliseconds of composition time. It is read in pieces,
+    // and a busy machine takes its time.
+    void ExpectLoud(MVRowWaveforms& waves, int from, int to) {
         waves.Update(composition_, {composition_.ListObjects()[0]->Serial()});
         scale_.SetDuration(composition_.duration, 25);
-        std::pair<int, int> loud{-1, -1};
-        for (int i = 0; i < 400 && loud.first < 0; ++i) {
+        std::pair<int, int> loud;
+        const auto isThere = [&] { return std::abs(loud.first - from) <= 120 && std::abs(loud.second - to) <= 120; };
+        for (int i = 0; i < 3000 && !isThere(); ++i) {
             platform::runOnce(0.01);
-            LImageBuffer picture(PixelBGRA32, 1000, 40, LAlpha::Premultiplied);
-            picture.Fill(0);
-            LImagePainter painter(picture);
-            waves.Paint(painter.Context(), *composition_.ListObjects()[0], scale_, {0, 0, 1000, 40}, {0, 0, 1000, 40},
-                        1);
-            for (int x = 0; x < 1000; ++x) {
-                if (picture.Row<uint32_t>(5)[x] >> 24 == 0) continue;
-                const int time = static_cast<int>(scale_.ToTime(x));
-                if (loud.first < 0) loud.first = time;
-                loud.second = time;
-            }
+            loud = FindLoud(waves);
+        }
+        EXPECT_TRUE(isThere()) << loud.first << " to " << loud.second << " instead of " << from << " to " << to;
+    }
+    std::pair<int, int> FindLoud(MVRowWaveforms& waves) {
+        LImageBuffer picture(PixelBGRA32, 1000, 40, LAlpha::Premultiplied);
+        picture.Fill(0);
+        LImagePainter painter(picture);
+        waves.Paint(painter.Context(), *composition_.ListObjects()[0], scale_, {0, 0, 1000, 40}, {0, 0, 1000, 40}, 1);
+        std::pair<int, int> loud{-1, -1};
+        for (int x = 0; x < 1000; ++x) {
+            if (picture.Row<uint32_t>(5)[x] >> 24 == 0) continue;
+            const int time = static_cast<int>(scale_.ToTime(x));
+            if (loud.first < 0) loud.first = time;
+            loud.second = time;
         }
         return loud;
     }
@@ -78,9 +80,9 @@ TEST_F(WaveformsTest, ShowWhatIsHeardAtEachTime) {
         sound.origin = row.origin;
         sound.inPoint = row.inPoint;
         sound.duration = row.duration;
-        const auto [from, to] = FindLoud();
-        EXPECT_NEAR(from, row.from, 120) << row.speed;
-        EXPECT_NEAR(to, row.to, 120) << row.speed;
+        SCOPED_TRACE(row.speed);
+        MVRowWaveforms waves(cache_, [] {});
+        ExpectLoud(waves, row.from, row.to);
     }
 }
 
@@ -90,12 +92,10 @@ TEST_F(WaveformsTest, FollowAChangedFile) {
     MVRowWaveforms waves(cache_, [] {});
     LPlainTaskContext task;
     EXPECT_FALSE(waves.FindChangedFiles(MVFileLook::LookNow(task, {path})));
-    EXPECT_NEAR(FindLoud(waves).first, 4000, 120);
+    ExpectLoud(waves, 4000, 5000);
     std::filesystem::rename(SaveBurst(7, 10), path);
     EXPECT_TRUE(waves.FindChangedFiles(MVFileLook::LookNow(task, {path})));
-    int from = 0;  // the old waveform is shown until the new one is read
-    for (int i = 0; i < 400 && std::abs(from - 7000) > 120; ++i) from = FindLoud(waves).first;
-    EXPECT_NEAR(from, 7000, 120);
+    ExpectLoud(waves, 7000, 8000);  // the old waveform is shown until the new one is read
 }
 
 }  // namespace
