@@ -234,6 +234,24 @@ void MainDialog::LetUserWriteOn() {
     isNeeded ? writing_.start(kWritingPause) : canvas.ReturnKeyboardToText();
 }
 
+// Who has paused playback by Space goes on with it by Space, although the edited text has the keyboard again. There, it
+// would replace what is selected. Any other key or click is for the text.
+void MainDialog::GoOnWithNextSpace() {
+    const auto watchPress = [this](const platform::MouseEvent& event) {
+        if (event.kind == platform::MouseEvent::Down) nextSpace_.reset();
+        return false;
+    };
+    const auto watchKey = [this](const platform::KeyEvent& event) {
+        if (event.kind != platform::KeyEvent::Down || event.repeat) return event.repeat;
+        nextSpace_.reset();
+        if (MakeKeyFromEvent(event) != LKey(' ') || !controls_.GetCanvas().IsTextEdited()) return false;
+        session_.commands.Run(session_, kCmdPlay);
+        ShowWindow(true);  // the next Space pauses again
+        return true;
+    };
+    nextSpace_ = std::make_unique<platform::EventFilter>(watchPress, watchKey);
+}
+
 bool MainDialog::MovesSelection(LKey key, bool isRepeated) {
     if (IsTypingHere()) return false;  // the times below the canvas don't use Up, Down and the page keys
     return controls_.GetCanvas().NudgeByKey(key) || ChangeStackingOrder(session_, key, isRepeated);
@@ -249,6 +267,8 @@ bool MainDialog::OnKeyDown(LKey key) {
         return true;
     }
     if (key == LKey(' ') && controls_.GetCanvas().HoldSpace()) return true;
+    const bool pauses = key == LKey(' ') && session_.GetPlayback().IsPlaying();
+    if (pauses && controls_.GetCanvas().IsTextEdited()) GoOnWithNextSpace();
     return MovesSelection(key, false) || HandleStandardShortcut(*this, key, MainWindowKeyTable);
 }
 

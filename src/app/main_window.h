@@ -2,6 +2,7 @@
 // passes commands on to the session's command table, and files to MVProjectFiles.
 #pragma once
 
+#include <memory>
 #include <string>
 #include <vector>
 
@@ -20,6 +21,7 @@
 #include "controls/toolbar/status_bar.h"
 #include "editor/pane_refresh.h"
 #include "panels/media/add_media.h"
+#include "platform/events.h"
 #include "platform/loop.h"
 
 class MainDialog : public LMainWindow {
@@ -56,6 +58,7 @@ private:
     bool MovesSelection(LKey key, bool isRepeated);  // on the canvas or in the stack; false for other keys
     bool IsTypingHere() const;
     void LetUserWriteOn();
+    void GoOnWithNextSpace();
     void TakeRequests();
 
     MVRecovery recovery_{*this};
@@ -83,6 +86,7 @@ private:
                            }};
     static constexpr double kWritingPause = 0.05;  // in seconds
     platform::Timer writing_{[this] { LetUserWriteOn(); }};
+    std::unique_ptr<platform::EventFilter> nextSpace_;  // while playback is paused beside an edited text
     std::vector<LConnection> connections_;
     int64_t keyDownSince_ = 0;  // the time when the held key was pressed, in milliseconds; 0 if no key is held
 };

@@ -156,6 +156,10 @@ TEST_F(PanesTest, TheUserWritesOnAfterTheMainWindowHadTheKeyboard) {
         EXPECT_FALSE(user.waitFor(isBack, 200)) << "Space stops playback";
         user.key("Space");
         EXPECT_TRUE(user.waitFor(isBack));
+        user.key("Space");
+        EXPECT_FALSE(user.waitFor(isBack, 200)) << "Space goes on with playback";
+        user.key("Space");
+        EXPECT_TRUE(user.waitFor(isBack));
         user.type("к");
         EXPECT_THAT(ObjectNames(), HasSubstr("Жук"));
     });
