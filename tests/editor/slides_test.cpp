@@ -1006,6 +1006,25 @@ TEST_F(SlideShow, MusicFadesOutAtTheEndOfTheShow) {
 
 // Each photo has a caption and words, and every second one a fade. Whatever is done to the slides, all of that stays
 // with its photo, and the photos follow each other without a gap.
+TEST_F(SlidesTest, ATitleStaysSeenAfterItHasFadedIn) {
+    Composition().RemoveChildren();
+    std::vector<std::unique_ptr<MVObject>> photos;
+    for (int i = 0; i < 3; ++i) photos.push_back(MVImageSource("/a.png", kPhoto).CreateObject());
+    PlaceOnSlides(session.GetProject(), Composition(), photos);
+    for (auto& photo : photos) Composition().AppendChild(std::move(photo));
+    MVObject& title = Composition().InsertChild(0, std::make_unique<MVObjectShape>("название"));
+    SetTimeSpan(title, 0, Composition().duration);
+    MVNumberParameter& opacity = title.GetTransform().GetOpacity();
+    opacity.SetKeyAtTime(0, 0);
+    opacity.SetKeyAtTime(1, 500);
+    const size_t last = ListSlides(Composition()).size() - 1;
+    EXPECT_EQ(SetSlideLength(task, session, last - 1, 4000), LResult::Done);
+    EXPECT_EQ(MoveSlide(task, session, last, 0), LResult::Done);
+    for (const int64_t time : {600, 2500, 7000, 13'000}) {
+        EXPECT_EQ(opacity.GetValueAtTime(title.GetLocalTime(time)), 1) << time;
+    }
+}
+
 TEST_F(SlidesTest, KeepEverythingThatBelongsToAPhoto) {
     Composition().RemoveChildren();
     session.showsStoryboard = true;

@@ -75,6 +75,7 @@ void Row::AddSlides(MVPlacement& placement, const MVSlideRange& pages) const {
     placement.page = pages.first;
     placement.begin = starts_[pages.first];
     placement.isKept = show_.slides.size() > 1;
+    placement.keepsOrder = keepsOrder_;
     for (size_t i = pages.first; i < pages.last; ++i) {
         const MVPage& source = GetSource(i);
         for (size_t slide = source.slides.first; slide < source.slides.last; ++slide) {

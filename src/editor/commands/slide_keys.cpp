@@ -12,7 +12,7 @@ template <class T>
 void Arrange(MVAnimatedValue<T>& value, const MVSlideArrangement& show, const MVPlacement& placement, bool isNeeded) {
     using Key = MVAnimationKey<T>;
     const MVKeyedValue<T> old = value;
-    const bool isKeyed = !placement.isKept && (old.HasKeys() || isNeeded);
+    const bool isKeyed = !placement.isKept && ((old.HasKeys() && !placement.keepsOrder) || isNeeded);
     if (!old.HasKeys() && !isKeyed) return;
     std::vector<Key> keys;
     double pace = 1;  // of the slide before: how much longer it becomes, together with its handles

@@ -16,6 +16,7 @@ struct MVPlacement {
     double begin = 0;           // of these slides
     bool isKept = false;        // true if they were together before, with the same lengths: it needs no new keys
     bool keepsKeys = false;     // true if these are all slides on which it was
+    bool keepsOrder = false;    // true if all slides of the show do: what has keys needs no others
     bool lastsOn = false;       // for several pages that have got another order
     double fadeOut = 0;         // how long it is still there after its last slide
     bool isPhoto = false;       // what it shows after its last slide goes along

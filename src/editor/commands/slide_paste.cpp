@@ -189,10 +189,13 @@ void PlacePasted(MVEditorSession& session, MVEdit& edit) {
     }
 
     ReturnWhatLasts(pasted, composition, show);
-    CloseGaps(pasted, FindTimeForPages(composition), show.tolerance);
+    // A photo may last for a single frame.
+    const auto shortest = std::ranges::min(pasted.photos, {}, &MVObject::duration)->duration;
+    const double tolerance = std::min(show.tolerance, static_cast<double>(shortest) / 2);
+    CloseGaps(pasted, FindTimeForPages(composition), tolerance);
     MVSlideArrangement added = KeepSlides(pasted.objects, true);
     // A photo may have keys from before its start.
-    const double start = GetTimeSpan(*pasted.photos[0]).start + show.tolerance;
+    const double start = GetTimeSpan(*pasted.photos[0]).start + tolerance;
     std::erase_if(added.pages, [=](const MVPage& each) { return each.end < start; });
     const auto behind = AddPages(composition, added, show, page);
     MoveObjects(pasted.objects, pasted.objects.ListObjects(), composition, FindFirstPhoto(composition, show));
