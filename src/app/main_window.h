@@ -48,6 +48,9 @@ public:
     void OnCommand(int id, int notifyCode) override;
     void UpdateControls() override;
     void OnActivate() override { writing_.start(kWritingPause); }
+    void OnDeactivate() override {
+        if (IsCreated()) controls_.GetCanvas().FinishTyping();  // else a later Escape would take back what was typed
+    }
     bool OnKeyDown(LKey key) override;
     bool OnKeyRepeat(LKey key) override;
     bool OnKeyUp(LKey key) override;
