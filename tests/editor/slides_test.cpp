@@ -981,6 +981,18 @@ TEST_F(SlideShow, SongsFollowEachOther) {
     }
 }
 
+TEST_F(SlideShow, APhotoOfASingleFrameReturns) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    EXPECT_EQ(SetSlideLength(task, session, SlideOf("d"), 33), LResult::Done);
+    Composition().SelectObject(*find("d"));
+    session.commands.Run(session, kCmdCut);
+    EXPECT_FALSE(find("d"));
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(find("d")->GetStart(), 12'000) << times();
+    EXPECT_EQ(find("d")->duration, 33);
+}
+
 TEST_F(SlideShow, SongsFollowEachOtherBeyondTheEnd) {
     Object(7).duration = 13'000;  // until the last slide
     Composition().AppendChild(MVAudioSource("/вторая.wav", 1000, 1, 60'000).CreateObject());
