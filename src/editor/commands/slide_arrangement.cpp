@@ -123,7 +123,7 @@ MVPlacement Row::PlaceOnPages(const MVObject& object, const MVSlideRange& home, 
     placement.keepsKeys = begins && placement.isKept;
     const double fadeOut = GetFadeOut(pages.last - 1), rest = span.end - last.end;
     placement.isPhoto = last.photo == object.Serial();
-    if (placement.isPhoto || rest > 0) {
+    if (rest > 0 || (placement.isPhoto && show_.IsFilled(home.last - 1, object))) {
         placement.fadeOut = placement.isPhoto ? fadeOut : std::min(rest, fadeOut);
     } else {
         placement.from.end = span.end;
@@ -229,6 +229,19 @@ void PutBeside(MVSourceComposition& composition, const MVObject& earlier, const 
     composition.SpliceObjectList(std::move(moved), &earlier, !inFront);
 }
 
+// A show may last longer than the clip at its end. If other pages now follow that clip, they begin where it ends.
+void CloseGap(const MVSourceComposition& composition, MVSlideArrangement& show) {
+    const size_t last = std::max<size_t>(show.CountPages(), 1) - 1;
+    const MVObject* const clip = composition.FindObject(show.pages[last].photo);
+    const auto moved = std::ranges::find(show.row, last, &MVNewPage::source);
+    if (!clip || moved >= show.row.end() - 1) return;
+    const double rest = moved->GetLength() - static_cast<double>(GetLongestDuration(*clip));
+    if (rest < show.tolerance) return;
+    moved->SetLength(moved->GetLength() - rest);
+    MVNewPage& end = show.row.back();
+    if (end.source < last) end.SetLength(end.GetLength() + rest);
+}
+
 // Without slides, the objects stay.
 void DropSlides(MVSourceComposition& composition) {
     for (MVObject& object : composition.Objects()) {
@@ -278,6 +291,10 @@ double MVSlideArrangement::GetFadeAfter(size_t page) const {
     return page + 1 < pages.size() ? std::max(pages[page].fadeOut, pages[page + 1].fadeIn) : 0;
 }
 
+bool MVSlideArrangement::IsFilled(size_t page, const MVObject& photo) const {
+    return GetTimeSpan(photo).end > pages[page].end - tolerance || IsPlayedToItsEnd(photo);
+}
+
 MVSlideRange MVSlideArrangement::FindHome(const MVTimeSpan& span) const {
     const double slack = std::min(tolerance, span.GetLength() / 2);
     const size_t first = FindPageAtTime(pages, span.start + slack);
@@ -319,7 +336,7 @@ MVSlideArrangement KeepSlides(const MVSourceComposition& composition, bool isPar
     return show;
 }
 
-void ArrangeObjects(MVProject& project, MVSourceComposition& composition, const MVSlideArrangement& show) {
+void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlideArrangement& show) {
     struct Move {
         MVObject* object;
         MVTimeSpan span;
@@ -329,6 +346,7 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, const 
     };
     if (show.row.empty()) return DropSlides(composition);
     RememberFades(composition, show.pages);
+    CloseGap(composition, show);
     const Row row(show);
     std::vector<Move> moves;
     for (const MVMusic& music : ListMusic(composition, show)) {
@@ -388,19 +406,6 @@ int64_t FindSeenTime(const MVSourceComposition& composition, double time) {
     const MVPage& page = pages[FindPageAtTime(pages, time)];
     MVObject* const photo = composition.FindObject(page.photo);
     return RoundToInteger(photo ? std::max(time, std::min(GetSeenTime(*photo), page.end - 1)) : time);
-}
-
-double LeaveOutGaps(const MVSourceComposition& composition, MVSlideArrangement& show) {
-    double left = 0;
-    for (size_t i = 0; i + 1 < show.row.size(); ++i) {
-        const MVObject* const photo = composition.FindObject(show.pages[show.row[i].source].photo);
-        const double length = show.row[i].GetLength();
-        const double longest = photo ? static_cast<double>(GetLongestDuration(*photo)) : length;
-        if (longest > length - show.tolerance) continue;
-        show.row[i].SetLength(longest);
-        left += length - longest;
-    }
-    return left;
 }
 
 int64_t GetLongestDuration(const MVObject& object) {

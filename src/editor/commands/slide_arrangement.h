@@ -32,6 +32,9 @@ struct MVSlideArrangement {
     double GetStart(size_t newPage) const;
     MVNewPage Keep(size_t page) const;  // with its length
     bool IsSlideShow() const;           // with several pages, and with photos
+    size_t CountPages() const;          // of the existing show
+    // False if its photo ends earlier, though it could be longer: that gap remains.
+    bool IsFilled(size_t page, const MVObject& photo) const;
     // How long the photo of an existing page fades into the next one. Its captions may last as long.
     double GetFadeAfter(size_t page) const;
 
@@ -40,20 +43,14 @@ struct MVSlideArrangement {
     MVSlideRange FindHome(const MVTimeSpan& span) const;
     // A title for the whole show may appear somewhat later than the first photo, or disappear before the last one does.
     bool IsForWholeShow(const MVObject& object) const;
-
-private:
-    size_t CountPages() const;  // of the existing show
 };
 
 // All of them as they are. For `isPart` see ListPages.
 MVSlideArrangement KeepSlides(const MVSourceComposition& composition, bool isPart = false);
 
-// A show may last longer than the clip at its end. If other pages now follow that clip, they begin where it ends.
-// Returns the time that was left out.
-double LeaveOutGaps(const MVSourceComposition& composition, MVSlideArrangement& show);
-
-// Moves the objects and their keys, and sets the duration of the composition.
-void ArrangeObjects(MVProject& project, MVSourceComposition& composition, const MVSlideArrangement& show);
+// Moves the objects and their keys, and sets the duration of the composition. If the last clip is no longer at the end,
+// its page gets shorter: the rest of the show isn't a gap.
+void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlideArrangement& show);
 
 // A time on the page that begins then, or shortly before: when its photo is seen.
 int64_t FindSeenTime(const MVSourceComposition& composition, double time);

@@ -83,7 +83,6 @@ size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition,
         show.row.push_back(show.Keep(show.pages.size() - 1));
         time = slide.end;
     }
-    LeaveOutGaps(composition, show);
     if (!show.row.empty()) ArrangeObjects(project, composition, show);
     for (size_t i = 0; i < photos.size(); ++i)
         MakeSlide(*photos[i], show.GetStart(before + i), composition.GetAspect());

@@ -129,11 +129,12 @@ Marks FindMarks(const MVSourceComposition& composition, const std::vector<MVSlid
     return marks;
 }
 
-// True if the show ends with it, though it may last longer.
-bool IsLastClip(const MVSourceComposition& composition, const Scene& scene) {
-    return IsPlayedToItsEnd(*scene.object) && std::ranges::none_of(composition.Objects(), [&](const MVObject& object) {
-               return !IsSound(object) && GetTimeSpan(object).start >= scene.end;
-           });
+// True if something is seen that begins during that time.
+bool BeginsAnything(const MVSourceComposition& composition, const MVTimeSpan& span) {
+    return std::ranges::any_of(composition.Objects(), [&](const MVObject& object) {
+        const double start = GetTimeSpan(object).start;
+        return !IsSound(object) && start >= span.start && start < span.end;
+    });
 }
 
 // `next` is null if the photo ends with its page.
@@ -181,8 +182,9 @@ std::vector<MVPage> ListPages(const MVSourceComposition& composition, const std:
         const bool goesOn = i + 1 < scenes.size() && scene.end > scenes[i + 1].start + tolerance;
         MVPage& page = pages[scenePages[i]];
         page.hasLostPhoto = scene.hasLostPhoto;
-        const bool isFilled = std::abs(page.end - (goesOn ? scenes[i + 1].start : scene.end)) < tolerance ||
-                              (&page == &pages.back() && IsLastClip(composition, scene));
+        const double end = goesOn ? scenes[i + 1].start : scene.end;
+        const bool isFilled =
+            end < page.end + tolerance && (end > page.end - tolerance || !BeginsAnything(composition, {end, page.end}));
         if (!isFilled || page.hasLostPhoto || IsSound(*scene.object)) continue;
         page.photo = scene.object->Serial();
         FindFades(composition, scene, goesOn ? &scenes[i + 1] : nullptr, &page);

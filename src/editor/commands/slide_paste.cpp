@@ -204,7 +204,6 @@ void PlacePasted(MVEditorSession& session, MVEdit& edit) {
         if (photo && composition.IndexOfChild(*photo) < composition.IndexOfChild(*object))
             composition.MoveInOrder({photo}, *object, true);
     }
-    LeaveOutGaps(composition, show);
     ArrangeObjects(edit.ChangeProject(), composition, show);
     composition.currentTime = FindSeenTime(composition, show.GetStart(page));
 }

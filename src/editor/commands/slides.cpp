@@ -44,8 +44,8 @@ void MarkFilm(MVEdit&& edit, MVSourceComposition& composition) {
 
 auto At(std::vector<MVNewPage>& row, size_t index) { return row.begin() + static_cast<ptrdiff_t>(index); }
 
-// Afterwards, the page that begins at that time of the new arrangement is shown.
-LResult Apply(LTaskContext& task, MVEditorSession& session, const MVSlideArrangement& show, double shownTime) {
+// Afterwards, that page of the new arrangement is shown.
+LResult Apply(LTaskContext& task, MVEditorSession& session, MVSlideArrangement& show, size_t page, double time = 0) {
     if (task.ShouldStop()) return LResult::Cancelled;  // not later, when only some objects have moved
     if (session.GetComposition()->GetChildren().empty()) return LResult::Failed;
     session.GetPlayback().Stop();
@@ -53,7 +53,7 @@ LResult Apply(LTaskContext& task, MVEditorSession& session, const MVSlideArrange
         MVEdit edit(session, kUndoName);
         ArrangeObjects(edit.ChangeProject(), *session.GetComposition(), show);
     }
-    session.SetCurrentTime(FindSeenTime(*session.GetComposition(), shownTime));
+    session.SetCurrentTime(FindSeenTime(*session.GetComposition(), show.GetStart(page) + time));
     return LResult::Done;
 }
 
@@ -74,8 +74,9 @@ MVNewPage* FindOwnPage(const MVEditorSession& session, const MVObject& object, M
     if (!session.showsStoryboard || IsSound(object) || home.Count() != 1) return nullptr;
     const MVPage& page = show.pages[home.first];
     const MVTimeSpan span = GetTimeSpan(object);
-    const bool isFilled = std::abs(span.start - page.start) < show.tolerance && span.end > page.end - show.tolerance;
-    return isFilled || page.photo == object.Serial() ? &show.row[home.first] : nullptr;
+    const bool lastsForAll = std::abs(span.start - page.start) < show.tolerance && span.end > page.end - show.tolerance;
+    const bool isPhoto = page.photo == object.Serial() && show.IsFilled(home.first, object);
+    return lastsForAll || isPhoto ? &show.row[home.first] : nullptr;
 }
 
 // The object gets the new length, apart from the time in which it fades into the next one.
@@ -103,19 +104,6 @@ bool CanChangeLength(const MVSourceComposition& composition, const MVSlideArrang
     return show.pages[page].photo || (seen.size() == 1 && isWhole(seen[0]));
 }
 
-// The photo of a page, also if it ends somewhat before it, and nothing follows there. Null if there is none.
-const MVObject* FindPhoto(const MVSourceComposition& composition, const MVPage& page,
-                          const std::vector<MVObject*>& contents, double tolerance) {
-    const MVObject* const photo = composition.FindObject(page.photo);
-    if (photo || page.hasLostPhoto) return photo;
-    const auto isPhoto = [&](const MVObject* object) {
-        return IsLargePicture(composition, *object) && std::abs(GetTimeSpan(*object).start - page.start) < tolerance &&
-               std::ranges::all_of(contents, [&](const MVObject* each) { return each->GetStart() < object->GetEnd(); });
-    };
-    const auto found = std::ranges::find_if(contents, isPhoto);
-    return found == contents.end() ? nullptr : *found;
-}
-
 // Closes the pages that lose their photo, unless something else is only there. False if there are no such pages.
 bool ClosePages(const MVSourceComposition& composition, const std::set<MVSerial>& deleted, MVSlideArrangement& show) {
     bool losesPhotos = false;
@@ -125,7 +113,7 @@ bool ClosePages(const MVSourceComposition& composition, const std::set<MVSerial>
     for (size_t i = contents.size(); i-- > 0;) {
         MVPage& page = show.pages[i];
         const bool isEmptied = !contents[i].empty() && std::ranges::all_of(contents[i], isDeleted);
-        const MVObject* const photo = FindPhoto(composition, page, contents[i], show.tolerance);
+        const MVObject* const photo = composition.FindObject(page.photo);
         const bool hadPhotos = page.hasLostPhoto || std::ranges::any_of(contents[i], isPhoto);
         if (!(photo && isDeleted(photo)) && !(hadPhotos && isEmptied)) continue;
         losesPhotos = true;
@@ -167,8 +155,7 @@ LResult DuplicateSlide(LTaskContext& task, MVEditorSession& session, size_t slid
     const size_t page = FindPageOf(show, slide);
     show.hasAllKeys = page + 1 == show.pages.size();
     show.row.insert(At(show.row, page), show.Keep(page));
-    LeaveOutGaps(*session.GetComposition(), show);
-    return Apply(task, session, show, show.GetStart(page + 1));
+    return Apply(task, session, show, page + 1);
 }
 
 LResult DeleteSlide(LTaskContext& task, MVEditorSession& session, size_t slide) {
@@ -176,7 +163,7 @@ LResult DeleteSlide(LTaskContext& task, MVEditorSession& session, size_t slide) 
     if (slide >= show.slides.size()) return LResult::Failed;
     const size_t page = FindPageOf(show, slide);
     show.row.erase(At(show.row, page));
-    return Apply(task, session, show, show.GetStart(std::min(page, std::max<size_t>(show.row.size(), 1) - 1)));
+    return Apply(task, session, show, std::min(page, std::max<size_t>(show.row.size(), 1) - 1));
 }
 
 LResult MoveSlide(LTaskContext& task, MVEditorSession& session, size_t from, size_t to) {
@@ -186,9 +173,7 @@ LResult MoveSlide(LTaskContext& task, MVEditorSession& session, size_t from, siz
     if (page == target) return LResult::Done;
     show.row.erase(At(show.row, page));
     show.row.insert(At(show.row, target), show.Keep(page));
-    const double left = LeaveOutGaps(*session.GetComposition(), show);
-    if (left > 0) show.row.back().SetLength(show.row.back().GetLength() + left);
-    return Apply(task, session, show, show.GetStart(target) + show.slides[from].start - show.pages[page].start);
+    return Apply(task, session, show, target, show.slides[from].start - show.pages[page].start);
 }
 
 LResult SetSlideLength(LTaskContext& task, MVEditorSession& session, size_t slide, double milliseconds) {
@@ -200,7 +185,7 @@ LResult SetSlideLength(LTaskContext& task, MVEditorSession& session, size_t slid
     const double newLength = std::min(std::round(milliseconds), longest);
     if (IsSame(length, newLength)) return LResult::Done;
     length = newLength;
-    const LResult result = Apply(task, session, show, show.slides[slide].start);
+    const LResult result = Apply(task, session, show, page);
     if (result == LResult::Done) session.SetCurrentTime(RoundToInteger(show.slides[slide].start));
     return result;
 }
