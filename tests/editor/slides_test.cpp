@@ -993,6 +993,21 @@ TEST_F(SlideShow, APhotoOfASingleFrameReturns) {
     EXPECT_EQ(find("d")->duration, 33);
 }
 
+// With the pasted photo, there are three for a moment, which would make words of the song.
+TEST_F(SlideShow, ASongStaysIfOneOfTwoPhotosReturns) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    for (const char* name : {"c", "d", "титул", "слова"}) Composition().DeleteObject(*find(name));
+    SetTimeSpan(*find("подпись"), 500, 3500);
+    SetTimeSpan(*find("песня"), 0, 6500);
+    Composition().duration = 8000;
+    Composition().SelectObject(*find("a"));
+    const std::string before = times();
+    session.commands.Run(session, kCmdCut);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_TRUE(find("песня")) << before << times();
+}
+
 TEST_F(SlideShow, SongsFollowEachOtherBeyondTheEnd) {
     Object(7).duration = 13'000;  // until the last slide
     Composition().AppendChild(MVAudioSource("/вторая.wav", 1000, 1, 60'000).CreateObject());

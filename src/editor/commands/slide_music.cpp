@@ -15,14 +15,14 @@ const std::string& GetPath(const MVObject& sound) { return static_cast<MVAudioSo
 // Words may last longer than their page, but not through the next one.
 bool AreWords(const MVTimeSpan& sound, const MVSlideArrangement& show) {
     const std::vector<MVPage>& pages = show.pages;
-    const size_t home = FindPageAtTime(pages, sound.start + show.tolerance);
+    const size_t home = FindPageAtTime(pages, sound.start + show.tolerance), count = show.CountPages();
     const double length = sound.GetLength(), rest = pages[home].end - sound.start;  // of the page
     // Music ends with the show. Words for its only photo may last somewhat longer.
     const bool isMusic = sound.end < show.end + show.tolerance || length > 1.5 * rest;
     if (home == 0 && sound.end > show.end - show.tolerance) return !isMusic;
-    if (home + 1 == pages.size() || rest >= 0.75 * length) return true;
+    if (home + 1 >= count || rest >= 0.75 * length) return true;
     // With only two pages, what begins with the show may be music.
-    return pages.size() > 2 && sound.end < pages[home + 1].end - show.tolerance;
+    return count > 2 && sound.end < pages[home + 1].end - show.tolerance;
 }
 
 std::vector<MVMusic> ListMusic(const MVSourceComposition& composition, const MVSlideArrangement& show) {
