@@ -599,6 +599,26 @@ TEST_F(SlideShow, PhotosAreCutAndPastedWithTheirSlides) {
     }
 }
 
+TEST_F(SlideShow, ThePlaceOfACutPhotoIsShown) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    const struct {
+        const char* photo;
+        int64_t time, timeAfterCut;  // the next photo may have to fade in first
+    } cuts[] = {{"a", 3500, 1000}, {"a", 6500, 2500}, {"c", 9000, 8000}, {"d", 15'000, 12'000}, {"d", 3000, 3000}};
+    Composition().DeleteObject(*find("слова"));
+    for (const auto& [photo, time, timeAfterCut] : cuts) {
+        const int64_t start = find(photo)->GetStart();
+        session.SetCurrentTime(time);
+        Composition().SelectObject(*find(photo));
+        session.commands.Run(session, kCmdCut);
+        EXPECT_EQ(Composition().currentTime, timeAfterCut);
+        session.commands.Run(session, kCmdPaste);
+        if (time >= start && time < start + 4000) EXPECT_EQ(find(photo)->GetStart(), start) << photo;
+        UndoAll();
+    }
+}
+
 TEST_F(SlideShow, SeveralPhotosReturnToTheirCaptions) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());

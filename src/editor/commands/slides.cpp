@@ -129,6 +129,18 @@ bool ClosePages(const MVSourceComposition& composition, const std::set<MVSerial>
     return losesPhotos;
 }
 
+// Shows the same slide as at that time before, or if it is closed, the next one.
+void StayOnSlide(MVSourceComposition& composition, const MVSlideArrangement& show, int64_t time) {
+    const size_t page = FindPageAtTime(show.pages, static_cast<double>(time));
+    const auto next = std::ranges::lower_bound(show.row, page, {}, &MVNewPage::source);
+    const double start = show.GetStart(static_cast<size_t>(next - show.row.begin()));
+    if (next == show.row.end() || next->source != page) {
+        composition.currentTime = FindSeenTime(composition, start);
+    } else {
+        composition.currentTime = time + RoundToInteger(start - show.pages[page].start);
+    }
+}
+
 }  // namespace
 
 LResult AddSlide(LTaskContext& task, MVEditorSession& session) {
@@ -255,5 +267,8 @@ void DeleteObjects(MVEditorSession& session, const std::vector<MVSerial>& object
     if (session.showsStoryboard) show = KeepSlides(composition);
     const bool changesPages = show.IsSlideShow() && ClosePages(composition, {objects.begin(), objects.end()}, show);
     for (const MVSerial serial : objects) composition.DeleteObject(*composition.FindObject(serial));
-    if (changesPages) ArrangeObjects(edit.ChangeProject(), composition, show);
+    if (!changesPages) return;
+    const int64_t time = composition.currentTime;
+    ArrangeObjects(edit.ChangeProject(), composition, show);
+    StayOnSlide(composition, show, time);
 }
