@@ -1013,6 +1013,17 @@ TEST_F(SlideShow, APhotoOfASingleFrameReturns) {
     EXPECT_EQ(find("d")->duration, 33);
 }
 
+TEST_F(SlideShow, WordsOnAShortLastSlideAreNoSong) {
+    session.showsStoryboard = true;
+    MVObject& words = Composition().AppendChild(MVAudioSource("/конец.wav", 1000, 1, 3500).CreateObject());
+    words.origin = 12'000;
+    SetObjectDuration(session, find("d")->Serial(), 1000);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), SlideOf("a")), LResult::Done);
+    EXPECT_EQ(words.duration, 3500);
+    SetObjectDuration(session, find("d")->Serial(), 4000);
+    EXPECT_EQ(find("песня")->GetEnd(), 16'000);
+}
+
 // With the pasted photo, there are three for a moment, which would make words of the song.
 TEST_F(SlideShow, ASongStaysIfOneOfTwoPhotosReturns) {
     session.commands.Add(ListEditCommands());

@@ -1,6 +1,7 @@
 #include "editor/commands/slide_music.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "model/source_object.h"
 
@@ -48,6 +49,10 @@ std::vector<MVMusic> ListMusic(const MVSourceComposition& composition, const MVS
         const bool isCut =
             next.origin == last.origin && next.GetStart() >= last.GetEnd() && GetPath(next) == GetPath(last);
         if (isCut) return isLong(next) || isLong(last);
+        // It ends only with the show, and would go on if that got longer.
+        const bool isCutByEnd =
+            std::abs(GetTimeSpan(last).end - show.end) < show.tolerance && last.duration < GetLongestDuration(last);
+        if (isCutByEnd && next.GetStart() < last.GetEnd()) return false;
         const bool isThen = next.GetStart() > last.GetStart() + last.duration / 2 &&
                             next.GetStart() <= last.GetEnd() + kLongestPause &&
                             static_cast<double>(next.GetEnd()) > std::min(static_cast<double>(last.GetEnd()), end);
