@@ -1078,9 +1078,19 @@ TEST_F(SlidesTest, ATitleStaysSeenAfterItHasFadedIn) {
     const size_t last = ListSlides(Composition()).size() - 1;
     EXPECT_EQ(SetSlideLength(task, session, last - 1, 4000), LResult::Done);
     EXPECT_EQ(MoveSlide(task, session, last, 0), LResult::Done);
-    for (const int64_t time : {600, 2500, 7000, 13'000}) {
-        EXPECT_EQ(opacity.GetValueAtTime(title.GetLocalTime(time)), 1) << time;
-    }
+    const auto expectSeen = [&] {
+        for (int64_t time = 600; time < Composition().duration; time += 100) {
+            EXPECT_EQ(opacity.GetValueAtTime(title.GetLocalTime(time)), 1) << time;
+        }
+    };
+    expectSeen();
+    // Also if the fade lasts longer than the first slide.
+    opacity.RemoveKeys();
+    EXPECT_EQ(SetSlideLength(task, session, 0, 400), LResult::Done);
+    opacity.SetKeyAtTime(0, static_cast<double>(title.inPoint));
+    opacity.SetKeyAtTime(1, static_cast<double>(title.inPoint) + 500);
+    EXPECT_EQ(MoveSlide(task, session, 0, ListSlides(Composition()).size() - 1), LResult::Done);
+    expectSeen();
 }
 
 TEST_F(SlidesTest, KeepEverythingThatBelongsToAPhoto) {

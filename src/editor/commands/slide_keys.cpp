@@ -74,17 +74,22 @@ bool KeepFades(MVAnimationBase& look, int64_t origin, const MVSlideArrangement& 
                const MVTimeSpan& from, const MVTimeSpan& to) {
     const MVPage &first = show.pages[FindPageAtTime(show.pages, span.start)],
                  &last = show.pages[FindPageAtTime(show.pages, span.end - 1)];
+    // A fade may last longer than a short page.
+    constexpr double kLongestFade = 1000;
+    const double middle = (span.start + span.end) / 2;
+    const double inEnd = std::max(first.end, std::min(span.start + kLongestFade, middle));
+    const double outStart = std::min(last.start, std::max(span.end - kLongestFade, middle));
     double in = 0, out = 0;  // the lengths of the fades
     bool isWithinPage = false;
     for (const MVKey& key : look.KeyList()) {
         const double time = static_cast<double>(origin) + key.time;
-        if (time >= first.end && time <= last.start) return false;  // a look of its own on some page
+        if (time >= inEnd && time <= outStart) return false;  // a look of its own on some page
         isWithinPage |= std::ranges::none_of(show.pages, [&](const MVPage& page) { return IsSame(page.start, time); });
-        time < first.end ? in = std::max(in, time - span.start) : out = std::max(out, span.end - time);
+        time < inEnd ? in = std::max(in, time - span.start) : out = std::max(out, span.end - time);
     }
     if (first.end > last.start || !isWithinPage || in + out > to.GetLength()) return false;
     for (MVKey& key : look.KeyList()) {
-        const bool isIn = static_cast<double>(origin) + key.time < first.end;
+        const bool isIn = static_cast<double>(origin) + key.time < inEnd;
         key.time += isIn ? from.start - span.start : from.start - to.start + to.end - span.end;
     }
     return true;
