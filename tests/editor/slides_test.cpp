@@ -1178,6 +1178,21 @@ TEST_F(SlidesTest, KeepEverythingThatBelongsToAPhoto) {
     }
 }
 
+TEST_F(SlidesTest, AVideoWithPosesKeepsItsEnd) {
+    Composition().RemoveChildren();
+    MVObject& video =
+        Composition().AppendChild(MVVideoSource("/a.mp4", LMediaVideoFormat(kPhoto), 4000).CreateObject());
+    Composition().duration = 4000;
+    for (const double time : {0, 1500}) {
+        video.GetTransform().GetPosition().AddKeyAtTime(time);
+        video.GetTransform().GetScale().AddKeyAtTime(time);
+        video.GetTransform().GetRotation().AddKeyAtTime(time);
+    }
+    EXPECT_EQ(SetSlideLength(task, session, 0, 2500), LResult::Done);
+    EXPECT_EQ(SetSlideLength(task, session, 0, 1500), LResult::Done);
+    EXPECT_EQ(times(), "a 0-4000 ");
+}
+
 TEST_F(SlidesTest, LastAsLongAsTheirVideos) {
     Composition().RemoveChildren();
     session.showsStoryboard = true;

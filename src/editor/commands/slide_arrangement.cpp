@@ -87,14 +87,14 @@ void Row::AddSlides(MVPlacement& placement, const MVSlideRange& pages) const {
     }
 }
 
-// It keeps its distance from both ends.
+// It keeps its distance from both ends. A clip that has nothing more to show could last longer.
 MVPlacement Row::PlaceOnAll(const MVObject& object) const {
     const MVTimeSpan span = GetTimeSpan(object);
     const auto limit = [&](double distance, const MVNewPage& page) {
         return std::clamp(distance, 0.0, std::max(page.GetLength() - show_.tolerance, 0.0));
     };
     const double lead = limit(span.start - show_.begin, show_.row.front()),
-                 rest = limit(show_.end - span.end, show_.row.back());
+                 rest = IsPlayedToItsEnd(object) ? 0 : limit(show_.end - span.end, show_.row.back());
     MVPlacement placement{{GetSource(0).start + lead, span.end}, {show_.begin + lead, GetEnd() - rest}};
     if (object.GetSourceDuration() > 0) placement.from.start = span.start;
     if (span.start < show_.begin) placement.from.start = placement.to.start = span.start;  // before the first slide
