@@ -1039,6 +1039,23 @@ TEST_F(SlideShow, ASongStaysIfOneOfTwoPhotosReturns) {
     EXPECT_TRUE(find("песня")) << before << times();
 }
 
+// Otherwise the other composition would only show its start.
+TEST_F(SlideShow, IsSeenUntilItsEndWhereItIsNested) {
+    auto& compositions = session.GetProject().compositions;
+    auto& film = *compositions.emplace_back(std::make_unique<MVSourceComposition>("", LAspectRatio(), 60'000, 30));
+    for (const double speed : {1.0, -2.0}) {
+        MVObject& shown = film.AppendChild(std::make_unique<MVObjectComposition>(&Composition()));
+        shown.speed = speed;
+        SetTimeSpan(shown, 5000, 5000 + shown.GetFullDuration());
+        for (const double length : {1000, 4000}) {
+            EXPECT_EQ(SetSlideLength(task, session, SlideOf("a"), length), LResult::Done);
+        }
+        EXPECT_EQ(shown.GetStart(), 5000) << speed;
+        EXPECT_EQ(shown.duration, shown.GetFullDuration()) << speed;
+        EXPECT_EQ(shown.inPoint, 0) << speed;
+    }
+}
+
 TEST_F(SlideShow, SongsFollowEachOtherBeyondTheEnd) {
     Object(7).duration = 13'000;  // until the last slide
     Composition().AppendChild(MVAudioSource("/вторая.wav", 1000, 1, 60'000).CreateObject());

@@ -242,6 +242,20 @@ void CloseGap(const MVSourceComposition& composition, MVSlideArrangement& show) 
     if (end.source < last) end.SetLength(end.GetLength() + rest);
 }
 
+// Objects keep their lengths, also those that show it in other compositions: it may get longer again.
+void SetDuration(MVProject& project, MVSourceComposition& composition, int64_t duration) {
+    std::vector<std::pair<MVObject*, int64_t>> lengths;
+    for (const auto& each : project.compositions) {
+        for (MVObject& object : each->Objects()) lengths.emplace_back(&object, object.duration);
+    }
+    SetCompositionDuration(project, composition, duration);
+    for (const auto& [object, length] : lengths) {
+        const bool hasLostStart = object->GetSource() == &composition && object->speed < 0;
+        if (hasLostStart) object->inPoint -= length - object->duration;
+        object->duration = length;
+    }
+}
+
 // Without slides, the objects stay.
 void DropSlides(MVSourceComposition& composition) {
     for (MVObject& object : composition.Objects()) {
@@ -342,7 +356,6 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
         MVTimeSpan span;
         std::vector<MVPlacement> places;  // empty if its pages are deleted
         std::vector<MVTimeSpan> times;    // of a sound
-        int64_t duration = object->duration;
     };
     if (show.row.empty()) return DropSlides(composition);
     RememberFades(composition, show.pages);
@@ -363,8 +376,7 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
     }
 
     const int64_t duration = RoundToInteger(row.GetEnd());
-    if (duration > 0) SetCompositionDuration(project, composition, duration);
-    for (const Move& move : moves) move.object->duration = move.duration;  // the show may have got shorter
+    if (duration > 0) SetDuration(project, composition, duration);
     Parts parts;
     std::map<size_t, MVObject*> photos;  // by their new pages
     for (const Move& move : moves) {
