@@ -234,9 +234,12 @@ void MainDialog::LetUserWriteOn() {
     isNeeded ? writing_.start(kWritingPause) : canvas.ReturnKeyboardToText();
 }
 
-// Who has paused playback by Space goes on with it by Space, although the edited text has the keyboard again. There, it
-// would replace what is selected. Any other key or click is for the text.
-void MainDialog::GoOnWithNextSpace() {
+// When playback beside an edited text has ended, the text gets the keyboard back. The next Space still starts playback;
+// in the text, it would replace what is selected. Any other key or click is for the text.
+void MainDialog::KeepSpaceForPlayback() {
+    nextSpace_.reset();
+    if (session_.GetPlayback().IsPlaying() || !controls_.GetCanvas().IsTextEdited()) return;
+    if (controls_.GetCanvas().HasTextKeyboard()) return;  // the user went on writing during playback
     const auto watchPress = [this](const platform::MouseEvent& event) {
         if (event.kind == platform::MouseEvent::Down) nextSpace_.reset();
         return false;
@@ -244,7 +247,7 @@ void MainDialog::GoOnWithNextSpace() {
     const auto watchKey = [this](const platform::KeyEvent& event) {
         if (event.kind != platform::KeyEvent::Down || event.repeat) return event.repeat;
         nextSpace_.reset();
-        if (MakeKeyFromEvent(event) != LKey(' ') || !controls_.GetCanvas().IsTextEdited()) return false;
+        if (MakeKeyFromEvent(event) != LKey(' ') || !controls_.GetCanvas().HasTextKeyboard()) return false;
         session_.commands.Run(session_, kCmdPlay);
         ShowWindow(true);  // the next Space pauses again
         return true;
@@ -267,8 +270,6 @@ bool MainDialog::OnKeyDown(LKey key) {
         return true;
     }
     if (key == LKey(' ') && controls_.GetCanvas().HoldSpace()) return true;
-    const bool pauses = key == LKey(' ') && session_.GetPlayback().IsPlaying();
-    if (pauses && controls_.GetCanvas().IsTextEdited()) GoOnWithNextSpace();
     return MovesSelection(key, false) || HandleStandardShortcut(*this, key, MainWindowKeyTable);
 }
 
@@ -292,6 +293,7 @@ bool MainDialog::OnKeyUp(LKey key) {
 // Requests
 
 void MainDialog::TakeRequests() {
+    connections_.push_back(session_.GetPlayback().stateChanged.Connect([this] { KeepSpaceForPlayback(); }));
     MVRequests& requests = session_.requests;
     connections_.push_back(requests.Take<editor::ShowInfo>([this](const auto& info) { infoBar_.Show(info.text); }));
     connections_.push_back(requests.Take<editor::HideInfo>([this](const auto& info) {

@@ -61,7 +61,7 @@ private:
     bool MovesSelection(LKey key, bool isRepeated);  // on the canvas or in the stack; false for other keys
     bool IsTypingHere() const;
     void LetUserWriteOn();
-    void GoOnWithNextSpace();
+    void KeepSpaceForPlayback();
     void TakeRequests();
 
     MVRecovery recovery_{*this};
@@ -89,7 +89,7 @@ private:
                            }};
     static constexpr double kWritingPause = 0.05;  // in seconds
     platform::Timer writing_{[this] { LetUserWriteOn(); }};
-    std::unique_ptr<platform::EventFilter> nextSpace_;  // while playback is paused beside an edited text
+    std::unique_ptr<platform::EventFilter> nextSpace_;  // after playback beside an edited text
     std::vector<LConnection> connections_;
     int64_t keyDownSince_ = 0;  // the time when the held key was pressed, in milliseconds; 0 if no key is held
 };

@@ -20,6 +20,7 @@ public:
     void TakeKeyboard();  // moves the keyboard focus to the canvas, away from buttons
     void FinishTyping() { bar_.FinishTyping(); }
     bool IsTextEdited() const { return textEditor_.IsVisible(); }  // false if the editor is minimised
+    bool HasTextKeyboard() const { return IsTextEdited() && textEditor_.GetNativeWindow()->isKey(); }
     void ReturnKeyboardToText() { textEditor_.ShowWindow(true); }
     bool EndDrag() { return display_.EndDrag(); }
     // Arrow keys move the selected objects by a point; false for other keys, and if nothing was moved.

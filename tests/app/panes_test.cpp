@@ -158,6 +158,10 @@ TEST_F(PanesTest, TheUserWritesOnAfterTheMainWindowHadTheKeyboard) {
         EXPECT_TRUE(user.waitFor(isBack));
         user.key("Space");
         EXPECT_FALSE(user.waitFor(isBack, 200)) << "Space goes on with playback";
+        user.onMain([&] { editor_->GetSession().GetPlayback().Stop(); });  // as at its end
+        EXPECT_TRUE(user.waitFor(isBack));
+        user.key("Space");
+        EXPECT_FALSE(user.waitFor(isBack, 200)) << "Space plays once more";
         user.key("Space");
         EXPECT_TRUE(user.waitFor(isBack));
         user.type("к");
