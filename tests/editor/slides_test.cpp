@@ -497,6 +497,35 @@ TEST_F(SlidesTest, PhotosGoOnFadingIntoEachOther) {
     EXPECT_LT(find("слова")->GetStart(), Composition().duration);
 }
 
+TEST_F(SlidesTest, PhotosFadeAtTheSameTime) {
+    Composition().RemoveChildren();
+    session.showsStoryboard = true;
+    constexpr int64_t kStarts[] = {0, 4000, 6000, 10'000};
+    for (int i = 0; i < 3; ++i) {
+        MVObject& photo = Composition().InsertChild(0, MVImageSource("/a.png", kPhoto).CreateObject());
+        photo.SetName(std::string(1, static_cast<char>('a' + i)));
+        SetTimeSpan(photo, kStarts[i], kStarts[i + 1] + (i < 2 ? 1000 : 0));
+        photo.GetTransform().GetPosition().AddKeyAtTime(0);
+        MVNumberParameter& opacity = photo.GetTransform().GetOpacity();
+        const auto end = static_cast<double>(photo.duration);
+        if (i > 0) opacity.SetKeyAtTime(0, 0), opacity.SetKeyAtTime(1, 1000);
+        if (i < 2) opacity.SetKeyAtTime(1, end - 1000), opacity.SetKeyAtTime(0, end);
+    }
+    Composition().duration = 10'000;
+    const auto getOpacity = [&](const char* name, int64_t time) {
+        return find(name)->GetTransform().GetOpacity().GetValueAtTime(find(name)->GetLocalTime(time));
+    };
+    // Only the part in which it is seen alone gets longer.
+    SetObjectDuration(session, find("b")->Serial(), 5000);
+    EXPECT_EQ(times(), "c 8000-12000 b 4000-9000 a 0-5000 ");
+    EXPECT_EQ(getOpacity("b", 5000), 1);
+
+    EXPECT_EQ(SetSlideLength(task, session, SlideOf("c"), 3000), LResult::Done);
+    for (const int64_t time : {8000, 9500, 11'000}) {
+        EXPECT_NEAR(getOpacity("b", time) + getOpacity("c", time), 1, 1e-6) << time;
+    }
+}
+
 TEST_F(SlideShow, ATitleStaysWholeIfAPhotoFadesOutInFrontOfIt) {
     Composition().DeleteObject(*find("d"));
     MVObject& title = *find("подпись");

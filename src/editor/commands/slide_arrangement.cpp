@@ -54,8 +54,11 @@ private:
 double Row::GetFadeOut(size_t page) const {
     if (page + 1 >= show_.row.size() || !GetSource(page).photo) return 0;
     const MVPage& next = GetSource(page + 1);
-    const double fadeIn = MapTime(page + 1, next.start + next.fadeIn) - starts_[page + 1];
-    return std::min(std::max(GetSource(page).fadeOut, fadeIn), show_.row[page + 1].GetLength());
+    const auto getNewLength = [&](double fade) { return MapTime(page + 1, next.start + fade) - starts_[page + 1]; };
+    const bool isSameNext = show_.row[page].source + 1 == show_.row[page + 1].source;
+    const double fadeOut = GetSource(page).fadeOut;
+    return std::min(std::max(isSameNext ? getNewLength(fadeOut) : fadeOut, getNewLength(next.fadeIn)),
+                    show_.row[page + 1].GetLength());
 }
 
 double Row::MapTime(size_t page, double time) const {
@@ -125,6 +128,8 @@ MVPlacement Row::PlaceOnPages(const MVObject& object, const MVSlideRange& home, 
     placement.isPhoto = last.photo == object.Serial();
     if (rest > 0 || (placement.isPhoto && show_.IsFilled(home.last - 1, object))) {
         placement.fadeOut = placement.isPhoto ? fadeOut : std::min(rest, fadeOut);
+        if (placement.isPhoto && last.fadeOut > 0 && fadeOut > 0) placement.fadePace = fadeOut / last.fadeOut;
+        placement.keepsKeys &= placement.fadePace == 1;
     } else {
         placement.from.end = span.end;
         placement.to.end = MapTime(pages.last - 1, span.end);
@@ -272,13 +277,12 @@ void DropSlides(MVSourceComposition& composition) {
 double MVNewPage::GetLength() const { return std::accumulate(lengths.begin(), lengths.end(), 0.0); }
 
 void MVNewPage::SetLength(double length) {
-    double& longest = *std::ranges::max_element(lengths);
-    const double before = GetLength(), rest = longest + length - before;
-    if (rest >= longest / 4) {
-        longest = rest;
+    const double before = GetLength(), rest = lengths[main] + length - before;
+    if (rest >= lengths[main] / 4) {
+        lengths[main] = rest;
     } else {
         for (double& slide : lengths) slide = std::max(std::round(slide * length / before), 1.0);
-        longest = std::max(longest + length - GetLength(), 1.0);
+        lengths[main] = std::max(lengths[main] + length - GetLength(), 1.0);
     }
 }
 
@@ -290,8 +294,15 @@ double MVSlideArrangement::GetStart(size_t newPage) const {
 
 MVNewPage MVSlideArrangement::Keep(size_t page) const {
     MVNewPage kept{page, {}};
-    for (size_t i = pages[page].slides.first; i < pages[page].slides.last; ++i)
-        kept.lengths.push_back(slides[i].GetLength());
+    double longest = 0;
+    for (size_t i = pages[page].slides.first; i < pages[page].slides.last; ++i) {
+        const double length = slides[i].GetLength();
+        if (slides[i].start > pages[page].seen - tolerance && length > longest) {
+            kept.main = kept.lengths.size();
+            longest = length;
+        }
+        kept.lengths.push_back(length);
+    }
     return kept;
 }
 
@@ -416,8 +427,7 @@ int64_t FindSeenTime(const MVSourceComposition& composition, double time) {
     const std::vector<MVPage> pages = ListPages(composition, ListSlides(composition));
     if (pages.empty()) return RoundToInteger(time);
     const MVPage& page = pages[FindPageAtTime(pages, time)];
-    MVObject* const photo = composition.FindObject(page.photo);
-    return RoundToInteger(photo ? std::max(time, std::min(GetSeenTime(*photo), page.end - 1)) : time);
+    return RoundToInteger(std::max(time, std::min(page.seen, page.end - 1)));
 }
 
 int64_t GetLongestDuration(const MVObject& object) {

@@ -17,8 +17,9 @@ class MVProject;
 struct MVNewPage {
     size_t source;                // the index of the existing page that it repeats
     std::vector<double> lengths;  // of its slides
+    size_t main = 0;              // the slide that gets longer or shorter with the page, unlike fades
     double GetLength() const;
-    void SetLength(double length);  // fades keep theirs if possible
+    void SetLength(double length);
 };
 
 struct MVSlideArrangement {

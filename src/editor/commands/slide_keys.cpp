@@ -57,8 +57,9 @@ void Arrange(MVAnimatedValue<T>& value, const MVSlideArrangement& show, const MV
         for (const Key& key : old.Keys()) {
             if (key.time < end) continue;
             keys.push_back(key);
-            keys.back().time += time - end;
-            keys.back().previous.time *= std::exchange(pace, 1);
+            keys.back().time = time + (key.time - end) * placement.fadePace;
+            keys.back().previous.time *= std::exchange(pace, placement.fadePace);
+            keys.back().next.time *= placement.fadePace;
         }
     }
 

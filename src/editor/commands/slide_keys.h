@@ -19,6 +19,7 @@ struct MVPlacement {
     bool keepsOrder = false;    // true if all slides of the show do: what has keys needs no others
     bool lastsOn = false;       // for several pages that have got another order
     double fadeOut = 0;         // how long it is still there after its last slide
+    double fadePace = 1;        // how much longer that is than before
     bool isPhoto = false;       // what it shows after its last slide goes along
 };
 

@@ -139,6 +139,7 @@ bool BeginsAnything(const MVSourceComposition& composition, const MVTimeSpan& sp
 
 // `next` is null if the photo ends with its page.
 void FindFades(const MVSourceComposition& composition, const Scene& photo, const Scene* next, MVPage* page) {
+    page->seen = std::max(page->seen, GetSeenTime(*photo.object));
     if (page->fadeIn == 0 && FadesOverLast(*photo.object)) page->fadeIn = GetFadeIn(*photo.object);
     if (!next) {
         page->fadeOut = GetCutFadeOut(*photo.object);
@@ -147,7 +148,7 @@ void FindFades(const MVSourceComposition& composition, const Scene& photo, const
     const double both = photo.end - next->start;
     const bool isLaterInFront = IsLaterInFront(composition, *photo.object, *next->object);
     if (!isLaterInFront || HasFadedOut(*photo.object)) page->fadeOut = both;
-    if (isLaterInFront) page[1].fadeIn = both;
+    isLaterInFront ? page[1].fadeIn = both : page[1].seen = photo.end;
 }
 
 }  // namespace

@@ -12,6 +12,7 @@ struct MVPage {
     MVSlideRange slides;
     double start = 0, end = 0;  // composition time, in milliseconds
     MVSerial photo = 0;         // with which it begins, unless something else follows there
+    double seen = 0;            // when it has faded in
     bool hasLostPhoto = false;  // see MarkLostPhoto
     double fadeIn = 0;          // how long the photo before it is still needed behind this one
     double fadeOut = 0;         // how long its own photo goes on in front of the next one
