@@ -1068,6 +1068,33 @@ TEST_F(SlideShow, ASongStaysIfOneOfTwoPhotosReturns) {
     EXPECT_TRUE(find("песня")) << before << times();
 }
 
+TEST_F(SlideShow, WhatHadASlideWithoutAPhotoGetsItAgain) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    for (const char* name : {"c", "слова"}) Composition().DeleteObject(*find(name));
+    auto& compositions = session.GetProject().compositions;
+    auto& nested = *compositions.emplace_back(std::make_unique<MVSourceComposition>("", LAspectRatio(), 4000, 30));
+    std::unique_ptr<MVObject> scenes[] = {std::make_unique<MVObjectComposition>(&nested),
+                                          std::make_unique<MVObjectText>("")};
+    for (auto& added : scenes) {
+        MVObject& scene = Composition().InsertChild(0, std::move(added));
+        scene.MVObject::SetName("сцена");
+        SetTimeSpan(scene, 8000, 12'000);
+        scene.GetTransform().GetPosition().AddKeyAtTime(0);
+        for (const std::string names : {"сцена", "сцена, d"}) {
+            Composition().SelectObjects(
+                [&](const MVObject& object) { return names.find(object.GetName()) != std::string::npos; });
+            session.SetCurrentTime(9000);
+            session.commands.Run(session, kCmdCut);
+            EXPECT_EQ(Composition().duration, names == "сцена" ? 12'000 : 8000);
+            session.commands.Run(session, kCmdPaste);
+            EXPECT_EQ(find("сцена")->GetStart(), 8000) << names;
+            EXPECT_EQ(find("d")->GetStart(), 12'000) << names;
+        }
+        Composition().DeleteObject(*find("сцена"));
+    }
+}
+
 // Otherwise the other composition would only show its start.
 TEST_F(SlideShow, IsSeenUntilItsEndWhereItIsNested) {
     auto& compositions = session.GetProject().compositions;

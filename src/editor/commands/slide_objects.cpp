@@ -90,12 +90,6 @@ size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition,
     return others ? composition.IndexOfChild(*others) : 0;
 }
 
-bool IsSlide(const MVSourceComposition& composition, const MVObject& object) {
-    const auto keys = object.GetTransform().GetPosition().Keys();  // its start may have been cut off later
-    const bool beginsSlide = !keys.empty() && keys.front().time <= static_cast<double>(object.inPoint) + kTolerance;
-    return beginsSlide && IsLargePicture(composition, object);
-}
-
 const MVObject* FindFirstPhoto(const MVSourceComposition& composition, const MVSlideArrangement& show) {
     for (const MVObject& object : composition.Objects()) {
         const bool isForAll = show.pages.size() > 1 && show.IsForWholeShow(object);

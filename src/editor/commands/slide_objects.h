@@ -18,8 +18,6 @@ size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition,
 
 // For pasted objects
 
-// True for images and videos that have slides of their own.
-bool IsSlide(const MVSourceComposition& composition, const MVObject& object);
 // The slides of the composition. If there are none, its content becomes the first one.
 MVSlideArrangement ListOrMakeSlides(MVSourceComposition& composition);
 // Where pages can be added so that nothing else is on them, and no song seems to go on there

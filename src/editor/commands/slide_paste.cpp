@@ -10,6 +10,15 @@
 
 namespace {
 
+constexpr uint32_t kHadSlide = 1 << 16;  // a flag of copied objects, beside those of MVObject
+
+// True if the pasted object needs a slide of its own.
+bool IsSlide(const MVSourceComposition& composition, const MVObject& object) {
+    const auto keys = object.GetTransform().GetPosition().Keys();  // its start may have been cut off later
+    const bool beginsSlide = !keys.empty() && keys.front().time <= static_cast<double>(object.inPoint) + kTolerance;
+    return object.flags & kHadSlide || (beginsSlide && IsLargePicture(composition, object));
+}
+
 // The objects that were pasted together with photos, as a show of their own
 struct PastedShow {
     MVSourceComposition objects;
@@ -152,15 +161,15 @@ void MoveToPage(const std::vector<MVObject*>& objects, const MVSlideArrangement&
 
 }  // namespace
 
-std::unique_ptr<MVSourceComposition> CloneWithoutFades(const MVSourceComposition& composition) {
+std::unique_ptr<MVSourceComposition> CloneForCopying(const MVSourceComposition& composition) {
     const std::vector<MVPage> pages = ListPages(composition, ListSlides(composition));
-    const auto fades = [](const MVPage& page) { return page.fadeIn > 0 || page.fadeOut > 0; };
-    if (std::ranges::none_of(pages, fades)) return nullptr;
+    if (pages.empty()) return nullptr;
     auto clone = std::make_unique<MVSourceComposition>(composition, MVCopy::Exact);
     RememberFades(*clone, pages);
     for (size_t i = 0; i < pages.size(); ++i) {
         MVObject* const photo = clone->FindObject(pages[i].photo);
         const MVObject* const next = i + 1 < pages.size() ? composition.FindObject(pages[i + 1].photo) : nullptr;
+        if (photo && !IsPicture(*photo)) photo->flags |= kHadSlide;
         if (!photo || (next && next->selected)) continue;
         photo->duration = std::min(photo->duration, RoundToInteger(pages[i].end) - photo->GetStart());
     }
@@ -178,6 +187,7 @@ void PlacePasted(MVEditorSession& session, MVEdit& edit) {
     std::ranges::copy_if(objects, std::back_inserter(pasted.photos),
                          [&](const MVObject* object) { return IsSlide(composition, *object); });
     std::ranges::stable_sort(pasted.photos, {}, &MVObject::GetStart);
+    for (MVObject* const object : objects) object->flags &= ~kHadSlide;
     MVSlideArrangement show = pasted.photos.empty() ? KeepSlides(composition) : ListOrMakeSlides(composition);
     const bool isAtEnd = show.pages.empty() || composition.currentTime >= composition.duration;
     const size_t page =
