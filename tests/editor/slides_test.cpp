@@ -1042,6 +1042,19 @@ TEST_F(SlideShow, APhotoOfASingleFrameReturns) {
     EXPECT_EQ(find("d")->duration, 33);
 }
 
+TEST_F(SlideShow, ASongIsPastedToTheStartOfTheSlide) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    find("песня")->duration = 9500;
+    MVObject& song = Composition().AppendChild(MVAudioSource("/вторая.wav", 1000, 1, 60'000).CreateObject());
+    SetTimeSpan(song, 9500, 16'000);
+    Composition().SelectObject(song);
+    session.commands.Run(session, kCmdCut);
+    session.SetCurrentTime(0);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(find("вторая")->GetStart(), 0);
+}
+
 TEST_F(SlideShow, WordsOnAShortLastSlideAreNoSong) {
     session.showsStoryboard = true;
     MVObject& words = Composition().AppendChild(MVAudioSource("/конец.wav", 1000, 1, 3500).CreateObject());

@@ -1,7 +1,9 @@
 #include "editor/commands/slide_paste.h"
 
 #include <algorithm>
+#include <cmath>
 #include <map>
+#include <set>
 #include <utility>
 
 #include "editor/commands/slide_music.h"
@@ -142,16 +144,29 @@ std::vector<std::pair<MVSerial, const MVObject*>> AddPages(const MVSourceComposi
     return behind;
 }
 
-// Objects without a photo keep their distance from the start of the page.
-void MoveToPage(const std::vector<MVObject*>& objects, const MVSlideArrangement& show, size_t place) {
+// Objects without a photo keep their distance from the start of the page. Songs begin with it: they may have followed
+// another one in its middle.
+void MoveToPage(const MVSourceComposition& composition, const std::vector<MVObject*>& objects,
+                const MVSlideArrangement& show, size_t place) {
     const MVPage& page = show.pages[place];
     const auto isThere = [&](const MVObject* object) { return show.FindHome(GetTimeSpan(*object)).Has(place); };
     if (std::ranges::any_of(objects, isThere)) return;
     const double first = GetTimeSpan(**std::ranges::min_element(objects, {}, &MVObject::GetStart)).start;
     const double from = show.pages[FindPageAtTime(show.pages, first + show.tolerance)].start;
+    double firstSong = HUGE_VAL;
+    std::set<const MVObject*> songs;
+    for (const MVMusic& music : ListMusic(composition, show)) {
+        for (const MVObject* const sound : music.sounds) {
+            if (music.isWords || !sound->selected) continue;
+            songs.insert(sound);
+            firstSong = std::min(firstSong, GetTimeSpan(*sound).start);
+        }
+    }
     for (MVObject* const object : objects) {
         const MVTimeSpan span = GetTimeSpan(*object);
-        const double start = page.start + std::min(span.start - from, (page.end - page.start) / 2);
+        const double distance =
+            songs.contains(object) ? span.start - firstSong : std::min(span.start - from, (page.end - page.start) / 2);
+        const double start = page.start + distance;
         const double end = start + span.GetLength();
         const bool isOnOne = show.FindHome(span).Count() == 1 && !IsSound(*object);
         const double last = isOnOne ? std::min(end, page.end + show.GetFadeAfter(place)) : end;
@@ -194,7 +209,7 @@ void PlacePasted(MVEditorSession& session, MVEdit& edit) {
         isAtEnd ? show.pages.size() : FindPageAtTime(show.pages, static_cast<double>(composition.currentTime));
     if (pasted.photos.empty()) {
         MoveObjects(pasted.objects, objects, composition);
-        if (!isAtEnd) MoveToPage(objects, show, page);
+        if (!isAtEnd) MoveToPage(composition, objects, show, page);
         return;
     }
 
