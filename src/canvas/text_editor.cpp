@@ -91,6 +91,12 @@ LTextEditorPanel::LTextEditorPanel(MVEditorSession& session)
     : session_(session), hasProperties_(IsVariantOn("Textpropertiesintexteditor")) {
     commands_ = session.requests.Take<editor::EditTypedText>(
         [this](const editor::EditTypedText& edit) { Apply(edit.command); });
+    recording_ = session.willRecord.Connect([this] {
+        // The next undo is for this new step, and not for earlier typing. If it is for typing itself, the view is
+        // ahead.
+        LEditView* const view = IsCreated() ? GetEditView(kText) : nullptr;
+        if (view && view->GetFormattedText() == shown_) view->forgetUndo();
+    });
 }
 
 MVObjectText* LTextEditorPanel::FindEdited() const {

@@ -74,5 +74,5 @@ private:
     std::chrono::steady_clock::time_point opened_;
     platform::Timer hint_{[this] { ShowHint(); }};
     platform::Point hintPlace_;  // the window's position when the hint was scheduled
-    LConnection commands_;
+    LConnection commands_, recording_;
 };

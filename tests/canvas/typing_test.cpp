@@ -283,6 +283,19 @@ TEST_F(TypingTest, UndoOfAnEarlierStepKeepsTheCaret) {
     });
 }
 
+TEST_F(TypingTest, UndoIsForWhatWasDoneLast) {
+    DriveWindow(owner_, [&](Driver& user) {
+        user.type("abc");
+        user.onMain([&] { MVEdit(session_, "").Change(*session_.FindObject(text_)).flags = MVObject::Locked; });
+        user.key("Ctrl+Z");
+        user.onMain([&] {
+            const auto& text = static_cast<const MVObjectText&>(*session_.FindObject(text_));
+            EXPECT_EQ(text.flags, 0U);
+            EXPECT_EQ(text.GetText().constant.GetText(), "abc");
+        });
+    });
+}
+
 TEST_F(TypingTest, KeepsTheAlignedEdgeInItsPlace) {
     DriveWindow(owner_, [&](Driver& user) {
         const auto getBox = [&] {
