@@ -387,6 +387,40 @@ TEST_F(SlideShow, PosesInFrontOfAPhotoAreSlidesOfTheirOwn) {
     EXPECT_EQ(find("b")->GetEnd(), 6000);
 }
 
+TEST_F(SlideShow, PosesShareTheirPhoto) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    Composition().DeleteObject(*find("слова"));
+    MVObject& figure = *find("подпись");
+    SetTimeSpan(figure, 4000, 8000);
+    for (const double time : {0, 2000}) {
+        figure.GetTransform().GetPosition().AddKeyAtTime(time);
+        figure.GetTransform().GetScale().AddKeyAtTime(time);
+        figure.GetTransform().GetRotation().AddKeyAtTime(time);
+    }
+    find("b")->duration = 5000;  // while the next one fades in
+    MVNumberParameter& fade = find("c")->GetTransform().GetOpacity();
+    fade.SetKeyAtTime(0, 0);
+    fade.SetKeyAtTime(1, 1000);
+    const std::string before = times();
+    EXPECT_EQ(DeleteSlide(task, session, FindSlideAtTime(ListSlides(Composition()), 6000)), LResult::Done);
+    EXPECT_THAT(times(), testing::HasSubstr("подпись 4000-6000 a 0-4000 c 6000-10000 b 4000-7000 "));
+    session.Undo();
+    for (const std::string names : {"b", "b, подпись"}) {
+        Composition().SelectObjects(
+            [&](const MVObject& object) { return names.find(object.GetName()) != std::string::npos; });
+        session.SetCurrentTime(7000);
+        session.commands.Run(session, kCmdCut);
+        EXPECT_EQ(Composition().duration, names == "b" ? 16'000 : 12'000);
+        session.commands.Run(session, kCmdPaste);
+        for (const char* name : {"подпись", "b"}) EXPECT_EQ(find(name)->GetStart(), 4000) << name;
+        EXPECT_EQ(find("b")->GetEnd(), 9000);
+        EXPECT_EQ(Composition().duration, 16'000);
+        UndoAll();
+        EXPECT_EQ(times(), before);
+    }
+}
+
 TEST_F(SlideShow, ACaptionIsPastedOntoTheCurrentSlide) {
     session.showsStoryboard = true;
     Composition().SelectObject(*find("подпись"));

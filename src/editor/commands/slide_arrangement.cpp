@@ -75,7 +75,7 @@ double Row::MapTime(size_t page, double time) const {
 }
 
 void Row::AddSlides(MVPlacement& placement, const MVSlideRange& pages) const {
-    placement.page = pages.first;
+    placement.pages = pages;
     placement.begin = starts_[pages.first];
     placement.isKept = show_.slides.size() > 1;
     placement.keepsOrder = keepsOrder_;
@@ -122,10 +122,14 @@ MVPlacement Row::PlaceOnPages(const MVObject& object, const MVSlideRange& home, 
         placement.from.start = span.start;
         placement.to.start = MapTime(pages.first, span.start);
     }
-    if (!ends) return placement;
-    placement.keepsKeys = begins && placement.isKept;
     const double fadeOut = GetFadeOut(pages.last - 1), rest = span.end - last.end;
     placement.isPhoto = last.photo == object.Serial();
+    if (!ends) {
+        if (placement.isPhoto) placement.fadeOut = fadeOut;
+        return placement;
+    }
+    placement.keepsKeys = begins && placement.isKept;
+    placement.keepsEnd = placement.isPhoto;
     if (rest > 0 || (placement.isPhoto && show_.IsFilled(home.last - 1, object))) {
         placement.fadeOut = placement.isPhoto ? fadeOut : std::min(rest, fadeOut);
         if (placement.isPhoto && last.fadeOut > 0 && fadeOut > 0) placement.fadePace = fadeOut / last.fadeOut;
@@ -240,8 +244,8 @@ void CloseGap(const MVSourceComposition& composition, MVSlideArrangement& show) 
     const MVObject* const clip = composition.FindObject(show.pages[last].photo);
     const auto moved = std::ranges::find(show.row, last, &MVNewPage::source);
     if (!clip || moved >= show.row.end() - 1) return;
-    const double rest = moved->GetLength() - static_cast<double>(GetLongestDuration(*clip));
-    if (rest < show.tolerance) return;
+    const double rest = show.pages[last].end - GetTimeSpan(*clip).end;
+    if (rest < show.tolerance || !IsPlayedToItsEnd(*clip)) return;
     moved->SetLength(moved->GetLength() - rest);
     MVNewPage& end = show.row.back();
     if (end.source < last) end.SetLength(end.GetLength() + rest);
@@ -330,10 +334,16 @@ MVSlideRange MVSlideArrangement::FindHome(const MVTimeSpan& span) const {
     return {first, last + 1};
 }
 
+MVSlideRange MVSlideArrangement::GetPagesLike(size_t page) const {
+    MVSlideRange like{page, page + 1};
+    while (pages[like.first].goesOn) --like.first;
+    while (like.last < pages.size() && pages[like.last].goesOn) ++like.last;
+    return like;
+}
+
 MVSlideRange MVSlideArrangement::FindHome(const MVObject& object) const {
     const auto own = std::ranges::find(pages, object.Serial(), &MVPage::photo);
-    const auto page = static_cast<size_t>(own - pages.begin());
-    return own == pages.end() ? FindHome(GetTimeSpan(object)) : MVSlideRange{page, page + 1};
+    return own == pages.end() ? FindHome(GetTimeSpan(object)) : GetPagesLike(static_cast<size_t>(own - pages.begin()));
 }
 
 bool MVSlideArrangement::IsForWholeShow(const MVObject& object) const {
@@ -389,7 +399,7 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
     const int64_t duration = RoundToInteger(row.GetEnd());
     if (duration > 0) SetDuration(project, composition, duration);
     Parts parts;
-    std::map<size_t, MVObject*> photos;  // by their new pages
+    std::map<size_t, MVObject*> photos, last;  // by the new pages with which they begin, and those after them
     for (const Move& move : moves) {
         MVObject& object = *move.object;
         const size_t count = std::max(move.places.size(), move.times.size());
@@ -404,7 +414,8 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
         const auto place = [&](MVObject& part, size_t i) {
             IsSound(object) ? PlaceSound(part, move.times[i]) : PlaceObject(part, move.span, show, move.places[i]);
             parts.Add(object, part);
-            if (i < move.places.size() && move.places[i].isPhoto) photos[move.places[i].page] = &part;
+            if (i >= move.places.size() || !move.places[i].isPhoto) return;
+            photos[move.places[i].pages.first] = last[move.places[i].pages.last] = &part;
         };
         for (size_t i = 1; i < count; ++i) {
             MVObject& copy = composition.InsertChild(composition.IndexOfChild(object), CloneNode(object));
@@ -416,9 +427,9 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
     }
     parts.LinkParents();
     for (const auto& [page, photo] : photos) AdaptFadeIn(*photo, page == 0);
-    for (const auto& [page, photo] : photos) {
-        const auto next = photos.find(page + 1);
-        if (next == photos.end() || row.GetFadeOut(page) == 0) continue;
+    for (const auto& [page, photo] : last) {
+        const auto next = photos.find(page);
+        if (next == photos.end() || row.GetFadeOut(page - 1) == 0) continue;
         PutBeside(composition, *photo, *next->second, IsLaterInFront(composition, *photo, *next->second));
     }
 }

@@ -39,6 +39,7 @@ struct MVSlideArrangement {
     // How long the photo of an existing page fades into the next one. Its captions may last as long.
     double GetFadeAfter(size_t page) const;
 
+    MVSlideRange GetPagesLike(size_t page) const;  // those that share its photo
     // The pages on which the object is, or what is there during that time; an empty range if there are none.
     MVSlideRange FindHome(const MVObject& object) const;
     MVSlideRange FindHome(const MVTimeSpan& span) const;

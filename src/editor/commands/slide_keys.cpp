@@ -51,7 +51,7 @@ void Arrange(MVAnimatedValue<T>& value, const MVSlideArrangement& show, const MV
     // Keys after the last slide move along with it. After another slide, one is enough to end the way to the next key.
     const size_t last = placement.slides.empty() ? 0 : placement.slides.back().source;
     const double end = show.slides[last].end;
-    if (!placement.isPhoto && last + 1 < show.slides.size()) {
+    if (!placement.keepsEnd && last + 1 < show.slides.size()) {
         copyKey(end, time, 1, hasKeys(end, kEver));
     } else if (!placement.slides.empty()) {
         for (const Key& key : old.Keys()) {
@@ -167,8 +167,7 @@ void PlaceObject(MVObject& object, const MVTimeSpan& span, const MVSlideArrangem
     // What is animated may get another pose on each slide. The title of a slide show stays in one place: with keys, it
     // would float there after it was moved on a single slide.
     const bool isTitle = show.IsSlideShow() && (IsPicture(object) || object.Type() == MVNodeType::TextObject);
-    const bool isOnOnePage = std::ranges::count(placement.slides, true, &MVPlacement::Slide::beginsPage) == 1;
-    const bool hasOnePose = !IsPicture(object) && isOnOnePage && show.row.size() > 1;
+    const bool hasOnePose = !IsPicture(object) && placement.pages.Count() == 1 && show.row.size() > 1;
     std::vector<MVAnimationBase*> others = CollectParameters(object);
     for (const MVSlideLook& look : kSlideLooks) {
         MVAnimationBase* const parameter = FindLook(object, look.id);

@@ -12,7 +12,7 @@ struct MVPlacement {
     };
     MVTimeSpan from, to;        // what is shown of the object, and when
     std::vector<Slide> slides;  // empty if it is on none
-    size_t page = 0;            // the first one of these pages
+    MVSlideRange pages;         // the new ones
     double begin = 0;           // of these slides
     bool isKept = false;        // true if they were together before, with the same lengths: it needs no new keys
     bool keepsKeys = false;     // true if these are all slides on which it was
@@ -20,7 +20,8 @@ struct MVPlacement {
     bool lastsOn = false;       // for several pages that have got another order
     double fadeOut = 0;         // how long it is still there after its last slide
     double fadePace = 1;        // how much longer that is than before
-    bool isPhoto = false;       // what it shows after its last slide goes along
+    bool isPhoto = false;       // of these pages
+    bool keepsEnd = false;      // what it shows after its last slide goes along
 };
 
 // Sets the time of the object, which was there during `span`, and of its keys.

@@ -77,11 +77,13 @@ std::vector<std::vector<MVObject*>> ListContents(const MVSourceComposition& comp
     std::vector<std::vector<MVObject*>> contents(show.pages.size());
     for (MVObject& object : composition.Objects()) {
         const MVSlideRange home = show.FindHome(object);
-        if (!IsSound(object) && home.Count() == 1) contents[home.first].push_back(&object);
+        if (IsSound(object) || home.Count() == 0) continue;
+        const MVSlideRange pages = show.GetPagesLike(home.first);
+        if (home.last <= pages.last) contents[pages.first].push_back(&object);
     }
     for (const MVMusic& music : ListMusic(composition, show)) {
         const MVSlideRange home = show.FindHome(*music.sounds[0]);
-        if (music.isWords && home.Count() > 0) contents[home.first].push_back(music.sounds[0]);
+        if (music.isWords && home.Count() > 0) contents[show.GetPagesLike(home.first).first].push_back(music.sounds[0]);
     }
     return contents;
 }

@@ -16,6 +16,7 @@ std::vector<MVMusic> ListMusic(const MVSourceComposition& composition, const MVS
 
 bool AreWords(const MVTimeSpan& sound, const MVSlideArrangement& show);
 
-// What belongs to each page alone: its photo, what lies on that, and words
+// What belongs to each page alone: its photo, what lies on that, and words. Pages that share a photo share that, too:
+// it stands at the first one.
 std::vector<std::vector<MVObject*>> ListContents(const MVSourceComposition& composition,
                                                  const MVSlideArrangement& show);

@@ -137,18 +137,19 @@ bool BeginsAnything(const MVSourceComposition& composition, const MVTimeSpan& sp
     });
 }
 
-// `next` is null if the photo ends with its page.
-void FindFades(const MVSourceComposition& composition, const Scene& photo, const Scene* next, MVPage* page) {
-    page->seen = std::max(page->seen, GetSeenTime(*photo.object));
-    if (page->fadeIn == 0 && FadesOverLast(*photo.object)) page->fadeIn = GetFadeIn(*photo.object);
+// `next` is null if the photo ends with its last page.
+void FindFades(const MVSourceComposition& composition, const Scene& photo, const Scene* next, MVPage* first,
+               MVPage* last) {
+    first->seen = std::max(first->seen, GetSeenTime(*photo.object));
+    if (first->fadeIn == 0 && FadesOverLast(*photo.object)) first->fadeIn = GetFadeIn(*photo.object);
     if (!next) {
-        page->fadeOut = GetCutFadeOut(*photo.object);
+        last->fadeOut = GetCutFadeOut(*photo.object);
         return;
     }
     const double both = photo.end - next->start;
     const bool isLaterInFront = IsLaterInFront(composition, *photo.object, *next->object);
-    if (!isLaterInFront || HasFadedOut(*photo.object)) page->fadeOut = both;
-    isLaterInFront ? page[1].fadeIn = both : page[1].seen = photo.end;
+    if (!isLaterInFront || HasFadedOut(*photo.object)) last->fadeOut = both;
+    isLaterInFront ? last[1].fadeIn = both : last[1].seen = photo.end;
 }
 
 }  // namespace
@@ -181,14 +182,19 @@ std::vector<MVPage> ListPages(const MVSourceComposition& composition, const std:
     for (size_t i = 0; i < scenePages.size(); ++i) {
         const Scene& scene = scenes[i];
         const bool goesOn = i + 1 < scenes.size() && scene.end > scenes[i + 1].start + tolerance;
-        MVPage& page = pages[scenePages[i]];
-        page.hasLostPhoto = scene.hasLostPhoto;
         const double end = goesOn ? scenes[i + 1].start : scene.end;
-        const bool isFilled =
-            end < page.end + tolerance && (end > page.end - tolerance || !BeginsAnything(composition, {end, page.end}));
-        if (!isFilled || page.hasLostPhoto || IsSound(*scene.object)) continue;
-        page.photo = scene.object->Serial();
-        FindFades(composition, scene, goesOn ? &scenes[i + 1] : nullptr, &page);
+        MVPage* const first = &pages[scenePages[i]];
+        MVPage* last = first;
+        while (last != &pages.back() && last[1].start < end - tolerance) ++last;
+        first->hasLostPhoto = scene.hasLostPhoto;
+        const bool isFilled = end > last->end - tolerance || !BeginsAnything(composition, {end, last->end});
+        if (!isFilled || IsSound(*scene.object)) continue;
+        for (MVPage* page = first; page <= last; ++page) {
+            page->photo = scene.hasLostPhoto ? 0 : scene.object->Serial();
+            page->goesOn = page != first;
+        }
+        if (scene.hasLostPhoto) continue;
+        FindFades(composition, scene, goesOn ? &scenes[i + 1] : nullptr, first, last);
     }
     // The first photo had nothing yet over which it could fade in.
     const bool isUsual = std::ranges::any_of(pages, [](const MVPage& page) { return page.fadeIn > 0; });

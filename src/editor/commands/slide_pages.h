@@ -1,5 +1,6 @@
 // The pages of a slide show. A page is what one photo fills: several slides if the photo has keys of its own, for
-// example for a fade. Without a photo, each slide is a page, and so is each pose of a drawn figure in front of one.
+// example for a fade. Without a photo, each slide is a page. So is each pose of a drawn figure in front of a photo,
+// which these pages share.
 //
 // While a photo fades into the next one, both are there. That time belongs to the page of the later one.
 #pragma once
@@ -13,6 +14,7 @@ struct MVPage {
     double start = 0, end = 0;  // composition time, in milliseconds
     MVSerial photo = 0;         // with which it begins, unless something else follows there
     double seen = 0;            // when it has faded in
+    bool goesOn = false;        // true if the page before it has the same photo, or had it
     bool hasLostPhoto = false;  // see MarkLostPhoto
     double fadeIn = 0;          // how long the photo before it is still needed behind this one
     double fadeOut = 0;         // how long its own photo goes on in front of the next one

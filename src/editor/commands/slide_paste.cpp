@@ -122,21 +122,30 @@ std::vector<std::pair<MVSerial, const MVObject*>> AddPages(const MVSourceComposi
                                                            size_t place) {
     const std::vector<std::vector<MVObject*>> contents = ListContents(composition, show);
     std::vector<std::pair<MVSerial, const MVObject*>> behind;
-    const size_t firstSlide = show.slides.size(), firstPage = show.pages.size(), count = added.pages.size();
-    bool returns = show.IsSlideShow() && place + count <= firstPage;
-    for (size_t i = place; returns && i < place + count; ++i) returns = show.pages[i].hasLostPhoto;
+    const size_t firstSlide = show.slides.size(), firstPage = show.pages.size();
+    std::vector<size_t> lost;  // the pages to which the photos return
+    size_t next = place;
+    for (const MVPage& page : added.pages) {
+        if (page.goesOn) continue;
+        if (!show.IsSlideShow() || next >= firstPage || !show.pages[next].hasLostPhoto) {
+            lost.clear();
+            next = place;
+            break;
+        }
+        lost.push_back(next);
+        next = show.GetPagesLike(next).last;
+    }
+    const auto row = [&](size_t index) { return show.row.begin() + static_cast<ptrdiff_t>(index); };
+    show.row.erase(row(place), row(next));
     show.slides.insert(show.slides.end(), added.slides.begin(), added.slides.end());
-    for (size_t i = 0; i < count; ++i) {
+    auto returned = lost.begin();
+    for (size_t i = 0; i < added.pages.size(); ++i) {
         MVPage& page = show.pages.emplace_back(added.pages[i]);
         page.slides = {page.slides.first + firstSlide, page.slides.last + firstSlide};
-        const auto newPage = show.row.begin() + static_cast<ptrdiff_t>(place + i);
-        if (!returns) {
-            show.row.insert(newPage, show.Keep(firstPage + i));
-            continue;
-        }
-        *newPage = show.Keep(firstPage + i);
-        const int64_t way = RoundToInteger(page.start - show.pages[place + i].start);
-        for (MVObject* const object : contents[place + i]) {
+        show.row.insert(row(place + i), show.Keep(firstPage + i));
+        if (page.goesOn || returned == lost.end()) continue;
+        const int64_t way = RoundToInteger(page.start - show.pages[*returned].start);
+        for (MVObject* const object : contents[*returned++]) {
             object->origin += way;
             if (ForgetLostPhoto(*object)) behind.emplace_back(page.photo, object);
         }
@@ -222,7 +231,8 @@ void PlacePasted(MVEditorSession& session, MVEdit& edit) {
     // A photo may have keys from before its start.
     const double start = GetTimeSpan(*pasted.photos[0]).start + tolerance;
     std::erase_if(added.pages, [=](const MVPage& each) { return each.end < start; });
-    const auto behind = AddPages(composition, added, show, page);
+    const size_t place = isAtEnd ? page : show.GetPagesLike(page).first;
+    const auto behind = AddPages(composition, added, show, place);
     MoveObjects(pasted.objects, pasted.objects.ListObjects(), composition, FindFirstPhoto(composition, show));
     for (const auto& [serial, object] : behind) {
         MVObject* const photo = composition.FindObject(serial);
@@ -230,5 +240,5 @@ void PlacePasted(MVEditorSession& session, MVEdit& edit) {
             composition.MoveInOrder({photo}, *object, true);
     }
     ArrangeObjects(edit.ChangeProject(), composition, show);
-    composition.currentTime = FindSeenTime(composition, show.GetStart(page));
+    composition.currentTime = FindSeenTime(composition, show.GetStart(place));
 }

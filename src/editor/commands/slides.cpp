@@ -89,8 +89,10 @@ void SetLength(MVNewPage& page, const MVObject& object, double length) {
 double GetLongestSlide(const MVSourceComposition& composition, const MVSlideArrangement& show, size_t page,
                        double length) {
     const MVObject* const photo = composition.FindObject(show.pages[page].photo);
-    const double others = show.row[page].GetLength() - length;
-    return static_cast<double>(photo ? GetLongestDuration(*photo) : kFarthestTime) - others;
+    if (!photo) return static_cast<double>(kFarthestTime);
+    const MVSlideRange all = show.GetPagesLike(page);
+    return static_cast<double>(GetLongestDuration(*photo)) - (show.GetStart(all.last) - show.GetStart(all.first)) +
+           length;
 }
 
 // True if one thing fills the page, such as a photo. Several scenes would get out of time with the sound.
@@ -112,6 +114,7 @@ bool ClosePages(const MVSourceComposition& composition, const std::set<MVSerial>
     const auto isPhoto = [&](const MVObject* object) { return IsLargePicture(composition, *object); };
     for (size_t i = contents.size(); i-- > 0;) {
         MVPage& page = show.pages[i];
+        if (page.goesOn) continue;
         const bool isEmptied = !contents[i].empty() && std::ranges::all_of(contents[i], isDeleted);
         const MVObject* const photo = composition.FindObject(page.photo);
         const bool hadPhotos = page.hasLostPhoto || std::ranges::any_of(contents[i], isPhoto);
@@ -122,9 +125,10 @@ bool ClosePages(const MVSourceComposition& composition, const std::set<MVSerial>
             isInFront &= object != photo;
             if (!isDeleted(object)) MarkLostPhoto(*object, page, isInFront);
         }
-        page.photo = 0;
         page.fadeIn = 0;
-        if (isEmptied) show.row.erase(At(show.row, i));
+        const MVSlideRange closed = show.GetPagesLike(i);
+        for (size_t each = closed.first; each < closed.last; ++each) show.pages[each].photo = 0;
+        if (isEmptied) show.row.erase(At(show.row, closed.first), At(show.row, closed.last));
     }
     return losesPhotos;
 }
