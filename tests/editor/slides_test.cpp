@@ -558,6 +558,12 @@ TEST_F(SlidesTest, PhotosFadeAtTheSameTime) {
     for (const int64_t time : {8000, 9500, 11'000}) {
         EXPECT_NEAR(getOpacity("b", time) + getOpacity("c", time), 1, 1e-6) << time;
     }
+
+    // The photo before it ends earlier than a short one.
+    SetObjectDuration(session, find("c")->Serial(), 1000);
+    const std::string before = times();
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(MoveSlide(task, session, SlideOf("c"), SlideOf("b")), LResult::Done);
+    EXPECT_EQ(times(), before);
 }
 
 TEST_F(SlideShow, ATitleStaysWholeIfAPhotoFadesOutInFrontOfIt) {

@@ -53,12 +53,12 @@ private:
 
 double Row::GetFadeOut(size_t page) const {
     if (page + 1 >= show_.row.size() || !GetSource(page).photo) return 0;
-    const MVPage& next = GetSource(page + 1);
-    const auto getNewLength = [&](double fade) { return MapTime(page + 1, next.start + fade) - starts_[page + 1]; };
+    const MVPage &own = GetSource(page), &next = GetSource(page + 1);
     const bool isSameNext = show_.row[page].source + 1 == show_.row[page + 1].source;
-    const double fadeOut = GetSource(page).fadeOut;
-    return std::min(std::max(isSameNext ? getNewLength(fadeOut) : fadeOut, getNewLength(next.fadeIn)),
-                    show_.row[page + 1].GetLength());
+    double fade = next.fadeIn > 0 ? next.fadeIn : own.fadeOut;
+    if (next.fadeIn > 0 || isSameNext) fade = MapTime(page + 1, next.start + fade) - starts_[page + 1];
+    return std::min(fade,
+                    std::max(show_.row[page + 1].GetLength() - 2 * show_.tolerance, 0.0));  // it must be seen alone
 }
 
 double Row::MapTime(size_t page, double time) const {
