@@ -719,6 +719,17 @@ TEST_F(SlideShow, SeveralPhotosReturnToTheirCaptions) {
 
 TEST_F(SlideShow, TitleAndMusicGoOnIfAllOfItIsPasted) {
     session.showsStoryboard = true;
+    SetTimeSpan(*find("песня"), 0, 13'000);
+    MVObject& last = Composition().AppendChild(MVAudioSource("/вторая.wav", 1000, 1, 60'000).CreateObject());
+    SetTimeSpan(last, 13'000, 16'000);
+    Composition().SelectObjects([](const MVObject&) { return true; });
+    session.GetClipboard().Copy(&Composition());
+    session.GetClipboard().Paste(&Composition());
+    EXPECT_EQ(std::ranges::count(Composition().ListObjects(), "вторая", &MVObject::GetName), 1);
+    session.Undo();
+    Composition().DeleteObject(*find("вторая"));
+    SetTimeSpan(*find("песня"), 0, 16'000);
+
     Composition().SelectObjects([](const MVObject&) { return true; });
     session.GetClipboard().Copy(&Composition());
     session.GetClipboard().Paste(&Composition());

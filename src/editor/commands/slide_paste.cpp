@@ -64,13 +64,13 @@ void ReturnWhatLasts(PastedShow& pasted, MVSourceComposition& composition, const
     };
     for (MVObject* const object : pasted.objects.ListObjects()) {
         const int64_t photoLength = FindPhotoOf(pasted, *object, show.tolerance).duration;
-        MVObject* const original = object->duration > photoLength ? FindOriginal(composition, *object) : nullptr;
+        const bool isLong = object->duration > photoLength;
+        MVObject* const original = isLong || IsSound(*object) ? FindOriginal(composition, *object) : nullptr;
         if (original && lasts(*original)) {
             const std::vector<MVTransform*> attached = object->GetTransform().GetChildTransforms();
             for (MVTransform* const child : attached) child->LinkParent(&original->GetTransform());
             pasted.objects.TakeChild(*object);
-        } else if (object->duration > photoLength &&
-                   (IsSound(*object) ? object->duration > 2 * photoLength : lasts(*object))) {
+        } else if (isLong && (IsSound(*object) ? object->duration > 2 * photoLength : lasts(*object))) {
             MoveObjects(pasted.objects, {object}, composition);
         }
     }
