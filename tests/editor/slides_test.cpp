@@ -322,13 +322,18 @@ TEST_F(SlideShow, WhatIsAttachedFollowsThePartOnItsSlide) {
     EXPECT_DOUBLE_EQ(worn.LocalToWorld({}, worn.GetLocalTime(12'000)).x, 0);
 }
 
-TEST_F(SlideShow, ATitleStaysInPlaceWithoutItsMovingPhoto) {
-    MVObject& title = *find("титул");
-    for (const int x : {0, 1}) find("a")->GetTransform().GetPosition().SetKeyAtTime({1.0 * x, 0}, x * 3000);
-    title.GetTransform().SetParent(&find("a")->GetTransform(), 0);
-    EXPECT_EQ(title.LocalToWorld({}, 5000).x, 1);
-    EXPECT_EQ(DeleteSlide(task, session, 0), LResult::Done);
-    EXPECT_EQ(title.LocalToWorld({}, 1000).x, 1);
+TEST_F(SlideShow, ATitleStaysInPlaceWithoutWhatMovedIt) {
+    SetTimeSpan(*find("подпись"), 300, 4000);  // somewhat later than its slide
+    for (const char* name : {"a", "подпись"}) {
+        MVObject& title = *find("титул");
+        MVTransform& parent = find(name)->GetTransform();
+        for (const int x : {0, 1}) parent.GetPosition().SetKeyAtTime({1.0 * x, 0}, x * 3000);
+        title.GetTransform().SetParent(&parent, 0);
+        EXPECT_EQ(title.LocalToWorld({}, 5000).x, 1);
+        EXPECT_EQ(DeleteSlide(task, session, 0), LResult::Done);
+        EXPECT_EQ(title.LocalToWorld({}, 1000).x, 1) << name;
+        session.Undo();
+    }
 }
 
 // Otherwise the user would click the photo before it, and the new one would move while it fades in.

@@ -405,7 +405,7 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
         const size_t count = std::max(move.places.size(), move.times.size());
         if (count == 0) {
             // A title that was attached to it keeps the place that it has on the other slides.
-            const bool isFirst = move.span.start < show.begin + show.tolerance;
+            const bool isFirst = show.FindHome(move.span).first == 0;
             const int64_t now = std::exchange(composition.currentTime, isFirst ? object.GetEnd() : object.GetStart());
             composition.DeleteObject(object);
             composition.currentTime = now;
