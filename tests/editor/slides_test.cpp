@@ -554,6 +554,17 @@ TEST_F(SlidesTest, PhotosFadeAtTheSameTime) {
     const auto getOpacity = [&](const char* name, int64_t time) {
         return find(name)->GetTransform().GetOpacity().GetValueAtTime(find(name)->GetLocalTime(time));
     };
+    // A photo returns to a caption that is there mostly during the fade.
+    session.commands.Add(ListEditCommands());
+    SetTimeSpan(Composition().InsertChild(0, std::make_unique<MVObjectShape>("подпись")), 4100, 5100);
+    const std::string withCaption = times();
+    Composition().SelectObject(*find("b"));
+    session.SetCurrentTime(5900);
+    session.commands.Run(session, kCmdCut);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(times(), withCaption);
+    Composition().DeleteObject(*find("подпись"));
+
     // Only the part in which it is seen alone gets longer.
     SetObjectDuration(session, find("b")->Serial(), 5000);
     EXPECT_EQ(times(), "c 8000-12000 b 4000-9000 a 0-5000 ");
@@ -563,6 +574,9 @@ TEST_F(SlidesTest, PhotosFadeAtTheSameTime) {
     for (const int64_t time : {8000, 9500, 11'000}) {
         EXPECT_NEAR(getOpacity("b", time) + getOpacity("c", time), 1, 1e-6) << time;
     }
+
+    SetObjectDuration(session, find("b")->Serial(), 2000);
+    EXPECT_EQ(find("c")->GetStart(), 5000) << "not at once, though the fade lasts longer";
 
     // The photo before it ends earlier than a short one.
     SetObjectDuration(session, find("c")->Serial(), 1000);

@@ -84,6 +84,10 @@ std::vector<Scene> ListScenes(const MVSourceComposition& composition, const std:
         MVTimeSpan span = GetTimeSpan(object);
         span.end = std::min(span.end, static_cast<double>(composition.duration));
         const std::optional<double> lost = FindLostPhoto(object), start = lost ? lost : FindSlideStart(object);
+        if (lost) {  // its page lasts until the next photo
+            const auto next = std::ranges::upper_bound(withoutTitles, *lost + 1, {}, &Scene::start);
+            span = {*lost, next == withoutTitles.end() ? static_cast<double>(composition.duration) : next->start};
+        }
         const bool isTitle = start && (lost || !withoutTitles.empty()) && !IsLargePicture(composition, object);
         if (isTitle && IsWithoutPhoto(span, withoutTitles))
             scenes.push_back({&object, *start, lost ? HUGE_VAL : span.end, lost.has_value()});

@@ -82,7 +82,7 @@ MVNewPage* FindOwnPage(const MVEditorSession& session, const MVObject& object, M
 // The object gets the new length, apart from the time in which it fades into the next one.
 void SetLength(MVNewPage& page, const MVObject& object, double length) {
     const double fade = std::max(static_cast<double>(object.duration) - page.GetLength(), 0.0);
-    page.SetLength(std::max(std::round(length) - fade, 1.0));
+    page.SetLength(std::max(std::round(length) - fade, std::ceil(length / 2)));  // it may be shorter than the fade
 }
 
 // After the end of its clip, a slide would be empty.
