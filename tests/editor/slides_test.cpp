@@ -617,6 +617,24 @@ TEST_F(SlideShow, PhotosWithDraggedEndsStayWhole) {
     }
 }
 
+TEST_F(SlideShow, PhotosFillTheirSlidesWhenTheseGetAnotherLength) {
+    SetTimeSpan(*find("c"), 8000, 11'000);
+    EXPECT_EQ(SetSlideLength(task, session, SlideOf("c"), 5000), LResult::Done);
+    EXPECT_EQ(find("c")->duration, 5000);
+    session.Undo();
+    session.showsStoryboard = true;
+    SetObjectDuration(session, find("c")->Serial(), 3500);
+    EXPECT_EQ(find("c")->duration, 3500);
+    EXPECT_EQ(find("d")->GetStart(), 11'500);
+}
+
+// The photo fades in for a second.
+TEST_F(SlideShow, AShortPhotoKeepsItsFadeIfItWasLongForAWhile) {
+    session.showsStoryboard = true;
+    for (const int64_t duration : {2000, 6000, 2000}) SetObjectDuration(session, find("b")->Serial(), duration);
+    EXPECT_THAT(opacity().CopyKeyTimes(), ElementsAre(0, 1000));
+}
+
 TEST_F(SlideShow, APhotoThatWasCutTakesNothingOfTheOneBeforeIt) {
     MVObject& photo = *find("c");
     photo.GetTransform().GetPosition().SetKeyAtTime({1, 0}, 3500);

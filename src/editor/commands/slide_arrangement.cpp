@@ -130,7 +130,9 @@ MVPlacement Row::PlaceOnPages(const MVObject& object, const MVSlideRange& home, 
     }
     placement.keepsKeys = begins && placement.isKept;
     placement.keepsEnd = placement.isPhoto;
-    if (rest > 0 || (placement.isPhoto && show_.IsFilled(home.last - 1, object))) {
+    // In the timeline, a photo may have got an earlier end. That gap remains until the page gets another length.
+    const bool hasGap = placement.isKept && rest < -show_.tolerance && !IsPlayedToItsEnd(object);
+    if (rest > 0 || (placement.isPhoto && !hasGap)) {
         placement.fadeOut = placement.isPhoto ? fadeOut : std::min(rest, fadeOut);
         if (placement.isPhoto && last.fadeOut > 0 && fadeOut > 0) placement.fadePace = fadeOut / last.fadeOut;
         placement.keepsKeys &= placement.fadePace == 1;
@@ -282,7 +284,7 @@ double MVNewPage::GetLength() const { return std::accumulate(lengths.begin(), le
 
 void MVNewPage::SetLength(double length) {
     const double before = GetLength(), rest = lengths[main] + length - before;
-    if (rest >= lengths[main] / 4) {
+    if (rest >= length / 4) {
         lengths[main] = rest;
     } else {
         for (double& slide : lengths) slide = std::max(std::round(slide * length / before), 1.0);
@@ -318,10 +320,6 @@ bool MVSlideArrangement::IsSlideShow() const { return pages.size() > 1 && std::r
 
 double MVSlideArrangement::GetFadeAfter(size_t page) const {
     return page + 1 < pages.size() ? std::max(pages[page].fadeOut, pages[page + 1].fadeIn) : 0;
-}
-
-bool MVSlideArrangement::IsFilled(size_t page, const MVObject& photo) const {
-    return GetTimeSpan(photo).end > pages[page].end - tolerance || IsPlayedToItsEnd(photo);
 }
 
 MVSlideRange MVSlideArrangement::FindHome(const MVTimeSpan& span) const {

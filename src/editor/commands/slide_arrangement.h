@@ -34,8 +34,6 @@ struct MVSlideArrangement {
     MVNewPage Keep(size_t page) const;  // with its length
     bool IsSlideShow() const;           // with several pages, and with photos
     size_t CountPages() const;          // of the existing show
-    // False if its photo ends earlier, though it could be longer: that gap remains.
-    bool IsFilled(size_t page, const MVObject& photo) const;
     // How long the photo of an existing page fades into the next one. Its captions may last as long.
     double GetFadeAfter(size_t page) const;
 

@@ -74,9 +74,8 @@ MVNewPage* FindOwnPage(const MVEditorSession& session, const MVObject& object, M
     if (!session.showsStoryboard || IsSound(object) || home.Count() != 1) return nullptr;
     const MVPage& page = show.pages[home.first];
     const MVTimeSpan span = GetTimeSpan(object);
-    const bool lastsForAll = std::abs(span.start - page.start) < show.tolerance && span.end > page.end - show.tolerance;
-    const bool isPhoto = page.photo == object.Serial() && show.IsFilled(home.first, object);
-    return lastsForAll || isPhoto ? &show.row[home.first] : nullptr;
+    const bool isFilled = std::abs(span.start - page.start) < show.tolerance && span.end > page.end - show.tolerance;
+    return isFilled || page.photo == object.Serial() ? &show.row[home.first] : nullptr;
 }
 
 // The object gets the new length, apart from the time in which it fades into the next one.
