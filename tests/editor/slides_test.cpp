@@ -628,6 +628,16 @@ TEST_F(SlideShow, PhotosFillTheirSlidesWhenTheseGetAnotherLength) {
     EXPECT_EQ(find("d")->GetStart(), 11'500);
 }
 
+TEST_F(SlideShow, APhotoThatZoomsUntilItsLastFrameStaysWhole) {
+    Composition().format.frameRate = 30;
+    MVPointParameter& zoom = find("c")->GetTransform().GetScale();
+    zoom.SetKeyAtTime({1, 1}, 0);
+    zoom.SetKeyAtTime({2, 2}, 3967);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("c"), SlideOf("a")), LResult::Done);
+    EXPECT_THAT(times(), testing::HasSubstr("a 4000-8000 b 8000-12000 c 0-4000 d 12000-16000 "));
+    EXPECT_THAT(zoom.CopyKeyTimes(), ElementsAre(0, 3967));
+}
+
 // The photo fades in for a second.
 TEST_F(SlideShow, AShortPhotoKeepsItsFadeIfItWasLongForAWhile) {
     session.showsStoryboard = true;

@@ -175,7 +175,9 @@ std::vector<MVPage> ListPages(const MVSourceComposition& composition, const std:
     for (size_t i = 0; i < slides.size(); ++i) {
         const size_t next = scenePages.size();
         const bool beginsScene = next < scenes.size() && slides[i].start > scenes[next].start - 1;
-        const bool isAlone = next == 0 || scenes[next - 1].end < slides[i].start + tolerance;  // without a scene
+        // Without a scene. The last frame of a photo may have a key.
+        const double slack = std::min(tolerance, slides[i].GetLength() / 2);
+        const bool isAlone = next == 0 || scenes[next - 1].end < slides[i].start + slack;
         const bool beginsPage =
             pages.empty() || scenes.empty() || beginsScene || marks.isPose[i] || (isAlone && marks.isPage[i]);
         if (beginsScene) scenePages.push_back(pages.size());
