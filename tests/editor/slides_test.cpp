@@ -536,21 +536,28 @@ TEST_F(SlidesTest, PhotosGoOnFadingIntoEachOther) {
     EXPECT_LT(find("слова")->GetStart(), Composition().duration);
 }
 
-TEST_F(SlidesTest, PhotosFadeAtTheSameTime) {
-    Composition().RemoveChildren();
-    session.showsStoryboard = true;
-    constexpr int64_t kStarts[] = {0, 4000, 6000, 10'000};
-    for (int i = 0; i < 3; ++i) {
-        MVObject& photo = Composition().InsertChild(0, MVImageSource("/a.png", kPhoto).CreateObject());
-        photo.SetName(std::string(1, static_cast<char>('a' + i)));
-        SetTimeSpan(photo, kStarts[i], kStarts[i + 1] + (i < 2 ? 1000 : 0));
-        photo.GetTransform().GetPosition().AddKeyAtTime(0);
-        MVNumberParameter& opacity = photo.GetTransform().GetOpacity();
-        const auto end = static_cast<double>(photo.duration);
-        if (i > 0) opacity.SetKeyAtTime(0, 0), opacity.SetKeyAtTime(1, 1000);
-        if (i < 2) opacity.SetKeyAtTime(1, end - 1000), opacity.SetKeyAtTime(0, end);
+// Each photo fades out while the next one fades in. The second one lasts for 2 s, with these fades for 3 s.
+class FadingShow : public SlidesTest {
+protected:
+    FadingShow() {
+        Composition().RemoveChildren();
+        session.showsStoryboard = true;
+        constexpr int64_t kStarts[] = {0, 4000, 6000, 10'000};
+        for (int i = 0; i < 3; ++i) {
+            MVObject& photo = Composition().InsertChild(0, MVImageSource("/a.png", kPhoto).CreateObject());
+            photo.SetName(std::string(1, static_cast<char>('a' + i)));
+            SetTimeSpan(photo, kStarts[i], kStarts[i + 1] + (i < 2 ? 1000 : 0));
+            photo.GetTransform().GetPosition().AddKeyAtTime(0);
+            MVNumberParameter& opacity = photo.GetTransform().GetOpacity();
+            const auto end = static_cast<double>(photo.duration);
+            if (i > 0) opacity.SetKeyAtTime(0, 0), opacity.SetKeyAtTime(1, 1000);
+            if (i < 2) opacity.SetKeyAtTime(1, end - 1000), opacity.SetKeyAtTime(0, end);
+        }
+        Composition().duration = 10'000;
     }
-    Composition().duration = 10'000;
+};
+
+TEST_F(FadingShow, KeepsItsFadesTogether) {
     const auto getOpacity = [&](const char* name, int64_t time) {
         return find(name)->GetTransform().GetOpacity().GetValueAtTime(find(name)->GetLocalTime(time));
     };
@@ -583,6 +590,29 @@ TEST_F(SlidesTest, PhotosFadeAtTheSameTime) {
     const std::string before = times();
     for (int i = 0; i < 2; ++i) EXPECT_EQ(MoveSlide(task, session, SlideOf("c"), SlideOf("b")), LResult::Done);
     EXPECT_EQ(times(), before);
+}
+
+TEST_F(FadingShow, ANestedCompositionReturnsLikeAPhoto) {
+    session.commands.Add(ListEditCommands());
+    auto& compositions = session.GetProject().compositions;
+    auto& inner = *compositions.emplace_back(std::make_unique<MVSourceComposition>("", LAspectRatio(), 3000, 30));
+    MVObject& photo = *find("b");
+    MVObject& nested = Composition().InsertChild(1, std::make_unique<MVObjectComposition>(&inner));
+    SetTimeSpan(nested, photo.GetStart(), photo.GetEnd());
+    nested.GetTransform().GetPosition().AddKeyAtTime(0);
+    for (const auto& key : photo.GetTransform().GetOpacity().Keys())
+        nested.GetTransform().GetOpacity().SetKeyAtTime(key.value, key.time);
+    Composition().DeleteObject(photo);
+    nested.SetName("b");
+    SetTimeSpan(Composition().InsertChild(0, std::make_unique<MVObjectShape>("подпись")), 1000, 3000);
+    const std::string before = times();
+    for (const char* name : {"b", "a"}) {
+        session.SetCurrentTime(find(name)->GetStart() + 500);
+        Composition().SelectObject(*find(name));
+        session.commands.Run(session, kCmdCut);
+        session.commands.Run(session, kCmdPaste);
+        EXPECT_EQ(times(), before) << name;
+    }
 }
 
 TEST_F(SlideShow, ATitleStaysWholeIfAPhotoFadesOutInFrontOfIt) {

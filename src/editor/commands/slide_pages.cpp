@@ -80,6 +80,10 @@ std::vector<Scene> ListScenes(const MVSourceComposition& composition, const std:
         if (!isBackground(photo)) scenes.push_back(photo);
     }
     const std::vector<Scene> withoutTitles = scenes;
+    const bool hasPhotos =
+        !withoutTitles.empty() || std::ranges::any_of(composition.Objects(), [](const MVObject& object) {
+            return FindLostPhoto(object).has_value();
+        });
     for (MVObject& object : composition.Objects()) {
         MVTimeSpan span = GetTimeSpan(object);
         span.end = std::min(span.end, static_cast<double>(composition.duration));
@@ -88,7 +92,7 @@ std::vector<Scene> ListScenes(const MVSourceComposition& composition, const std:
             const auto next = std::ranges::upper_bound(withoutTitles, *lost + 1, {}, &Scene::start);
             span = {*lost, next == withoutTitles.end() ? static_cast<double>(composition.duration) : next->start};
         }
-        const bool isTitle = start && (lost || !withoutTitles.empty()) && !IsLargePicture(composition, object);
+        const bool isTitle = start && (hasPhotos || object.flags & kHadPage) && !IsLargePicture(composition, object);
         if (isTitle && IsWithoutPhoto(span, withoutTitles))
             scenes.push_back({&object, *start, lost ? HUGE_VAL : span.end, lost.has_value()});
     }

@@ -38,5 +38,8 @@ void MarkLostPhoto(MVObject& remaining, const MVPage& page, bool wasInFront);
 // For a new photo. True if the object was marked, and was in front of the old one.
 bool ForgetLostPhoto(MVObject& remaining);
 
+// A flag of copied titles and nested compositions that had pages, beside those of MVObject
+constexpr uint32_t kHadPage = 1 << 16;
+
 // False for small images and videos, which are in front of slides.
 bool IsLargePicture(const MVSourceComposition& composition, const MVObject& object);

@@ -12,13 +12,11 @@
 
 namespace {
 
-constexpr uint32_t kHadSlide = 1 << 16;  // a flag of copied objects, beside those of MVObject
-
 // True if the pasted object needs a slide of its own.
 bool IsSlide(const MVSourceComposition& composition, const MVObject& object) {
     const auto keys = object.GetTransform().GetPosition().Keys();  // its start may have been cut off later
     const bool beginsSlide = !keys.empty() && keys.front().time <= static_cast<double>(object.inPoint) + kTolerance;
-    return object.flags & kHadSlide || (beginsSlide && IsLargePicture(composition, object));
+    return object.flags & kHadPage || (beginsSlide && IsLargePicture(composition, object));
 }
 
 // The objects that were pasted together with photos, as a show of their own
@@ -193,7 +191,7 @@ std::unique_ptr<MVSourceComposition> CloneForCopying(const MVSourceComposition& 
     for (size_t i = 0; i < pages.size(); ++i) {
         MVObject* const photo = clone->FindObject(pages[i].photo);
         const MVObject* const next = i + 1 < pages.size() ? composition.FindObject(pages[i + 1].photo) : nullptr;
-        if (photo && !IsPicture(*photo)) photo->flags |= kHadSlide;
+        if (photo && !IsPicture(*photo)) photo->flags |= kHadPage;
         if (!photo || (next && next->selected)) continue;
         photo->duration = std::min(photo->duration, RoundToInteger(pages[i].end) - photo->GetStart());
     }
@@ -211,7 +209,6 @@ void PlacePasted(MVEditorSession& session, MVEdit& edit) {
     std::ranges::copy_if(objects, std::back_inserter(pasted.photos),
                          [&](const MVObject* object) { return IsSlide(composition, *object); });
     std::ranges::stable_sort(pasted.photos, {}, &MVObject::GetStart);
-    for (MVObject* const object : objects) object->flags &= ~kHadSlide;
     MVSlideArrangement show = pasted.photos.empty() ? KeepSlides(composition) : ListOrMakeSlides(composition);
     const bool isAtEnd = show.pages.empty() || composition.currentTime >= composition.duration;
     const size_t page =
@@ -228,6 +225,7 @@ void PlacePasted(MVEditorSession& session, MVEdit& edit) {
     const double tolerance = std::min(show.tolerance, static_cast<double>(shortest) / 2);
     CloseGaps(pasted, FindTimeForPages(composition), tolerance);
     MVSlideArrangement added = KeepSlides(pasted.objects, true);
+    for (MVObject& object : pasted.objects.Objects()) object.flags &= ~kHadPage;
     // A photo may have keys from before its start.
     const double start = GetTimeSpan(*pasted.photos[0]).start + tolerance;
     std::erase_if(added.pages, [=](const MVPage& each) { return each.end < start; });
