@@ -223,36 +223,52 @@ void MainDialog::UpdateControls() {
 
 bool MainDialog::IsTypingHere() const { return dynamic_cast<const LTextInput*>(GetNativeWindow()->focus()); }
 
+// True while keys are meant for this window, although a text is edited.
+bool MainDialog::NeedsKeyboard() {
+    const MVMediaBin* const bin = controls_.GetMediaBin();
+    return platform::buttonHeld(0) || platform::isMenuOpen() || (bin && bin->HasKeyboard()) ||
+           controls_.GetTimeline().AreSlidesFocused() || IsTypingHere();
+}
+
 // Clicks beside the text editor, dialogs and other programs give the keyboard to this window, where letters choose
 // tools. The user writes on as soon as nothing here needs the keyboard.
 void MainDialog::LetUserWriteOn() {
     MVCanvas& canvas = controls_.GetCanvas();
     if (!canvas.IsTextEdited() || !GetNativeWindow()->isKey()) return;
-    const MVMediaBin* const bin = controls_.GetMediaBin();
-    const bool isNeeded = platform::buttonHeld(0) || platform::isMenuOpen() || session_.GetPlayback().IsPlaying() ||
-                          (bin && bin->HasKeyboard()) || controls_.GetTimeline().AreSlidesFocused() || IsTypingHere();
+    const bool isNeeded = session_.GetPlayback().IsPlaying() || NeedsKeyboard();
     isNeeded ? writing_.start(kWritingPause) : canvas.ReturnKeyboardToText();
 }
 
-// When playback beside an edited text has ended, the text gets the keyboard back. The next Space still starts playback;
-// in the text, it would replace what is selected. Any other key or click is for the text.
-void MainDialog::KeepSpaceForPlayback() {
-    nextSpace_.reset();
-    if (session_.GetPlayback().IsPlaying() || !controls_.GetCanvas().IsTextEdited()) return;
-    if (controls_.GetCanvas().HasTextKeyboard()) return;  // the user went on writing during playback
-    const auto watchPress = [this](const platform::MouseEvent& event) {
-        if (event.kind == platform::MouseEvent::Down) nextSpace_.reset();
-        return false;
-    };
-    const auto watchKey = [this](const platform::KeyEvent& event) {
-        if (event.kind != platform::KeyEvent::Down || event.repeat) return event.repeat;
-        nextSpace_.reset();
-        if (MakeKeyFromEvent(event) != LKey(' ') || !controls_.GetCanvas().HasTextKeyboard()) return false;
+// While a text is edited, what is typed is for the text, also during playback. Only Space is for playback, from its
+// start until another key or a click: in the text, it would replace what is selected.
+bool MainDialog::TakesKeyBesideText(const platform::KeyEvent& event) {
+    constexpr int64_t kWithinWords = 1000;  // in milliseconds
+    MVCanvas& canvas = controls_.GetCanvas();
+    if (event.kind != platform::KeyEvent::Down || !canvas.IsTextEdited()) return false;
+    const bool isInText = canvas.HasTextKeyboard();
+    if (!isInText && (event.target != GetNativeWindow() || NeedsKeyboard())) return false;
+
+    MVPlayback& playback = session_.GetPlayback();
+    if (isSpaceForPlayback_ && MakeKeyFromEvent(event) == LKey(' ')) {
+        if (event.repeat) return true;
+        space_ =
+            playback.IsPlaying() ? Space() : Space{GetSteadyMilliseconds(), session_.GetComposition()->currentTime};
         session_.commands.Run(session_, kCmdPlay);
         ShowWindow(true);  // the next Space pauses again
         return true;
-    };
-    nextSpace_ = std::make_unique<platform::EventFilter>(watchPress, watchKey);
+    }
+    const bool isTyped = !event.text.empty() && !(event.mods & ~(platform::Shift | platform::CapsLock));
+    if (isTyped || isInText) isSpaceForPlayback_ = false;
+    // A letter right after Space: the user is writing, and doesn't want to play anything.
+    const Space space = std::exchange(space_, {});
+    const bool isNextWord = GetSteadyMilliseconds() - space.pressed < kWithinWords;
+    if (!isTyped || (isInText && !isNextWord)) return false;
+    if (isNextWord) {
+        playback.Stop();
+        session_.SetCurrentTime(space.time);
+    }
+    canvas.TypeText(isNextWord ? " " + event.text : event.text);
+    return true;
 }
 
 bool MainDialog::MovesSelection(LKey key, bool isRepeated) {
@@ -293,7 +309,9 @@ bool MainDialog::OnKeyUp(LKey key) {
 // Requests
 
 void MainDialog::TakeRequests() {
-    connections_.push_back(session_.GetPlayback().stateChanged.Connect([this] { KeepSpaceForPlayback(); }));
+    connections_.push_back(session_.GetPlayback().stateChanged.Connect([this] {
+        if (session_.GetPlayback().IsPlaying()) isSpaceForPlayback_ = controls_.GetCanvas().IsTextEdited();
+    }));
     MVRequests& requests = session_.requests;
     connections_.push_back(requests.Take<editor::ShowInfo>([this](const auto& info) { infoBar_.Show(info.text); }));
     connections_.push_back(requests.Take<editor::HideInfo>([this](const auto& info) {

@@ -61,7 +61,8 @@ private:
     bool MovesSelection(LKey key, bool isRepeated);  // on the canvas or in the stack; false for other keys
     bool IsTypingHere() const;
     void LetUserWriteOn();
-    void KeepSpaceForPlayback();
+    bool NeedsKeyboard();
+    bool TakesKeyBesideText(const platform::KeyEvent& event);
     void TakeRequests();
 
     MVRecovery recovery_{*this};
@@ -89,7 +90,17 @@ private:
                            }};
     static constexpr double kWritingPause = 0.05;  // in seconds
     platform::Timer writing_{[this] { LetUserWriteOn(); }};
-    std::unique_ptr<platform::EventFilter> nextSpace_;  // after playback beside an edited text
+    bool isSpaceForPlayback_ = false;  // while a text is edited
+    struct Space {
+        int64_t pressed = 0, time = 0;  // when it started playback, and from where
+    } space_;
+    const platform::EventFilter besideText_{
+        [this](const platform::MouseEvent& event) {
+            const bool isBeside = session_.GetPlayback().IsPlaying() && event.target == GetNativeWindow();
+            if (event.kind == platform::MouseEvent::Down && !isBeside) isSpaceForPlayback_ = false;
+            return false;
+        },
+        [this](const platform::KeyEvent& event) { return IsCreated() && TakesKeyBesideText(event); }};
     std::vector<LConnection> connections_;
     int64_t keyDownSince_ = 0;  // the time when the held key was pressed, in milliseconds; 0 if no key is held
 };

@@ -22,6 +22,7 @@ public:
     bool IsTextEdited() const { return textEditor_.IsVisible(); }  // false if the editor is minimised
     bool HasTextKeyboard() const { return IsTextEdited() && textEditor_.GetNativeWindow()->isKey(); }
     void ReturnKeyboardToText() { textEditor_.ShowWindow(true); }
+    void TypeText(const std::string& letters) { textEditor_.Type(letters); }  // into the edited text
     bool EndDrag() { return display_.EndDrag(); }
     // Arrow keys move the selected objects by a point; false for other keys, and if nothing was moved.
     bool NudgeByKey(LKey key);

@@ -133,6 +133,15 @@ void LTextEditorPanel::TakeKeyboard() {
     SetDefaultControl(kText);
 }
 
+void LTextEditorPanel::Type(const std::string& letters) {
+    LEditView* const view = GetEditView(kText);
+    if (!view) return;
+    view->PasteText(letters);
+    view->select({view->selection().end(), 0});
+    OnCommand(kText, 0);  // it is only sent for changes by the user
+    TakeKeyboard();
+}
+
 // While a text is edited, it is shown without its animation.
 void LTextEditorPanel::HoldAnimations(MVSerial edited) {
     for (const auto& composition : session_.GetProject().compositions) {

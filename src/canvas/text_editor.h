@@ -21,7 +21,8 @@ public:
     // Opens or closes the window when editing begins or ends. `below` is the middle of its top edge, in screen
     // coordinates. `isReplaced` tells that the whole project was replaced, usually by undo.
     void Update(LWindow& owner, platform::Point below, bool isReplaced = false);
-    void TakeKeyboard();  // moves the keyboard focus to the window, if it is open
+    void TakeKeyboard();                    // moves the keyboard focus to the window, if it is open
+    void Type(const std::string& letters);  // also moves the keyboard focus
 
     void Build() override;
     void TearDown() override;

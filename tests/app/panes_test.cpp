@@ -169,6 +169,30 @@ TEST_F(PanesTest, TheUserWritesOnAfterTheMainWindowHadTheKeyboard) {
     });
 }
 
+TEST_F(PanesTest, WhatIsTypedDuringPlaybackIsForTheText) {
+    Run({MakeProject()}, [&](Driver& user) {
+        MVPlayback& playback = editor_->GetSession().GetPlayback();
+        user.key("T");
+        user.click({.tag = 100, .at = platform::Point{100, 100}});
+        user.type("Жук");
+        const auto play = [&] {
+            user.onMain([&] {
+                editor_->GetSession().commands.Run(editor_->GetSession(), kCmdPlay);
+                editor_->ShowWindow(true);
+            });
+        };
+        play();
+        user.type("ал");  // otherwise, these choose tools
+        EXPECT_THAT(ObjectNames(), HasSubstr("Жукал"));
+        play();
+        user.onMain([&] { playback.Stop(); });  // as at its end
+        EXPECT_TRUE(user.waitFor([&] { return !editor_->GetNativeWindow()->isKey(); }));
+        user.type(" в траве");
+        EXPECT_THAT(ObjectNames(), HasSubstr("Жукал в траве"));
+        user.onMain([&] { EXPECT_FALSE(playback.IsPlaying()); });
+    });
+}
+
 TEST_F(PanesTest, DeleteTakesTheSlideThatWasClickedBesideAText) {
     Run({MakeProject()}, [&](Driver& user) {
         user.click({.tag = 300, .at = platform::Point{200, 5}}, 1);
