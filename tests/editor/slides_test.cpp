@@ -765,6 +765,28 @@ TEST_F(SlideShow, ThePlaceOfACutPhotoIsShown) {
     }
 }
 
+TEST_F(SlideShow, OnlySomeOfThePhotosHaveLeftACaption) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    const std::string before = times();
+    for (const std::string photos : {"ab", "bc", "cd", "abcd"}) {
+        for (const char photo : photos) {
+            session.SetCurrentTime(find(std::string(1, photo))->GetStart() + 2000);
+            Composition().SelectObjects([&](const MVObject& object) {
+                return object.GetName().size() == 1 && photos.find(object.GetName()) != std::string::npos;
+            });
+            session.commands.Run(session, kCmdCut);
+            session.commands.Run(session, kCmdPaste);
+            std::string found;
+            for (const char* name : {"a", "b", "c", "d", "подпись", "слова"})
+                found += FormatString("%d ", find(name)->GetStart());
+            EXPECT_EQ(found, "0 4000 8000 12000 4500 8000 ") << photos << ", " << photo;
+            UndoAll();
+            ASSERT_EQ(times(), before);
+        }
+    }
+}
+
 TEST_F(SlideShow, SeveralPhotosReturnToTheirCaptions) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());

@@ -113,41 +113,52 @@ void CloseGaps(PastedShow& pasted, int64_t start, double tolerance) {
     pasted.objects.duration = end;
 }
 
-// Adds its pages to the row in front of `place`. If as many pages from there on have lost their photo, they take their
-// place, and get what is left there. Returns photos that have to come behind something.
+// Adds its pages to the row in front of `place`. Photos return to what they have left behind, and get new pages
+// otherwise. If there is nothing of that kind, they take pages that have lost other photos. Returns photos that have to
+// come behind something.
 std::vector<std::pair<MVSerial, const MVObject*>> AddPages(const MVSourceComposition& composition,
-                                                           const MVSlideArrangement& added, MVSlideArrangement& show,
-                                                           size_t place) {
+                                                           const PastedShow& pasted, const MVSlideArrangement& added,
+                                                           MVSlideArrangement& show, size_t place) {
     const std::vector<std::vector<MVObject*>> contents = ListContents(composition, show);
     std::vector<std::pair<MVSerial, const MVObject*>> behind;
     const size_t firstSlide = show.slides.size(), firstPage = show.pages.size();
-    std::vector<size_t> lost;  // the pages to which the photos return
-    size_t next = place;
-    for (const MVPage& page : added.pages) {
-        if (page.goesOn) continue;
-        if (!show.IsSlideShow() || next >= firstPage || !show.pages[next].hasLostPhoto) {
-            lost.clear();
-            next = place;
-            break;
-        }
-        lost.push_back(next);
-        next = show.GetPagesLike(next).last;
-    }
-    const auto row = [&](size_t index) { return show.row.begin() + static_cast<ptrdiff_t>(index); };
-    show.row.erase(row(place), row(next));
+    const auto isLost = [&](size_t page) {
+        return page < firstPage && show.pages[show.GetPagesLike(page).first].hasLostPhoto;
+    };
+    const auto hasLeft = [](const MVObject* photo) { return photo && photo->flags & kHasLeftPage; };
+    // Whichever of the pages that they have left is shown now, or the one after them: the first one comes first.
+    size_t last = place;
+    const auto count = std::ranges::count_if(pasted.photos, hasLeft);
+    for (auto i = count; i > 0 && isLost(last); --i) last = show.GetPagesLike(last).last;
+    for (auto i = count; i > 0 && last > 0 && isLost(last - 1); --i) last = show.GetPagesLike(last - 1).first;
+    place = std::min(place, last);
+    const bool returns = count > 0 && isLost(place);
+
+    std::vector<MVNewPage> row(show.row.begin(), show.row.begin() + static_cast<ptrdiff_t>(place));
+    const auto keepUntil = [&](size_t page) {
+        while (place < page) row.push_back(show.row[place++]);
+    };
     show.slides.insert(show.slides.end(), added.slides.begin(), added.slides.end());
-    auto returned = lost.begin();
-    for (size_t i = 0; i < added.pages.size(); ++i) {
-        MVPage& page = show.pages.emplace_back(added.pages[i]);
+    for (const MVPage& each : added.pages) {
+        MVPage page = each;
         page.slides = {page.slides.first + firstSlide, page.slides.last + firstSlide};
-        show.row.insert(row(place + i), show.Keep(firstPage + i));
-        if (page.goesOn || returned == lost.end()) continue;
-        const int64_t way = RoundToInteger(page.start - show.pages[*returned].start);
-        for (MVObject* const object : contents[*returned++]) {
-            object->origin += way;
-            if (ForgetLostPhoto(*object)) behind.emplace_back(page.photo, object);
+        const bool isBack = returns && hasLeft(pasted.objects.FindObject(page.photo));
+        size_t lost = place;
+        while (isBack && lost < firstPage && !isLost(lost)) ++lost;
+        if (!page.goesOn && isLost(lost) && isBack == returns) {
+            keepUntil(lost);
+            place = show.GetPagesLike(lost).last;
+            const int64_t way = RoundToInteger(page.start - show.pages[lost].start);
+            for (MVObject* const object : contents[lost]) {
+                object->origin += way;
+                if (ForgetLostPhoto(*object)) behind.emplace_back(page.photo, object);
+            }
         }
+        show.pages.push_back(page);
+        row.push_back(show.Keep(show.pages.size() - 1));
     }
+    keepUntil(firstPage);
+    show.row = std::move(row);
     return behind;
 }
 
@@ -184,14 +195,17 @@ void MoveToPage(const MVSourceComposition& composition, const std::vector<MVObje
 }  // namespace
 
 std::unique_ptr<MVSourceComposition> CloneForCopying(const MVSourceComposition& composition) {
-    const std::vector<MVPage> pages = ListPages(composition, ListSlides(composition));
+    const MVSlideArrangement show = KeepSlides(composition);
+    const std::vector<MVPage>& pages = show.pages;
     if (pages.empty()) return nullptr;
+    const std::vector<std::vector<MVObject*>> contents = ListContents(composition, show);
     auto clone = std::make_unique<MVSourceComposition>(composition, MVCopy::Exact);
     RememberFades(*clone, pages);
     for (size_t i = 0; i < pages.size(); ++i) {
         MVObject* const photo = clone->FindObject(pages[i].photo);
         const MVObject* const next = i + 1 < pages.size() ? composition.FindObject(pages[i + 1].photo) : nullptr;
         if (photo && !IsPicture(*photo)) photo->flags |= kHadPage;
+        if (photo && !std::ranges::all_of(contents[i], &MVObject::selected)) photo->flags |= kHasLeftPage;
         if (!photo || (next && next->selected)) continue;
         photo->duration = std::min(photo->duration, RoundToInteger(pages[i].end) - photo->GetStart());
     }
@@ -225,12 +239,12 @@ void PlacePasted(MVEditorSession& session, MVEdit& edit) {
     const double tolerance = std::min(show.tolerance, static_cast<double>(shortest) / 2);
     CloseGaps(pasted, FindTimeForPages(composition), tolerance);
     MVSlideArrangement added = KeepSlides(pasted.objects, true);
-    for (MVObject& object : pasted.objects.Objects()) object.flags &= ~kHadPage;
     // A photo may have keys from before its start.
     const double start = GetTimeSpan(*pasted.photos[0]).start + tolerance;
     std::erase_if(added.pages, [=](const MVPage& each) { return each.end < start; });
-    const size_t place = isAtEnd ? page : show.GetPagesLike(page).first;
-    const auto behind = AddPages(composition, added, show, place);
+    const size_t firstNew = show.pages.size();
+    const auto behind = AddPages(composition, pasted, added, show, isAtEnd ? page : show.GetPagesLike(page).first);
+    for (MVObject& object : pasted.objects.Objects()) object.flags &= ~(kHadPage | kHasLeftPage);
     MoveObjects(pasted.objects, pasted.objects.ListObjects(), composition, FindFirstPhoto(composition, show));
     for (const auto& [serial, object] : behind) {
         MVObject* const photo = composition.FindObject(serial);
@@ -238,5 +252,6 @@ void PlacePasted(MVEditorSession& session, MVEdit& edit) {
             composition.MoveInOrder({photo}, *object, true);
     }
     ArrangeObjects(edit.ChangeProject(), composition, show);
-    composition.currentTime = FindSeenTime(composition, show.GetStart(place));
+    const auto first = std::ranges::find(show.row, firstNew, &MVNewPage::source);
+    composition.currentTime = FindSeenTime(composition, show.GetStart(static_cast<size_t>(first - show.row.begin())));
 }
