@@ -1205,6 +1205,14 @@ TEST_F(SlideShow, ASongIsPastedToTheStartOfTheSlide) {
     EXPECT_EQ(find("вторая")->GetStart(), 0);
 }
 
+TEST_F(SlideShow, SongsFollowEachOtherBelowALongSpeech) {
+    SetTimeSpan(*find("песня"), 0, 9000);
+    Composition().AppendChild(MVAudioSource("/речь.wav", 1000, 1, 8500).CreateObject()).origin = 7000;
+    Composition().AppendChild(MVAudioSource("/вторая.wav", 1000, 1, 9000).CreateObject()).origin = 9000;
+    EXPECT_EQ(DeleteSlide(task, session, SlideOf("b")), LResult::Done);
+    EXPECT_EQ(find("вторая")->GetStart(), 9000);
+}
+
 TEST_F(SlideShow, WordsOnAShortLastSlideAreNoSong) {
     session.showsStoryboard = true;
     MVObject& words = Composition().AppendChild(MVAudioSource("/конец.wav", 1000, 1, 3500).CreateObject());

@@ -33,12 +33,14 @@ std::vector<MVMusic> ListMusic(const MVSourceComposition& composition, const MVS
     }
     std::ranges::stable_sort(sounds, {}, &MVObject::GetStart);
     const double end = show.end - show.tolerance;
+    const auto hasNext = [&](const MVObject& last) {  // without a pause
+        return std::ranges::count(sounds, last.GetEnd(), &MVObject::GetStart) > 0;
+    };
     const auto isLong = [&](const MVObject& object) {
         const MVTimeSpan span = GetTimeSpan(object);
         const bool isMostlyUnheard = 2 * (end - span.start) < span.GetLength();
         const bool isCutOff = object.duration < GetLongestDuration(object);
-        const auto waitsForIt = [&](const MVObject* next) { return next->GetStart() == object.GetEnd(); };
-        const bool goesOn = isMostlyUnheard || isCutOff || std::ranges::any_of(sounds, waitsForIt);
+        const bool goesOn = isMostlyUnheard || isCutOff || hasNext(object);
         return show.pages.empty() || (span.end > end && goesOn) || !AreWords(span, show);
     };
     const auto isPasted = [&](const MVObject& object) {  // with a photo; songs return to the whole show
@@ -52,7 +54,7 @@ std::vector<MVMusic> ListMusic(const MVSourceComposition& composition, const MVS
         // It ends only with the show, and would go on if that got longer.
         const bool isCutByEnd =
             std::abs(GetTimeSpan(last).end - show.end) < show.tolerance && last.duration < GetLongestDuration(last);
-        if (isCutByEnd && next.GetStart() < last.GetEnd()) return false;
+        if ((isCutByEnd || hasNext(last)) && next.GetStart() < last.GetEnd()) return false;
         const bool isThen = next.GetStart() > last.GetStart() + last.duration / 2 &&
                             next.GetStart() <= last.GetEnd() + kLongestPause &&
                             static_cast<double>(next.GetEnd()) > std::min(static_cast<double>(last.GetEnd()), end);
