@@ -223,33 +223,36 @@ void MainDialog::UpdateControls() {
 
 bool MainDialog::IsTypingHere() const { return dynamic_cast<const LTextInput*>(GetNativeWindow()->focus()); }
 
-// True while keys are meant for this window, although a text is edited.
-bool MainDialog::NeedsKeyboard() {
+// True after a click on a slide or file: Delete is for it, although a text is edited.
+bool MainDialog::HasClickedItem() {
     const MVMediaBin* const bin = controls_.GetMediaBin();
-    return platform::buttonHeld(0) || platform::isMenuOpen() || (bin && bin->HasKeyboard()) ||
-           controls_.GetTimeline().AreSlidesFocused() || IsTypingHere();
+    return (bin && bin->HasKeyboard()) || controls_.GetTimeline().AreSlidesFocused();
 }
 
-// Clicks beside the text editor, dialogs and other programs give the keyboard to this window, where letters choose
-// tools. The user writes on as soon as nothing here needs the keyboard.
+bool MainDialog::IsBusyHere() const { return platform::buttonHeld(0) || platform::isMenuOpen() || IsTypingHere(); }
+
+// Clicks beside the text editor, dialogs and other programs give the keyboard to this window. The text gets it back as
+// soon as nothing here needs it.
 void MainDialog::LetUserWriteOn() {
     MVCanvas& canvas = controls_.GetCanvas();
     if (!canvas.IsTextEdited() || !GetNativeWindow()->isKey()) return;
-    const bool isNeeded = session_.GetPlayback().IsPlaying() || NeedsKeyboard();
+    const bool isNeeded = session_.GetPlayback().IsPlaying() || IsBusyHere() || HasClickedItem();
     isNeeded ? writing_.start(kWritingPause) : canvas.ReturnKeyboardToText();
 }
 
-// While a text is edited, what is typed is for the text, also during playback. Only Space is for playback, from its
-// start until another key or a click: in the text, it would replace what is selected.
+// While a text is edited, what is typed is for the text, also during playback and after a click on a slide; otherwise,
+// letters would choose tools. Only Space is for playback, from its start until another key or a click: in the text, it
+// would replace what is selected.
 bool MainDialog::TakesKeyBesideText(const platform::KeyEvent& event) {
     constexpr int64_t kWithinWords = 1000;  // in milliseconds
     MVCanvas& canvas = controls_.GetCanvas();
     if (event.kind != platform::KeyEvent::Down || !canvas.IsTextEdited()) return false;
     const bool isInText = canvas.HasTextKeyboard();
-    if (!isInText && (event.target != GetNativeWindow() || NeedsKeyboard())) return false;
+    if (!isInText && (event.target != GetNativeWindow() || IsBusyHere())) return false;
 
     MVPlayback& playback = session_.GetPlayback();
-    if (isSpaceForPlayback_ && MakeKeyFromEvent(event) == LKey(' ')) {
+    const bool plays = isSpaceForPlayback_ || (!isInText && HasClickedItem());
+    if (plays && MakeKeyFromEvent(event) == LKey(' ')) {
         if (event.repeat) return true;
         space_ =
             playback.IsPlaying() ? Space() : Space{GetSteadyMilliseconds(), session_.GetComposition()->currentTime};

@@ -60,8 +60,9 @@ private:
     void ShowOptions() override;
     bool MovesSelection(LKey key, bool isRepeated);  // on the canvas or in the stack; false for other keys
     bool IsTypingHere() const;
+    bool IsBusyHere() const;
+    bool HasClickedItem();
     void LetUserWriteOn();
-    bool NeedsKeyboard();
     bool TakesKeyBesideText(const platform::KeyEvent& event);
     void TakeRequests();
 

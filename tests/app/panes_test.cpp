@@ -206,6 +206,8 @@ TEST_F(PanesTest, DeleteTakesTheSlideThatWasClickedBesideAText) {
         user.click({.window = Title(), .tag = 325, .at = platform::Point{30, 50}});
         user.onMain([&] { editor_->ShowWindow(true); });  // as desktops do it after a click
         EXPECT_FALSE(user.waitFor(isWriting, 200));
+        user.type("ук");  // letters are still for the text
+        EXPECT_THAT(ObjectNames(), HasSubstr("Жук"));
     });
 }
 
