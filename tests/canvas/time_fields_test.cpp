@@ -88,3 +88,36 @@ TEST(TimeFields, RefusedTextsLeaveNothingBehind) {
         EXPECT_EQ(bar.session.GetComposition()->duration, 12'000);
     });
 }
+
+TEST(TimeFields, TitlesLastAsLongAsTheSlideShow) {
+    const platform::App app("canvas_tests");
+    SetSplitVariant("MORVANECursordurationframeratelocon", "MORVANECursordurationframeratelocoff", true);
+    Bar bar;
+    bar.session.CreateProject();
+    bar.session.showsStoryboard = true;
+    MVSourceComposition& composition = *bar.session.GetComposition();
+    composition.duration = 30'000;
+    for (const char* name : {"фигура", "титул"}) {
+        composition.AppendChild(std::make_unique<MVObjectShape>(name)).duration = 30'000;
+    }
+    auto& slides = (*composition.Objects().begin()).GetTransform().GetPosition();
+    for (const int time : {0, 8000, 16'000}) slides.AddKeyAtTime(time);
+    bar.CreateNativeWindow({300, 100}, platform::Window::Titled);
+    bar.ShowModeless(nullptr, LPlacement::OnScreen);
+    bar.times.Update();
+    DriveWindow(bar, [&](platform::Driver& user) {
+        for (const int64_t seconds : {12, 40}) {
+            user.click({.tag = kDuration});
+            user.key("Ctrl+A");
+            user.type(std::to_string(seconds));
+            user.key("Return");
+            for (const MVObject& object : bar.session.GetComposition()->Objects()) {
+                EXPECT_EQ(object.duration, seconds * 1000) << object.GetName();
+            }
+        }
+        for (const int64_t before : {12'000, 30'000}) {
+            user.onMain([&] { bar.session.Undo(); });
+            EXPECT_EQ(bar.session.GetComposition()->duration, before);
+        }
+    });
+}

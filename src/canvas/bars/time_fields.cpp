@@ -4,6 +4,7 @@
 #include <cmath>
 #include <numeric>
 
+#include "editor/commands/edit_commands.h"
 #include "editor/commands/time_commands.h"
 #include "editor/messages.h"
 #include "editor_dialogs/inline_value_edit.h"
@@ -183,7 +184,7 @@ void MVTimeFields::TypeTime(int field) {
         session_.GetPlayback().Stop();
         return session_.SetCurrentTime(std::clamp<int64_t>(time, 0, composition.duration));
     }
-    if (time <= 0 || time == composition.duration) return;
+    if (time <= 0 || time == composition.duration || session_.showsStoryboard) return;
     if (!duration_) duration_ = std::make_unique<MVTypedDuration>(session_);
     duration_->Set(time);
 }
@@ -212,6 +213,12 @@ void MVTimeFields::EndTyping() {
     if (edited && !isValid) {
         if (duration_) duration_->Restore();
         if (field == kPosition && edited == session_.GetComposition()) session_.SetCurrentTime(before_.time);
+    }
+    if (isValid && field == kDuration && session_.showsStoryboard && bar_.GetEditText(field) != before_.text) {
+        // Titles, music and the last picture change with the duration of a slide show, so not with each letter.
+        int64_t time = 0;
+        (void)ParseTimeText(bar_.GetEditText(field), edited->format.frameRate, time);
+        ChangeCompositionDuration(session_, before_.composition, time);
     }
     duration_ = nullptr;
     frameRate_.reset();

@@ -1,8 +1,11 @@
 #include "panels/objects/composition_dialogs.h"
 
+#include <utility>
+
 #include "dialogs/message_box.h"
 #include "editor/command_ids.h"
 #include "editor/commands/composition_commands.h"
+#include "editor/commands/edit_commands.h"
 #include "editor/conditions.h"
 #include "editor/edit.h"
 #include "editor_dialogs/composition/composition_list.h"
@@ -38,9 +41,14 @@ void EditCompositionSettings(MVEditorSession& session, LWindow& window, MVCompos
     if (!session.GetComposition()) return;
     const MVSerial edited = session.GetComposition()->Serial();
     const MVCompositionSettings before(*session.GetComposition());
-    const auto after = RunCompositionPropertiesDialog(&window, before, page);
+    auto after = RunCompositionPropertiesDialog(&window, before, page);
     MVSourceComposition* const composition = session.GetProject().FindComposition(edited);
     if (!after || *after == before || !composition) return;
+    if (session.showsStoryboard && after->duration != before.duration) {
+        // What lasts for a whole slide show gets longer and shorter with it.
+        ChangeCompositionDuration(session, edited, std::exchange(after->duration, before.duration));
+        if (*after == before) return;
+    }
     MVEdit edit(session, "Изменить параметры композиции");
     MVProject& project = edit.ChangeProject();
     SetCompositionFrameRate(project, *composition, after->frameRate);
