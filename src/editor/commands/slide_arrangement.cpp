@@ -112,7 +112,8 @@ MVPlacement Row::PlaceOnPages(const MVObject& object, const MVSlideRange& home, 
     const MVPage &first = GetSource(pages.first), &last = GetSource(pages.last - 1);
     MVPlacement placement{{first.start, last.end}, {starts_[pages.first], starts_[pages.last]}};
     AddSlides(placement, pages);
-    placement.lastsOn = home.Count() > 1 && !keepsOrder_;
+    placement.isPhoto = last.photo == object.Serial();
+    placement.lastsOn = home.Count() > 1 && !keepsOrder_ && !placement.isPhoto;
     // In the timeline, a photo may have got an earlier start than its slide. It keeps that if there is time for it.
     const double lead = first.start - span.start;
     const bool hasTime = pages.first == 0 ? home.first == 0 : span.start >= show_.begin;
@@ -123,7 +124,6 @@ MVPlacement Row::PlaceOnPages(const MVObject& object, const MVSlideRange& home, 
         placement.to.start = MapTime(pages.first, span.start);
     }
     const double fadeOut = GetFadeOut(pages.last - 1), rest = span.end - last.end;
-    placement.isPhoto = last.photo == object.Serial();
     if (!ends) {
         if (placement.isPhoto) placement.fadeOut = fadeOut;
         return placement;
