@@ -411,13 +411,13 @@ TEST_F(SlideShow, PosesShareTheirPhoto) {
     EXPECT_EQ(DeleteSlide(task, session, FindSlideAtTime(ListSlides(Composition()), 6000)), LResult::Done);
     EXPECT_THAT(times(), testing::HasSubstr("подпись 4000-6000 a 0-4000 c 6000-10000 b 4000-7000 "));
     session.Undo();
-    // With the second pose, the photo is there at once, and where it was then.
+    // Without the first pose, the photo still fades in, and is where it was with the second one.
     find("b")->GetTransform().GetPosition().SetKeyAtTime({1, 0}, 3000);
     const MVPoint place = find("b")->GetTransform().GetPosition().GetValueAtTime(2000);
     EXPECT_EQ(DeleteSlide(task, session, SlideOf("b")), LResult::Done);
     const double start = find("b")->GetLocalTime(4000);
     EXPECT_EQ(find("b")->GetTransform().GetPosition().GetValueAtTime(start), place);
-    EXPECT_EQ(opacity().GetValueAtTime(start), 1);
+    EXPECT_EQ(opacity().GetValueAtTime(start + 500), 0.5);
     session.Undo();
     for (const std::string names : {"b", "b, подпись"}) {
         Composition().SelectObjects(

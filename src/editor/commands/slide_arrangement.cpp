@@ -113,7 +113,7 @@ MVPlacement Row::PlaceOnPages(const MVObject& object, const MVSlideRange& home, 
     MVPlacement placement{{first.start, last.end}, {starts_[pages.first], starts_[pages.last]}};
     AddSlides(placement, pages);
     placement.isPhoto = last.photo == object.Serial();
-    placement.lastsOn = home.Count() > 1 && !keepsOrder_ && !placement.isPhoto;
+    placement.lastsOn = home.Count() > 1 && !keepsOrder_;
     // In the timeline, a photo may have got an earlier start than its slide. It keeps that if there is time for it.
     const double lead = first.start - span.start;
     const bool hasTime = pages.first == 0 ? home.first == 0 : span.start >= show_.begin;
@@ -319,7 +319,8 @@ size_t MVSlideArrangement::CountPages() const {
 bool MVSlideArrangement::IsSlideShow() const { return pages.size() > 1 && std::ranges::any_of(pages, &MVPage::photo); }
 
 double MVSlideArrangement::GetFadeAfter(size_t page) const {
-    return page + 1 < pages.size() ? std::max(pages[page].fadeOut, pages[page + 1].fadeIn) : 0;
+    return page + 1 < pages.size() && !pages[page + 1].goesOn ? std::max(pages[page].fadeOut, pages[page + 1].fadeIn)
+                                                              : 0;
 }
 
 MVSlideRange MVSlideArrangement::FindHome(const MVTimeSpan& span) const {
@@ -347,7 +348,7 @@ MVSlideRange MVSlideArrangement::FindHome(const MVObject& object) const {
 bool MVSlideArrangement::IsForWholeShow(const MVObject& object) const {
     const MVTimeSpan span = GetTimeSpan(object);
     const size_t count = CountPages();
-    if (count > 1) {
+    if (count > 1 && GetPagesLike(0).last < count) {
         // A film may begin before its first slide. Its last title isn't for all of it.
         const double firstMiddle = pages[0].end / 2, lastMiddle = (pages[count - 1].start + pages[count - 1].end) / 2;
         return span.start < firstMiddle && span.end > lastMiddle &&
@@ -355,7 +356,7 @@ bool MVSlideArrangement::IsForWholeShow(const MVObject& object) const {
     }
     // Nothing tells a title or a background from what belongs to the only page, unless others are added. A clip has
     // nothing more to show after its end.
-    return count == 1 && pages.size() == 1 && !IsPlayedToItsEnd(object) && 2 * span.GetLength() > end - begin;
+    return count > 0 && pages.size() == count && !IsPlayedToItsEnd(object) && 2 * span.GetLength() > end - begin;
 }
 
 MVSlideArrangement KeepSlides(const MVSourceComposition& composition, bool isPart) {

@@ -173,8 +173,8 @@ void PlaceObject(MVObject& object, const MVTimeSpan& span, const MVSlideArrangem
         MVAnimationBase* const parameter = FindLook(object, look.id);
         if (!parameter) continue;
         std::erase(others, parameter);
-        if (placement.lastsOn && KeepFades(*parameter, object.origin, show, span, placement.from, placement.to))
-            continue;
+        const bool mayFade = placement.lastsOn && (!placement.isPhoto || look.id == MVPropertyId::Opacity);
+        if (mayFade && KeepFades(*parameter, object.origin, show, span, placement.from, placement.to)) continue;
         const bool isNeeded = !isTitle && !hasOnePose && (look.isState || show.hasAllKeys);
         arrange(*parameter, [&](auto& value) { Arrange(value, show, placement, isNeeded); });
     }

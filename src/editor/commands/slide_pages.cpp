@@ -210,6 +210,9 @@ std::vector<MVPage> ListPages(const MVSourceComposition& composition, const std:
     const bool isUsual = std::ranges::any_of(pages, [](const MVPage& page) { return page.fadeIn > 0; });
     MVObject* const first = isUsual ? composition.FindObject(pages[0].photo) : nullptr;
     if (first) pages[0].fadeIn = GetFadeIn(*first);
+    for (size_t i = 1; i < pages.size(); ++i) {  // it also fades in if it begins with one of these
+        if (pages[i].goesOn) pages[i].fadeIn = pages[i - 1].fadeIn;
+    }
     return pages;
 }
 
