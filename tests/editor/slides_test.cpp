@@ -449,6 +449,22 @@ TEST_F(SlideShow, ACaptionIsPastedOntoTheCurrentSlide) {
     }
 }
 
+TEST_F(SlideShow, ACaptionAlsoFadesOutOnAShorterSlide) {
+    session.showsStoryboard = true;
+    SetObjectDuration(session, find("c")->Serial(), 8000);
+    MVObject& caption = *find("подпись");
+    SetTimeSpan(caption, 8000, 16'000);
+    MVNumberParameter& fade = caption.GetTransform().GetOpacity();
+    for (const int time : {0, 1000, 7000, 8000}) fade.SetKeyAtTime(time % 8000 ? 1 : 0, time);
+    Composition().SelectObject(caption);
+    session.GetClipboard().Copy(&Composition());
+    session.SetCurrentTime(17'000);
+    session.GetClipboard().Paste(&Composition());
+    EXPECT_EQ(Object(0).GetStart(), 16'000);
+    EXPECT_EQ(Object(0).duration, 4000);
+    EXPECT_THAT(Object(0).GetTransform().GetOpacity().CopyKeyTimes(), ElementsAre(0, 1000, 3000, 4000));
+}
+
 TEST_F(SlideShow, ACaptionFollowsItsPhotoOnlyOnTheSameSlide) {
     session.showsStoryboard = true;
     find("подпись")->GetTransform().SetParent(&find("b")->GetTransform(), 0);

@@ -187,6 +187,22 @@ void PlaceObject(MVObject& object, const MVTimeSpan& span, const MVSlideArrangem
     setTime();
 }
 
+void Shorten(MVObject& object, int64_t end) {
+    const auto start = static_cast<double>(object.inPoint), length = static_cast<double>(object.duration);
+    SetTimeSpan(object, object.GetStart(), end);
+    const double way = static_cast<double>(object.duration) - length;
+    for (const MVSlideLook& look : kSlideLooks) {
+        MVAnimationBase* const parameter = FindLook(object, look.id);
+        if (!parameter) continue;
+        const MVKeyList keys = parameter->KeyList();
+        size_t fade = keys.size();
+        while (fade > 0 && keys[fade - 1].time > start + length / 2) --fade;
+        const double last = fade > 0 ? keys[fade - 1].time : start;
+        for (size_t i = fade; i < keys.size(); ++i)
+            keys[i].time = std::max(keys[i].time + way, last + static_cast<double>(i - fade + 1));
+    }
+}
+
 void PlaceSound(MVObject& sound, const MVTimeSpan& to) {
     const auto length = static_cast<double>(sound.duration);
     SetTimeSpan(sound, RoundToInteger(to.start), RoundToInteger(to.end));

@@ -6,6 +6,7 @@
 #include <set>
 #include <utility>
 
+#include "editor/commands/slide_keys.h"
 #include "editor/commands/slide_music.h"
 #include "editor/commands/slide_objects.h"
 #include "model/time_math.h"
@@ -188,7 +189,8 @@ void MoveToPage(const MVSourceComposition& composition, const std::vector<MVObje
         const double end = start + span.GetLength();
         const bool isOnOne = show.FindHome(span).Count() == 1 && !IsSound(*object);
         const double last = isOnOne ? std::min(end, page.end + show.GetFadeAfter(place)) : end;
-        SetTimeSpan(*object, RoundToInteger(start), RoundToInteger(last));
+        object->origin = RoundToInteger(start) - object->inPoint;
+        if (last < end) Shorten(*object, RoundToInteger(last));
     }
 }
 
