@@ -53,6 +53,13 @@ bool EndsTool(int command, MVTool tool) {
     }
 }
 
+// A drag computes each step from the values at the press. It would bring back deleted keys and drop pasted ones, move
+// the next vertex, or change the object at another time, too.
+bool EndsDrag(int command) {
+    return command == kCmdDelete || command == kCmdCut || command == kCmdPaste ||
+           (command >= kCmdPlay && command <= kCmdGoToEnd);
+}
+
 }  // namespace
 
 MainDialog::MainDialog() {
@@ -202,9 +209,12 @@ void MainDialog::OnCommand(int id, int notifyCode) {
     if ((id == kCmdStop || id == kCmdUndo) && session_.GetUndoSteps().IsInEdit()) {
         return session_.Undo();  // takes back the drag, also while a text is edited
     }
-    controls_.FinishTyping();                                                // the command applies to what was typed
-    if (id == kCmdStop && controls_.GetCanvas().EndDrag()) return;           // it has changed nothing
-    if (id == kCmdDelete || id == kCmdCut) controls_.GetCanvas().EndDrag();  // it would go on with the next vertex
+    controls_.FinishTyping();                                       // the command applies to what was typed
+    if (id == kCmdStop && controls_.GetCanvas().EndDrag()) return;  // it has changed nothing
+    if (EndsDrag(id)) {
+        controls_.GetCanvas().EndDrag();
+        controls_.GetTimeline().EndDrag();
+    }
     if (EndsTool(id, session_.GetTool())) {
         const bool finishes = id == kCmdStop || id == kCmdSelectTool || id == kCmdFinishShape;
         if (DrawsPaths(session_.GetTool())) finishes ? EndEditMode(session_) : LeaveEditMode(session_);

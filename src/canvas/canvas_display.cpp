@@ -182,13 +182,6 @@ void MVCanvasDisplay::OnLButtonUp(Point at) {
     if (onReleased) onReleased();
 }
 
-bool MVCanvasDisplay::EndDrag() {
-    if (!gesture_) return false;
-    ReleaseMouseCapture();
-    OnCaptureLost();
-    return true;
-}
-
 bool MVCanvasDisplay::OnKeyDown(LKey key) {
     FollowModifier(key);
     return false;

@@ -21,8 +21,6 @@ public:
     platform::Point GetPointer() const { return pointer_; }  // the last position of the pointer
     std::string GetHint() const;                             // what the user can do now, one hint on each line
 
-    bool EndDrag();  // keeps what the drag has changed; false if nothing is being dragged
-
     // Called when another handle, or none, is under the pointer.
     std::function<void(const MVHandle& handle)> onHandleHovered;
     std::function<void()> onReleased;  // called when a mouse button is released

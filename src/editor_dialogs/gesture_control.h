@@ -11,6 +11,14 @@
 
 template <class Control>  // LPaintControl or a class derived from it
 class MVGestureControl : public Control {
+public:
+    bool EndDrag() {  // keeps what the drag has changed; false if nothing is being dragged
+        if (!gesture_) return false;
+        ReleaseMouseCapture();
+        OnCaptureLost();
+        return true;
+    }
+
 protected:
     template <class... Arguments>
     explicit MVGestureControl(MVEditorSession& session, Arguments... arguments)

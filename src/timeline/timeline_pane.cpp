@@ -334,6 +334,11 @@ bool MVTimelinePane::AreSlidesFocused() const {
     return slides && slides->window() && slides->window()->focus() == slides;
 }
 
+void MVTimelinePane::EndDrag() {
+    rows_.EndDrag();
+    curves_.EndDrag();
+}
+
 void MVTimelinePane::StepTime(int frames) {
     const MVSourceComposition* const composition = session_.GetComposition();
     if (!session_.showsStoryboard || slides_.slides.empty() || !composition) return StepFrames(session_, frames);

@@ -211,6 +211,41 @@ TEST_F(CommandsTest, UndoEndsWhatTheMouseIsDoing) {
     });
 }
 
+// A drag that continues would bring back deleted keys, and change the object at another time, too.
+TEST_F(CommandsTest, DeletionAndJumpsInTimeEndADrag) {
+    const std::string path = MakeProject();
+    MVProject project;
+    LPlainTaskContext task;
+    ASSERT_EQ(LoadProject(task, path, project), LResult::Done);
+    MVSourceComposition& stored = *project.compositions[0];
+    stored.currentTime = 2000;
+    for (MVObject& object : stored.Objects()) {
+        for (const double time : {0., 2000.}) object.GetTransform().GetPosition().AddKeyAtTime(time);
+    }
+    ASSERT_TRUE(SaveProject(path, project));
+    const auto at = [](double x, double y) { return platform::Target{.tag = 320, .at = platform::Point{x, y}}; };
+    for (const char* key : {"Delete", "Home"}) {
+        Run({path}, [&](Driver& user) {
+            const auto getPosition = [&]() -> MVPointParameter& {
+                return editor_->GetSession().GetComposition()->ListObjects()[0]->GetTransform().GetPosition();
+            };
+            MVPoint before;
+            user.onMain([&] { before = getPosition().GetValueAtTime(0); });
+            user.click(at(13, 10));  // unfolds the first object
+            user.press(at(255, 50));
+            user.moveTo(at(275, 50));
+            user.onMain([&] { EXPECT_FALSE(getPosition().GetValueAtTime(2000) == before); });
+            user.key(key);
+            user.moveTo(at(295, 50));
+            user.releaseButton();
+            user.onMain([&] {
+                EXPECT_EQ(getPosition().KeyList().size(), std::string(key) == "Delete" ? 1U : 2U);
+                EXPECT_TRUE(getPosition().GetValueAtTime(0) == before) << key;
+            });
+        });
+    }
+}
+
 TEST_F(CommandsTest, EscapeTakesBackOnlyTheDrag) {
     Run({MakeProject()}, [&](Driver& user) {
         MVEditorSession& session = editor_->GetSession();
