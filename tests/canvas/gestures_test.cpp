@@ -229,6 +229,14 @@ TEST_F(Gestures, DeleteTakesAnObjectThatWasChangedAsAWhole) {
     EXPECT_FALSE(session.commands.IsEnabled(session, kCmdDelete)) << "it was rather the key that should be moved";
 }
 
+TEST_F(Gestures, ArrowsMoveOnlyWhatIsSeen) {
+    Composition().SelectObject(Object(0));
+    EXPECT_TRUE(NudgeSelection(view, 1, 0));
+    session.SetCurrentTime(Object(0).GetEnd() + 1000);
+    EXPECT_FALSE(NudgeSelection(view, 1, 0));
+    EXPECT_EQ(UndoAll().size(), 1U);
+}
+
 TEST_F(Gestures, CursorsNeedNoProject) {
     session.CloseProject();
     for (const MVToolRow& row : GetTools()) {

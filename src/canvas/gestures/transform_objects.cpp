@@ -160,6 +160,8 @@ bool NudgeSelection(const MVCanvasView& view, int x, int y) {
         default: break;
     }
     if (view.session.showsStoryboard && composition->KeepsParts()) return false;  // arrows lead from slide to slide
+    // Nobody would see sounds move, or what isn't there now. The arrows lead through time then.
+    if (ListPresentObjectsWithFrame(view).empty()) return false;
     // As after a drag. But with a key selected, the arrow may have been meant for that.
     if (!composition->HasSelectedKeys()) composition->KeepObjects(false);
     MVEdit edit(view.session, "Изменить положение объекта", "nudge");
