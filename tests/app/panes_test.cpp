@@ -245,11 +245,17 @@ TEST_F(PanesTest, TheCompositionEndsWithTheSelectedObject) {
 
 // The key and the toolbar remove the selected file of the media bin, not the object that was selected before.
 TEST_F(PanesTest, DeleteMeansWhatWasSelectedLast) {
-    enum Bin { kToggleView = 500, kList = 503 };
+    enum Bin { kToggleView = 500, kList = 503, kPictures };
     SetSplitVariant("MORVANEMediabinon", "MORVANEMediabinoff", true);
     SetSplitVariant("MORVANEEdittabon", "MORVANEEdittaboff", true);
     Run({JoinPath(GetResourcesFolder(), "png/312.png")}, [&](Driver& user) {
         user.key("Ctrl+C");
+        user.click({.tag = kPictures, .at = platform::Point{70, 50}});
+        user.key("Right");
+        user.onMain([&] {
+            const MVObject& object = *editor_->GetSession().GetComposition()->ListObjects()[0];
+            EXPECT_EQ(object.LocalToWorld({}, 0), MVPoint()) << "arrows are for the files, too";
+        });
         user.click({.tag = kToggleView});
         EXPECT_TRUE(user.waitFor([&] { return user.tree({}).find("312.png") != std::string::npos; }));
         user.click({.tag = kList, .at = platform::Point{40, 36}});

@@ -337,7 +337,6 @@ bool LPaintListControl::OnKeyDown(LKey key) {
 }
 
 bool LPaintListControl::OnKeyRepeat(LKey key) {
-    if (!followsKeys) return false;
     const Rect shown = GetVisibleArea();
     const auto select = [this](int right, int down) {
         if (!items_.empty()) SelectItem(current_ < 0 ? 0 : grid_.GetNeighbour(current_, right, down));
@@ -352,6 +351,10 @@ bool LPaintListControl::OnKeyRepeat(LKey key) {
         case LKey::Right: return select(1, 0);
         case LKey::Up: return select(0, -1);
         case LKey::Down: return select(0, 1);
+        default: break;
+    }
+    if (!usesAllKeys) return false;
+    switch (key.code) {
         case LKey::Home: return scroll(0);
         case LKey::End: return scroll(grid_.GetHeight());
         case LKey::PageUp: return scroll(shown.y - shown.h);
@@ -361,7 +364,7 @@ bool LPaintListControl::OnKeyRepeat(LKey key) {
 }
 
 bool LPaintListControl::OnChar(const std::string& text) {
-    if (!followsKeys) return false;
+    if (!usesAllKeys) return false;
     typed_ += text;
     typingEnds_.start(kTypingPause);
     FindItemByName(typed_, false);

@@ -68,7 +68,7 @@ public:
 
     LDragImage GetDragImage() const;  // shows the visible selected items, for StartDrag
 
-    bool followsKeys = true;  // if false, the window gets the keys that select or scroll here
+    bool usesAllKeys = true;  // if false, the window gets all keys but the arrows
 
     // Returns the text of an item's tool tip. If it isn't set, tool tips show names that are cut.
     std::function<std::string(int item)> describe;

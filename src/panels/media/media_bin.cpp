@@ -73,7 +73,7 @@ void MVMediaBin::Build() {
     pictures_.SetDefaultText(kHint);
     pictures_.dragCommand = kDragPictures;
     pictures_.menuCommand = kShowMenu;
-    pictures_.followsKeys = false;
+    pictures_.usesAllKeys = false;
     pictures_.selectionCommand = kSelectionChanged;
     pictures_.describe = [this](int place) { return Describe(shown_[static_cast<size_t>(place)]); };
     CreateListView(kList, {{.title = "Имя", .width = 16, .stretches = true},
