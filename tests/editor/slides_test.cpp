@@ -1216,6 +1216,26 @@ TEST_F(SlideShow, APhotoOfASingleFrameReturns) {
     EXPECT_EQ(find("d")->duration, 33);
 }
 
+// Who drags its ends by eye may go somewhat beyond the photo.
+TEST_F(SlideShow, ACaptionStaysWithThePhotoThatItMostlyCovers) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    SetTimeSpan(*find("подпись"), 3700, 8400);
+    for (const bool withCaption : {false, true}) {
+        session.SetCurrentTime(4000);
+        Composition().SelectObjects([&](const MVObject& object) {
+            return &object == find("b") || (withCaption && &object == find("подпись"));
+        });
+        session.commands.Run(session, kCmdCut);
+        session.commands.Run(session, kCmdPaste);
+        for (const char* name : {"b 4000-8000", "подпись 3700-8400"}) EXPECT_THAT(times(), testing::HasSubstr(name));
+        UndoAll();
+    }
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("d"), SlideOf("b")), LResult::Done);
+    EXPECT_THAT(times(), testing::HasSubstr("подпись 7700-12400 "));
+    EXPECT_EQ(find("подпись 1"), nullptr);
+}
+
 TEST_F(SlideShow, ASongIsPastedToTheStartOfTheSlide) {
     session.commands.Add(ListEditCommands());
     session.showsStoryboard = true;

@@ -133,7 +133,10 @@ MVPlacement Row::PlaceOnPages(const MVObject& object, const MVSlideRange& home, 
     // In the timeline, a photo may have got an earlier end. That gap remains until the page gets another length.
     const bool hasGap = placement.isKept && rest < -show_.tolerance && !IsPlayedToItsEnd(object);
     if (rest > 0 || (placement.isPhoto && !hasGap)) {
-        placement.fadeOut = placement.isPhoto ? fadeOut : std::min(rest, fadeOut);
+        // What was dragged somewhat beyond its page keeps that, unless it is or was beyond the end of the show.
+        const bool isFollowed = home.last != show_.CountPages() && pages.last < show_.row.size();
+        const double beside = isFollowed ? std::max(rest - show_.GetFadeAfter(home.last - 1), 0.0) : 0;
+        placement.fadeOut = placement.isPhoto ? fadeOut : std::min(rest, fadeOut + beside);
         if (placement.isPhoto && last.fadeOut > 0 && fadeOut > 0) placement.fadePace = fadeOut / last.fadeOut;
         placement.keepsKeys &= placement.fadePace == 1;
     } else {
@@ -233,7 +236,8 @@ void PutBeside(MVSourceComposition& composition, const MVObject& earlier, const 
     MVModelNode::Children moved;
     for (size_t i = std::min(place, target); i <= std::max(place, target); ++i) {
         const MVObject& object = *objects[i];
-        const bool isWithin = object.GetStart() >= later.GetStart() && object.GetEnd() <= later.GetEnd();
+        const int64_t both = std::min(object.GetEnd(), later.GetEnd()) - std::max(object.GetStart(), later.GetStart());
+        const bool isWithin = 4 * both > 3 * object.duration;
         if (&object == &later || (inFront && isWithin && !IsSound(object)))
             moved.push_back(composition.TakeChild(object));
     }
@@ -325,11 +329,16 @@ double MVSlideArrangement::GetFadeAfter(size_t page) const {
 
 MVSlideRange MVSlideArrangement::FindHome(const MVTimeSpan& span) const {
     const double slack = std::min(tolerance, span.GetLength() / 2);
-    const size_t first = FindPageAtTime(pages, span.start + slack);
-    size_t last = FindPageAtTime(pages, span.end - slack);
-    if (pages.empty() || span.end - slack <= begin || span.start + slack >= pages[first].end) return {};
-    const double fade = last > first ? GetFadeAfter(last - 1) : 0;
-    if (fade > 0 && span.end <= pages[last].start + fade + tolerance) --last;
+    size_t first = FindPageAtTime(pages, span.start + slack), last = FindPageAtTime(pages, span.end - slack);
+    if (pages.empty() || span.end - slack <= begin) return {};
+    // Who drags its ends by eye may go somewhat beyond the page.
+    const auto isBeside = [&](const MVPage& page, double length) {
+        return 4 * length < std::min(span.GetLength(), page.end - page.start);
+    };
+    if (first < last && isBeside(pages[first], pages[first].end - span.start)) ++first;
+    if (span.start + slack >= pages[first].end) return {};
+    const double fade = last > first ? GetFadeAfter(last - 1) : 0, rest = span.end - pages[last].start;
+    if (last > first && (isBeside(pages[last], rest) || (fade > 0 && rest <= fade + tolerance))) --last;
     return {first, last + 1};
 }
 
