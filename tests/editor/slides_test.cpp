@@ -811,6 +811,18 @@ TEST_F(SlideShow, OnlySomeOfThePhotosHaveLeftACaption) {
     }
 }
 
+TEST_F(SlideShow, ACopyTakesNoEmptySlideBesideIt) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    DeleteObjects(session, {find("b")->Serial()}, "");  // its caption remains
+    Composition().SelectObject(*find("c"));             // without its words
+    session.SetCurrentTime(9000);
+    session.commands.Run(session, kCmdCopy);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(find("подпись")->GetStart(), 4500);
+    EXPECT_EQ(find("d")->GetStart(), 16'000);
+}
+
 TEST_F(SlideShow, SeveralPhotosReturnToTheirCaptions) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());

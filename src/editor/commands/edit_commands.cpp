@@ -69,7 +69,8 @@ const char* ExplainDelete(const MVEditorSession& session) {
 
 void CopyWith(MVEditorSession& session, void (MVClipboard::*copy)(const MVSourceComposition*)) {
     const MVSourceComposition* const composition = session.GetComposition();
-    const auto clone = session.showsStoryboard && composition ? CloneForCopying(*composition) : nullptr;
+    const bool isCut = copy == &MVClipboard::CopyForCut;
+    const auto clone = session.showsStoryboard && composition ? CloneForCopying(*composition, isCut) : nullptr;
     (session.GetClipboard().*copy)(clone ? clone.get() : composition);
 }
 void Copy(MVEditorSession& session) { CopyWith(session, &MVClipboard::Copy); }

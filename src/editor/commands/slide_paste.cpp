@@ -196,7 +196,7 @@ void MoveToPage(const MVSourceComposition& composition, const std::vector<MVObje
 
 }  // namespace
 
-std::unique_ptr<MVSourceComposition> CloneForCopying(const MVSourceComposition& composition) {
+std::unique_ptr<MVSourceComposition> CloneForCopying(const MVSourceComposition& composition, bool isCut) {
     const MVSlideArrangement show = KeepSlides(composition);
     const std::vector<MVPage>& pages = show.pages;
     if (pages.empty()) return nullptr;
@@ -207,7 +207,7 @@ std::unique_ptr<MVSourceComposition> CloneForCopying(const MVSourceComposition& 
         MVObject* const photo = clone->FindObject(pages[i].photo);
         const MVObject* const next = i + 1 < pages.size() ? composition.FindObject(pages[i + 1].photo) : nullptr;
         if (photo && !IsPicture(*photo)) photo->flags |= kHadPage;
-        if (photo && !std::ranges::all_of(contents[i], &MVObject::selected)) photo->flags |= kHasLeftPage;
+        if (photo && isCut && !std::ranges::all_of(contents[i], &MVObject::selected)) photo->flags |= kHasLeftPage;
         if (!photo || (next && next->selected)) continue;
         photo->duration = std::min(photo->duration, RoundToInteger(pages[i].end) - photo->GetStart());
     }
