@@ -616,6 +616,18 @@ TEST_F(FadingShow, KeepsItsFadesTogether) {
     EXPECT_EQ(times(), before);
 }
 
+TEST_F(FadingShow, FadesLongerThanTheFirstPoseOfAFigure) {
+    MVObject& figure = Composition().InsertChild(0, std::make_unique<MVObjectShape>("фигура"));
+    SetTimeSpan(figure, 4000, 6000);
+    for (const double time : {0, 600, 1300}) {
+        figure.GetTransform().GetPosition().AddKeyAtTime(time);
+        figure.GetTransform().GetScale().AddKeyAtTime(time);
+        figure.GetTransform().GetRotation().AddKeyAtTime(time);
+    }
+    EXPECT_EQ(SetSlideLength(task, session, SlideOf("a"), 5000), LResult::Done);
+    EXPECT_EQ(find("a")->GetEnd(), 6000);
+}
+
 TEST_F(FadingShow, ANestedCompositionReturnsLikeAPhoto) {
     session.commands.Add(ListEditCommands());
     auto& compositions = session.GetProject().compositions;

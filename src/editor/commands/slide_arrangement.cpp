@@ -57,8 +57,10 @@ double Row::GetFadeOut(size_t page) const {
     const bool isSameNext = show_.row[page].source + 1 == show_.row[page + 1].source;
     double fade = next.fadeIn > 0 ? next.fadeIn : own.fadeOut;
     if (next.fadeIn > 0 || isSameNext) fade = MapTime(page + 1, next.start + fade) - starts_[page + 1];
-    return std::min(fade,
-                    std::max(show_.row[page + 1].GetLength() - 2 * show_.tolerance, 0.0));  // it must be seen alone
+    size_t last = page + 2;
+    while (last < show_.row.size() && GetSource(last).goesOn) ++last;
+    const double length = starts_[last] - starts_[page + 1];
+    return std::min(fade, std::max(length - 2 * show_.tolerance, 0.0));  // the next photo must be seen alone
 }
 
 double Row::MapTime(size_t page, double time) const {
