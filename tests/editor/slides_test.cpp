@@ -1260,6 +1260,21 @@ TEST_F(SlideShow, ACaptionStaysWithThePhotoThatItMostlyCovers) {
     EXPECT_EQ(find("подпись 1"), nullptr);
 }
 
+TEST_F(SlideShow, WhatBeginsBesideItsSlideReturns) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    MVObject& photo = *find("c");  // was dragged over the one before it
+    photo.inPoint = -600;
+    photo.duration = 4600;
+    find("слова")->origin = 7900;
+    Composition().SelectObject(photo);
+    session.SetCurrentTime(9000);
+    session.commands.Run(session, kCmdCut);
+    session.commands.Run(session, kCmdPaste);
+    for (const char* object : {"c 7400-12000", "d 12000-16000", "слова 7900-12500"})
+        EXPECT_THAT(times(), testing::HasSubstr(object));
+}
+
 TEST_F(SlideShow, ASongIsPastedToTheStartOfTheSlide) {
     session.commands.Add(ListEditCommands());
     session.showsStoryboard = true;

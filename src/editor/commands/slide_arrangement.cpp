@@ -196,12 +196,12 @@ std::vector<MVTimeSpan> Row::PlaceSound(const MVObject& sound, const MVMusic& mu
             isLast && (span.end > show_.end - show_.tolerance || (newStart == musicStart && end > GetEnd()));
         return MVTimeSpan{start, endsWithShow ? GetEnd() : end};
     };
-    const size_t home = FindPageAtTime(show_.pages, musicStart + show_.tolerance);
+    const size_t home = show_.FindFirstPage({musicStart, music.GetEnd()});
     if (musicStart < show_.begin || (home == 0 && !music.isWords)) return {place(musicStart)};
     std::vector<MVTimeSpan> places;
     for (size_t i = 0; i < show_.row.size(); ++i) {
         if (show_.row[i].source != home) continue;
-        places.push_back(place(MapTime(i, musicStart)));
+        places.push_back(place(std::max(MapTime(i, musicStart), show_.begin)));
         if (!music.isWords) break;
     }
     if (places.empty() && !music.isWords) places.push_back(place(show_.pages[home].start));  // with the next page
@@ -329,18 +329,25 @@ double MVSlideArrangement::GetFadeAfter(size_t page) const {
                                                               : 0;
 }
 
+bool MVSlideArrangement::IsBeside(const MVTimeSpan& span, size_t page) const {
+    const double both = std::min(span.end, pages[page].end) - std::max(span.start, pages[page].start);
+    return both < std::min(span.GetLength() / 4, (pages[page].end - pages[page].start) / 2);
+}
+
+size_t MVSlideArrangement::FindFirstPage(const MVTimeSpan& span) const {
+    const size_t first = FindPageAtTime(pages, span.start + std::min(tolerance, span.GetLength() / 2));
+    const bool isBeside = first + 1 < pages.size() && span.end > pages[first + 1].start && IsBeside(span, first);
+    return first + isBeside;
+}
+
 MVSlideRange MVSlideArrangement::FindHome(const MVTimeSpan& span) const {
     const double slack = std::min(tolerance, span.GetLength() / 2);
-    size_t first = FindPageAtTime(pages, span.start + slack), last = FindPageAtTime(pages, span.end - slack);
-    if (pages.empty() || span.end - slack <= begin) return {};
-    // Who drags its ends by eye may go somewhat beyond the page.
-    const auto isBeside = [&](const MVPage& page, double length) {
-        return 4 * length < std::min(span.GetLength(), page.end - page.start);
-    };
-    if (first < last && isBeside(pages[first], pages[first].end - span.start)) ++first;
-    if (span.start + slack >= pages[first].end) return {};
-    const double fade = last > first ? GetFadeAfter(last - 1) : 0, rest = span.end - pages[last].start;
-    if (last > first && (isBeside(pages[last], rest) || (fade > 0 && rest <= fade + tolerance))) --last;
+    const size_t first = FindFirstPage(span);
+    size_t last = std::max(FindPageAtTime(pages, span.end - slack), first);
+    if (pages.empty() || span.end - slack <= begin || span.start + slack >= pages[first].end) return {};
+    const double fade = last > first ? GetFadeAfter(last - 1) : 0;
+    const bool isInFade = fade > 0 && span.end <= pages[last].start + fade + tolerance;
+    if (last > first && (isInFade || IsBeside(span, last))) --last;
     return {first, last + 1};
 }
 

@@ -41,8 +41,13 @@ struct MVSlideArrangement {
     // The pages on which the object is, or what is there during that time; an empty range if there are none.
     MVSlideRange FindHome(const MVObject& object) const;
     MVSlideRange FindHome(const MVTimeSpan& span) const;
+    size_t FindFirstPage(const MVTimeSpan& span) const;  // of these; the nearest one if there are none
     // A title for the whole show may appear somewhat later than the first photo, or disappear before the last one does.
     bool IsForWholeShow(const MVObject& object) const;
+
+private:
+    // Who drags ends by eye may go somewhat beyond the page.
+    bool IsBeside(const MVTimeSpan& span, size_t page) const;
 };
 
 // All of them as they are. For `isPart` see ListPages.

@@ -16,7 +16,7 @@ const std::string& GetPath(const MVObject& sound) { return static_cast<MVAudioSo
 // Words may last longer than their page, but not through the next one.
 bool AreWords(const MVTimeSpan& sound, const MVSlideArrangement& show) {
     const std::vector<MVPage>& pages = show.pages;
-    const size_t home = FindPageAtTime(pages, sound.start + show.tolerance), count = show.CountPages();
+    const size_t home = show.FindFirstPage(sound), count = show.CountPages();
     const double length = sound.GetLength(), rest = pages[home].end - sound.start;  // of the page
     // Music ends with the show. Words for its only photo may last somewhat longer.
     const bool isMusic = sound.end < show.end + show.tolerance || length > 1.5 * rest;

@@ -206,7 +206,7 @@ std::unique_ptr<MVSourceComposition> CloneForCopying(const MVSourceComposition& 
     for (size_t i = 0; i < pages.size(); ++i) {
         MVObject* const photo = clone->FindObject(pages[i].photo);
         const MVObject* const next = i + 1 < pages.size() ? composition.FindObject(pages[i + 1].photo) : nullptr;
-        if (photo && !IsPicture(*photo)) photo->flags |= kHadPage;
+        if (photo) photo->flags |= kHadPage;
         if (photo && isCut && !std::ranges::all_of(contents[i], &MVObject::selected)) photo->flags |= kHasLeftPage;
         if (!photo || (next && next->selected)) continue;
         photo->duration = std::min(photo->duration, RoundToInteger(pages[i].end) - photo->GetStart());
