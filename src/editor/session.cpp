@@ -44,7 +44,7 @@ struct MVEditorSession::ClipboardEdits : MVEditEvents {
     void BeforeEdit(const std::string& name) override { edit.emplace(session, name).ChangeComposition(); }
     void ObjectChanged(const MVObject&) override {}
     void ObjectsAdded(const MVObject&, int) override {
-        if (session.showsStoryboard) PlacePasted(session, *edit);
+        PlacePasted(session, *edit);
         for (const auto& change : session.kept_) change(session.project_);  // may be newer than the copies
     }
     void EditDone() override { edit.reset(); }

@@ -1273,6 +1273,10 @@ TEST_F(SlideShow, WhatBeginsBesideItsSlideReturns) {
     session.commands.Run(session, kCmdPaste);
     for (const char* object : {"c 7400-12000", "d 12000-16000", "слова 7900-12500"})
         EXPECT_THAT(times(), testing::HasSubstr(object));
+
+    session.showsStoryboard = false;
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(Object(0).flags, 0U) << "a copy in the timeline has no slide to remember";
 }
 
 TEST_F(SlideShow, ASongIsPastedToTheStartOfTheSlide) {

@@ -163,6 +163,10 @@ std::vector<std::pair<MVSerial, const MVObject*>> AddPages(const MVSourceComposi
     return behind;
 }
 
+void ForgetPages(const std::vector<MVObject*>& pasted) {
+    for (MVObject* const object : pasted) object->flags &= ~(kHadPage | kHasLeftPage);
+}
+
 // Objects without a photo keep their distance from the start of the page. Songs begin with it: they may have followed
 // another one in its middle.
 void MoveToPage(const MVSourceComposition& composition, const std::vector<MVObject*>& objects,
@@ -215,9 +219,10 @@ std::unique_ptr<MVSourceComposition> CloneForCopying(const MVSourceComposition& 
 }
 
 void PlacePasted(MVEditorSession& session, MVEdit& edit) {
-    session.GetPlayback().Stop();
     MVSourceComposition& composition = edit.ChangeComposition();
     const std::vector<MVObject*> objects = composition.GetSelectedObjects();
+    if (!session.showsStoryboard) return ForgetPages(objects);
+    session.GetPlayback().Stop();
     PastedShow pasted;  // so that their keys don't make slides yet
     pasted.objects.aspect = composition.aspect;
     pasted.objects.format.frameRate = composition.format.frameRate;
@@ -246,7 +251,7 @@ void PlacePasted(MVEditorSession& session, MVEdit& edit) {
     std::erase_if(added.pages, [=](const MVPage& each) { return each.end < start; });
     const size_t firstNew = show.pages.size();
     const auto behind = AddPages(composition, pasted, added, show, isAtEnd ? page : show.GetPagesLike(page).first);
-    for (MVObject& object : pasted.objects.Objects()) object.flags &= ~(kHadPage | kHasLeftPage);
+    ForgetPages(pasted.objects.ListObjects());
     MoveObjects(pasted.objects, pasted.objects.ListObjects(), composition, FindFirstPhoto(composition, show));
     for (const auto& [serial, object] : behind) {
         MVObject* const photo = composition.FindObject(serial);

@@ -6,11 +6,11 @@
 #include "editor/edit.h"
 
 // Returns the composition from which the selected objects are to be copied; null without slides. Photos are copied
-// without the time in which they fade into a photo that isn't copied. Titles and nested compositions remember if they
-// had a slide of their own, and photos that are cut, if something remains on theirs.
+// without the time in which they fade into a photo that isn't copied. The copies remember if they had a slide of their
+// own, and if something remains on it.
 std::unique_ptr<MVSourceComposition> CloneForCopying(const MVSourceComposition& composition, bool isCut);
 
-// Places selected objects that were just pasted. Pages of photos come before the current one, or take its place if it
-// has lost its photo. Other objects come to the current page, if none of them is there already, and keep their distance
-// from its start.
+// Places selected objects that were just pasted, if the storyboard is shown. Pages of photos come before the current
+// one, or take its place if it has lost its photo. Other objects come to the current page, if none of them is there
+// already, and keep their distance from its start.
 void PlacePasted(MVEditorSession& session, MVEdit& edit);
