@@ -509,6 +509,12 @@ bool LTextEditorPanel::OnKeyDown(LKey key) {
     return true;
 }
 
+// Letters that the focused button doesn't use.
+bool LTextEditorPanel::OnChar(const std::string& text) {
+    Type(text);
+    return true;
+}
+
 void LTextEditorPanel::Apply(int command) {
     if (command == kCmdUndo || command == kCmdRedo) {
         GoBack(command == kCmdRedo);

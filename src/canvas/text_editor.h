@@ -28,6 +28,7 @@ public:
     void TearDown() override;
     void OnCommand(int id, int notifyCode) override;
     bool OnKeyDown(LKey key) override;
+    bool OnChar(const std::string& text) override;
     bool CanCancel() override;
     void EndDialog(int code) override;
     void ShowHelp() override;

@@ -270,6 +270,16 @@ TEST_F(TypingTest, GoesOnAfterAClickBesideTheControls) {
     });
 }
 
+TEST_F(TypingTest, LettersAreForTheTextWhileAButtonHasTheFocus) {
+    DriveWindow(owner_, [&](Driver& user) {
+        user.type("ab");
+        user.click({.tag = kSize});
+        user.key("Tab");
+        user.type("cd");
+        user.onMain([&] { EXPECT_EQ(View().text(), "abcd"); });
+    });
+}
+
 TEST_F(TypingTest, UndoOfAnEarlierStepKeepsTheCaret) {
     DriveWindow(owner_, [&](Driver& user) {
         user.type("abc");
