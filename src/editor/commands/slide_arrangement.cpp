@@ -217,10 +217,10 @@ public:
             for (MVObject* const part : parts) {
                 const auto parents = partsOf_.find(part->GetTransform().GetParentTransform());
                 if (parents == partsOf_.end()) continue;
-                const auto getSharedTime = [part](const MVObject* parent) {
-                    return std::min(parent->GetEnd(), part->GetEnd()) - std::max(parent->GetStart(), part->GetStart());
+                const auto getTogether = [part](const MVObject* parent) {
+                    return GetSharedTime(GetTimeSpan(*parent), GetTimeSpan(*part));
                 };
-                MVObject* const parent = *std::ranges::max_element(parents->second, {}, getSharedTime);
+                MVObject* const parent = *std::ranges::max_element(parents->second, {}, getTogether);
                 part->GetTransform().LinkParent(&parent->GetTransform());
             }
         }
@@ -238,8 +238,8 @@ void PutBeside(MVSourceComposition& composition, const MVObject& earlier, const 
     MVModelNode::Children moved;
     for (size_t i = std::min(place, target); i <= std::max(place, target); ++i) {
         const MVObject& object = *objects[i];
-        const int64_t both = std::min(object.GetEnd(), later.GetEnd()) - std::max(object.GetStart(), later.GetStart());
-        const bool isWithin = 4 * both > 3 * object.duration;
+        const MVTimeSpan span = GetTimeSpan(object);
+        const bool isWithin = 4 * GetSharedTime(span, GetTimeSpan(later)) > 3 * span.GetLength();
         if (&object == &later || (inFront && isWithin && !IsSound(object)))
             moved.push_back(composition.TakeChild(object));
     }
@@ -330,8 +330,7 @@ double MVSlideArrangement::GetFadeAfter(size_t page) const {
 }
 
 bool MVSlideArrangement::IsBeside(const MVTimeSpan& span, size_t page) const {
-    const double both = std::min(span.end, pages[page].end) - std::max(span.start, pages[page].start);
-    return both < std::min(span.GetLength() / 4, (pages[page].end - pages[page].start) / 2);
+    return GetSharedTime(span, pages[page]) < std::min(span.GetLength() / 4, pages[page].GetLength() / 2);
 }
 
 size_t MVSlideArrangement::FindFirstPage(const MVTimeSpan& span) const {

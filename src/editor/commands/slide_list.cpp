@@ -54,6 +54,10 @@ MVTimeSpan GetTimeSpan(const MVObject& object) {
     return {static_cast<double>(object.GetStart()), static_cast<double>(object.GetEnd())};
 }
 
+double GetSharedTime(const MVTimeSpan& a, const MVTimeSpan& b) {
+    return std::min(a.end, b.end) - std::max(a.start, b.start);
+}
+
 bool IsSound(const MVObject& object) { return object.Type() == MVNodeType::SoundObject; }
 bool IsPicture(const MVObject& object) {
     return object.Type() == MVNodeType::ImageObject || object.Type() == MVNodeType::VideoObject;

@@ -38,14 +38,12 @@ constexpr MVSlideLook kSlideLooks[] = {
 
 MVAnimationBase* FindLook(MVObject& object, MVPropertyId id);  // null if it has no such property
 
-// Lets a slide begin at that time, which may be before the start of the object. It doesn't float when it is moved
-// later.
-void MarkSlide(MVObject& object, double start);
 // Those with a single key that animates nothing, but begins a slide: at the start of the object, or before it if that
 // was cut off later.
 std::vector<MVAnimationBase*> FindSlideMarks(MVObject& object);
 
 MVTimeSpan GetTimeSpan(const MVObject& object);
+double GetSharedTime(const MVTimeSpan& a, const MVTimeSpan& b);  // negative if there is a gap between them
 bool IsSound(const MVObject& object);
 bool IsPicture(const MVObject& object);         // an image or a video
 bool IsPlayedToItsEnd(const MVObject& object);  // a clip that has nothing more to show

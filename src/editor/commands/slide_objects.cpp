@@ -18,7 +18,7 @@ bool PutWordsOnPage(const MVSourceComposition& composition, MVObject& sound, con
     const auto isMusicThen = [&](const MVMusic& music) {
         return !music.isWords && music.GetStart() <= span.start && music.GetEnd() >= span.end;
     };
-    return (span.GetLength() <= 2 * (page.end - page.start) && AreWords(span, show)) ||
+    return (span.GetLength() <= 2 * page.GetLength() && AreWords(span, show)) ||
            std::ranges::any_of(ListMusic(composition, show), isMusicThen);
 }
 
@@ -78,7 +78,7 @@ size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition,
     auto time = static_cast<double>(FindTimeForPages(composition));
     for (const MVObject* const photo : photos) {
         const MVSlide slide{time, time + static_cast<double>(photo->duration)};
-        show.pages.push_back({{show.slides.size(), show.slides.size() + 1}, slide.start, slide.end});
+        show.pages.push_back({slide, {show.slides.size(), show.slides.size() + 1}});
         show.slides.push_back(slide);
         show.row.push_back(show.Keep(show.pages.size() - 1));
         time = slide.end;

@@ -185,7 +185,7 @@ std::vector<MVPage> ListPages(const MVSourceComposition& composition, const std:
         const bool beginsPage =
             pages.empty() || scenes.empty() || beginsScene || marks.isPose[i] || (isAlone && marks.isPage[i]);
         if (beginsScene) scenePages.push_back(pages.size());
-        if (beginsPage) pages.push_back({{i, i}, slides[i].start});
+        if (beginsPage) pages.push_back({slides[i], {i, i}});
         pages.back().slides.last = i + 1;
         pages.back().end = slides[i].end;
     }

@@ -9,9 +9,8 @@
 
 #include "editor/commands/slide_list.h"
 
-struct MVPage {
+struct MVPage : MVTimeSpan {
     MVSlideRange slides;
-    double start = 0, end = 0;  // composition time, in milliseconds
     MVSerial photo = 0;         // with which it begins, unless something else follows there
     double seen = 0;            // when it has faded in
     bool goesOn = false;        // true if the page before it has the same photo, or had it

@@ -158,7 +158,7 @@ LResult AddSlide(LTaskContext& task, MVEditorSession& session) {
         return LResult::Done;
     }
     show.slides = {{0, std::max(show.end, 1.0)}};
-    show.pages = {{{0, 1}, 0, show.slides[0].end}};
+    show.pages = {{show.slides[0], {0, 1}}};
     show.row = {{0, {kFirstLength}}};
     show.hasAllKeys = true;
     return Apply(task, session, show, 0);
