@@ -47,7 +47,8 @@ void KeepContentInPlace(MVObject& object, double factor, MVPoint middle = {}) {
     for (MVMask& mask : object.GetMasks().Masks()) {
         mask.GetVertexPath().Transform({.a = 1 / factor, .d = 1 / factor, .tx = moved.x, .ty = moved.y});
     }
-    for (MVObject::ErasedDisc& disc : object.erasedDiscs) disc = {place(disc.centre), disc.radius / factor};
+    // The radii stay: only photos have such discs, and count them in pixels.
+    for (MVObject::ErasedDisc& disc : object.erasedDiscs) disc.centre = place(disc.centre);
 }
 
 // True if a picture was turned, cropped, or extended to one side, as when an arm gets longer. Otherwise it may have

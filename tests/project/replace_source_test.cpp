@@ -135,7 +135,7 @@ TEST(UpdateMediaFile, KeepsTheSizeOfPixelsOfTurnedCroppedAndExtendedPictures) {
         return (GetImageSourceMatrix(photo.GetSourceFormat().GetSize()) * photo.GetTransform().GetWorldMatrix(0)).a;
     };
     const MVMatrix place = hat.GetTransform().GetWorldMatrix(0);
-    const double pixel = getPixel();
+    const double pixel = getPixel(), radius = photo.erasedDiscs[0].radius;
     const MVPoint masked = photo.GetQuadAtTime(0).corners[0],
                   erased = photo.LocalToWorld(photo.erasedDiscs[0].centre, 0);
     for (const LSize size : {LSize{400, 600}, LSize{300, 600}, LSize{300, 100}, LSize{300, 700}}) {
@@ -145,6 +145,7 @@ TEST(UpdateMediaFile, KeepsTheSizeOfPixelsOfTurnedCroppedAndExtendedPictures) {
         EXPECT_NEAR(hat.GetTransform().GetWorldMatrix(0).ty, place.ty, 1e-9);
         EXPECT_NEAR(photo.GetQuadAtTime(0).corners[0].x, masked.x, 1e-9);
         EXPECT_NEAR(photo.LocalToWorld(photo.erasedDiscs[0].centre, 0).x, erased.x, 1e-9);
+        EXPECT_EQ(photo.erasedDiscs[0].radius, radius) << "in pixels, which keep their size";
     }
 }
 
