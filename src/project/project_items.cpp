@@ -51,6 +51,14 @@ void KeepContentInPlace(MVObject& object, double factor, MVPoint middle = {}) {
     for (MVObject::ErasedDisc& disc : object.erasedDiscs) disc.centre = place(disc.centre);
 }
 
+// For a photo or video that has another size in pixels now, in which the radii of what was erased are counted.
+void KeepErasedSize(MVObject& object, LSize before) {
+    const LSize now = object.GetSourceFormat().GetSize();
+    if (before == now || before.width <= 0 || now.width <= 0) return;
+    const double factor = GetImageSourceMatrix(before).a / GetImageSourceMatrix(now).a;
+    for (MVObject::ErasedDisc& disc : object.erasedDiscs) disc.radius *= factor;
+}
+
 // True if a picture was turned, cropped, or extended to one side, as when an arm gets longer. Otherwise it may have
 // another resolution.
 bool HasPixelsOfSameSize(LSize before, LSize now) {
@@ -269,6 +277,7 @@ MVObject* ReplaceSourceKeepingProperties(MVSourceComposition& composition, MVObj
     replacement->flags = object.flags;
     replacement->selected = object.selected;
     replacement->erasedDiscs = std::move(object.erasedDiscs);
+    KeepErasedSize(*replacement, object.GetSourceFormat().GetSize());
     replacement->eraserSize = object.eraserSize;
 
     // Moves the nodes themselves, since other objects and the selection refer to them. The last one goes first, so that
@@ -320,6 +329,8 @@ void UpdateMediaFile(const MVProject& project, const MVMediaSource& file) {
             const LSize now = item->format.GetSize();
             if (item->Type() == MVNodeType::ImageItem && HasPixelsOfSameSize(before, now)) {
                 KeepContentInPlace(object, GetImageSourceMatrix(before).a / GetImageSourceMatrix(now).a);
+            } else {
+                KeepErasedSize(object, before);
             }
         }
     }

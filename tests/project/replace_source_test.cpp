@@ -53,8 +53,14 @@ TEST(ReplaceSourceKeepingProperties, KeepsTheLookWithAnotherResolutionOrLength) 
     EXPECT_EQ(replaced->GetSourceFormat().GetSize(), (LSize{400, 300}));
     EXPECT_EQ(replaced->inPoint, 5000);
     MVVideoSource wideAndShort = video(800, 2000);
+    replaced->AddEraserPoint({}, 40);
+    const auto getErased = [&] {
+        return replaced->erasedDiscs[0].radius * GetImageSourceMatrix(replaced->GetSourceFormat().GetSize()).a;
+    };
+    const double erased = getErased();
     replaced = ReplaceSourceKeepingProperties(composition, *replaced, wideAndShort);
     EXPECT_EQ(replaced->GetSourceFormat().GetSize(), (LSize{800, 300}));
+    EXPECT_NEAR(getErased(), erased, 1e-9);
     EXPECT_EQ(replaced->inPoint, 0) << "there is nothing at the old place";
     EXPECT_EQ(replaced->GetStart(), 5000);
     EXPECT_THAT(replaced->GetTransform().GetPosition().CollectKeyMilliseconds(replaced->origin),
