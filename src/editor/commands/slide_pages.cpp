@@ -2,7 +2,10 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 #include <optional>
+#include <span>
+#include <utility>
 
 #include "editor/commands/slide_fades.h"
 #include "model/time_math.h"
@@ -12,12 +15,12 @@ namespace {
 // Flags of a key of the anchor, beside those of MVKey
 constexpr uint64_t kLostPhoto = uint64_t{1} << 42, kWasInFront = uint64_t{1} << 43;
 
-// Something with which a page begins: a photo, or a title without one.
-struct Scene {
+// Something with which a page begins: a photo, or a title without one. It may still be there when the next one begins.
+struct Scene : MVTimeSpan {
     MVObject* object;
-    double start, end;  // it may still be there when the next one begins
     bool hasLostPhoto = false;
 };
+bool IsEarlier(const Scene& a, const Scene& b) { return std::pair(a.start, a.end) < std::pair(b.start, b.end); }
 
 // In the timeline, the bar of a photo may have got another start. Its slide still begins at its first key.
 double GetSlideStart(const MVObject& photo) {
@@ -58,45 +61,50 @@ bool IsWithoutPhoto(const MVTimeSpan& span, const std::vector<Scene>& photos) {
     return 4 * (alone + std::max(span.end - last, 0.0)) > span.GetLength();
 }
 
-// In order of time
-std::vector<Scene> ListScenes(const MVSourceComposition& composition, const std::vector<MVSlide>& slides) {
-    std::vector<Scene> photos, scenes;
+// In order of time. What is there together with several others is their background, or lies in front of them.
+std::vector<Scene> ListPhotos(const MVSourceComposition& composition) {
+    std::vector<Scene> all, photos;
     for (MVObject& object : composition.Objects()) {
         if (IsLargePicture(composition, object))
-            photos.push_back({&object, GetSlideStart(object), GetTimeSpan(object).end});
+            all.push_back({{GetSlideStart(object), GetTimeSpan(object).end}, &object});
     }
-    const auto isEarlier = [](const Scene& a, const Scene& b) {
-        return std::pair(a.start, a.end) < std::pair(b.start, b.end);
-    };
-    std::ranges::stable_sort(photos, isEarlier);
-    // What is there together with several others is their background, or lies in front of them.
+    std::ranges::stable_sort(all, IsEarlier);
     const auto isBackground = [&](const Scene& photo) {
         int within = -1;  // without itself
-        auto other = std::ranges::lower_bound(photos, photo.start, {}, &Scene::start);
-        for (; other != photos.end() && other->start < photo.end; ++other) within += other->end <= photo.end;
+        auto other = std::ranges::lower_bound(all, photo.start, {}, &Scene::start);
+        for (; other != all.end() && other->start < photo.end; ++other) within += other->end <= photo.end;
         return within > 1;
     };
-    for (const Scene& photo : photos) {
-        if (!isBackground(photo)) scenes.push_back(photo);
-    }
-    const std::vector<Scene> withoutTitles = scenes;
-    const bool hasPhotos =
-        !withoutTitles.empty() || std::ranges::any_of(composition.Objects(), [](const MVObject& object) {
-            return FindLostPhoto(object).has_value();
-        });
+    std::ranges::remove_copy_if(all, std::back_inserter(photos), isBackground);
+    return photos;
+}
+
+// What has slides of its own between the photos, and what is left on pages that have lost theirs
+std::vector<Scene> ListTitles(const MVSourceComposition& composition, const std::vector<Scene>& photos) {
+    const auto end = static_cast<double>(composition.duration);
+    const auto hasLostPhoto = [](const MVObject& object) { return FindLostPhoto(object).has_value(); };
+    const bool hasPhotos = !photos.empty() || std::ranges::any_of(composition.Objects(), hasLostPhoto);
+    std::vector<Scene> titles;
     for (MVObject& object : composition.Objects()) {
-        MVTimeSpan span = GetTimeSpan(object);
-        span.end = std::min(span.end, static_cast<double>(composition.duration));
-        const std::optional<double> lost = FindLostPhoto(object), start = lost ? lost : FindSlideStart(object);
-        if (lost) {  // its page lasts until the next photo
-            const auto next = std::ranges::upper_bound(withoutTitles, *lost + 1, {}, &Scene::start);
-            span = {*lost, next == withoutTitles.end() ? static_cast<double>(composition.duration) : next->start};
+        if (IsLargePicture(composition, object) || !(hasPhotos || object.flags & kHadPage)) continue;
+        const MVTimeSpan span = GetTimeSpan(object);
+        if (const std::optional<double> lost = FindLostPhoto(object)) {  // its page lasts until the next photo
+            const auto next = std::ranges::upper_bound(photos, *lost + 1, {}, &Scene::start);
+            if (IsWithoutPhoto({*lost, next == photos.end() ? end : next->start}, photos))
+                titles.push_back({{*lost, HUGE_VAL}, &object, true});
+        } else if (const std::optional<double> start = FindSlideStart(object)) {
+            const double last = std::min(span.end, end);
+            if (IsWithoutPhoto({span.start, last}, photos)) titles.push_back({{*start, last}, &object});
         }
-        const bool isTitle = start && (hasPhotos || object.flags & kHadPage) && !IsLargePicture(composition, object);
-        if (isTitle && IsWithoutPhoto(span, withoutTitles))
-            scenes.push_back({&object, *start, lost ? HUGE_VAL : span.end, lost.has_value()});
     }
-    std::ranges::stable_sort(scenes, isEarlier);
+    return titles;
+}
+
+// In order of time
+std::vector<Scene> ListScenes(const MVSourceComposition& composition, const std::vector<MVSlide>& slides) {
+    std::vector<Scene> scenes = ListPhotos(composition);
+    std::ranges::copy(ListTitles(composition, scenes), std::back_inserter(scenes));
+    std::ranges::stable_sort(scenes, IsEarlier);
     const double tolerance = GetSlideTolerance(composition);
     std::vector<Scene> row;
     for (const Scene& scene : scenes) {
@@ -145,6 +153,27 @@ bool BeginsAnything(const MVSourceComposition& composition, const MVTimeSpan& sp
     });
 }
 
+// Divides the slides into pages. For each scene, `firstPages` gets the one with which it begins.
+std::vector<MVPage> DivideSlides(const MVSourceComposition& composition, const std::vector<MVSlide>& slides,
+                                 const std::vector<Scene>& scenes, std::vector<size_t>& firstPages) {
+    const Marks marks = FindMarks(composition, slides);
+    std::vector<MVPage> pages;
+    for (size_t i = 0; i < slides.size(); ++i) {
+        const size_t next = firstPages.size();
+        const bool beginsScene = next < scenes.size() && slides[i].start > scenes[next].start - 1;
+        // Without a scene. The last frame of a photo may have a key.
+        const double slack = std::min(GetSlideTolerance(composition), slides[i].GetLength() / 2);
+        const bool isAlone = next == 0 || scenes[next - 1].end < slides[i].start + slack;
+        const bool beginsPage =
+            pages.empty() || scenes.empty() || beginsScene || marks.isPose[i] || (isAlone && marks.isPage[i]);
+        if (beginsScene) firstPages.push_back(pages.size());
+        if (beginsPage) pages.push_back({slides[i], {i, i}});
+        pages.back().slides.last = i + 1;
+        pages.back().end = slides[i].end;
+    }
+    return pages;
+}
+
 // `next` is null if the photo ends with its last page.
 void FindFades(const MVSourceComposition& composition, const Scene& photo, const Scene* next, MVPage* first,
                MVPage* last) {
@@ -160,6 +189,23 @@ void FindFades(const MVSourceComposition& composition, const Scene& photo, const
     isLaterInFront ? last[1].fadeIn = both : last[1].seen = photo.end;
 }
 
+// Gives the scene's photo to its pages, the first ones of `pages`. `next` is null for the last scene.
+void SetPhoto(const MVSourceComposition& composition, const Scene& scene, const Scene* next, std::span<MVPage> pages) {
+    const double tolerance = GetSlideTolerance(composition);
+    if (next && scene.end <= next->start + tolerance) next = nullptr;
+    const double end = next ? next->start : scene.end;
+    MVPage *const first = &pages.front(), *last = first;
+    while (last != &pages.back() && last[1].start < end - tolerance) ++last;
+    first->hasLostPhoto = scene.hasLostPhoto;
+    const bool isFilled = end > last->end - tolerance || !BeginsAnything(composition, {end, last->end});
+    if (!isFilled) return;
+    for (MVPage* page = first; page <= last; ++page) {
+        page->photo = scene.hasLostPhoto ? 0 : scene.object->Serial();
+        page->goesOn = page != first;
+    }
+    if (!scene.hasLostPhoto) FindFades(composition, scene, next, first, last);
+}
+
 }  // namespace
 
 bool IsLargePicture(const MVSourceComposition& composition, const MVObject& object) {
@@ -170,41 +216,13 @@ bool IsLargePicture(const MVSourceComposition& composition, const MVObject& obje
 }
 
 std::vector<MVPage> ListPages(const MVSourceComposition& composition, const std::vector<MVSlide>& slides, bool isPart) {
-    const Marks marks = FindMarks(composition, slides);
-    const double tolerance = GetSlideTolerance(composition);
     std::vector<Scene> scenes = ListScenes(composition, slides);
     if (scenes.size() == 1 && !isPart) scenes.clear();
-    std::vector<MVPage> pages;
-    std::vector<size_t> scenePages;  // the page with which each scene begins
-    for (size_t i = 0; i < slides.size(); ++i) {
-        const size_t next = scenePages.size();
-        const bool beginsScene = next < scenes.size() && slides[i].start > scenes[next].start - 1;
-        // Without a scene. The last frame of a photo may have a key.
-        const double slack = std::min(tolerance, slides[i].GetLength() / 2);
-        const bool isAlone = next == 0 || scenes[next - 1].end < slides[i].start + slack;
-        const bool beginsPage =
-            pages.empty() || scenes.empty() || beginsScene || marks.isPose[i] || (isAlone && marks.isPage[i]);
-        if (beginsScene) scenePages.push_back(pages.size());
-        if (beginsPage) pages.push_back({slides[i], {i, i}});
-        pages.back().slides.last = i + 1;
-        pages.back().end = slides[i].end;
-    }
-    for (size_t i = 0; i < scenePages.size(); ++i) {
-        const Scene& scene = scenes[i];
-        const bool goesOn = i + 1 < scenes.size() && scene.end > scenes[i + 1].start + tolerance;
-        const double end = goesOn ? scenes[i + 1].start : scene.end;
-        MVPage* const first = &pages[scenePages[i]];
-        MVPage* last = first;
-        while (last != &pages.back() && last[1].start < end - tolerance) ++last;
-        first->hasLostPhoto = scene.hasLostPhoto;
-        const bool isFilled = end > last->end - tolerance || !BeginsAnything(composition, {end, last->end});
-        if (!isFilled || IsSound(*scene.object)) continue;
-        for (MVPage* page = first; page <= last; ++page) {
-            page->photo = scene.hasLostPhoto ? 0 : scene.object->Serial();
-            page->goesOn = page != first;
-        }
-        if (scene.hasLostPhoto) continue;
-        FindFades(composition, scene, goesOn ? &scenes[i + 1] : nullptr, first, last);
+    std::vector<size_t> firstPages;
+    std::vector<MVPage> pages = DivideSlides(composition, slides, scenes, firstPages);
+    for (size_t i = 0; i < firstPages.size(); ++i) {
+        const Scene* const next = i + 1 < scenes.size() ? &scenes[i + 1] : nullptr;
+        SetPhoto(composition, scenes[i], next, std::span(pages).subspan(firstPages[i]));
     }
     // The first photo had nothing yet over which it could fade in.
     const bool isUsual = std::ranges::any_of(pages, [](const MVPage& page) { return page.fadeIn > 0; });
