@@ -31,7 +31,7 @@ public:
     double GetFadeOut(size_t page) const;
 
     std::vector<MVPlacement> Place(const MVObject& object) const;
-    std::vector<MVTimeSpan> PlaceSound(const MVObject& sound, const MVMusic& music) const;
+    std::vector<MVPlacement> PlaceSound(const MVObject& sound, const MVMusic& music) const;
 
 private:
     const MVPage& GetSource(size_t page) const { return show_.pages[show_.row[page].source]; }
@@ -184,21 +184,21 @@ std::vector<MVPlacement> Row::Place(const MVObject& object) const {
 }
 
 // Words go with their page, at their full length. So does the start of music, unless it begins with the show.
-std::vector<MVTimeSpan> Row::PlaceSound(const MVObject& sound, const MVMusic& music) const {
+std::vector<MVPlacement> Row::PlaceSound(const MVObject& sound, const MVMusic& music) const {
     const MVTimeSpan span = GetTimeSpan(sound);
     const double musicStart = music.GetStart();
     const bool isBeyondEnd = musicStart >= show_.end && show_.FindHome({musicStart, music.GetEnd()}).Count() == 0;
-    if (isBeyondEnd) return {StayBeyondEnd(span)};
+    if (isBeyondEnd) return {{.to = StayBeyondEnd(span)}};
     const auto place = [&](double newStart) {
         const double start = newStart + span.start - musicStart, end = start + span.GetLength();
         const bool isLast = &sound == music.sounds.back() && !music.isWords && start < GetEnd();
         const bool endsWithShow =
             isLast && (span.end > show_.end - show_.tolerance || (newStart == musicStart && end > GetEnd()));
-        return MVTimeSpan{start, endsWithShow ? GetEnd() : end};
+        return MVPlacement{.to = {start, endsWithShow ? GetEnd() : end}};
     };
     const size_t home = show_.FindFirstPage({musicStart, music.GetEnd()});
     if (musicStart < show_.begin || (home == 0 && !music.isWords)) return {place(musicStart)};
-    std::vector<MVTimeSpan> places;
+    std::vector<MVPlacement> places;
     for (size_t i = 0; i < show_.row.size(); ++i) {
         if (show_.row[i].source != home) continue;
         places.push_back(place(std::max(MapTime(i, musicStart), show_.begin)));
@@ -208,27 +208,40 @@ std::vector<MVTimeSpan> Row::PlaceSound(const MVObject& sound, const MVMusic& mu
     return places;
 }
 
-// The objects in their new places. If a parent was divided, what is attached to it follows the part on the same page.
-class Parts {
-public:
-    void Add(const MVObject& original, MVObject& part) { partsOf_[&original.GetTransform()].push_back(&part); }
-    void LinkParents() {
-        for (const auto& [original, parts] : partsOf_) {
-            for (MVObject* const part : parts) {
-                const auto parents = partsOf_.find(part->GetTransform().GetParentTransform());
-                if (parents == partsOf_.end()) continue;
-                const auto getTogether = [part](const MVObject* parent) {
-                    return GetSharedTime(GetTimeSpan(*parent), GetTimeSpan(*part));
-                };
-                MVObject* const parent = *std::ranges::max_element(parents->second, {}, getTogether);
-                part->GetTransform().LinkParent(&parent->GetTransform());
-            }
+using Parts = std::vector<MVObject*>;  // the object and its copies
+
+Parts Divide(MVSourceComposition& composition, MVObject& object, size_t count) {
+    Parts parts{&object};
+    while (parts.size() < count) {
+        MVObject& copy = composition.InsertChild(composition.IndexOfChild(object), CloneNode(object));
+        // Not the text's own function, so that a text goes on naming itself after its letters.
+        copy.MVObject::SetName(composition.MakeUniqueObjectName(object.GetName()));
+        parts.push_back(&copy);
+    }
+    return parts;
+}
+
+// If a parent was divided, what is attached to it follows the part on the same page.
+void LinkParents(const std::map<const MVTransform*, Parts>& divided) {
+    for (const auto& [original, parts] : divided) {
+        for (MVObject* const part : parts) {
+            const auto parents = divided.find(part->GetTransform().GetParentTransform());
+            if (parents == divided.end()) continue;
+            const auto getTogether = [part](const MVObject* parent) {
+                return GetSharedTime(GetTimeSpan(*parent), GetTimeSpan(*part));
+            };
+            MVObject* const parent = *std::ranges::max_element(parents->second, {}, getTogether);
+            part->GetTransform().LinkParent(&parent->GetTransform());
         }
     }
+}
 
-private:
-    std::map<const MVTransform*, std::vector<MVObject*>> partsOf_;
-};
+// A title that is attached to the object keeps the place that it has on the other slides.
+void DeleteWithPage(MVSourceComposition& composition, MVObject& object, bool isOnFirst) {
+    const int64_t now = std::exchange(composition.currentTime, isOnFirst ? object.GetEnd() : object.GetStart());
+    composition.DeleteObject(object);
+    composition.currentTime = now;
+}
 
 // Puts a photo in front of the one before it, or behind that, together with its captions.
 void PutBeside(MVSourceComposition& composition, const MVObject& earlier, const MVObject& later, bool inFront) {
@@ -392,7 +405,6 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
         MVObject* object;
         MVTimeSpan span;
         std::vector<MVPlacement> places;  // empty if its pages are deleted
-        std::vector<MVTimeSpan> times;    // of a sound
     };
     if (show.row.empty()) return DropSlides(composition);
     RememberFades(composition, show.pages);
@@ -400,48 +412,33 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
     const Row row(show);
     std::vector<Move> moves;
     for (const MVMusic& music : ListMusic(composition, show)) {
-        for (MVObject* const sound : music.sounds) {
-            moves.push_back({sound, GetTimeSpan(*sound), {}, row.PlaceSound(*sound, music)});
-        }
+        for (MVObject* const sound : music.sounds)
+            moves.push_back({sound, GetTimeSpan(*sound), row.PlaceSound(*sound, music)});
     }
     for (MVObject& object : composition.Objects()) {
         if (IsSound(object)) continue;
         const MVSlideRange home = show.FindHome(object);
         MVTimeSpan span = GetTimeSpan(object);
         if (home.Count() > 0) span.end = std::min(span.end, show.pages[home.last - 1].end);
-        moves.push_back({&object, span, row.Place(object), {}});
+        moves.push_back({&object, span, row.Place(object)});
     }
 
     const int64_t duration = RoundToInteger(row.GetEnd());
     if (duration > 0) SetDuration(project, composition, duration);
-    Parts parts;
+    std::map<const MVTransform*, Parts> divided;
     std::map<size_t, MVObject*> photos, last;  // by the new pages with which they begin, and those after them
-    for (const Move& move : moves) {
-        MVObject& object = *move.object;
-        const size_t count = std::max(move.places.size(), move.times.size());
-        if (count == 0) {
-            // A title that was attached to it keeps the place that it has on the other slides.
-            const bool isFirst = show.FindHome(move.span).first == 0;
-            const int64_t now = std::exchange(composition.currentTime, isFirst ? object.GetEnd() : object.GetStart());
-            composition.DeleteObject(object);
-            composition.currentTime = now;
+    for (const auto& [object, span, places] : moves) {
+        if (places.empty()) {
+            DeleteWithPage(composition, *object, show.FindHome(span).first == 0);
             continue;
         }
-        const auto place = [&](MVObject& part, size_t i) {
-            IsSound(object) ? PlaceSound(part, move.times[i]) : PlaceObject(part, move.span, show, move.places[i]);
-            parts.Add(object, part);
-            if (i >= move.places.size() || !move.places[i].isPhoto) return;
-            photos[move.places[i].pages.first] = last[move.places[i].pages.last] = &part;
-        };
-        for (size_t i = 1; i < count; ++i) {
-            MVObject& copy = composition.InsertChild(composition.IndexOfChild(object), CloneNode(object));
-            // Not the text's own function, so that a text goes on naming itself after its letters.
-            copy.MVObject::SetName(composition.MakeUniqueObjectName(object.GetName()));
-            place(copy, i);
+        const Parts parts = divided[&object->GetTransform()] = Divide(composition, *object, places.size());
+        for (size_t i = 0; i < parts.size(); ++i) {
+            IsSound(*object) ? PlaceSound(*parts[i], places[i].to) : PlaceObject(*parts[i], span, show, places[i]);
+            if (places[i].isPhoto) photos[places[i].pages.first] = last[places[i].pages.last] = parts[i];
         }
-        place(object, 0);
     }
-    parts.LinkParents();
+    LinkParents(divided);
     for (const auto& [page, photo] : photos) AdaptFadeIn(*photo, page == 0);
     for (const auto& [page, photo] : last) {
         const auto next = photos.find(page);
