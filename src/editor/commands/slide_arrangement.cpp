@@ -251,8 +251,7 @@ void PutBeside(MVSourceComposition& composition, const MVObject& earlier, const 
     MVModelNode::Children moved;
     for (size_t i = std::min(place, target); i <= std::max(place, target); ++i) {
         const MVObject& object = *objects[i];
-        const MVTimeSpan span = GetTimeSpan(object);
-        const bool isWithin = 4 * GetSharedTime(span, GetTimeSpan(later)) > 3 * span.GetLength();
+        const bool isWithin = IsMostlyWithin(GetTimeSpan(object), GetTimeSpan(later));
         if (&object == &later || (inFront && isWithin && !IsSound(object)))
             moved.push_back(composition.TakeChild(object));
     }

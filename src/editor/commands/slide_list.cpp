@@ -58,6 +58,10 @@ double GetSharedTime(const MVTimeSpan& a, const MVTimeSpan& b) {
     return std::min(a.end, b.end) - std::max(a.start, b.start);
 }
 
+bool IsMostlyWithin(const MVTimeSpan& span, const MVTimeSpan& other) {
+    return 4 * GetSharedTime(span, other) >= 3 * span.GetLength();
+}
+
 bool IsSound(const MVObject& object) { return object.Type() == MVNodeType::SoundObject; }
 bool IsPicture(const MVObject& object) {
     return object.Type() == MVNodeType::ImageObject || object.Type() == MVNodeType::VideoObject;

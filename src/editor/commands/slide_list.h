@@ -44,6 +44,8 @@ std::vector<MVAnimationBase*> FindSlideMarks(MVObject& object);
 
 MVTimeSpan GetTimeSpan(const MVObject& object);
 double GetSharedTime(const MVTimeSpan& a, const MVTimeSpan& b);  // negative if there is a gap between them
+// Who sets the ends of an object by eye goes somewhat beyond what it belongs to: by up to a quarter of its length.
+bool IsMostlyWithin(const MVTimeSpan& span, const MVTimeSpan& other);
 bool IsSound(const MVObject& object);
 bool IsPicture(const MVObject& object);         // an image or a video
 bool IsPlayedToItsEnd(const MVObject& object);  // a clip that has nothing more to show

@@ -21,7 +21,7 @@ bool AreWords(const MVTimeSpan& sound, const MVSlideArrangement& show) {
     // Music ends with the show. Words for its only photo may last somewhat longer.
     const bool isMusic = sound.end < show.end + show.tolerance || length > 1.5 * rest;
     if (home == 0 && sound.end > show.end - show.tolerance) return !isMusic;
-    if (home + 1 >= count || rest >= 0.75 * length) return true;
+    if (home + 1 >= count || IsMostlyWithin(sound, pages[home])) return true;
     // With only two pages, what begins with the show may be music.
     return count > 2 && sound.end < pages[home + 1].end - show.tolerance;
 }
