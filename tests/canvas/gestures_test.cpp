@@ -231,8 +231,9 @@ TEST_F(Gestures, DeleteTakesAnObjectThatWasChangedAsAWhole) {
 
 TEST_F(Gestures, ArrowsMoveOnlyWhatIsSeen) {
     Composition().SelectObject(Object(0));
-    EXPECT_TRUE(NudgeSelection(view, 1, 0));
     session.SetCurrentTime(Object(0).GetEnd() + 1000);
+    EXPECT_TRUE(NudgeSelection(view, 1, 0)) << "its frame is still shown";
+    Object(0).flags |= MVObject::Hidden;
     EXPECT_FALSE(NudgeSelection(view, 1, 0));
     EXPECT_EQ(UndoAll().size(), 1U);
 }

@@ -160,8 +160,7 @@ bool NudgeSelection(const MVCanvasView& view, int x, int y) {
         default: break;
     }
     if (view.session.showsStoryboard && composition->KeepsParts()) return false;  // arrows lead from slide to slide
-    // Nobody would see sounds move, or what isn't there now. The arrows lead through time then.
-    if (ListPresentObjectsWithFrame(view).empty()) return false;
+    if (ListObjectsWithFrame(view).empty()) return false;  // nobody would see a sound move: arrows lead through time
     // As after a drag. But with a key selected, the arrow may have been meant for that.
     if (!composition->HasSelectedKeys()) composition->KeepObjects(false);
     MVEdit edit(view.session, "Изменить положение объекта", "nudge");
