@@ -175,6 +175,17 @@ TEST_F(RowCommands, OfTwoNearKeysTheNearestIsTaken) {
     EXPECT_EQ(press(90), -1);
 }
 
+TEST_F(RowCommands, TheMarkOfTheFirstKeyCoversTheCaptions) {
+    MVNumberParameter& rotation = Object(0).GetTransform().GetRotation();
+    const MVTimelineLine line{
+        .row = {Object(0).Serial()}, .editor = MVPropertyEditor::Integer, .parameter = rotation.Serial()};
+    const MVTimeScale scale{.width = 400, .start = 0, .end = 10'000, .extent = 10'000};
+    EXPECT_FALSE(IsOnKey(session, line, scale, -3));
+    rotation.InsertKey(0, 0);
+    EXPECT_TRUE(IsOnKey(session, line, scale, -3));
+    EXPECT_FALSE(IsOnKey(session, line, scale, -7)) << "the value is edited there";
+}
+
 TEST_F(RowCommands, AClickOnOneOfSeveralKeysLeavesIt) {
     MVNumberParameter& rotation = Object(0).GetTransform().GetRotation();
     for (const double time : {0, 1000, 2000}) rotation.InsertKey(0, time).Set(MVKey::Selected);

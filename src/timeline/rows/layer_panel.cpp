@@ -218,7 +218,10 @@ std::optional<MVLayerPanel::Hit> MVLayerPanel::HitTest(Point at) const {
     if (below == tops_.begin() || below == tops_.end()) return {};
     const auto line = static_cast<size_t>(below - tops_.begin() - 1);
     const Point inLine{at.x, at.y - tops_[line]};
-    return Hit{line, FindSpot(lines_[line], inLine), inLine};
+    const double x = at.x - kTimelineCaptionWidth;
+    const bool isOnFirstKey =
+        x < 0 && x > -kKeyMarkWidth && !areTracksCovered_ && IsOnKey(session_, lines_[line], scale_, x);
+    return Hit{line, isOnFirstKey ? MVLineSpot::Track : FindSpot(lines_[line], inLine), inLine};
 }
 
 bool MVLayerPanel::IsOnText(const Hit& hit) const {

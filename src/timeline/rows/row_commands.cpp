@@ -170,6 +170,23 @@ bool IsSelectedOnCanvas(const MVSourceComposition& composition, const MVObject& 
                                [=](const MVKey& key) { return key.Has(MVKey::Selected) && &key != hidden; });
 }
 
+// The key whose mark is painted there, or null.
+MVKey* FindKeyAt(MVObject* object, const MVTimelineLine& line, const MVTimeScale& scale, double x) {
+    MVAnimationBase* const parameter = line.IsRow() ? nullptr : FindParameter(object, line);
+    if (!parameter) return nullptr;
+    MVKey* nearest = nullptr;
+    double reach = (kKeyMarkWidth + 1) / 2;  // with the outline
+    for (MVKey& key : parameter->KeyList()) {
+        const double place = scale.ToX(static_cast<double>(object->origin) + key.time);
+        const double distance = std::abs(place - x);
+        // Of equally near keys, the later one is painted on top.
+        if (distance > reach || place < kFirstKeyX) continue;
+        reach = distance;
+        nearest = &key;
+    }
+    return nearest;
+}
+
 }  // namespace
 
 void ClickBesideName(MVEditorSession& session) {
@@ -314,22 +331,14 @@ void SelectKey(MVEditorSession& session, MVObject& object, const MVAnimationBase
 
 bool SelectKeyAt(MVEditorSession& session, const MVTimelineLine& line, const MVTimeScale& scale, double x,
                  const MVPointer& pointer, bool isClicked) {
-    MVSourceComposition& composition = *session.GetComposition();
-    MVObject* const object = composition.FindObject(line.row.object);
-    MVAnimationBase* const parameter = line.IsRow() ? nullptr : FindParameter(object, line);
-    if (!parameter) return false;
-    MVKey* nearest = nullptr;
-    double reach = (kKeyMarkWidth + 1) / 2;  // with the outline
-    for (MVKey& key : parameter->KeyList()) {
-        const double place = scale.ToX(static_cast<double>(object->origin) + key.time);
-        const double distance = std::abs(place - x);
-        // Of equally near keys, the later one is painted on top.
-        if (distance > reach || place < kFirstKeyX) continue;
-        reach = distance;
-        nearest = &key;
-    }
-    if (nearest) SelectKey(session, *object, *parameter, *nearest, pointer, isClicked);
-    return nearest != nullptr;
+    MVObject* const object = session.FindObject(line.row.object);
+    MVKey* const key = FindKeyAt(object, line, scale, x);
+    if (key) SelectKey(session, *object, *FindParameter(object, line), *key, pointer, isClicked);
+    return key != nullptr;
+}
+
+bool IsOnKey(const MVEditorSession& session, const MVTimelineLine& line, const MVTimeScale& scale, double x) {
+    return FindKeyAt(session.FindObject(line.row.object), line, scale, x) != nullptr;
 }
 
 void SelectKeysIn(MVEditorSession& session, std::span<const MVTimelineLine> lines, std::span<const double> tops,

@@ -44,6 +44,8 @@ void SelectKey(MVEditorSession& session, MVObject& object, const MVAnimationBase
 // `x` counts from the start of the track.
 bool SelectKeyAt(MVEditorSession& session, const MVTimelineLine& line, const MVTimeScale& scale, double x,
                  const MVPointer& pointer, bool isClicked = false);  // false if there is no key
+// The mark of a key at the start of the track also covers the end of the captions: `x` may be negative.
+bool IsOnKey(const MVEditorSession& session, const MVTimelineLine& line, const MVTimeScale& scale, double x);
 // Selects exactly the keys in `area`, which is in points of the panel. If all of them belong to one property, that
 // property is edited. `tops` are the tops of the lines.
 void SelectKeysIn(MVEditorSession& session, std::span<const MVTimelineLine> lines, std::span<const double> tops,
