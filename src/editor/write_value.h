@@ -19,13 +19,18 @@ void MoveKeyToCurrentTime(const MVSourceComposition& composition, const MVObject
 // user deletes or copies next are these objects.
 bool IsOneOfSeveral(const MVObject& object);
 
+// Call it before reading the old value: while slides are shown, the first change goes to the start of the slide.
+inline void StartWriting(MVEdit& edit, MVSourceComposition& composition, const MVObject& object) {
+    const bool isFirst = !edit.HasChanged();
+    edit.Change(object);
+    if (isFirst) composition.DeselectAllKeys();
+}
+
 // After the edit, exactly the keys that it has set are selected, or none if it is an edit of several objects.
 template <class T>
 void WriteValue(MVEdit& edit, MVSourceComposition& composition, MVObject& object, MVAnimatedValue<T>& parameter,
                 T value) {
-    const bool isFirst = !edit.HasChanged();
-    edit.Change(object);
-    if (isFirst) composition.DeselectAllKeys();
+    StartWriting(edit, composition, object);
     MoveKeyToCurrentTime(composition, object, parameter);
     if (MVKey* const key = parameter.SetValueAtTime(std::move(value), object.GetLocalTime(composition.currentTime))) {
         key->Set(MVKey::Selected, !IsOneOfSeveral(object));

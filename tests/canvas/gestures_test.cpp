@@ -508,6 +508,29 @@ TEST_F(Gestures, VerticesOfMasksFollowTheArrowKeys) {
     EXPECT_NEAR(path.GetVertexPoint(0, 0)->x, 0.01, 1e-9);
 }
 
+// While slides are shown, the change is made where the slide begins.
+TEST_F(Gestures, WhatMovesOnASlideIsMovedFromItsStart) {
+    session.commands.Add(ListObjectCommands());
+    MVTransform& transform = Object(1).GetTransform();
+    for (const double time : {0, 2000}) {
+        transform.GetPosition().SetKeyAtTime({0, time / 5000}, time);
+        transform.GetRotation().SetKeyAtTime(time / 100, time);
+    }
+    Composition().SelectObject(Object(1));
+    session.showsStoryboard = true;
+    session.SetCurrentTime(1000);
+    EXPECT_TRUE(NudgeSelection(view, 9, 0));
+    EXPECT_EQ(transform.GetPosition().GetValueAtTime(0).y, 0);
+    session.SetCurrentTime(1000);
+    session.commands.Run(session, kCmdRotateRight);
+    EXPECT_EQ(transform.GetRotation().GetValueAtTime(0), 5);
+    session.SetCurrentTime(1000);
+    const MVPoint at = Place(Object(1)), now = transform.GetPosition().GetValueAtTime(1000);
+    Drag(now, {now + MVPoint{0.2, 0}});
+    EXPECT_NEAR(Place(Object(1)).x, at.x + 0.2, 0.005);
+    EXPECT_NEAR(Place(Object(1)).y, at.y, 0.005);
+}
+
 TEST_F(Gestures, AClickOnOneOfSeveralVerticesSelectsItAlone) {
     auto& shape = static_cast<MVObjectShape&>(Object(0));
     MVVertexPath& path = shape.GetVertexPath();

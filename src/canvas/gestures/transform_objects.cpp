@@ -53,8 +53,11 @@ MVTransformDrag::MVTransformDrag(const MVCanvasView& view, platform::Point press
 }
 
 void MVTransformDrag::Move(const MVPointer& pointer) {
-    if (!view_.session.GetComposition() || !start_.HasBegun(pointer.at)) return;
+    const MVSourceComposition* const composition = view_.session.GetComposition();
+    if (!composition || !start_.HasBegun(pointer.at)) return;
+    const int64_t time = composition->currentTime;
     DragTo(pointer);
+    if (composition->currentTime != time) DragTo(pointer);  // the first change has gone to the start of the slide
     edit_.Step();
 }
 
@@ -165,6 +168,7 @@ bool NudgeSelection(const MVCanvasView& view, int x, int y) {
     if (!composition->HasSelectedKeys()) composition->KeepObjects(false);
     MVEdit edit(view.session, "Изменить положение объекта", "nudge");
     for (MVObject* object : ListMovedObjects(*composition)) {
+        StartWriting(edit, *composition, *object);
         const double time = object->GetLocalTime(composition->currentTime);
         MVTransform& transform = object->GetTransform();
         WriteValue(
