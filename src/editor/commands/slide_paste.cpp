@@ -63,7 +63,7 @@ void ReturnWhatLasts(PastedShow& pasted, MVSourceComposition& composition, const
     };
     for (MVObject* const object : pasted.objects.ListObjects()) {
         const int64_t photoLength = FindPhotoOf(pasted, *object, show.tolerance).duration;
-        const bool isLong = 4 * object->duration > 5 * photoLength;  // a caption may last somewhat longer
+        const bool isLong = 3 * object->duration > 4 * photoLength;  // a caption may last somewhat longer
         MVObject* const original = isLong || IsSound(*object) ? FindOriginal(composition, *object) : nullptr;
         if (original && lasts(*original)) {
             const std::vector<MVTransform*> attached = object->GetTransform().GetChildTransforms();

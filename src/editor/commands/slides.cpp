@@ -18,13 +18,17 @@ namespace {
 constexpr double kFirstLength = 1000;  // in milliseconds
 constexpr char kUndoName[] = "Добавить ключ анимации";
 
+bool IsThereFor(const MVObject& object, const MVTimeSpan& all, double tolerance) {
+    const MVTimeSpan span = GetTimeSpan(object);
+    return span.start < all.start + tolerance && span.end > all.end - tolerance;
+}
+
 // Scenes that follow each other, or a clip: a short slide would show only a moment of them. Music grows with the
 // slides.
 bool IsFilm(const MVSourceComposition& composition, double tolerance) {
+    const MVTimeSpan all{0, static_cast<double>(composition.duration)};
     return std::ranges::any_of(composition.Objects(), [&](const MVObject& object) {
-        const auto [start, end] = GetTimeSpan(object);
-        const bool isAlwaysThere = start < tolerance && end > static_cast<double>(composition.duration) - tolerance;
-        return !IsSound(object) && (object.GetSourceDuration() > 0 || !isAlwaysThere);
+        return !IsSound(object) && (object.GetSourceDuration() > 0 || !IsThereFor(object, all, tolerance));
     });
 }
 
@@ -73,9 +77,8 @@ MVNewPage* FindOwnPage(const MVEditorSession& session, const MVObject& object, M
     const MVSlideRange home = show.FindHome(object);
     if (!session.showsStoryboard || IsSound(object) || home.Count() != 1) return nullptr;
     const MVPage& page = show.pages[home.first];
-    const MVTimeSpan span = GetTimeSpan(object);
-    const bool isFilled = std::abs(span.start - page.start) < show.tolerance && span.end > page.end - show.tolerance;
-    return isFilled || page.photo == object.Serial() ? &show.row[home.first] : nullptr;
+    const bool isOwn = page.photo == object.Serial() || IsThereFor(object, page, show.tolerance);
+    return isOwn ? &show.row[home.first] : nullptr;
 }
 
 // The object gets the new length, apart from the time in which it fades into the next one.
@@ -98,11 +101,7 @@ double GetLongestSlide(const MVSourceComposition& composition, const MVSlideArra
 bool CanChangeLength(const MVSourceComposition& composition, const MVSlideArrangement& show, size_t page) {
     std::vector<MVObject*> seen = ListContents(composition, show)[page];
     std::erase_if(seen, [](const MVObject* object) { return IsSound(*object); });
-    const auto isWhole = [&](const MVObject* object) {
-        const MVTimeSpan span = GetTimeSpan(*object);
-        return span.start < show.pages[page].start + show.tolerance && span.end > show.pages[page].end - show.tolerance;
-    };
-    return show.pages[page].photo || (seen.size() == 1 && isWhole(seen[0]));
+    return show.pages[page].photo || (seen.size() == 1 && IsThereFor(*seen[0], show.pages[page], show.tolerance));
 }
 
 // Closes the pages that lose their photo, unless something else is only there. False if there are no such pages.
