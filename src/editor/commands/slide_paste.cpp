@@ -62,14 +62,14 @@ void ReturnWhatLasts(PastedShow& pasted, MVSourceComposition& composition, const
         return IsSound(object) ? std::ranges::any_of(music, has) : show.IsForWholeShow(object);
     };
     for (MVObject* const object : pasted.objects.ListObjects()) {
-        const int64_t photoLength = FindPhotoOf(pasted, *object, show.tolerance).duration;
-        const bool isLong = 3 * object->duration > 4 * photoLength;  // a caption may last somewhat longer
+        const MVObject& photo = FindPhotoOf(pasted, *object, show.tolerance);
+        const bool isLong = !IsMostlyWithin(GetTimeSpan(*object), GetTimeSpan(photo));
         MVObject* const original = isLong || IsSound(*object) ? FindOriginal(composition, *object) : nullptr;
         if (original && lasts(*original)) {
             const std::vector<MVTransform*> attached = object->GetTransform().GetChildTransforms();
             for (MVTransform* const child : attached) child->LinkParent(&original->GetTransform());
             pasted.objects.TakeChild(*object);
-        } else if (isLong && (IsSound(*object) ? object->duration > 2 * photoLength : lasts(*object))) {
+        } else if (isLong && (IsSound(*object) ? object->duration > 2 * photo.duration : lasts(*object))) {
             MoveObjects(pasted.objects, {object}, composition);
         }
     }
