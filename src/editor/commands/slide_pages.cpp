@@ -196,10 +196,9 @@ void SetPhoto(const MVSourceComposition& composition, const Scene& scene, const 
     const double end = next ? next->start : scene.end;
     MVPage *const first = &pages.front(), *last = first;
     while (last != &pages.back() && last[1].start < end - tolerance) ++last;
-    first->hasLostPhoto = scene.hasLostPhoto;
-    const bool isFilled = end > last->end - tolerance || !BeginsAnything(composition, {end, last->end});
-    if (!isFilled) return;
+    if (end <= last->end - tolerance && BeginsAnything(composition, {end, last->end})) return;
     for (MVPage* page = first; page <= last; ++page) {
+        page->hasLostPhoto = scene.hasLostPhoto;
         page->photo = scene.hasLostPhoto ? 0 : scene.object->Serial();
         page->goesOn = page != first;
     }

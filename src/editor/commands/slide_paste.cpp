@@ -20,12 +20,6 @@ bool IsSlide(const MVSourceComposition& composition, const MVObject& object) {
     return object.flags & kHadPage || (beginsSlide && IsLargePicture(composition, object));
 }
 
-// The objects that were pasted together with photos, as a show of their own
-struct PastedShow {
-    MVSourceComposition objects;
-    std::vector<MVObject*> photos;  // in order of time
-};
-
 void MoveObjects(MVSourceComposition& from, const std::vector<MVObject*>& objects, MVSourceComposition& to,
                  const MVObject* behind = nullptr) {
     MVModelNode::Children taken;
@@ -33,11 +27,32 @@ void MoveObjects(MVSourceComposition& from, const std::vector<MVObject*>& object
     to.SpliceObjectList(std::move(taken), behind);
 }
 
-// The photo with which an object was copied: the last one that began before it
-const MVObject& FindPhotoOf(const PastedShow& pasted, const MVObject& object, double tolerance) {
+// The pasted objects as a show of their own, so that their keys don't make slides yet
+struct PastedShow {
+    PastedShow(MVSourceComposition& composition, const std::vector<MVObject*>& pasted);
+    // The photo with which an object was copied: the last one that began before it
+    const MVObject& FindPhotoOf(const MVObject& object) const;
+
+    MVSourceComposition objects;
+    std::vector<MVObject*> photos;  // in order of time
+    double tolerance;               // a photo may last for a single frame
+};
+
+PastedShow::PastedShow(MVSourceComposition& composition, const std::vector<MVObject*>& pasted)
+    : tolerance(GetSlideTolerance(composition)) {
+    objects.aspect = composition.aspect;
+    objects.format.frameRate = composition.format.frameRate;
+    MoveObjects(composition, pasted, objects);
+    const auto isSlide = [&](const MVObject* object) { return IsSlide(composition, *object); };
+    std::ranges::copy_if(pasted, std::back_inserter(photos), isSlide);
+    std::ranges::stable_sort(photos, {}, &MVObject::GetStart);
+    for (const MVObject* const photo : photos) tolerance = std::min(tolerance, GetTimeSpan(*photo).GetLength() / 2);
+}
+
+const MVObject& PastedShow::FindPhotoOf(const MVObject& object) const {
     const auto getStart = [](const MVObject* photo) { return GetTimeSpan(*photo).start; };
-    const auto next = std::ranges::upper_bound(pasted.photos, GetTimeSpan(object).start + tolerance, {}, getStart);
-    return next == pasted.photos.begin() ? **next : *next[-1];
+    const auto next = std::ranges::upper_bound(photos, GetTimeSpan(object).start + tolerance, {}, getStart);
+    return next == photos.begin() ? **next : *next[-1];
 }
 
 // The object from which the other one was copied: it has the same name, start and place, though the show may have got
@@ -62,7 +77,7 @@ void ReturnWhatLasts(PastedShow& pasted, MVSourceComposition& composition, const
         return IsSound(object) ? std::ranges::any_of(music, has) : show.IsForWholeShow(object);
     };
     for (MVObject* const object : pasted.objects.ListObjects()) {
-        const MVObject& photo = FindPhotoOf(pasted, *object, show.tolerance);
+        const MVObject& photo = pasted.FindPhotoOf(*object);
         const bool isLong = !IsMostlyWithin(GetTimeSpan(*object), GetTimeSpan(photo));
         MVObject* const original = isLong || IsSound(*object) ? FindOriginal(composition, *object) : nullptr;
         if (original && lasts(*original)) {
@@ -76,21 +91,22 @@ void ReturnWhatLasts(PastedShow& pasted, MVSourceComposition& composition, const
 }
 
 // The end of the titles that follow the photo without a gap, as in a film; or else its own.
-int64_t FindSceneEnd(const PastedShow& pasted, const MVObject& photo, double tolerance) {
+int64_t FindSceneEnd(const PastedShow& pasted, const MVObject& photo) {
     std::vector<MVObject*> titles = pasted.objects.ListObjects();
     std::erase_if(titles, [&](const MVObject* each) {
-        return IsSound(*each) || each->GetStart() < photo.GetEnd() || &FindPhotoOf(pasted, *each, tolerance) != &photo;
+        return IsSound(*each) || each->GetStart() < photo.GetEnd() || &pasted.FindPhotoOf(*each) != &photo;
     });
     std::ranges::stable_sort(titles, {}, &MVObject::GetStart);
     int64_t end = photo.GetEnd();
     for (const MVObject* const title : titles) {
-        if (GetTimeSpan(*title).start < static_cast<double>(end) + tolerance) end = std::max(end, title->GetEnd());
+        if (GetTimeSpan(*title).start < static_cast<double>(end) + pasted.tolerance)
+            end = std::max(end, title->GetEnd());
     }
     return end;
 }
 
 // Photos that were copied from several places follow each other, and take along what was copied with them.
-void CloseGaps(PastedShow& pasted, int64_t start, double tolerance) {
+void CloseGaps(PastedShow& pasted, int64_t start) {
     struct Scene {
         int64_t end, way;
     };
@@ -99,13 +115,13 @@ void CloseGaps(PastedShow& pasted, int64_t start, double tolerance) {
     for (const MVObject* const photo : pasted.photos) {
         const int64_t both = std::max<int64_t>(lastEnd - photo->GetStart(), 0);
         const int64_t way = end - both - photo->GetStart();
-        lastEnd = FindSceneEnd(pasted, *photo, tolerance);
+        lastEnd = FindSceneEnd(pasted, *photo);
         scenes[photo] = {lastEnd, way};
         end = lastEnd + way;
     }
     std::vector<std::pair<MVObject*, int64_t>> moves;
     for (MVObject& object : pasted.objects.Objects()) {
-        const MVObject& photo = FindPhotoOf(pasted, object, tolerance);
+        const MVObject& photo = pasted.FindPhotoOf(object);
         const Scene& scene = scenes[&photo];
         const bool isWithin = object.GetStart() < scene.end && object.GetEnd() > photo.GetStart();
         moves.emplace_back(&object, scene.way + (isWithin ? 0 : photo.GetStart() - object.GetStart()));
@@ -123,9 +139,7 @@ std::vector<std::pair<MVSerial, const MVObject*>> AddPages(const MVSourceComposi
     const std::vector<std::vector<MVObject*>> contents = ListContents(composition, show);
     std::vector<std::pair<MVSerial, const MVObject*>> behind;
     const size_t firstSlide = show.slides.size(), firstPage = show.pages.size();
-    const auto isLost = [&](size_t page) {
-        return page < firstPage && show.pages[show.GetPagesLike(page).first].hasLostPhoto;
-    };
+    const auto isLost = [&](size_t page) { return page < firstPage && show.pages[page].hasLostPhoto; };
     const auto hasLeft = [](const MVObject* photo) { return photo && photo->flags & kHasLeftPage; };
     // Whichever of the pages that they have left is shown now, or the one after them: the first one comes first.
     size_t last = place;
@@ -223,13 +237,7 @@ void PlacePasted(MVEditorSession& session, MVEdit& edit) {
     const std::vector<MVObject*> objects = composition.GetSelectedObjects();
     if (!session.showsStoryboard) return ForgetPages(objects);
     session.GetPlayback().Stop();
-    PastedShow pasted;  // so that their keys don't make slides yet
-    pasted.objects.aspect = composition.aspect;
-    pasted.objects.format.frameRate = composition.format.frameRate;
-    MoveObjects(composition, objects, pasted.objects);
-    std::ranges::copy_if(objects, std::back_inserter(pasted.photos),
-                         [&](const MVObject* object) { return IsSlide(composition, *object); });
-    std::ranges::stable_sort(pasted.photos, {}, &MVObject::GetStart);
+    PastedShow pasted(composition, objects);
     MVSlideArrangement show = pasted.photos.empty() ? KeepSlides(composition) : ListOrMakeSlides(composition);
     const bool isAtEnd = show.pages.empty() || composition.currentTime >= composition.duration;
     const size_t page =
@@ -241,13 +249,10 @@ void PlacePasted(MVEditorSession& session, MVEdit& edit) {
     }
 
     ReturnWhatLasts(pasted, composition, show);
-    // A photo may last for a single frame.
-    const auto shortest = std::ranges::min(pasted.photos, {}, &MVObject::duration)->duration;
-    const double tolerance = std::min(show.tolerance, static_cast<double>(shortest) / 2);
-    CloseGaps(pasted, FindTimeForPages(composition), tolerance);
+    CloseGaps(pasted, FindTimeForPages(composition));
     MVSlideArrangement added = KeepSlides(pasted.objects, true);
     // A photo may have keys from before its start.
-    const double start = GetTimeSpan(*pasted.photos[0]).start + tolerance;
+    const double start = GetTimeSpan(*pasted.photos[0]).start + pasted.tolerance;
     std::erase_if(added.pages, [=](const MVPage& each) { return each.end < start; });
     const size_t firstNew = show.pages.size();
     const auto behind = AddPages(composition, pasted, added, show, isAtEnd ? page : show.GetPagesLike(page).first);

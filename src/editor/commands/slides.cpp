@@ -66,10 +66,8 @@ MVSlideArrangement KeepSlides(const MVEditorSession& session) {
 }
 
 size_t FindPageOf(const MVSlideArrangement& show, size_t slide) {
-    return static_cast<size_t>(
-               std::ranges::upper_bound(show.pages, slide, {}, [](const MVPage& page) { return page.slides.first; }) -
-               show.pages.begin()) -
-           1;
+    const auto hasSlide = [=](const MVPage& page) { return page.slides.Has(slide); };
+    return static_cast<size_t>(std::ranges::find_if(show.pages, hasSlide) - show.pages.begin());
 }
 
 // The new page whose length follows the object; null if no slides are shown, or if it is only their background.

@@ -9,8 +9,8 @@
 #include "editor/commands/slide_pages.h"
 #include "editor/edit.h"
 
-// Each call is one undo step, and shows the slide that it has changed or made. If the task is stopped, the changes made
-// so far remain. `slide` is an index.
+// Each call is one undo step, and shows the slide that it has changed or made. A task that was
+// stopped changes nothing. `slide` is an index.
 LResult AddSlide(LTaskContext& task, MVEditorSession& session);  // repeats the last slide, or creates the first one
 LResult DuplicateSlide(LTaskContext& task, MVEditorSession& session, size_t slide);
 LResult DeleteSlide(LTaskContext& task, MVEditorSession& session, size_t slide);
