@@ -80,7 +80,7 @@ protected:
         }
 
         if (IsChosen(50)) {
-            const int64_t from = start + 500 * Any(4), to = IsChosen(30) ? photoEnd : from + 2000;
+            const int64_t from = start + 500 * Any(4), to = IsChosen(30) ? photoEnd + 100 * Any(5) : from + 2000;
             MVObject& caption = Add(std::make_unique<MVObjectShape>(""), "caption " + name, from, to);
             if (IsChosen(30)) {
                 caption.GetTransform().GetOpacity().SetKeyAtTime(0, 0);
@@ -277,6 +277,42 @@ TEST_F(SlideLawsTest, CommandsChangeOnlyTheListOfPages) {
         ASSERT_EQ(Describe(), expected) << round << ": " << change.name << ' ' << from << ' ' << to;
         ASSERT_TRUE(LastsForAll()) << round << ": " << change.name << ' ' << from << ' ' << to;
         UndoAll();
+    }
+}
+
+// Whatever was done, undone by hand in the reverse order
+TEST_F(SlideLawsTest, WaysBackLeadToTheFirstShow) {
+    for (int round = 0; round < 60; ++round) {
+        MakeShow();
+        const Pages before = Describe();
+        std::string way;
+        std::vector<std::function<void()>> back;
+        for (int i = 0; i < 6; ++i) {
+            const int count = static_cast<int>(Photos().size()), from = Any(count),
+                      to = (from + 1 + Any(count - 1)) % count;
+            const int change = Any(4);
+            way += FormatString(" %d:%d,%d", change, from, to);
+            if (change == 0) {
+                EXPECT_EQ(MoveSlide(task, session, SlideOf(from), SlideOf(to)), LResult::Done);
+                back.emplace_back([=, this] { (void)MoveSlide(task, session, SlideOf(to), SlideOf(from)); });
+            } else if (change == 1) {
+                EXPECT_EQ(DuplicateSlide(task, session, SlideOf(from)), LResult::Done);
+                back.emplace_back([=, this] { (void)DeleteSlide(task, session, SlideOf(from + 1)); });
+            } else if (change == 2) {
+                const auto lengthen = [=, this](int64_t time) {
+                    SetObjectDuration(session, Photos()[from]->Serial(), Photos()[from]->duration + time);
+                };
+                lengthen(2300);
+                back.emplace_back([=] { lengthen(-2300); });
+            } else {
+                session.SetCurrentTime(EndOfPage(from) - 200);
+                Composition().SelectObject(*Photos()[from]);
+                Run({kCmdCut, kCmdPaste});
+            }
+        }
+        for (; !back.empty(); back.pop_back()) back.back()();
+        ASSERT_EQ(Describe(), before) << round << ": " << way;
+        ASSERT_TRUE(LastsForAll()) << round << ": " << way;
     }
 }
 

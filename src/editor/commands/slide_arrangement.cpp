@@ -357,8 +357,7 @@ MVSlideRange MVSlideArrangement::FindHome(const MVTimeSpan& span) const {
     size_t last = std::max(FindPageAtTime(pages, span.end - slack), first);
     if (pages.empty() || span.end - slack <= begin || span.start + slack >= pages[first].end) return {};
     const double fade = last > first ? GetFadeAfter(last - 1) : 0;
-    const bool isInFade = fade > 0 && span.end <= pages[last].start + fade + tolerance;
-    if (last > first && (isInFade || IsBeside(span, last))) --last;
+    if (last > first && IsBeside({span.start, span.end - fade}, last)) --last;
     return {first, last + 1};
 }
 
