@@ -23,8 +23,9 @@ public:
     std::vector<MVCommand> ListCommands();
     MVRowField& GetField() { return rows_.GetField(); }
     bool AreSlidesFocused() const;  // Delete is then for the slide that was clicked
-    void EndDrag();                 // of objects, keys and values; keeps what it has changed
-    void StepTime(int frames);      // negative: backwards; while the storyboard is shown, moves by whole slides
+    void FinishClick() { rows_.FinishClick(); }
+    void EndDrag();             // of objects, keys and values; keeps what it has changed
+    void StepTime(int frames);  // negative: backwards; while the storyboard is shown, moves by whole slides
 
     void Build() override;
     void TearDown() override;

@@ -127,6 +127,16 @@ TEST_F(PanesTest, AHeldDeleteTakesOnlyWhatWasSelected) {
     });
 }
 
+TEST_F(PanesTest, DeleteIsForTheRowThatIsBeingClicked) {
+    Run({MakeProject()}, [&](Driver& user) {
+        user.click(Row(0));
+        user.press({.tag = 320, .at = platform::Point{40, 30}});  // the second row of the timeline
+        user.key("Delete");
+        user.releaseButton();
+        EXPECT_EQ(ObjectNames(), "квадрат");
+    });
+}
+
 TEST_F(PanesTest, AHeldPasteAddsOneCopy) {
     Run({MakeProject()}, [&](Driver& user) {
         user.click(Row(0));

@@ -515,6 +515,16 @@ void MVLayerPanel::ClickPressed() {
     ClickLine(session_, press.line, press.pointer);
 }
 
+void MVLayerPanel::FinishClick() {
+    const MVObject* const object = pressed_ ? session_.FindObject(pressed_->line.row.object) : nullptr;
+    if (!object || pressed_->spot == MVLineSpot::ParentButton) return;
+    const MVRowId::Kind kind = pressed_->line.row.kind;
+    const bool isWhole = kind == MVRowId::Object || kind == MVRowId::Sound;
+    if (isWhole && object->selected) return;  // a click could deselect it
+    if (HasCapture()) ReleaseMouseCapture();
+    ClickPressed();
+}
+
 void MVLayerPanel::DragPressed() {
     const Press press = *std::exchange(pressed_, {});
     const MVObject* const object = session_.FindObject(press.line.row.object);

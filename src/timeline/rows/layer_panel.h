@@ -36,6 +36,8 @@ public:
     std::function<void()> onScaleChanged;  // called when a drag beyond the ends of the track has scrolled
     std::function<void()> onToggleCurves;  // called after a double click on a property
 
+    void FinishClick();  // selects a row that is being clicked, although the mouse button is still held
+
     void AcceptDrops(LWindow& window, int id);  // call it after attaching the control with that id
 
     MVRowField& GetField() { return field_; }                         // for typing values and names
