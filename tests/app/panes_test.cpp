@@ -311,6 +311,12 @@ TEST_F(PanesTest, DeleteLeavesWhatWasSelectedBeforeASlide) {
             EXPECT_EQ(ObjectNames(), "квадрат, круг");
             user.key("Ctrl+Z");
         }
+        user.click(Row(1));
+        user.press(slide);
+        user.key("Delete");
+        user.releaseButton();
+        EXPECT_EQ(ObjectNames(), "квадрат, круг") << "the slide is meant as soon as it is pressed";
+        user.key("Ctrl+Z");
         user.click(Row(1), 1);
         user.key("Escape");
         user.key("Delete");

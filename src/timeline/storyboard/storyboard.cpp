@@ -244,8 +244,14 @@ bool MVStoryBoard::OnKeyDown(LKey key) {
         if (key == LKey(LKey::Escape)) EndDrag();
         return key == LKey(LKey::Escape);
     }
-    // Objects that were selected since the click on the slide come first.
     const bool deletes = key == LKey(LKey::Delete) || key == LKey(LKey::Backspace);
+    if (deletes && pressed_.part == Part::Picture) {  // the mouse isn't released yet
+        const Spot pressed = std::exchange(pressed_, {});
+        ReleaseMouseCapture();
+        const bool isSelected = GetSelected() && pressed.slide == FindSelected();
+        if (!isSelected || !session_.GetComposition()->KeepsParts()) Change(pressed);
+    }
+    // Objects that were selected since the click on the slide come first.
     if (!deletes || !GetSelected() || !session_.GetComposition()->KeepsParts()) return false;
     if (session_.GetPlayback().IsPlaying()) return false;  // by now, another slide is on show
     Change({Part::Delete, FindSelected()});
