@@ -256,33 +256,22 @@ void MainDialog::LetUserWriteOn() {
 // letters would choose tools. Only Space is for playback, from its start until another key or a click: in the text, it
 // would replace what is selected.
 bool MainDialog::TakesKeyBesideText(const platform::KeyEvent& event) {
-    constexpr int64_t kWithinWords = 1000;  // in milliseconds
     MVCanvas& canvas = controls_.GetCanvas();
     if (event.kind != platform::KeyEvent::Down || !canvas.IsTextEdited()) return false;
     const bool isInText = canvas.HasTextKeyboard();
     if (!isInText && (event.target != GetNativeWindow() || IsBusyHere())) return false;
 
-    MVPlayback& playback = session_.GetPlayback();
     const bool plays = isSpaceForPlayback_ || (!isInText && HasClickedItem());
     if (plays && MakeKeyFromEvent(event) == LKey(' ')) {
         if (event.repeat) return true;
-        space_ =
-            playback.IsPlaying() ? Space() : Space{GetSteadyMilliseconds(), session_.GetComposition()->currentTime};
         session_.commands.Run(session_, kCmdPlay);
         ShowWindow(true);  // the next Space pauses again
         return true;
     }
     const bool isTyped = !event.text.empty() && !(event.mods & ~(platform::Shift | platform::CapsLock));
     if (isTyped || isInText) isSpaceForPlayback_ = false;
-    // A letter right after Space: the user is writing, and doesn't want to play anything.
-    const Space space = std::exchange(space_, {});
-    const bool isNextWord = GetSteadyMilliseconds() - space.pressed < kWithinWords;
-    if (!isTyped || (isInText && !isNextWord)) return false;
-    if (isNextWord) {
-        playback.Stop();
-        session_.SetCurrentTime(space.time);
-    }
-    canvas.TypeText(isNextWord ? " " + event.text : event.text);
+    if (!isTyped || isInText) return false;
+    canvas.TypeText(event.text);
     return true;
 }
 

@@ -92,9 +92,6 @@ private:
     static constexpr double kWritingPause = 0.05;  // in seconds
     platform::Timer writing_{[this] { LetUserWriteOn(); }};
     bool isSpaceForPlayback_ = false;  // while a text is edited
-    struct Space {
-        int64_t pressed = 0, time = 0;  // when it started playback, and from where
-    } space_;
     const platform::EventFilter besideText_{
         [this](const platform::MouseEvent& event) {
             const bool isBeside = session_.GetPlayback().IsPlaying() && event.target == GetNativeWindow();
