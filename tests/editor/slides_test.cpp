@@ -125,6 +125,19 @@ TEST_F(SlidesTest, KeepWhatObjectsLookLikeAtTheirBoundaries) {
     EXPECT_DOUBLE_EQ(position(0).GetValueAtTime(3999).x, 3);
 }
 
+// Keys on short slides aren't taken for the fade of a title that lasts for all of them.
+TEST_F(SlidesTest, KeepTheirPosesIfTheyAreMovedAwayAndBack) {
+    Composition().duration = 1300;
+    for (MVObject& object : Composition().Objects()) SetTimeSpan(object, 0, 1300);
+    position(0).SetKeyAtTime({1, 0}, 0);
+    position(0).SetKeyAtTime({2, 0}, 300);
+    EXPECT_EQ(MoveSlide(task, session, 1, 0), LResult::Done);
+    EXPECT_EQ(MoveSlide(task, session, 0, 1), LResult::Done);
+    EXPECT_THAT(starts(), ElementsAre(0, 300));
+    EXPECT_DOUBLE_EQ(position(0).GetValueAtTime(Object(0).GetLocalTime(0)).x, 1);
+    EXPECT_DOUBLE_EQ(position(0).GetValueAtTime(Object(0).GetLocalTime(300)).x, 2);
+}
+
 TEST_F(SlidesTest, KeepTheirLengthsBetweenMilliseconds) {
     session.showsStoryboard = true;
     for (const double time : {0.0, 1700 / 3.0, 5000 / 3.0}) position(0).SetKeyAtTime({}, time);

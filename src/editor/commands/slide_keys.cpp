@@ -84,8 +84,12 @@ bool KeepFades(MVAnimationBase& look, int64_t origin, const MVSlideArrangement& 
     bool isWithinPage = false;
     for (const MVKey& key : look.KeyList()) {
         const double time = static_cast<double>(origin) + key.time;
-        if (time >= inEnd && time <= outStart) return false;  // a look of its own on some page
-        isWithinPage |= std::ranges::none_of(show.pages, [&](const MVPage& page) { return IsSame(page.start, time); });
+        const auto page =
+            std::ranges::find_if(show.pages, [=](const MVPage& each) { return IsSame(each.start, time); });
+        const bool beginsPage = page != show.pages.end();
+        const bool isLater = beginsPage && &*page > &first && &*page <= &last;
+        if (isLater || (time >= inEnd && time <= outStart)) return false;  // a look of its own on some page
+        isWithinPage |= !beginsPage;
         time < inEnd ? in = std::max(in, time - span.start) : out = std::max(out, span.end - time);
     }
     if (first.end > last.start || !isWithinPage || in + out > to.GetLength()) return false;
