@@ -1273,6 +1273,20 @@ TEST_F(SlideShow, ACaptionStaysWithThePhotoThatItMostlyCovers) {
     EXPECT_EQ(find("подпись 1"), nullptr);
 }
 
+TEST_F(SlideShow, ACaptionIsPastedWithThePhotoThatBeginsSoon) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    SetTimeSpan(*find("подпись"), 7700, 11'000);
+    const std::string cut = "ac, подпись";
+    Composition().SelectObjects(
+        [&](const MVObject& object) { return cut.find(object.GetName()) != std::string::npos; });
+    session.SetCurrentTime(0);
+    session.commands.Run(session, kCmdCut);
+    session.commands.Run(session, kCmdPaste);
+    for (const char* object : {"a 0-4000", "c 4000-8000", "подпись 3700-7000"})
+        EXPECT_THAT(times(), testing::HasSubstr(object));
+}
+
 TEST_F(SlideShow, WhatBeginsBesideItsSlideReturns) {
     session.commands.Add(ListEditCommands());
     session.showsStoryboard = true;

@@ -30,7 +30,7 @@ void MoveObjects(MVSourceComposition& from, const std::vector<MVObject*>& object
 // The pasted objects as a show of their own, so that their keys don't make slides yet
 struct PastedShow {
     PastedShow(MVSourceComposition& composition, const std::vector<MVObject*>& pasted);
-    // The photo with which an object was copied: the last one that began before it
+    // The photo with which an object was copied: the last one that began before it, or soon after
     const MVObject& FindPhotoOf(const MVObject& object) const;
 
     MVSourceComposition objects;
@@ -51,8 +51,14 @@ PastedShow::PastedShow(MVSourceComposition& composition, const std::vector<MVObj
 
 const MVObject& PastedShow::FindPhotoOf(const MVObject& object) const {
     const auto getStart = [](const MVObject* photo) { return GetTimeSpan(*photo).start; };
-    const auto next = std::ranges::upper_bound(photos, GetTimeSpan(object).start + tolerance, {}, getStart);
-    return next == photos.begin() ? **next : *next[-1];
+    const MVTimeSpan span = GetTimeSpan(object);
+    const auto next = std::ranges::upper_bound(photos, span.start + tolerance, {}, getStart);
+    if (next == photos.begin()) return **next;
+    const auto beginsSoon = [&](const MVObject* photo) {
+        const double start = getStart(photo);
+        return start - span.start < std::min(span.GetLength() / 4, (start - getStart(next[-1])) / 2);
+    };
+    return next != photos.end() && beginsSoon(*next) ? **next : *next[-1];
 }
 
 // The object from which the other one was copied: it has the same name, start and place, though the show may have got
