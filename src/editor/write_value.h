@@ -38,6 +38,20 @@ void WriteValue(MVEdit& edit, MVSourceComposition& composition, MVObject& object
     }
 }
 
+// For an edit of all selected objects. Those that aren't there now get no key, which nobody would see: all of their
+// keys follow the change.
+template <class T>
+void WriteValueOfSeveral(MVEdit& edit, MVSourceComposition& composition, MVObject& object,
+                         MVAnimatedValue<T>& parameter, const T& value) {
+    StartWriting(edit, composition, object);
+    const int64_t now = composition.currentTime;
+    if (!parameter.HasKeys() || !IsOneOfSeveral(object) || composition.IsObjectThere(object, now)) {
+        return WriteValue(edit, composition, object, parameter, value);
+    }
+    const T change = value - parameter.GetValueAtTime(object.GetLocalTime(now));
+    parameter.MapValues([&](const T& before) { return before + change; }, [](const T& handle) { return handle; });
+}
+
 // The object's own time at which it begins to be seen.
 inline double GetFirstSeenTime(const MVObject& object) {
     return static_cast<double>(std::max(object.inPoint, -object.origin));

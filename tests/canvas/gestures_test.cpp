@@ -508,6 +508,24 @@ TEST_F(Gestures, VerticesOfMasksFollowTheArrowKeys) {
     EXPECT_NEAR(path.GetVertexPoint(0, 0)->x, 0.01, 1e-9);
 }
 
+TEST_F(Gestures, AllKeysMoveOfWhatIsSelectedButNotThere) {
+    session.commands.Add(ListObjectCommands());
+    MVTransform& later = Object(1).GetTransform();
+    Object(1).origin = 5000;
+    for (const double time : {0, 2000}) {
+        later.GetPosition().SetKeyAtTime({time / 5000, 0}, time);
+        later.GetRotation().SetKeyAtTime(time / 100, time);
+    }
+    Composition().SelectObjects([](const MVObject&) { return true; });
+    Drag({-0.4, 0}, {{-0.4, 0.1}, {-0.4, 0.2}});
+    session.commands.Run(session, kCmdRotateRight);
+    EXPECT_EQ(later.GetPosition().Keys().size(), 2U) << "nobody would see another one";
+    EXPECT_NEAR(later.GetPosition().GetValueAtTime(0).y, 0.2, 0.005);
+    EXPECT_NEAR(later.GetPosition().GetValueAtTime(2000).x, 0.4, 1e-9);
+    EXPECT_NEAR(later.GetPosition().GetValueAtTime(2000).y, 0.2, 0.005);
+    EXPECT_EQ(later.GetRotation().GetValueAtTime(2000), 25);
+}
+
 // While slides are shown, the change is made where the slide begins.
 TEST_F(Gestures, WhatMovesOnASlideIsMovedFromItsStart) {
     session.commands.Add(ListObjectCommands());

@@ -86,7 +86,7 @@ void MVTransformDrag::OfferKeys() {
 
 template <class Parameter, class T>
 void MVTransformDrag::Write(MVObject& object, Parameter& parameter, const T& value) {
-    WriteValue(edit_, *view_.session.GetComposition(), object, parameter, value);
+    WriteValueOfSeveral(edit_, *view_.session.GetComposition(), object, parameter, value);
 }
 
 void MVTransformDrag::FollowKeys(MVObject& object, MVPointParameter& parameter, const MVPointParameter& other) {
@@ -171,7 +171,7 @@ bool NudgeSelection(const MVCanvasView& view, int x, int y) {
         StartWriting(edit, *composition, *object);
         const double time = object->GetLocalTime(composition->currentTime);
         MVTransform& transform = object->GetTransform();
-        WriteValue(
+        WriteValueOfSeveral(
             edit, *composition, *object, transform.GetPosition(),
             transform.GetPosition().GetValueAtTime(time) + transform.GetParentMatrix(time).inverse().mapOffset(offset));
     }

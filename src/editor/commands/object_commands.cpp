@@ -180,7 +180,7 @@ void RotateSelected(MVEditorSession& session, double degrees) {
         MVNumberParameter& rotation = object->GetTransform().GetRotation();
         StartWriting(edit, composition, *object);
         const double now = rotation.GetValueAtTime(object->GetLocalTime(composition.currentTime));
-        WriteValue(edit, composition, *object, rotation, now + degrees);
+        WriteValueOfSeveral(edit, composition, *object, rotation, now + degrees);
     }
 }
 
