@@ -138,6 +138,15 @@ TEST_F(SlidesTest, KeepTheirPosesIfTheyAreMovedAwayAndBack) {
     EXPECT_DOUBLE_EQ(position(0).GetValueAtTime(Object(0).GetLocalTime(300)).x, 2);
 }
 
+// Only the captions of photos may end somewhat later than what they belong to.
+TEST_F(SlidesTest, RepeatWhatEndsInTheirMiddle) {
+    SetTimeSpan(Object(0), 0, 3000);
+    SetTimeSpan(Object(1), 0, 2300);
+    for (const double start : {0, 1000, 2000}) position(0).SetKeyAtTime({start, 0}, Object(0).GetLocalTime(start));
+    EXPECT_EQ(DuplicateSlide(task, session, 2), LResult::Done);
+    EXPECT_EQ(times(), "левый 0-4000 правый 1 3000-3300 правый 0-2300 ");
+}
+
 TEST_F(SlidesTest, KeepTheirLengthsBetweenMilliseconds) {
     session.showsStoryboard = true;
     for (const double time : {0.0, 1700 / 3.0, 5000 / 3.0}) position(0).SetKeyAtTime({}, time);

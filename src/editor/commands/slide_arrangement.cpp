@@ -342,7 +342,9 @@ double MVSlideArrangement::GetFadeAfter(size_t page) const {
 }
 
 bool MVSlideArrangement::IsBeside(const MVTimeSpan& span, size_t page) const {
-    return GetSharedTime(span, pages[page]) < std::min(span.GetLength() / 4, pages[page].GetLength() / 2);
+    const MVPage& other = pages[page];
+    return (other.photo || other.hasLostPhoto) &&
+           GetSharedTime(span, other) < std::min(span.GetLength() / 4, other.GetLength() / 2);
 }
 
 size_t MVSlideArrangement::FindFirstPage(const MVTimeSpan& span) const {

@@ -46,7 +46,7 @@ struct MVSlideArrangement {
     bool IsForWholeShow(const MVObject& object) const;
 
 private:
-    // Who drags ends by eye may go somewhat beyond the page.
+    // Who drags the ends of a caption by eye may reach the next photo.
     bool IsBeside(const MVTimeSpan& span, size_t page) const;
 };
 

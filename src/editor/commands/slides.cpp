@@ -123,7 +123,10 @@ bool ClosePages(const MVSourceComposition& composition, const std::set<MVSerial>
         }
         page.fadeIn = 0;
         const MVSlideRange closed = show.GetPagesLike(i);
-        for (size_t each = closed.first; each < closed.last; ++each) show.pages[each].photo = 0;
+        for (size_t each = closed.first; each < closed.last; ++each) {
+            show.pages[each].photo = 0;
+            show.pages[each].hasLostPhoto = true;
+        }
         if (isEmptied) show.row.erase(At(show.row, closed.first), At(show.row, closed.last));
     }
     return losesPhotos;
