@@ -23,7 +23,7 @@ void GoToStartOnSlide(MVEditorSession& session, MVSerial changed) {
     if (slides.empty() || time < static_cast<int64_t>(slides[0].start)) return;
     const auto start = static_cast<int64_t>(slides[FindSlideAtTime(slides, static_cast<double>(time))].start);
     session.GetPlayback().Stop();
-    session.SetCurrentTime(std::clamp(object->GetStart(), start, time));
+    session.SetCurrentTime(object->GetStart() > time ? start : std::max(object->GetStart(), start));
 }
 
 }  // namespace

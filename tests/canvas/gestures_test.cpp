@@ -547,6 +547,12 @@ TEST_F(Gestures, WhatMovesOnASlideIsMovedFromItsStart) {
     Drag(now, {now + MVPoint{0.2, 0}});
     EXPECT_NEAR(Place(Object(1)).x, at.x + 0.2, 0.005);
     EXPECT_NEAR(Place(Object(1)).y, at.y, 0.005);
+
+    Object(0).origin = 3000;  // the first one that is changed
+    Composition().SelectObjects([](const MVObject&) { return true; });
+    session.SetCurrentTime(1000);
+    EXPECT_TRUE(NudgeSelection(view, 9, 0));
+    EXPECT_EQ(transform.GetPosition().Keys().size(), 2U) << "the slide isn't divided";
 }
 
 TEST_F(Gestures, AClickOnOneOfSeveralVerticesSelectsItAlone) {
