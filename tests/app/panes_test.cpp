@@ -135,6 +135,15 @@ TEST_F(PanesTest, DeleteIsForTheRowThatIsBeingClicked) {
         user.releaseButton();
         EXPECT_EQ(ObjectNames(), "квадрат");
     });
+    for (const double x : {40., 600.}) {  // the row and the bar of one of several selected objects
+        Run({MakeProject()}, [&](Driver& user) {
+            user.key("Ctrl+A");
+            user.press({.tag = 320, .at = platform::Point{x, 30}});
+            user.key("Delete");
+            user.releaseButton();
+            EXPECT_EQ(ObjectNames(), "квадрат") << x;
+        });
+    }
 }
 
 TEST_F(PanesTest, AHeldPasteAddsOneCopy) {

@@ -66,6 +66,18 @@ TEST_F(Gestures, ShapesAreDrawnOneAtATime) {
     EXPECT_THAT(UndoAll(), ElementsAre("Добавить эллипс", "Добавить прямоугольник", "Добавить прямоугольник"));
 }
 
+// Delete may be pressed before the mouse is released.
+TEST_F(Gestures, CommandsApplyToWhatIsBeingClicked) {
+    MVObject &front = Object(0), &covered = Object(1);
+    front.GetTransform().GetPosition().constant = covered.GetTransform().GetPosition().constant;
+    for (const bool areBothSelected : {true, false}) {
+        Composition().SelectObjects([&](const MVObject& object) { return areBothSelected || &object == &covered; });
+        Press(Place(front));
+        gesture.Cancel();
+        EXPECT_TRUE(front.selected && !covered.selected) << areBothSelected;
+    }
+}
+
 TEST_F(Gestures, ObjectsAreSelectedAndMoved) {
     // The second object is a child of the first, which has twice the size, and has a key.
     MVObject &parent = Object(0), &child = Object(1);

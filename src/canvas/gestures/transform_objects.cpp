@@ -123,6 +123,13 @@ void MVMoveObjects::Finish(const MVPointer& pointer) {
     MVTransformDrag::Finish(pointer);
 }
 
+// Delete was pressed before the mouse was released: it is for the clicked object, and not for what was selected before.
+void MVMoveObjects::Cancel() {
+    MVObject* const clicked = edit_.HasChanged() ? nullptr : view_.session.FindObject(clicked_);
+    const bool isAlone = clicked && clicked->selected && view_.session.GetSelectedObjects().size() == 1;
+    if (clicked && !isAlone) SelectObject(view_, *clicked, MVPointer::Now({}).Has(LKey::Shift));
+}
+
 void MVMoveObjects::DragTo(const MVPointer& pointer) {
     MVPoint offset = GetOffset(pointer.at);
     MVQuad moved = outline_;

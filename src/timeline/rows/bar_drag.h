@@ -47,6 +47,7 @@ public:
 
     void Move(const MVPointer& pointer) override;
     void Finish(const MVPointer& pointer) override;
+    void Cancel() override;
     platform::Cursor GetCursor() const override { return GetBarCursor(part_); }
 
     std::function<void()> onClick;  // called if the mouse is released without a drag

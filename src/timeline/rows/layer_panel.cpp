@@ -520,7 +520,7 @@ void MVLayerPanel::FinishClick() {
     if (!object || pressed_->spot == MVLineSpot::ParentButton) return;
     const MVRowId::Kind kind = pressed_->line.row.kind;
     const bool isWhole = kind == MVRowId::Object || kind == MVRowId::Sound;
-    if (isWhole && object->selected) return;  // a click could deselect it
+    if (isWhole && IsDeselectedByClick(*session_.GetComposition(), *object, pressed_->pointer)) return;
     if (HasCapture()) ReleaseMouseCapture();
     ClickPressed();
 }

@@ -27,13 +27,12 @@ void SelectRange(MVEditorSession& session, const MVObject& from, const MVObject&
 
 void ClickObject(MVEditorSession& session, MVObject& object, const MVPointer& pointer) {
     MVSourceComposition& composition = *session.GetComposition();
-    const bool adds = pointer.Has(LKey::Command);
+    const bool adds = pointer.Has(LKey::Command), deselects = IsDeselectedByClick(composition, object, pointer);
     const std::vector<MVObject*> selected = composition.GetSelectedObjects();
     const MVObject* anchor = composition.FindObject(composition.lastClickedObject);
     if (!anchor && !selected.empty()) anchor = selected.front();
     if (pointer.Has(LKey::Shift) && anchor) return SelectRange(session, *anchor, object, adds);
 
-    const bool deselects = object.selected && (adds || (selected.size() == 1 && !composition.HasSelectedParts()));
     composition.lastClickedObject = adds || !deselects ? object.Serial() : 0;
     MVEdit edit(session, deselects ? "Отменить выбор объекта" : "Выбрать объект");
     edit.ChangeSelection().SelectObjects(
@@ -196,6 +195,11 @@ void ClickBesideName(MVEditorSession& session) {
     }
     composition.SetEditedProperty(nullptr);
     KeepSelected(session);
+}
+
+bool IsDeselectedByClick(const MVSourceComposition& composition, const MVObject& object, const MVPointer& pointer) {
+    const bool isAlone = composition.GetSelectedObjects().size() == 1 && !composition.HasSelectedParts();
+    return object.selected && (pointer.Has(LKey::Command) || isAlone);
 }
 
 void ClickLine(MVEditorSession& session, const MVTimelineLine& line, const MVPointer& pointer, bool opensText) {

@@ -12,6 +12,9 @@
 // before; with Command, adds the row to the selection or removes it.
 // `opensText`: on the line of a text, the text can be edited afterwards.
 void ClickLine(MVEditorSession& session, const MVTimelineLine& line, const MVPointer& pointer, bool opensText = true);
+// True if a click on the row of the object deselects it: it is the only selected one, or Ctrl is held.
+bool IsDeselectedByClick(const MVSourceComposition& composition, const MVObject& object, const MVPointer& pointer);
+
 // For a value that is about to be edited. Unlike a click on the property's name, this doesn't choose it for Copy.
 void SelectForEdit(MVEditorSession& session, const MVTimelineLine& line);
 
