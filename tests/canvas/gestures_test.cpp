@@ -577,6 +577,10 @@ TEST_F(Gestures, AClickOnOneOfSeveralVerticesSelectsItAlone) {
     EXPECT_TRUE(path.IsVertexSelected(0)) << "a drag moves them all";
     Drag(corner + MVPoint{0.1, 0}, {});
     EXPECT_TRUE(path.IsVertexSelected(1) && !path.IsVertexSelected(0));
+    path.SelectAllVertices(true);
+    Press(corner + MVPoint{0.1, 0});
+    gesture.Cancel();
+    EXPECT_FALSE(path.IsVertexSelected(0)) << "a command before the release is for the clicked one, too";
 }
 
 TEST_F(Gestures, EndingAnEditAfterUndoKeepsLaterSteps) {

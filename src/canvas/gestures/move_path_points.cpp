@@ -54,9 +54,12 @@ void MVMovePathPoints::Move(const MVPointer& pointer) {
 // After a click on one of several selected keys, only this one is left.
 void MVMovePathPoints::Finish(const MVPointer& pointer) {
     MVObject* const object = view_.session.FindObject(pressed_);
-    const bool isClick = part_ == MVMotionPoint::Key && !start_.HasBegun(pointer.at);
+    const bool isClick = part_ == MVMotionPoint::Key && !edit_.HasChanged();
     if (!object || !isClick || pointer.Has(LKey::Shift)) return;
     view_.session.GetComposition()->DeselectAllKeys();
     if (MVKey* const key = object->GetTransform().GetPosition().FindKey(pressedKey_)) key->Set(MVKey::Selected);
     view_.session.Notify({MVChange::Selection});
 }
+
+// Delete was pressed before the mouse was released: it is for the clicked key alone.
+void MVMovePathPoints::Cancel() { Finish(MVPointer::Now({})); }

@@ -13,6 +13,7 @@ public:
 
     void Move(const MVPointer& pointer) override;
     void Finish(const MVPointer& pointer) override;
+    void Cancel() override;
 
 private:
     struct Moved {
