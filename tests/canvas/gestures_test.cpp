@@ -559,6 +559,10 @@ TEST_F(Gestures, WhatMovesOnASlideIsMovedFromItsStart) {
     Drag(now, {now + MVPoint{0.2, 0}});
     EXPECT_NEAR(Place(Object(1)).x, at.x + 0.2, 0.005);
     EXPECT_NEAR(Place(Object(1)).y, at.y, 0.005);
+    session.SetCurrentTime(1000);
+    const MVPoint corner = GetFrame(view, Object(1)).corners[2];
+    Drag(corner, {corner + MVPoint{0.02, 0}, corner});
+    EXPECT_NEAR(transform.GetScale().constant.y, 1, 0.01);
 
     Object(0).origin = 3000;  // the first one that is changed
     Composition().SelectObjects([](const MVObject&) { return true; });

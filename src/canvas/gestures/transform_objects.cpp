@@ -225,16 +225,9 @@ MVScaleObjects::MVScaleObjects(const MVCanvasView& view, platform::Point pressed
     : MVTransformDrag(view, pressedAt, "Изменить масштаб объекта"),
       pulled_(handle.object->Serial()),
       grip_(handle.grip),
-      cursor_(GetHandleCursor(view, handle)),
-      toHandle_(GetFramePoint(handle.object->GetQuadAtTime(
-                                  handle.object->GetLocalTime(view.session.GetComposition()->currentTime)),
-                              handle.grip) -
-                view.ViewToComposition(pressedAt)) {}
+      cursor_(GetHandleCursor(view, handle)) {}
 
 void MVScaleObjects::DragTo(const MVPointer& pointer) {
-    MVPoint place = view_.ViewToComposition(pointer.at) + toHandle_;
-    place = place + GetGridOffset(view_, {&place, 1});
-
     // Computes the scale factor from the object under the pointer.
     MVPoint factor = {1, 1};
     ForEach([&](const MVObject& object, const Dragged& dragged, double time) {
@@ -247,8 +240,10 @@ void MVScaleObjects::DragTo(const MVPointer& pointer) {
         const double degrees = before.GetRotation().GetValueAtTime(time);
         const MVPoint pivotPlace = before.GetPosition().GetValueAtTime(time) +
                                    Turn(Scale(pivot - before.GetAnchor().GetValueAtTime(time), stored), degrees);
-        const MVPoint now =
-            Turn(object.GetTransform().GetParentMatrix(time).inverse().map(place) - pivotPlace, -degrees);
+        const MVMatrix parent = object.GetTransform().GetParentMatrix(time);
+        MVPoint place = parent.map(pivotPlace + Turn(Scale(handle, stored), degrees)) + GetOffset(pointer.at);
+        place = place + GetGridOffset(view_, {&place, 1});
+        const MVPoint now = Turn(parent.inverse().map(place) - pivotPlace, -degrees);
 
         const bool hasWidth = std::abs(handle.x) > kFlat, hasHeight = std::abs(handle.y) > kFlat;
         if (hasWidth) factor.x = now.x / handle.x / scale.x;

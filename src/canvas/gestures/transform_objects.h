@@ -108,7 +108,6 @@ private:
     const MVSerial pulled_;  // the object whose handle is dragged
     const int grip_;
     const platform::Cursor cursor_;
-    const MVPoint toHandle_;  // from the pointer to the centre of the handle
 };
 
 // Moves the anchor point. The object stays in place.
