@@ -414,17 +414,31 @@ TEST_F(SlideShow, PosesInFrontOfAPhotoAreSlidesOfTheirOwn) {
     EXPECT_EQ(find("b")->GetEnd(), 6000);
 }
 
-TEST_F(SlideShow, PosesShareTheirPhoto) {
-    session.showsStoryboard = true;
-    session.commands.Add(ListEditCommands());
-    Composition().DeleteObject(*find("слова"));
-    MVObject& figure = *find("подпись");
-    SetTimeSpan(figure, 4000, 8000);
+void AddTwoPoses(MVObject& figure, int64_t start) {
+    SetTimeSpan(figure, start, start + 4000);
     for (const double time : {0, 2000}) {
         figure.GetTransform().GetPosition().AddKeyAtTime(time);
         figure.GetTransform().GetScale().AddKeyAtTime(time);
         figure.GetTransform().GetRotation().AddKeyAtTime(time);
     }
+}
+
+TEST_F(SlideShow, WordsOnSeveralPosesAreNoSong) {
+    AddTwoPoses(*find("подпись"), 8000);
+    EXPECT_EQ(DuplicateSlide(task, session, SlideOf("c")), LResult::Done);
+    EXPECT_THAT(times(), testing::HasSubstr("c 8000-14000 d 14000-18000 слова 8000-12600 песня"));
+    EXPECT_EQ(DeleteSlide(task, session, SlideOf("c")), LResult::Done);
+    EXPECT_EQ(DeleteSlide(task, session, SlideOf("c")), LResult::Done);
+    EXPECT_THAT(times(), testing::HasSubstr("c 8000-10000 d 10000-14000 слова 8000-12600 песня"));
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("c"), 0), LResult::Done);
+    EXPECT_THAT(times(), testing::HasSubstr("слова 0-4600 песня"));
+}
+
+TEST_F(SlideShow, PosesShareTheirPhoto) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    Composition().DeleteObject(*find("слова"));
+    AddTwoPoses(*find("подпись"), 4000);
     find("b")->duration = 5000;  // while the next one fades in
     MVNumberParameter& fade = find("c")->GetTransform().GetOpacity();
     fade.SetKeyAtTime(0, 0);

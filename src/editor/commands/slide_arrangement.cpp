@@ -198,13 +198,22 @@ std::vector<MVPlacement> Row::PlaceSound(const MVObject& sound, const MVMusic& m
     };
     const size_t home = show_.FindFirstPage({musicStart, music.GetEnd()});
     if (musicStart < show_.begin || (home == 0 && !music.isWords)) return {place(musicStart)};
+    const MVSlideRange photo = show_.GetPagesLike(home);
     std::vector<MVPlacement> places;
+    bool isHeard = false;  // on this photo, of which a pose may be repeated
     for (size_t i = 0; i < show_.row.size(); ++i) {
-        if (show_.row[i].source != home) continue;
+        const size_t source = show_.row[i].source;
+        isHeard &= photo.Count() > 1 && photo.Has(source);
+        if (source != home || isHeard) continue;
         places.push_back(place(std::max(MapTime(i, musicStart), show_.begin)));
         if (!music.isWords) break;
+        isHeard = true;
     }
-    if (places.empty() && !music.isWords) places.push_back(place(show_.pages[home].start));  // with the next page
+    if (!places.empty()) return places;
+    const auto isLeft = [&](const MVNewPage& page) { return photo.Has(page.source); };
+    const auto rest = std::ranges::find_if(show_.row, isLeft);  // other poses on the photo
+    if (rest != show_.row.end()) return {place(starts_[static_cast<size_t>(rest - show_.row.begin())])};
+    if (!music.isWords) places.push_back(place(show_.pages[home].start));  // with the next page
     return places;
 }
 

@@ -13,17 +13,19 @@ const std::string& GetPath(const MVObject& sound) { return static_cast<MVAudioSo
 
 }  // namespace
 
-// Words may last longer than their page, but not through the next one.
+// Words may last longer than their photo, but not through the next one.
 bool AreWords(const MVTimeSpan& sound, const MVSlideArrangement& show) {
     const std::vector<MVPage>& pages = show.pages;
-    const size_t home = show.FindFirstPage(sound), count = show.CountPages();
-    const double length = sound.GetLength(), rest = pages[home].end - sound.start;  // of the page
+    const MVSlideRange home = show.GetPagesLike(show.FindFirstPage(sound));
+    const MVTimeSpan photo{pages[home.first].start, pages[home.last - 1].end};
     // Music ends with the show. Words for its only photo may last somewhat longer.
-    const bool isMusic = sound.end < show.end + show.tolerance || length > 1.5 * rest;
-    if (home == 0 && sound.end > show.end - show.tolerance) return !isMusic;
-    if (home + 1 >= count || IsMostlyWithin(sound, pages[home])) return true;
-    // With only two pages, what begins with the show may be music.
-    return count > 2 && sound.end < pages[home + 1].end - show.tolerance;
+    const bool isMusic = sound.end < show.end + show.tolerance || sound.GetLength() > 1.5 * (photo.end - sound.start);
+    if (home.first == 0 && sound.end > show.end - show.tolerance) return !isMusic;
+    const size_t count = show.CountPages();
+    if (home.last >= count || IsMostlyWithin(sound, photo)) return true;
+    const size_t next = show.GetPagesLike(home.last).last;
+    // With only two photos, what begins with the show may be music.
+    return (home.first > 0 || next < count) && sound.end < pages[next - 1].end - show.tolerance;
 }
 
 std::vector<MVMusic> ListMusic(const MVSourceComposition& composition, const MVSlideArrangement& show) {
