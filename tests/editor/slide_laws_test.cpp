@@ -316,4 +316,53 @@ TEST_F(SlideLawsTest, WaysBackLeadToTheFirstShow) {
     }
 }
 
+// Without photos, each slide shows poses of figures. Some of them end within a slide.
+TEST_F(SlideLawsTest, AnimationsKeepTheirPoses) {
+    const auto describe = [&] {
+        Pages slides;
+        for (const MVSlide& slide : ListSlides(Composition())) {
+            std::string& text = slides.emplace_back(FormatString("%.0f ms", slide.GetLength()));
+            for (MVObject* const figure : Composition().GetVisibleObjectsAt(std::llround(slide.start)))
+                text += FormatString(", %s at %.2f", GetBaseName(*figure),
+                                     figure->LocalToWorld({0, 0}, figure->GetLocalTime(slide.start)).x);
+        }
+        return slides;
+    };
+    for (int round = 0; round < 200; ++round) {
+        Composition().RemoveChildren();
+        const int count = 2 + Any(5);
+        std::vector<int64_t> starts{0};
+        for (int i = 0; i < count; ++i) starts.push_back(starts.back() + 200 + 100 * Any(15));
+        Composition().duration = starts.back();
+        for (const std::string name : {"a", "b", "c"}) {
+            const int first = name == "a" ? 0 : Any(count), last = name == "a" ? count - 1 : first + Any(count - first);
+            const int64_t end = name == "b" ? (3 * starts[last] + starts[last + 1]) / 4 : starts[last + 1];
+            MVTransform& figure = Add(std::make_unique<MVObjectShape>(""), name, starts[first], end).GetTransform();
+            for (int i = first; i <= last; ++i)
+                figure.GetPosition().SetKeyAtTime({0.1 * i, 0}, static_cast<double>(starts[i] - starts[first]));
+        }
+        Pages expected = describe();
+        const size_t from = Any(count), to = Any(count);
+        const std::string slide = expected[from];
+        const int command = round % 4;
+        if (command == 0) {
+            EXPECT_EQ(DuplicateSlide(task, session, from), LResult::Done);
+            expected.insert(expected.begin() + from, slide);
+        } else if (command == 1) {
+            EXPECT_EQ(DeleteSlide(task, session, from), LResult::Done);
+            expected.erase(expected.begin() + from);
+        } else if (from != to) {
+            EXPECT_EQ(MoveSlide(task, session, from, to), LResult::Done);
+            if (command == 2) {
+                expected.erase(expected.begin() + from);
+                expected.insert(expected.begin() + to, slide);
+            } else {
+                EXPECT_EQ(MoveSlide(task, session, to, from), LResult::Done);
+            }
+        }
+        ASSERT_EQ(describe(), expected) << round << ": " << command << ' ' << from << ' ' << to;
+        UndoAll();
+    }
+}
+
 }  // namespace
