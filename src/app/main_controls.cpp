@@ -69,6 +69,11 @@ void MVMainControls::FinishTyping() {
     canvas_.FinishTyping();
 }
 
+void MVMainControls::FinishClick() {
+    timeline_.FinishClick();
+    objects_.FinishClick();
+}
+
 void MVMainControls::ForgetFiles() {
     timeline_.ForgetFiles();
     objects_.ForgetFiles();

@@ -22,6 +22,7 @@ public:
     void DestroyViews();
     void Layout(platform::Rect area);
     void FinishTyping();  // applies what is typed in the fields of the panes
+    void FinishClick();   // selects what is being clicked in a list, although the mouse button is still held
     void ForgetFiles();   // call it after photos or videos have changed
 
     const MVObjectPane& GetObjects() const { return objects_; }

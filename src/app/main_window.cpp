@@ -212,7 +212,7 @@ void MainDialog::OnCommand(int id, int notifyCode) {
     controls_.FinishTyping();                                       // the command applies to what was typed
     if (id == kCmdStop && controls_.GetCanvas().EndDrag()) return;  // it has changed nothing
     // Quick users press Delete before they have released the mouse.
-    if (id != kCmdStop && id != kCmdUndo && id != kCmdRedo) controls_.GetTimeline().FinishClick();
+    if (id != kCmdStop && id != kCmdUndo && id != kCmdRedo) controls_.FinishClick();
     if (EndsDrag(id)) {
         controls_.GetCanvas().EndDrag();
         controls_.GetTimeline().EndDrag();

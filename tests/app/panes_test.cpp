@@ -135,13 +135,14 @@ TEST_F(PanesTest, DeleteIsForTheRowThatIsBeingClicked) {
         user.releaseButton();
         EXPECT_EQ(ObjectNames(), "квадрат");
     });
-    for (const double x : {40., 600.}) {  // the row and the bar of one of several selected objects
+    const auto inTimeline = [](double x) { return Target{.tag = 320, .at = platform::Point{x, 30}}; };
+    for (const Target& oneOfSeveral : {inTimeline(40), inTimeline(600), Row(1)}) {
         Run({MakeProject()}, [&](Driver& user) {
             user.key("Ctrl+A");
-            user.press({.tag = 320, .at = platform::Point{x, 30}});
+            user.press(oneOfSeveral);
             user.key("Delete");
             user.releaseButton();
-            EXPECT_EQ(ObjectNames(), "квадрат") << x;
+            EXPECT_EQ(ObjectNames(), "квадрат") << oneOfSeveral.tag;
         });
     }
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "corelib/settings/variants.h"
 #include "editor/commands/selection_commands.h"
@@ -219,6 +220,10 @@ void MVObjectList::OnLButtonUp(Point at) {
     pressedAt_.reset();
     if (HasCapture()) ReleaseMouseCapture();
     if (clicked) ClickObjectRow(session_, clicked, {at});
+}
+
+void MVObjectList::FinishClick() {
+    if (pressedAt_ && pressed_) ClickObjectRow(session_, std::exchange(pressed_, 0), {});
 }
 
 void MVObjectList::OnMouseMove(Point at) {

@@ -24,6 +24,7 @@ public:
     void HideDrop();
     void Drop(const MVDraggedObjects& drag, platform::Point at);
 
+    void FinishClick();  // selects an object that is being clicked, although the mouse button is still held
     void ForgetFiles() { thumbnails_.clear(); }  // call it after photos or videos have changed
 
 protected:

@@ -16,6 +16,7 @@ public:
     void UpdateControls() override;
     void OnCommand(int id, int notifyCode) override;
 
+    void FinishClick() { objects_.FinishClick(); }
     void ForgetFiles() { objects_.ForgetFiles(); }  // call it after photos or videos have changed
 
 private:
