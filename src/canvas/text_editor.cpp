@@ -114,10 +114,12 @@ void LTextEditorPanel::Update(LWindow& owner, platform::Point below, bool isRepl
         return;
     }
     const int caret = IsCreated() ? GetEditView(kText)->selection().end() : kMostLetters;
+    const double height = kWindowSize.h + (hasProperties_ ? kRowHeight + kRowMargin : 0);
+    const platform::Rect usual{below.x - kWindowSize.w / 2, below.y, kWindowSize.w, height};
+    const platform::Rect place = isReplaced && IsCreated() ? GetWindowRect() : usual;  // the user may have moved it
     if (IsCreated()) DestroyWindow();
     if (!text || !CreateFloating(owner, true)) return;
-    const double height = kWindowSize.h + (hasProperties_ ? kRowHeight + kRowMargin : 0);
-    MoveWindow({below.x - kWindowSize.w / 2, below.y, kWindowSize.w, height}, true);
+    MoveWindow(place, true);
     ShowWindow(true);
     SetDefaultControl(kText);
     if (isReplaced) {  // after undo and redo, the user can continue typing

@@ -280,15 +280,17 @@ TEST_F(TypingTest, LettersAreForTheTextWhileAButtonHasTheFocus) {
     });
 }
 
-TEST_F(TypingTest, UndoOfAnEarlierStepKeepsTheCaret) {
+TEST_F(TypingTest, UndoOfAnEarlierStepKeepsTheCaretAndTheWindow) {
     DriveWindow(owner_, [&](Driver& user) {
         user.type("abc");
         user.key("Left");
         user.onMain([&] {
+            panel_.MoveWindow({50, 60, 620, 240});
             MVEdit(session_, "").Change(*session_.FindObject(text_)).SetName("Title");
             session_.Undo();
             panel_.Update(owner_, {300, 300}, true);
             EXPECT_EQ(View().selection(), (Range{2, 0}));
+            EXPECT_EQ(panel_.GetWindowRect(), (platform::Rect{50, 60, 620, 240}));
         });
     });
 }
