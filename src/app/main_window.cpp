@@ -268,7 +268,8 @@ bool MainDialog::TakesKeyBesideText(const platform::KeyEvent& event) {
         ShowWindow(true);  // the next Space pauses again
         return true;
     }
-    const bool isTyped = !event.text.empty() && !(event.mods & ~(platform::Shift | platform::CapsLock));
+    const bool isLetter = !event.text.empty() && !(event.mods & ~(platform::Shift | platform::CapsLock));
+    const bool isTyped = isLetter || MakeKeyFromEvent(event) == LKey(LKey::Backspace);
     if (isTyped || isInText) isSpaceForPlayback_ = false;
     if (!isTyped || isInText) return false;
     canvas.TypeText(event.text);

@@ -138,6 +138,8 @@ void LTextEditorPanel::TakeKeyboard() {
 void LTextEditorPanel::Type(const std::string& letters) {
     LEditView* const view = GetEditView(kText);
     if (!view) return;
+    const platform::Range selected = view->selection();
+    if (letters.empty() && !selected.length && selected.start) view->select({selected.start - 1, 1});
     view->PasteText(letters);
     view->select({view->selection().end(), 0});
     OnCommand(kText, 0);  // it is only sent for changes by the user

@@ -22,7 +22,7 @@ public:
     // coordinates. `isReplaced` tells that the whole project was replaced, usually by undo.
     void Update(LWindow& owner, platform::Point below, bool isReplaced = false);
     void TakeKeyboard();                    // moves the keyboard focus to the window, if it is open
-    void Type(const std::string& letters);  // also moves the keyboard focus
+    void Type(const std::string& letters);  // also moves the keyboard focus; "" is for Backspace
 
     void Build() override;
     void TearDown() override;

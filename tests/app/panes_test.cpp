@@ -204,6 +204,10 @@ TEST_F(PanesTest, WhatIsTypedDuringPlaybackIsForTheText) {
         user.type("ал");  // otherwise, these choose tools
         EXPECT_THAT(ObjectNames(), HasSubstr("Жукал"));
         play();
+        user.key("Backspace");
+        EXPECT_THAT(ObjectNames(), Not(HasSubstr("Жукал")));
+        user.type("л");
+        play();
         user.onMain([&] { editor_->GetSession().GetPlayback().Stop(); });  // as at its end
         EXPECT_TRUE(user.waitFor([&] { return !editor_->GetNativeWindow()->isKey(); }));
         user.type(" о траве");  // only the first blank is for playback
