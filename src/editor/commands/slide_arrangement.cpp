@@ -53,10 +53,9 @@ private:
 
 double Row::GetFadeOut(size_t page) const {
     if (page + 1 >= show_.row.size() || !GetSource(page).photo) return 0;
-    const MVPage &own = GetSource(page), &next = GetSource(page + 1);
-    const bool isSameNext = show_.row[page].source + 1 == show_.row[page + 1].source;
-    double fade = next.fadeIn > 0 ? next.fadeIn : own.fadeOut;
-    if (next.fadeIn > 0 || isSameNext) fade = MapTime(page + 1, next.start + fade) - starts_[page + 1];
+    const MVPage& next = GetSource(page + 1);
+    const double before = next.fadeIn > 0 ? next.fadeIn : GetSource(page).fadeOut;
+    const double fade = MapTime(page + 1, next.start + before) - starts_[page + 1];
     size_t last = page + 2;
     while (last < show_.row.size() && GetSource(last).goesOn) ++last;
     const double length = starts_[last] - starts_[page + 1];
