@@ -133,16 +133,18 @@ MVPlacement Row::PlaceOnPages(const MVObject& object, const MVSlideRange& home, 
     placement.keepsEnd = placement.isPhoto;
     // In the timeline, a photo may have got an earlier end. That gap remains until the page gets another length.
     const bool hasGap = placement.isKept && rest < -show_.tolerance && !IsPlayedToItsEnd(object);
-    if (rest > 0 || (placement.isPhoto && !hasGap)) {
+    if (placement.isPhoto ? hasGap : rest <= 0) {
+        placement.from.end = span.end;
+        placement.to.end = MapTime(pages.last - 1, span.end);
+    } else if (placement.isPhoto) {
+        placement.fadeOut = fadeOut;
+        if (last.fadeOut > 0 && fadeOut > 0) placement.fadePace = fadeOut / last.fadeOut;
+        placement.keepsKeys &= placement.fadePace == 1;
+    } else {
         // What was dragged somewhat beyond its page keeps that, unless it is or was beyond the end of the show.
         const bool isFollowed = home.last != show_.CountPages() && pages.last < show_.row.size();
         const double beside = isFollowed ? std::max(rest - show_.GetFadeAfter(home.last - 1), 0.0) : 0;
-        placement.fadeOut = placement.isPhoto ? fadeOut : std::min(rest, fadeOut + beside);
-        if (placement.isPhoto && last.fadeOut > 0 && fadeOut > 0) placement.fadePace = fadeOut / last.fadeOut;
-        placement.keepsKeys &= placement.fadePace == 1;
-    } else {
-        placement.from.end = span.end;
-        placement.to.end = MapTime(pages.last - 1, span.end);
+        placement.fadeOut = std::min(rest, fadeOut + beside);
     }
     return placement;
 }
