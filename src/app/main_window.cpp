@@ -209,8 +209,8 @@ void MainDialog::OnCommand(int id, int notifyCode) {
     if ((id == kCmdStop || id == kCmdUndo) && session_.GetUndoSteps().IsInEdit()) {
         return session_.Undo();  // takes back the drag, also while a text is edited
     }
-    controls_.FinishTyping();                                       // the command applies to what was typed
-    if (id == kCmdStop && controls_.GetCanvas().EndDrag()) return;  // it has changed nothing
+    controls_.FinishTyping();                                          // the command applies to what was typed
+    if (id == kCmdStop && controls_.GetCanvas().CancelDrag()) return;  // it has changed nothing
     // Quick users press Delete before they have released the mouse.
     if (id != kCmdStop && id != kCmdUndo && id != kCmdRedo) controls_.FinishClick();
     if (EndsDrag(id)) {

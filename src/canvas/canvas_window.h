@@ -23,7 +23,8 @@ public:
     bool HasTextKeyboard() const { return IsTextEdited() && textEditor_.GetNativeWindow()->isKey(); }
     void ReturnKeyboardToText() { textEditor_.ShowWindow(true); }
     void TypeText(const std::string& letters) { textEditor_.Type(letters); }  // into the edited text
-    bool EndDrag() { return display_.EndDrag(); }
+    bool CancelDrag() { return display_.CancelDrag(); }
+    void EndDrag() { display_.EndDrag(); }
     // Arrow keys move the selected objects by a point; false for other keys, and if nothing was moved.
     bool NudgeByKey(LKey key);
 

@@ -33,3 +33,7 @@ void MVGestureHolder::Finish(const MVPointer& pointer) {
 void MVGestureHolder::Cancel() {
     if (const auto gesture = std::exchange(gesture_, nullptr)) gesture->Cancel();
 }
+
+void MVGestureHolder::EndForCommand(const MVPointer& pointer) {
+    gesture_ && gesture_->IsSelecting() ? Finish(pointer) : Cancel();
+}

@@ -34,6 +34,8 @@ public:
     virtual void Move(const MVPointer& pointer) = 0;
     virtual void Finish(const MVPointer& /*pointer*/) {}  // called when the mouse button is released
     virtual void Cancel() {}  // called when the mouse capture is lost, or another tool is chosen
+    // True if Finish would now only select what was pressed. Commands that come before the release are then for that.
+    virtual bool IsSelecting() const { return false; }
 
     virtual void Paint(LPaintContext& /*context*/) const {}  // draws above the view during the gesture
     virtual platform::Cursor GetCursor() const { return platform::Cursor::Arrow; }
@@ -50,6 +52,7 @@ public:
     void Move(const MVPointer& pointer);
     void Finish(const MVPointer& pointer);
     void Cancel();
+    void EndForCommand(const MVPointer& pointer);  // finishes a click that selects, and cancels everything else
 
     MVGesture* Get() const { return gesture_.get(); }  // null if there is none
     explicit operator bool() const { return gesture_ != nullptr; }

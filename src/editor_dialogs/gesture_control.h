@@ -12,11 +12,19 @@
 template <class Control>  // LPaintControl or a class derived from it
 class MVGestureControl : public Control {
 public:
-    bool EndDrag() {  // keeps what the drag has changed; false if nothing is being dragged
+    // Both keep what the drag has changed.
+    bool CancelDrag() {  // false if nothing is being dragged
         if (!gesture_) return false;
         ReleaseMouseCapture();
         OnCaptureLost();
         return true;
+    }
+    void EndDrag() {  // for a command, which applies to what is being clicked although the button is still held
+        if (!gesture_) return;
+        const platform::Point at = this->GetView()->fromScreen(platform::pointer());
+        ReleaseMouseCapture();
+        OnGestureEnd();
+        gesture_.EndForCommand(MVPointer::Now({at.x - gestureLeft_, at.y}));
     }
 
 protected:

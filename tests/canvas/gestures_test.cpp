@@ -74,6 +74,9 @@ TEST_F(Gestures, CommandsApplyToWhatIsBeingClicked) {
         Composition().SelectObjects([&](const MVObject& object) { return areBothSelected || &object == &covered; });
         Press(Place(front));
         gesture.Cancel();
+        EXPECT_TRUE(covered.selected) << "Escape selects nothing";
+        Press(Place(front));
+        gesture.EndForCommand(At(Place(front)));
         EXPECT_TRUE(front.selected && !covered.selected) << areBothSelected;
     }
 }
@@ -583,7 +586,7 @@ TEST_F(Gestures, AClickOnOneOfSeveralVerticesSelectsItAlone) {
     EXPECT_TRUE(path.IsVertexSelected(1) && !path.IsVertexSelected(0));
     path.SelectAllVertices(true);
     Press(corner + MVPoint{0.1, 0});
-    gesture.Cancel();
+    gesture.EndForCommand(At(corner + MVPoint{0.1, 0}));
     EXPECT_FALSE(path.IsVertexSelected(0)) << "a command before the release is for the clicked one, too";
 }
 

@@ -110,9 +110,6 @@ void MVMoveVertices::Finish(const MVPointer& pointer) {
     view_.session.Notify({MVChange::Selection});
 }
 
-// Delete was pressed before the mouse was released: it is for the clicked vertex alone.
-void MVMoveVertices::Cancel() { Finish(MVPointer::Now({})); }
-
 // Paths
 
 MVAddVertex::MVAddVertex(const MVCanvasView& view, const MVPointer& pressed, MVTool tool)

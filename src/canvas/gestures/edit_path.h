@@ -14,7 +14,7 @@ public:
 
     void Move(const MVPointer& pointer) override;
     void Finish(const MVPointer& pointer) override;
-    void Cancel() override;
+    bool IsSelecting() const override { return true; }
     platform::Cursor GetCursor() const override { return platform::Cursor::Hand; }
 
 private:

@@ -60,6 +60,3 @@ void MVMovePathPoints::Finish(const MVPointer& pointer) {
     if (MVKey* const key = object->GetTransform().GetPosition().FindKey(pressedKey_)) key->Set(MVKey::Selected);
     view_.session.Notify({MVChange::Selection});
 }
-
-// Delete was pressed before the mouse was released: it is for the clicked key alone.
-void MVMovePathPoints::Cancel() { Finish(MVPointer::Now({})); }

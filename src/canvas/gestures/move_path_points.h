@@ -13,7 +13,7 @@ public:
 
     void Move(const MVPointer& pointer) override;
     void Finish(const MVPointer& pointer) override;
-    void Cancel() override;
+    bool IsSelecting() const override { return true; }
 
 private:
     struct Moved {

@@ -123,11 +123,10 @@ void MVMoveObjects::Finish(const MVPointer& pointer) {
     MVTransformDrag::Finish(pointer);
 }
 
-// Delete was pressed before the mouse was released: it is for the clicked object, and not for what was selected before.
-void MVMoveObjects::Cancel() {
-    MVObject* const clicked = edit_.HasChanged() ? nullptr : view_.session.FindObject(clicked_);
-    const bool isAlone = clicked && clicked->selected && view_.session.GetSelectedObjects().size() == 1;
-    if (clicked && !isAlone) SelectObject(view_, *clicked, MVPointer::Now({}).Has(LKey::Shift));
+bool MVMoveObjects::IsSelecting() const {
+    const MVObject* const clicked = view_.session.FindObject(clicked_);
+    const bool opens = clicked && clicked->selected && view_.session.GetSelectedObjects().size() == 1;
+    return clicked && !opens && !edit_.HasChanged();
 }
 
 void MVMoveObjects::DragTo(const MVPointer& pointer) {

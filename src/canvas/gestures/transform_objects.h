@@ -61,7 +61,7 @@ public:
                   const MVObject* clicked);
     void OpenByClick() { clicked_ = pressed_; }  // for a double click
     void Finish(const MVPointer& pointer) override;
-    void Cancel() override;
+    bool IsSelecting() const override;
 
 private:
     void DragTo(const MVPointer& pointer) override;

@@ -56,11 +56,6 @@ void MVCurveDrag::Finish(const MVPointer& pointer) {
     if (!start_.HasBegun(pointer.at) && onClick) onClick();
 }
 
-// Delete was pressed before the mouse was released: it is for the clicked key alone.
-void MVCurveDrag::Cancel() {
-    if (onClick && !edit_.HasChanged()) onClick();
-}
-
 template <class T>
 void MVCurveDrag::MoveValues(MVAnimatedValue<T>& parameter, const MVAnimatedValue<T>& before, const Step& step) const {
     const int channel = pressed_.channel;

@@ -18,11 +18,6 @@ void MVDragKeys::Finish(const MVPointer& pointer) {
     if (!start_.HasBegun({pointer.at.x, 0}) && onClick) onClick();
 }
 
-// Delete was pressed before the mouse was released: it is for the clicked key alone.
-void MVDragKeys::Cancel() {
-    if (onClick && !edit_.HasChanged()) onClick();
-}
-
 void MVCatchKeys::Move(const MVPointer& pointer) {
     const double pressedX = scale_.ToX(pressedTime_);  // the track may have been scrolled since then
     area_ = {std::min(pointer.at.x, pressedX), std::min(pointer.at.y, pressedY_), std::abs(pointer.at.x - pressedX),

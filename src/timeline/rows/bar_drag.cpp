@@ -218,11 +218,6 @@ void MVBarDrag::Finish(const MVPointer& pointer) {
     if (!start_.HasBegun({pointer.at.x, 0}) && onClick) onClick();
 }
 
-// Delete was pressed before the mouse was released: it is for the clicked object, and not for all that were selected.
-void MVBarDrag::Cancel() {
-    if (onClick && !edit_.HasChanged() && session_.GetSelectedObjects().size() > 1) onClick();
-}
-
 int64_t MVBarDrag::Snap(int64_t offset) const {
     const auto pressed = std::ranges::find(bars_, object_, &MVDraggedBar::object);
     if (pressed == bars_.end()) return 0;

@@ -47,7 +47,8 @@ public:
 
     void Move(const MVPointer& pointer) override;
     void Finish(const MVPointer& pointer) override;
-    void Cancel() override;
+    // A click on the only selected object would deselect it.
+    bool IsSelecting() const override { return session_.GetSelectedObjects().size() > 1; }
     platform::Cursor GetCursor() const override { return GetBarCursor(part_); }
 
     std::function<void()> onClick;  // called if the mouse is released without a drag

@@ -246,10 +246,8 @@ bool MVStoryBoard::OnKeyDown(LKey key) {
     }
     const bool deletes = key == LKey(LKey::Delete) || key == LKey(LKey::Backspace);
     if (deletes && pressed_.part == Part::Picture) {  // the mouse isn't released yet
-        const Spot pressed = std::exchange(pressed_, {});
         ReleaseMouseCapture();
-        const bool isSelected = GetSelected() && pressed.slide == FindSelected();
-        if (!isSelected || !session_.GetComposition()->KeepsParts()) Change(pressed);
+        SelectSlide(std::exchange(pressed_, {}).slide);
     }
     // Objects that were selected since the click on the slide come first.
     if (!deletes || !GetSelected() || !session_.GetComposition()->KeepsParts()) return false;
