@@ -574,6 +574,19 @@ TEST_F(Gestures, WhatMovesOnASlideIsMovedFromItsStart) {
     EXPECT_EQ(transform.GetPosition().Keys().size(), 2U) << "the slide isn't divided";
 }
 
+TEST_F(Gestures, WhatMovesOnASlideSnapsByItsPlaceAtTheStart) {
+    MVPointParameter& position = Object(1).GetTransform().GetPosition();
+    for (const double time : {0, 2000}) position.SetKeyAtTime({0, time / 8000}, time);
+    const MVPoint way = Place(Object(0)) - Place(Object(1));
+    session.showsStoryboard = true;
+    session.SetCurrentTime(1000);
+    const MVPoint pressed = position.GetValueAtTime(1000);
+    Drag(pressed, {pressed + way + MVPoint{0.003, 0.002}});
+    EXPECT_EQ(Composition().currentTime, 0);
+    EXPECT_NEAR(Place(Object(1)).x, Place(Object(0)).x, 1e-6);
+    EXPECT_NEAR(Place(Object(1)).y, Place(Object(0)).y, 1e-6);
+}
+
 TEST_F(Gestures, AClickOnOneOfSeveralVerticesSelectsItAlone) {
     auto& shape = static_cast<MVObjectShape&>(Object(0));
     MVVertexPath& path = shape.GetVertexPath();

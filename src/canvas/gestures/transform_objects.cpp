@@ -36,6 +36,12 @@ void AddKeys(const MVObject& object, Parameter& now, const Parameter& before, do
     if (HasChangedWithoutKeys(now, before)) AddKeysForChange(object, now, before.constant, time);
 }
 
+// Gives a parameter without keys one wherever `other` has one, so that a change at one time leaves the others alone.
+void FollowKeys(MVPointParameter& parameter, const MVPointParameter& other) {
+    if (parameter.HasKeys() || !other.HasKeys()) return;
+    for (const double time : other.CopyKeyTimes()) parameter.AddKeyAtTime(time);
+}
+
 }  // namespace
 
 MVTransformDrag::MVTransformDrag(const MVCanvasView& view, platform::Point pressedAt, const char* name)
@@ -53,11 +59,10 @@ MVTransformDrag::MVTransformDrag(const MVCanvasView& view, platform::Point press
 }
 
 void MVTransformDrag::Move(const MVPointer& pointer) {
-    const MVSourceComposition* const composition = view_.session.GetComposition();
+    MVSourceComposition* const composition = view_.session.GetComposition();
     if (!composition || !start_.HasBegun(pointer.at)) return;
-    const int64_t time = composition->currentTime;
+    ForEach([&](const MVObject& object, const Dragged&, double) { StartWriting(edit_, *composition, object); });
     DragTo(pointer);
-    if (composition->currentTime != time) DragTo(pointer);  // the first change has gone to the start of the slide
     edit_.Step();
 }
 
@@ -89,14 +94,6 @@ void MVTransformDrag::Write(MVObject& object, Parameter& parameter, const T& val
     WriteValueOfSeveral(edit_, *view_.session.GetComposition(), object, parameter, value);
 }
 
-void MVTransformDrag::FollowKeys(MVObject& object, MVPointParameter& parameter, const MVPointParameter& other) {
-    if (parameter.HasKeys() || !other.HasKeys()) return;
-    const bool isFirst = !edit_.HasChanged();
-    edit_.Change(object);
-    if (isFirst) view_.session.GetComposition()->DeselectAllKeys();
-    for (const double time : other.CopyKeyTimes()) parameter.AddKeyAtTime(time);
-}
-
 // Moving
 
 void SelectObject(const MVCanvasView& view, MVObject& object, bool adds) {
@@ -108,8 +105,6 @@ void SelectObject(const MVCanvasView& view, MVObject& object, bool adds) {
 MVMoveObjects::MVMoveObjects(const MVCanvasView& view, platform::Point pressedAt, const MVObject& pressed,
                              const MVObject* clicked)
     : MVTransformDrag(view, pressedAt, "Переместить объект"),
-      outline_(pressed.GetQuadAtTime(pressed.GetLocalTime(view.session.GetComposition()->currentTime))),
-      snapping_(view),
       pressed_(pressed.Serial()),
       clicked_(clicked ? clicked->Serial() : 0) {}
 
@@ -130,10 +125,16 @@ bool MVMoveObjects::IsSelecting() const {
 }
 
 void MVMoveObjects::DragTo(const MVPointer& pointer) {
+    const MVObject* const pressed = view_.session.FindObject(pressed_);
+    if (!snapping_ && pressed) {  // not before, as the first change goes to the start of the slide
+        outline_ = pressed->GetQuadAtTime(pressed->GetLocalTime(view_.session.GetComposition()->currentTime));
+        snapping_.emplace(view_);
+    }
+    if (!snapping_) return;
     MVPoint offset = GetOffset(pointer.at);
     MVQuad moved = outline_;
     for (MVPoint& corner : moved.corners) corner = corner + offset;
-    offset = offset + snapping_.Snap(moved.corners, !pointer.Has(LKey::Shift));
+    offset = offset + snapping_->Snap(moved.corners, !pointer.Has(LKey::Shift));
     ForEach([&](MVObject& object, const Dragged& dragged, double time) {
         const MVPoint start = dragged.before->GetPosition().GetValueAtTime(time);
         Write(object, object.GetTransform().GetPosition(),
@@ -272,7 +273,7 @@ MVPoint MVScaleObjects::GetWay(const Dragged& dragged, double time, MVPoint scal
 
 void MVScaleObjects::ScaleAround(MVObject& object, const Dragged& dragged, double time, MVPoint scale) {
     MVTransform& now = object.GetTransform();
-    FollowKeys(object, now.GetPosition(), dragged.before->GetScale());
+    FollowKeys(now.GetPosition(), dragged.before->GetScale());
     Write(object, now.GetPosition(), dragged.before->GetPosition().GetValueAtTime(time) + GetWay(dragged, time, scale));
     Write(object, now.GetScale(), scale);
 }
@@ -303,8 +304,8 @@ void MVMoveAnchor::DragTo(const MVPointer& pointer) {
         const MVTransform& before = *dragged.before;
         MVTransform& now = object.GetTransform();
         const MVPoint offset = GetOffset(pointer.at);
-        FollowKeys(object, now.GetAnchor(), before.GetPosition());
-        FollowKeys(object, now.GetPosition(), before.GetAnchor());
+        FollowKeys(now.GetAnchor(), before.GetPosition());
+        FollowKeys(now.GetPosition(), before.GetAnchor());
         Write(object, now.GetPosition(),
               before.GetPosition().GetValueAtTime(time) + now.GetParentMatrix(time).inverse().mapOffset(offset));
         Write(object, now.GetAnchor(),

@@ -2,6 +2,8 @@
 // their parents; locked objects stay.
 #pragma once
 
+#include <optional>
+
 #include "canvas/handles.h"
 #include "canvas/snapping.h"
 #include "editor/drag_start.h"
@@ -36,9 +38,6 @@ protected:
     }
     template <class Parameter, class T>
     void Write(MVObject& object, Parameter& parameter, const T& value);
-    // Gives a parameter without keys one wherever `other` has one, so that a change at one time leaves the others
-    // alone.
-    void FollowKeys(MVObject& object, MVPointParameter& parameter, const MVPointParameter& other);
 
     const MVCanvasView& view_;
     const MVPoint pressedAt_;  // in composition units, since the wheel zooms during a drag, too
@@ -67,7 +66,7 @@ private:
     void DragTo(const MVPointer& pointer) override;
 
     MVQuad outline_;  // the outline of the object under the pointer, which snaps to others
-    const MVCanvasSnapping snapping_;
+    std::optional<MVCanvasSnapping> snapping_;
     const MVSerial pressed_;
     MVSerial clicked_;
 };
