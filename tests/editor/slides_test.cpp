@@ -1671,7 +1671,7 @@ TEST_F(SlidesTest, LeaveNoGapBehindAClip) {
     };
     addAtEnd(MVImageSource("/a.png", kPhoto));
     addAtEnd(MVVideoSource("/b.mp4", LMediaVideoFormat(kPhoto), 4000));
-    SetShowDuration(session, 15'000, "");
+    ChangeCompositionDuration(session, Composition().Serial(), 15'000);
     ASSERT_EQ(times(), "a 0-4000 b 4000-8000 ");
     const struct {
         std::function<LResult()> change;

@@ -311,12 +311,9 @@ void MoveObjectInStack(MVEditorSession& session, MVSerial serial, bool up, bool 
 void ChangeCompositionDuration(MVEditorSession& session, MVSerial composition, int64_t duration) {
     MVSourceComposition* const changed = session.GetProject().FindComposition(composition);
     if (!changed) return;
-    constexpr char undoName[] = "Изменить продолжительность композиции";
-    if (session.showsStoryboard && changed == session.GetComposition()) {
-        return SetShowDuration(session, duration, undoName);
-    }
-    MVEdit edit(session, undoName);
-    SetCompositionDuration(edit.ChangeProject(), *changed, duration);
+    MVEdit edit(session, "Изменить продолжительность композиции");
+    const bool isShow = session.showsStoryboard && changed == session.GetComposition();
+    (isShow ? SetShowDuration : SetCompositionDuration)(edit.ChangeProject(), *changed, duration);
 }
 
 bool ChangeStackingOrder(MVEditorSession& session, LKey key, bool isRepeat) {

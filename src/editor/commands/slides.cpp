@@ -205,10 +205,8 @@ LResult SetSlideLength(LTaskContext& task, MVEditorSession& session, size_t slid
     return result;
 }
 
-void SetShowDuration(MVEditorSession& session, int64_t milliseconds, const char* undoName) {
-    MVSourceComposition& composition = *session.GetComposition();
+void SetShowDuration(MVProject& project, MVSourceComposition& composition, int64_t milliseconds) {
     MVSlideArrangement show = KeepSlides(composition);
-    MVEdit edit(session, undoName);
     // Pictures that were cut off earlier come back instead.
     const bool isCut = std::ranges::any_of(composition.Objects(), [&](const MVObject& object) {
         return IsPicture(object) && object.GetEnd() > composition.duration;
@@ -216,7 +214,7 @@ void SetShowDuration(MVEditorSession& session, int64_t milliseconds, const char*
     const double length = show.pages.empty() ? 0 : static_cast<double>(milliseconds) - show.pages.back().start;
     if (length >= show.tolerance && !isCut && CanChangeLength(composition, show, show.pages.size() - 1)) {
         show.row.back().SetLength(length);
-        return ArrangeObjects(edit.ChangeProject(), composition, show);
+        return ArrangeObjects(project, composition, show);
     }
     std::vector<MVObject*> lasting;
     std::vector<std::pair<MVObject*, int64_t>> sounds;  // they keep their lengths, also beyond the end
@@ -227,7 +225,7 @@ void SetShowDuration(MVEditorSession& session, int64_t milliseconds, const char*
     for (MVObject& object : composition.Objects()) {
         if (!IsSound(object) && show.IsForWholeShow(object)) lasting.push_back(&object);
     }
-    SetCompositionDuration(edit.ChangeProject(), composition, milliseconds);
+    SetCompositionDuration(project, composition, milliseconds);
     for (const auto& [sound, before] : sounds) sound->duration = before;
     for (MVObject* const object : lasting) {
         if (object->GetStart() < milliseconds) LastUntil(*object, milliseconds, show);

@@ -18,7 +18,7 @@ LResult MoveSlide(LTaskContext& task, MVEditorSession& session, size_t from, siz
 LResult SetSlideLength(LTaskContext& task, MVEditorSession& session, size_t slide, double milliseconds);
 
 // The last picture, music and titles of the whole show last until the new end.
-void SetShowDuration(MVEditorSession& session, int64_t milliseconds, const char* undoName);
+void SetShowDuration(MVProject& project, MVSourceComposition& composition, int64_t milliseconds);
 
 // If the storyboard is shown and the object fills a slide, the slide gets the object's new length, unless it is a
 // sound. A new duration only changes the slides of images and videos.

@@ -1,11 +1,9 @@
 #include "panels/objects/composition_dialogs.h"
 
-#include <utility>
-
 #include "dialogs/message_box.h"
 #include "editor/command_ids.h"
 #include "editor/commands/composition_commands.h"
-#include "editor/commands/edit_commands.h"
+#include "editor/commands/slides.h"
 #include "editor/conditions.h"
 #include "editor/edit.h"
 #include "editor_dialogs/composition/composition_list.h"
@@ -41,21 +39,17 @@ void EditCompositionSettings(MVEditorSession& session, LWindow& window, MVCompos
     if (!session.GetComposition()) return;
     const MVSerial edited = session.GetComposition()->Serial();
     const MVCompositionSettings before(*session.GetComposition());
-    auto after = RunCompositionPropertiesDialog(&window, before, page);
+    const auto after = RunCompositionPropertiesDialog(&window, before, page);
     MVSourceComposition* const composition = session.GetProject().FindComposition(edited);
     if (!after || *after == before || !composition) return;
-    if (session.showsStoryboard && after->duration != before.duration) {
-        // What lasts for a whole slide show gets longer and shorter with it.
-        ChangeCompositionDuration(session, edited, std::exchange(after->duration, before.duration));
-        if (*after == before) return;
-    }
     MVEdit edit(session, "Изменить параметры композиции");
     MVProject& project = edit.ChangeProject();
     SetCompositionFrameRate(project, *composition, after->frameRate);
     SetCompositionAspect(project, *composition, after->aspect);
     RenameComposition(project, *composition, after->name);
     after->ApplyTo(*composition);
-    if (after->duration != before.duration) SetCompositionDuration(project, *composition, after->duration);
+    if (after->duration == before.duration) return;
+    (session.showsStoryboard ? SetShowDuration : SetCompositionDuration)(project, *composition, after->duration);
 }
 
 void AskToDeleteComposition(MVEditorSession& session, LWindow& window) {
