@@ -38,17 +38,21 @@ void WriteValue(MVEdit& edit, MVSourceComposition& composition, MVObject& object
     }
 }
 
-// For an edit of all selected objects. Those that aren't there now get no key, which nobody would see: all of their
-// keys follow the change.
+// True if an edit of all selected objects changes one that isn't there now. It gets no key, which nobody would see: all
+// of its keys follow the change.
+inline bool ChangesUnseenKeys(const MVSourceComposition& composition, const MVObject& object,
+                              const MVAnimationBase& parameter) {
+    return parameter.HasKeys() && IsOneOfSeveral(object) && !composition.IsObjectThere(object, composition.currentTime);
+}
+
 template <class T>
 void WriteValueOfSeveral(MVEdit& edit, MVSourceComposition& composition, MVObject& object,
                          MVAnimatedValue<T>& parameter, const T& value) {
     StartWriting(edit, composition, object);
-    const int64_t now = composition.currentTime;
-    if (!parameter.HasKeys() || !IsOneOfSeveral(object) || composition.IsObjectThere(object, now)) {
+    if (!ChangesUnseenKeys(composition, object, parameter)) {
         return WriteValue(edit, composition, object, parameter, value);
     }
-    const T change = value - parameter.GetValueAtTime(object.GetLocalTime(now));
+    const T change = value - parameter.GetValueAtTime(object.GetLocalTime(composition.currentTime));
     parameter.MapValues([&](const T& before) { return before + change; }, [](const T& handle) { return handle; });
 }
 

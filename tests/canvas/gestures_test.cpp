@@ -530,15 +530,21 @@ TEST_F(Gestures, AllKeysMoveOfWhatIsSelectedButNotThere) {
     for (const double time : {0, 2000}) {
         later.GetPosition().SetKeyAtTime({time / 5000, 0}, time);
         later.GetRotation().SetKeyAtTime(time / 100, time);
+        later.GetScale().SetKeyAtTime({time / 2000, time / 2000}, time);
     }
     Composition().SelectObjects([](const MVObject&) { return true; });
     Drag({-0.4, 0}, {{-0.4, 0.1}, {-0.4, 0.2}});
+    const MVQuad frame = Object(0).GetQuadAtTime(0);
+    Drag(frame.corners[2], {frame.corners[0] + (frame.corners[2] - frame.corners[0]) * 2});
     session.commands.Run(session, kCmdRotateRight);
     EXPECT_EQ(later.GetPosition().Keys().size(), 2U) << "nobody would see another one";
     EXPECT_NEAR(later.GetPosition().GetValueAtTime(0).y, 0.2, 0.005);
-    EXPECT_NEAR(later.GetPosition().GetValueAtTime(2000).x, 0.4, 1e-9);
+    EXPECT_NEAR(later.GetPosition().GetValueAtTime(2000).x, 0.4, 1e-4);
     EXPECT_NEAR(later.GetPosition().GetValueAtTime(2000).y, 0.2, 0.005);
     EXPECT_EQ(later.GetRotation().GetValueAtTime(2000), 25);
+    EXPECT_EQ(later.GetScale().Keys().size(), 2U);
+    EXPECT_NEAR(later.GetScale().GetValueAtTime(2000).x, 2, 0.02);
+    EXPECT_EQ(later.GetScale().GetValueAtTime(0), MVPoint()) << "it still grows from nothing";
 }
 
 // While slides are shown, the change is made where the slide begins.

@@ -258,10 +258,7 @@ void MVScaleObjects::DragTo(const MVPointer& pointer) {
             factor.y = std::copysign(factor.x, hasHeight ? factor.y : 1);
         }
     });
-    ForEach([&](MVObject& object, const Dragged& dragged, double time) {
-        const MVPoint scale = dragged.before->GetScale().GetValueAtTime(time);
-        ScaleAround(object, dragged, time, Scale({AwayFromZero(scale.x), AwayFromZero(scale.y)}, factor));
-    });
+    ForEach([&](MVObject& object, const Dragged& dragged, double time) { ScaleBy(object, dragged, time, factor); });
 }
 
 MVPoint MVScaleObjects::GetWay(const Dragged& dragged, double time, MVPoint scale) const {
@@ -271,11 +268,20 @@ MVPoint MVScaleObjects::GetWay(const Dragged& dragged, double time, MVPoint scal
     return Turn(way, before.GetRotation().GetValueAtTime(time));
 }
 
-void MVScaleObjects::ScaleAround(MVObject& object, const Dragged& dragged, double time, MVPoint scale) {
+void MVScaleObjects::ScaleBy(MVObject& object, const Dragged& dragged, double time, MVPoint factor) {
     MVTransform& now = object.GetTransform();
-    FollowKeys(now.GetPosition(), dragged.before->GetScale());
+    const MVPointParameter& before = dragged.before->GetScale();
+    const MVPoint stored = before.GetValueAtTime(time);
+    const MVPoint scale = Scale({AwayFromZero(stored.x), AwayFromZero(stored.y)}, factor);
+    FollowKeys(now.GetPosition(), before);
     Write(object, now.GetPosition(), dragged.before->GetPosition().GetValueAtTime(time) + GetWay(dragged, time, scale));
-    Write(object, now.GetScale(), scale);
+    if (!ChangesUnseenKeys(*view_.session.GetComposition(), object, before)) {
+        return Write(object, now.GetScale(), scale);
+    }
+    // It may grow from nothing then, and still does.
+    const auto grow = [=](MVPoint value) { return Scale(value, factor); };
+    static_cast<MVPointParameter::Keyed&>(now.GetScale()) = before;
+    now.GetScale().MapValues(grow, grow);
 }
 
 void MVScaleObjects::Finish(const MVPointer& pointer) {

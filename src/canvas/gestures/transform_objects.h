@@ -102,7 +102,7 @@ private:
     void DragTo(const MVPointer& pointer) override;
     // How far the object's position moves at a time, so that the opposite handle stays in place.
     MVPoint GetWay(const Dragged& dragged, double time, MVPoint scale) const;
-    void ScaleAround(MVObject& object, const Dragged& dragged, double time, MVPoint scale);
+    void ScaleBy(MVObject& object, const Dragged& dragged, double time, MVPoint factor);
 
     const MVSerial pulled_;  // the object whose handle is dragged
     const int grip_;
