@@ -1420,6 +1420,19 @@ TEST_F(SlideShow, IsSeenUntilItsEndWhereItIsNested) {
     }
 }
 
+// Titles last until the end of the composition, and others appear when the photos are gone.
+TEST_F(SlideShow, KeepsWhatFollowsThePhotosIfAllIsCutAndPasted) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    Composition().duration = 30'000;
+    find("титул")->duration = 30'000;
+    Add<MVObjectShape>("конец", 20'000, 25'000);
+    const std::string before = times();
+    for (const int command : {kCmdSelectAll, kCmdCut, kCmdPaste}) session.commands.Run(session, command);
+    EXPECT_EQ(times(), before);
+    EXPECT_EQ(Composition().duration, 30'000);
+}
+
 TEST_F(SlideShow, SongsFollowEachOtherBeyondTheEnd) {
     Object(7).duration = 13'000;  // until the last slide
     Composition().AppendChild(MVAudioSource("/вторая.wav", 1000, 1, 60'000).CreateObject());

@@ -37,9 +37,9 @@ void MarkLostPhoto(MVObject& remaining, const MVPage& page, bool wasInFront);
 // For a new photo. True if the object was marked, and was in front of the old one.
 bool ForgetLostPhoto(MVObject& remaining);
 
-// Flags of copied objects, beside those of MVObject: of what had a page, and of photos on whose pages something remains
-// if they are cut
-constexpr uint32_t kHadPage = 1 << 16, kHasLeftPage = 1 << 17;
+// Flags of copied objects, beside those of MVObject: of what had a page, of photos on whose pages something remains if
+// they are cut, and of what was on the last page, but not until its end
+constexpr uint32_t kHadPage = 1 << 16, kHasLeftPage = 1 << 17, kEndedEarly = 1 << 18;
 
 // False for small images and videos, which are in front of slides.
 bool IsLargePicture(const MVSourceComposition& composition, const MVObject& object);

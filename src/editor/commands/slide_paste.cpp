@@ -96,16 +96,19 @@ void ReturnWhatLasts(PastedShow& pasted, MVSourceComposition& composition, const
     }
 }
 
-// The end of the titles that follow the photo without a gap, as in a film; or else its own.
+// The end of the titles that follow the photo without a gap, as in a film; or else its own. If the show went on after
+// its last photo, all that was copied is still there.
 int64_t FindSceneEnd(const PastedShow& pasted, const MVObject& photo) {
+    const bool endedEarly = &photo == pasted.photos.back() && photo.flags & kEndedEarly;
     std::vector<MVObject*> titles = pasted.objects.ListObjects();
     std::erase_if(titles, [&](const MVObject* each) {
-        return IsSound(*each) || each->GetStart() < photo.GetEnd() || &pasted.FindPhotoOf(*each) != &photo;
+        const bool isNext = each->GetStart() >= photo.GetEnd() && &pasted.FindPhotoOf(*each) == &photo;
+        return IsSound(*each) || !(endedEarly || isNext);
     });
     std::ranges::stable_sort(titles, {}, &MVObject::GetStart);
     int64_t end = photo.GetEnd();
     for (const MVObject* const title : titles) {
-        if (GetTimeSpan(*title).start < static_cast<double>(end) + pasted.tolerance)
+        if (endedEarly || GetTimeSpan(*title).start < static_cast<double>(end) + pasted.tolerance)
             end = std::max(end, title->GetEnd());
     }
     return end;
@@ -184,7 +187,7 @@ std::vector<std::pair<MVSerial, const MVObject*>> AddPages(const MVSourceComposi
 }
 
 void ForgetPages(const std::vector<MVObject*>& pasted) {
-    for (MVObject* const object : pasted) object->flags &= ~(kHadPage | kHasLeftPage);
+    for (MVObject* const object : pasted) object->flags &= ~(kHadPage | kHasLeftPage | kEndedEarly);
 }
 
 // Objects without a photo keep their distance from the start of the page. Songs begin with it: they may have followed
@@ -227,6 +230,11 @@ std::unique_ptr<MVSourceComposition> CloneForCopying(const MVSourceComposition& 
     const std::vector<std::vector<MVObject*>> contents = ListContents(composition, show);
     auto clone = std::make_unique<MVSourceComposition>(composition, MVCopy::Exact);
     RememberFades(*clone, pages);
+    for (MVObject& object : clone->Objects()) {
+        const MVTimeSpan span = GetTimeSpan(object);
+        const bool isOnLast = show.FindHome(span).last == pages.size();
+        if (isOnLast && span.end < show.end - show.tolerance) object.flags |= kEndedEarly;
+    }
     for (size_t i = 0; i < pages.size(); ++i) {
         MVObject* const photo = clone->FindObject(pages[i].photo);
         const MVObject* const next = i + 1 < pages.size() ? composition.FindObject(pages[i + 1].photo) : nullptr;
