@@ -1428,9 +1428,13 @@ TEST_F(SlideShow, KeepsWhatFollowsThePhotosIfAllIsCutAndPasted) {
     find("титул")->duration = 30'000;
     Add<MVObjectShape>("конец", 20'000, 25'000);
     const std::string before = times();
-    for (const int command : {kCmdSelectAll, kCmdCut, kCmdPaste}) session.commands.Run(session, command);
-    EXPECT_EQ(times(), before);
-    EXPECT_EQ(Composition().duration, 30'000);
+    for (const bool hasOwnSlide : {false, true}) {  // the title, after the photos
+        if (hasOwnSlide) find("титул")->GetTransform().GetPosition().AddKeyAtTime(16'000);
+        for (const int command : {kCmdSelectAll, kCmdCut, kCmdPaste}) session.commands.Run(session, command);
+        EXPECT_EQ(times(), before);
+        EXPECT_EQ(Composition().duration, 30'000);
+        UndoAll();
+    }
 }
 
 TEST_F(SlideShow, SongsFollowEachOtherBeyondTheEnd) {

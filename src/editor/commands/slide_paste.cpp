@@ -121,12 +121,14 @@ void CloseGaps(PastedShow& pasted, int64_t start) {
     };
     std::map<const MVObject*, Scene> scenes;  // of the photos
     int64_t end = start, lastEnd = pasted.photos[0]->GetStart();
+    pasted.objects.duration = start;
     for (const MVObject* const photo : pasted.photos) {
         const int64_t both = std::max<int64_t>(lastEnd - photo->GetStart(), 0);
         const int64_t way = end - both - photo->GetStart();
         lastEnd = FindSceneEnd(pasted, *photo);
         scenes[photo] = {lastEnd, way};
         end = lastEnd + way;
+        pasted.objects.duration = std::max(pasted.objects.duration, end);  // an earlier one may last longer
     }
     std::vector<std::pair<MVObject*, int64_t>> moves;
     for (MVObject& object : pasted.objects.Objects()) {
@@ -136,7 +138,6 @@ void CloseGaps(PastedShow& pasted, int64_t start) {
         moves.emplace_back(&object, scene.way + (isWithin ? 0 : photo.GetStart() - object.GetStart()));
     }
     for (const auto& [object, way] : moves) object->origin += way;
-    pasted.objects.duration = end;
 }
 
 // Adds its pages to the row in front of `place`. Photos return to what they have left behind, and get new pages
@@ -230,10 +231,11 @@ std::unique_ptr<MVSourceComposition> CloneForCopying(const MVSourceComposition& 
     const std::vector<std::vector<MVObject*>> contents = ListContents(composition, show);
     auto clone = std::make_unique<MVSourceComposition>(composition, MVCopy::Exact);
     RememberFades(*clone, pages);
+    size_t last = pages.size();  // the page after the last photo
+    while (last > 1 && !pages[last - 1].photo) --last;
     for (MVObject& object : clone->Objects()) {
         const MVTimeSpan span = GetTimeSpan(object);
-        const bool isOnLast = show.FindHome(span).last == pages.size();
-        if (isOnLast && span.end < show.end - show.tolerance) object.flags |= kEndedEarly;
+        if (show.FindHome(span).last >= last && span.end < show.end - show.tolerance) object.flags |= kEndedEarly;
     }
     for (size_t i = 0; i < pages.size(); ++i) {
         MVObject* const photo = clone->FindObject(pages[i].photo);
