@@ -1090,6 +1090,13 @@ TEST_F(SlideShow, ATitleCanStillBeMovedOnAllOfThem) {
     EXPECT_FALSE(title.GetTransform().GetPosition().HasKeys());
 }
 
+TEST_F(SlideShow, TitlesThatEndSomewhatEarlierLastAsLongAgainAsTheLastPhoto) {
+    auto& title = Composition().InsertChild(0, std::make_unique<MVObjectText>("Лето"));
+    title.duration = 14'700;
+    for (const int length : {1000, 4000}) EXPECT_EQ(SetSlideLength(task, session, SlideOf("d"), length), LResult::Done);
+    EXPECT_GT(title.GetEnd(), 14'000);
+}
+
 TEST_F(SlideShow, ClipsInFrontOfSeveralPhotosKeepTheirLengths) {
     MVVideoSource snow("/snow.mp4", LMediaVideoFormat(LImageFormat(PixelBGRA32, 16, 9)), 16'000);
     MVObject& clip = Composition().InsertChild(0, snow.CreateObject());

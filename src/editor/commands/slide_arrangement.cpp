@@ -91,11 +91,12 @@ void Row::AddSlides(MVPlacement& placement, const MVSlideRange& pages) const {
     }
 }
 
-// It keeps its distance from both ends. A clip that has nothing more to show could last longer.
+// It keeps its distance from both ends, but is still there for most of the first and last page: otherwise, it would be
+// taken for what belongs only to some pages. A clip that has nothing more to show could last longer.
 MVPlacement Row::PlaceOnAll(const MVObject& object) const {
     const MVTimeSpan span = GetTimeSpan(object);
-    const auto limit = [&](double distance, const MVNewPage& page) {
-        return std::clamp(distance, 0.0, std::max(page.GetLength() - show_.tolerance, 0.0));
+    const auto limit = [](double distance, const MVNewPage& page) {
+        return std::clamp(distance, 0.0, std::max(page.GetLength() / 2 - 1, 0.0));
     };
     const double lead = limit(span.start - show_.begin, show_.row.front()),
                  rest = IsPlayedToItsEnd(object) ? 0 : limit(show_.end - span.end, show_.row.back());
