@@ -900,6 +900,19 @@ TEST_F(SlideShow, SeveralPhotosReturnToTheirCaptions) {
     for (const char* name : {"титул 0-20000", "песня 0-17000"}) EXPECT_THAT(times(), testing::HasSubstr(name));
 }
 
+TEST_F(SlideShow, CopiesOnASlideForgetWhereTheyWere) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    Add<MVObjectShape>("дата", 12'500, 14'000);
+    for (const std::string name : {"дата", "d"}) {
+        Composition().SelectObjects(
+            [&](const MVObject& object) { return object.GetName() == "дата" || object.GetName() == name; });
+        session.commands.Run(session, kCmdCopy);
+        session.commands.Run(session, kCmdPaste);
+        for (const MVObject& object : Composition().Objects()) EXPECT_EQ(object.flags, 0U) << object.GetName();
+    }
+}
+
 TEST_F(SlideShow, TitleAndMusicGoOnIfAllOfItIsPasted) {
     session.showsStoryboard = true;
     SetTimeSpan(*find("песня"), 0, 13'000);

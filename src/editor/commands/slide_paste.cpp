@@ -187,8 +187,8 @@ std::vector<std::pair<MVSerial, const MVObject*>> AddPages(const MVSourceComposi
     return behind;
 }
 
-void ForgetPages(const std::vector<MVObject*>& pasted) {
-    for (MVObject* const object : pasted) object->flags &= ~(kHadPage | kHasLeftPage | kEndedEarly);
+void ForgetPages(const MVSourceComposition& composition) {
+    for (MVObject& object : composition.Objects()) object.flags &= ~(kHadPage | kHasLeftPage | kEndedEarly);
 }
 
 // Objects without a photo keep their distance from the start of the page. Songs begin with it: they may have followed
@@ -251,7 +251,7 @@ std::unique_ptr<MVSourceComposition> CloneForCopying(const MVSourceComposition& 
 void PlacePasted(MVEditorSession& session, MVEdit& edit) {
     MVSourceComposition& composition = edit.ChangeComposition();
     const std::vector<MVObject*> objects = composition.GetSelectedObjects();
-    if (!session.showsStoryboard) return ForgetPages(objects);
+    if (!session.showsStoryboard) return ForgetPages(composition);
     session.GetPlayback().Stop();
     PastedShow pasted(composition, objects);
     MVSlideArrangement show = pasted.photos.empty() ? KeepSlides(composition) : ListOrMakeSlides(composition);
@@ -260,6 +260,7 @@ void PlacePasted(MVEditorSession& session, MVEdit& edit) {
         isAtEnd ? show.pages.size() : FindPageAtTime(show.pages, static_cast<double>(composition.currentTime));
     if (pasted.photos.empty()) {
         MoveObjects(pasted.objects, objects, composition);
+        ForgetPages(composition);
         if (!isAtEnd) MoveToPage(composition, objects, show, page);
         return;
     }
@@ -272,8 +273,8 @@ void PlacePasted(MVEditorSession& session, MVEdit& edit) {
     std::erase_if(added.pages, [=](const MVPage& each) { return each.end < start; });
     const size_t firstNew = show.pages.size();
     const auto behind = AddPages(composition, pasted, added, show, isAtEnd ? page : show.GetPagesLike(page).first);
-    ForgetPages(pasted.objects.ListObjects());
     MoveObjects(pasted.objects, pasted.objects.ListObjects(), composition, FindFirstPhoto(composition, show));
+    ForgetPages(composition);
     for (const auto& [serial, object] : behind) {
         MVObject* const photo = composition.FindObject(serial);
         if (photo && composition.IndexOfChild(*photo) < composition.IndexOfChild(*object))
