@@ -900,6 +900,23 @@ TEST_F(SlideShow, SeveralPhotosReturnToTheirCaptions) {
     for (const char* name : {"титул 0-20000", "песня 0-17000"}) EXPECT_THAT(times(), testing::HasSubstr(name));
 }
 
+TEST_F(SlideShow, ATitleStaysIfAllPhotosBehindItAreCut) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    Add<MVObjectShape>("дата", 9000, 15'000);
+    session.SetCurrentTime(9000);
+    Composition().SelectObjects([](const MVObject& object) {
+        return object.GetName() == "c" || object.GetName() == "d" || object.GetName() == "слова";
+    });
+    session.commands.Run(session, kCmdCut);
+    ASSERT_TRUE(find("дата"));
+    EXPECT_EQ(find("дата")->duration, 6000);
+    session.commands.Run(session, kCmdPaste);
+    for (const char* each : {"дата 9000-15000", "c 8000-12000", "d 12000-16000"})
+        EXPECT_THAT(times(), testing::HasSubstr(each));
+    EXPECT_FALSE(find("дата")->GetTransform().GetAnchor().HasKeys()) << "its page has a photo again";
+}
+
 TEST_F(SlideShow, CopiesOnASlideForgetWhereTheyWere) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <set>
 
 #include "model/source_object.h"
 
@@ -88,6 +89,26 @@ std::vector<std::vector<MVObject*>> ListContents(const MVSourceComposition& comp
     for (const MVMusic& music : ListMusic(composition, show)) {
         const MVSlideRange home = show.FindHome(*music.sounds[0]);
         if (music.isWords && home.Count() > 0) contents[show.GetPagesLike(home.first).first].push_back(music.sounds[0]);
+    }
+    return contents;
+}
+
+std::vector<std::vector<MVObject*>> ListContents(const MVSourceComposition& composition, const MVSlideArrangement& show,
+                                                 const std::function<bool(const MVObject* object)>& isDeleted) {
+    std::vector<std::vector<MVObject*>> contents = ListContents(composition, show);
+    const auto isEmptied = [&](size_t page) {
+        return !contents[page].empty() && std::ranges::all_of(contents[page], isDeleted);
+    };
+    for (MVObject& object : composition.Objects()) {
+        if (IsSound(object) || isDeleted(&object) || show.IsForWholeShow(object)) continue;
+        const MVSlideRange home = show.FindHome(object);
+        std::set<size_t> pages;
+        for (size_t i = home.first; i < home.last; ++i) pages.insert(show.GetPagesLike(i).first);
+        if (!std::ranges::all_of(pages, isEmptied)) continue;
+        const auto isBehind = [&](const MVObject* other) {
+            return composition.IndexOfChild(*other) > composition.IndexOfChild(object);
+        };
+        for (const size_t page : pages) contents[page].insert(std::ranges::find_if(contents[page], isBehind), &object);
     }
     return contents;
 }

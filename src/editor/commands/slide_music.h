@@ -1,6 +1,8 @@
 // Tells the music of a slide show from words, which belong to the page at which they begin.
 #pragma once
 
+#include <functional>
+
 #include "editor/commands/slide_arrangement.h"
 
 // Songs that follow each other are one piece of music, and so are the parts of a song that was cut.
@@ -20,3 +22,7 @@ bool AreWords(const MVTimeSpan& sound, const MVSlideArrangement& show);
 // it stands at the first one.
 std::vector<std::vector<MVObject*>> ListContents(const MVSourceComposition& composition,
                                                  const MVSlideArrangement& show);
+// The same, for deleting some of it. A title over several photos belongs to none of their pages. But if nothing else
+// would be left there, it belongs to all of them, or it would vanish with them.
+std::vector<std::vector<MVObject*>> ListContents(const MVSourceComposition& composition, const MVSlideArrangement& show,
+                                                 const std::function<bool(const MVObject* object)>& isDeleted);

@@ -254,6 +254,7 @@ void RememberFades(const MVSourceComposition& composition, const std::vector<MVP
 }
 
 void MarkLostPhoto(MVObject& remaining, const MVPage& page, bool wasInFront) {
+    ForgetLostPhoto(remaining);  // that of a later page, which is now part of this one
     const double time = page.start - static_cast<double>(remaining.origin);
     uint64_t& flags = remaining.GetTransform().GetAnchor().AddKeyAtTime(time).flags;
     flags = (flags & ~kWasInFront) | kLostPhoto | (wasInFront ? kWasInFront : 0);

@@ -228,7 +228,8 @@ std::unique_ptr<MVSourceComposition> CloneForCopying(const MVSourceComposition& 
     const MVSlideArrangement show = KeepSlides(composition);
     const std::vector<MVPage>& pages = show.pages;
     if (pages.empty()) return nullptr;
-    const std::vector<std::vector<MVObject*>> contents = ListContents(composition, show);
+    const auto isSelected = [](const MVObject* object) { return object->selected; };
+    const std::vector<std::vector<MVObject*>> contents = ListContents(composition, show, isSelected);
     auto clone = std::make_unique<MVSourceComposition>(composition, MVCopy::Exact);
     RememberFades(*clone, pages);
     size_t last = pages.size();  // the page after the last photo
@@ -241,7 +242,10 @@ std::unique_ptr<MVSourceComposition> CloneForCopying(const MVSourceComposition& 
         MVObject* const photo = clone->FindObject(pages[i].photo);
         const MVObject* const next = i + 1 < pages.size() ? composition.FindObject(pages[i + 1].photo) : nullptr;
         if (photo) photo->flags |= kHadPage;
-        if (photo && isCut && !std::ranges::all_of(contents[i], &MVObject::selected)) photo->flags |= kHasLeftPage;
+        const auto isLeft = [&](const MVObject* object) {  // a title over several photos gets the first one back
+            return !object->selected && show.GetPagesLike(i).Has(show.FindHome(*object).first);
+        };
+        if (photo && isCut && std::ranges::any_of(contents[i], isLeft)) photo->flags |= kHasLeftPage;
         if (!photo || (next && next->selected)) continue;
         photo->duration = std::min(photo->duration, RoundToInteger(pages[i].end) - photo->GetStart());
     }

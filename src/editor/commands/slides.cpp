@@ -105,8 +105,8 @@ bool CanChangeLength(const MVSourceComposition& composition, const MVSlideArrang
 // Closes the pages that lose their photo, unless something else is only there. False if there are no such pages.
 bool ClosePages(const MVSourceComposition& composition, const std::set<MVSerial>& deleted, MVSlideArrangement& show) {
     bool losesPhotos = false;
-    const std::vector<std::vector<MVObject*>> contents = ListContents(composition, show);
     const auto isDeleted = [&](const MVObject* object) { return deleted.contains(object->Serial()); };
+    const std::vector<std::vector<MVObject*>> contents = ListContents(composition, show, isDeleted);
     const auto isPhoto = [&](const MVObject* object) { return IsLargePicture(composition, *object); };
     for (size_t i = contents.size(); i-- > 0;) {
         MVPage& page = show.pages[i];
