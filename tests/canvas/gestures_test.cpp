@@ -79,6 +79,10 @@ TEST_F(Gestures, CommandsApplyToWhatIsBeingClicked) {
         gesture.EndForCommand(At(Place(front)));
         EXPECT_TRUE(front.selected && !covered.selected) << areBothSelected;
     }
+    const MVPoint empty{0.8, 0.45};
+    Press(empty);
+    gesture.EndForCommand(At(empty));
+    EXPECT_FALSE(front.selected) << "a click beside all objects";
 }
 
 TEST_F(Gestures, ObjectsAreSelectedAndMoved) {

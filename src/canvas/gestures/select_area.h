@@ -13,6 +13,7 @@ public:
 
     void Move(const MVPointer& pointer) override;
     void Finish(const MVPointer& pointer) override;  // a click without dragging clears the selection
+    bool IsSelecting() const override { return true; }
     void Paint(LPaintContext& context) const override;
 
 private:
