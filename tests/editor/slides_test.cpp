@@ -903,18 +903,26 @@ TEST_F(SlideShow, SeveralPhotosReturnToTheirCaptions) {
 TEST_F(SlideShow, ATitleStaysIfAllPhotosBehindItAreCut) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());
-    Add<MVObjectShape>("дата", 9000, 15'000);
-    session.SetCurrentTime(9000);
-    Composition().SelectObjects([](const MVObject& object) {
-        return object.GetName() == "c" || object.GetName() == "d" || object.GetName() == "слова";
-    });
-    session.commands.Run(session, kCmdCut);
-    ASSERT_TRUE(find("дата"));
-    EXPECT_EQ(find("дата")->duration, 6000);
-    session.commands.Run(session, kCmdPaste);
-    for (const char* each : {"дата 9000-15000", "c 8000-12000", "d 12000-16000"})
-        EXPECT_THAT(times(), testing::HasSubstr(each));
-    EXPECT_FALSE(find("дата")->GetTransform().GetAnchor().HasKeys()) << "its page has a photo again";
+    const struct {
+        std::vector<std::string> cut;
+        int64_t start;
+        const char* title;
+    } cases[] = {{{"c", "d", "слова"}, 9000, "дата 9000-15000"},
+                 {{"b", "c"}, 5000, "дата 5000-11000"}};  // a caption and words stay on their slides, too
+    for (const auto& [cut, start, title] : cases) {
+        Add<MVObjectShape>("дата", start, start + 6000);
+        session.SetCurrentTime(start);
+        Composition().SelectObjects(
+            [&](const MVObject& object) { return std::ranges::count(cut, object.GetName()) > 0; });
+        session.commands.Run(session, kCmdCut);
+        EXPECT_THAT(times(), testing::HasSubstr(title));
+        session.commands.Run(session, kCmdPaste);
+        for (const char* each : {title, "b 4000-8000", "c 8000-12000", "d 12000-16000"})
+            EXPECT_THAT(times(), testing::HasSubstr(each));
+        EXPECT_FALSE(find("дата")->GetTransform().GetAnchor().HasKeys()) << "its slides have photos again";
+        UndoAll();
+        Composition().DeleteObject(*find("дата"));
+    }
 }
 
 TEST_F(SlideShow, CopiesOnASlideForgetWhereTheyWere) {

@@ -96,15 +96,17 @@ std::vector<std::vector<MVObject*>> ListContents(const MVSourceComposition& comp
 std::vector<std::vector<MVObject*>> ListContents(const MVSourceComposition& composition, const MVSlideArrangement& show,
                                                  const std::function<bool(const MVObject* object)>& isDeleted) {
     std::vector<std::vector<MVObject*>> contents = ListContents(composition, show);
-    const auto isEmptied = [&](size_t page) {
-        return !contents[page].empty() && std::ranges::all_of(contents[page], isDeleted);
+    const auto losesPhoto = [&](size_t page) {
+        const MVObject* const photo = composition.FindObject(show.pages[page].photo);
+        return (photo && isDeleted(photo)) ||
+               (!contents[page].empty() && std::ranges::all_of(contents[page], isDeleted));
     };
     for (MVObject& object : composition.Objects()) {
         if (IsSound(object) || isDeleted(&object) || show.IsForWholeShow(object)) continue;
         const MVSlideRange home = show.FindHome(object);
         std::set<size_t> pages;
         for (size_t i = home.first; i < home.last; ++i) pages.insert(show.GetPagesLike(i).first);
-        if (!std::ranges::all_of(pages, isEmptied)) continue;
+        if (pages.size() < 2 || !std::ranges::all_of(pages, losesPhoto)) continue;
         const auto isBehind = [&](const MVObject* other) {
             return composition.IndexOfChild(*other) > composition.IndexOfChild(object);
         };

@@ -22,7 +22,7 @@ bool AreWords(const MVTimeSpan& sound, const MVSlideArrangement& show);
 // it stands at the first one.
 std::vector<std::vector<MVObject*>> ListContents(const MVSourceComposition& composition,
                                                  const MVSlideArrangement& show);
-// The same, for deleting some of it. A title over several photos belongs to none of their pages. But if nothing else
-// would be left there, it belongs to all of them, or it would vanish with them.
+// The same, for deleting some of it. A title over several photos belongs to none of their pages. But if all of them are
+// deleted, it belongs to each page, or it would vanish with these.
 std::vector<std::vector<MVObject*>> ListContents(const MVSourceComposition& composition, const MVSlideArrangement& show,
                                                  const std::function<bool(const MVObject* object)>& isDeleted);

@@ -149,6 +149,7 @@ std::vector<std::pair<MVSerial, const MVObject*>> AddPages(const MVSourceComposi
     const std::vector<std::vector<MVObject*>> contents = ListContents(composition, show);
     std::vector<std::pair<MVSerial, const MVObject*>> behind;
     const size_t firstSlide = show.slides.size(), firstPage = show.pages.size();
+    std::map<size_t, std::pair<MVSerial, int64_t>> returned;  // the photos of lost pages, and the ways of these
     const auto isLost = [&](size_t page) { return page < firstPage && show.pages[page].hasLostPhoto; };
     const auto hasLeft = [](const MVObject* photo) { return photo && photo->flags & kHasLeftPage; };
     // Whichever of the pages that they have left is shown now, or the one after them: the first one comes first.
@@ -172,8 +173,8 @@ std::vector<std::pair<MVSerial, const MVObject*>> AddPages(const MVSourceComposi
         while (isBack && lost < firstPage && !isLost(lost)) ++lost;
         if (!page.goesOn && isLost(lost) && isBack == returns) {
             keepUntil(lost);
-            place = show.GetPagesLike(lost).last;
             const int64_t way = RoundToInteger(page.start - show.pages[lost].start);
+            for (place = lost; place < show.GetPagesLike(lost).last; ++place) returned[place] = {page.photo, way};
             for (MVObject* const object : contents[lost]) {
                 object->origin += way;
                 if (ForgetLostPhoto(*object)) behind.emplace_back(page.photo, object);
@@ -184,6 +185,15 @@ std::vector<std::pair<MVSerial, const MVObject*>> AddPages(const MVSourceComposi
     }
     keepUntil(firstPage);
     show.row = std::move(row);
+    for (MVObject& object : composition.Objects()) {  // titles over several of these photos
+        const MVSlideRange home = show.FindHome(object);
+        bool isBack = home.Count() > 0 && !IsSound(object) && !show.IsForWholeShow(object);
+        for (size_t i = home.first; i < home.last; ++i) isBack &= returned.contains(i);
+        if (!isBack) continue;
+        object.origin += returned[home.first].second;
+        if (!ForgetLostPhoto(object)) continue;
+        for (size_t i = home.first; i < home.last; ++i) behind.emplace_back(returned[i].first, &object);
+    }
     return behind;
 }
 
