@@ -1135,6 +1135,21 @@ TEST_F(SlideShow, TitlesThatEndSomewhatEarlierLastAsLongAgainAsTheLastPhoto) {
     EXPECT_GT(title.GetEnd(), 14'000);
 }
 
+// It would divide the first one, which was cut off there.
+TEST_F(SlideShow, TitlesThatFlyInOverTwoPhotosBeginNoSlide) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    Add<MVObjectText>("Лето", 1000, 8000);
+    find("Лето")->GetTransform().GetPosition().SetKeyAtTime({1, 0}, 0);
+    find("Лето")->GetTransform().GetPosition().SetKeyAtTime({0, 0}, 700);
+    session.SetCurrentTime(6000);
+    Composition().SelectObject(*find("b"));
+    session.commands.Run(session, kCmdCut);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(find("a")->GetEnd(), 4000);
+    EXPECT_EQ(find("b")->GetStart(), 4000);
+}
+
 TEST_F(SlideShow, ClipsInFrontOfSeveralPhotosKeepTheirLengths) {
     MVVideoSource snow("/snow.mp4", LMediaVideoFormat(LImageFormat(PixelBGRA32, 16, 9)), 16'000);
     MVObject& clip = Composition().InsertChild(0, snow.CreateObject());

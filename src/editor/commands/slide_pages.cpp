@@ -48,12 +48,14 @@ std::optional<double> FindSlideStart(const MVObject& title) {
     return static_cast<double>(title.origin) + first;
 }
 
-// False if photos are there for nearly all of that time, or one comes and goes.
+// False if photos are there for nearly all of that time, or one comes and goes, or has most of its time left at the
+// start.
 bool IsWithoutPhoto(const MVTimeSpan& span, const std::vector<Scene>& photos) {
     double alone = 0, last = span.start;
     for (const Scene& photo : photos) {
         if (photo.start >= span.end) break;
         if (photo.start >= span.start && photo.end <= span.end) return false;
+        if (span.start >= photo.start && 2 * span.start < photo.start + photo.end) return false;
         if (photo.end <= last) continue;
         alone += std::max(photo.start - last, 0.0);
         last = photo.end;
