@@ -396,8 +396,9 @@ void watchRepeats(QObject* window, const QKeyEvent& native) {
     const bool isPress = native.type() == QEvent::KeyPress;
     quint64& down = state.keysDown[native.nativeScanCode() % state.keysDown.size()];
     const quint32 code = native.nativeScanCode();
-    const bool isHeld = !isWayland() && code && down && input::lastRelease(code) < down &&
-                        native.timestamp() - down < kLongestRepeatDelay;
+    const quint64 release = input::lastRelease(code);  // it may already be known when the last repeats arrive
+    const bool wasReleased = release >= down && release <= native.timestamp();
+    const bool isHeld = !isWayland() && code && down && !wasReleased && native.timestamp() - down < kLongestRepeatDelay;
     down = isPress ? native.timestamp() : 0;
     state.repeat = isPress && (isHeld || native.isAutoRepeat()) ? &native : nullptr;
     if (isPress && !state.repeat) state.keyPressedIn = window;
