@@ -971,6 +971,11 @@ TEST_F(SlideShow, TitleAndMusicGoOnIfAllOfItIsPasted) {
     find("титул")->GetTransform().GetPosition().constant = {0.1, 0};
     session.GetClipboard().Paste(&Composition());
     EXPECT_EQ(std::ranges::count(Composition().ListObjects(), "титул", &MVObject::GetName), 2) << "it may be another";
+
+    UndoAll();
+    dynamic_cast<MVMediaSource&>(*find("песня")->GetSource()).path = "/other/песня.wav";
+    session.GetClipboard().Paste(&Composition());
+    EXPECT_EQ(std::ranges::count(Composition().ListObjects(), "песня", &MVObject::GetName), 2) << "of another file";
 }
 
 TEST_F(SlideShow, NestedCompositionsComeOntoTheCurrentOne) {

@@ -61,14 +61,21 @@ const MVObject& PastedShow::FindPhotoOf(const MVObject& object) const {
     return next != photos.end() && beginsSoon(*next) ? **next : *next[-1];
 }
 
-// The object from which the other one was copied: it has the same name, start and place, though the show may have got
-// longer or shorter since then. Null if there is none.
+bool HaveSameSource(const MVObject& one, const MVObject& other) {
+    const auto* const file = dynamic_cast<const MVMediaSource*>(one.GetSource());
+    const auto* const otherFile = dynamic_cast<const MVMediaSource*>(other.GetSource());
+    return file && otherFile ? file->path == otherFile->path : one.GetSource() == other.GetSource();
+}
+
+// The object from which the other one was copied: it shows the same file and has the same name, start and place, though
+// the show may have got longer or shorter since then. Null if there is none.
 MVObject* FindOriginal(const MVSourceComposition& composition, const MVObject& copy) {
     const auto getPlace = [](const MVObject& object) {
         return object.GetQuadAtTime(static_cast<double>(object.inPoint)).corners[0];
     };
     for (MVObject& object : composition.Objects()) {
-        const bool isSame = object.Type() == copy.Type() && object.GetName() == copy.GetName();
+        const bool isSame =
+            object.Type() == copy.Type() && object.GetName() == copy.GetName() && HaveSameSource(object, copy);
         if (isSame && object.GetStart() == copy.GetStart() && getPlace(object) == getPlace(copy)) return &object;
     }
     return nullptr;
