@@ -146,6 +146,13 @@ void MVEditorSession::KeepForRecovery() {
 void MVEditorSession::Undo() { Restore(&MVManagerUndo::Undo); }
 void MVEditorSession::Redo() { Restore(&MVManagerUndo::Redo); }
 
+bool MVEditorSession::ReturnCut() {
+    const MVSourceComposition* const composition = GetComposition();
+    if (!composition || cut_ != Cut{step_, composition->Serial(), composition->currentTime}) return false;
+    Restore(&MVManagerUndo::ReturnCut);
+    return true;
+}
+
 // Restores the project, but the canvas keeps showing the same part of each composition.
 void MVEditorSession::Restore(bool (MVManagerUndo::*step)(MVProject&, MVClipboard&, MVProjectUi*)) {
     struct View {

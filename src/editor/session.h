@@ -92,6 +92,10 @@ public:
     // For changes outside the undo steps, such as what is new about the project's media files: undo and redo restore
     // older states, and then call `change` again.
     void KeepThroughUndo(std::function<void(MVProject& project)> change) { kept_.push_back(std::move(change)); }
+    // Call KeepCut after an edit that has cut objects. If nothing has changed since then, ReturnCut brings them back
+    // exactly as they were, with all that the cut had moved or shortened. Otherwise it does nothing and returns false.
+    void KeepCut() { cut_ = {step_, GetComposition()->Serial(), GetComposition()->currentTime}; }
+    bool ReturnCut();
     bool IsRestoring() const { return isRestoring_; }  // true while undo or redo replaces the project
     void EndMerging() { merging_ = {}; }  // the next edit becomes a new undo step, even with the same merge key
     void KeepForRecovery();  // call it before the program exits abruptly; waits until the last edit is on disk
@@ -161,4 +165,10 @@ private:
     std::vector<std::function<void(MVProject&)>> kept_;  // see KeepThroughUndo
     int step_ = 0;                                       // increases with each recorded or restored state
     Merging merging_;
+    struct Cut {
+        int step = -1;
+        MVSerial composition = 0;
+        int64_t time = 0;
+        bool operator==(const Cut&) const = default;
+    } cut_;
 };

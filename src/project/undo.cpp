@@ -92,6 +92,14 @@ bool MVManagerUndo::Redo(MVProject& project, MVClipboard& clipboard, MVProjectUi
     return CanRedo() && Restore(position_ + 1, project, clipboard, ui);
 }
 
+bool MVManagerUndo::ReturnCut(MVProject& project, MVClipboard& clipboard, MVProjectUi* ui) {
+    if (!CanUndo() || !PushSnapshot("Вставить объекты", project, ui)) return false;
+    const bool isRestored = RestoreProject(states_[position_ - 2].snapshot.GetBytes(), project, ui);
+    clipboard.RestoreCompositionLinks(project);
+    KeepState(project, ui);
+    return isRestored;
+}
+
 std::string MVManagerUndo::GetUndoCaption() const {
     return Caption("Отменить: %s", "Отменить", CanUndo() ? &states_[position_ - 1].action : nullptr);
 }

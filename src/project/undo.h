@@ -49,6 +49,9 @@ public:
     bool Undo(MVProject& project, MVClipboard& clipboard, MVProjectUi* ui);
     bool Redo(MVProject& project, MVClipboard& clipboard, MVProjectUi* ui);
 
+    // Takes back the last edit by a new one: what was cut is pasted at once.
+    bool ReturnCut(MVProject& project, MVClipboard& clipboard, MVProjectUi* ui);
+
     bool CanUndo() const { return position_ > 0; }
     bool CanRedo() const { return position_ + 1 < states_.size(); }
     std::string GetUndoCaption() const;  // the menu's text: "Отменить: Удалить объекты"

@@ -180,6 +180,11 @@ protected:
             return object.GetName() != "logo" && object.GetName() != "music" && std::ranges::any_of(times, has);
         });
     }
+    void CutAndPaste() {
+        Run({kCmdCut});
+        ++Composition().currentTime;  // otherwise, all returns as it was
+        Run({kCmdPaste});
+    }
     void Run(std::initializer_list<int> commands) {
         for (const int command : commands) session.commands.Run(session, command);
     }
@@ -234,13 +239,13 @@ TEST_F(SlideLawsTest, CommandsChangeOnlyTheListOfPages) {
          [&](Pages&, int from, int) {
              GoTo(from);
              Composition().SelectObject(*Photos()[from]);
-             Run({kCmdCut, kCmdPaste});
+             CutAndPaste();
          }},
         {"cut all of a page, and paste it",
          [&](Pages&, int from, int) {
              GoTo(from);
              SelectPages({from});
-             Run({kCmdCut, kCmdPaste});
+             CutAndPaste();
          }},
         {"cut it, and paste it elsewhere",
          [&](Pages& pages, int from, int to) {
@@ -307,7 +312,7 @@ TEST_F(SlideLawsTest, WaysBackLeadToTheFirstShow) {
             } else {
                 session.SetCurrentTime(EndOfPage(from) - 200);
                 Composition().SelectObject(*Photos()[from]);
-                Run({kCmdCut, kCmdPaste});
+                CutAndPaste();
             }
         }
         for (; !back.empty(); back.pop_back()) back.back()();

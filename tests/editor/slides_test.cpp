@@ -782,6 +782,27 @@ TEST_F(SlideShow, ATitleThatFollowsAPhotoIsCutAndPastedWithIt) {
     EXPECT_THAT(times(), testing::HasSubstr("подпись 4000-8000 a 0-4000 c 8000-12000 d 12000-16000 "));
 }
 
+TEST_F(SlideShow, WhatIsPastedAtOnceReturnsAsItWas) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    const std::string before = times();
+    for (const std::string cut : {"b", "cd", "a, c, песня", "титул, d"}) {
+        session.SetCurrentTime(find(std::string(1, cut.back() == 'd' ? 'd' : cut[0]))->GetStart());
+        Composition().SelectObjects(
+            [&](const MVObject& object) { return cut.find(object.GetName()) != std::string::npos; });
+        session.commands.Run(session, kCmdCut);
+        const std::string between = times();
+        session.commands.Run(session, kCmdPaste);
+        EXPECT_EQ(times(), before) << cut;
+        session.commands.Run(session, kCmdPaste);
+        EXPECT_NE(times(), before) << "once more";
+        session.Undo();
+        session.Undo();
+        EXPECT_EQ(times(), between) << cut;
+        session.Undo();
+    }
+}
+
 // Otherwise a photo would leave its time empty, and cover another one.
 TEST_F(SlideShow, PhotosAreCutAndPastedWithTheirSlides) {
     session.showsStoryboard = true;
@@ -809,7 +830,7 @@ TEST_F(SlideShow, PhotosAreCutAndPastedWithTheirSlides) {
         Composition().SelectObject(*find(photo));
         session.commands.Run(session, kCmdCut);
         EXPECT_EQ(times(), cut);
-        if (at) session.SetCurrentTime(find(at)->GetStart());
+        session.SetCurrentTime(at ? find(at)->GetStart() : Composition().currentTime + 1);
         session.commands.Run(session, kCmdPaste);
         EXPECT_EQ(times(), pasted);
         EXPECT_EQ(Composition().currentTime, find(photo)->GetStart());
@@ -880,6 +901,7 @@ TEST_F(SlideShow, SeveralPhotosReturnToTheirCaptions) {
         Composition().SelectObjects(
             [&](const MVObject& object) { return names.find(object.GetName()) != std::string::npos; });
         session.commands.Run(session, kCmdCut);
+        ++Composition().currentTime;
         session.commands.Run(session, kCmdPaste);
     };
     const auto getStarts = [&] {
@@ -1370,6 +1392,7 @@ TEST_F(SlideShow, ACaptionIsPastedWithThePhotoThatBeginsSoon) {
         [&](const MVObject& object) { return cut.find(object.GetName()) != std::string::npos; });
     session.SetCurrentTime(0);
     session.commands.Run(session, kCmdCut);
+    ++Composition().currentTime;
     session.commands.Run(session, kCmdPaste);
     for (const char* object : {"a 0-4000", "c 4000-8000", "подпись 3700-7000"})
         EXPECT_THAT(times(), testing::HasSubstr(object));

@@ -74,7 +74,9 @@ void CopyWith(MVEditorSession& session, void (MVClipboard::*copy)(const MVSource
     (session.GetClipboard().*copy)(clone ? clone.get() : composition);
 }
 void Copy(MVEditorSession& session) { CopyWith(session, &MVClipboard::Copy); }
-void Paste(MVEditorSession& session) { session.GetClipboard().Paste(session.GetComposition()); }
+void Paste(MVEditorSession& session) {
+    if (!session.showsStoryboard || !session.ReturnCut()) session.GetClipboard().Paste(session.GetComposition());
+}
 bool CanPaste(const MVEditorSession& session) { return HasComposition(session) && !session.GetClipboard().IsEmpty(); }
 
 // Selecting
@@ -214,7 +216,16 @@ bool RemoveSelectedParts(MVEditorSession& session) {
 
 void Cut(MVEditorSession& session) {
     CopyWith(session, &MVClipboard::CopyForCut);
+    const MVSourceComposition* const composition = session.GetComposition();
+    if (!composition) return;
+    // On a slide, what is cut elsewhere will be pasted here.
+    const auto isHere = [&](const MVObject* object) {
+        return composition->IsObjectThere(*object, composition->currentTime);
+    };
+    const bool returns = std::ranges::any_of(composition->GetSelectedObjects(), isHere);
+    const size_t count = composition->GetChildren().size();
     RemoveSelected(session);
+    if (returns && composition->GetChildren().size() < count) session.KeepCut();
 }
 
 bool IsTextEdited(const MVEditorSession& session) {
