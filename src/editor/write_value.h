@@ -38,13 +38,13 @@ void WriteValue(MVEdit& edit, MVSourceComposition& composition, MVObject& object
     }
 }
 
-// True if an edit of all selected objects changes one that isn't there now. It gets no key, which nobody would see: all
-// of its keys follow the change.
+// True if an edit of all selected objects changes one that isn't there now. It gets no key, which nobody would see.
 inline bool ChangesUnseenKeys(const MVSourceComposition& composition, const MVObject& object,
                               const MVAnimationBase& parameter) {
     return parameter.HasKeys() && IsOneOfSeveral(object) && !composition.IsObjectThere(object, composition.currentTime);
 }
 
+// For an edit of all selected objects. All keys follow the change of those that aren't there now.
 template <class T>
 void WriteValueOfSeveral(MVEdit& edit, MVSourceComposition& composition, MVObject& object,
                          MVAnimatedValue<T>& parameter, const T& value) {
