@@ -803,6 +803,17 @@ TEST_F(SlideShow, WhatIsPastedAtOnceReturnsAsItWas) {
     }
 }
 
+TEST_F(SlideShow, WhatWasCutCanBePastedIntoAnotherComposition) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    Composition().SelectObject(*find("a"));
+    session.commands.Run(session, kCmdCut);
+    AddActiveComposition(session.GetProject(), std::make_unique<MVSourceComposition>("", LAspectRatio{16, 9}, 30'000));
+    session.commands.Run(session, kCmdPaste);
+    ASSERT_EQ(session.GetComposition()->GetChildren().size(), 1U);
+    EXPECT_EQ(session.GetComposition()->ListObjects()[0]->GetName(), "a");
+}
+
 // Otherwise a photo would leave its time empty, and cover another one.
 TEST_F(SlideShow, PhotosAreCutAndPastedWithTheirSlides) {
     session.showsStoryboard = true;
