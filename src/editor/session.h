@@ -92,9 +92,11 @@ public:
     // For changes outside the undo steps, such as what is new about the project's media files: undo and redo restore
     // older states, and then call `change` again.
     void KeepThroughUndo(std::function<void(MVProject& project)> change) { kept_.push_back(std::move(change)); }
-    // Call KeepCut after an edit that has cut objects. If nothing has changed since then, ReturnCut brings them back
-    // exactly as they were, with all that the cut had moved or shortened. Otherwise it does nothing and returns false.
+    // Call KeepCut after an edit that has cut objects, and ForgetCut when something else is copied. If nothing has
+    // changed since the cut, ReturnCut brings them back exactly as they were, with all that the cut had moved or
+    // shortened. Otherwise it does nothing and returns false.
     void KeepCut() { cut_ = {step_, GetComposition()->Serial(), GetComposition()->currentTime}; }
+    void ForgetCut() { cut_ = {}; }
     bool ReturnCut();
     bool IsRestoring() const { return isRestoring_; }  // true while undo or redo replaces the project
     void EndMerging() { merging_ = {}; }  // the next edit becomes a new undo step, even with the same merge key

@@ -801,6 +801,13 @@ TEST_F(SlideShow, WhatIsPastedAtOnceReturnsAsItWas) {
         EXPECT_EQ(times(), between) << cut;
         session.Undo();
     }
+    Composition().SelectObject(*find("b"));
+    session.SetCurrentTime(find("b")->GetStart());
+    session.commands.Run(session, kCmdCut);
+    Composition().SelectObject(*find("титул"));
+    session.commands.Run(session, kCmdCopy);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(find("b"), nullptr) << "something else was copied since then";
 }
 
 TEST_F(SlideShow, WhatWasCutCanBePastedIntoAnotherComposition) {

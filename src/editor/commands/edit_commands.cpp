@@ -72,6 +72,7 @@ void CopyWith(MVEditorSession& session, void (MVClipboard::*copy)(const MVSource
     const bool isCut = copy == &MVClipboard::CopyForCut;
     const auto clone = session.showsStoryboard && composition ? CloneForCopying(*composition, isCut) : nullptr;
     (session.GetClipboard().*copy)(clone ? clone.get() : composition);
+    session.ForgetCut();
 }
 void Copy(MVEditorSession& session) { CopyWith(session, &MVClipboard::Copy); }
 void Paste(MVEditorSession& session) {
