@@ -45,11 +45,12 @@ void EditCompositionSettings(MVEditorSession& session, LWindow& window, MVCompos
     MVEdit edit(session, "Изменить параметры композиции");
     MVProject& project = edit.ChangeProject();
     SetCompositionFrameRate(project, *composition, after->frameRate);
+    if (after->duration != before.duration) {  // in another shape, photos may no longer fill their slides
+        (session.showsStoryboard ? SetShowDuration : SetCompositionDuration)(project, *composition, after->duration);
+    }
     SetCompositionAspect(project, *composition, after->aspect);
     RenameComposition(project, *composition, after->name);
     after->ApplyTo(*composition);
-    if (after->duration == before.duration) return;
-    (session.showsStoryboard ? SetShowDuration : SetCompositionDuration)(project, *composition, after->duration);
 }
 
 void AskToDeleteComposition(MVEditorSession& session, LWindow& window) {
