@@ -113,7 +113,9 @@ void LTextEditorPanel::Update(LWindow& owner, platform::Point below, bool isRepl
         if (text && IsCreated()) FollowTime(*text);
         return;
     }
-    const int caret = IsCreated() ? GetEditView(kText)->selection().end() : kMostLetters;
+    // At the end, the caret stays behind what redo brings back.
+    const LEditView* const view = IsCreated() ? GetEditView(kText) : nullptr;
+    const int caret = view && view->selection().end() < view->length() ? view->selection().end() : kMostLetters;
     const double height = kWindowSize.h + (hasProperties_ ? kRowHeight + kRowMargin : 0);
     const platform::Rect usual{below.x - kWindowSize.w / 2, below.y, kWindowSize.w, height};
     const platform::Rect place = isReplaced && IsCreated() ? GetWindowRect() : usual;  // the user may have moved it

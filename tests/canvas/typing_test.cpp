@@ -295,6 +295,19 @@ TEST_F(TypingTest, UndoOfAnEarlierStepKeepsTheCaretAndTheWindow) {
     });
 }
 
+TEST_F(TypingTest, GoesOnBehindWhatRedoBringsBack) {
+    DriveWindow(owner_, [&](Driver& user) {
+        user.type("abc");
+        user.onMain([&] {
+            for (void (MVEditorSession::*const step)() : {&MVEditorSession::Undo, &MVEditorSession::Redo}) {
+                (session_.*step)();
+                panel_.Update(owner_, {300, 300}, true);
+            }
+            EXPECT_EQ(View().selection(), (Range{3, 0}));
+        });
+    });
+}
+
 TEST_F(TypingTest, UndoIsForWhatWasDoneLast) {
     DriveWindow(owner_, [&](Driver& user) {
         user.type("abc");
