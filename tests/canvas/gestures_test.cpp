@@ -577,11 +577,13 @@ TEST_F(Gestures, WhatMovesOnASlideIsMovedFromItsStart) {
     Drag(corner, {corner + MVPoint{0.02, 0}, corner});
     EXPECT_NEAR(transform.GetScale().constant.y, 1, 0.01);
 
-    Object(0).origin = 3000;  // the first one that is changed
     Composition().SelectObjects([](const MVObject&) { return true; });
-    session.SetCurrentTime(1000);
-    EXPECT_TRUE(NudgeSelection(view, 9, 0));
-    EXPECT_EQ(transform.GetPosition().Keys().size(), 2U) << "the slide isn't divided";
+    for (const int64_t start : {3000, 500}) {
+        Object(0).origin = start;  // in front of the other one
+        session.SetCurrentTime(1000);
+        EXPECT_TRUE(NudgeSelection(view, 9, 0));
+        EXPECT_EQ(transform.GetPosition().Keys().size(), 2U) << "the slide isn't divided";
+    }
 }
 
 TEST_F(Gestures, WhatMovesOnASlideSnapsByItsPlaceAtTheStart) {

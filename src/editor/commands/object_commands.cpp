@@ -237,6 +237,8 @@ std::vector<MVObject*> ListMovedObjects(const MVSourceComposition& composition) 
     std::erase_if(objects, [&](const MVObject* object) {
         return object->Has(MVObject::Locked) || HasSelectedParent(composition, *object);
     });
+    // While slides are shown, the first change goes to the start of the slide, or of an object that appears later.
+    std::ranges::stable_sort(objects, {}, &MVObject::GetStart);
     return objects;
 }
 
