@@ -586,6 +586,20 @@ TEST_F(Gestures, WhatMovesOnASlideIsMovedFromItsStart) {
     }
 }
 
+TEST_F(Gestures, HandlesOfWhatMovesOnASlideFollowTheMouse) {
+    auto& shape = static_cast<MVObjectShape&>(Object(0));
+    for (const double time : {0, 2000}) shape.GetTransform().GetPosition().SetKeyAtTime({0, time / 5000}, time);
+    session.showsStoryboard = true;
+    session.SetCurrentTime(1000);
+    StartEditing(session, shape);
+    const MVPoint vertex = *shape.GetVertexPath().GetVertexPoint(1, 0), place = shape.LocalToWorld(vertex, 1000);
+    Drag(place, {place + MVPoint{0.1, 0}}, LKey::Command);
+    EXPECT_EQ(Composition().currentTime, 0);
+    const MVPoint handle = shape.GetVertexPath().GetValueAtTime(0)[1].after - vertex;
+    EXPECT_NEAR(handle.x, 0.1, 1e-6);
+    EXPECT_NEAR(handle.y, 0, 1e-6);
+}
+
 TEST_F(Gestures, WhatMovesOnASlideSnapsByItsPlaceAtTheStart) {
     MVPointParameter& position = Object(1).GetTransform().GetPosition();
     for (const double time : {0, 2000}) position.SetKeyAtTime({0, time / 8000}, time);

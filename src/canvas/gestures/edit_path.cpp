@@ -63,6 +63,7 @@ void SelectKey(MVSourceComposition& composition, MVVertexPath& path, double time
 MVMoveVertices::MVMoveVertices(const MVCanvasView& view, const MVPointer& pressed, const MVVertexHit& hit)
     : view_(view),
       pressedAt_(view.ViewToComposition(pressed.at)),
+      pressedIn_(ToObject(view, *view.session.GetComposition()->GetEditedObject(), pressedAt_)),
       start_(pressed.at),
       path_(hit.path->Serial()),
       vertex_(hit.vertex),
@@ -86,11 +87,13 @@ void MVMoveVertices::Move(const MVPointer& pointer) {
     }
     const double time = object.GetLocalTime(composition->currentTime);
     if (isFirst && (pullsHandles_ || part_ != MVVertexHit::Vertex)) vertex_ = PrepareHandles(*path, vertex_, time);
-    const MVPoint at = ToObject(view_, object, view_.ViewToComposition(pointer.at));
+    // With slides, the first change goes to the start of the slide, where the object may be in another place.
+    const MVPoint moved =
+        ToObject(view_, object, view_.ViewToComposition(pointer.at)) - ToObject(view_, object, pressedAt_);
+    const MVPoint at = pressedIn_ + moved;
     if (pullsHandles_) {
         path->SetMirroredHandles(vertex_, at, time);
     } else if (part_ == MVVertexHit::Vertex) {
-        const MVPoint moved = at - ToObject(view_, object, pressedAt_);
         for (MVVertexPath* each : ListEditedPaths(*composition)) each->MoveSelectedVertices(moved - moved_, time);
         moved_ = moved;
     } else {

@@ -20,6 +20,7 @@ public:
 private:
     const MVCanvasView& view_;
     const MVPoint pressedAt_;  // in composition units
+    const MVPoint pressedIn_;  // in the object's units
     MVDragStart start_;
     const MVSerial path_;
     size_t vertex_;
