@@ -549,6 +549,11 @@ TEST_F(Gestures, AllKeysMoveOfWhatIsSelectedButNotThere) {
     EXPECT_EQ(later.GetScale().Keys().size(), 2U);
     EXPECT_NEAR(later.GetScale().GetValueAtTime(2000).x, 2, 0.02);
     EXPECT_EQ(later.GetScale().GetValueAtTime(0), MVPoint()) << "it still grows from nothing";
+
+    static_cast<MVPointParameter::Keyed&>(later.GetPosition()) = {};
+    const MVQuad larger = Object(0).GetQuadAtTime(0);
+    Drag(larger.corners[2], {larger.corners[0] + (larger.corners[2] - larger.corners[0]) * 0.5});
+    EXPECT_FALSE(later.GetPosition().HasKeys()) << "a later move would be animated";
 }
 
 // While slides are shown, the change is made where the slide begins.

@@ -273,11 +273,10 @@ void MVScaleObjects::ScaleBy(MVObject& object, const Dragged& dragged, double ti
     const MVPointParameter& before = dragged.before->GetScale();
     const MVPoint stored = before.GetValueAtTime(time);
     const MVPoint scale = Scale({AwayFromZero(stored.x), AwayFromZero(stored.y)}, factor);
-    FollowKeys(now.GetPosition(), before);
+    const bool isUnseen = ChangesUnseenKeys(*view_.session.GetComposition(), object, before);
+    if (!isUnseen) FollowKeys(now.GetPosition(), before);
     Write(object, now.GetPosition(), dragged.before->GetPosition().GetValueAtTime(time) + GetWay(dragged, time, scale));
-    if (!ChangesUnseenKeys(*view_.session.GetComposition(), object, before)) {
-        return Write(object, now.GetScale(), scale);
-    }
+    if (!isUnseen) return Write(object, now.GetScale(), scale);
     // It may grow from nothing then, and still does.
     const auto grow = [=](MVPoint value) { return Scale(value, factor); };
     static_cast<MVPointParameter::Keyed&>(now.GetScale()) = before;
