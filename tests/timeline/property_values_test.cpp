@@ -90,6 +90,19 @@ TEST_F(ValueEdits, ADragIsOneStepAndSetsAKeyOnceThereAreSome) {
     EXPECT_EQ(Transform().GetRotation().constant, 0);
 }
 
+// While slides are shown, the change is made where the slide begins.
+TEST_F(ValueEdits, ATypedNumberKeepsTheOtherOneOfTheSlide) {
+    for (const double time : {0, 2000}) Transform().GetPosition().SetKeyAtTime({time / 5000, time / 5000}, time);
+    session.showsStoryboard = true;
+    session.SetCurrentTime(1000);
+    const MVTimelineLine line = LineOf(Point, Transform().GetPosition());
+    TypeNumber(session, line, 0, 30);
+    EXPECT_EQ(Transform().GetPosition().GetValueAtTime(0), MVPoint(0.3, 0));
+    session.SetCurrentTime(1000);
+    MVDragNumber(session, line, 0, 0, {}).Move({{10, 0}});
+    EXPECT_EQ(Transform().GetPosition().GetValueAtTime(0).y, 0);
+}
+
 TEST_F(ValueEdits, AChangeLaterOnOffersKeysOnce) {
     const MVTimelineLine opacity = LineOf(Percent, Transform().GetOpacity());
     TypeNumber(session, opacity, 0, 80);

@@ -32,6 +32,12 @@ struct Property {
     explicit operator bool() const { return parameter != nullptr; }
 };
 
+// Call it before reading the old value, which may be another one at the start of the slide.
+void StartWriting(MVEdit& edit, Property& property) {
+    StartWriting(edit, *property.composition, *property.object);
+    property.time = property.object->GetLocalTime(property.composition->currentTime);
+}
+
 // If the value has changed and the property has no keys, asks the user whether to animate it. If so, adds a key with
 // the old value and one with the new value.
 void OfferKeys(MVEditorSession& session, MVEdit& edit, const MVTimelineLine& line, const MVModelNode& before) {
@@ -111,15 +117,18 @@ void ChooseEffectGradient(MVEditorSession& session, const MVTimelineLine& line, 
 // Numbers
 
 void TypeNumber(MVEditorSession& session, const MVTimelineLine& line, int index, double number) {
-    const Property property(session, line);
+    Property property(session, line);
     if (!property) return;
-    const MVPoint value = GetNumbersAtTime(*property.parameter, property.time);
-    const MVPoint typed = ChangePropertyNumber(line.editor, property.parameter->range, value, index, number,
-                                               property.object->GetTransform().keepsProportions);
+    const auto change = [&](const MVPoint& value) {
+        return ChangePropertyNumber(line.editor, property.parameter->range, value, index, number,
+                                    property.object->GetTransform().keepsProportions);
+    };
+    const MVPoint value = GetNumbersAtTime(*property.parameter, property.time), typed = change(value);
     if (IsSame(typed.x, value.x) && IsSame(typed.y, value.y)) return;
     const auto before = property.parameter->Clone();
     MVEdit edit(session, kUndoName);
-    WriteNumbers(edit, property, typed);
+    StartWriting(edit, property);
+    WriteNumbers(edit, property, change(GetNumbersAtTime(*property.parameter, property.time)));
     OfferKeys(session, edit, line, *before);
 }
 
@@ -140,23 +149,22 @@ MVDragNumber::MVDragNumber(MVEditorSession& session, const MVTimelineLine& line,
       onClick_(std::move(onClick)),
       edit_(session, "Изменить параметр объекта") {
     const Property property(session, line);
-    if (!property) return;
-    before_ = property.parameter->Clone();
-    value_ = GetNumbersAtTime(*property.parameter, property.time);
+    if (property) before_ = property.parameter->Clone();
 }
 
 void MVDragNumber::Move(const MVPointer& pointer) {
     const double way = std::round(pointer.at.x - pressedX_);
     isDrag_ = isDrag_ || std::abs(way) >= kLeastDrag;
-    const Property property(session_, line_);
+    Property property(session_, line_);
     if (!isDrag_ || !before_ || !property) return;
+    StartWriting(edit_, property);
     const auto& before = static_cast<const MVAnimationBase&>(*before_);
     const auto numbers = ListPropertyNumbers(line_.editor, before, property.time);
     const MVPropertyNumber& pressed = numbers[static_cast<size_t>(index_)];
     const MVPoint value =
         ChangePropertyNumber(line_.editor, before.range, GetNumbersAtTime(before, property.time), index_,
                              pressed.value + way * pressed.dragStep, property.object->GetTransform().keepsProportions);
-    if (std::exchange(value_, value) == value) return;
+    if (GetNumbersAtTime(*property.parameter, property.time) == value) return;
     WriteNumbers(edit_, property, value);
     edit_.Step();
 }

@@ -37,6 +37,5 @@ private:
     const std::function<void()> onClick_;
     std::unique_ptr<MVModelNode> before_;  // the parameter when the mouse was pressed
     bool isDrag_ = false;
-    MVPoint value_;  // the current value
     MVEdit edit_;
 };
