@@ -41,6 +41,15 @@ TEST_F(KeyCommands, ButtonsCountInFrames) {
     EXPECT_EQ(Composition().currentTime, 1233);
 }
 
+// While slides are shown, other changes are made where the slide begins.
+TEST_F(KeyCommands, TheKeyAtTheCurrentTimeIsDeletedOnASlide) {
+    session.showsStoryboard = true;
+    for (const double time : {0, 1234}) Rotation().SetKeyAtTime(time, time);
+    GoToKey(session, Line(), true);
+    ToggleKey(session, Line());
+    EXPECT_THAT(Rotation().CopyKeyTimes(), testing::ElementsAre(0));
+}
+
 TEST_F(KeyCommands, TheWayFromKeyToKeyEndsAtTheLast) {
     Rotation().SetKeyAtTime(10, 1234);  // between two frames, where the current time can't be
     Rotation().SetKeyAtTime(20, 2000);

@@ -144,7 +144,7 @@ void ToggleKey(MVEditorSession& session, const MVTimelineLine& line) {
         return AddKeyAt(session, *object, *parameter, composition.currentTime);
     }
     MVEdit edit(session, "Удалить ключ анимации");
-    edit.Change(*object);
+    edit.ChangeComposition(MVChange::Object);  // Change could go to the start of the slide, and to another key
     while (const MVKey* key = FindKeyInFrame(composition, *object, *parameter, composition.currentTime)) {
         parameter->RemoveKey(*key);
     }
