@@ -103,6 +103,17 @@ TEST_F(ValueEdits, ATypedNumberKeepsTheOtherOneOfTheSlide) {
     EXPECT_EQ(Transform().GetPosition().GetValueAtTime(0).y, 0);
 }
 
+TEST_F(ValueEdits, AKeyWithinASlideIsChangedItself) {
+    Transform().GetPosition().AddKeyAtTime(0);
+    MVNumberParameter& volume = Object(0).GetVolume();  // its keys divide no slides
+    for (const double time : {0, 1000}) volume.SetKeyAtTime(0, time);
+    session.showsStoryboard = true;
+    session.SetCurrentTime(1000);
+    TypeNumber(session, LineOf(Volume, volume), 0, -6);
+    EXPECT_EQ(volume.GetValueAtTime(0), 0);
+    EXPECT_EQ(volume.GetValueAtTime(1000), -6);
+}
+
 TEST_F(ValueEdits, AChangeLaterOnOffersKeysOnce) {
     const MVTimelineLine opacity = LineOf(Percent, Transform().GetOpacity());
     TypeNumber(session, opacity, 0, 80);

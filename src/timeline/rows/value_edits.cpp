@@ -32,10 +32,16 @@ struct Property {
     explicit operator bool() const { return parameter != nullptr; }
 };
 
-// Call it before reading the old value, which may be another one at the start of the slide.
-void StartWriting(MVEdit& edit, Property& property) {
-    StartWriting(edit, *property.composition, *property.object);
-    property.time = property.object->GetLocalTime(property.composition->currentTime);
+// Call it before reading the old value: while slides are shown, the change goes to the start of the slide, unless there
+// is a key at the current time.
+void StartWriting(const MVEditorSession& session, MVEdit& edit, Property& property) {
+    MVSourceComposition& composition = *property.composition;
+    if (session.showsStoryboard && !edit.HasChanged() &&
+        FindKeyInFrame(composition, *property.object, *property.parameter, composition.currentTime)) {
+        edit.ChangeComposition(MVChange::Object).DeselectAllKeys();
+    }
+    StartWriting(edit, composition, *property.object);
+    property.time = property.object->GetLocalTime(composition.currentTime);
 }
 
 // If the value has changed and the property has no keys, asks the user whether to animate it. If so, adds a key with
@@ -69,11 +75,12 @@ void WriteNumbers(MVEdit& edit, const Property& property, MVPoint value) {
 
 template <class T>
 void ChangeValue(MVEditorSession& session, MVEdit& edit, const MVTimelineLine& line, const T& value) {
-    const Property property(session, line);
+    Property property(session, line);
     if (!property) return;
     auto& parameter = static_cast<MVAnimatedValue<T>&>(*property.parameter);
     if (parameter.GetValueAtTime(property.time) == value) return;
     const auto before = parameter.Clone();
+    StartWriting(session, edit, property);
     WriteValue(edit, *property.composition, *property.object, parameter, value);
     OfferKeys(session, edit, line, *before);
 }
@@ -127,7 +134,7 @@ void TypeNumber(MVEditorSession& session, const MVTimelineLine& line, int index,
     if (IsSame(typed.x, value.x) && IsSame(typed.y, value.y)) return;
     const auto before = property.parameter->Clone();
     MVEdit edit(session, kUndoName);
-    StartWriting(edit, property);
+    StartWriting(session, edit, property);
     WriteNumbers(edit, property, change(GetNumbersAtTime(*property.parameter, property.time)));
     OfferKeys(session, edit, line, *before);
 }
@@ -157,7 +164,7 @@ void MVDragNumber::Move(const MVPointer& pointer) {
     isDrag_ = isDrag_ || std::abs(way) >= kLeastDrag;
     Property property(session_, line_);
     if (!isDrag_ || !before_ || !property) return;
-    StartWriting(edit_, property);
+    StartWriting(session_, edit_, property);
     const auto& before = static_cast<const MVAnimationBase&>(*before_);
     const auto numbers = ListPropertyNumbers(line_.editor, before, property.time);
     const MVPropertyNumber& pressed = numbers[static_cast<size_t>(index_)];
