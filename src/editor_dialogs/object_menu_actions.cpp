@@ -96,12 +96,14 @@ void AddPositionKey(const MVMenuTarget& target) {
     MVSourceComposition& composition = *target.session.GetComposition();
     MVObject& object = *target.Find();
     MVPointParameter& position = object.GetTransform().GetPosition();
-    MVKey* key = FindKeyInFrame(composition, object, position, composition.currentTime);
+    const int64_t now = composition.currentTime;
+    MVKey* key = FindKeyInFrame(composition, object, position, now);
     if (!key) {
         MVEdit edit(target.session, "Добавить ключ анимации");
         edit.Change(object);
-        key = &position.AddKeyAtTime(target.GetLocalTime());
+        key = &position.AddKeyAtTime(object.GetLocalTime(now));
         position.UpdateKeyHandles(*key);
+        target.session.SetCurrentTime(now);  // the edit may have gone to the start of the slide
     }
     composition.DeselectAllKeys();
     composition.KeepObjects();

@@ -74,6 +74,16 @@ TEST_F(ObjectMenuTest, OffersNoParentBelowTheObject) {
     EXPECT_EQ(parents(Object(1)), "Нет; левый on; правый off; ");
 }
 
+TEST_F(ObjectMenuTest, AddsAPositionKeyInTheMiddleOfASlide) {
+    MVPointParameter& position = Object(0).GetTransform().GetPosition();
+    for (const double time : {0, 2000}) position.AddKeyAtTime(time);
+    session.showsStoryboard = true;
+    session.SetCurrentTime(1000);
+    Choose(Object(0), "Добавить ключ анимации позиции");
+    EXPECT_THAT(position.CopyKeyTimes(), ElementsAre(0, 1000, 2000));
+    EXPECT_EQ(Composition().currentTime, 1000);
+}
+
 TEST_F(ObjectMenuTest, DoesWhatItSays) {
     MVObject& left = Object(0);
     Choose(left, "Добавить ключ анимации позиции");
