@@ -686,6 +686,17 @@ TEST_F(Gestures, TheEraserWipesAtWhatIsUnderIt) {
     EXPECT_THAT(UndoAll(), ElementsAre("Стирание объекта", "Стирание объекта"));
 }
 
+TEST_F(Gestures, TheEraserFollowsTheMouseOnWhatMovesOnASlide) {
+    MVPointParameter& position = Object(1).GetTransform().GetPosition();
+    for (const double time : {0, 2000}) position.SetKeyAtTime({0, time / 10'000}, time);
+    session.showsStoryboard = true;
+    session.SetCurrentTime(1000);
+    session.SetTool(MVTool::Eraser);
+    Drag({0, 0.1}, {{0.02, 0.1}});
+    ASSERT_GT(Object(1).erasedDiscs.size(), 1U);
+    EXPECT_NEAR(Object(1).erasedDiscs.back().centre.y, 0, 1e-6);
+}
+
 TEST_F(Gestures, ThinErasersWipeWithoutGaps) {
     Composition().AppendChild(MVImageSource("", LImageFormat(PixelBGRA32, 4000, 3000)).CreateObject());
     session.SetTool(MVTool::Eraser);

@@ -51,6 +51,8 @@ void MVErase::Move(const MVPointer& pointer) {
     last_ = pointer.at;
     if (!std::isfinite(length)) return;
 
+    // What is erased has no keys. Otherwise, Change could go to the start of the slide, where the object is elsewhere.
+    if (!edit_.HasChanged()) edit_.ChangeComposition(MVChange::Selection);
     MVObject& object = edit_.Change(*erased);
     // The object may be scaled, but the eraser is as large as its cursor.
     const MVPoint unit = object.WorldToLocal({1, 0}, time) - object.WorldToLocal({0, 0}, time);
