@@ -144,7 +144,8 @@ void ToggleKey(MVEditorSession& session, const MVTimelineLine& line) {
         return AddKeyAt(session, *object, *parameter, composition.currentTime);
     }
     MVEdit edit(session, "Удалить ключ анимации");
-    edit.ChangeComposition(MVChange::Object);  // Change could go to the start of the slide, and to another key
+    edit.ChangeComposition(MVChange::Selection);  // otherwise, Change could go to the start of the slide
+    edit.Change(*object);
     while (const MVKey* key = FindKeyInFrame(composition, *object, *parameter, composition.currentTime)) {
         parameter->RemoveKey(*key);
     }

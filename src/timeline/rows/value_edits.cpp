@@ -34,11 +34,11 @@ struct Property {
 
 // Call it before reading the old value: while slides are shown, the change goes to the start of the slide, unless there
 // is a key at the current time.
-void StartWriting(const MVEditorSession& session, MVEdit& edit, Property& property) {
+void StartWriting(MVEdit& edit, Property& property) {
     MVSourceComposition& composition = *property.composition;
-    if (session.showsStoryboard && !edit.HasChanged() &&
+    if (!edit.HasChanged() &&
         FindKeyInFrame(composition, *property.object, *property.parameter, composition.currentTime)) {
-        edit.ChangeComposition(MVChange::Object).DeselectAllKeys();
+        edit.ChangeComposition(MVChange::Selection).DeselectAllKeys();
     }
     StartWriting(edit, composition, *property.object);
     property.time = property.object->GetLocalTime(composition.currentTime);
@@ -80,7 +80,7 @@ void ChangeValue(MVEditorSession& session, MVEdit& edit, const MVTimelineLine& l
     auto& parameter = static_cast<MVAnimatedValue<T>&>(*property.parameter);
     if (parameter.GetValueAtTime(property.time) == value) return;
     const auto before = parameter.Clone();
-    StartWriting(session, edit, property);
+    StartWriting(edit, property);
     WriteValue(edit, *property.composition, *property.object, parameter, value);
     OfferKeys(session, edit, line, *before);
 }
@@ -134,7 +134,7 @@ void TypeNumber(MVEditorSession& session, const MVTimelineLine& line, int index,
     if (IsSame(typed.x, value.x) && IsSame(typed.y, value.y)) return;
     const auto before = property.parameter->Clone();
     MVEdit edit(session, kUndoName);
-    StartWriting(session, edit, property);
+    StartWriting(edit, property);
     WriteNumbers(edit, property, change(GetNumbersAtTime(*property.parameter, property.time)));
     OfferKeys(session, edit, line, *before);
 }
@@ -164,7 +164,7 @@ void MVDragNumber::Move(const MVPointer& pointer) {
     isDrag_ = isDrag_ || std::abs(way) >= kLeastDrag;
     Property property(session_, line_);
     if (!isDrag_ || !before_ || !property) return;
-    StartWriting(session_, edit_, property);
+    StartWriting(edit_, property);
     const auto& before = static_cast<const MVAnimationBase&>(*before_);
     const auto numbers = ListPropertyNumbers(line_.editor, before, property.time);
     const MVPropertyNumber& pressed = numbers[static_cast<size_t>(index_)];
