@@ -87,7 +87,7 @@ TEST_F(SlidesTest, TheFirstOneHoldsAWholeFilm) {
     session.Undo();
     const std::unique_ptr<MVObject> photo[] = {MVImageSource("/b.png", kPhoto).CreateObject()};
     PlaceOnSlides(session.GetProject(), Composition(), photo);
-    EXPECT_THAT(starts(), ElementsAre(0));
+    EXPECT_THAT(starts(), ElementsAre(0, 2000));
 }
 
 // Otherwise they would float to their new places when they are moved later.
@@ -401,6 +401,25 @@ TEST_F(SlideShow, APhotoIsDeletedWithItsSlide) {
     find("a")->duration = 3500;  // before a gap that was left in the timeline
     DeleteObjects(session, {find("a")->Serial()}, "");
     EXPECT_EQ(times(), deleted[0].times);
+}
+
+// It has no keys. Nobody would see it on the slide before, with which it was deleted.
+TEST_F(SlideShow, APhotoThatWasAddedInTheTimelineHasASlide) {
+    session.showsStoryboard = true;
+    photo_.name = "e";
+    SetTimeSpan(Composition().AppendChild(photo_.CreateObject()), 16'000, 20'000);
+    Composition().duration = 20'000;
+    EXPECT_EQ(DeleteSlide(task, session, SlideOf("d")), LResult::Done);
+    EXPECT_EQ(find("e")->GetStart(), 12'000);
+
+    const std::vector<double> before = starts();
+    Composition().SelectObject(*find("e"));
+    session.commands.Add(ListEditCommands());
+    session.commands.Run(session, kCmdCut);
+    EXPECT_EQ(Composition().duration, 12'000);
+    session.SetCurrentTime(Composition().duration);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(starts(), before);
 }
 
 TEST_F(SlideShow, PosesInFrontOfAPhotoAreSlidesOfTheirOwn) {

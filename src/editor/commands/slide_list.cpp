@@ -3,11 +3,37 @@
 #include <algorithm>
 #include <cmath>
 
+#include "editor/commands/slide_pages.h"
 #include "model/time_math.h"
+
+namespace {
+
+// Photos that were added in the timeline have no keys. Among those that have some, they begin slides all the same,
+// unless they lie in front of others, or behind them: they would be deleted with the slide before, where nobody sees
+// them.
+std::vector<double> FindStartsOfPhotos(const MVSourceComposition& composition) {
+    std::vector<MVTimeSpan> all, unmarked;
+    for (MVObject& object : composition.Objects()) {
+        if (!IsLargePicture(composition, object)) continue;
+        all.push_back(GetTimeSpan(object));
+        if (!HasSlideKeys(object)) unmarked.push_back(all.back());
+    }
+    std::vector<double> starts;
+    if (unmarked.size() == all.size()) return starts;
+    for (const MVTimeSpan& photo : unmarked) {
+        double shared = -photo.GetLength();  // with itself
+        for (const MVTimeSpan& other : all) shared += std::max(GetSharedTime(photo, other), 0.0);
+        if (2 * shared < photo.GetLength()) starts.push_back(std::max(photo.start, 0.0));
+    }
+    return starts;
+}
+
+}  // namespace
 
 std::vector<MVSlide> ListSlides(const MVSourceComposition& composition) {
     const auto end = static_cast<double>(composition.duration);
-    std::vector<double> times;
+    std::vector<double> times = FindStartsOfPhotos(composition);
+    std::erase_if(times, [=](double time) { return time >= end; });
     for (MVObject& object : composition.Objects()) {
         for (const MVSlideLook& look : kSlideLooks) {
             // What was cut off from a picture has no slides: its first key marks its start then.
@@ -37,6 +63,13 @@ size_t FindSlideAtTime(const std::vector<MVSlide>& slides, double milliseconds) 
 }
 
 MVAnimationBase* FindLook(MVObject& object, MVPropertyId id) { return As<MVAnimationBase>(object.FindById(id)); }
+
+bool HasSlideKeys(MVObject& object) {
+    return std::ranges::any_of(kSlideLooks, [&](const MVSlideLook& look) {
+        const MVAnimationBase* const parameter = FindLook(object, look.id);
+        return parameter && parameter->HasKeys();
+    });
+}
 
 std::vector<MVAnimationBase*> FindSlideMarks(MVObject& object) {
     std::vector<MVAnimationBase*> marks;

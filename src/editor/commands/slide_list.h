@@ -38,6 +38,8 @@ constexpr MVSlideLook kSlideLooks[] = {
 
 MVAnimationBase* FindLook(MVObject& object, MVPropertyId id);  // null if it has no such property
 
+bool HasSlideKeys(MVObject& object);
+
 // Those with a single key that animates nothing, but begins a slide: at the start of the object, or before it if that
 // was cut off later.
 std::vector<MVAnimationBase*> FindSlideMarks(MVObject& object);

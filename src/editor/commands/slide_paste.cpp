@@ -259,6 +259,8 @@ std::unique_ptr<MVSourceComposition> CloneForCopying(const MVSourceComposition& 
         MVObject* const photo = clone->FindObject(pages[i].photo);
         const MVObject* const next = i + 1 < pages.size() ? composition.FindObject(pages[i + 1].photo) : nullptr;
         if (photo) photo->flags |= kHadPage;
+        if (photo && !HasSlideKeys(*photo))
+            photo->GetTransform().GetPosition().AddKeyAtTime(static_cast<double>(photo->inPoint));
         const auto isLeft = [&](const MVObject* object) {  // a title over several photos gets the first one back
             return !object->selected && show.GetPagesLike(i).Has(show.FindHome(*object).first);
         };
