@@ -1232,8 +1232,34 @@ TEST_F(SlideShow, WhatLiesBeyondTheEndStaysThere) {
 
     PlaceNewPhoto();
     EXPECT_EQ(Composition().duration, 20'000);
-    EXPECT_EQ(getDistance("d"), 1000);
+    EXPECT_EQ(getDistance("d"), 0);  // the photo before it no longer goes on beyond the end
     EXPECT_EQ(find("d")->duration, 4000);
+}
+
+// The user makes the show shorter, deletes a slide, and makes the show longer again.
+TEST_F(SlideShow, WhatWasBeyondTheEndReturnsWithoutAGap) {
+    session.showsStoryboard = true;
+    find("песня")->duration = 9600;
+    MVObject& song = Composition().AppendChild(MVAudioSource("/вторая.wav", 1000, 1, 60'000).CreateObject());
+    song.origin = 9600;
+    song.duration = 6400;
+    Composition().AppendChild(MVAudioSource("/конец.wav", 1000, 1, 2000).CreateObject()).origin = 13'000;
+    Add<MVObjectShape>("имя", 8000, 12'000);
+    using Spans = std::map<std::string, std::pair<int64_t, int64_t>>;
+    const std::pair<int, Spans> deletions[] = {
+        {0, {{"c", {4000, 8000}}, {"имя", {4000, 8000}}, {"d", {8000, 12'000}}, {"конец", {9000, 11'000}}}},
+        {3, {{"b", {4000, 8000}}, {"d", {8000, 12'000}}, {"конец", {9000, 11'000}}}},  // of the photo that is cut
+    };
+    for (const auto& [slide, expected] : deletions) {
+        ChangeCompositionDuration(session, Composition().Serial(), 9500);
+        EXPECT_EQ(DeleteSlide(task, session, slide), LResult::Done);
+        ChangeCompositionDuration(session, Composition().Serial(), 12'000);
+        for (const auto& [name, span] : expected) {
+            const MVObject& object = *find(name);
+            EXPECT_EQ(std::pair(object.GetStart(), object.GetEnd()), span) << slide << name;
+        }
+        UndoAll();
+    }
 }
 
 TEST_F(SlideShow, LongSoundsStayWithTheSlideAtWhichTheyBegin) {

@@ -17,7 +17,7 @@ namespace {
 // Finds the places of objects in the new row.
 class Row {
 public:
-    explicit Row(const MVSlideArrangement& show) : show_(show) {
+    Row(const MVSlideArrangement& show, double gap) : show_(show), gap_(gap) {
         starts_.push_back(show.begin);
         for (const MVNewPage& page : show.row) starts_.push_back(starts_.back() + page.GetLength());
         size_t next = 0;
@@ -39,7 +39,7 @@ private:
     double MapTime(size_t page, double time) const;
     // What lies beyond the end of the show stays there, instead of covering new pages.
     MVTimeSpan StayBeyondEnd(const MVTimeSpan& span) const {
-        const double way = GetEnd() - show_.end;
+        const double way = GetEnd() - std::min(span.start, show_.end + gap_);
         return {span.start + way, span.end + way};
     }
     MVPlacement PlaceOnPages(const MVObject& object, const MVSlideRange& home, const MVSlideRange& pages) const;
@@ -47,6 +47,7 @@ private:
     void AddSlides(MVPlacement& placement, const MVSlideRange& pages) const;
 
     const MVSlideArrangement& show_;
+    const double gap_;            // see FindGapBeyondEnd
     std::vector<double> starts_;  // of the new pages, and the end
     bool keepsOrder_;
 };
@@ -137,6 +138,8 @@ MVPlacement Row::PlaceOnPages(const MVObject& object, const MVSlideRange& home, 
     if (placement.isPhoto ? hasGap : rest <= 0) {
         placement.from.end = span.end;
         placement.to.end = MapTime(pages.last - 1, span.end);
+    } else if (rest > 0 && home.last == show_.CountPages() && pages.last == show_.row.size()) {
+        placement.fadeOut = rest;  // beyond the end, as the show may get longer again
     } else if (placement.isPhoto) {
         placement.fadeOut = fadeOut;
         if (last.fadeOut > 0 && fadeOut > 0) placement.fadePace = fadeOut / last.fadeOut;
@@ -282,6 +285,17 @@ void CloseGap(const MVSourceComposition& composition, MVSlideArrangement& show) 
     if (end.source < last) end.SetLength(end.GetLength() + rest);
 }
 
+// A shorter duration may have cut the last photo. If that is no longer the last one, the photos beyond the end come
+// nearer by this time, as the show may get longer again.
+double FindGapBeyondEnd(const MVSourceComposition& composition, const MVSlideArrangement& show) {
+    double next = HUGE_VAL;
+    for (const MVObject& object : composition.Objects()) {
+        const bool isBeyondEnd = GetTimeSpan(object).start >= show.end && show.FindHome(object).Count() == 0;
+        if (isBeyondEnd && IsLargePicture(composition, object)) next = std::min(next, GetTimeSpan(object).start);
+    }
+    return next == HUGE_VAL || show.row.back().source + 1 == show.CountPages() ? 0 : next - show.end;
+}
+
 // Objects keep their lengths, also those that show it in other compositions: it may get longer again.
 void SetDuration(MVProject& project, MVSourceComposition& composition, int64_t duration) {
     std::vector<std::pair<MVObject*, int64_t>> lengths;
@@ -420,7 +434,7 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
     if (show.row.empty()) return DropSlides(composition);
     RememberFades(composition, show.pages);
     CloseGap(composition, show);
-    const Row row(show);
+    const Row row(show, FindGapBeyondEnd(composition, show));
     std::vector<Move> moves;
     for (const MVMusic& music : ListMusic(composition, show)) {
         for (MVObject* const sound : music.sounds)

@@ -39,8 +39,15 @@ std::vector<MVMusic> ListMusic(const MVSourceComposition& composition, const MVS
     const auto hasNext = [&](const MVObject& last) {  // without a pause
         return std::ranges::count(sounds, last.GetEnd(), &MVObject::GetStart) > 0;
     };
+    // If the show was made shorter, the words of the last photos are beyond its end, together with these.
+    const auto isWithPhotoBeyondEnd = [&](const MVTimeSpan& sound) {
+        return sound.start >= show.end && std::ranges::any_of(composition.Objects(), [&](const MVObject& object) {
+                   return IsLargePicture(composition, object) && IsMostlyWithin(sound, GetTimeSpan(object));
+               });
+    };
     const auto isLong = [&](const MVObject& object) {
         const MVTimeSpan span = GetTimeSpan(object);
+        if (isWithPhotoBeyondEnd(span)) return false;
         const bool isMostlyUnheard = 2 * (end - span.start) < span.GetLength();
         const bool isCutOff = object.duration < GetLongestDuration(object);
         const bool goesOn = isMostlyUnheard || isCutOff || hasNext(object);
