@@ -235,6 +235,26 @@ TEST(UnderX, TipsGrowWithTheirText) {
               0);
 }
 
+// After a key, the tip about it may cover the next thing that the user clicks.
+TEST(UnderX, ClicksPassThroughTips) {
+    const XScreen screen;
+    App app("test");
+    Log log;
+    const auto window = makeRef<TestWindow>(Rect{100, 100, 200, 200});
+    const auto covered = makeRef<Recorder>(log, "covered", Rect{0, 0, 200, 200});
+    const auto tip = makeRef<Window>(Rect{150, 150, 60, 60}, Window::Plain, Window::Kind::Tip);
+    window->content()->insert(covered);
+    window->show();
+    window->addChild(*tip);
+    tip->show();
+    EXPECT_EQ(runDriven([&](Driver& user) {
+                  ASSERT_TRUE(user.waitFor([&] { return window->isKey(); }));
+                  RunTool("xdotool mousemove 180 180 click 1");
+                  EXPECT_TRUE(user.waitFor([&] { return !log.empty() && log.back() == "covered: up1"; }));
+              }),
+              0);
+}
+
 // The X server reports a release before each repeat, unless it is asked not to.
 TEST(UnderX, AHeldKeyIsPressedAndReleasedOnce) {
     struct Keys : Recorder {

@@ -198,7 +198,10 @@ Point Window::Impl::contentOnScreen() const {
 }
 
 Qt::WindowFlags Window::Impl::flags() const {
-    if (kind == Kind::Tip) return Qt::ToolTip | Qt::WindowTransparentForInput | Qt::WindowDoesNotAcceptFocus;
+    // Tips stay on top anyway. But without the hint, Qt makes a second X11 window when the tip is shown, and forgets
+    // to let clicks pass through that one.
+    if (kind == Kind::Tip)
+        return Qt::ToolTip | Qt::WindowStaysOnTopHint | Qt::WindowTransparentForInput | Qt::WindowDoesNotAcceptFocus;
     Qt::WindowFlags flags = Qt::CustomizeWindowHint;
     flags |= kind == Kind::Panel || level == Level::Floating ? Qt::Tool
              : level == Level::Modal                         ? Qt::Dialog
