@@ -62,6 +62,16 @@ TEST_F(Events, DoubleClickIsASecondPressWithCountTwo) {
     EXPECT_EQ(left->lastMouse.button, 1);
 }
 
+// Quick users click and press Delete again and again, while the next row moves under the pointer.
+TEST_F(Events, KeySeparatesClicks) {
+    drive([](Driver& user) {
+        user.click({.tag = 1});
+        user.key("Delete");
+        user.click({.tag = 1});
+    });
+    EXPECT_THAT(log, ElementsAre("left: enter", "left: down1", "left: up1", "left: down1", "left: up1"));
+}
+
 // If Qt doesn't see the release, it sends all moves to the pressed view until the next press.
 TEST_F(Events, SwallowedReleaseLeavesNoButtonDown) {
     EventFilter filter([](const MouseEvent& event) { return event.kind == MouseEvent::Up; }, {});

@@ -37,6 +37,7 @@ constexpr int kButtons = 3;
 constexpr double kClickDistance = 5;  // the largest distance between the presses of a double click, in points
 constexpr int kNotch = 120;           // Qt's number for one notch of the wheel
 constexpr uint8_t kNoKey = 0xFF;
+constexpr int kNoButton = -1;
 constexpr quint64 kLongestRepeatDelay = 2000;  // in milliseconds; the longest that desktops let users choose
 
 struct {
@@ -385,6 +386,7 @@ void watchKey(const QKeyEvent& native) {
     state.mods = event.mods;
     if (event.kind == KeyEvent::Down) {
         state.keyHeld = event.code;
+        if (!state.repeat) state.clickButton = kNoButton;  // after Delete, the next click is for something else
     } else if (event.kind == KeyEvent::Up && event.code == state.keyHeld && !native.isAutoRepeat()) {
         state.keyHeld = kNoKey;
     }
