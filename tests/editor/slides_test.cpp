@@ -1276,8 +1276,17 @@ TEST_F(SlideShow, LongSoundsStayWithTheSlideAtWhichTheyBegin) {
         {"its photo becomes the last one", 4000, 12'000, [&] { return MoveSlide(task, session, 1, 4); }, 12'000,
          16'000},
         {"its photo is deleted", 8000, 8000, [&] { return DeleteSlide(task, session, 3); }, 8000, 12'000},
+        {"so is the one before it", 8000, 8000,
+         [&] {
+             std::vector<MVSerial> deleted;
+             for (const char* name : {"b", "подпись", "c", "слова"}) deleted.push_back(find(name)->Serial());
+             DeleteObjects(session, deleted, "");
+             return LResult::Done;
+         },
+         4000, 8000},
     };
     const auto music = [&]() -> MVObject& { return Object(7); };
+    session.showsStoryboard = true;
     for (const auto& [name, start, length, change, newStart, newEnd] : sounds) {
         music().origin = start;
         music().duration = length;

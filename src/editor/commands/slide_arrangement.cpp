@@ -218,7 +218,11 @@ std::vector<MVPlacement> Row::PlaceSound(const MVObject& sound, const MVMusic& m
     const auto isLeft = [&](const MVNewPage& page) { return photo.Has(page.source); };
     const auto rest = std::ranges::find_if(show_.row, isLeft);  // other poses on the photo
     if (rest != show_.row.end()) return {place(starts_[static_cast<size_t>(rest - show_.row.begin())])};
-    if (!music.isWords) places.push_back(place(show_.pages[home].start));  // with the next page
+    if (!music.isWords) {  // goes on with the next page
+        const auto isLater = [=](const MVNewPage& page) { return page.source > home; };
+        const auto next = std::ranges::find_if(show_.row, isLater);
+        places.push_back(place(starts_[static_cast<size_t>(next - show_.row.begin())]));
+    }
     return places;
 }
 
