@@ -48,7 +48,9 @@ MVProject& MVEdit::ChangeProject() {
 }
 
 MVSourceComposition& MVEdit::ChangeSelection(MVChange::Kind kind) {
+    const auto cut = session_.cut_;
     session_.GetUndoSteps().CanRedo() ? AddNews({kind}) : Record({kind});
+    if (kind <= MVChange::Selection) session_.cut_ = cut;
     return *session_.GetComposition();
 }
 
@@ -56,6 +58,7 @@ void MVEdit::Record(const MVChange& change) {
     if (!hasChanged_ && change.object) GoToStartOnSlide(session_, change.object);
     if (!hasChanged_ || step_ != session_.step_) step_ = session_.RecordUndoStep(name_, mergeKey_);
     hasChanged_ = true;
+    session_.ForgetCut();
     AddNews(change);
 }
 

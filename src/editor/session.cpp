@@ -146,10 +146,21 @@ void MVEditorSession::KeepForRecovery() {
 void MVEditorSession::Undo() { Restore(&MVManagerUndo::Undo); }
 void MVEditorSession::Redo() { Restore(&MVManagerUndo::Redo); }
 
+void MVEditorSession::KeepCut(int64_t returnTime, bool areWholePages) {
+    undo_.KeepCut();
+    cut_ = {GetComposition()->Serial(), returnTime, areWholePages};
+}
+
 bool MVEditorSession::ReturnCut() {
     const MVSourceComposition* const composition = GetComposition();
-    if (!composition || cut_ != Cut{step_, composition->Serial(), composition->currentTime}) return false;
+    const Cut cut = std::exchange(cut_, {});
+    if (!composition || cut.composition != composition->Serial()) return false;
+    const int64_t time = composition->currentTime;
+    const bool isMoved = time != cut.returnTime;
+    if (isMoved && !cut.areWholePages) return false;
+    if (isMoved) kept_.emplace_back([=](MVProject& project) { MoveSelectedPages(project, time); });
     Restore(&MVManagerUndo::ReturnCut);
+    if (isMoved) kept_.pop_back();
     return true;
 }
 
@@ -184,6 +195,7 @@ void MVEditorSession::Restore(bool (MVManagerUndo::*step)(MVProject&, MVClipboar
     for (const auto& change : kept_) change(project_);
     if (!kept_.empty()) KeepState();
     ++step_;
+    ForgetCut();
     SetModified(true);
     Notify({MVChange::Replaced});
 }
@@ -282,6 +294,7 @@ LResult MVEditorSession::BackUpProject(LTaskContext& task, const std::string& fo
 void MVEditorSession::Forget() {
     willRecord.Notify();
     ++step_;
+    ForgetCut();
     hoveredObject_ = 0;
     undo_.Reset();
     kept_.clear();

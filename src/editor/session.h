@@ -92,10 +92,11 @@ public:
     // For changes outside the undo steps, such as what is new about the project's media files: undo and redo restore
     // older states, and then call `change` again.
     void KeepThroughUndo(std::function<void(MVProject& project)> change) { kept_.push_back(std::move(change)); }
-    // Call KeepCut after an edit that has cut objects, and ForgetCut when something else is copied. If nothing has
-    // changed since the cut, ReturnCut brings them back exactly as they were, with all that the cut had moved or
-    // shortened. Otherwise it does nothing and returns false.
-    void KeepCut() { cut_ = {step_, GetComposition()->Serial(), GetComposition()->currentTime}; }
+    // Call KeepCut after an edit that has cut objects, and ForgetCut when something else is copied. If nothing but the
+    // selection has changed since the cut, ReturnCut brings them back exactly as they were, with all that the cut had
+    // moved or shortened. At another time than `returnTime`, it only returns whole pages of a slide show, and moves
+    // them there. Otherwise it does nothing and returns false.
+    void KeepCut(int64_t returnTime, bool areWholePages);
     void ForgetCut() { cut_ = {}; }
     bool ReturnCut();
     bool IsRestoring() const { return isRestoring_; }  // true while undo or redo replaces the project
@@ -168,9 +169,8 @@ private:
     int step_ = 0;                                       // increases with each recorded or restored state
     Merging merging_;
     struct Cut {
-        int step = -1;
         MVSerial composition = 0;
-        int64_t time = 0;
-        bool operator==(const Cut&) const = default;
+        int64_t returnTime = 0;
+        bool areWholePages = false;
     } cut_;
 };

@@ -26,6 +26,7 @@ MVManagerUndo::MVManagerUndo(const std::string& folder) : recovery_(folder) {
 void MVManagerUndo::Reset() {
     states_.clear();
     undone_.clear();
+    beforeCut_ = {};
     position_ = 0;
     recovery_.Delete();
 }
@@ -93,8 +94,8 @@ bool MVManagerUndo::Redo(MVProject& project, MVClipboard& clipboard, MVProjectUi
 }
 
 bool MVManagerUndo::ReturnCut(MVProject& project, MVClipboard& clipboard, MVProjectUi* ui) {
-    if (!CanUndo() || !PushSnapshot("Вставить объекты", project, ui)) return false;
-    const bool isRestored = RestoreProject(states_[position_ - 2].snapshot.GetBytes(), project, ui);
+    if (beforeCut_.IsEmpty() || !PushSnapshot("Вставить объекты", project, ui)) return false;
+    const bool isRestored = RestoreProject(beforeCut_.GetBytes(), project, ui);
     clipboard.RestoreCompositionLinks(project);
     KeepState(project, ui);
     return isRestored;

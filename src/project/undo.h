@@ -49,7 +49,8 @@ public:
     bool Undo(MVProject& project, MVClipboard& clipboard, MVProjectUi* ui);
     bool Redo(MVProject& project, MVClipboard& clipboard, MVProjectUi* ui);
 
-    // Takes back the last edit by a new one: what was cut is pasted at once.
+    // Call KeepCut after an edit. ReturnCut takes that edit back by a new one: what was cut is pasted again.
+    void KeepCut() { beforeCut_ = CanUndo() ? states_[position_ - 1].snapshot : MVSnapshot(); }
     bool ReturnCut(MVProject& project, MVClipboard& clipboard, MVProjectUi* ui);
 
     bool CanUndo() const { return position_ > 0; }
@@ -67,7 +68,8 @@ private:
     bool Restore(size_t position, MVProject& project, MVClipboard& clipboard, MVProjectUi* ui);
 
     std::vector<State> states_;
-    size_t position_ = 0;        // the index of the current state, which doesn't exist yet during an edit
+    size_t position_ = 0;  // the index of the current state, which doesn't exist yet during an edit
+    MVSnapshot beforeCut_;
     std::vector<State> undone_;  // during an edit: the current state and the undone ones, in case nothing changes
     MVRecoveryFile recovery_;
 };

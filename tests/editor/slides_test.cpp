@@ -823,6 +823,15 @@ TEST_F(SlideShow, WhatIsPastedAtOnceReturnsAsItWas) {
     Composition().SelectObject(*find("b"));
     session.SetCurrentTime(find("b")->GetStart());
     session.commands.Run(session, kCmdCut);
+    MVEdit(session, "").ChangeSelection().SelectObject(*find("c"));
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(times(), before) << "after a click on something";
+    session.Undo();
+    session.Undo();
+    MVEdit(session, "").Change(*find("титул")).SetName("титул");
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_NE(times(), before) << "after a change";
+    session.Undo();
     Composition().SelectObject(*find("титул"));
     session.commands.Run(session, kCmdCopy);
     session.commands.Run(session, kCmdPaste);
@@ -859,7 +868,7 @@ TEST_F(SlideShow, PhotosAreCutAndPastedWithTheirSlides) {
          "песня 0-16000 "},
         {"d", nullptr,
          "титул 0-12000 подпись 4500-7500 a 0-4000 b 4000-8000 c 8000-12000 слова 8000-12600 песня 0-12000 ",
-         "титул 0-16000 подпись 4500-7500 d 12000-16000 a 0-4000 b 4000-8000 c 8000-12000 слова 8000-12600 "
+         "титул 0-16000 подпись 4500-7500 a 0-4000 b 4000-8000 c 8000-12000 d 12000-16000 слова 8000-12600 "
          "песня 0-16000 "},
     };
     for (const auto& [photo, at, cut, pasted] : moves) {
@@ -871,6 +880,32 @@ TEST_F(SlideShow, PhotosAreCutAndPastedWithTheirSlides) {
         session.commands.Run(session, kCmdPaste);
         EXPECT_EQ(times(), pasted);
         EXPECT_EQ(Composition().currentTime, find(photo)->GetStart());
+        EXPECT_THAT(UndoAll(), ElementsAre("Вставить объекты", "Удалить объекты"));
+    }
+}
+
+// What was left has become shorter in between.
+TEST_F(SlideShow, WhatIsPastedElsewhereShortensNothing) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    Add<MVObjectShape>("дата", 0, 8000);
+    const struct {
+        std::string cut;
+        int64_t pastedAt;
+        const char* then[3];
+    } moves[] = {
+        {"b, подпись", 0, {"дата 0-8000", "b 0-4000", "a 4000-8000"}},
+        {"a", 9000, {"дата 0-4000", "a 8000-12000", "дата 1 8000-12000"}},
+        {"abcd", 5000, {"дата 0-8000", "подпись 4500-7500", "d 12000-16000"}},
+    };
+    for (const auto& [cut, pastedAt, then] : moves) {
+        session.SetCurrentTime(pastedAt + 2000);
+        Composition().SelectObjects(
+            [&](const MVObject& object) { return cut.find(object.GetName()) != std::string::npos; });
+        session.commands.Run(session, kCmdCut);
+        session.SetCurrentTime(pastedAt);
+        session.commands.Run(session, kCmdPaste);
+        for (const char* each : then) EXPECT_THAT(times(), testing::HasSubstr(each)) << cut;
         EXPECT_THAT(UndoAll(), ElementsAre("Вставить объекты", "Удалить объекты"));
     }
 }

@@ -224,9 +224,11 @@ void Cut(MVEditorSession& session) {
         return composition->IsObjectThere(*object, composition->currentTime);
     };
     const bool returns = std::ranges::any_of(composition->GetSelectedObjects(), isHere);
+    const bool areWholePages = session.showsStoryboard && AreWholePagesSelected(*composition);
     const size_t count = composition->GetChildren().size();
     RemoveSelected(session);
-    if (returns && composition->GetChildren().size() < count) session.KeepCut();
+    if (composition->GetChildren().size() < count)
+        session.KeepCut(returns ? composition->currentTime : -1, areWholePages);
 }
 
 bool IsTextEdited(const MVEditorSession& session) {

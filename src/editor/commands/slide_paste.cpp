@@ -307,3 +307,35 @@ void PlacePasted(MVEditorSession& session, MVEdit& edit) {
     const auto first = std::ranges::find(show.row, firstNew, &MVNewPage::source);
     composition.currentTime = FindSeenTime(composition, show.GetStart(static_cast<size_t>(first - show.row.begin())));
 }
+
+bool AreWholePagesSelected(const MVSourceComposition& composition) {
+    const MVSlideArrangement show = KeepSlides(composition);
+    const auto isSelected = [](const MVObject* object) { return object->selected; };
+    const std::vector<std::vector<MVObject*>> contents = ListContents(composition, show, isSelected);
+    bool hasPhotos = false, keepsPhotos = false, areWhole = true;
+    for (size_t i = 0; i < contents.size(); ++i) {
+        const MVObject* const photo = composition.FindObject(show.pages[i].photo);
+        (photo && photo->selected ? hasPhotos : keepsPhotos) |= photo != nullptr;
+        const auto count = static_cast<size_t>(std::ranges::count_if(contents[i], isSelected));
+        areWhole &= count == 0 || (photo && count == contents[i].size());
+    }
+    return hasPhotos && (areWhole || !keepsPhotos);
+}
+
+void MoveSelectedPages(MVProject& project, int64_t time) {
+    MVSourceComposition& composition = *project.GetActiveComposition();
+    MVSlideArrangement show = KeepSlides(composition);
+    const auto isSelected = [&](const MVNewPage& page) {
+        const MVObject* const photo = composition.FindObject(show.pages[page.source].photo);
+        return photo && photo->selected;
+    };
+    std::vector<MVNewPage> moved;
+    std::ranges::copy_if(show.row, std::back_inserter(moved), isSelected);
+    std::erase_if(show.row, isSelected);
+    size_t place = 0;
+    while (place < show.row.size() && show.GetStart(place + 1) <= static_cast<double>(time)) ++place;
+    while (place < show.row.size() && show.pages[show.row[place].source].goesOn) --place;
+    show.row.insert(show.row.begin() + static_cast<ptrdiff_t>(place), moved.begin(), moved.end());
+    ArrangeObjects(project, composition, show);
+    composition.currentTime = FindSeenTime(composition, show.GetStart(place));
+}
