@@ -411,6 +411,9 @@ TEST_F(SlideShow, APhotoThatWasAddedInTheTimelineHasASlide) {
     Composition().duration = 20'000;
     EXPECT_EQ(DeleteSlide(task, session, SlideOf("d")), LResult::Done);
     EXPECT_EQ(find("e")->GetStart(), 12'000);
+    DeleteObjects(session, {find("a")->Serial(), find("b")->Serial(), find("c")->Serial()}, "");
+    EXPECT_THAT(starts(), testing::Contains(find("e")->GetStart()));
+    session.Undo();
 
     const std::vector<double> before = starts();
     Composition().SelectObject(*find("e"));

@@ -436,7 +436,7 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
         std::vector<MVPlacement> places;  // empty if its pages are deleted
     };
     if (show.row.empty()) return DropSlides(composition);
-    RememberFades(composition, show.pages);
+    RememberPages(composition, show.pages);
     CloseGap(composition, show);
     const Row row(show, FindGapBeyondEnd(composition, show));
     std::vector<Move> moves;

@@ -247,11 +247,13 @@ std::vector<MVSlideRange> GroupSlides(const MVSourceComposition& composition, co
     return groups;
 }
 
-void RememberFades(const MVSourceComposition& composition, const std::vector<MVPage>& pages) {
+void RememberPages(const MVSourceComposition& composition, const std::vector<MVPage>& pages) {
     for (const MVPage& page : pages) {
         const bool isFirst = &page == &pages[0];
-        MVObject* const photo = isFirst || page.fadeIn > 0 ? composition.FindObject(page.photo) : nullptr;
-        if (photo) RememberFade(*photo, isFirst, page.fadeIn > 0);
+        MVObject* const photo = composition.FindObject(page.photo);
+        if (photo && !HasSlideKeys(*photo))
+            photo->GetTransform().GetPosition().AddKeyAtTime(static_cast<double>(photo->inPoint));
+        if (photo && (isFirst || page.fadeIn > 0)) RememberFade(*photo, isFirst, page.fadeIn > 0);
     }
 }
 

@@ -28,9 +28,9 @@ size_t FindPageAtTime(const std::vector<MVPage>& pages, double milliseconds);  /
 // The slides that are moved, copied and deleted together with each one.
 std::vector<MVSlideRange> GroupSlides(const MVSourceComposition& composition, const std::vector<MVSlide>& slides);
 
-// Lets photos remember whether they fade in over the one before them, or at the start of the show. Call it before they
-// get other neighbours.
-void RememberFades(const MVSourceComposition& composition, const std::vector<MVPage>& pages);
+// Lets photos remember that they begin a page, and whether they fade in over the one before them, or at the start of
+// the show. Call it before they get other neighbours.
+void RememberPages(const MVSourceComposition& composition, const std::vector<MVPage>& pages);
 
 // If something remains on a page whose photo is deleted, that page still begins then, and goes on until the next one.
 void MarkLostPhoto(MVObject& remaining, const MVPage& page, bool wasInFront);

@@ -248,7 +248,7 @@ std::unique_ptr<MVSourceComposition> CloneForCopying(const MVSourceComposition& 
     const auto isSelected = [](const MVObject* object) { return object->selected; };
     const std::vector<std::vector<MVObject*>> contents = ListContents(composition, show, isSelected);
     auto clone = std::make_unique<MVSourceComposition>(composition, MVCopy::Exact);
-    RememberFades(*clone, pages);
+    RememberPages(*clone, pages);
     size_t last = pages.size();  // the page after the last photo
     while (last > 1 && !pages[last - 1].photo) --last;
     for (MVObject& object : clone->Objects()) {
@@ -259,8 +259,6 @@ std::unique_ptr<MVSourceComposition> CloneForCopying(const MVSourceComposition& 
         MVObject* const photo = clone->FindObject(pages[i].photo);
         const MVObject* const next = i + 1 < pages.size() ? composition.FindObject(pages[i + 1].photo) : nullptr;
         if (photo) photo->flags |= kHadPage;
-        if (photo && !HasSlideKeys(*photo))
-            photo->GetTransform().GetPosition().AddKeyAtTime(static_cast<double>(photo->inPoint));
         const auto isLeft = [&](const MVObject* object) {  // a title over several photos gets the first one back
             return !object->selected && show.GetPagesLike(i).Has(show.FindHome(*object).first);
         };
