@@ -13,6 +13,7 @@
 
 namespace {
 
+// New fields of items take tags from 202 on.
 enum Tag : uint16_t {
     kElement = 4,
 
@@ -154,6 +155,18 @@ void WriteObjects(MVModelWriter& writer, const MVSourceComposition& composition)
 
 enum Piece { BeforeObjects, BehindObjects, BackgroundImage };  // the parts in which a composition is written
 
+void WriteBackgroundImage(MVModelWriter& writer, const MVSourceComposition& composition) {
+    const int64_t identity = writer.identities.IdentityOf(&composition);
+    const auto& image = composition.backgroundImage;
+    if (image && !image->GetPng().empty()) {
+        writer.EndPiece(identity + BehindObjects);
+        writer.file.WriteBytes(kBackgroundImage, image->GetPng());
+        writer.EndPiece(identity + BackgroundImage);
+    } else {
+        writer.failed = true;
+    }
+}
+
 void WriteComposition(MVModelWriter& writer, const MVSourceComposition& composition) {
     LChunkFile& file = writer.file;
     const int64_t identity = writer.identities.IdentityOf(&composition);
@@ -181,15 +194,7 @@ void WriteComposition(MVModelWriter& writer, const MVSourceComposition& composit
     file.WriteByte(kPreviousKeyOverlay, composition.previousKeyOverlay);
     if (composition.selectionDetails) file.WriteInt32(kSelectionDetails, composition.selectionDetails);
     WriteBookmarks(file, composition.bookmarks);
-    if (composition.background != MVSourceComposition::Image) return;
-    const auto& image = composition.backgroundImage;
-    if (image && !image->GetPng().empty()) {
-        writer.EndPiece(identity + BehindObjects);
-        file.WriteBytes(kBackgroundImage, image->GetPng());
-        writer.EndPiece(identity + BackgroundImage);
-    } else {
-        writer.failed = true;
-    }
+    if (composition.background == MVSourceComposition::Image) WriteBackgroundImage(writer, composition);
 }
 
 LAspectRatio ReadAspect(const LChunk& field) {

@@ -14,7 +14,7 @@
 
 namespace {
 
-// New fields of objects, also those in text_object_io.cpp, take tags from 200 on.
+// New fields of objects, also those in text_object_io.cpp, take tags from 201 on.
 enum Tag : uint16_t {
     kElement = 4,
 
