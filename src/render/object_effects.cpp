@@ -23,7 +23,7 @@ const auto isOn = [](const auto& node) { return node.enabled; };
 // True if particles move or noise flickers.
 bool HasLiveEffects(const MVObject& object) {
     return std::ranges::any_of(object.GetEffects().Effects(), [](const MVEffect& effect) {
-        return effect.enabled && ChangesByItself(effect.effectId);
+        return effect.enabled && HasEffectTrait(effect.effectId, MVEffectType::ChangesByItself);
     });
 }
 

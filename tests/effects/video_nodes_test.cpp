@@ -105,6 +105,27 @@ TEST(VideoNodes, EveryEffectChangesTheImage) {
     EXPECT_EQ(CreateVideoNode(source, Params(EffectEcho)), source) << "a sound";
 }
 
+// Else web pages would show black where there is nothing.
+TEST(VideoNodes, TheTableTellsWhatAddsTransparency) {
+    RegisterImageCodecs();
+    LImageBuffer opaque = MakeTestImage(60, 40);
+    for (int y = 0; y < 40; ++y)
+        for (int x = 0; x < 60; ++x) opaque.Row<uint32_t>(y)[x] |= 0xFF000000;
+    const LMediaSourceRef source = MakeStillImageSource(std::move(opaque));
+    for (const MVEffectId id : VideoEffects()) {
+        if (!IsKnownEffectId(id) || HasEffectTrait(id, MVEffectType::AddsTransparency)) continue;
+        for (double MVEffectField::Range::*end : {&MVEffectField::Range::minimum, &MVEffectField::Range::maximum}) {
+            auto params = Params(id);
+            for (MVEffectParamNumber& field : params->fields) {
+                if (field.Type().HasKeys()) field.constant = field.Type().range.*end;
+            }
+            const std::vector<uint32_t> after = Apply(task, source, std::move(params), 700);
+            EXPECT_TRUE(std::ranges::all_of(after, [](uint32_t pixel) { return pixel >> 24 == 255; }))
+                << GetEffectName(id) << " needs the trait AddsTransparency";
+        }
+    }
+}
+
 TEST(VideoNodes, KnownPixels) {
     const uint32_t a = 0xFF0A64C8, b = 0xFF102030, c = 0xFFFFFFFF, d = 0xFF000000, e = 0xFF00FF00;
     const struct {

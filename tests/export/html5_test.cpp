@@ -331,7 +331,10 @@ TEST_F(Html5Test, Videos) {
         object.origin = 1000;
         object.inPoint = 2000;
         object.duration = 500;
-        if (change == std::string("colours")) AddEffect(object, EffectColorAdjust);
+        if (change == std::string("colours")) {
+            AddEffect(object, EffectColorAdjust);
+            AddEffect(object, EffectEcho);
+        }
         if (isMasked) {
             object.GetMasks().AppendChild(MVMask::CreateRectangular({-1, -1, 0, 1}, "Маска"));
         }

@@ -99,9 +99,12 @@ constexpr Type kEffectTypes[] = {
      {Deciding(Toggle("enabled")), Number("intensity", 50, 0, 0, 100)},
      Type::ChangesByItself},
     {{EffectColorStretch, "Цветовая растяжка"}, {Toggle("")}, Type::ChangesByItself},
-    {{EffectPixelate, "Пикселизация", "pixelate", 37}, {Number("", 5, 0, 0, 100, {38, "Размер пикселя"})}},
+    {{EffectPixelate, "Пикселизация", "pixelate", 37},
+     {Number("", 5, 0, 0, 100, {38, "Размер пикселя"})},
+     Type::DependsOnPlace},
     {{EffectBlurSharpen, "Размытие / Резкость", "smoothness", 39},
-     {Number("", 12.5, 0, -50, 50, {40, "Сила", Field::Range{10, -100, 100}})}},
+     {Number("", 12.5, 0, -50, 50, {40, "Сила", Field::Range{10, -100, 100}})},
+     Type::AddsTransparency | Type::DependsOnPlace},
     {{EffectCrop, "Кадрирование"},
      {
          Number("x1", 0, 0, 0, 100),
@@ -136,7 +139,8 @@ constexpr Type kEffectTypes[] = {
          HoldingKeys(Number("fe", 0, 0, 0, 100, {109, "Растушевка"})),
          Deciding(Toggle("enabled")),
          Integer("mode", 2, 2),
-     }},
+     },
+     Type::AddsTransparency},
     {{EffectTint, "Окрашивание", "tint", 47},
      {
          Number("red", 50, 0, 0, 255, {48, "Цвет"}),
@@ -198,7 +202,8 @@ constexpr Type kEffectTypes[] = {
          Number("c", 20, 0, 1, 100, {54, "Размер", Field::Range{5, 0, 100}}),
          Number("p", 0, 0, 0, 0.5, {55, "Заполнение"}),
          Integer("s", 0),
-     }},
+     },
+     Type::DependsOnPlace},
     {{EffectCartoon, "Мультик"}, {Number("cc", 11, 0, 1, 64), Number("et", 58, 0, 1, 256), Number("br", 5, 0, 0, 8)}},
     {{EffectColorCurves, "Цветовые кривые"}, {}, Type::AlwaysActive, Create<MVEffectParamsColorCurves>},
     {{EffectExposure, "Экспозиция"}, {Number("", 0.25, 0, -1, 1)}},
@@ -386,9 +391,9 @@ bool IsKnownEffectId(int effectId) {
     return type && type->property;
 }
 
-bool ChangesByItself(int effectId) {
+bool HasEffectTrait(int effectId, Type::Traits trait) {
     const Type* const type = FindEffectType(effectId);
-    return type && type->traits & Type::ChangesByItself;
+    return type && type->traits & trait;
 }
 
 const char* GetEffectName(int effectId) {

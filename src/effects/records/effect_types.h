@@ -53,6 +53,9 @@ struct MVEffectType : MVEffectNames {
         ChangesByItself = 2,  // its result changes over time, even without keys
         IgnoresKeys = 4,      // only the constants count
         HasNoParams = 8,      // it has a name, but no fields
+        // Web pages go by these two. Effects that objects can't have don't need them.
+        AddsTransparency = 16,  // it can make parts of an opaque image transparent
+        DependsOnPlace = 32,    // its result depends on the object's place on the canvas
     };
 
     std::initializer_list<MVEffectField> fields = {};
@@ -65,7 +68,7 @@ inline constexpr int kGainByPeak = 0;
 
 const MVEffectType* FindEffectType(int effectId);
 bool IsKnownEffectId(int effectId);  // true if objects can have the effect
-bool ChangesByItself(int effectId);  // true if its result changes over time, even without keys
+bool HasEffectTrait(int effectId, MVEffectType::Traits trait);
 
 // These return "" for unknown effects and parameters.
 const char* GetEffectName(int effectId);

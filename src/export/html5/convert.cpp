@@ -111,14 +111,13 @@ bool IsContentAnimated(const MVObject& object) {
 // True if an object that has to be rendered needs a video instead of an image.
 bool NeedsVideoForHtml5(const MVObject& object) {
     return IsContentAnimated(object) || std::ranges::any_of(object.GetEffects().Effects(), [](const MVEffect& effect) {
-               return NeedsRendering(effect) && (HasKeysBelow(effect) || ChangesByItself(effect.effectId));
+               return NeedsRendering(effect) &&
+                      (HasKeysBelow(effect) || HasEffectTrait(effect.effectId, MVEffectType::ChangesByItself));
            });
 }
 
-// True if the effect depends on the object's place on the canvas.
 bool DependsOnPlace(const MVEffect& effect) {
-    return effect.enabled && (effect.effectId == EffectPixelate || effect.effectId == EffectBlurSharpen ||
-                              effect.effectId == EffectTiles);
+    return effect.enabled && HasEffectTrait(effect.effectId, MVEffectType::DependsOnPlace);
 }
 
 bool NeedsFullScreenForHtml5(const MVObject& object) {

@@ -10,6 +10,7 @@
 #include "corelib/settings/settings.h"
 #include "corelib/text/format.h"
 #include "corelib/threads/parallel.h"
+#include "effects/records/effect_types.h"
 #include "imaging/ops/premultiplied.h"
 #include "media/export.h"
 #include "model/source_object.h"
@@ -134,22 +135,18 @@ private:
     LImageBuffer picture_;
 };
 
-// Effects that never make an opaque picture transparent.
-constexpr MVEffectId kOpaqueEffects[] = {EffectBlackWhite,  EffectSepia,       EffectNegative,  EffectNoise,
-                                         EffectColorAdjust, EffectEdges,       EffectPosterize, EffectSaturation,
-                                         EffectHue,         EffectTemperature, EffectTint,      EffectTwoTone,
-                                         EffectSnowflakes,  EffectSnow,        EffectBalloons};
-
 // True for photos and videos that cover their whole rectangle at any time.
 bool IsAlwaysOpaque(const MVObject& object) {
     const bool isPicture = object.Type() == MVNodeType::ImageObject || object.Type() == MVNodeType::VideoObject;
     const auto isOn = [](const auto& node) { return node.enabled; };
-    const auto keepsAlpha = [](const MVEffect& effect) {
-        return !effect.enabled || std::ranges::find(kOpaqueEffects, effect.effectId) != std::end(kOpaqueEffects);
+    // If its place counts, the object is saved as it lies on the canvas, with nothing beside it.
+    const auto addsTransparency = [](const MVEffect& effect) {
+        return effect.enabled && (HasEffectTrait(effect.effectId, MVEffectType::AddsTransparency) ||
+                                  HasEffectTrait(effect.effectId, MVEffectType::DependsOnPlace));
     };
     return isPicture && !HasAlpha(object.GetSourceFormat().GetType()) && object.erasedDiscs.empty() &&
            std::ranges::none_of(object.GetMasks().Masks(), isOn) &&
-           std::ranges::all_of(object.GetEffects().Effects(), keepsAlpha);
+           std::ranges::none_of(object.GetEffects().Effects(), addsTransparency);
 }
 
 class MediaMaker {
