@@ -106,7 +106,8 @@ TEST_F(CommandsTest, NoneIsDisabledWhateverIsSelected) {
         }
     });
     for (const MenuTableRow& row : MenuBarTable) {
-        if (row.command > 0) EXPECT_TRUE(enabled.contains(row.command)) << row.title;
+        if (row.command > 0)
+            EXPECT_TRUE(enabled.contains(row.command)) << row.title << ": let the test select what it needs";
     }
 }
 

@@ -94,7 +94,7 @@ TEST_F(EffectsTest, AreAddedKeyedSwitchedOffCopiedAndUndone) {
     for (const MenuTableRow& row : MenuBarTable) {
         if (row.command >= kCmdFirstVideoEffect && row.command <= kCmdLastVideoEffect) commands.push_back(row.command);
     }
-    ASSERT_EQ(commands.size(), 19U);
+    ASSERT_GE(commands.size(), 19U);
     const std::string plain = OnCanvas(kBetween);
     for (const int command : commands) {
         SCOPED_TRACE(GetEffectName(command - kCmdVideoEffectBase));

@@ -102,7 +102,8 @@ TEST_F(Html5Test, KeysAreThoseOfTheComposition) {
     EXPECT_EQ(Evaluate("objects[0].transform.rotation"),
               R"([{"time":1000,"value":[0]},{"time":3000,"value":[90.5],"cp1":{"time":-100,"value":[0.25]}}])");
     EXPECT_EQ(Evaluate("objects[0].opacity"), R"([{"time":0,"value":[0]}])");
-    EXPECT_EQ(Evaluate("[project.active().aspect, project.width, project.loops]"), "[1.777778,640,0]");
+    settings.loopCount = 2;
+    EXPECT_EQ(Evaluate("[project.active().aspect, project.width, project.loops]"), "[1.777778,640,2]");
 }
 
 TEST_F(Html5Test, NothingIsSeenBetweenClips) {
