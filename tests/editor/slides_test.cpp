@@ -403,6 +403,19 @@ TEST_F(SlideShow, APhotoIsDeletedWithItsSlide) {
     EXPECT_EQ(times(), deleted[0].times);
 }
 
+TEST_F(SlideShow, BookmarksGoWithTheirSlides) {
+    const auto bookmarks = [&] {
+        std::vector<int64_t> times;
+        for (const LTimeLineBookmark& bookmark : Composition().bookmarks) times.push_back(bookmark.time);
+        return times;
+    };
+    Composition().bookmarks = {{"b", 4000, {}}, {"c", 9000, {}}, {"конец", 16'000, {}}};
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("c"), SlideOf("a")), LResult::Done);
+    EXPECT_THAT(bookmarks(), ElementsAre(8000, 1000, 16'000));
+    EXPECT_EQ(DeleteSlide(task, session, SlideOf("b")), LResult::Done);
+    EXPECT_THAT(bookmarks(), ElementsAre(8000, 1000, 12'000));
+}
+
 // It has no keys. Nobody would see it on the slide before, with which it was deleted.
 TEST_F(SlideShow, APhotoThatWasAddedInTheTimelineHasASlide) {
     session.showsStoryboard = true;

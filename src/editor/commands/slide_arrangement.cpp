@@ -32,6 +32,7 @@ public:
 
     std::vector<MVPlacement> Place(const MVObject& object) const;
     std::vector<MVPlacement> PlaceSound(const MVObject& sound, const MVMusic& music) const;
+    double PlaceBookmark(double time) const;
 
 private:
     const MVPage& GetSource(size_t page) const { return show_.pages[show_.row[page].source]; }
@@ -224,6 +225,17 @@ std::vector<MVPlacement> Row::PlaceSound(const MVObject& sound, const MVMusic& m
         places.push_back(place(starts_[static_cast<size_t>(next - show_.row.begin())]));
     }
     return places;
+}
+
+// It goes with its page. If that is deleted, it stays where the next one begins.
+double Row::PlaceBookmark(double time) const {
+    if (time < show_.begin) return time;
+    if (time >= show_.end) return StayBeyondEnd({time, time}).start;
+    const size_t home = FindPageAtTime(show_.pages, time);
+    const auto own = std::ranges::find(show_.row, home, &MVNewPage::source);
+    if (own != show_.row.end()) return MapTime(static_cast<size_t>(own - show_.row.begin()), time);
+    const auto next = std::ranges::find_if(show_.row, [=](const MVNewPage& page) { return page.source > home; });
+    return starts_[static_cast<size_t>(next - show_.row.begin())];
 }
 
 using Parts = std::vector<MVObject*>;  // the object and its copies
@@ -450,6 +462,11 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
         MVTimeSpan span = GetTimeSpan(object);
         if (home.Count() > 0) span.end = std::min(span.end, show.pages[home.last - 1].end);
         moves.push_back({&object, span, row.Place(object)});
+    }
+
+    for (LTimeLineBookmark& bookmark : composition.bookmarks) {
+        const double time = row.PlaceBookmark(static_cast<double>(bookmark.time));
+        bookmark.time = TimeOnFrame(time, composition.format.frameRate);
     }
 
     const int64_t duration = RoundToInteger(row.GetEnd());
