@@ -4,7 +4,9 @@
 //   const auto after = RunCompositionPropertiesDialog(this, before, MVCompositionPage::Background);
 //   if (after && *after != before) {
 //       MVEdit edit(...);
-//       SetCompositionFrameRate(project, composition, after->frameRate);  // also moves objects
+//       SetCompositionFrameRate(project, composition, after->frameRate);  // these also change objects
+//       SetCompositionAspect(project, composition, after->aspect);
+//       RenameComposition(project, composition, after->name);
 //       after->ApplyTo(composition);
 //       if (after->duration != before.duration) SetCompositionDuration(project, composition, after->duration);
 //   }
@@ -28,7 +30,7 @@ struct MVCompositionSettings {
     std::shared_ptr<const MVEmbeddedImage> backgroundImage;  // may be null
 
     explicit MVCompositionSettings(const MVSourceComposition& composition);
-    // Sets everything except the duration, which also affects objects.
+    // Sets everything except the duration. If the composition has objects, call the functions above first.
     void ApplyTo(MVSourceComposition& composition) const;
     bool operator==(const MVCompositionSettings&) const = default;
 };

@@ -5,7 +5,8 @@
 #include "effects/records/params.h"
 #include "model/effect_list.h"
 
-// Takes the values of `source` if it belongs to this effect, else the initial ones. Null if objects can't have it.
+// Creates a new effect for an object, with the values of `source` if that is of the same kind, else with the initial
+// ones. Null if objects can't have it.
 std::unique_ptr<MVEffect> CloneEffectParams(int effectId, const MVEffectParams* source = nullptr);
 
 // Null for effects without fields, and if the node lacks a parameter.
