@@ -1302,13 +1302,16 @@ TEST_F(SlideShow, WhatWasBeyondTheEndReturnsWithoutAGap) {
         {3, {{"b", {4000, 8000}}, {"d", {8000, 12'000}}, {"конец", {9000, 11'000}}}},  // of the photo that is cut
     };
     for (const auto& [slide, expected] : deletions) {
-        ChangeCompositionDuration(session, Composition().Serial(), 9500);
+        for (const int64_t duration : {11'000, 9500}) {
+            ChangeCompositionDuration(session, Composition().Serial(), duration);
+        }
         EXPECT_EQ(DeleteSlide(task, session, slide), LResult::Done);
         ChangeCompositionDuration(session, Composition().Serial(), 12'000);
         for (const auto& [name, span] : expected) {
             const MVObject& object = *find(name);
             EXPECT_EQ(std::pair(object.GetStart(), object.GetEnd()), span) << slide << name;
         }
+        EXPECT_EQ(find("вторая")->GetEnd(), 12'000) << slide;
         UndoAll();
     }
 }

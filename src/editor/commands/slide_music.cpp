@@ -40,14 +40,17 @@ std::vector<MVMusic> ListMusic(const MVSourceComposition& composition, const MVS
         return std::ranges::count(sounds, last.GetEnd(), &MVObject::GetStart) > 0;
     };
     // If the show was made shorter, the words of the last photos are beyond its end, together with these.
-    const auto isWithPhotoBeyondEnd = [&](const MVTimeSpan& sound) {
-        return sound.start >= show.end && std::ranges::any_of(composition.Objects(), [&](const MVObject& object) {
-                   return IsLargePicture(composition, object) && IsMostlyWithin(sound, GetTimeSpan(object));
+    // Songs that were cut off would be longer.
+    const auto isWithPhotoBeyondEnd = [&](const MVObject& sound) {
+        const double start = GetTimeSpan(sound).start;
+        const MVTimeSpan whole{start, start + static_cast<double>(GetLongestDuration(sound))};
+        return start >= show.end && std::ranges::any_of(composition.Objects(), [&](const MVObject& object) {
+                   return IsLargePicture(composition, object) && IsMostlyWithin(whole, GetTimeSpan(object));
                });
     };
     const auto isLong = [&](const MVObject& object) {
         const MVTimeSpan span = GetTimeSpan(object);
-        if (isWithPhotoBeyondEnd(span)) return false;
+        if (isWithPhotoBeyondEnd(object)) return false;
         const bool isMostlyUnheard = 2 * (end - span.start) < span.GetLength();
         const bool isCutOff = object.duration < GetLongestDuration(object);
         const bool goesOn = isMostlyUnheard || isCutOff || hasNext(object);
