@@ -1524,6 +1524,19 @@ TEST_F(SlideShow, ACaptionIsPastedWithThePhotoThatBeginsSoon) {
         EXPECT_THAT(times(), testing::HasSubstr(object));
 }
 
+// Otherwise it would lie on the slide before, or be cut off at the start of the show.
+TEST_F(SlideShow, ACaptionOfAnotherPhotoIsPastedWithTheOneThatWasCut) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    SetTimeSpan(*find("подпись"), 500, 4500);
+    Composition().SelectObjects(
+        [](const MVObject& object) { return object.GetName() == "подпись" || object.GetName() == "b"; });
+    session.commands.Run(session, kCmdCut);
+    session.SetCurrentTime(0);
+    session.commands.Run(session, kCmdPaste);
+    for (const char* object : {"b 0-4000", "подпись 0-4000"}) EXPECT_THAT(times(), testing::HasSubstr(object));
+}
+
 TEST_F(SlideShow, WhatBeginsBesideItsSlideReturns) {
     session.commands.Add(ListEditCommands());
     session.showsStoryboard = true;
