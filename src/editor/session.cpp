@@ -146,9 +146,9 @@ void MVEditorSession::KeepForRecovery() {
 void MVEditorSession::Undo() { Restore(&MVManagerUndo::Undo); }
 void MVEditorSession::Redo() { Restore(&MVManagerUndo::Redo); }
 
-void MVEditorSession::KeepCut(int64_t returnTime, bool areWholePages) {
+void MVEditorSession::KeepCut(MVCutPages pages) {
     undo_.KeepCut();
-    cut_ = {GetComposition()->Serial(), returnTime, areWholePages};
+    cut_ = {GetComposition()->Serial(), std::move(pages)};
 }
 
 bool MVEditorSession::ReturnCut() {
@@ -156,8 +156,9 @@ bool MVEditorSession::ReturnCut() {
     const Cut cut = std::exchange(cut_, {});
     if (!composition || cut.composition != composition->Serial()) return false;
     const int64_t time = composition->currentTime;
-    const bool isMoved = time != cut.returnTime;
-    if (isMoved && !cut.areWholePages) return false;
+    const auto isThen = [=](const MVTimeSpan& page) { return page.start <= time && time < page.end; };
+    const bool isMoved = std::ranges::none_of(cut.pages.returnTimes, isThen);
+    if (isMoved && !cut.pages.areWhole) return false;
     if (isMoved) kept_.emplace_back([=](MVProject& project) { MoveSelectedPages(project, time); });
     Restore(&MVManagerUndo::ReturnCut);
     if (isMoved) kept_.pop_back();

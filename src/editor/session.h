@@ -16,6 +16,7 @@
 
 #include "corelib/base/notifier.h"
 #include "editor/command_table.h"
+#include "editor/commands/slide_pages.h"
 #include "editor/playback.h"
 #include "editor/requests.h"
 #include "editor/tool.h"
@@ -94,9 +95,9 @@ public:
     void KeepThroughUndo(std::function<void(MVProject& project)> change) { kept_.push_back(std::move(change)); }
     // Call KeepCut after an edit that has cut objects, and ForgetCut when something else is copied. If nothing but the
     // selection has changed since the cut, ReturnCut brings them back exactly as they were, with all that the cut had
-    // moved or shortened. At another time than `returnTime`, it only returns whole pages of a slide show, and moves
-    // them there. Otherwise it does nothing and returns false.
-    void KeepCut(int64_t returnTime, bool areWholePages);
+    // moved or shortened. Whole pages of a slide show may also come to another place. Otherwise it does nothing and
+    // returns false.
+    void KeepCut(MVCutPages pages);
     void ForgetCut() { cut_ = {}; }
     bool ReturnCut();
     bool IsRestoring() const { return isRestoring_; }  // true while undo or redo replaces the project
@@ -170,7 +171,6 @@ private:
     Merging merging_;
     struct Cut {
         MVSerial composition = 0;
-        int64_t returnTime = 0;
-        bool areWholePages = false;
+        MVCutPages pages;
     } cut_;
 };

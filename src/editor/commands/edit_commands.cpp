@@ -224,11 +224,12 @@ void Cut(MVEditorSession& session) {
         return composition->IsObjectThere(*object, composition->currentTime);
     };
     const bool returns = std::ranges::any_of(composition->GetSelectedObjects(), isHere);
-    const bool areWholePages = session.showsStoryboard && AreWholePagesSelected(*composition);
+    MVCutPages pages = session.showsStoryboard ? FindCutPages(*composition) : MVCutPages();
     const size_t count = composition->GetChildren().size();
     RemoveSelected(session);
-    if (composition->GetChildren().size() < count)
-        session.KeepCut(returns ? composition->currentTime : -1, areWholePages);
+    const auto now = static_cast<double>(composition->currentTime);
+    if (returns) pages.returnTimes.push_back({now, now + 1});
+    if (composition->GetChildren().size() < count) session.KeepCut(std::move(pages));
 }
 
 bool IsTextEdited(const MVEditorSession& session) {

@@ -37,6 +37,15 @@ void MarkLostPhoto(MVObject& remaining, const MVPage& page, bool wasInFront);
 // For a new photo. True if the object was marked, and was in front of the old one.
 bool ForgetLostPhoto(MVObject& remaining);
 
+// How photos were cut, as long as nothing else has changed
+struct MVCutPages {
+    // True if they were cut with all that belonged to them alone, and nothing that belonged to others: pasting them is
+    // the same as moving their pages.
+    bool areWhole = false;
+    // When all returns as it was: on pages on which something remains, and those after them.
+    std::vector<MVTimeSpan> returnTimes;
+};
+
 // Flags of copied objects, beside those of MVObject: of what had a page, of photos on whose pages something remains if
 // they are cut, and of what was there after all other photos, but not until the end
 constexpr uint32_t kHadPage = 1 << 16, kHasLeftPage = 1 << 17, kEndedEarly = 1 << 18;

@@ -307,18 +307,29 @@ void PlacePasted(MVEditorSession& session, MVEdit& edit) {
     composition.currentTime = FindSeenTime(composition, show.GetStart(static_cast<size_t>(first - show.row.begin())));
 }
 
-bool AreWholePagesSelected(const MVSourceComposition& composition) {
+MVCutPages FindCutPages(const MVSourceComposition& composition) {
     const MVSlideArrangement show = KeepSlides(composition);
     const auto isSelected = [](const MVObject* object) { return object->selected; };
     const std::vector<std::vector<MVObject*>> contents = ListContents(composition, show, isSelected);
-    bool hasPhotos = false, keepsPhotos = false, areWhole = true;
-    for (size_t i = 0; i < contents.size(); ++i) {
+    MVCutPages cut;
+    bool hasPhotos = false, keepsPhotos = false, areWhole = true, wasCut = false;
+    double time = show.begin;  // after the cut
+    for (size_t i = 0; i < contents.size(); i = show.GetPagesLike(i).last) {
         const MVObject* const photo = composition.FindObject(show.pages[i].photo);
-        (photo && photo->selected ? hasPhotos : keepsPhotos) |= photo != nullptr;
+        const bool isCut = photo && photo->selected;
+        (isCut ? hasPhotos : keepsPhotos) |= photo != nullptr;
         const auto count = static_cast<size_t>(std::ranges::count_if(contents[i], isSelected));
-        areWhole &= count == 0 || (photo && count == contents[i].size());
+        const bool isWhole = photo && count == contents[i].size();
+        areWhole &= count == 0 || isWhole;
+        if (isWhole) continue;
+        const double end = time + show.pages[show.GetPagesLike(i).last - 1].end - show.pages[i].start;
+        if (isCut || wasCut) cut.returnTimes.push_back({time, end});
+        wasCut = isCut;
+        time = end;
     }
-    return hasPhotos && (areWhole || !keepsPhotos);
+    if (wasCut) cut.returnTimes.push_back({time, HUGE_VAL});
+    cut.areWhole = hasPhotos && (areWhole || !keepsPhotos);
+    return cut;
 }
 
 void MoveSelectedPages(MVProject& project, int64_t time) {

@@ -15,8 +15,7 @@ std::unique_ptr<MVSourceComposition> CloneForCopying(const MVSourceComposition& 
 // already, and keep their distance from its start.
 void PlacePasted(MVEditorSession& session, MVEdit& edit);
 
-// True if photos are selected with all that belongs to them alone, and nothing that belongs to others. Cutting and
-// pasting these is the same as moving their pages.
-bool AreWholePagesSelected(const MVSourceComposition& composition);
+// For the selected objects, which are about to be cut
+MVCutPages FindCutPages(const MVSourceComposition& composition);
 // In front of the page that would be shown at that time without them
 void MoveSelectedPages(MVProject& project, int64_t time);
