@@ -63,7 +63,8 @@ constexpr double kRowMargin = kButtonRowMargin / 2;
 constexpr int kLargestFont = 192;
 constexpr int kMostLetters = 20'000;   // more than a frame holds in the smallest readable size
 constexpr double kMostWidth = 10'000;  // of an outline, in hundredths of a unit
-// The shortest time that the window stays open. Otherwise a key that is still held could close it.
+// The shortest time that the window stays open, unless the user types. Otherwise a key that is still held could close
+// it.
 constexpr auto kLeastTime = std::chrono::milliseconds(500);
 constexpr double kHintSeconds = 5;
 constexpr char kHintKey[] = "BTTextEditorFinishShows";
@@ -118,12 +119,14 @@ void LTextEditorPanel::Update(LWindow& owner, platform::Point below, bool isRepl
     const int caret = view && view->selection().end() < view->length() ? view->selection().end() : kMostLetters;
     const double height = kWindowSize.h + (hasProperties_ ? kRowHeight + kRowMargin : 0);
     const platform::Rect usual{below.x - kWindowSize.w / 2, below.y, kWindowSize.w, height};
-    const platform::Rect place = isReplaced && IsCreated() ? GetWindowRect() : usual;  // the user may have moved it
+    const bool staysOpen = isReplaced && IsCreated();
+    const platform::Rect place = staysOpen ? GetWindowRect() : usual;  // the user may have moved it
     if (IsCreated()) DestroyWindow();
     if (!text || !CreateFloating(owner, true)) return;
     MoveWindow(place, true);
     ShowWindow(true);
     SetDefaultControl(kText);
+    if (!staysOpen) opened_ = std::chrono::steady_clock::now();
     if (isReplaced) {  // after undo and redo, the user can continue typing
         GetEditView(kText)->select({caret, 0});
         ShowStyle();
@@ -170,7 +173,6 @@ void LTextEditorPanel::Build() {
     BuildText(*edited);
     if (hasProperties_) BuildProperties(*edited);
     BuildLayout();
-    opened_ = std::chrono::steady_clock::now();
     hint_.start(kHintSeconds);
     // With a menu bar of its own, the shortcuts of the main window don't work here.
     GetNativeWindow()->setMenuBar(platform::makeRef<platform::Menu>());
@@ -554,7 +556,9 @@ void LTextEditorPanel::GoBack(bool isRedo) {
     if (!isRedo && !FindEdited()) DeselectAll(session_);
 }
 
-bool LTextEditorPanel::CanCancel() { return std::chrono::steady_clock::now() - opened_ >= kLeastTime; }
+bool LTextEditorPanel::CanCancel() {
+    return (typing_ && typing_->HasChanged()) || std::chrono::steady_clock::now() - opened_ >= kLeastTime;
+}
 
 void LTextEditorPanel::EndDialog(int code) {
     if (FindEdited()) EndEditMode(session_);  // this also closes the window

@@ -250,6 +250,15 @@ TEST_F(TypingTest, ChangesOnlyWhatIsChosen) {
     });
 }
 
+// Quick users number the parts of a drawing: a click, "1", Escape, and the next text.
+TEST_F(TypingTest, EndsByEscapeRightAfterALetter) {
+    DriveWindow(owner_, [&](Driver& user) {
+        user.type("1");
+        user.key("Escape");
+        user.onMain([&] { EXPECT_EQ(session_.GetComposition()->GetSelectionMode(), MVSelectionMode::Object); });
+    });
+}
+
 TEST_F(TypingTest, GoesOnAfterSaving) {
     session_.commands.Add({{.id = kCmdSaveProject, .run = [this](MVEditorSession&) { owner_.ShowWindow(true); }}});
     DriveWindow(owner_, [&](Driver& user) {
