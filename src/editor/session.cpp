@@ -158,7 +158,7 @@ bool MVEditorSession::ReturnCut() {
     const int64_t time = composition->currentTime;
     const auto isThen = [=](const MVTimeSpan& page) { return page.start <= time && time < page.end; };
     const bool isMoved = std::ranges::none_of(cut.pages.returnTimes, isThen);
-    if (isMoved && !cut.pages.areWhole) return false;
+    if (isMoved && (!cut.pages.areWhole || std::ranges::any_of(cut.pages.emptyTimes, isThen))) return false;
     if (isMoved) kept_.emplace_back([=](MVProject& project) { MoveSelectedPages(project, time); });
     Restore(&MVManagerUndo::ReturnCut);
     if (isMoved) kept_.pop_back();

@@ -982,6 +982,21 @@ TEST_F(SlideShow, ACopyTakesNoEmptySlideBesideIt) {
     EXPECT_EQ(find("d")->GetStart(), 16'000);
 }
 
+TEST_F(SlideShow, APhotoThatIsMovedToAnEmptySlideFillsIt) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    DeleteObjects(session, {find("b")->Serial()}, "");  // its caption remains
+    Composition().SelectObject(*find("d"));
+    session.SetCurrentTime(13'000);
+    session.commands.Run(session, kCmdCut);
+    session.SetCurrentTime(4000);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(find("d")->GetStart(), 4000);
+    EXPECT_EQ(find("подпись")->GetStart(), 4500);
+    EXPECT_EQ(find("c")->GetStart(), 8000);
+    EXPECT_EQ(Composition().duration, 12'000);
+}
+
 TEST_F(SlideShow, SeveralPhotosReturnToTheirCaptions) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());

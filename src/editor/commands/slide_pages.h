@@ -44,6 +44,7 @@ struct MVCutPages {
     bool areWhole = false;
     // When all returns as it was: on pages on which something remains, and those after them.
     std::vector<MVTimeSpan> returnTimes;
+    std::vector<MVTimeSpan> emptyTimes;  // of pages that had lost their photo before: what is pasted there fills them
 };
 
 // Flags of copied objects, beside those of MVObject: of what had a page, of photos on whose pages something remains if

@@ -324,6 +324,7 @@ MVCutPages FindCutPages(const MVSourceComposition& composition) {
         if (isWhole) continue;
         const double end = time + show.pages[show.GetPagesLike(i).last - 1].end - show.pages[i].start;
         if (isCut || wasCut) cut.returnTimes.push_back({time, end});
+        if (show.pages[i].hasLostPhoto) cut.emptyTimes.push_back({time, end});
         wasCut = isCut;
         time = end;
     }
