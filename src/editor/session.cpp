@@ -155,9 +155,10 @@ bool MVEditorSession::ReturnCut() {
     const MVSourceComposition* const composition = GetComposition();
     const Cut cut = std::exchange(cut_, {});
     if (!composition || cut.composition != composition->Serial()) return false;
+    if (!showsStoryboard && !cut.pages.hadPhotos) return false;
     const int64_t time = composition->currentTime;
     const auto isThen = [=](const MVTimeSpan& page) { return page.start <= time && time < page.end; };
-    const bool isMoved = std::ranges::none_of(cut.pages.returnTimes, isThen);
+    const bool isMoved = showsStoryboard && std::ranges::none_of(cut.pages.returnTimes, isThen);
     if (isMoved && (!cut.pages.areWhole || std::ranges::any_of(cut.pages.emptyTimes, isThen))) return false;
     if (isMoved) kept_.emplace_back([=](MVProject& project) { MoveSelectedPages(project, time); });
     Restore(&MVManagerUndo::ReturnCut);

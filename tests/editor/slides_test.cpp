@@ -854,6 +854,18 @@ TEST_F(SlideShow, WhatIsPastedAtOnceReturnsAsItWas) {
     EXPECT_EQ(find("b"), nullptr) << "something else was copied since then";
 }
 
+// Where it was, the next photo is now.
+TEST_F(SlideShow, WhatWasCutReturnsToItsPlaceInTheTimeline) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    const std::string before = times();
+    Composition().SelectObject(*find("c"));
+    session.commands.Run(session, kCmdCut);
+    session.showsStoryboard = false;
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(times(), before);
+}
+
 TEST_F(SlideShow, WhatWasCutCanBePastedIntoAnotherComposition) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());

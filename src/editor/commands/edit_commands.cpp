@@ -76,7 +76,7 @@ void CopyWith(MVEditorSession& session, void (MVClipboard::*copy)(const MVSource
 }
 void Copy(MVEditorSession& session) { CopyWith(session, &MVClipboard::Copy); }
 void Paste(MVEditorSession& session) {
-    if (!session.showsStoryboard || !session.ReturnCut()) session.GetClipboard().Paste(session.GetComposition());
+    if (!session.ReturnCut()) session.GetClipboard().Paste(session.GetComposition());
 }
 bool CanPaste(const MVEditorSession& session) { return HasComposition(session) && !session.GetClipboard().IsEmpty(); }
 

@@ -39,6 +39,8 @@ bool ForgetLostPhoto(MVObject& remaining);
 
 // How photos were cut, as long as nothing else has changed
 struct MVCutPages {
+    // True if slides of the storyboard may have been closed. In the timeline, what is pasted would cover the next ones.
+    bool hadPhotos = false;
     // True if they were cut with all that belonged to them alone, and nothing that belonged to others: pasting them is
     // the same as moving their pages.
     bool areWhole = false;

@@ -312,12 +312,12 @@ MVCutPages FindCutPages(const MVSourceComposition& composition) {
     const auto isSelected = [](const MVObject* object) { return object->selected; };
     const std::vector<std::vector<MVObject*>> contents = ListContents(composition, show, isSelected);
     MVCutPages cut;
-    bool hasPhotos = false, keepsPhotos = false, areWhole = true, wasCut = false;
+    bool keepsPhotos = false, areWhole = true, wasCut = false;
     double time = show.begin;  // after the cut
     for (size_t i = 0; i < contents.size(); i = show.GetPagesLike(i).last) {
         const MVObject* const photo = composition.FindObject(show.pages[i].photo);
         const bool isCut = photo && photo->selected;
-        (isCut ? hasPhotos : keepsPhotos) |= photo != nullptr;
+        (isCut ? cut.hadPhotos : keepsPhotos) |= photo != nullptr;
         const auto count = static_cast<size_t>(std::ranges::count_if(contents[i], isSelected));
         const bool isWhole = photo && count == contents[i].size();
         areWhole &= count == 0 || isWhole;
@@ -329,7 +329,7 @@ MVCutPages FindCutPages(const MVSourceComposition& composition) {
         time = end;
     }
     if (wasCut) cut.returnTimes.push_back({time, HUGE_VAL});
-    cut.areWhole = hasPhotos && (areWhole || !keepsPhotos);
+    cut.areWhole = cut.hadPhotos && (areWhole || !keepsPhotos);
     return cut;
 }
 
