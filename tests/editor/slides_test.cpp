@@ -1564,6 +1564,14 @@ TEST_F(SlideShow, ACaptionOfAnotherPhotoIsPastedWithTheOneThatWasCut) {
     session.SetCurrentTime(0);
     session.commands.Run(session, kCmdPaste);
     for (const char* object : {"b 0-4000", "подпись 0-4000"}) EXPECT_THAT(times(), testing::HasSubstr(object));
+    UndoAll();
+    for (const char* name : {"титул", "подпись", "c", "d", "слова"}) Composition().DeleteObject(*find(name));
+    Composition().duration = find("песня")->duration = 8000;
+    Composition().SelectObjects([](const MVObject& object) { return object.GetName() != "a"; });
+    session.commands.Run(session, kCmdCut);
+    MVEdit(session, "").ChangeComposition();
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_THAT(times(), testing::HasSubstr("песня 0-8000")) << "music for both";
 }
 
 TEST_F(SlideShow, WhatBeginsBesideItsSlideReturns) {

@@ -141,8 +141,10 @@ void CloseGaps(PastedShow& pasted, int64_t start) {
     for (MVObject& object : pasted.objects.Objects()) {
         const MVObject& photo = pasted.FindPhotoOf(object);
         const Scene& scene = scenes[&photo];
-        const bool isWithin =  // otherwise, it would mostly lie on the page before
-            object.GetStart() < scene.end && object.GetStart() + object.duration / 2 > photo.GetStart();
+        // What mostly lay on the page before begins with the photo, unless it lasted until that ended.
+        const bool isBefore =
+            object.GetStart() + object.duration / 2 <= photo.GetStart() && object.GetEnd() < scene.end;
+        const bool isWithin = object.GetStart() < scene.end && !isBefore;
         moves.emplace_back(&object, scene.way + (isWithin ? 0 : photo.GetStart() - object.GetStart()));
     }
     for (const auto& [object, way] : moves) object->origin += way;
