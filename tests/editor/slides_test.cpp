@@ -997,16 +997,21 @@ TEST_F(SlideShow, ACopyTakesNoEmptySlideBesideIt) {
 TEST_F(SlideShow, APhotoThatIsMovedToAnEmptySlideFillsIt) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());
-    DeleteObjects(session, {find("b")->Serial()}, "");  // its caption remains
-    Composition().SelectObject(*find("d"));
-    session.SetCurrentTime(13'000);
-    session.commands.Run(session, kCmdCut);
-    session.SetCurrentTime(4000);
-    session.commands.Run(session, kCmdPaste);
-    EXPECT_EQ(find("d")->GetStart(), 4000);
-    EXPECT_EQ(find("подпись")->GetStart(), 4500);
-    EXPECT_EQ(find("c")->GetStart(), 8000);
-    EXPECT_EQ(Composition().duration, 12'000);
+    for (const int64_t length : {2500, 6000}) {
+        DeleteObjects(session, {find("b")->Serial()}, "Удалить объект");  // its caption remains
+        SetObjectDuration(session, find("d")->Serial(), length);
+        Composition().SelectObject(*find("d"));
+        session.SetCurrentTime(13'000);
+        session.commands.Run(session, kCmdCut);
+        session.SetCurrentTime(4000);
+        session.commands.Run(session, kCmdPaste);
+        EXPECT_EQ(find("d")->GetStart(), 4000);
+        EXPECT_EQ(find("подпись")->GetStart(), 4500);
+        EXPECT_EQ(find("подпись")->GetEnd(), 7500);
+        EXPECT_EQ(find("c")->GetStart(), 8000) << "the slide keeps its length";
+        EXPECT_EQ(Composition().duration, 12'000);
+        UndoAll();
+    }
 }
 
 TEST_F(SlideShow, SeveralPhotosReturnToTheirCaptions) {

@@ -207,6 +207,18 @@ std::vector<std::pair<MVSerial, const MVObject*>> AddPages(const MVSourceComposi
     return behind;
 }
 
+// Images last as long as the pages without a photo that they are about to fill: captions and words remain there.
+void FitToLostPages(const PastedShow& pasted, const MVSlideArrangement& show, size_t place) {
+    if (pasted.objects.GetChildren().size() > pasted.photos.size()) return;  // they have captions of their own
+    for (MVObject* const photo : pasted.photos) {
+        if (place >= show.pages.size() || !show.pages[place].hasLostPhoto || photo->flags & kHasLeftPage) return;
+        const size_t next = show.GetPagesLike(place).last;
+        const int64_t length = RoundToInteger(show.pages[next - 1].end - show.pages[place].start);
+        if (photo->GetSourceDuration() == 0) SetTimeSpan(*photo, photo->GetStart(), photo->GetStart() + length);
+        place = next;
+    }
+}
+
 void ForgetPages(const MVSourceComposition& composition) {
     for (MVObject& object : composition.Objects()) object.flags &= ~(kHadPage | kHasLeftPage | kEndedEarly);
 }
@@ -290,13 +302,15 @@ void PlacePasted(MVEditorSession& session, MVEdit& edit) {
     }
 
     ReturnWhatLasts(pasted, composition, show);
+    const size_t place = isAtEnd ? page : show.GetPagesLike(page).first;
+    FitToLostPages(pasted, show, place);
     CloseGaps(pasted, FindTimeForPages(composition));
     MVSlideArrangement added = KeepSlides(pasted.objects, true);
     // A photo may have keys from before its start.
     const double start = GetTimeSpan(*pasted.photos[0]).start + pasted.tolerance;
     std::erase_if(added.pages, [=](const MVPage& each) { return each.end < start; });
     const size_t firstNew = show.pages.size();
-    const auto behind = AddPages(composition, pasted, added, show, isAtEnd ? page : show.GetPagesLike(page).first);
+    const auto behind = AddPages(composition, pasted, added, show, place);
     MoveObjects(pasted.objects, pasted.objects.ListObjects(), composition, FindFirstPhoto(composition, show));
     ForgetPages(composition);
     for (const auto& [serial, object] : behind) {
