@@ -110,6 +110,7 @@ MVTimelinePane::MVTimelinePane(MVEditorSession& session)
     });
     askingWhetherUnfolded_ = session.requests.Take<editor::AskWhetherUnfolded>(
         [this](const editor::AskWhetherUnfolded& question) { *question.answer = rows_.IsUnfolded({question.object}); });
+    playing_ = session.GetPlayback().stateChanged.Connect([this] { DeselectLeftSlide(); });
     projectReplaced_ = session.GetProject().willBeReplaced.Connect([this] {
         if (session_.IsRestoring()) return;
         shown_ = 0;
@@ -206,14 +207,22 @@ void MVTimelinePane::ShowChange(const MVChange& change) {
     const bool isTimeNew = std::exchange(shownTime_, time) != time || change.kind == MVChange::Time;
     if (session_.showsStoryboard) {
         if (isTimeNew) ScrollToCurrentSlide();
-        if (isTimeNew && !session_.GetPlayback().IsPlaying()) storyboard_.DeselectOtherSlides();
         slideTimes_.Invalidate();
     }
+    DeselectLeftSlide();
     if (composition && isTimeNew && scale_.ScrollTo(time, ruler_.HasCapture())) ShowScale();
     if (change.kind == MVChange::Time) return ruler_.ShowTime();
     ruler_.Invalidate();
     if (change.kind >= MVChange::Object) zoomBar_.ShowScale();
     if (IsCreated()) UpdateControls();
+}
+
+void MVTimelinePane::DeselectLeftSlide() {
+    const MVSourceComposition* const composition = session_.GetComposition();
+    if (!composition || session_.GetPlayback().IsPlaying()) return;
+    const auto findSlide = [&](int64_t time) { return slides_.FindSlideAtTime(static_cast<double>(time)); };
+    const int before = findSlide(std::exchange(pausedTime_, composition->currentTime));
+    if (session_.showsStoryboard && before != findSlide(pausedTime_)) storyboard_.DeselectOtherSlides();
 }
 
 void MVTimelinePane::BindComposition() {

@@ -48,6 +48,9 @@ private:
     void ShowStoryboard(bool show);  // replaces the ruler and the track
     void ShowSlidePage();
     void ScrollToCurrentSlide();
+    // If another slide is shown now, and isn't only passed by playback. An edit may go to the start of the same slide,
+    // and then goes on with the selected objects of all slides.
+    void DeselectLeftSlide();
     void ShowStoryboardMenu();
     void ShowRulerMenu(int64_t time, int bookmark);  // `bookmark` is the index of the one under the pointer, or -1
     void AddFitItem(LMenu& menu);
@@ -63,6 +66,7 @@ private:
     MVSerial shown_ = 0;                      // the composition to which the scale belongs
     std::map<MVSerial, MVTimeScale> scales_;  // of the compositions that were shown before
     int64_t shownTime_ = 0;
+    int64_t pausedTime_ = 0;  // the last one at which nothing was played
     MVTimeRuler ruler_{session_, scale_};
     MVLayerPanel rows_{session_, scale_};
     MVCurveEditor curves_{session_, scale_};  // lies over the tracks of the rows while it is open
@@ -74,6 +78,6 @@ private:
     bool hasShownStoryboard_ = false;
     MVStatusStrip status_{session_};
     bool keepsView_ = false;  // true during undo and redo, which keep the visible part and the unfolded rows
-    LConnection unfolding_, askingWhetherUnfolded_, askingForTime_, hinting_, projectReplaced_;
+    LConnection unfolding_, askingWhetherUnfolded_, askingForTime_, hinting_, playing_, projectReplaced_;
     MVPaneRefresh refresh_;
 };

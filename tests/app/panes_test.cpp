@@ -233,6 +233,42 @@ TEST_F(PanesTest, DeleteTakesTheSlideThatWasClickedBesideAText) {
     });
 }
 
+// The first change goes to the start of the slide, but not to another slide.
+TEST_F(PanesTest, ObjectsOfAllSlidesStaySelectedWhileTheyAreMoved) {
+    Run({MakeProject()}, [&](Driver& user) {
+        std::vector<MVPoint> places;
+        const auto look = [&] {
+            places.clear();
+            for (const MVObject* object : editor_->GetSession().GetComposition()->ListObjects()) {
+                places.push_back(object->GetTransform().GetPosition().GetValueAtTime(0));
+            }
+        };
+        user.click({.tag = 300, .at = platform::Point{200, 5}}, 1);
+        user.pick("Открыть редактор раскадровки");
+        user.onMain([&] {
+            for (int64_t start = 0; MVObject * object : editor_->GetSession().GetComposition()->ListObjects()) {
+                object->origin = std::exchange(start, 2000);
+                object->duration = 2000;
+                object->GetTransform().GetPosition().SetKeyAtTime({}, 0);
+            }
+            editor_->GetSession().Notify({MVChange::Structure});
+            editor_->GetSession().SetCurrentTime(1000);
+        });
+        user.key("Ctrl+A");
+        for (int i = 0; i < 3; ++i) user.key("Right");
+        user.onMain(look);
+        EXPECT_GT(places[0].x, 0);
+        EXPECT_EQ(places[0], places[1]);
+        user.onMain([&] {
+            editor_->SendCommand(kCmdPlay);
+            editor_->GetSession().SetCurrentTime(3000);
+            editor_->GetSession().GetPlayback().Stop();
+        });
+        user.key("Delete");
+        EXPECT_EQ(ObjectNames(), "квадрат") << "only what is seen now";
+    });
+}
+
 // Otherwise the number would be for the time at which it is finished.
 TEST_F(PanesTest, PlaybackStopsWhenANumberIsTyped) {
     Run({MakeProject()}, [&](Driver& user) {
