@@ -8,6 +8,7 @@
 #include "canvas/overlays/outlines.h"
 #include "canvas/path_menu.h"
 #include "canvas/snapping_grid.h"
+#include "canvas/tools/select_tool.h"
 #include "canvas/tools/tools.h"
 #include "corelib/settings/settings.h"
 #include "corelib/settings/variants.h"
@@ -101,7 +102,7 @@ void MVCanvasDisplay::OnChange(const MVChange& change) {
 
 void MVCanvasDisplay::OnLButtonDown(Point at) {
     if (!session_.GetComposition()) return;
-    if (IsModifierKeyDown(' ')) return OnMButtonDown(at);
+    if (IsModifierKeyDown(' ')) return StartGesture(PressWithSpaceBar(view_, MVPointer::Now(at)));
     if (!gesture_) StartGesture(FindTool(session_.GetTool()).press(view_, MVPointer::Now(at)));
 }
 

@@ -85,6 +85,22 @@ TEST_F(Gestures, CommandsApplyToWhatIsBeingClicked) {
     EXPECT_FALSE(front.selected) << "a click beside all objects";
 }
 
+// The space bar may still be held from stopping playback.
+TEST_F(Gestures, WithTheSpaceBarClicksSelectAndDragsMoveTheView) {
+    const MVPointer clicked = At(Place(Object(0)));
+    Composition().SelectObject(Object(1));
+    gesture.Start(PressWithSpaceBar(view, clicked));
+    gesture.EndForCommand(clicked);
+    EXPECT_TRUE(Object(0).selected && !Object(1).selected);
+    EXPECT_TRUE(Composition().viewOffset == MVPoint());
+
+    gesture.Start(PressWithSpaceBar(view, At(Place(Object(1)))));
+    gesture.Move(clicked);
+    gesture.Finish(clicked);
+    EXPECT_TRUE(Object(0).selected && !Object(1).selected);
+    EXPECT_FALSE(Composition().viewOffset == MVPoint());
+}
+
 TEST_F(Gestures, ObjectsAreSelectedAndMoved) {
     // The second object is a child of the first, which has twice the size, and has a key.
     MVObject &parent = Object(0), &child = Object(1);

@@ -2,6 +2,7 @@
 
 #include "canvas/gestures/edit_path.h"
 #include "canvas/gestures/move_path_points.h"
+#include "canvas/gestures/pan_view.h"
 #include "canvas/gestures/select_area.h"
 #include "canvas/gestures/transform_objects.h"
 #include "canvas/marks.h"
@@ -58,6 +59,16 @@ std::unique_ptr<MVGesture> PressWithSelectTool(const MVCanvasView& view, const M
     const bool opens = wasSelected && !hasParts && !IsVariantOn("Doubleclicktoedittext");
     const bool selects = clicked != &dragged || opens || isOneOfSeveral;
     return std::make_unique<MVMoveObjects>(view, pointer.at, dragged, selects ? clicked : nullptr);
+}
+
+std::unique_ptr<MVGesture> PressWithSpaceBar(const MVCanvasView& view, const MVPointer& pointer) {
+    auto pan = std::make_unique<MVPanView>(view, pointer.at);
+    if (view.session.GetTool() != MVTool::Select) return pan;
+    // Quick users stop playback with the space bar, and click an object before they have released it.
+    pan->onClick = [&view](const MVPointer& released) {
+        if (const auto click = PressWithSelectTool(view, released)) click->Finish(released);
+    };
+    return pan;
 }
 
 platform::Cursor GetSelectToolCursor(const MVCanvasView& view, const MVPointer& pointer) {
