@@ -110,7 +110,12 @@ MVTimelinePane::MVTimelinePane(MVEditorSession& session)
     });
     askingWhetherUnfolded_ = session.requests.Take<editor::AskWhetherUnfolded>(
         [this](const editor::AskWhetherUnfolded& question) { *question.answer = rows_.IsUnfolded({question.object}); });
-    playing_ = session.GetPlayback().stateChanged.Connect([this] { DeselectLeftSlide(); });
+    playing_ = session.GetPlayback().stateChanged.Connect([this] {
+        const MVSourceComposition* const composition = session_.GetComposition();
+        const bool isWriting = composition && composition->GetSelectionMode() == MVSelectionMode::Text;
+        if (isWriting) pausedTime_ = composition->currentTime;  // the user can write on, also on another slide
+        DeselectLeftSlide();
+    });
     projectReplaced_ = session.GetProject().willBeReplaced.Connect([this] {
         if (session_.IsRestoring()) return;
         shown_ = 0;

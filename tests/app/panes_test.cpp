@@ -266,6 +266,20 @@ TEST_F(PanesTest, ObjectsOfAllSlidesStaySelectedWhileTheyAreMoved) {
         });
         user.key("Delete");
         EXPECT_EQ(ObjectNames(), "квадрат") << "only what is seen now";
+
+        user.key("Ctrl+Z");
+        user.onMain([&] { editor_->GetSession().SetCurrentTime(0); });
+        user.key("T");
+        user.click({.tag = 100, .at = platform::Point{100, 100}});
+        user.type("Ж");
+        user.onMain([&] {
+            editor_->GetSession().GetSelectedObjects()[0]->duration = 2000;
+            editor_->SendCommand(kCmdPlay);
+            editor_->GetSession().SetCurrentTime(3000);
+            editor_->GetSession().GetPlayback().Stop();
+        });
+        user.type("ук");
+        EXPECT_THAT(ObjectNames(), HasSubstr("Жук")) << "the user can write on after playback";
     });
 }
 
