@@ -55,7 +55,7 @@ MVSourceComposition& MVEdit::ChangeSelection(MVChange::Kind kind) {
 }
 
 void MVEdit::Record(const MVChange& change) {
-    if (!hasChanged_ && change.object) GoToStartOnSlide(session_, change.object);
+    if (!hasChanged_ && change.object && !keepsTime_) GoToStartOnSlide(session_, change.object);
     if (!hasChanged_ || step_ != session_.step_) step_ = session_.RecordUndoStep(name_, mergeKey_);
     hasChanged_ = true;
     session_.ForgetCut();

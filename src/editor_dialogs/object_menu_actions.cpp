@@ -96,14 +96,13 @@ void AddPositionKey(const MVMenuTarget& target) {
     MVSourceComposition& composition = *target.session.GetComposition();
     MVObject& object = *target.Find();
     MVPointParameter& position = object.GetTransform().GetPosition();
-    const int64_t now = composition.currentTime;
-    MVKey* key = FindKeyInFrame(composition, object, position, now);
+    MVKey* key = FindKeyInFrame(composition, object, position, composition.currentTime);
     if (!key) {
         MVEdit edit(target.session, "Добавить ключ анимации");
+        edit.KeepTime();
         edit.Change(object);
-        key = &position.AddKeyAtTime(object.GetLocalTime(now));
+        key = &position.AddKeyAtTime(target.GetLocalTime());
         position.UpdateKeyHandles(*key);
-        target.session.SetCurrentTime(now);  // the edit may have gone to the start of the slide
     }
     composition.DeselectAllKeys();
     composition.KeepObjects();

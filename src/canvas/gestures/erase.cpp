@@ -37,6 +37,7 @@ MVErase::MVErase(const MVCanvasView& view, const MVPointer& pressed, bool restor
       object_(view.session.GetTargetObject() ? view.session.GetTargetObject()->Serial() : 0),
       last_(pressed.at),
       edit_(view.session, restores ? "Восстановление частей объекта" : "Стирание объекта") {
+    edit_.KeepTime();            // what is erased has no keys
     KeepSelected(view.session);  // Delete would take all of the object, and not what was erased last
     Move(pressed);
 }
@@ -51,8 +52,6 @@ void MVErase::Move(const MVPointer& pointer) {
     last_ = pointer.at;
     if (!std::isfinite(length)) return;
 
-    // What is erased has no keys. Otherwise, Change could go to the start of the slide, where the object is elsewhere.
-    if (!edit_.HasChanged()) edit_.ChangeComposition(MVChange::Selection);
     MVObject& object = edit_.Change(*erased);
     // The object may be scaled, but the eraser is as large as its cursor.
     const MVPoint unit = object.WorldToLocal({1, 0}, time) - object.WorldToLocal({0, 0}, time);

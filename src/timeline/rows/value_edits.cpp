@@ -36,10 +36,7 @@ struct Property {
 // is a key at the current time.
 void StartWriting(MVEdit& edit, Property& property) {
     MVSourceComposition& composition = *property.composition;
-    if (!edit.HasChanged() &&
-        FindKeyInFrame(composition, *property.object, *property.parameter, composition.currentTime)) {
-        edit.ChangeComposition(MVChange::Selection).DeselectAllKeys();
-    }
+    if (FindKeyInFrame(composition, *property.object, *property.parameter, composition.currentTime)) edit.KeepTime();
     StartWriting(edit, composition, *property.object);
     property.time = property.object->GetLocalTime(composition.currentTime);
 }
