@@ -403,6 +403,14 @@ TEST_F(SlideShow, APhotoIsDeletedWithItsSlide) {
     EXPECT_EQ(times(), deleted[0].times);
 }
 
+TEST_F(SlideShow, SongsStayTogetherIfWordsBeginWhereOneEnds) {
+    find("песня")->duration = 8000;
+    Composition().AppendChild(MVAudioSource("/вторая.wav", 1000, 1, 60'000).CreateObject());
+    SetTimeSpan(*find("вторая"), 7500, 16'000);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("d"), SlideOf("a")), LResult::Done);
+    EXPECT_EQ(find("вторая")->GetStart(), 7500);
+}
+
 TEST_F(SlideShow, BookmarksGoWithTheirSlides) {
     const auto bookmarks = [&] {
         std::vector<int64_t> times;

@@ -37,7 +37,9 @@ std::vector<MVMusic> ListMusic(const MVSourceComposition& composition, const MVS
     std::ranges::stable_sort(sounds, {}, &MVObject::GetStart);
     const double end = show.end - show.tolerance;
     const auto hasNext = [&](const MVObject& last) {  // without a pause
-        return std::ranges::count(sounds, last.GetEnd(), &MVObject::GetStart) > 0;
+        return std::ranges::any_of(sounds, [&](const MVObject* next) {
+            return next->GetStart() == last.GetEnd() && (show.pages.empty() || !AreWords(GetTimeSpan(*next), show));
+        });
     };
     // If the show was made shorter, the words of the last photos are beyond its end, together with these.
     // Songs that were cut off would be longer.
