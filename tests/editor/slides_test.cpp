@@ -1576,6 +1576,11 @@ TEST_F(SlideShow, ACaptionOfAnotherPhotoIsPastedWithTheOneThatWasCut) {
     session.commands.Run(session, kCmdCut);
     session.SetCurrentTime(0);
     session.commands.Run(session, kCmdPaste);
+    for (const char* object : {"b 0-4000", "подпись 4500-8"}) EXPECT_THAT(times(), testing::HasSubstr(object));
+    session.Undo();
+    MVEdit(session, "").ChangeComposition();  // then it can't return to its own photo
+    session.SetCurrentTime(0);
+    session.commands.Run(session, kCmdPaste);
     for (const char* object : {"b 0-4000", "подпись 0-4000"}) EXPECT_THAT(times(), testing::HasSubstr(object));
     UndoAll();
     for (const char* name : {"титул", "подпись", "c", "d", "слова"}) Composition().DeleteObject(*find(name));
@@ -1585,6 +1590,20 @@ TEST_F(SlideShow, ACaptionOfAnotherPhotoIsPastedWithTheOneThatWasCut) {
     MVEdit(session, "").ChangeComposition();
     session.commands.Run(session, kCmdPaste);
     EXPECT_THAT(times(), testing::HasSubstr("песня 0-8000")) << "music for both";
+}
+
+// They are as long as music, and began after the end of what the cut has left.
+TEST_F(SlideShow, LongWordsArePastedWhereTheyAreHeard) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    static_cast<MVAudioSource*>(find("слова")->GetSource())->duration = find("слова")->duration = 9000;
+    const std::string cut = "a, b, слова, подпись";
+    Composition().SelectObjects(
+        [&](const MVObject& object) { return cut.find(object.GetName()) != std::string::npos; });
+    session.commands.Run(session, kCmdCut);
+    MVEdit(session, "").ChangeComposition();
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_LT(find("слова")->GetStart(), 8000);
 }
 
 TEST_F(SlideShow, WhatBeginsBesideItsSlideReturns) {

@@ -41,8 +41,8 @@ bool ForgetLostPhoto(MVObject& remaining);
 struct MVCutPages {
     // True if slides of the storyboard may have been closed. In the timeline, what is pasted would cover the next ones.
     bool hadPhotos = false;
-    // True if they were cut with all that belonged to them alone, and nothing that belonged to others: pasting them is
-    // the same as moving their pages.
+    // True if they were cut with all that belonged to them alone: pasting them is the same as moving their pages. What
+    // belonged to other photos returns to these.
     bool areWhole = false;
     // When all returns as it was: on pages on which something remains, and those after them.
     std::vector<MVTimeSpan> returnTimes;

@@ -92,12 +92,13 @@ void ReturnWhatLasts(PastedShow& pasted, MVSourceComposition& composition, const
     for (MVObject* const object : pasted.objects.ListObjects()) {
         const MVObject& photo = pasted.FindPhotoOf(*object);
         const bool isLong = !IsMostlyWithin(GetTimeSpan(*object), GetTimeSpan(photo));
+        const bool isHeard = object->GetStart() < composition.duration;  // in what the cut has left
         MVObject* const original = isLong || IsSound(*object) ? FindOriginal(composition, *object) : nullptr;
         if (original && lasts(*original)) {
             const std::vector<MVTransform*> attached = object->GetTransform().GetChildTransforms();
             for (MVTransform* const child : attached) child->LinkParent(&original->GetTransform());
             pasted.objects.TakeChild(*object);
-        } else if (isLong && (IsSound(*object) ? object->duration > 2 * photo.duration : lasts(*object))) {
+        } else if (isLong && (IsSound(*object) ? isHeard && object->duration > 2 * photo.duration : lasts(*object))) {
             MoveObjects(pasted.objects, {object}, composition);
         }
     }
@@ -336,7 +337,7 @@ MVCutPages FindCutPages(const MVSourceComposition& composition) {
         (isCut ? cut.hadPhotos : keepsPhotos) |= photo != nullptr;
         const auto count = static_cast<size_t>(std::ranges::count_if(contents[i], isSelected));
         const bool isWhole = photo && count == contents[i].size();
-        areWhole &= count == 0 || isWhole;
+        areWhole &= isWhole || (photo ? !isCut : count == 0);
         if (isWhole) continue;
         const double end = time + show.pages[show.GetPagesLike(i).last - 1].end - show.pages[i].start;
         if (isCut || wasCut) cut.returnTimes.push_back({time, end});
