@@ -146,7 +146,7 @@ MVPlacement Row::PlaceOnPages(const MVObject& object, const MVSlideRange& home, 
         if (last.fadeOut > 0 && fadeOut > 0) placement.fadePace = fadeOut / last.fadeOut;
         placement.keepsKeys &= placement.fadePace == 1;
     } else {
-        // What was dragged somewhat beyond its page keeps that, unless it is or was beyond the end of the show.
+        // What was dragged somewhat beyond its page keeps that, unless its page was the last one, or is that now.
         const bool isFollowed = home.last != show_.CountPages() && pages.last < show_.row.size();
         const double beside = isFollowed ? std::max(rest - show_.GetFadeAfter(home.last - 1), 0.0) : 0;
         placement.fadeOut = std::min(rest, fadeOut + beside);

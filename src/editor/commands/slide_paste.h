@@ -11,8 +11,8 @@
 std::unique_ptr<MVSourceComposition> CloneForCopying(const MVSourceComposition& composition, bool isCut);
 
 // Places selected objects that were just pasted, if the storyboard is shown. Pages of photos come before the current
-// one, or take its place if it has lost its photo. Other objects come to the current page, if none of them is there
-// already, and keep their distance from its start.
+// one, or take its place if it has lost its photo; photos without captions also get its length. Other objects come to
+// the current page, if none of them is there already, and keep their distance from its start.
 void PlacePasted(MVEditorSession& session, MVEdit& edit);
 
 // For the selected objects, which are about to be cut
