@@ -1519,6 +1519,16 @@ TEST_F(SlideShow, SongsFollowEachOther) {
     }
 }
 
+// Alone, it would be taken for words of the last photo.
+TEST_F(SlideShow, ASongIsNotDeletedWithTheOneBeforeItAndTheLastPhoto) {
+    session.showsStoryboard = true;
+    Object(7).duration = 13'000;
+    MVObject& second = Composition().AppendChild(MVAudioSource("/вторая.wav", 1000, 1, 60'000).CreateObject());
+    SetTimeSpan(second, 12'500, 17'000);
+    DeleteObjects(session, {find("песня")->Serial(), find("d")->Serial()}, "");
+    EXPECT_NE(find("вторая"), nullptr);
+}
+
 TEST_F(SlideShow, APhotoOfASingleFrameReturns) {
     session.commands.Add(ListEditCommands());
     session.showsStoryboard = true;

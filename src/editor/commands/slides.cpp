@@ -267,9 +267,17 @@ void DeleteObjects(MVEditorSession& session, const std::vector<MVSerial>& object
     MVSlideArrangement show;
     if (session.showsStoryboard) show = KeepSlides(composition);
     const bool changesPages = show.IsSlideShow() && ClosePages(composition, {objects.begin(), objects.end()}, show);
-    for (const MVSerial serial : objects) composition.DeleteObject(*composition.FindObject(serial));
-    if (!changesPages) return;
-    const int64_t time = composition.currentTime;
-    ArrangeObjects(edit.ChangeProject(), composition, show);
-    StayOnSlide(composition, show, time);
+    const auto deleteAll = [&](bool sounds) {
+        for (const MVSerial serial : objects) {
+            const MVObject* const object = composition.FindObject(serial);
+            if (object && IsSound(*object) == sounds) composition.DeleteObject(*object);
+        }
+    };
+    deleteAll(false);
+    if (changesPages) {
+        const int64_t time = composition.currentTime;
+        ArrangeObjects(edit.ChangeProject(), composition, show);
+        StayOnSlide(composition, show, time);
+    }
+    deleteAll(true);  // a song that followed another one would be taken for words, and vanish with their photo
 }
