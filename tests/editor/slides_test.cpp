@@ -1022,6 +1022,19 @@ TEST_F(SlideShow, APhotoThatIsMovedToAnEmptySlideFillsIt) {
     }
 }
 
+TEST_F(SlideShow, OnlyThePhotoThatReturnsFillsItsSlide) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    SetObjectDuration(session, find("a")->Serial(), 7000);
+    Composition().SelectObjects(
+        [](const MVObject& object) { return object.GetName() == "a" || object.GetName() == "b"; });
+    session.commands.Run(session, kCmdCut);
+    MVEdit(session, "").ChangeComposition();
+    session.SetCurrentTime(0);
+    session.commands.Run(session, kCmdPaste);
+    for (const char* object : {"a 0-7000", "b 7000-11000"}) EXPECT_THAT(times(), testing::HasSubstr(object));
+}
+
 TEST_F(SlideShow, SeveralPhotosReturnToTheirCaptions) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());

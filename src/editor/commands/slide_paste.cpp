@@ -211,8 +211,10 @@ std::vector<std::pair<MVSerial, const MVObject*>> AddPages(const MVSourceComposi
 // Images last as long as the pages without a photo that they are about to fill: captions and words remain there.
 void FitToLostPages(const PastedShow& pasted, const MVSlideArrangement& show, size_t place) {
     if (pasted.objects.GetChildren().size() > pasted.photos.size()) return;  // they have captions of their own
+    const auto returns = [](const MVObject* photo) { return (photo->flags & kHasLeftPage) != 0; };
+    if (std::ranges::any_of(pasted.photos, returns)) return;
     for (MVObject* const photo : pasted.photos) {
-        if (place >= show.pages.size() || !show.pages[place].hasLostPhoto || photo->flags & kHasLeftPage) return;
+        if (place >= show.pages.size() || !show.pages[place].hasLostPhoto) return;
         const size_t next = show.GetPagesLike(place).last;
         const int64_t length = RoundToInteger(show.pages[next - 1].end - show.pages[place].start);
         if (photo->GetSourceDuration() == 0) SetTimeSpan(*photo, photo->GetStart(), photo->GetStart() + length);
