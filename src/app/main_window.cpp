@@ -213,6 +213,8 @@ void MainDialog::OnCommand(int id, int notifyCode) {
     if (id == kCmdStop && controls_.GetCanvas().CancelDrag()) return;  // it has changed nothing
     // Quick users press Delete before they have released the mouse.
     if (id != kCmdStop && id != kCmdUndo && id != kCmdRedo) controls_.FinishClick();
+    // What is selected may be on a slide that playback has left. Then it is deselected now.
+    if (session_.showsStoryboard && (id == kCmdDelete || id == kCmdCut)) session_.GetPlayback().Stop();
     if (EndsDrag(id)) {
         controls_.GetCanvas().EndDrag();
         controls_.GetTimeline().EndDrag();

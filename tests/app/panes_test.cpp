@@ -29,6 +29,19 @@ protected:
         }
         user.fail("no title " + title);
     }
+    // Opens the storyboard. Each of the two objects is on a slide of its own, for two seconds.
+    void ShowTwoSlides(Driver& user) {
+        user.click({.tag = 300, .at = platform::Point{200, 5}}, 1);
+        user.pick("Открыть редактор раскадровки");
+        user.onMain([&] {
+            for (int64_t start = 0; MVObject * object : editor_->GetSession().GetComposition()->ListObjects()) {
+                object->origin = std::exchange(start, 2000);
+                object->duration = 2000;
+                object->GetTransform().GetPosition().SetKeyAtTime({}, 0);
+            }
+            editor_->GetSession().Notify({MVChange::Structure});
+        });
+    }
     std::string Parent(size_t object) {
         std::string name = "-";
         platform::postWait([&] {
@@ -236,50 +249,48 @@ TEST_F(PanesTest, DeleteTakesTheSlideThatWasClickedBesideAText) {
 // The first change goes to the start of the slide, but not to another slide.
 TEST_F(PanesTest, ObjectsOfAllSlidesStaySelectedWhileTheyAreMoved) {
     Run({MakeProject()}, [&](Driver& user) {
-        std::vector<MVPoint> places;
-        const auto look = [&] {
-            places.clear();
+        ShowTwoSlides(user);
+        user.onMain([&] { editor_->GetSession().SetCurrentTime(1000); });
+        user.key("Ctrl+A");
+        for (int i = 0; i < 3; ++i) user.key("Right");
+        user.onMain([&] {
+            std::vector<MVPoint> places;
             for (const MVObject* object : editor_->GetSession().GetComposition()->ListObjects()) {
                 places.push_back(object->GetTransform().GetPosition().GetValueAtTime(0));
             }
-        };
-        user.click({.tag = 300, .at = platform::Point{200, 5}}, 1);
-        user.pick("Открыть редактор раскадровки");
-        user.onMain([&] {
-            for (int64_t start = 0; MVObject * object : editor_->GetSession().GetComposition()->ListObjects()) {
-                object->origin = std::exchange(start, 2000);
-                object->duration = 2000;
-                object->GetTransform().GetPosition().SetKeyAtTime({}, 0);
-            }
-            editor_->GetSession().Notify({MVChange::Structure});
-            editor_->GetSession().SetCurrentTime(1000);
+            EXPECT_GT(places[0].x, 0);
+            EXPECT_EQ(places[0], places[1]);
         });
-        user.key("Ctrl+A");
-        for (int i = 0; i < 3; ++i) user.key("Right");
-        user.onMain(look);
-        EXPECT_GT(places[0].x, 0);
-        EXPECT_EQ(places[0], places[1]);
-        user.onMain([&] {
-            editor_->SendCommand(kCmdPlay);
-            editor_->GetSession().SetCurrentTime(3000);
-            editor_->GetSession().GetPlayback().Stop();
-        });
-        user.key("Delete");
-        EXPECT_EQ(ObjectNames(), "квадрат") << "only what is seen now";
+    });
+}
 
-        user.key("Ctrl+Z");
+TEST_F(PanesTest, DeleteLeavesTheSlideFromWhichPlaybackBegan) {
+    Run({MakeProject()}, [&](Driver& user) {
+        ShowTwoSlides(user);
+        const auto playUntil = [&](int command) {
+            user.onMain([&] {
+                editor_->SendCommand(kCmdPlay);
+                editor_->GetSession().SetCurrentTime(3000);
+                editor_->SendCommand(command);
+                editor_->GetSession().GetPlayback().Stop();
+            });
+        };
+        for (const int command : {kCmdPlay, kCmdDelete}) {  // after a pause, and without one
+            user.onMain([&] { editor_->GetSession().SetCurrentTime(0); });
+            user.click(Row(0));
+            playUntil(command);
+            user.key("Delete");
+            EXPECT_EQ(ObjectNames(), "квадрат, круг");
+        }
+
         user.onMain([&] { editor_->GetSession().SetCurrentTime(0); });
         user.key("T");
         user.click({.tag = 100, .at = platform::Point{100, 100}});
         user.type("Ж");
-        user.onMain([&] {
-            editor_->GetSession().GetSelectedObjects()[0]->duration = 2000;
-            editor_->SendCommand(kCmdPlay);
-            editor_->GetSession().SetCurrentTime(3000);
-            editor_->GetSession().GetPlayback().Stop();
-        });
+        user.onMain([&] { editor_->GetSession().GetSelectedObjects()[0]->duration = 2000; });
+        playUntil(kCmdPlay);
         user.type("ук");
-        EXPECT_THAT(ObjectNames(), HasSubstr("Жук")) << "the user can write on after playback";
+        EXPECT_THAT(ObjectNames(), HasSubstr("Жук")) << "the user can write on";
     });
 }
 
