@@ -1022,6 +1022,21 @@ TEST_F(SlideShow, APhotoThatIsMovedToAnEmptySlideFillsIt) {
     }
 }
 
+TEST_F(SlideShow, ATitleOverSeveralPhotosStaysIfOneIsReplaced) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    Add<MVObjectShape>("дата", 1000, 11'000);
+    DeleteObjects(session, {find("b")->Serial()}, "");  // its caption remains
+    Composition().SelectObject(*find("d"));
+    session.commands.Run(session, kCmdCopy);
+    session.SetCurrentTime(4000);
+    session.commands.Run(session, kCmdPaste);
+    int64_t seen = 0;
+    for (const MVObject& object : Composition().Objects())
+        seen += object.GetName().starts_with("дата") ? object.duration : 0;
+    EXPECT_EQ(seen, 10'000);
+}
+
 TEST_F(SlideShow, OnlyThePhotoThatReturnsFillsItsSlide) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());

@@ -151,12 +151,22 @@ void CloseGaps(PastedShow& pasted, int64_t start) {
     for (const auto& [object, way] : moves) object->origin += way;
 }
 
+// The part of a title that is seen during that time, as an object of its own
+MVObject& CopyPart(MVSourceComposition& composition, const MVObject& title, const MVTimeSpan& time) {
+    MVObject& part = composition.InsertChild(composition.IndexOfChild(title), CloneNode(title));
+    part.MVObject::SetName(composition.MakeUniqueObjectName(title.GetName()));
+    const int64_t start = std::max(title.GetStart(), RoundToInteger(time.start));
+    part.inPoint += start - title.GetStart();
+    part.duration = std::min(title.GetEnd(), RoundToInteger(time.end)) - start;
+    return part;
+}
+
 // Adds its pages to the row in front of `place`. Photos return to what they have left behind, and get new pages
 // otherwise. If there is nothing of that kind, they take pages that have lost other photos. Returns photos that have to
 // come behind something.
-std::vector<std::pair<MVSerial, const MVObject*>> AddPages(const MVSourceComposition& composition,
-                                                           const PastedShow& pasted, const MVSlideArrangement& added,
-                                                           MVSlideArrangement& show, size_t place) {
+std::vector<std::pair<MVSerial, const MVObject*>> AddPages(MVSourceComposition& composition, const PastedShow& pasted,
+                                                           const MVSlideArrangement& added, MVSlideArrangement& show,
+                                                           size_t place) {
     const std::vector<std::vector<MVObject*>> contents = ListContents(composition, show);
     std::vector<std::pair<MVSerial, const MVObject*>> behind;
     const size_t firstSlide = show.slides.size(), firstPage = show.pages.size();
@@ -196,14 +206,19 @@ std::vector<std::pair<MVSerial, const MVObject*>> AddPages(const MVSourceComposi
     }
     keepUntil(firstPage);
     show.row = std::move(row);
-    for (MVObject& object : composition.Objects()) {  // titles over several of these photos
-        const MVSlideRange home = show.FindHome(object);
-        bool isBack = home.Count() > 0 && !IsSound(object) && !show.IsForWholeShow(object);
-        for (size_t i = home.first; i < home.last; ++i) isBack &= returned.contains(i);
-        if (!isBack) continue;
-        object.origin += returned[home.first].second;
-        if (!ForgetLostPhoto(object)) continue;
-        for (size_t i = home.first; i < home.last; ++i) behind.emplace_back(returned[i].first, &object);
+    for (MVObject* const title : composition.ListObjects()) {  // over several photos
+        const MVSlideRange home = show.FindHome(*title);
+        size_t first = home.first;
+        while (first < home.last && !returned.contains(first)) ++first;
+        if (first == home.last || IsSound(*title) || show.IsForWholeShow(*title)) continue;
+        size_t next = first;
+        while (next < home.last && returned.contains(next)) ++next;
+        const bool isWhole = next - first == home.Count();
+        MVObject& part =
+            isWhole ? *title : CopyPart(composition, *title, {show.pages[first].start, show.pages[next - 1].end});
+        part.origin += returned[first].second;
+        if (!ForgetLostPhoto(part)) continue;
+        for (size_t i = first; i < next; ++i) behind.emplace_back(returned[i].first, &part);
     }
     return behind;
 }
