@@ -10,6 +10,7 @@
 
 #include <gmock/gmock.h>
 
+#include "platform/windows/qt_types.h"
 #include "platform/windows/view_impl.h"
 #include "tests/platform/recorder.h"
 
@@ -70,6 +71,21 @@ TEST_F(Events, KeySeparatesClicks) {
         user.click({.tag = 1});
     });
     EXPECT_THAT(log, ElementsAre("left: enter", "left: down1", "left: up1", "left: down1", "left: up1"));
+}
+
+TEST_F(Events, AClickThatClosesAMenuIsNoHalfOfADoubleClick) {
+    const auto listPresses = [&](Point menuAt) {
+        QMenu menu;
+        menu.setAttribute(Qt::WA_NoMouseReplay);
+        menu.addAction("Копировать");
+        menu.popup(toQt(left->toScreen(menuAt)).toPoint());
+        drive([](Driver& user) { user.click({.tag = 1}, 0, 0, 2); });
+        EXPECT_FALSE(menu.isVisible());
+        std::erase_if(log, [](const std::string& line) { return !line.starts_with("left: down"); });
+        return log;
+    };
+    EXPECT_THAT(listPresses({100, 100}), ElementsAre("left: down1")) << "the first click was beside the menu";
+    EXPECT_THAT(listPresses({10, 10}), ElementsAre()) << "the first click was on the item";
 }
 
 // If Qt doesn't see the release, it sends all moves to the pressed view until the next press.

@@ -245,9 +245,22 @@ bool isMenuBar(const QWidget& widget, const Window& window) {
     return &widget != window.impl().widget && !viewOf(&widget);
 }
 
+// A press beside a menu only closes it, and the next one is a new click. But the second press of a double click on an
+// item isn't meant for what lay behind the menu.
+void watchMenu(bool isPressed) {
+    if (isPressed) {
+        state.clickedIn = {};
+    } else {
+        state.clickButton = kNoButton;
+    }
+}
+
 bool mouse(QWidget& widget, QMouseEvent& native) {
     Window* const window = Window::Impl::of(&widget);
-    if (!window) return false;  // a menu or panel of Qt
+    if (!window) {  // a menu or panel of Qt
+        if (native.type() == QEvent::MouseButtonPress) watchMenu(widget.rect().contains(native.pos()));
+        return false;
+    }
     const Ref<Window> held(window);
     MouseEvent event = mouseEvent(*window, state.held ? MouseEvent::Drag : MouseEvent::Move);
     if (native.type() == QEvent::MouseMove) {
