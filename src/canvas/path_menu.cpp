@@ -4,7 +4,7 @@
 
 #include "corelib/settings/variants.h"
 #include "editor/command_ids.h"
-#include "editor/edit.h"
+#include "editor/write_value.h"
 #include "editor_dialogs/menu_parts.h"
 #include "gui/paint/paint_control.h"
 #include "gui/units.h"
@@ -26,10 +26,12 @@ void ConvertVertex(MVVertexPath& path, size_t vertex, bool toCurve, double time)
 // which all handles bend them.
 template <class Change>
 void ChangePaths(MVEditorSession& session, const char* undoName, Change change) {
-    const MVSourceComposition* const composition = session.GetComposition();
+    MVSourceComposition* const composition = session.GetComposition();
     if (!composition || ListEditedPaths(*composition).empty()) return;
+    MVObject& object = *composition->GetEditedObject();
     MVEdit edit(session, undoName);
-    const double time = edit.Change(*composition->GetEditedObject()).GetLocalTime(composition->currentTime);
+    StartWriting(edit, *composition, object, *ListEditedPaths(*composition)[0]);
+    const double time = object.GetLocalTime(composition->currentTime);
     for (MVVertexPath* path : ListEditedPaths(*composition)) {
         path->ConvertFlatLayout();
         change(*path, time);

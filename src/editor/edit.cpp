@@ -7,27 +7,6 @@
 #include "editor/commands/slide_list.h"
 #include "model/text_object.h"
 
-namespace {
-
-// While slides are shown, a change belongs to the whole slide: a key in its middle would divide it in two. So it is
-// made where the slide begins, or where the object appears on it.
-void GoToStartOnSlide(MVEditorSession& session, MVSerial changed) {
-    const MVObject* const object = session.FindObject(changed);
-    if (!session.showsStoryboard || !object) return;
-    // A slide may show several texts of an object one after the other. The user types into the one that is visible now.
-    const auto* const text = As<MVObjectText>(object);
-    const bool isTyped = text && session.GetComposition()->GetSelectionMode() == MVSelectionMode::Text;
-    if (isTyped && text->GetText().HasKeys()) return;
-    const std::vector<MVSlide> slides = ListSlides(*session.GetComposition());
-    const int64_t time = session.GetComposition()->currentTime;
-    if (slides.empty() || time < static_cast<int64_t>(slides[0].start)) return;
-    const auto start = static_cast<int64_t>(slides[FindSlideAtTime(slides, static_cast<double>(time))].start);
-    session.GetPlayback().Stop();
-    session.SetCurrentTime(object->GetStart() > time ? start : std::max(object->GetStart(), start));
-}
-
-}  // namespace
-
 MVEdit::MVEdit(MVEditorSession& session, std::string name, std::string mergeKey)
     : session_(session), name_(std::move(name)), mergeKey_(std::move(mergeKey)) {
     // The changed objects no longer exist. The session notifies the panes of the new project.
@@ -54,8 +33,21 @@ MVSourceComposition& MVEdit::ChangeSelection(MVChange::Kind kind) {
     return *session_.GetComposition();
 }
 
+void MVEdit::GoToStartOfSlide(const MVObject& object) {
+    if (!session_.showsStoryboard || hasChanged_) return;
+    // A slide may show several texts of an object one after the other. The user types into the one that is visible now.
+    const auto* const text = As<MVObjectText>(&object);
+    const bool isTyped = text && session_.GetComposition()->GetSelectionMode() == MVSelectionMode::Text;
+    if (isTyped && text->GetText().HasKeys()) return;
+    const std::vector<MVSlide> slides = ListSlides(*session_.GetComposition());
+    const int64_t time = session_.GetComposition()->currentTime;
+    if (slides.empty() || time < static_cast<int64_t>(slides[0].start)) return;
+    const auto start = static_cast<int64_t>(slides[FindSlideAtTime(slides, static_cast<double>(time))].start);
+    session_.GetPlayback().Stop();
+    session_.SetCurrentTime(object.GetStart() > time ? start : std::max(object.GetStart(), start));
+}
+
 void MVEdit::Record(const MVChange& change) {
-    if (!hasChanged_ && change.object && !keepsTime_) GoToStartOnSlide(session_, change.object);
     if (!hasChanged_ || step_ != session_.step_) step_ = session_.RecordUndoStep(name_, mergeKey_);
     hasChanged_ = true;
     session_.ForgetCut();

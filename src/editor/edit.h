@@ -31,9 +31,9 @@ public:
     // For changes of what is selected or shown. These never drop what was undone: it can still be redone.
     MVSourceComposition& ChangeSelection(MVChange::Kind kind = MVChange::Selection);
 
-    // While slides are shown, the first change of an object goes to the start of the slide. Call this before it if the
-    // change belongs to the current time, or to none.
-    void KeepTime() { keepsTime_ = true; }
+    // Call this before a change that may set a key at the current time: while slides are shown, a key in the middle of
+    // one would divide it. So the time goes to the start of the slide, or of the object if that appears later.
+    void GoToStartOfSlide(const MVObject& object);
 
     void Step();  // notifies the panes of the changes so far
     void End();   // ends the edit; later changes need another call
@@ -47,7 +47,7 @@ private:
 
     MVEditorSession& session_;
     const std::string name_, mergeKey_;
-    bool hasChanged_ = false, keepsTime_ = false;
+    bool hasChanged_ = false;
     int step_ = 0;  // the session's number of the recorded step; it differs after another edit or undo
     std::optional<MVChange::Kind> news_;   // the most extensive change since the last notification
     std::vector<MVSerial> changed_;        // the objects that changed since then

@@ -3,7 +3,18 @@
 #include <algorithm>
 #include <cmath>
 
+#include "editor/commands/slide_list.h"
 #include "model/time_math.h"
+
+namespace {
+
+// Keys of volume, effects and masks make no slides.
+bool MakesSlides(MVObject& object, const MVAnimationBase& parameter) {
+    return std::ranges::any_of(kSlideLooks,
+                               [&](const MVSlideLook& look) { return FindLook(object, look.id) == &parameter; });
+}
+
+}  // namespace
 
 MVKey* FindKeyInFrame(const MVSourceComposition& composition, const MVObject& object, MVAnimationBase& parameter,
                       int64_t time) {
@@ -23,6 +34,17 @@ void MoveKeyToCurrentTime(const MVSourceComposition& composition, const MVObject
     const double time = object.GetLocalTime(composition.currentTime);
     const MVKey* const key = FindKeyInFrame(composition, object, parameter, composition.currentTime);
     if (key && !IsSame(key->time, time)) parameter.RetimeKey(*key, time);
+}
+
+void StartWriting(MVEdit& edit, MVSourceComposition& composition, MVObject& object, MVAnimationBase& parameter) {
+    const bool isFirst = !edit.HasChanged();
+    const auto dividesSlide = [&] {
+        return (!parameter.HasKeys() || MakesSlides(object, parameter)) &&
+               !FindKeyInFrame(composition, object, parameter, composition.currentTime);
+    };
+    if (isFirst && dividesSlide()) edit.GoToStartOfSlide(object);
+    edit.Change(object);
+    if (isFirst) composition.DeselectAllKeys();
 }
 
 bool IsOneOfSeveral(const MVObject& object) {

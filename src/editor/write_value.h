@@ -19,18 +19,15 @@ void MoveKeyToCurrentTime(const MVSourceComposition& composition, const MVObject
 // user deletes or copies next are these objects.
 bool IsOneOfSeveral(const MVObject& object);
 
-// Call it before reading the old value: while slides are shown, the first change goes to the start of the slide.
-inline void StartWriting(MVEdit& edit, MVSourceComposition& composition, const MVObject& object) {
-    const bool isFirst = !edit.HasChanged();
-    edit.Change(object);
-    if (isFirst) composition.DeselectAllKeys();
-}
+// Call it before reading the old value: while slides are shown, the first change goes to the start of the slide, unless
+// it belongs to the current time.
+void StartWriting(MVEdit& edit, MVSourceComposition& composition, MVObject& object, MVAnimationBase& parameter);
 
 // After the edit, exactly the keys that it has set are selected, or none if it is an edit of several objects.
 template <class T>
 void WriteValue(MVEdit& edit, MVSourceComposition& composition, MVObject& object, MVAnimatedValue<T>& parameter,
                 T value) {
-    StartWriting(edit, composition, object);
+    StartWriting(edit, composition, object, parameter);
     MoveKeyToCurrentTime(composition, object, parameter);
     if (MVKey* const key = parameter.SetValueAtTime(std::move(value), object.GetLocalTime(composition.currentTime))) {
         key->Set(MVKey::Selected, !IsOneOfSeveral(object));
@@ -48,7 +45,7 @@ inline bool ChangesUnseenKeys(const MVSourceComposition& composition, const MVOb
 template <class T>
 void WriteValueOfSeveral(MVEdit& edit, MVSourceComposition& composition, MVObject& object,
                          MVAnimatedValue<T>& parameter, const T& value) {
-    StartWriting(edit, composition, object);
+    StartWriting(edit, composition, object, parameter);
     if (!ChangesUnseenKeys(composition, object, parameter)) {
         return WriteValue(edit, composition, object, parameter, value);
     }

@@ -99,7 +99,6 @@ void AddPositionKey(const MVMenuTarget& target) {
     MVKey* key = FindKeyInFrame(composition, object, position, composition.currentTime);
     if (!key) {
         MVEdit edit(target.session, "Добавить ключ анимации");
-        edit.KeepTime();
         edit.Change(object);
         key = &position.AddKeyAtTime(target.GetLocalTime());
         position.UpdateKeyHandles(*key);

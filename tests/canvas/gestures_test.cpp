@@ -621,6 +621,37 @@ TEST_F(Gestures, HandlesOfWhatMovesOnASlideFollowTheMouse) {
     EXPECT_NEAR(handle.y, 0, 1e-6);
 }
 
+// These changes set no key that would divide the slide.
+TEST_F(Gestures, OtherChangesStayInTheMiddleOfASlide) {
+    session.commands.Add(ListObjectCommands());
+    auto& shape = static_cast<MVObjectShape&>(Object(0));
+    for (const double time : {0, 2000}) shape.GetTransform().GetPosition().SetKeyAtTime({0, time / 5000}, time);
+    MVMask& mask = shape.GetMasks().AppendChild(MVMask::CreateRectangular({-0.2, -0.2, 0.2, 0.2}, ""));
+    for (const double time : {0, 1000}) mask.GetVertexPath().AddKeyAtTime(time);
+    session.showsStoryboard = true;
+    session.SetCurrentTime(1000);
+    Composition().SelectObject(shape);
+    session.commands.Run(session, kCmdFirstBlending + 1);
+    EXPECT_EQ(Composition().currentTime, 1000);
+
+    Composition().SelectObject(shape, MVSelectionMode::Vertices);
+    session.SetTool(MVTool::Bezier);
+    Drag({0.3, 0.3}, {});
+    const MVVertexPath& path = shape.GetVertexPath();
+    const MVPoint added = shape.LocalToWorld(*path.GetVertexPoint(path.GetVertexCount() - 1, 0), 1000);
+    EXPECT_NEAR(added.x, 0.3, 1e-6);
+    EXPECT_NEAR(added.y, 0.3, 1e-6);
+    session.SetTool(MVTool::Select);
+
+    Composition().SelectObject(shape, MVSelectionMode::Masks);
+    mask.selected = true;
+    const auto corner = [&](double time) { return *mask.GetVertexPath().GetVertexPoint(0, time); };
+    const MVPoint before = corner(0), place = shape.LocalToWorld(before, 1000);
+    Drag(place, {place + MVPoint{0.1, 0}});
+    EXPECT_EQ(corner(0), before) << "the key at the current time follows";
+    EXPECT_NEAR(corner(1000).x, before.x + 0.1, 1e-6);
+}
+
 TEST_F(Gestures, WhatMovesOnASlideSnapsByItsPlaceAtTheStart) {
     MVPointParameter& position = Object(1).GetTransform().GetPosition();
     for (const double time : {0, 2000}) position.SetKeyAtTime({0, time / 8000}, time);

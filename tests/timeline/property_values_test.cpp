@@ -112,6 +112,9 @@ TEST_F(ValueEdits, AKeyWithinASlideIsChangedItself) {
     TypeNumber(session, LineOf(Volume, volume), 0, -6);
     EXPECT_EQ(volume.GetValueAtTime(0), 0);
     EXPECT_EQ(volume.GetValueAtTime(1000), -6);
+    session.SetCurrentTime(500);
+    TypeNumber(session, LineOf(Volume, volume), 0, -1);
+    EXPECT_THAT(volume.CopyKeyTimes(), testing::ElementsAre(0, 500, 1000)) << "nor does it replace one before";
 }
 
 TEST_F(ValueEdits, AChangeLaterOnOffersKeysOnce) {

@@ -81,7 +81,8 @@ void MVMoveVertices::Move(const MVPointer& pointer) {
     MVVertexPath* const path = FindPath(composition, path_);
     if (!path || !start_.HasBegun(pointer.at)) return;
     const bool isFirst = !edit_.HasChanged();
-    MVObject& object = edit_.Change(*composition->GetEditedObject());
+    MVObject& object = *composition->GetEditedObject();
+    StartWriting(edit_, *composition, object, *path);
     for (MVVertexPath* each : ListEditedPaths(*composition)) {
         if (each == path || each->HasSelectedVertices()) MoveKeyToCurrentTime(*composition, object, *each);
     }

@@ -37,7 +37,6 @@ MVErase::MVErase(const MVCanvasView& view, const MVPointer& pressed, bool restor
       object_(view.session.GetTargetObject() ? view.session.GetTargetObject()->Serial() : 0),
       last_(pressed.at),
       edit_(view.session, restores ? "Восстановление частей объекта" : "Стирание объекта") {
-    edit_.KeepTime();            // what is erased has no keys
     KeepSelected(view.session);  // Delete would take all of the object, and not what was erased last
     Move(pressed);
 }

@@ -61,7 +61,9 @@ MVTransformDrag::MVTransformDrag(const MVCanvasView& view, platform::Point press
 void MVTransformDrag::Move(const MVPointer& pointer) {
     MVSourceComposition* const composition = view_.session.GetComposition();
     if (!composition || !start_.HasBegun(pointer.at)) return;
-    ForEach([&](const MVObject& object, const Dragged&, double) { StartWriting(edit_, *composition, object); });
+    ForEach([&](MVObject& object, const Dragged&, double) {
+        StartWriting(edit_, *composition, object, object.GetTransform().GetPosition());
+    });
     DragTo(pointer);
     edit_.Step();
 }
@@ -143,12 +145,14 @@ void MVMoveObjects::DragTo(const MVPointer& pointer) {
 }
 
 static bool NudgeVertices(const MVCanvasView& view, MVPoint offset) {
-    const MVSourceComposition& composition = *view.session.GetComposition();
+    MVSourceComposition& composition = *view.session.GetComposition();
     const std::vector<MVVertexPath*> paths = ListEditedPaths(composition);
-    if (std::ranges::none_of(paths, &MVVertexPath::HasSelectedVertices)) return false;
+    const auto first = std::ranges::find_if(paths, &MVVertexPath::HasSelectedVertices);
+    if (first == paths.end()) return false;
     const bool areMasks = composition.GetSelectionMode() == MVSelectionMode::Masks;
     MVEdit edit(view.session, areMasks ? "Переместить вершину маски" : "Переместить вершину фигуры", "nudge");
-    MVObject& object = edit.Change(*composition.GetEditedObject());
+    MVObject& object = *composition.GetEditedObject();
+    StartWriting(edit, composition, object, **first);
     const double time = object.GetLocalTime(composition.currentTime);
     const MVPoint local = object.GetTransform().GetWorldMatrix(time).inverse().mapOffset(offset);
     for (MVVertexPath* path : paths) {
@@ -175,9 +179,9 @@ bool NudgeSelection(const MVCanvasView& view, int x, int y) {
     if (!composition->HasSelectedKeys()) composition->KeepObjects(false);
     MVEdit edit(view.session, "Изменить положение объекта", "nudge");
     for (MVObject* object : ListMovedObjects(*composition)) {
-        StartWriting(edit, *composition, *object);
-        const double time = object->GetLocalTime(composition->currentTime);
         MVTransform& transform = object->GetTransform();
+        StartWriting(edit, *composition, *object, transform.GetPosition());
+        const double time = object->GetLocalTime(composition->currentTime);
         WriteValueOfSeveral(
             edit, *composition, *object, transform.GetPosition(),
             transform.GetPosition().GetValueAtTime(time) + transform.GetParentMatrix(time).inverse().mapOffset(offset));

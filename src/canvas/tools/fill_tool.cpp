@@ -20,6 +20,7 @@ const char* GetKindName(const MVObject& object) {
 void Fill(MVEditorSession& session, MVObjectShape& shape) {
     const MVToolSettings& settings = session.toolSettings;
     MVEdit edit(session, "Изменить цвет заливки объекта");
+    edit.GoToStartOfSlide(shape);
     edit.Change(shape).fillKind = settings.fillKind;
     session.GetComposition()->KeepObjects();
     if (settings.fillKind == MVObjectShape::None) return;

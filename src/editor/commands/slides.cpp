@@ -240,6 +240,7 @@ void SetObjectSpeed(MVEditorSession& session, MVSerial serial, double speed) {
     if (page) SetLength(*page, *object, static_cast<double>(object->duration) * std::abs(object->speed / speed));
     const int64_t start = object->GetStart(), end = object->GetEnd();
     MVEdit edit(session, "Изменить скорость объекта");
+    edit.GoToStartOfSlide(*object);  // it may be shorter afterwards
     ChangeSpeedInPlace(edit.Change(*object), speed, page);
     if (!page) return;
     SetTimeSpan(*object, start, end);
@@ -254,6 +255,7 @@ void SetObjectDuration(MVEditorSession& session, MVSerial serial, int64_t durati
     MVNewPage* const page = IsPicture(*object) ? FindOwnPage(session, *object, show) : nullptr;
     MVEdit edit(session, "Изменить длительность объекта");
     if (!page) {
+        edit.GoToStartOfSlide(*object);
         edit.Change(*object).duration = duration;
         return;
     }

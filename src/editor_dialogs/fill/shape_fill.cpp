@@ -17,6 +17,7 @@ void AskForShapeFill(
     if (!fill || *fill == before || !changed) return;
 
     MVEdit edit(session, undoName);
+    edit.GoToStartOfSlide(*changed);
     edit.Change(*changed).fillKind = fill->kind;
     const auto write = [&](auto& parameter, const auto& value, bool isNew) {
         MVSourceComposition& composition = *session.GetComposition();

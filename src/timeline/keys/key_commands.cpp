@@ -123,7 +123,6 @@ void AddKeyAt(MVEditorSession& session, MVObject& object, MVAnimationBase& param
     MVKey* key = FindKeyInFrame(composition, object, parameter, time);
     MVEdit edit(session, key ? "Выбрать ключ анимации" : "Добавить ключ анимации");
     if (!key) {
-        edit.KeepTime();
         edit.Change(object);
         key = &parameter.AddKeyAtTime(object.GetLocalTime(time));
         parameter.UpdateKeyHandles(*key);
@@ -145,7 +144,6 @@ void ToggleKey(MVEditorSession& session, const MVTimelineLine& line) {
         return AddKeyAt(session, *object, *parameter, composition.currentTime);
     }
     MVEdit edit(session, "Удалить ключ анимации");
-    edit.KeepTime();
     edit.Change(*object);
     while (const MVKey* key = FindKeyInFrame(composition, *object, *parameter, composition.currentTime)) {
         parameter->RemoveKey(*key);

@@ -32,13 +32,10 @@ struct Property {
     explicit operator bool() const { return parameter != nullptr; }
 };
 
-// Call it before reading the old value: while slides are shown, the change goes to the start of the slide, unless there
-// is a key at the current time.
+// Call it before reading the old value.
 void StartWriting(MVEdit& edit, Property& property) {
-    MVSourceComposition& composition = *property.composition;
-    if (FindKeyInFrame(composition, *property.object, *property.parameter, composition.currentTime)) edit.KeepTime();
-    StartWriting(edit, composition, *property.object);
-    property.time = property.object->GetLocalTime(composition.currentTime);
+    StartWriting(edit, *property.composition, *property.object, *property.parameter);
+    property.time = property.object->GetLocalTime(property.composition->currentTime);
 }
 
 // If the value has changed and the property has no keys, asks the user whether to animate it. If so, adds a key with
