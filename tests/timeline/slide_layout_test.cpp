@@ -29,6 +29,7 @@ protected:
     struct Control : MVStoryBoard {
         using MVStoryBoard::MVStoryBoard;
         using MVStoryBoard::OnKeyDown;
+        using MVStoryBoard::OnLButtonDblClk;
         using MVStoryBoard::OnLButtonDown;
         using MVStoryBoard::OnLButtonUp;
         using MVStoryBoard::OnMouseMove;
@@ -73,6 +74,15 @@ TEST_F(StoryBoard, DeleteTakesTheSlideUnlessObjectsWereSelectedSince) {
     EXPECT_FALSE(slides_.OnKeyDown(LKey(LKey::Delete)));
     Click(1, {5, 40});
     EXPECT_TRUE(slides_.OnKeyDown(LKey(LKey::Delete)));
+    EXPECT_EQ(Composition().duration, 400);
+}
+
+TEST_F(StoryBoard, ADoubleClickDeletesOneSlide) {
+    SetSplitVariant("MORVANEDelslidestorybrdon", "MORVANEDelslidestorybrdoff", true);
+    const platform::Point button{layout_.GetSlideWidth() - 10, 20};
+    Click(0, button);
+    slides_.OnLButtonDblClk({layout_.GetSlideX(0) + button.x, button.y});
+    slides_.OnLButtonUp({layout_.GetSlideX(0) + button.x, button.y});
     EXPECT_EQ(Composition().duration, 400);
 }
 

@@ -267,6 +267,7 @@ void MVStoryBoard::OnLButtonDown(Point at) {
 void MVStoryBoard::OnLButtonDblClk(Point at) {
     const Spot spot = HitTest(at);
     if (spot.part == Part::Length) return EditLength(spot.slide);
+    if (spot.part == Part::Delete) return;  // the next slide, which has moved under the pointer, isn't meant
     OnLButtonDown(at);
 }
 
