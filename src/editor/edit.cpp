@@ -5,7 +5,6 @@
 
 #include "editor/commands/slide_fades.h"
 #include "editor/commands/slide_list.h"
-#include "model/text_object.h"
 
 MVEdit::MVEdit(MVEditorSession& session, std::string name, std::string mergeKey)
     : session_(session), name_(std::move(name)), mergeKey_(std::move(mergeKey)) {
@@ -35,10 +34,6 @@ MVSourceComposition& MVEdit::ChangeSelection(MVChange::Kind kind) {
 
 void MVEdit::GoToStartOfSlide(const MVObject& object) {
     if (!session_.showsStoryboard || hasChanged_) return;
-    // A slide may show several texts of an object one after the other. The user types into the one that is visible now.
-    const auto* const text = As<MVObjectText>(&object);
-    const bool isTyped = text && session_.GetComposition()->GetSelectionMode() == MVSelectionMode::Text;
-    if (isTyped && text->GetText().HasKeys()) return;
     const std::vector<MVSlide> slides = ListSlides(*session_.GetComposition());
     const int64_t time = session_.GetComposition()->currentTime;
     if (slides.empty() || time < static_cast<int64_t>(slides[0].start)) return;

@@ -31,8 +31,9 @@ public:
     // For changes of what is selected or shown. These never drop what was undone: it can still be redone.
     MVSourceComposition& ChangeSelection(MVChange::Kind kind = MVChange::Selection);
 
-    // Call this before a change that may set a key at the current time: while slides are shown, a key in the middle of
-    // one would divide it. So the time goes to the start of the slide, or of the object if that appears later.
+    // While slides are shown, a key in the middle of one would divide it. So this goes to the start of the slide, or of
+    // the object if that appears later. StartWriting does it for properties with keys. Call it before a change of
+    // several properties, or one after which the user is asked whether to animate it. Later calls do nothing.
     void GoToStartOfSlide(const MVObject& object);
 
     void Step();  // notifies the panes of the changes so far

@@ -8,7 +8,7 @@
 
 namespace {
 
-// Keys of volume, effects and masks make no slides.
+// Keys of text, volume, effects and masks make none.
 bool MakesSlides(MVObject& object, const MVAnimationBase& parameter) {
     return std::ranges::any_of(kSlideLooks,
                                [&](const MVSlideLook& look) { return FindLook(object, look.id) == &parameter; });
@@ -39,8 +39,8 @@ void MoveKeyToCurrentTime(const MVSourceComposition& composition, const MVObject
 void StartWriting(MVEdit& edit, MVSourceComposition& composition, MVObject& object, MVAnimationBase& parameter) {
     const bool isFirst = !edit.HasChanged();
     const auto dividesSlide = [&] {
-        return (!parameter.HasKeys() || MakesSlides(object, parameter)) &&
-               !FindKeyInFrame(composition, object, parameter, composition.currentTime);
+        return parameter.HasKeys() && !FindKeyInFrame(composition, object, parameter, composition.currentTime) &&
+               MakesSlides(object, parameter);
     };
     if (isFirst && dividesSlide()) edit.GoToStartOfSlide(object);
     edit.Change(object);

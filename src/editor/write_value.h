@@ -19,8 +19,8 @@ void MoveKeyToCurrentTime(const MVSourceComposition& composition, const MVObject
 // user deletes or copies next are these objects.
 bool IsOneOfSeveral(const MVObject& object);
 
-// Call it before reading the old value: while slides are shown, the first change goes to the start of the slide, unless
-// it belongs to the current time.
+// Call it before reading the old value: while slides are shown, the first change goes to the start of the slide if a
+// key at the current time would divide it.
 void StartWriting(MVEdit& edit, MVSourceComposition& composition, MVObject& object, MVAnimationBase& parameter);
 
 // After the edit, exactly the keys that it has set are selected, or none if it is an edit of several objects.

@@ -363,6 +363,22 @@ TEST_F(CanvasWindow, KeyedTextsAreTypedWithinASlide) {
     });
 }
 
+// At the start of the slide, the title may still be invisible.
+TEST_F(CanvasWindow, AMovingTitleIsTypedWhereItIsSeen) {
+    auto& object = editor.Composition().AppendChild(std::make_unique<MVObjectText>("Титр"));
+    object.GetText().constant.SetText("Раз");
+    for (const double time : {0, 2000}) object.GetTransform().GetOpacity().SetKeyAtTime(time / 2000, time);
+    object.duration = 5000;
+    editor.session.showsStoryboard = true;
+    const MVSerial serial = object.Serial();
+    Drive([&](Driver& user) {
+        EditText(user, object, 1500);
+        user.type("!");
+        EXPECT_EQ(FindText(serial).constant.GetText(), "Раз!");
+        EXPECT_EQ(editor.Composition().currentTime, 1500);
+    });
+}
+
 TEST_F(CanvasWindow, ClicksKeepOrEndTheTyping) {
     editor.session.commands.Add(ListEditCommands());
     editor.SetTitle("Холст");

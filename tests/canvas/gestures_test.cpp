@@ -610,6 +610,7 @@ TEST_F(Gestures, WhatMovesOnASlideIsMovedFromItsStart) {
 TEST_F(Gestures, HandlesOfWhatMovesOnASlideFollowTheMouse) {
     auto& shape = static_cast<MVObjectShape&>(Object(0));
     for (const double time : {0, 2000}) shape.GetTransform().GetPosition().SetKeyAtTime({0, time / 5000}, time);
+    shape.GetVertexPath().AddKeyAtTime(0);
     session.showsStoryboard = true;
     session.SetCurrentTime(1000);
     StartEditing(session, shape);

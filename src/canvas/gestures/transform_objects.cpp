@@ -62,6 +62,7 @@ void MVTransformDrag::Move(const MVPointer& pointer) {
     MVSourceComposition* const composition = view_.session.GetComposition();
     if (!composition || !start_.HasBegun(pointer.at)) return;
     ForEach([&](MVObject& object, const Dragged&, double) {
+        edit_.GoToStartOfSlide(object);
         StartWriting(edit_, *composition, object, object.GetTransform().GetPosition());
     });
     DragTo(pointer);
@@ -180,6 +181,7 @@ bool NudgeSelection(const MVCanvasView& view, int x, int y) {
     MVEdit edit(view.session, "Изменить положение объекта", "nudge");
     for (MVObject* object : ListMovedObjects(*composition)) {
         MVTransform& transform = object->GetTransform();
+        edit.GoToStartOfSlide(*object);
         StartWriting(edit, *composition, *object, transform.GetPosition());
         const double time = object->GetLocalTime(composition->currentTime);
         WriteValueOfSeveral(

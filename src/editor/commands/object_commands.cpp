@@ -178,6 +178,7 @@ void RotateSelected(MVEditorSession& session, double degrees) {
     if (!composition.HasSelectedKeys()) composition.KeepObjects(false);
     for (MVObject* object : ListMovedObjects(composition)) {
         MVNumberParameter& rotation = object->GetTransform().GetRotation();
+        edit.GoToStartOfSlide(*object);
         StartWriting(edit, composition, *object, rotation);
         const double now = rotation.GetValueAtTime(object->GetLocalTime(composition.currentTime));
         WriteValueOfSeveral(edit, composition, *object, rotation, now + degrees);

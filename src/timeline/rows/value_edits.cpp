@@ -34,6 +34,7 @@ struct Property {
 
 // Call it before reading the old value.
 void StartWriting(MVEdit& edit, Property& property) {
+    if (!property.parameter->HasKeys()) edit.GoToStartOfSlide(*property.object);  // otherwise, OfferKeys would ask
     StartWriting(edit, *property.composition, *property.object, *property.parameter);
     property.time = property.object->GetLocalTime(property.composition->currentTime);
 }
