@@ -5,10 +5,10 @@
 //   if (after && *after != before) {
 //       MVEdit edit(...);
 //       SetCompositionFrameRate(project, composition, after->frameRate);  // these also change objects
+//       if (after->duration != before.duration) SetCompositionDuration(project, composition, after->duration);
 //       SetCompositionAspect(project, composition, after->aspect);
 //       RenameComposition(project, composition, after->name);
 //       after->ApplyTo(composition);
-//       if (after->duration != before.duration) SetCompositionDuration(project, composition, after->duration);
 //   }
 //
 // What the user leaves alone stays exactly as it was.
