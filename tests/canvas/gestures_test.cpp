@@ -620,6 +620,11 @@ TEST_F(Gestures, HandlesOfWhatMovesOnASlideFollowTheMouse) {
     const MVPoint handle = shape.GetVertexPath().GetValueAtTime(0)[1].after - vertex;
     EXPECT_NEAR(handle.x, 0.1, 1e-6);
     EXPECT_NEAR(handle.y, 0, 1e-6);
+
+    session.SetCurrentTime(1000);
+    session.SetTool(MVTool::Bezier);
+    Drag({0.3, 0.3}, {{0.35, 0.3}});
+    EXPECT_EQ(shape.GetVertexPath().Keys().size(), 1U) << "the slide isn't divided";
 }
 
 // These changes set no key that would divide the slide.
@@ -1137,3 +1142,5 @@ TEST_F(Gestures, ChangesAtOneTimeLeaveTheOthersAlone) {
     session.Undo();
     EXPECT_FALSE(transform().GetAnchor().HasKeys());
 }
+
+#include "canvas/path_menu.h"

@@ -88,7 +88,7 @@ void MVMoveVertices::Move(const MVPointer& pointer) {
     }
     const double time = object.GetLocalTime(composition->currentTime);
     if (isFirst && (pullsHandles_ || part_ != MVVertexHit::Vertex)) vertex_ = PrepareHandles(*path, vertex_, time);
-    // With slides, the first change goes to the start of the slide, where the object may be in another place.
+    // With slides, the first change may go to the start of the slide, where the object is in another place.
     const MVPoint moved =
         ToObject(view_, object, view_.ViewToComposition(pointer.at)) - ToObject(view_, object, pressedAt_);
     const MVPoint at = pressedIn_ + moved;
@@ -124,6 +124,7 @@ MVAddVertex::MVAddVertex(const MVCanvasView& view, const MVPointer& pressed, MVT
             view.session.GetComposition()->GetEditedShape() ? "Добавить вершину" : "Добавить произвольную фигуру") {
     MVSourceComposition& composition = *view.session.GetComposition();
     MVObjectShape* shape = composition.GetEditedShape();
+    const MVPoint at = SnapToGrid(view, pressed.at), added = shape ? ToObject(view, *shape, at) : at;
     if (!shape) {
         auto created = std::make_unique<MVObjectShape>(MakeShapeName(composition, tool));
         if (tool != MVTool::Freeform) {
@@ -137,7 +138,7 @@ MVAddVertex::MVAddVertex(const MVCanvasView& view, const MVPointer& pressed, MVT
     } else {
         closes_ = ClosesPath(view, pressed.at);
         if (closes_ && tool == MVTool::Freeform) return;  // a click on the first vertex changes nothing
-        edit_.Change(*shape);
+        StartWriting(edit_, composition, *shape, shape->GetVertexPath());
         if (closes_ && tool == MVTool::Bezier) {
             shape->fillKind = MVObjectShape::Solid;
             shape->GetVertexPath().openPath = false;
@@ -145,9 +146,8 @@ MVAddVertex::MVAddVertex(const MVCanvasView& view, const MVPointer& pressed, MVT
         if (closes_ && tool != MVTool::Polyline) return;  // a polyline ends at its first vertex, but stays open
     }
     MVVertexPath& path = shape->GetVertexPath();
-    const MVPoint place = closes_
-                              ? path.GetVertexPoint(0, shape->GetLocalTime(composition.currentTime)).value_or(MVPoint())
-                              : ToObject(view, *shape, SnapToGrid(view, pressed.at));
+    const MVPoint place =
+        closes_ ? path.GetVertexPoint(0, shape->GetLocalTime(composition.currentTime)).value_or(MVPoint()) : added;
     DeselectVertices(composition);
     path.SelectVertex(path.AddVertex(place));
     edit_.Step();
