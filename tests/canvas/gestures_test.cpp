@@ -639,6 +639,11 @@ TEST_F(Gestures, OtherChangesStayInTheMiddleOfASlide) {
     Composition().SelectObject(shape);
     session.commands.Run(session, kCmdFirstBlending + 1);
     EXPECT_EQ(Composition().currentTime, 1000);
+    session.toolSettings.fillKind = MVObjectShape::Gradient;
+    session.SetTool(MVTool::Fill);
+    Drag(shape.LocalToWorld({}, 1000), {});
+    EXPECT_EQ(shape.fillKind, MVObjectShape::Gradient);
+    EXPECT_EQ(Composition().currentTime, 1000);
 
     Composition().SelectObject(shape, MVSelectionMode::Vertices);
     session.SetTool(MVTool::Bezier);

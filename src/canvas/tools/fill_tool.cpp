@@ -20,15 +20,13 @@ const char* GetKindName(const MVObject& object) {
 void Fill(MVEditorSession& session, MVObjectShape& shape) {
     const MVToolSettings& settings = session.toolSettings;
     MVEdit edit(session, "Изменить цвет заливки объекта");
-    edit.GoToStartOfSlide(shape);
-    edit.Change(shape).fillKind = settings.fillKind;
-    session.GetComposition()->KeepObjects();
-    if (settings.fillKind == MVObjectShape::None) return;
     if (settings.fillKind == MVObjectShape::Gradient) {
         WriteValue(edit, *session.GetComposition(), shape, shape.GetGradient(), settings.fillGradient);
-    } else {
+    } else if (settings.fillKind == MVObjectShape::Solid) {
         WriteValue(edit, *session.GetComposition(), shape, shape.GetFillColor(), settings.fillColor);
     }
+    edit.Change(shape).fillKind = settings.fillKind;
+    session.GetComposition()->KeepObjects();
 }
 
 }  // namespace
