@@ -280,6 +280,8 @@ bool MainDialog::TakesKeyBesideText(const platform::KeyEvent& event) {
 
 bool MainDialog::MovesSelection(LKey key, bool isRepeated) {
     if (IsTypingHere()) return false;  // the times below the canvas don't use Up, Down and the page keys
+    // As for Delete, the mouse may not be released yet. Modifiers alone have no code.
+    if (!isRepeated && key.SpecialKey() && key != LKey(LKey::Escape)) controls_.FinishClick();
     return controls_.GetCanvas().NudgeByKey(key) || ChangeStackingOrder(session_, key, isRepeated);
 }
 

@@ -140,6 +140,16 @@ TEST_F(PanesTest, AHeldDeleteTakesOnlyWhatWasSelected) {
     });
 }
 
+TEST_F(PanesTest, PageUpRaisesTheRowThatIsBeingClicked) {
+    Run({MakeProject()}, [&](Driver& user) {
+        user.click(Row(0));
+        user.press({.tag = 320, .at = platform::Point{40, 30}});  // the second row of the timeline
+        user.key("PageUp");
+        user.releaseButton();
+        EXPECT_EQ(ObjectNames(), "круг, квадрат");
+    });
+}
+
 TEST_F(PanesTest, DeleteIsForTheRowThatIsBeingClicked) {
     Run({MakeProject()}, [&](Driver& user) {
         user.click(Row(0));
