@@ -34,8 +34,11 @@ MVSourceComposition& MVEdit::ChangeSelection(MVChange::Kind kind) {
 
 void MVEdit::GoToStartOfSlide(const MVObject& object) {
     if (!session_.showsStoryboard || hasChanged_) return;
-    const std::vector<MVSlide> slides = ListSlides(*session_.GetComposition());
-    const int64_t time = session_.GetComposition()->currentTime;
+    const MVSourceComposition& composition = *session_.GetComposition();
+    const std::vector<MVSlide> slides = ListSlides(composition);
+    int64_t time = composition.currentTime;
+    // A photo may be seen a moment before its slide begins.
+    if (composition.IsObjectThere(object, time)) time = std::max(time, object.GetStart());
     if (slides.empty() || time < static_cast<int64_t>(slides[0].start)) return;
     const auto start = static_cast<int64_t>(slides[FindSlideAtTime(slides, static_cast<double>(time))].start);
     session_.GetPlayback().Stop();

@@ -607,6 +607,20 @@ TEST_F(Gestures, WhatMovesOnASlideIsMovedFromItsStart) {
     }
 }
 
+// After its length was changed, a slide may begin a little later than the frame that shows it first.
+TEST_F(Gestures, WhatIsSeenBeforeItsSlideIsMovedOnIt) {
+    MVObject& photo = Object(1);
+    Object(0).duration = 2000;
+    photo.origin = 2002;
+    for (MVObject* object : {&Object(0), &photo}) object->GetTransform().GetPosition().AddKeyAtTime(0);
+    session.showsStoryboard = true;
+    session.SetCurrentTime(2000);
+    const MVPoint place = Place(photo);
+    Drag(place, {place + MVPoint{0.3, 0}});
+    EXPECT_EQ(Composition().currentTime, 2002);
+    EXPECT_NEAR(Place(photo).x, place.x + 0.3, 0.005);
+}
+
 TEST_F(Gestures, HandlesOfWhatMovesOnASlideFollowTheMouse) {
     auto& shape = static_cast<MVObjectShape&>(Object(0));
     for (const double time : {0, 2000}) shape.GetTransform().GetPosition().SetKeyAtTime({0, time / 5000}, time);
@@ -1147,5 +1161,3 @@ TEST_F(Gestures, ChangesAtOneTimeLeaveTheOthersAlone) {
     session.Undo();
     EXPECT_FALSE(transform().GetAnchor().HasKeys());
 }
-
-#include "canvas/path_menu.h"
