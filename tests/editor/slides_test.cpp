@@ -812,6 +812,19 @@ TEST_F(SlideShow, TheLastTitleOfAFilmStaysBeforeNewPhotos) {
     EXPECT_EQ(find("подпись")->GetEnd(), 16'000);
 }
 
+// Before the first photo, there is an opening without slides.
+TEST_F(SlideShow, ATitleOverAllPhotosHasNoGapAtAPastedOne) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    for (MVObject& object : Composition().Objects()) object.origin += 5000;
+    Composition().duration += 5000;
+    Composition().SelectObject(*find("b"));
+    session.commands.Run(session, kCmdCopy);
+    session.SetCurrentTime(find("d")->GetStart());
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_THAT(times(), testing::StartsWith("титул 5000-25000 "));
+}
+
 TEST_F(SlideShow, ATitleThatFollowsAPhotoIsCutAndPastedWithIt) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());

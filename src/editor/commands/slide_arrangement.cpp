@@ -420,8 +420,10 @@ bool MVSlideArrangement::IsForWholeShow(const MVObject& object) const {
     const MVTimeSpan span = GetTimeSpan(object);
     const size_t count = CountPages();
     if (count > 1 && GetPagesLike(0).last < count) {
-        // A film may begin before its first slide. Its last title isn't for all of it.
-        const double firstMiddle = pages[0].end / 2, lastMiddle = (pages[count - 1].start + pages[count - 1].end) / 2;
+        // A film may begin before its first slide. Its last title isn't for all of it, but a title over all photos is.
+        const bool hasPhoto = pages[0].photo || pages[0].hasLostPhoto;
+        const double firstMiddle = ((hasPhoto ? pages[0].start : 0) + pages[0].end) / 2;
+        const double lastMiddle = (pages[count - 1].start + pages[count - 1].end) / 2;
         return span.start < firstMiddle && span.end > lastMiddle &&
                std::ranges::count(pages, object.Serial(), &MVPage::photo) == 0;
     }
