@@ -812,6 +812,24 @@ TEST_F(SlideShow, TheLastTitleOfAFilmStaysBeforeNewPhotos) {
     EXPECT_EQ(find("подпись")->GetEnd(), 16'000);
 }
 
+TEST_F(SlideShow, AnOpeningWithoutAPhotoIsCopiedWithTheShow) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    const auto copyAll = [&] {
+        Composition().SelectObjects([](const MVObject&) { return true; });
+        session.commands.Run(session, kCmdCopy);
+        Composition().RemoveChildren();
+        session.commands.Run(session, kCmdPaste);
+    };
+    SetTimeSpan(*find("подпись"), 0, 4000);
+    DeleteObjects(session, {find("a")->Serial()}, "");
+    copyAll();
+    EXPECT_THAT(times(), testing::HasSubstr("подпись 0-4000 b 4000-8000 c 8000-12000 d 12000-16000 "));
+    find("подпись")->GetTransform().GetAnchor().DropKeys(0);  // as before the first slide of a film
+    copyAll();
+    EXPECT_THAT(times(), testing::HasSubstr("подпись 0-4000 b 4000-8000 c 8000-12000 d 12000-16000 "));
+}
+
 // Before the first photo, there is an opening without slides.
 TEST_F(SlideShow, ATitleOverAllPhotosHasNoGapAtAPastedOne) {
     session.showsStoryboard = true;

@@ -272,6 +272,25 @@ void MoveToPage(const MVSourceComposition& composition, const std::vector<MVObje
     }
 }
 
+// Titles that were there without a photo, before the first one that is copied, keep a page of their own.
+void MarkOpening(const MVSourceComposition& clone, const MVSlideArrangement& show) {
+    double firstPhoto = -HUGE_VAL;
+    for (size_t i = show.pages.size(); i-- > 0;) {
+        const MVObject* const photo = clone.FindObject(show.pages[i].photo);
+        if (photo && photo->selected) firstPhoto = show.pages[i].start;
+    }
+    for (MVObject& object : clone.Objects()) {
+        const MVTimeSpan span = GetTimeSpan(object);
+        if (!object.selected || IsSound(object) || span.end > firstPhoto + show.tolerance) continue;
+        const MVSlideRange home = show.FindHome(object);
+        bool isAlone = true;
+        for (size_t i = home.first; i < home.last; ++i) isAlone &= show.pages[i].photo == 0;
+        if (!isAlone) continue;
+        object.flags |= kHadPage;
+        object.GetTransform().GetAnchor().AddKeyAtTime(static_cast<double>(object.inPoint));
+    }
+}
+
 }  // namespace
 
 std::unique_ptr<MVSourceComposition> CloneForCopying(const MVSourceComposition& composition, bool isCut) {
@@ -288,6 +307,7 @@ std::unique_ptr<MVSourceComposition> CloneForCopying(const MVSourceComposition& 
         const MVTimeSpan span = GetTimeSpan(object);
         if (show.FindHome(span).last >= last && span.end < show.end - show.tolerance) object.flags |= kEndedEarly;
     }
+    MarkOpening(*clone, show);
     for (size_t i = 0; i < pages.size(); ++i) {
         MVObject* const photo = clone->FindObject(pages[i].photo);
         const MVObject* const next = i + 1 < pages.size() ? composition.FindObject(pages[i + 1].photo) : nullptr;
