@@ -348,6 +348,11 @@ bool MVTimelinePane::AreSlidesFocused() const {
     return slides && slides->window() && slides->window()->focus() == slides;
 }
 
+void MVTimelinePane::FinishClick() {
+    rows_.FinishClick();
+    storyboard_.FinishClick();
+}
+
 void MVTimelinePane::EndDrag() {
     rows_.EndDrag();
     curves_.EndDrag();

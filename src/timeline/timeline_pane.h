@@ -23,8 +23,8 @@ public:
     std::vector<MVCommand> ListCommands();
     MVRowField& GetField() { return rows_.GetField(); }
     bool AreSlidesFocused() const;  // Delete is then for the slide that was clicked
-    void FinishClick() { rows_.FinishClick(); }
-    void EndDrag();             // of objects, keys and values; keeps what it has changed
+    void FinishClick();  // selects the row or slide that is being clicked, although the mouse button is still held
+    void EndDrag();      // of objects, keys and values; keeps what it has changed
     void StepTime(int frames);  // negative: backwards; while the storyboard is shown, moves by whole slides
 
     void Build() override;

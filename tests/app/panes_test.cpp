@@ -274,6 +274,18 @@ TEST_F(PanesTest, ObjectsOfAllSlidesStaySelectedWhileTheyAreMoved) {
     });
 }
 
+TEST_F(PanesTest, PasteIsForTheSlideThatIsBeingClicked) {
+    Run({MakeProject()}, [&](Driver& user) {
+        ShowTwoSlides(user);
+        user.click(Row(0));
+        user.key("Ctrl+C");
+        user.press({.tag = 325, .at = platform::Point{110, 50}});  // the second slide
+        user.key("Ctrl+V");
+        user.releaseButton();
+        user.onMain([&] { EXPECT_EQ(editor_->GetSession().GetSelectedObjects().at(0)->GetStart(), 2000); });
+    });
+}
+
 TEST_F(PanesTest, DeleteLeavesTheSlideFromWhichPlaybackBegan) {
     Run({MakeProject()}, [&](Driver& user) {
         ShowTwoSlides(user);

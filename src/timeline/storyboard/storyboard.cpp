@@ -239,16 +239,19 @@ void MVStoryBoard::EndDrag() {
     Invalidate();
 }
 
+void MVStoryBoard::FinishClick() {
+    if (pressed_.part != Part::Picture || isDragging_) return;
+    ReleaseMouseCapture();
+    SelectSlide(std::exchange(pressed_, {}).slide);
+}
+
 bool MVStoryBoard::OnKeyDown(LKey key) {
     if (isDragging_) {
         if (key == LKey(LKey::Escape)) EndDrag();
         return key == LKey(LKey::Escape);
     }
     const bool deletes = key == LKey(LKey::Delete) || key == LKey(LKey::Backspace);
-    if (deletes && pressed_.part == Part::Picture) {  // the mouse isn't released yet
-        ReleaseMouseCapture();
-        SelectSlide(std::exchange(pressed_, {}).slide);
-    }
+    if (deletes) FinishClick();
     // Objects that were selected since the click on the slide come first.
     if (!deletes || !GetSelected() || !session_.GetComposition()->KeepsParts()) return false;
     if (session_.GetPlayback().IsPlaying()) return false;  // by now, another slide is on show
