@@ -146,28 +146,18 @@ void MVEditorSession::KeepForRecovery() {
 void MVEditorSession::Undo() { Restore(&MVManagerUndo::Undo); }
 void MVEditorSession::Redo() { Restore(&MVManagerUndo::Redo); }
 
-void MVEditorSession::KeepCut(MVCutPages pages) {
+void MVEditorSession::KeepCut(std::shared_ptr<const MVCutPages> pages) {
     undo_.KeepCut();
-    cut_ = {GetComposition()->Serial(), std::move(pages)};
+    cut_ = std::move(pages);
 }
 
-bool MVEditorSession::ReturnCut() {
-    const MVSourceComposition* const composition = GetComposition();
-    const Cut cut = std::exchange(cut_, {});
-    if (!composition || cut.composition != composition->Serial()) return false;
-    if (!showsStoryboard && !cut.pages.hadPhotos) return false;
-    const int64_t time = composition->currentTime;
-    const auto isThen = [=](const MVTimeSpan& page) { return page.start <= time && time < page.end; };
-    const bool isMoved = showsStoryboard && std::ranges::none_of(cut.pages.returnTimes, isThen);
-    if (isMoved && (!cut.pages.areWhole || std::ranges::any_of(cut.pages.emptyTimes, isThen))) return false;
-    if (isMoved) kept_.emplace_back([=](MVProject& project) { MoveSelectedPages(project, time); });
-    Restore(&MVManagerUndo::ReturnCut);
-    if (isMoved) kept_.pop_back();
-    return true;
+void MVEditorSession::ReturnCut(const std::function<void(MVProject&)>& change) {
+    Restore(&MVManagerUndo::ReturnCut, change);
 }
 
 // Restores the project, but the canvas keeps showing the same part of each composition.
-void MVEditorSession::Restore(bool (MVManagerUndo::*step)(MVProject&, MVClipboard&, MVProjectUi*)) {
+void MVEditorSession::Restore(bool (MVManagerUndo::*step)(MVProject&, MVClipboard&, MVProjectUi*),
+                              const std::function<void(MVProject&)>& change) {
     struct View {
         MVPoint offset;
         double zoom;
@@ -194,8 +184,9 @@ void MVEditorSession::Restore(bool (MVManagerUndo::*step)(MVProject&, MVClipboar
         // Delete was for vertices, and not for the object that is selected now.
         if (view->second.keepsObjects || each->GetEditedShape()) each->KeepObjects();
     }
-    for (const auto& change : kept_) change(project_);
-    if (!kept_.empty()) KeepState();
+    for (const auto& each : kept_) each(project_);
+    if (change) change(project_);
+    if (change || !kept_.empty()) KeepState();
     ++step_;
     ForgetCut();
     SetModified(true);

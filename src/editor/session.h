@@ -11,12 +11,12 @@
 
 #include <functional>
 #include <map>
+#include <memory>
 #include <string>
 #include <vector>
 
 #include "corelib/base/notifier.h"
 #include "editor/command_table.h"
-#include "editor/commands/slide_pages.h"
 #include "editor/playback.h"
 #include "editor/requests.h"
 #include "editor/tool.h"
@@ -26,6 +26,8 @@
 #include "project/media_files.h"
 #include "project/undo.h"
 #include "render/manager_render.h"
+
+struct MVCutPages;
 
 // Tells the panes what has changed. Each kind includes the kinds above it.
 struct MVChange {
@@ -93,13 +95,13 @@ public:
     // For changes outside the undo steps, such as what is new about the project's media files: undo and redo restore
     // older states, and then call `change` again.
     void KeepThroughUndo(std::function<void(MVProject& project)> change) { kept_.push_back(std::move(change)); }
-    // Call KeepCut after an edit that has cut objects, and ForgetCut when something else is copied. If nothing but the
-    // selection has changed since the cut, ReturnCut brings them back exactly as they were, with all that the cut had
-    // moved or shortened. Whole pages of a slide show may also come to another place. Otherwise it does nothing and
-    // returns false.
-    void KeepCut(MVCutPages pages);
-    void ForgetCut() { cut_ = {}; }
-    bool ReturnCut();
+    // Call KeepCut after an edit that has cut objects, and ForgetCut when something else is copied. GetCut becomes null
+    // when anything but the selection changes. Until then, ReturnCut can paste the objects: it restores the state
+    // before the cut, and lets `change` adapt it.
+    void KeepCut(std::shared_ptr<const MVCutPages> pages);
+    void ForgetCut() { cut_ = nullptr; }
+    const std::shared_ptr<const MVCutPages>& GetCut() const { return cut_; }
+    void ReturnCut(const std::function<void(MVProject& project)>& change);
     bool IsRestoring() const { return isRestoring_; }  // true while undo or redo replaces the project
     void EndMerging() { merging_ = {}; }  // the next edit becomes a new undo step, even with the same merge key
     void KeepForRecovery();  // call it before the program exits abruptly; waits until the last edit is on disk
@@ -136,7 +138,8 @@ private:
     // Returns the number of the undo step with the state before the edit. An edit with the same merge key as the one
     // before joins its step.
     int RecordUndoStep(const std::string& name, const std::string& mergeKey);
-    void Restore(bool (MVManagerUndo::*step)(MVProject&, MVClipboard&, MVProjectUi*));
+    void Restore(bool (MVManagerUndo::*step)(MVProject&, MVClipboard&, MVProjectUi*),
+                 const std::function<void(MVProject&)>& change = {});
     void KeepState();  // stores the state after an edit, for recovery after a crash
     void SetPath(const std::string& path);
     void Forget();  // drops everything that belongs to the previous project
@@ -169,8 +172,5 @@ private:
     std::vector<std::function<void(MVProject&)>> kept_;  // see KeepThroughUndo
     int step_ = 0;                                       // increases with each recorded or restored state
     Merging merging_;
-    struct Cut {
-        MVSerial composition = 0;
-        MVCutPages pages;
-    } cut_;
+    std::shared_ptr<const MVCutPages> cut_;
 };

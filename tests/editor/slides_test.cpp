@@ -5,6 +5,7 @@
 
 #include "corelib/text/format.h"
 #include "editor/command_ids.h"
+#include "editor/commands/composition_commands.h"
 #include "editor/commands/edit_commands.h"
 #include "editor/commands/object_commands.h"
 #include "editor/commands/slide_objects.h"
@@ -910,7 +911,7 @@ TEST_F(SlideShow, WhatWasCutCanBePastedIntoAnotherComposition) {
     session.commands.Add(ListEditCommands());
     Composition().SelectObject(*find("a"));
     session.commands.Run(session, kCmdCut);
-    AddActiveComposition(session.GetProject(), std::make_unique<MVSourceComposition>("", LAspectRatio{16, 9}, 30'000));
+    AddComposition(session, std::make_unique<MVSourceComposition>("", LAspectRatio{16, 9}, 30'000));
     session.commands.Run(session, kCmdPaste);
     ASSERT_EQ(session.GetComposition()->GetChildren().size(), 1U);
     EXPECT_EQ(session.GetComposition()->ListObjects()[0]->GetName(), "a");

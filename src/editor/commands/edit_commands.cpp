@@ -6,6 +6,7 @@
 #include "corelib/text/strings.h"
 #include "editor/command_ids.h"
 #include "editor/commands/selection_commands.h"
+#include "editor/commands/slide_cut.h"
 #include "editor/commands/slide_paste.h"
 #include "editor/commands/slides.h"
 #include "editor/conditions.h"
@@ -76,7 +77,7 @@ void CopyWith(MVEditorSession& session, void (MVClipboard::*copy)(const MVSource
 }
 void Copy(MVEditorSession& session) { CopyWith(session, &MVClipboard::Copy); }
 void Paste(MVEditorSession& session) {
-    if (!session.ReturnCut()) session.GetClipboard().Paste(session.GetComposition());
+    if (!ReturnCut(session)) session.GetClipboard().Paste(session.GetComposition());
 }
 bool CanPaste(const MVEditorSession& session) { return HasComposition(session) && !session.GetClipboard().IsEmpty(); }
 
@@ -229,7 +230,7 @@ void Cut(MVEditorSession& session) {
     RemoveSelected(session);
     const auto now = static_cast<double>(composition->currentTime);
     if (returns) pages.returnTimes.push_back({now, now + 1});
-    if (composition->GetChildren().size() < count) session.KeepCut(std::move(pages));
+    if (composition->GetChildren().size() < count) session.KeepCut(std::make_shared<MVCutPages>(std::move(pages)));
 }
 
 bool IsTextEdited(const MVEditorSession& session) {

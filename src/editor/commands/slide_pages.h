@@ -37,18 +37,6 @@ void MarkLostPhoto(MVObject& remaining, const MVPage& page, bool wasInFront);
 // For a new photo. True if the object was marked, and was in front of the old one.
 bool ForgetLostPhoto(MVObject& remaining);
 
-// How photos were cut, as long as nothing else has changed
-struct MVCutPages {
-    // True if slides of the storyboard may have been closed. In the timeline, what is pasted would cover the next ones.
-    bool hadPhotos = false;
-    // True if they were cut with all that belonged to them alone: pasting them is the same as moving their pages. What
-    // belonged to other photos returns to these.
-    bool areWhole = false;
-    // When all returns as it was: on pages on which something remains, and those after them.
-    std::vector<MVTimeSpan> returnTimes;
-    std::vector<MVTimeSpan> emptyTimes;  // of pages that had lost their photo before: what is pasted there fills them
-};
-
 // Flags of copied objects, beside those of MVObject: of what had a page, of photos on whose pages something remains if
 // they are cut, and of what was there after all other photos, but not until the end
 constexpr uint32_t kHadPage = 1 << 16, kHasLeftPage = 1 << 17, kEndedEarly = 1 << 18;

@@ -14,8 +14,3 @@ std::unique_ptr<MVSourceComposition> CloneForCopying(const MVSourceComposition& 
 // one, or take its place if it has lost its photo; photos without captions also get its length. Other objects come to
 // the current page, if none of them is there already, and keep their distance from its start.
 void PlacePasted(MVEditorSession& session, MVEdit& edit);
-
-// For the selected objects, which are about to be cut
-MVCutPages FindCutPages(const MVSourceComposition& composition);
-// In front of the page that would be shown at that time without them
-void MoveSelectedPages(MVProject& project, int64_t time);

@@ -1,0 +1,77 @@
+#include "editor/commands/slide_cut.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "editor/commands/slide_arrangement.h"
+#include "editor/commands/slide_music.h"
+
+namespace {
+
+// In front of the page that would be shown at that time without them
+void MoveSelectedPages(MVProject& project, int64_t time) {
+    MVSourceComposition& composition = *project.GetActiveComposition();
+    MVSlideArrangement show = KeepSlides(composition);
+    const auto isSelected = [&](const MVNewPage& page) {
+        const MVObject* const photo = composition.FindObject(show.pages[page.source].photo);
+        return photo && photo->selected;
+    };
+    std::vector<MVNewPage> moved;
+    std::ranges::copy_if(show.row, std::back_inserter(moved), isSelected);
+    std::erase_if(show.row, isSelected);
+    size_t place = 0;
+    while (place < show.row.size() && show.GetStart(place + 1) <= static_cast<double>(time)) ++place;
+    while (place < show.row.size() && show.pages[show.row[place].source].goesOn) --place;
+    show.row.insert(show.row.begin() + static_cast<ptrdiff_t>(place), moved.begin(), moved.end());
+    ArrangeObjects(project, composition, show);
+    composition.currentTime = FindSeenTime(composition, show.GetStart(place));
+}
+
+// What is pasted on such a page fills it.
+bool HasLostPhoto(const MVSourceComposition& composition, int64_t time) {
+    const std::vector<MVPage> pages = ListPages(composition, ListSlides(composition));
+    return time < composition.duration && !pages.empty() &&
+           pages[FindPageAtTime(pages, static_cast<double>(time))].hasLostPhoto;
+}
+
+}  // namespace
+
+MVCutPages FindCutPages(const MVSourceComposition& composition) {
+    const MVSlideArrangement show = KeepSlides(composition);
+    const auto isSelected = [](const MVObject* object) { return object->selected; };
+    const std::vector<std::vector<MVObject*>> contents = ListContents(composition, show, isSelected);
+    MVCutPages cut;
+    bool keepsPhotos = false, areWhole = true, wasCut = false;
+    double time = show.begin;  // after the cut
+    for (size_t i = 0; i < contents.size(); i = show.GetPagesLike(i).last) {
+        const MVObject* const photo = composition.FindObject(show.pages[i].photo);
+        const bool isCut = photo && photo->selected;
+        (isCut ? cut.hadPhotos : keepsPhotos) |= photo != nullptr;
+        const auto count = static_cast<size_t>(std::ranges::count_if(contents[i], isSelected));
+        const bool isWhole = photo && count == contents[i].size();
+        areWhole &= isWhole || (photo ? !isCut : count == 0);
+        if (isWhole) continue;
+        const double end = time + show.pages[show.GetPagesLike(i).last - 1].end - show.pages[i].start;
+        if (isCut || wasCut) cut.returnTimes.push_back({time, end});
+        wasCut = isCut;
+        time = end;
+    }
+    if (wasCut) cut.returnTimes.push_back({time, HUGE_VAL});
+    cut.areWhole = cut.hadPhotos && (areWhole || !keepsPhotos);
+    return cut;
+}
+
+bool ReturnCut(MVEditorSession& session) {
+    const std::shared_ptr<const MVCutPages> cut = session.GetCut();
+    if (!cut || !(session.showsStoryboard || cut->hadPhotos)) return false;
+    const MVSourceComposition& composition = *session.GetComposition();
+    const int64_t time = composition.currentTime;
+    const auto isThen = [=](const MVTimeSpan& page) { return page.start <= time && time < page.end; };
+    if (!session.showsStoryboard || std::ranges::any_of(cut->returnTimes, isThen)) {
+        session.ReturnCut({});
+        return true;
+    }
+    if (!cut->areWhole || HasLostPhoto(composition, time)) return false;
+    session.ReturnCut([=](MVProject& project) { MoveSelectedPages(project, time); });
+    return true;
+}

@@ -1,0 +1,25 @@
+// What was cut in the storyboard comes back from the state before the cut, as long as nothing but the selection has
+// changed since then. So titles, words and music, which the cut has moved or shortened, are as they were. Otherwise,
+// PlacePasted has to find a place for the copies.
+#pragma once
+
+#include <vector>
+
+#include "editor/commands/slide_list.h"
+#include "editor/session.h"
+
+struct MVCutPages {
+    // True if slides of the storyboard may have been closed. In the timeline, what is pasted would cover the next ones.
+    bool hadPhotos = false;
+    // True if photos were cut with all that belonged to them alone: pasting them is the same as moving their pages.
+    // What belonged to other photos returns to these.
+    bool areWhole = false;
+    // When all returns as it was: on pages on which something remains, and those after them.
+    std::vector<MVTimeSpan> returnTimes;
+};
+
+// For the selected objects, which are about to be cut
+MVCutPages FindCutPages(const MVSourceComposition& composition);
+
+// Returns them to the current page. False, without any change, if they have to be pasted.
+bool ReturnCut(MVEditorSession& session);
