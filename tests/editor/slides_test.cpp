@@ -1695,6 +1695,18 @@ TEST_F(SlideShow, WhatBeginsBesideItsSlideReturns) {
     EXPECT_EQ(Object(0).flags, 0U) << "a copy in the timeline has no slide to remember";
 }
 
+// It was chosen in the list of objects, while another slide was shown.
+TEST_F(SlideShow, APhotoThatReturnsToItsSlideIsShown) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    session.SetCurrentTime(0);
+    Composition().SelectObject(*find("b"));
+    session.commands.Run(session, kCmdCut);
+    session.SetCurrentTime(5000);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_TRUE(Composition().IsObjectThere(*find("b"), Composition().currentTime));
+}
+
 TEST_F(SlideShow, ASongIsPastedToTheStartOfTheSlide) {
     session.commands.Add(ListEditCommands());
     session.showsStoryboard = true;

@@ -27,6 +27,18 @@ void MoveSelectedPages(MVProject& project, int64_t time) {
     composition.currentTime = FindSeenTime(composition, show.GetStart(place));
 }
 
+// They may have been cut while another page was shown.
+void ShowSelected(MVProject& project) {
+    MVSourceComposition& composition = *project.GetActiveComposition();
+    const std::vector<MVObject*> selected = composition.GetSelectedObjects();
+    const auto isSeen = [&](const MVObject* object) {
+        return composition.IsObjectThere(*object, composition.currentTime);
+    };
+    if (selected.empty() || std::ranges::any_of(selected, isSeen)) return;
+    const MVObject& first = **std::ranges::min_element(selected, {}, &MVObject::GetStart);
+    composition.currentTime = FindSeenTime(composition, GetTimeSpan(first).start);
+}
+
 // What is pasted on such a page fills it.
 bool HasLostPhoto(const MVSourceComposition& composition, int64_t time) {
     const std::vector<MVPage> pages = ListPages(composition, ListSlides(composition));
@@ -68,7 +80,7 @@ bool ReturnCut(MVEditorSession& session) {
     const int64_t time = composition.currentTime;
     const auto isThen = [=](const MVTimeSpan& page) { return page.start <= time && time < page.end; };
     if (!session.showsStoryboard || std::ranges::any_of(cut->returnTimes, isThen)) {
-        session.ReturnCut({});
+        session.ReturnCut(ShowSelected);
         return true;
     }
     if (!cut->areWhole || HasLostPhoto(composition, time)) return false;
