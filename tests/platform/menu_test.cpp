@@ -57,6 +57,22 @@ TEST_F(Menus, PopUpsReturnAfterTheAction) {
     EXPECT_EQ(more->parent(), top.get());
 }
 
+TEST_F(Menus, ARightClickWithATrembleChoosesNothing) {
+    const Ref<Menu> cut = menu("edit", {item("cut"), item("copy")});
+    window->show();
+    Log other;
+    const auto view = window->add(other, "view", {0, 0, 200, 200}, 1);
+    view->pressed = [&] { log.push_back(cut->popUp(view->toScreen({20, 20}), *view) ? "chosen" : "nothing"); };
+    EXPECT_EQ(runDriven([](Driver& user) {
+                  user.press({.tag = 1, .at = Point{20, 20}}, 1);
+                  for (const double way : {8, 14}) user.moveTo({.tag = 1, .at = Point{20 + way, 20 + way}});
+                  user.releaseButton();
+                  user.key("Escape");
+              }),
+              0);
+    EXPECT_THAT(log, ElementsAre("edit opens", "edit closed", "nothing"));
+}
+
 TEST_F(Menus, TypingFindsFirstLetters) {
     const Ref<Menu> fonts = menu("fonts", {item("Nimbus Sans Narrow"), item("URW Bookman"), item("URW Gothic")});
     window->show();

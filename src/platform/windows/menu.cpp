@@ -1,6 +1,7 @@
 #include "platform/menu.h"
 
 #include <QApplication>
+#include <QElapsedTimer>
 #include <QKeyEvent>
 #include <QMenu>
 #include <QMenuBar>
@@ -22,6 +23,7 @@ namespace platform {
 namespace {
 
 constexpr quint64 kTypingPause = 1000;  // in milliseconds; later letters begin a new search
+constexpr qint64 kLongestClick = 500;   // in milliseconds; who holds the right button longer chooses by releasing it
 
 using Chosen = std::function<void(const Ref<MenuItem>&)>;
 
@@ -64,6 +66,7 @@ public:
         actions_.follow(*menu_);
         edited_ = menu_->edited.Connect([this] { actions_.follow(*menu_); });
         connect(this, &QMenu::aboutToShow, [this] {
+            opened_.start();
             if (menu_->willOpen) menu_->willOpen(*menu_);
             menu_->changed();
         });
@@ -87,6 +90,12 @@ private:
         if (auto* bar = qobject_cast<QMenuBar*>(parentWidget())) QCoreApplication::sendEvent(bar, event);
     }
 
+    // Quick users still move the mouse while they click. That would choose the first item, which often is "Вырезать".
+    void mouseReleaseEvent(QMouseEvent* event) override {
+        const bool isOpening = event->button() == Qt::RightButton && !opened_.hasExpired(kLongestClick);
+        if (!isOpening) QMenu::mouseReleaseEvent(event);
+    }
+
     // Finds an item by its first letters. Qt's own search takes any item that contains them somewhere.
     bool findTyped(const QKeyEvent& event) {
         const QString text = event.text();
@@ -106,6 +115,7 @@ private:
     const Ref<Menu> menu_;
     Actions actions_;
     Connection edited_;
+    QElapsedTimer opened_;
     QString typed_;
     quint64 typedAt_ = 0;
 };
