@@ -813,7 +813,7 @@ TEST_F(SlideShow, TheLastTitleOfAFilmStaysBeforeNewPhotos) {
     EXPECT_EQ(find("подпись")->GetEnd(), 16'000);
 }
 
-TEST_F(SlideShow, AnOpeningWithoutAPhotoIsCopiedWithTheShow) {
+TEST_F(SlideShow, TitleSlidesWithoutAPhotoAreCopiedWithTheShow) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());
     const auto copyAll = [&] {
@@ -822,13 +822,16 @@ TEST_F(SlideShow, AnOpeningWithoutAPhotoIsCopiedWithTheShow) {
         Composition().RemoveChildren();
         session.commands.Run(session, kCmdPaste);
     };
-    SetTimeSpan(*find("подпись"), 0, 4000);
-    DeleteObjects(session, {find("a")->Serial()}, "");
+    DeleteObjects(session, {find("b")->Serial()}, "");
     copyAll();
-    EXPECT_THAT(times(), testing::HasSubstr("подпись 0-4000 b 4000-8000 c 8000-12000 d 12000-16000 "));
+    EXPECT_THAT(times(), testing::HasSubstr("подпись 4500-7500 a 0-4000 c 8000-12000 d 12000-16000 "));
+    DeleteObjects(session, {find("a")->Serial()}, "");
+    EXPECT_THAT(times(), testing::HasSubstr("подпись 500-3500 c 4000-8000 d 8000-12000 "));
+    copyAll();
+    EXPECT_THAT(times(), testing::HasSubstr("подпись 500-3500 c 4000-8000 d 8000-12000 "));
     find("подпись")->GetTransform().GetAnchor().DropKeys(0);  // as before the first slide of a film
     copyAll();
-    EXPECT_THAT(times(), testing::HasSubstr("подпись 0-4000 b 4000-8000 c 8000-12000 d 12000-16000 "));
+    EXPECT_THAT(times(), testing::HasSubstr("подпись 0-3000 c 3500-7500 d 7500-11500 "));
 }
 
 // Before the first photo, there is an opening without slides.

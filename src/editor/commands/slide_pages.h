@@ -38,8 +38,9 @@ void MarkLostPhoto(MVObject& remaining, const MVPage& page, bool wasInFront);
 bool ForgetLostPhoto(MVObject& remaining);
 
 // Flags of copied objects, beside those of MVObject: of what had a page, of photos on whose pages something remains if
-// they are cut, and of what was there after all other photos, but not until the end
-constexpr uint32_t kHadPage = 1 << 16, kHasLeftPage = 1 << 17, kEndedEarly = 1 << 18;
+// they are cut, of what was there after all other photos, but not until the end, and of photos that were copied with
+// all that lay between them and the one before
+constexpr uint32_t kHadPage = 1 << 16, kHasLeftPage = 1 << 17, kEndedEarly = 1 << 18, kKeepsDistance = 1 << 19;
 
 // False for small images and videos, which are in front of slides.
 bool IsLargePicture(const MVSourceComposition& composition, const MVObject& object);

@@ -126,15 +126,19 @@ int64_t FindSceneEnd(const PastedShow& pasted, const MVObject& photo) {
 void CloseGaps(PastedShow& pasted, int64_t start) {
     struct Scene {
         int64_t end, way;
+        bool keepsDistance;
     };
     std::map<const MVObject*, Scene> scenes;  // of the photos
+    Scene* last = nullptr;
     int64_t end = start, lastEnd = pasted.photos[0]->GetStart();
     pasted.objects.duration = start;
     for (const MVObject* const photo : pasted.photos) {
+        const bool keepsDistance = last && photo->flags & kKeepsDistance;
+        if (keepsDistance) last->end = std::max(last->end, photo->GetStart());
         const int64_t both = std::max<int64_t>(lastEnd - photo->GetStart(), 0);
-        const int64_t way = end - both - photo->GetStart();
+        const int64_t way = keepsDistance ? last->way : end - both - photo->GetStart();
         lastEnd = FindSceneEnd(pasted, *photo);
-        scenes[photo] = {lastEnd, way};
+        last = &(scenes[photo] = {lastEnd, way, keepsDistance});
         end = lastEnd + way;
         pasted.objects.duration = std::max(pasted.objects.duration, end);  // an earlier one may last longer
     }
@@ -143,8 +147,8 @@ void CloseGaps(PastedShow& pasted, int64_t start) {
         const MVObject& photo = pasted.FindPhotoOf(object);
         const Scene& scene = scenes[&photo];
         // What mostly lay on the page before begins with the photo, unless it lasted until that ended.
-        const bool isBefore =
-            object.GetStart() + object.duration / 2 <= photo.GetStart() && object.GetEnd() < scene.end;
+        const bool isBefore = !scene.keepsDistance && object.GetStart() + object.duration / 2 <= photo.GetStart() &&
+                              object.GetEnd() < scene.end;
         const bool isWithin = object.GetStart() < scene.end && !isBefore;
         moves.emplace_back(&object, scene.way + (isWithin ? 0 : photo.GetStart() - object.GetStart()));
     }
@@ -238,7 +242,8 @@ void FitToLostPages(const PastedShow& pasted, const MVSlideArrangement& show, si
 }
 
 void ForgetPages(const MVSourceComposition& composition) {
-    for (MVObject& object : composition.Objects()) object.flags &= ~(kHadPage | kHasLeftPage | kEndedEarly);
+    for (MVObject& object : composition.Objects())
+        object.flags &= ~(kHadPage | kHasLeftPage | kEndedEarly | kKeepsDistance);
 }
 
 // Objects without a photo keep their distance from the start of the page. Songs begin with it: they may have followed
@@ -286,7 +291,7 @@ void MarkOpening(const MVSourceComposition& clone, const MVSlideArrangement& sho
         bool isAlone = true;
         for (size_t i = home.first; i < home.last; ++i) isAlone &= show.pages[i].photo == 0;
         if (!isAlone) continue;
-        object.flags |= kHadPage;
+        object.flags |= kHadPage | kKeepsDistance;
         object.GetTransform().GetAnchor().AddKeyAtTime(static_cast<double>(object.inPoint));
     }
 }
@@ -308,6 +313,12 @@ std::unique_ptr<MVSourceComposition> CloneForCopying(const MVSourceComposition& 
         if (show.FindHome(span).last >= last && span.end < show.end - show.tolerance) object.flags |= kEndedEarly;
     }
     MarkOpening(*clone, show);
+    bool keepsDistance = true;
+    for (size_t i = 0; i < pages.size(); i = show.GetPagesLike(i).last) {
+        MVObject* const photo = clone->FindObject(pages[i].photo);
+        if (photo && photo->selected && keepsDistance) photo->flags |= kKeepsDistance;
+        keepsDistance = photo ? photo->selected : keepsDistance && std::ranges::all_of(contents[i], isSelected);
+    }
     for (size_t i = 0; i < pages.size(); ++i) {
         MVObject* const photo = clone->FindObject(pages[i].photo);
         const MVObject* const next = i + 1 < pages.size() ? composition.FindObject(pages[i + 1].photo) : nullptr;
