@@ -113,6 +113,24 @@ TEST_F(Menus, BarsOpenByMouseAndByKeys) {
                                  "Edit closed", "File opens", "File closed", "Open"));
 }
 
+TEST_F(Menus, AClickTakesTheKeyboardFromTheBar) {
+    const Ref<Menu> bar = menu("bar", {submenu(menu("File", {item("New")}))});
+    window->setMenuBar(bar);
+    window->show();
+    Log keys;
+    const auto view = window->add(keys, "view", {0, 0, 100, 100}, 1);
+    view->focusable = true;
+    window->setFocus(view.get());
+    EXPECT_EQ(runDriven([](Driver& user) {
+                  user.key("Alt");
+                  user.click({.tag = 1});
+                  user.key("Down");
+              }),
+              0);
+    EXPECT_THAT(log, ElementsAre()) << "no menu has opened";
+    EXPECT_EQ(keys.back(), "view: key ");
+}
+
 TEST_F(Menus, ShortcutsReachWhatIsEnabled) {
     const auto keyed = [this](const char* title, char16_t key, unsigned mods) {
         const Ref<MenuItem> made = item(title);

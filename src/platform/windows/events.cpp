@@ -1,6 +1,6 @@
 #include "platform/events.h"
 
-#include <QGuiApplication>
+#include <QApplication>
 #include <QKeyEvent>
 #include <QMenuBar>
 #include <QMouseEvent>
@@ -255,6 +255,15 @@ void watchMenu(bool isPressed) {
     }
 }
 
+// After a tap on Alt, the menu bar has the keyboard. A click beside it takes it away, which Qt does only if a widget
+// gets its own focus.
+void leaveMenuBar() {
+    auto* const bar = qobject_cast<QMenuBar*>(QApplication::focusWidget());
+    if (!bar || !bar->activeAction()) return;
+    QKeyEvent escape(QEvent::KeyPress, Qt::Key_Escape, Qt::NoModifier);
+    QCoreApplication::sendEvent(bar, &escape);
+}
+
 bool mouse(QWidget& widget, QMouseEvent& native) {
     Window* const window = Window::Impl::of(&widget);
     if (!window) {  // a menu or panel of Qt
@@ -281,6 +290,7 @@ bool mouse(QWidget& widget, QMouseEvent& native) {
         const bool wasMeantForOther = event.clicks > 1 && state.clickedIn.get() != window;
         state.clickedIn = window;
         if (wasMeantForOther) return true;
+        leaveMenuBar();
     }
     if (!window->enabled()) return true;
     Native through{widget, native};
