@@ -60,7 +60,7 @@ TEST_F(Gestures, ShapesAreDrawnOneAtATime) {
     EXPECT_NEAR(bounds().bottom, 0.3, 0.005);
 
     session.SetTool(MVTool{kCmdEllipse});
-    Drag({0, 0}, {});
+    Drag({0, 0}, {{0.002, 0.002}});  // a click with a tremble
     EXPECT_NEAR(bounds().width(), 0.25 * 16 / 9, 0.001);
     EXPECT_EQ(Composition().GetSelectedObjects().size(), 1U);
     EXPECT_THAT(UndoAll(), ElementsAre("Добавить эллипс", "Добавить прямоугольник", "Добавить прямоугольник"));
@@ -476,7 +476,7 @@ TEST_F(Gestures, AClickOpensThePathOfASelectedShape) {
     RemoveSelected(session);
     EXPECT_EQ(path.GetVertexCount(), 3U);
     EXPECT_EQ(Names(), "левый, правый");
-    Drag({-0.4, 0}, {});
+    Drag({-0.4, 0}, {{-0.398, 0}});
     EXPECT_TRUE(Object(0).selected && !shape.selected) << "a click on another object means that one";
 }
 

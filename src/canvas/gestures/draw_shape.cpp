@@ -31,6 +31,7 @@ std::string MakeShapeName(const MVSourceComposition& composition, MVTool tool) {
 MVDrawShape::MVDrawShape(const MVCanvasView& view, const MVPointer& pressed)
     : view_(view),
       start_(SnapToGrid(view, pressed.at)),
+      drag_(pressed.at),
       tool_(FindTool(view.session.GetTool())),
       edit_(view.session, tool_.addCaption) {
     auto shape = std::make_unique<MVObjectShape>(MakeShapeName(*view.session.GetComposition(), tool_.tool));
@@ -43,7 +44,7 @@ MVObjectShape* MVDrawShape::FindShape() const { return As<MVObjectShape>(view_.s
 
 void MVDrawShape::Move(const MVPointer& pointer) {
     MVObjectShape* const shape = FindShape();
-    if (!shape) return;
+    if (!shape || !drag_.HasBegun(pointer.at)) return;
     MVPoint size = SnapToGrid(view_, pointer.at) - start_;
     if (pointer.Has(LKey::Shift)) {
         const double side = std::max(std::abs(size.x), std::abs(size.y));

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "canvas/canvas_view.h"
+#include "editor/drag_start.h"
 #include "editor/edit.h"
 #include "editor/gesture.h"
 
@@ -26,6 +27,7 @@ private:
 
     const MVCanvasView& view_;
     const MVPoint start_;
+    MVDragStart drag_;
     const MVToolRow& tool_;
     MVEdit edit_;
     MVSerial shape_ = 0;

@@ -17,7 +17,7 @@ constexpr LGuiColorAlpha kArea{255, 255, 255, 30};
 }  // namespace
 
 MVSelectArea::MVSelectArea(const MVCanvasView& view, const MVPointer& pressed)
-    : view_(view), pressedAt_(pressed.at), at_(pressed.at), adds_(pressed.Has(LKey::Shift)) {
+    : view_(view), pressedAt_(pressed.at), at_(pressed.at), drag_(pressed.at), adds_(pressed.Has(LKey::Shift)) {
     if (!adds_) return;
     for (const MVObject* object : view.session.GetSelectedObjects()) selectedBefore_.push_back(object->Serial());
     for (const MVVertexPath* path : ListEditedPaths(*view.session.GetComposition())) {
@@ -26,7 +26,7 @@ MVSelectArea::MVSelectArea(const MVCanvasView& view, const MVPointer& pressed)
 }
 
 void MVSelectArea::Move(const MVPointer& pointer) {
-    if (!view_.session.GetComposition()) return;
+    if (!view_.session.GetComposition() || !drag_.HasBegun(pointer.at)) return;
     // Takes nothing that is out of sight, although the pointer may leave the canvas.
     at_ = {std::clamp(pointer.at.x, 0.0, view_.size.w), std::clamp(pointer.at.y, 0.0, view_.size.h)};
     const MVPoint a = view_.ViewToComposition(pressedAt_), b = view_.ViewToComposition(at_);

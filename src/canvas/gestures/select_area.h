@@ -5,6 +5,7 @@
 #include <map>
 
 #include "canvas/canvas_view.h"
+#include "editor/drag_start.h"
 #include "editor/gesture.h"
 
 class MVSelectArea : public MVGesture {
@@ -21,7 +22,8 @@ private:
 
     const MVCanvasView& view_;
     const platform::Point pressedAt_;
-    platform::Point at_;
+    platform::Point at_;  // the pressed point until a drag begins
+    MVDragStart drag_;
     const bool adds_;
     std::vector<MVSerial> selectedBefore_;
     std::map<MVSerial, std::vector<char>> verticesBefore_;  // the selection of each edited path
