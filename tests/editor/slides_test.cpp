@@ -813,6 +813,23 @@ TEST_F(SlideShow, TheLastTitleOfAFilmStaysBeforeNewPhotos) {
     EXPECT_EQ(find("подпись")->GetEnd(), 16'000);
 }
 
+// They can't be seen on the slide that the photo leaves, and users delete that.
+TEST_F(SlideShow, WordsFollowAPhotoThatIsCutAndPasted) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    for (const auto& [time, times_] :
+         {std::pair(0, "a 4000-8000 b 8000-12000 c 0-4000 d 12000-16000 слова 0-4600 "),
+          {16'000, "a 0-4000 b 4000-8000 c 12000-16000 d 8000-12000 слова 12000-16600 "}}) {
+        Composition().SelectObject(*find("c"));
+        session.commands.Run(session, kCmdCut);
+        session.SetCurrentTime(time);
+        session.commands.Run(session, kCmdPaste);
+        EXPECT_THAT(times(), testing::HasSubstr(times_));
+        session.Undo();
+        session.Undo();
+    }
+}
+
 TEST_F(SlideShow, TitleSlidesWithoutAPhotoAreCopiedWithTheShow) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());

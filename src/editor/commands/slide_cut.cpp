@@ -9,7 +9,7 @@
 namespace {
 
 // In front of the page that would be shown at that time without them
-void MoveSelectedPages(MVProject& project, int64_t time) {
+void MoveSelectedPages(MVProject& project, double time) {
     MVSourceComposition& composition = *project.GetActiveComposition();
     MVSlideArrangement show = KeepSlides(composition);
     const auto isSelected = [&](const MVNewPage& page) {
@@ -20,7 +20,7 @@ void MoveSelectedPages(MVProject& project, int64_t time) {
     std::ranges::copy_if(show.row, std::back_inserter(moved), isSelected);
     std::erase_if(show.row, isSelected);
     size_t place = 0;
-    while (place < show.row.size() && show.GetStart(place + 1) <= static_cast<double>(time)) ++place;
+    while (place < show.row.size() && show.GetStart(place + 1) <= time) ++place;
     while (place < show.row.size() && show.pages[show.row[place].source].goesOn) --place;
     show.row.insert(show.row.begin() + static_cast<ptrdiff_t>(place), moved.begin(), moved.end());
     ArrangeObjects(project, composition, show);
@@ -61,9 +61,13 @@ MVCutPages FindCutPages(const MVSourceComposition& composition) {
         (isCut ? cut.hadPhotos : keepsPhotos) |= photo != nullptr;
         const auto count = static_cast<size_t>(std::ranges::count_if(contents[i], isSelected));
         const bool isWhole = photo && count == contents[i].size();
-        areWhole &= isWhole || (photo ? !isCut : count == 0);
+        const bool hasWordsLeft = isCut && !isWhole && std::ranges::all_of(contents[i], [](const MVObject* object) {
+                                      return object->selected || IsSound(*object);
+                                  });
+        areWhole &= isWhole || hasWordsLeft || (photo ? !isCut : count == 0);
         if (isWhole) continue;
         const double end = time + show.pages[show.GetPagesLike(i).last - 1].end - show.pages[i].start;
+        if (hasWordsLeft) cut.wordsLeft.push_back({time, end});
         if (isCut || wasCut) cut.returnTimes.push_back({time, end});
         wasCut = isCut;
         time = end;
@@ -84,6 +88,8 @@ bool ReturnCut(MVEditorSession& session) {
         return true;
     }
     if (!cut->areWhole || HasLostPhoto(composition, time)) return false;
-    session.ReturnCut([=](MVProject& project) { MoveSelectedPages(project, time); });
+    double place = static_cast<double>(time);
+    for (const MVTimeSpan& page : cut->wordsLeft) place -= page.end <= time ? page.GetLength() : 0;
+    session.ReturnCut([=](MVProject& project) { MoveSelectedPages(project, place); });
     return true;
 }

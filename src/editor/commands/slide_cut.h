@@ -11,9 +11,10 @@
 struct MVCutPages {
     // True if slides of the storyboard may have been closed. In the timeline, what is pasted would cover the next ones.
     bool hadPhotos = false;
-    // True if photos were cut with all that belonged to them alone: pasting them is the same as moving their pages.
+    // True if photos were cut with all that was seen only with them: pasting them is the same as moving their pages.
     // What belonged to other photos returns to these.
     bool areWhole = false;
+    std::vector<MVTimeSpan> wordsLeft;  // pages on which only words remain, which will follow their photo
     // When all returns as it was: on pages on which something remains, and those after them.
     std::vector<MVTimeSpan> returnTimes;
 };
