@@ -165,80 +165,111 @@ MVObject& CopyPart(MVSourceComposition& composition, const MVObject& title, cons
     return part;
 }
 
-// Adds its pages to the row in front of `place`. Photos return to what they have left behind, and get new pages
-// otherwise. If there is nothing of that kind, they take pages that have lost other photos. Returns photos that have to
-// come behind something.
-std::vector<std::pair<MVSerial, const MVObject*>> AddPages(MVSourceComposition& composition, const PastedShow& pasted,
-                                                           const MVSlideArrangement& added, MVSlideArrangement& show,
-                                                           size_t place) {
-    const std::vector<std::vector<MVObject*>> contents = ListContents(composition, show);
-    std::vector<std::pair<MVSerial, const MVObject*>> behind;
-    const size_t firstSlide = show.slides.size(), firstPage = show.pages.size();
-    std::map<size_t, std::pair<MVSerial, int64_t>> returned;  // the photos of lost pages, and the ways of these
-    const auto isLost = [&](size_t page) { return page < firstPage && show.pages[page].hasLostPhoto; };
-    const auto hasLeft = [](const MVObject* photo) { return photo && photo->flags & kHasLeftPage; };
-    // Whichever of the pages that they have left is shown now, or the one after them: the first one comes first.
-    size_t last = place;
-    const auto count = std::ranges::count_if(pasted.photos, hasLeft);
-    for (auto i = count; i > 0 && isLost(last); --i) last = show.GetPagesLike(last).last;
-    for (auto i = count; i > 0 && last > 0 && isLost(last - 1); --i) last = show.GetPagesLike(last - 1).first;
-    place = std::min(place, last);
-    const bool returns = count > 0 && isLost(place);
+bool HasLeftPage(const MVObject* photo) { return (photo->flags & kHasLeftPage) != 0; }
+bool HasLostPhoto(const MVSlideArrangement& show, size_t page) {
+    return page < show.pages.size() && show.pages[page].hasLostPhoto;
+}
 
-    std::vector<MVNewPage> row(show.row.begin(), show.row.begin() + static_cast<ptrdiff_t>(place));
+// Pasted pages come in front of the one that is shown. But if the photos have left something on several pages, and any
+// of these is shown, or the page after them, the first photo returns to the first one.
+size_t FindPlace(const PastedShow& pasted, const MVSlideArrangement& show, size_t shown) {
+    const auto count = std::ranges::count_if(pasted.photos, HasLeftPage);
+    size_t place = shown;
+    for (auto i = count; i > 0 && HasLostPhoto(show, place); --i) place = show.GetPagesLike(place).last;
+    for (auto i = count; i > 0 && place > 0 && HasLostPhoto(show, place - 1); --i)
+        place = show.GetPagesLike(place - 1).first;
+    return std::min(place, shown);
+}
+
+// Pages that have lost their photo, and the pasted one that takes their place
+struct Filled {
+    MVSerial photo;
+    MVSlideRange pages;
+};
+
+// Photos return to what they have left behind. If there is nothing of that kind, they fill pages that have lost others.
+std::vector<Filled> FindLostPages(const PastedShow& pasted, const MVSlideArrangement& show, size_t place) {
+    const bool returns = HasLostPhoto(show, place) && std::ranges::any_of(pasted.photos, HasLeftPage);
+    std::vector<Filled> filled;
+    for (const MVObject* const photo : pasted.photos) {
+        if (returns && !HasLeftPage(photo)) continue;
+        while (returns && place < show.pages.size() && !HasLostPhoto(show, place)) ++place;
+        if (!HasLostPhoto(show, place)) break;
+        filled.push_back({photo->Serial(), show.GetPagesLike(place)});
+        place = filled.back().pages.last;
+    }
+    return filled;
+}
+
+// Images last as long as the pages that lost another photo: captions and words remain there.
+void FitToLostPages(const PastedShow& pasted, const MVSlideArrangement& show, const std::vector<Filled>& filled) {
+    if (pasted.objects.GetChildren().size() > pasted.photos.size()) return;  // they have captions of their own
+    for (const auto& [serial, pages] : filled) {
+        MVObject& photo = *pasted.objects.FindObject(serial);
+        if (HasLeftPage(&photo) || photo.GetSourceDuration() > 0) continue;
+        const int64_t length = RoundToInteger(show.pages[pages.last - 1].end - show.pages[pages.first].start);
+        SetTimeSpan(photo, photo.GetStart(), photo.GetStart() + length);
+    }
+}
+
+// Adds pages to the row in front of `place`, or instead of those that they fill.
+void AddPages(const MVSlideArrangement& added, const std::vector<Filled>& filled, size_t place,
+              MVSlideArrangement& show) {
+    const size_t firstSlide = show.slides.size(), firstPage = show.pages.size();
+    std::vector<MVNewPage> row;
+    size_t next = 0;  // of the existing pages
     const auto keepUntil = [&](size_t page) {
-        while (place < page) row.push_back(show.row[place++]);
+        while (next < page) row.push_back(show.row[next++]);
     };
+    keepUntil(place);
     show.slides.insert(show.slides.end(), added.slides.begin(), added.slides.end());
-    for (const MVPage& each : added.pages) {
-        MVPage page = each;
-        page.slides = {page.slides.first + firstSlide, page.slides.last + firstSlide};
-        const bool isBack = returns && hasLeft(pasted.objects.FindObject(page.photo));
-        size_t lost = place;
-        while (isBack && lost < firstPage && !isLost(lost)) ++lost;
-        if (!page.goesOn && isLost(lost) && isBack == returns) {
-            keepUntil(lost);
-            const int64_t way = RoundToInteger(page.start - show.pages[lost].start);
-            for (place = lost; place < show.GetPagesLike(lost).last; ++place) returned[place] = {page.photo, way};
-            for (MVObject* const object : contents[lost]) {
-                object->origin += way;
-                if (ForgetLostPhoto(*object)) behind.emplace_back(page.photo, object);
-            }
+    for (MVPage page : added.pages) {
+        const auto lost = std::ranges::find(filled, page.photo, &Filled::photo);
+        if (lost != filled.end() && !page.goesOn) {
+            keepUntil(lost->pages.first);
+            next = lost->pages.last;
         }
+        page.slides = {page.slides.first + firstSlide, page.slides.last + firstSlide};
         show.pages.push_back(page);
         row.push_back(show.Keep(show.pages.size() - 1));
     }
     keepUntil(firstPage);
     show.row = std::move(row);
-    for (MVObject* const title : composition.ListObjects()) {  // over several photos
+}
+
+// Moves what is left on the filled pages to their new photos. `contents` are those of the existing pages. Returns
+// photos that have to come behind something.
+std::vector<std::pair<MVSerial, const MVObject*>> MoveToPhotos(MVSourceComposition& composition,
+                                                               const MVSlideArrangement& show,
+                                                               const std::vector<Filled>& filled,
+                                                               const std::vector<std::vector<MVObject*>>& contents) {
+    std::vector<std::pair<MVSerial, const MVObject*>> behind;
+    std::map<size_t, std::pair<MVSerial, int64_t>> moved;  // the photos of the filled pages, and the ways to these
+    for (const auto& [photo, pages] : filled) {
+        const auto page = std::ranges::find(show.pages, photo, &MVPage::photo);
+        if (page == show.pages.end()) continue;
+        const int64_t way = RoundToInteger(page->start - show.pages[pages.first].start);
+        for (size_t i = pages.first; i < pages.last; ++i) moved[i] = {photo, way};
+        for (MVObject* const object : contents[pages.first]) {
+            object->origin += way;
+            if (ForgetLostPhoto(*object)) behind.emplace_back(photo, object);
+        }
+    }
+    for (MVObject* const title : composition.ListObjects()) {  // over several photos, of which some have stayed
         const MVSlideRange home = show.FindHome(*title);
         size_t first = home.first;
-        while (first < home.last && !returned.contains(first)) ++first;
+        while (first < home.last && !moved.contains(first)) ++first;
         if (first == home.last || IsSound(*title) || show.IsForWholeShow(*title)) continue;
         size_t next = first;
-        while (next < home.last && returned.contains(next)) ++next;
+        while (next < home.last && moved.contains(next)) ++next;
         const bool isWhole = next - first == home.Count();
         MVObject& part =
             isWhole ? *title : CopyPart(composition, *title, {show.pages[first].start, show.pages[next - 1].end});
-        part.origin += returned[first].second;
+        part.origin += moved[first].second;
         if (!ForgetLostPhoto(part)) continue;
-        for (size_t i = first; i < next; ++i) behind.emplace_back(returned[i].first, &part);
+        for (size_t i = first; i < next; ++i) behind.emplace_back(moved[i].first, &part);
     }
     return behind;
-}
-
-// Images last as long as the pages without a photo that they are about to fill: captions and words remain there.
-void FitToLostPages(const PastedShow& pasted, const MVSlideArrangement& show, size_t place) {
-    if (pasted.objects.GetChildren().size() > pasted.photos.size()) return;  // they have captions of their own
-    const auto returns = [](const MVObject* photo) { return (photo->flags & kHasLeftPage) != 0; };
-    if (std::ranges::any_of(pasted.photos, returns)) return;
-    for (MVObject* const photo : pasted.photos) {
-        if (place >= show.pages.size() || !show.pages[place].hasLostPhoto) return;
-        const size_t next = show.GetPagesLike(place).last;
-        const int64_t length = RoundToInteger(show.pages[next - 1].end - show.pages[place].start);
-        if (photo->GetSourceDuration() == 0) SetTimeSpan(*photo, photo->GetStart(), photo->GetStart() + length);
-        place = next;
-    }
 }
 
 void ForgetPages(const MVSourceComposition& composition) {
@@ -351,15 +382,18 @@ void PlacePasted(MVEditorSession& session, MVEdit& edit) {
     }
 
     ReturnWhatLasts(pasted, composition, show);
-    const size_t place = isAtEnd ? page : show.GetPagesLike(page).first;
-    FitToLostPages(pasted, show, place);
+    const size_t place = FindPlace(pasted, show, isAtEnd ? page : show.GetPagesLike(page).first);
+    const std::vector<Filled> filled = FindLostPages(pasted, show, place);
+    FitToLostPages(pasted, show, filled);
     CloseGaps(pasted, FindTimeForPages(composition));
     MVSlideArrangement added = KeepSlides(pasted.objects, true);
     // A photo may have keys from before its start.
     const double start = GetTimeSpan(*pasted.photos[0]).start + pasted.tolerance;
     std::erase_if(added.pages, [=](const MVPage& each) { return each.end < start; });
     const size_t firstNew = show.pages.size();
-    const auto behind = AddPages(composition, pasted, added, show, place);
+    const std::vector<std::vector<MVObject*>> contents = ListContents(composition, show);
+    AddPages(added, filled, place, show);
+    const auto behind = MoveToPhotos(composition, show, filled, contents);
     MoveObjects(pasted.objects, pasted.objects.ListObjects(), composition, FindFirstPhoto(composition, show));
     ForgetPages(composition);
     for (const auto& [serial, object] : behind) {
