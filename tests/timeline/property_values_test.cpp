@@ -90,6 +90,15 @@ TEST_F(ValueEdits, ADragIsOneStepAndSetsAKeyOnceThereAreSome) {
     EXPECT_EQ(Transform().GetRotation().constant, 0);
 }
 
+TEST_F(ValueEdits, ADragBeyondTheRangeIsNoStep) {
+    for (const double time : {0, 2000}) Transform().GetOpacity().SetKeyAtTime(1, time);
+    session.showsStoryboard = true;
+    session.SetCurrentTime(1000);
+    MVDragNumber(session, LineOf(Percent, Transform().GetOpacity()), 0, 0, {}).Move({{10, 0}});
+    EXPECT_FALSE(session.GetUndoSteps().CanUndo());
+    EXPECT_EQ(Composition().currentTime, 1000);
+}
+
 // While slides are shown, the change is made where the slide begins.
 TEST_F(ValueEdits, ATypedNumberKeepsTheOtherOneOfTheSlide) {
     for (const double time : {0, 2000}) Transform().GetPosition().SetKeyAtTime({time / 5000, time / 5000}, time);

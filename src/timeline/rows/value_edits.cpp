@@ -159,14 +159,17 @@ void MVDragNumber::Move(const MVPointer& pointer) {
     isDrag_ = isDrag_ || std::abs(way) >= kLeastDrag;
     Property property(session_, line_);
     if (!isDrag_ || !before_ || !property) return;
-    StartWriting(edit_, property);
     const auto& before = static_cast<const MVAnimationBase&>(*before_);
-    const auto numbers = ListPropertyNumbers(line_.editor, before, property.time);
-    const MVPropertyNumber& pressed = numbers[static_cast<size_t>(index_)];
-    const MVPoint value =
-        ChangePropertyNumber(line_.editor, before.range, GetNumbersAtTime(before, property.time), index_,
-                             pressed.value + way * pressed.dragStep, property.object->GetTransform().keepsProportions);
-    if (GetNumbersAtTime(*property.parameter, property.time) == value) return;
+    const auto getDragged = [&] {
+        const auto numbers = ListPropertyNumbers(line_.editor, before, property.time);
+        const MVPropertyNumber& pressed = numbers[static_cast<size_t>(index_)];
+        return ChangePropertyNumber(line_.editor, before.range, GetNumbersAtTime(before, property.time), index_,
+                                    pressed.value + way * pressed.dragStep,
+                                    property.object->GetTransform().keepsProportions);
+    };
+    if (GetNumbersAtTime(*property.parameter, property.time) == getDragged()) return;  // at the end of its range
+    StartWriting(edit_, property);
+    const MVPoint value = getDragged();
     WriteNumbers(edit_, property, value);
     edit_.Step();
 }
