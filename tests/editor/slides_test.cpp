@@ -830,6 +830,23 @@ TEST_F(SlideShow, WordsFollowAPhotoThatIsCutAndPasted) {
     }
 }
 
+TEST_F(SlideShow, WordsReturnWithTheirPhotoIfTheSlideThatItLeftIsDeleted) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    for (const bool isDeleted : {false, true}) {
+        Composition().SelectObject(*find("c"));
+        session.commands.Run(session, kCmdCut);
+        if (isDeleted) EXPECT_EQ(DeleteSlide(task, session, 3), LResult::Done);
+        EXPECT_EQ(MoveSlide(task, session, 0, 1), LResult::Done);
+        session.SetCurrentTime(0);
+        session.commands.Run(session, kCmdPaste);
+        EXPECT_THAT(times(),
+                    testing::HasSubstr(isDeleted ? "c 0-4000 слова 0-4600 a 8000-12000 b 4000-8000 d 12000-16000 "
+                                                 : "d 16000-20000 слова 12000-16600 "));
+        while (!find("c") || find("c")->GetStart() != 8000) session.Undo();
+    }
+}
+
 TEST_F(SlideShow, TitleSlidesWithoutAPhotoAreCopiedWithTheShow) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());

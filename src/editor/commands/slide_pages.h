@@ -39,8 +39,9 @@ bool ForgetLostPhoto(MVObject& remaining);
 
 // Flags of copied objects, beside those of MVObject: of what had a page, of photos on whose pages something remains if
 // they are cut, of what was there after all other photos, but not until the end, and of photos that were copied with
-// all that lay between them and the one before
-constexpr uint32_t kHadPage = 1 << 16, kHasLeftPage = 1 << 17, kEndedEarly = 1 << 18, kKeepsDistance = 1 << 19;
+// all that lay between them and the one before. The last one is for words that stayed when their photo was cut.
+constexpr uint32_t kHadPage = 1 << 16, kHasLeftPage = 1 << 17, kEndedEarly = 1 << 18, kKeepsDistance = 1 << 19,
+                   kStayed = 1 << 20;
 
 // False for small images and videos, which are in front of slides.
 bool IsLargePicture(const MVSourceComposition& composition, const MVObject& object);

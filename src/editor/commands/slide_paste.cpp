@@ -274,7 +274,7 @@ std::vector<std::pair<MVSerial, const MVObject*>> MoveToPhotos(MVSourceCompositi
 
 void ForgetPages(const MVSourceComposition& composition) {
     for (MVObject& object : composition.Objects())
-        object.flags &= ~(kHadPage | kHasLeftPage | kEndedEarly | kKeepsDistance);
+        object.flags &= ~(kHadPage | kHasLeftPage | kEndedEarly | kKeepsDistance | kStayed);
 }
 
 // Objects without a photo keep their distance from the start of the page. Songs begin with it: they may have followed
@@ -305,6 +305,32 @@ void MoveToPage(const MVSourceComposition& composition, const std::vector<MVObje
         const double last = isOnOne ? std::min(end, page.end + show.GetFadeAfter(place)) : end;
         object->origin = RoundToInteger(start) - object->inPoint;
         if (last < end) Shorten(*object, RoundToInteger(last));
+    }
+}
+
+// If a photo is cut, its words remain on an empty slide. They are copied, too, as users delete that slide.
+void CopyWordsThatStay(MVSourceComposition& clone, const std::vector<std::vector<MVObject*>>& contents) {
+    for (const std::vector<MVObject*>& content : contents) {
+        const auto isGone = [](const MVObject* object) { return object->selected || IsSound(*object); };
+        if (std::ranges::none_of(content, &MVObject::selected) || !std::ranges::all_of(content, isGone)) continue;
+        for (const MVObject* const object : content) {
+            if (object->selected) continue;
+            MVObject& words = *clone.FindObject(object->Serial());
+            words.selected = true;
+            words.flags |= kStayed;
+        }
+    }
+}
+
+// They aren't pasted if they are still there.
+void DropWordsThatStayed(MVSourceComposition& composition) {
+    for (const MVObject* const copy : composition.GetSelectedObjects()) {
+        const auto isOriginal = [&](const MVObject& object) {
+            return !object.selected && IsSound(object) && object.GetName() == copy->GetName() &&
+                   HaveSameSource(object, *copy);
+        };
+        if (copy->flags & kStayed && std::ranges::any_of(composition.Objects(), isOriginal))
+            composition.DeleteObject(*copy);
     }
 }
 
@@ -361,11 +387,13 @@ std::unique_ptr<MVSourceComposition> CloneForCopying(const MVSourceComposition& 
         if (!photo || (next && next->selected)) continue;
         photo->duration = std::min(photo->duration, RoundToInteger(pages[i].end) - photo->GetStart());
     }
+    if (isCut && !composition.HasSelectedParts()) CopyWordsThatStay(*clone, contents);
     return clone;
 }
 
 void PlacePasted(MVEditorSession& session, MVEdit& edit) {
     MVSourceComposition& composition = edit.ChangeComposition();
+    DropWordsThatStayed(composition);
     const std::vector<MVObject*> objects = composition.GetSelectedObjects();
     if (!session.showsStoryboard) return ForgetPages(composition);
     session.GetPlayback().Stop();
