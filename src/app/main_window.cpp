@@ -33,6 +33,8 @@
 
 namespace {
 
+constexpr int64_t kLeastThought = 500;  // in milliseconds; nobody reads a question faster
+
 // Any command finishes a shape or text that is being drawn, but for those that take a part of it or bring it back. The
 // other tools last until one is chosen, and the eraser and the fill tool also until objects get something new.
 bool EndsTool(int command, MVTool tool) {
@@ -330,6 +332,10 @@ void MainDialog::TakeRequests() {
         [this](const auto& failure) { ShowError(this, failure.text, failure.headline); }));
     connections_.push_back(requests.Take<editor::AskUser>([this](const auto& question) {
         LMessageBox box{.message = question.headline, .detail = question.text, .buttons = {question.yes, question.no}};
+        // It comes unexpectedly after a drag, when quick users may already press Space for playback.
+        const platform::EventFilter filter({}, [opened = GetSteadyMilliseconds()](const platform::KeyEvent& event) {
+            return event.repeat || GetSteadyMilliseconds() - opened < kLeastThought;
+        });
         *question.answer = box.DoModal(this) == 1;
     }));
     connections_.push_back(requests.Take<editor::DoLongTask>([this](const auto& request) {

@@ -170,6 +170,21 @@ TEST_F(PanesTest, DeleteIsForTheRowThatIsBeingClicked) {
     }
 }
 
+TEST_F(PanesTest, KeysPressedBeforeAQuestionDontAnswerIt) {
+    Run({MakeProject()}, [&](Driver& user) {
+        bool isWanted = false, isAnswered = false;
+        platform::post([&] {
+            editor_->GetSession().requests.Send(
+                editor::AskUser{.text = "?", .headline = "?", .yes = "Да", .no = "Нет", .answer = &isWanted});
+            isAnswered = true;
+        });
+        user.key("Space");
+        EXPECT_FALSE(user.waitFor([&] { return isAnswered; }, 600));
+        user.key("Space");
+        EXPECT_TRUE(isAnswered && isWanted);
+    });
+}
+
 TEST_F(PanesTest, AHeldPasteAddsOneCopy) {
     Run({MakeProject()}, [&](Driver& user) {
         user.click(Row(0));
