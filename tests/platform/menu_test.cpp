@@ -73,6 +73,20 @@ TEST_F(Menus, ARightClickWithATrembleChoosesNothing) {
     EXPECT_THAT(log, ElementsAre("edit opens", "edit closed", "nothing"));
 }
 
+TEST_F(Menus, ADoubleClickOnlyOpensThem) {
+    const Ref<Menu> fonts = menu("fonts", {item("Arial"), item("Lato"), item("Inter")});
+    window->show();
+    Log other;
+    const auto view = window->add(other, "view", {0, 0, 200, 200}, 1);
+    view->pressed = [&] { log.push_back(fonts->popUp(view->toScreen({0, 0}), *view) ? "chosen" : "nothing"); };
+    EXPECT_EQ(runDriven([](Driver& user) {
+                  user.click({.tag = 1, .at = Point{20, 20}}, 0, 0, 2);
+                  user.key("Escape");
+              }),
+              0);
+    EXPECT_THAT(log, ElementsAre("fonts opens", "fonts closed", "nothing"));
+}
+
 TEST_F(Menus, TypingFindsFirstLetters) {
     const Ref<Menu> fonts = menu("fonts", {item("Nimbus Sans Narrow"), item("URW Bookman"), item("URW Gothic")});
     window->show();

@@ -245,14 +245,17 @@ bool isMenuBar(const QWidget& widget, const Window& window) {
     return &widget != window.impl().widget && !viewOf(&widget);
 }
 
-// A press beside a menu only closes it, and the next one is a new click. But the second press of a double click on an
-// item isn't meant for what lay behind the menu.
-void watchMenu(bool isPressed) {
-    if (isPressed) {
-        state.clickedIn = {};
-    } else {
+// A press beside a menu only closes it, and the next one is a new click. But the two presses of a double click are
+// meant for the same thing: the second one neither chooses from a menu that the first one has opened, nor presses what
+// lay behind an item. Returns true if the menu mustn't get the press.
+bool takePressInMenu(bool isOnItem, bool isFirst) {
+    if (!isOnItem) {
         state.clickButton = kNoButton;
+        return false;
     }
+    if (state.clicks > 1 && state.clickedIn) return true;
+    if (isFirst) state.clickedIn = {};
+    return false;
 }
 
 // After a tap on Alt, the menu bar has the keyboard. A click beside it takes it away, which Qt does only if a widget
@@ -267,8 +270,9 @@ void leaveMenuBar() {
 bool mouse(QWidget& widget, QMouseEvent& native) {
     Window* const window = Window::Impl::of(&widget);
     if (!window) {  // a menu or panel of Qt
-        if (native.type() == QEvent::MouseButtonPress) watchMenu(widget.rect().contains(native.pos()));
-        return false;
+        const bool isPress = native.type() == QEvent::MouseButtonPress;
+        return (isPress || native.type() == QEvent::MouseButtonDblClick) &&
+               takePressInMenu(widget.rect().contains(native.pos()), isPress);
     }
     const Ref<Window> held(window);
     MouseEvent event = mouseEvent(*window, state.held ? MouseEvent::Drag : MouseEvent::Move);
