@@ -64,7 +64,7 @@ void MVEdit::End() {
     const MVChange::Kind kind = std::max(news_.value_or(MVChange::View), steps_.value_or(MVChange::View));
     if (kind == MVChange::Object && session_.showsStoryboard) {
         for (MVObject* const object : session_.GetSelectedObjects()) {
-            if (IsPicture(*object)) StandStillInFade(*object);
+            if (IsPicture(*object)) StandStillInFade(*object, session_.GetComposition()->currentTime);
         }
     }
     if (news_ || steps_) session_.KeepState();

@@ -375,6 +375,21 @@ TEST_F(SlideShow, ACopyThatFadesInIsSeenAndMovedAsAWhole) {
     EXPECT_EQ(place.GetValueAtTime(0), (MVPoint{1, 2}));
 }
 
+TEST_F(SlideShow, APhotoIsMovedWhileAnotherSlideIsShown) {
+    session.showsStoryboard = true;
+    for (const char* const name : {"b", "c"}) {  // one fades in
+        MVObject& photo = *find(name);
+        Composition().SelectObject(photo);
+        MVPointParameter& place = photo.GetTransform().GetPosition();
+        {
+            MVEdit edit(session, "Изменить параметр объекта");
+            WriteValue(edit, Composition(), photo, place, MVPoint{1, 2});
+        }
+        EXPECT_THAT(place.CopyKeyTimes(), ElementsAre(0)) << name;
+        EXPECT_EQ(place.GetValueAtTime(0), (MVPoint{1, 2})) << name;
+    }
+}
+
 // Otherwise the slide before it would go on without an image.
 TEST_F(SlideShow, APhotoIsDeletedWithItsSlide) {
     session.showsStoryboard = true;

@@ -75,11 +75,15 @@ double GetSeenTime(MVObject& photo) {
     return keys.empty() ? start : std::max(start, static_cast<double>(photo.origin) + keys.back().time);
 }
 
-void StandStillInFade(MVObject& photo) {
+void StandStillInFade(MVObject& photo, int64_t now) {
     MVPointParameter& position = photo.GetTransform().GetPosition();
+    if (position.Keys().size() != 2) return;
+    const double first = position.Keys()[0].time, second = position.Keys()[1].time;
+    const auto start = static_cast<double>(photo.inPoint);
     const double seen = GetSeenTime(photo) - static_cast<double>(photo.origin);
-    if (position.Keys().size() != 2 || std::abs(position.Keys()[1].time - seen) >= 1) return;
-    const double start = position.Keys()[0].time;
-    position.RemoveKey(position.Keys()[0]);
-    position.RetimeKey(position.Keys()[0], start);
+    const bool isFirstNew = std::abs(first - photo.GetLocalTime(now)) < 1;
+    const bool isElsewhere = isFirstNew && first < start - 1 && std::abs(second - start) < 1;
+    if (!isElsewhere && std::abs(second - seen) >= 1) return;
+    position.RemoveKey(position.Keys()[isFirstNew ? 1 : 0]);
+    position.RetimeKey(position.Keys()[0], isElsewhere ? second : first);
 }

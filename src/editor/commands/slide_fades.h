@@ -17,5 +17,6 @@ bool FadesOverLast(MVObject& photo);                                // over the 
 void AdaptFadeIn(MVObject& photo, bool isFirst);
 
 double GetSeenTime(MVObject& photo);  // when it has faded in, in the composition's time
-// If the photo was moved on the slide on which its fade ends, it also was there while it faded in.
-void StandStillInFade(MVObject& photo);
+// If the photo was moved on the slide on which its fade ends, it also was there while it faded in. One that was moved
+// on an earlier slide, where it isn't seen, is there on its own.
+void StandStillInFade(MVObject& photo, int64_t now);
