@@ -1774,7 +1774,7 @@ TEST_F(SlideShow, ASongIsPastedToTheStartOfTheSlide) {
 
 TEST_F(SlideShow, SongsFollowEachOtherBelowALongSpeech) {
     SetTimeSpan(*find("песня"), 0, 9000);
-    Composition().AppendChild(MVAudioSource("/речь.wav", 1000, 1, 8500).CreateObject()).origin = 7000;
+    Composition().AppendChild(MVAudioSource("/речь.wav", 1000, 1, 9500).CreateObject()).origin = 7000;
     Composition().AppendChild(MVAudioSource("/вторая.wav", 1000, 1, 9000).CreateObject()).origin = 9000;
     EXPECT_EQ(DeleteSlide(task, session, SlideOf("b")), LResult::Done);
     EXPECT_EQ(find("вторая")->GetStart(), 9000);
