@@ -12,6 +12,76 @@ constexpr int64_t kLongestPause = 1000;  // in milliseconds, between two songs
 
 const std::string& GetPath(const MVObject& sound) { return static_cast<MVAudioSource*>(sound.GetSource())->path; }
 
+// Finds out which sounds belong together.
+struct Sounds {
+    Sounds(const MVSourceComposition& composition, const MVSlideArrangement& show);
+    bool AreOnePiece(const MVObject& last, const MVObject& next) const;
+    bool IsPasted(const MVObject& sound) const;  // with a photo; songs return to the whole show
+
+    std::vector<MVObject*> all;  // by their starts
+
+private:
+    bool IsSong(const MVObject& sound) const;
+    bool HasNextSong(const MVObject& last) const;  // without a pause
+    bool IsWithPhotoBeyondEnd(const MVObject& sound) const;
+
+    const MVSourceComposition& composition_;
+    const MVSlideArrangement& show_;
+    const double end_;  // of the show
+};
+
+Sounds::Sounds(const MVSourceComposition& composition, const MVSlideArrangement& show)
+    : composition_(composition), show_(show), end_(show.end - show.tolerance) {
+    for (MVObject& object : composition.Objects()) {
+        if (IsSound(object)) all.push_back(&object);
+    }
+    std::ranges::stable_sort(all, {}, &MVObject::GetStart);
+}
+
+bool Sounds::IsPasted(const MVObject& sound) const {
+    const MVTimeSpan span = GetTimeSpan(sound);
+    return span.start >= show_.end && show_.FindHome(span).Count() > 0;
+}
+
+bool Sounds::HasNextSong(const MVObject& last) const {
+    return std::ranges::any_of(all, [&](const MVObject* next) {
+        return next->GetStart() == last.GetEnd() && (show_.pages.empty() || !AreWords(GetTimeSpan(*next), show_));
+    });
+}
+
+// If the show was made shorter, the words of the last photos are beyond its end, together with these. Songs that were
+// cut off would be longer.
+bool Sounds::IsWithPhotoBeyondEnd(const MVObject& sound) const {
+    const double start = GetTimeSpan(sound).start;
+    const MVTimeSpan whole{start, start + static_cast<double>(GetLongestDuration(sound))};
+    return start >= show_.end && std::ranges::any_of(composition_.Objects(), [&](const MVObject& object) {
+               return IsLargePicture(composition_, object) && IsMostlyWithin(whole, GetTimeSpan(object));
+           });
+}
+
+// Words for the last photo may also go on after the end of the show, but most of them is heard before it.
+bool Sounds::IsSong(const MVObject& sound) const {
+    const MVTimeSpan span = GetTimeSpan(sound);
+    if (IsWithPhotoBeyondEnd(sound)) return false;
+    const bool isMostlyUnheard = 2 * (end_ - span.start) < span.GetLength();
+    const bool isCutOff = sound.duration < GetLongestDuration(sound);
+    return show_.pages.empty() || (span.end > end_ && (isMostlyUnheard || isCutOff)) || !AreWords(span, show_);
+}
+
+bool Sounds::AreOnePiece(const MVObject& last, const MVObject& next) const {
+    if (IsPasted(next)) return false;
+    const bool isCut = next.origin == last.origin && next.GetStart() >= last.GetEnd() && GetPath(next) == GetPath(last);
+    if (isCut) return IsSong(next) || IsSong(last);
+    // What begins earlier is heard together with a song that lasts until the end of the show, or until the next one.
+    const bool isCutByEnd =
+        std::abs(GetTimeSpan(last).end - show_.end) < show_.tolerance && last.duration < GetLongestDuration(last);
+    if (next.GetStart() < last.GetEnd() && (isCutByEnd || HasNextSong(last))) return false;
+    const bool isThen = next.GetStart() > last.GetStart() + last.duration / 2 &&
+                        next.GetStart() <= last.GetEnd() + kLongestPause &&
+                        static_cast<double>(next.GetEnd()) > std::min(static_cast<double>(last.GetEnd()), end_);
+    return isThen && IsSong(next) && IsSong(last);
+}
+
 }  // namespace
 
 // Words may last longer than their photo, but not through the next one.
@@ -30,61 +100,17 @@ bool AreWords(const MVTimeSpan& sound, const MVSlideArrangement& show) {
 }
 
 std::vector<MVMusic> ListMusic(const MVSourceComposition& composition, const MVSlideArrangement& show) {
-    std::vector<MVObject*> sounds;
-    for (MVObject& object : composition.Objects()) {
-        if (IsSound(object)) sounds.push_back(&object);
-    }
-    std::ranges::stable_sort(sounds, {}, &MVObject::GetStart);
-    const double end = show.end - show.tolerance;
-    const auto hasNext = [&](const MVObject& last) {  // without a pause
-        return std::ranges::any_of(sounds, [&](const MVObject* next) {
-            return next->GetStart() == last.GetEnd() && (show.pages.empty() || !AreWords(GetTimeSpan(*next), show));
-        });
-    };
-    // If the show was made shorter, the words of the last photos are beyond its end, together with these.
-    // Songs that were cut off would be longer.
-    const auto isWithPhotoBeyondEnd = [&](const MVObject& sound) {
-        const double start = GetTimeSpan(sound).start;
-        const MVTimeSpan whole{start, start + static_cast<double>(GetLongestDuration(sound))};
-        return start >= show.end && std::ranges::any_of(composition.Objects(), [&](const MVObject& object) {
-                   return IsLargePicture(composition, object) && IsMostlyWithin(whole, GetTimeSpan(object));
-               });
-    };
-    const auto isLong = [&](const MVObject& object) {
-        const MVTimeSpan span = GetTimeSpan(object);
-        if (isWithPhotoBeyondEnd(object)) return false;
-        const bool isMostlyUnheard = 2 * (end - span.start) < span.GetLength();
-        const bool isCutOff = object.duration < GetLongestDuration(object);
-        const bool goesOn = isMostlyUnheard || isCutOff || hasNext(object);
-        return show.pages.empty() || (span.end > end && goesOn) || !AreWords(span, show);
-    };
-    const auto isPasted = [&](const MVObject& object) {  // with a photo; songs return to the whole show
-        return GetTimeSpan(object).start >= show.end && show.FindHome(GetTimeSpan(object)).Count() > 0;
-    };
-    const auto follows = [&](const MVObject& next, const MVObject& last) {
-        if (isPasted(next)) return false;
-        const bool isCut =
-            next.origin == last.origin && next.GetStart() >= last.GetEnd() && GetPath(next) == GetPath(last);
-        if (isCut) return isLong(next) || isLong(last);
-        // It ends only with the show, and would go on if that got longer.
-        const bool isCutByEnd =
-            std::abs(GetTimeSpan(last).end - show.end) < show.tolerance && last.duration < GetLongestDuration(last);
-        if ((isCutByEnd || hasNext(last)) && next.GetStart() < last.GetEnd()) return false;
-        const bool isThen = next.GetStart() > last.GetStart() + last.duration / 2 &&
-                            next.GetStart() <= last.GetEnd() + kLongestPause &&
-                            static_cast<double>(next.GetEnd()) > std::min(static_cast<double>(last.GetEnd()), end);
-        return isThen && isLong(next) && isLong(last);
-    };
+    const Sounds sounds(composition, show);
     std::vector<MVMusic> music;
-    for (MVObject* const sound : sounds) {
-        const auto last =
-            std::ranges::find_if(music, [&](const MVMusic& each) { return follows(*sound, *each.sounds.back()); });
+    for (MVObject* const sound : sounds.all) {
+        const auto last = std::ranges::find_if(
+            music, [&](const MVMusic& each) { return sounds.AreOnePiece(*each.sounds.back(), *sound); });
         last != music.end() ? last->sounds.push_back(sound) : music.push_back({{sound}});
     }
     for (MVMusic& each : music) {
         const MVObject& first = *each.sounds[0];
         const bool isAlone = each.sounds.size() == 1 && !show.pages.empty();
-        each.isWords = isAlone && (isPasted(first) || AreWords(GetTimeSpan(first), show));
+        each.isWords = isAlone && (sounds.IsPasted(first) || AreWords(GetTimeSpan(first), show));
     }
     return music;
 }
