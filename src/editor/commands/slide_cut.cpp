@@ -51,6 +51,7 @@ bool HasLostPhoto(const MVSourceComposition& composition, int64_t time) {
 MVCutPages FindCutPages(const MVSourceComposition& composition) {
     const MVSlideArrangement show = KeepSlides(composition);
     const auto isSelected = [](const MVObject* object) { return object->selected; };
+    const auto isSelectedOrSound = [](const MVObject* object) { return object->selected || IsSound(*object); };
     const std::vector<std::vector<MVObject*>> contents = ListContents(composition, show, isSelected);
     MVCutPages cut;
     bool keepsPhotos = false, areWhole = true, wasCut = false;
@@ -59,15 +60,12 @@ MVCutPages FindCutPages(const MVSourceComposition& composition) {
         const MVObject* const photo = composition.FindObject(show.pages[i].photo);
         const bool isCut = photo && photo->selected;
         (isCut ? cut.hadPhotos : keepsPhotos) |= photo != nullptr;
-        const auto count = static_cast<size_t>(std::ranges::count_if(contents[i], isSelected));
-        const bool isWhole = photo && count == contents[i].size();
-        const bool hasWordsLeft = isCut && !isWhole && std::ranges::all_of(contents[i], [](const MVObject* object) {
-                                      return object->selected || IsSound(*object);
-                                  });
-        areWhole &= isWhole || hasWordsLeft || (photo ? !isCut : count == 0);
-        if (isWhole) continue;
+        const bool isClosed = isCut && std::ranges::all_of(contents[i], isSelected);
+        const bool hasOnlyWordsLeft = isCut && !isClosed && std::ranges::all_of(contents[i], isSelectedOrSound);
+        areWhole &= isCut ? isClosed || hasOnlyWordsLeft : photo || std::ranges::none_of(contents[i], isSelected);
+        if (isClosed) continue;  // takes no time after the cut
         const double end = time + show.pages[show.GetPagesLike(i).last - 1].end - show.pages[i].start;
-        if (hasWordsLeft) cut.wordsLeft.push_back({time, end});
+        if (hasOnlyWordsLeft) cut.wordsLeft.push_back({time, end});
         if (isCut || wasCut) cut.returnTimes.push_back({time, end});
         wasCut = isCut;
         time = end;
