@@ -48,7 +48,7 @@ void MVEdit::GoToStartOfSlide(const MVObject& object) {
 void MVEdit::Record(const MVChange& change) {
     if (!hasChanged_ || step_ != session_.step_) step_ = session_.RecordUndoStep(name_, mergeKey_);
     hasChanged_ = true;
-    session_.ForgetCut();
+    session_.cut_ = nullptr;
     AddNews(change);
 }
 

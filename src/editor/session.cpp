@@ -152,6 +152,7 @@ void MVEditorSession::KeepCut(std::shared_ptr<const MVCutPages> pages) {
 }
 
 void MVEditorSession::ReturnCut(const std::function<void(MVProject&)>& change) {
+    returnedCut_ = cut_;
     Restore(&MVManagerUndo::ReturnCut, change);
 }
 
@@ -188,7 +189,7 @@ void MVEditorSession::Restore(bool (MVManagerUndo::*step)(MVProject&, MVClipboar
     if (change) change(project_);
     if (change || !kept_.empty()) KeepState();
     ++step_;
-    ForgetCut();
+    cut_ = undo_.IsBeforeReturn() ? returnedCut_ : nullptr;
     SetModified(true);
     Notify({MVChange::Replaced});
 }

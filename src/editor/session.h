@@ -97,9 +97,9 @@ public:
     void KeepThroughUndo(std::function<void(MVProject& project)> change) { kept_.push_back(std::move(change)); }
     // Call KeepCut after an edit that has cut objects, and ForgetCut when something else is copied. GetCut becomes null
     // when anything but the selection changes. Until then, ReturnCut can paste the objects: it restores the state
-    // before the cut, and lets `change` adapt it.
+    // before the cut, and lets `change` adapt it. If that is undone, it can be called again.
     void KeepCut(std::shared_ptr<const MVCutPages> pages);
-    void ForgetCut() { cut_ = nullptr; }
+    void ForgetCut() { cut_ = returnedCut_ = nullptr; }
     const std::shared_ptr<const MVCutPages>& GetCut() const { return cut_; }
     void ReturnCut(const std::function<void(MVProject& project)>& change);
     bool IsRestoring() const { return isRestoring_; }  // true while undo or redo replaces the project
@@ -172,5 +172,5 @@ private:
     std::vector<std::function<void(MVProject&)>> kept_;  // see KeepThroughUndo
     int step_ = 0;                                       // increases with each recorded or restored state
     Merging merging_;
-    std::shared_ptr<const MVCutPages> cut_;
+    std::shared_ptr<const MVCutPages> cut_, returnedCut_;
 };

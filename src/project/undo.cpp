@@ -26,7 +26,7 @@ MVManagerUndo::MVManagerUndo(const std::string& folder) : recovery_(folder) {
 void MVManagerUndo::Reset() {
     states_.clear();
     undone_.clear();
-    beforeCut_ = {};
+    beforeCut_ = beforeReturn_ = {};
     position_ = 0;
     recovery_.Delete();
 }
@@ -95,6 +95,7 @@ bool MVManagerUndo::Redo(MVProject& project, MVClipboard& clipboard, MVProjectUi
 
 bool MVManagerUndo::ReturnCut(MVProject& project, MVClipboard& clipboard, MVProjectUi* ui) {
     if (beforeCut_.IsEmpty() || !PushSnapshot("Вставить объекты", project, ui)) return false;
+    beforeReturn_ = states_.back().snapshot;
     const bool isRestored = RestoreProject(beforeCut_.GetBytes(), project, ui);
     clipboard.RestoreCompositionLinks(project);
     KeepState(project, ui);

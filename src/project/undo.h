@@ -52,6 +52,8 @@ public:
     // Call KeepCut after an edit. ReturnCut takes that edit back by a new one: what was cut is pasted again.
     void KeepCut() { beforeCut_ = CanUndo() ? states_[position_ - 1].snapshot : MVSnapshot(); }
     bool ReturnCut(MVProject& project, MVClipboard& clipboard, MVProjectUi* ui);
+    // True if undo has brought back the state in which ReturnCut was called last.
+    bool IsBeforeReturn() const { return CanRedo() && states_[position_].snapshot == beforeReturn_; }
 
     bool CanUndo() const { return position_ > 0; }
     bool CanRedo() const { return position_ + 1 < states_.size(); }
@@ -69,7 +71,7 @@ private:
 
     std::vector<State> states_;
     size_t position_ = 0;  // the index of the current state, which doesn't exist yet during an edit
-    MVSnapshot beforeCut_;
+    MVSnapshot beforeCut_, beforeReturn_;
     std::vector<State> undone_;  // during an edit: the current state and the undone ones, in case nothing changes
     MVRecoveryFile recovery_;
 };

@@ -845,6 +845,24 @@ TEST_F(SlideShow, WordsFollowAPhotoThatIsCutAndPasted) {
     }
 }
 
+TEST_F(SlideShow, WordsFollowAPhotoThatIsPastedAgainAfterUndo) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    Composition().SelectObject(*find("c"));
+    session.commands.Run(session, kCmdCut);
+    for (const auto& [time, times_] :
+         {std::pair(4000, "a 0-4000 b 8000-12000 c 4000-8000 d 12000-16000 слова 4000-8600 "),
+          {0, "a 4000-8000 b 8000-12000 c 0-4000 d 12000-16000 слова 0-4600 "}}) {
+        session.SetCurrentTime(time);
+        session.commands.Run(session, kCmdPaste);
+        EXPECT_THAT(times(), testing::HasSubstr(times_));
+        session.Undo();
+    }
+    EXPECT_EQ(MoveSlide(task, session, 0, 1), LResult::Done);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_THAT(times(), testing::HasSubstr("a 8000-12000 b 0-4000 "));  // as they were moved after the cut
+}
+
 TEST_F(SlideShow, WordsReturnWithTheirPhotoIfTheSlideThatItLeftIsDeleted) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());
