@@ -867,6 +867,7 @@ TEST_F(SlideShow, WordsReturnWithTheirPhotoIfTheSlideThatItLeftIsDeleted) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());
     for (const bool isDeleted : {false, true}) {
+        find("подпись")->origin = 8500;  // stays on the slide, too
         Composition().SelectObject(*find("c"));
         session.commands.Run(session, kCmdCut);
         if (isDeleted) EXPECT_EQ(DeleteSlide(task, session, 3), LResult::Done);

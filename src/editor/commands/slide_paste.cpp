@@ -311,10 +311,10 @@ void MoveToPage(const MVSourceComposition& composition, const std::vector<MVObje
 // If a photo is cut, its words remain on an empty slide. They are copied, too, as users delete that slide.
 void CopyWordsThatStay(MVSourceComposition& clone, const std::vector<std::vector<MVObject*>>& contents) {
     for (const std::vector<MVObject*>& content : contents) {
-        const auto isGone = [](const MVObject* object) { return object->selected || IsSound(*object); };
+        const auto isGone = [](const MVObject* object) { return object->selected || !IsPicture(*object); };
         if (std::ranges::none_of(content, &MVObject::selected) || !std::ranges::all_of(content, isGone)) continue;
         for (const MVObject* const object : content) {
-            if (object->selected) continue;
+            if (object->selected || !IsSound(*object)) continue;
             MVObject& words = *clone.FindObject(object->Serial());
             words.selected = true;
             words.flags |= kStayed;
