@@ -446,8 +446,13 @@ TEST_F(SlideShow, APhotoThatWasAddedInTheTimelineHasASlide) {
     photo_.name = "e";
     SetTimeSpan(Composition().AppendChild(photo_.CreateObject()), 16'000, 20'000);
     Composition().duration = 20'000;
-    EXPECT_EQ(DeleteSlide(task, session, SlideOf("d")), LResult::Done);
-    EXPECT_EQ(find("e")->GetStart(), 12'000);
+    for (const double scale : {0.3, 1.0}) {
+        find("e")->GetTransform().GetScale().constant = {scale, scale};
+        EXPECT_EQ(DeleteSlide(task, session, SlideOf("d")), LResult::Done);
+        ASSERT_TRUE(find("e")) << scale;
+        EXPECT_EQ(find("e")->GetStart(), 12'000) << scale;
+        if (scale < 1) session.Undo();
+    }
     DeleteObjects(session, {find("a")->Serial(), find("b")->Serial(), find("c")->Serial()}, "");
     EXPECT_THAT(starts(), testing::Contains(find("e")->GetStart()));
     session.Undo();

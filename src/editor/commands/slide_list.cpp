@@ -12,18 +12,22 @@ namespace {
 // unless they lie in front of others, or behind them: they would be deleted with the slide before, where nobody sees
 // them.
 std::vector<double> FindStartsOfPhotos(const MVSourceComposition& composition) {
-    std::vector<MVTimeSpan> all, unmarked;
+    std::vector<const MVObject*> large, unmarked;
+    size_t count = 0;
     for (MVObject& object : composition.Objects()) {
-        if (!IsLargePicture(composition, object)) continue;
-        all.push_back(GetTimeSpan(object));
-        if (!HasSlideKeys(object)) unmarked.push_back(all.back());
+        if (!IsPicture(object)) continue;
+        ++count;
+        if (IsLargePicture(composition, object)) large.push_back(&object);
+        if (!HasSlideKeys(object)) unmarked.push_back(&object);
     }
     std::vector<double> starts;
-    if (unmarked.size() == all.size()) return starts;
-    for (const MVTimeSpan& photo : unmarked) {
-        double shared = -photo.GetLength();  // with itself
-        for (const MVTimeSpan& other : all) shared += std::max(GetSharedTime(photo, other), 0.0);
-        if (2 * shared < photo.GetLength()) starts.push_back(std::max(photo.start, 0.0));
+    if (unmarked.size() == count) return starts;
+    for (const MVObject* const photo : unmarked) {
+        const MVTimeSpan span = GetTimeSpan(*photo);
+        double shared = 0;
+        for (const MVObject* const other : large)
+            shared += other == photo ? 0 : std::max(GetSharedTime(span, GetTimeSpan(*other)), 0.0);
+        if (2 * shared < span.GetLength()) starts.push_back(std::max(span.start, 0.0));
     }
     return starts;
 }

@@ -39,7 +39,8 @@ std::optional<double> FindLostPhoto(const MVObject& object) {
 }
 
 // When the slide of a title begins
-std::optional<double> FindSlideStart(const MVObject& title) {
+std::optional<double> FindSlideStart(MVObject& title) {
+    if (IsPicture(title) && !HasSlideKeys(title)) return GetTimeSpan(title).start;
     double first = HUGE_VAL;
     for (const MVPointParameter* look : {&title.GetTransform().GetPosition(), &title.GetTransform().GetAnchor()}) {
         if (look->HasKeys()) first = std::min(first, look->Keys().front().time);
