@@ -865,7 +865,7 @@ TEST_F(SlideShow, WordsFollowAPhotoThatIsPastedAgainAfterUndo) {
     }
     EXPECT_EQ(MoveSlide(task, session, 0, 1), LResult::Done);
     session.commands.Run(session, kCmdPaste);
-    EXPECT_THAT(times(), testing::HasSubstr("a 8000-12000 b 0-4000 "));  // as they were moved after the cut
+    EXPECT_THAT(times(), testing::HasSubstr("c 4000-8000 слова 4000-8600 a 8000-12000 b 0-4000 d 12000-16000 "));
 }
 
 TEST_F(SlideShow, WordsReturnWithTheirPhotoIfTheSlideThatItLeftIsDeleted) {

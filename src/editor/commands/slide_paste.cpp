@@ -322,16 +322,53 @@ void CopyWordsThatStay(MVSourceComposition& clone, const std::vector<std::vector
     }
 }
 
-// They aren't pasted if they are still there.
+// The words from which the object was copied, if they are still there
+MVObject* FindWordsThatStayed(const MVSourceComposition& composition, const MVObject& copy) {
+    if (!(copy.flags & kStayed)) return nullptr;
+    for (MVObject& object : composition.Objects()) {
+        const bool isSame = object.GetName() == copy.GetName() && HaveSameSource(object, copy);
+        if (isSame && !object.selected && IsSound(object)) return &object;
+    }
+    return nullptr;
+}
+
 void DropWordsThatStayed(MVSourceComposition& composition) {
     for (const MVObject* const copy : composition.GetSelectedObjects()) {
-        const auto isOriginal = [&](const MVObject& object) {
-            return !object.selected && IsSound(object) && object.GetName() == copy->GetName() &&
-                   HaveSameSource(object, *copy);
-        };
-        if (copy->flags & kStayed && std::ranges::any_of(composition.Objects(), isOriginal))
-            composition.DeleteObject(*copy);
+        if (FindWordsThatStayed(composition, *copy)) composition.DeleteObject(*copy);
     }
+}
+
+// If nothing else is left on their slide, and nothing fills it, the words follow their photo. Returns the pages that
+// close then. Other words stay, and aren't doubled.
+std::set<size_t> TakeWordsAlong(PastedShow& pasted, MVSourceComposition& composition, const MVSlideArrangement& show,
+                                const std::vector<Filled>& filled,
+                                const std::vector<std::vector<MVObject*>>& contents) {
+    std::map<MVObject*, const MVObject*> copies;
+    for (const MVObject* const copy : pasted.objects.ListObjects()) {
+        if (MVObject* const words = FindWordsThatStayed(composition, *copy)) copies[words] = copy;
+    }
+    std::set<size_t> used;
+    for (const auto& [photo, pages] : filled) {
+        for (size_t i = pages.first; i < pages.last; ++i) used.insert(i);
+    }
+    for (const MVObject& title : composition.Objects()) {  // also those over several slides
+        if (IsSound(title) || show.IsForWholeShow(title)) continue;
+        const MVSlideRange home = show.FindHome(title);
+        for (size_t i = home.first; i < home.last; ++i) used.insert(i);
+    }
+    std::set<size_t> closed;
+    const auto isCopied = [&](MVObject* object) { return copies.contains(object); };
+    for (size_t i = 0; i < contents.size(); ++i) {
+        const bool hasWords = !contents[i].empty() && std::ranges::all_of(contents[i], isCopied);
+        if (!hasWords || !HasLostPhoto(show, i) || used.contains(i)) continue;
+        closed.insert(i);
+        for (MVObject* const words : contents[i]) {
+            copies.erase(words);
+            composition.DeleteObject(*words);
+        }
+    }
+    for (const auto& [words, copy] : copies) pasted.objects.TakeChild(*copy);
+    return closed;
 }
 
 // Titles that were there without a photo, before the first one that is copied, keep a page of their own.
@@ -393,9 +430,11 @@ std::unique_ptr<MVSourceComposition> CloneForCopying(const MVSourceComposition& 
 
 void PlacePasted(MVEditorSession& session, MVEdit& edit) {
     MVSourceComposition& composition = edit.ChangeComposition();
-    DropWordsThatStayed(composition);
+    if (!session.showsStoryboard) {
+        DropWordsThatStayed(composition);
+        return ForgetPages(composition);
+    }
     const std::vector<MVObject*> objects = composition.GetSelectedObjects();
-    if (!session.showsStoryboard) return ForgetPages(composition);
     session.GetPlayback().Stop();
     PastedShow pasted(composition, objects);
     MVSlideArrangement show = pasted.photos.empty() ? KeepSlides(composition) : ListOrMakeSlides(composition);
@@ -412,6 +451,7 @@ void PlacePasted(MVEditorSession& session, MVEdit& edit) {
     ReturnWhatLasts(pasted, composition, show);
     const size_t place = FindPlace(pasted, show, isAtEnd ? page : show.GetPagesLike(page).first);
     const std::vector<Filled> filled = FindLostPages(pasted, show, place);
+    const std::set<size_t> closed = TakeWordsAlong(pasted, composition, show, filled, ListContents(composition, show));
     FitToLostPages(pasted, show, filled);
     CloseGaps(pasted, FindTimeForPages(composition));
     MVSlideArrangement added = KeepSlides(pasted.objects, true);
@@ -421,6 +461,7 @@ void PlacePasted(MVEditorSession& session, MVEdit& edit) {
     const size_t firstNew = show.pages.size();
     const std::vector<std::vector<MVObject*>> contents = ListContents(composition, show);
     AddPages(added, filled, place, show);
+    std::erase_if(show.row, [&](const MVNewPage& page) { return closed.contains(page.source); });
     const auto behind = MoveToPhotos(composition, show, filled, contents);
     MoveObjects(pasted.objects, pasted.objects.ListObjects(), composition, FindFirstPhoto(composition, show));
     ForgetPages(composition);
