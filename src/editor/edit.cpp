@@ -28,7 +28,7 @@ MVProject& MVEdit::ChangeProject() {
 MVSourceComposition& MVEdit::ChangeSelection(MVChange::Kind kind) {
     const auto cut = session_.cut_;
     session_.GetUndoSteps().CanRedo() ? AddNews({kind}) : Record({kind});
-    if (kind <= MVChange::Selection) session_.cut_ = cut;
+    session_.cut_ = kind <= MVChange::Selection ? cut : nullptr;
     return *session_.GetComposition();
 }
 

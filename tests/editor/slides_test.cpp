@@ -868,6 +868,23 @@ TEST_F(SlideShow, WordsFollowAPhotoThatIsPastedAgainAfterUndo) {
     EXPECT_THAT(times(), testing::HasSubstr("c 4000-8000 слова 4000-8600 a 8000-12000 b 0-4000 d 12000-16000 "));
 }
 
+TEST_F(SlideShow, APhotoWhosePastingWasUndoneComesToTheCompositionThatIsShown) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    const MVSerial first = Composition().Serial();
+    AddComposition(session, MakeComposition(session.GetProject()));
+    const MVSerial second = Composition().Serial();
+    ChangeActiveComposition(session, first);
+    Composition().SelectObject(*find("c"));
+    session.commands.Run(session, kCmdCut);
+    session.commands.Run(session, kCmdPaste);
+    session.Undo();
+    ChangeActiveComposition(session, second);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(Composition().Serial(), second);
+    EXPECT_FALSE(Composition().GetChildren().empty());
+}
+
 TEST_F(SlideShow, WordsReturnWithTheirPhotoIfTheSlideThatItLeftIsDeleted) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());
