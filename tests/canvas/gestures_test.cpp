@@ -639,6 +639,9 @@ TEST_F(Gestures, HandlesOfWhatMovesOnASlideFollowTheMouse) {
     session.SetTool(MVTool::Bezier);
     Drag({0.3, 0.3}, {{0.35, 0.3}});
     EXPECT_EQ(shape.GetVertexPath().Keys().size(), 1U) << "the slide isn't divided";
+    const MVPathVertex added = shape.GetVertexPath().GetValueAtTime(0).back();
+    EXPECT_NEAR(added.after.x - added.point.x, 0.05, 1e-6);
+    EXPECT_NEAR(added.after.y, added.point.y, 1e-6);
 }
 
 // These changes set no key that would divide the slide.

@@ -119,12 +119,13 @@ void MVMoveVertices::Finish(const MVPointer& pointer) {
 MVAddVertex::MVAddVertex(const MVCanvasView& view, const MVPointer& pressed, MVTool tool)
     : view_(view),
       start_(pressed.at),
+      addedAt_(SnapToGrid(view, pressed.at)),
       tool_(tool),
       edit_(view.session,
             view.session.GetComposition()->GetEditedShape() ? "Добавить вершину" : "Добавить произвольную фигуру") {
     MVSourceComposition& composition = *view.session.GetComposition();
     MVObjectShape* shape = composition.GetEditedShape();
-    const MVPoint at = SnapToGrid(view, pressed.at), added = shape ? ToObject(view, *shape, at) : at;
+    const MVPoint added = shape ? ToObject(view, *shape, addedAt_) : addedAt_;
     if (!shape) {
         auto created = std::make_unique<MVObjectShape>(MakeShapeName(composition, tool));
         if (tool != MVTool::Freeform) {
@@ -158,8 +159,11 @@ void MVAddVertex::PullHandles(MVPoint to) {
     MVObjectShape* const shape = composition ? composition->GetEditedShape() : nullptr;
     if (!shape || shape->GetVertexPath().GetVertexCount() == 0) return;
     MVVertexPath& path = edit_.Change(*shape).GetVertexPath();
-    path.SetMirroredHandles(path.GetVertexCount() - 1, ToObject(view_, *shape, to),
-                            shape->GetLocalTime(composition->currentTime));
+    // As for MVMoveVertices, the object may be in another place since the vertex was added.
+    const MVPoint way = ToObject(view_, *shape, to) - ToObject(view_, *shape, addedAt_);
+    const size_t added = path.GetVertexCount() - 1;
+    const double time = shape->GetLocalTime(composition->currentTime);
+    path.SetMirroredHandles(added, path.GetVertexPoint(added, time).value_or(MVPoint()) + way, time);
     hasHandles_ = true;
     edit_.Step();
 }

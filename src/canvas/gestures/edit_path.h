@@ -45,6 +45,7 @@ private:
 
     const MVCanvasView& view_;
     MVDragStart start_;
+    const MVPoint addedAt_;  // in the composition
     const MVTool tool_;
     MVEdit edit_;
     bool closes_ = false, hasHandles_ = false;
