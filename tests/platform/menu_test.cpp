@@ -57,20 +57,24 @@ TEST_F(Menus, PopUpsReturnAfterTheAction) {
     EXPECT_EQ(more->parent(), top.get());
 }
 
-TEST_F(Menus, ARightClickWithATrembleChoosesNothing) {
+TEST_F(Menus, AClickWithATrembleChoosesNothing) {
     const Ref<Menu> cut = menu("edit", {item("cut"), item("copy")});
     window->show();
     Log other;
     const auto view = window->add(other, "view", {0, 0, 200, 200}, 1);
-    view->pressed = [&] { log.push_back(cut->popUp(view->toScreen({20, 20}), *view) ? "chosen" : "nothing"); };
-    EXPECT_EQ(runDriven([](Driver& user) {
-                  user.press({.tag = 1, .at = Point{20, 20}}, 1);
-                  for (const double way : {8, 14}) user.moveTo({.tag = 1, .at = Point{20 + way, 20 + way}});
-                  user.releaseButton();
-                  user.key("Escape");
-              }),
-              0);
-    EXPECT_THAT(log, ElementsAre("edit opens", "edit closed", "nothing"));
+    view->pressed = [&] { log.push_back(cut->popUp(view->toScreen({10, 10}), *view) ? "chosen" : "nothing"); };
+    const std::vector<double> ways[] = {{1, 2, 3, 2, 1, 2, 3, 2}, {8, 14}};  // of the left and the right button
+    for (const int button : {0, 1}) {
+        log.clear();
+        EXPECT_EQ(runDriven([&](Driver& user) {
+                      user.press({.tag = 1, .at = Point{20, 20}}, button);
+                      for (const double way : ways[button]) user.moveTo({.tag = 1, .at = Point{20 + way, 20 + way}});
+                      user.releaseButton();
+                      user.key("Escape");
+                  }),
+                  0);
+        EXPECT_THAT(log, ElementsAre("edit opens", "edit closed", "nothing"));
+    }
 }
 
 TEST_F(Menus, ADoubleClickOnlyOpensThem) {

@@ -67,6 +67,8 @@ public:
         edited_ = menu_->edited.Connect([this] { actions_.follow(*menu_); });
         connect(this, &QMenu::aboutToShow, [this] {
             opened_.start();
+            openedAt_ = toQtScreen(pointer());
+            isPressed_ = false;
             if (menu_->willOpen) menu_->willOpen(*menu_);
             menu_->changed();
         });
@@ -90,10 +92,18 @@ private:
         if (auto* bar = qobject_cast<QMenuBar*>(parentWidget())) QCoreApplication::sendEvent(bar, event);
     }
 
-    // Quick users still move the mouse while they click. That would choose the first item, which often is "Вырезать".
+    void mousePressEvent(QMouseEvent* event) override {
+        isPressed_ = true;
+        QMenu::mousePressEvent(event);
+    }
+
+    // Quick users still move the mouse while they click. That would choose the first item, which often is "Вырезать",
+    // or what a list shows in place of its field.
     void mouseReleaseEvent(QMouseEvent* event) override {
-        const bool isOpening = event->button() == Qt::RightButton && !opened_.hasExpired(kLongestClick);
-        if (!isOpening) QMenu::mouseReleaseEvent(event);
+        const bool isQuick = event->button() == Qt::RightButton && !opened_.hasExpired(kLongestClick);
+        const double way = (event->globalPosition() - openedAt_).manhattanLength();
+        const bool isTremble = !isPressed_ && way < QApplication::startDragDistance();
+        if (!isQuick && !(isTremble && rect().contains(event->pos()))) QMenu::mouseReleaseEvent(event);
     }
 
     // Finds an item by its first letters. Qt's own search takes any item that contains them somewhere.
@@ -116,6 +126,8 @@ private:
     Actions actions_;
     Connection edited_;
     QElapsedTimer opened_;
+    QPointF openedAt_;        // the pointer's place
+    bool isPressed_ = false;  // since the menu was opened
     QString typed_;
     quint64 typedAt_ = 0;
 };
