@@ -903,6 +903,24 @@ TEST_F(SlideShow, WordsReturnWithTheirPhotoIfTheSlideThatItLeftIsDeleted) {
     }
 }
 
+// Users add one sound, like applause, to several photos.
+TEST_F(SlideShow, ASoundReturnsWithItsPhotoThoughAnotherOneHasTheSameSound) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    Composition().InsertChild(0, MVAudioSource("/слова.wav", 1000, 1, 4600).CreateObject());
+    for (const bool isDeleted : {false, true}) {
+        Composition().SelectObject(*find("c"));
+        session.commands.Run(session, kCmdCut);
+        if (isDeleted) EXPECT_EQ(DeleteSlide(task, session, 3), LResult::Done);
+        session.SetCurrentTime(4000);
+        session.commands.Run(session, kCmdPaste);
+        EXPECT_THAT(times(), testing::StartsWith("слова 0-4600 "));
+        EXPECT_THAT(times(), testing::HasSubstr("c 4000-8000 "));
+        EXPECT_THAT(times(), testing::HasSubstr("слова 4000-8600 "));
+        while (!find("c") || find("c")->GetStart() != 8000) session.Undo();
+    }
+}
+
 TEST_F(SlideShow, TitleSlidesWithoutAPhotoAreCopiedWithTheShow) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());

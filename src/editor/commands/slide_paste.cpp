@@ -323,18 +323,18 @@ void CopyWordsThatStay(MVSourceComposition& clone, const std::vector<std::vector
 }
 
 // The words from which the object was copied, if they are still there
-MVObject* FindWordsThatStayed(const MVSourceComposition& composition, const MVObject& copy) {
+MVObject* FindWordsThatStayed(const std::vector<MVObject*>& objects, const MVObject& copy) {
     if (!(copy.flags & kStayed)) return nullptr;
-    for (MVObject& object : composition.Objects()) {
-        const bool isSame = object.GetName() == copy.GetName() && HaveSameSource(object, copy);
-        if (isSame && !object.selected && IsSound(object)) return &object;
-    }
-    return nullptr;
+    const auto found = std::ranges::find_if(objects, [&](const MVObject* object) {
+        const bool isSame = object->GetName() == copy.GetName() && HaveSameSource(*object, copy);
+        return isSame && !object->selected && IsSound(*object);
+    });
+    return found == objects.end() ? nullptr : *found;
 }
 
 void DropWordsThatStayed(MVSourceComposition& composition) {
     for (const MVObject* const copy : composition.GetSelectedObjects()) {
-        if (FindWordsThatStayed(composition, *copy)) composition.DeleteObject(*copy);
+        if (FindWordsThatStayed(composition.ListObjects(), *copy)) composition.DeleteObject(*copy);
     }
 }
 
@@ -343,9 +343,15 @@ void DropWordsThatStayed(MVSourceComposition& composition) {
 std::set<size_t> TakeWordsAlong(PastedShow& pasted, MVSourceComposition& composition, const MVSlideArrangement& show,
                                 const std::vector<Filled>& filled,
                                 const std::vector<std::vector<MVObject*>>& contents) {
+    std::vector<MVObject*> left = composition.ListObjects();  // other photos may have the same sound
+    std::erase_if(left,
+                  [&](MVObject* object) { return !HasLostPhoto(show, show.FindFirstPage(GetTimeSpan(*object))); });
     std::map<MVObject*, const MVObject*> copies;
     for (const MVObject* const copy : pasted.objects.ListObjects()) {
-        if (MVObject* const words = FindWordsThatStayed(composition, *copy)) copies[words] = copy;
+        MVObject* const words = FindWordsThatStayed(left, *copy);
+        if (!words) continue;
+        copies[words] = copy;
+        std::erase(left, words);
     }
     std::set<size_t> used;
     for (const auto& [photo, pages] : filled) {
