@@ -917,7 +917,27 @@ TEST_F(SlideShow, ASoundReturnsWithItsPhotoThoughAnotherOneHasTheSameSound) {
         EXPECT_THAT(times(), testing::StartsWith("слова 0-4600 "));
         EXPECT_THAT(times(), testing::HasSubstr("c 4000-8000 "));
         EXPECT_THAT(times(), testing::HasSubstr("слова 4000-8600 "));
-        while (!find("c") || find("c")->GetStart() != 8000) session.Undo();
+        session.Undo();
+        session.showsStoryboard = false;
+        session.commands.Run(session, kCmdPaste);
+        EXPECT_EQ(std::ranges::count(Composition().ListObjects(), "слова", &MVObject::GetName), 2);
+        session.showsStoryboard = true;
+        session.Undo();
+        while (!find("c")) session.Undo();
+    }
+}
+
+TEST_F(SlideShow, WordsOfTheOnlyPhotoAreNotDoubled) {
+    session.commands.Add(ListEditCommands());
+    for (const char* name : {"a", "b", "d"}) Composition().DeleteObject(*find(name));
+    for (const bool showsStoryboard : {false, true}) {
+        session.showsStoryboard = true;
+        Composition().SelectObject(*find("c"));
+        session.commands.Run(session, kCmdCut);
+        session.showsStoryboard = showsStoryboard;
+        ++Composition().currentTime;
+        session.commands.Run(session, kCmdPaste);
+        EXPECT_EQ(std::ranges::count(Composition().ListObjects(), "слова", &MVObject::GetName), 1);
     }
 }
 

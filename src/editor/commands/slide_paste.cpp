@@ -322,19 +322,37 @@ void CopyWordsThatStay(MVSourceComposition& clone, const std::vector<std::vector
     }
 }
 
-// The words from which the object was copied, if they are still there
-MVObject* FindWordsThatStayed(const std::vector<MVObject*>& objects, const MVObject& copy) {
+// Objects on slides without a photo. Other photos may have the same words.
+std::vector<MVObject*> ListWhatStayed(const MVSourceComposition& composition, const MVSlideArrangement& show) {
+    std::vector<MVObject*> objects = composition.ListObjects();
+    if (std::ranges::none_of(show.pages, &MVPage::photo)) return objects;  // the only photo was cut
+    const auto hasPhoto = [&](MVObject* object) {
+        return !HasLostPhoto(show, show.FindFirstPage(GetTimeSpan(*object)));
+    };
+    std::erase_if(objects, hasPhoto);
+    return objects;
+}
+
+// Takes the words from which the object was copied out of the list, if they are still there.
+MVObject* TakeWordsThatStayed(std::vector<MVObject*>& stayed, const MVObject& copy) {
     if (!(copy.flags & kStayed)) return nullptr;
-    const auto found = std::ranges::find_if(objects, [&](const MVObject* object) {
-        const bool isSame = object->GetName() == copy.GetName() && HaveSameSource(*object, copy);
-        return isSame && !object->selected && IsSound(*object);
+    const auto found = std::ranges::find_if(stayed, [&](const MVObject* object) {
+        return object->GetName() == copy.GetName() && HaveSameSource(*object, copy) && IsSound(*object);
     });
-    return found == objects.end() ? nullptr : *found;
+    if (found == stayed.end()) return nullptr;
+    MVObject* const words = *found;
+    stayed.erase(found);
+    return words;
 }
 
 void DropWordsThatStayed(MVSourceComposition& composition) {
-    for (const MVObject* const copy : composition.GetSelectedObjects()) {
-        if (FindWordsThatStayed(composition.ListObjects(), *copy)) composition.DeleteObject(*copy);
+    const std::vector<MVObject*> pasted = composition.GetSelectedObjects();
+    if (std::ranges::none_of(pasted, [](const MVObject* object) { return object->flags & kStayed; })) return;
+    MVSourceComposition before(composition, MVCopy::Exact);
+    for (const MVObject* const object : before.GetSelectedObjects()) before.TakeChild(*object);
+    std::vector<MVObject*> stayed = ListWhatStayed(before, KeepSlides(before));
+    for (const MVObject* const copy : pasted) {
+        if (TakeWordsThatStayed(stayed, *copy)) composition.DeleteObject(*copy);
     }
 }
 
@@ -343,15 +361,10 @@ void DropWordsThatStayed(MVSourceComposition& composition) {
 std::set<size_t> TakeWordsAlong(PastedShow& pasted, MVSourceComposition& composition, const MVSlideArrangement& show,
                                 const std::vector<Filled>& filled,
                                 const std::vector<std::vector<MVObject*>>& contents) {
-    std::vector<MVObject*> left = composition.ListObjects();  // other photos may have the same sound
-    std::erase_if(left,
-                  [&](MVObject* object) { return !HasLostPhoto(show, show.FindFirstPage(GetTimeSpan(*object))); });
+    std::vector<MVObject*> stayed = ListWhatStayed(composition, show);
     std::map<MVObject*, const MVObject*> copies;
     for (const MVObject* const copy : pasted.objects.ListObjects()) {
-        MVObject* const words = FindWordsThatStayed(left, *copy);
-        if (!words) continue;
-        copies[words] = copy;
-        std::erase(left, words);
+        if (MVObject* const words = TakeWordsThatStayed(stayed, *copy)) copies[words] = copy;
     }
     std::set<size_t> used;
     for (const auto& [photo, pages] : filled) {
