@@ -37,11 +37,14 @@ void MarkLostPhoto(MVObject& remaining, const MVPage& page, bool wasInFront);
 // For a new photo. True if the object was marked, and was in front of the old one.
 bool ForgetLostPhoto(MVObject& remaining);
 
-// Flags of copied objects, beside those of MVObject: of what had a page, of photos on whose pages something remains if
-// they are cut, of what was there after all other photos, but not until the end, and of photos that were copied with
-// all that lay between them and the one before. The last one is for words that stayed when their photo was cut.
-constexpr uint32_t kHadPage = 1 << 16, kHasLeftPage = 1 << 17, kEndedEarly = 1 << 18, kKeepsDistance = 1 << 19,
-                   kStayed = 1 << 20;
+// Flags of copied objects, beside those of MVObject
+enum : uint32_t {
+    kHadPage = 1 << 16,        // it had a page of its own
+    kHasLeftPage = 1 << 17,    // a photo that was cut, while something has stayed on its page
+    kEndedEarly = 1 << 18,     // it was there after all other photos, but not until the end of the show
+    kKeepsDistance = 1 << 19,  // all that lay between it and the photo before was copied, too
+    kStayed = 1 << 20,         // words that have stayed when their photo was cut
+};
 
 // False for small images and videos, which are in front of slides.
 bool IsLargePicture(const MVSourceComposition& composition, const MVObject& object);
