@@ -146,6 +146,7 @@ bool ReturnVertices(MVVertexPath& path, MVVertexPath& before) {
 
 void MVClipboard::Clear() {
     objects_.RemoveChildren();
+    pasted_.clear();
     links_.clear();
     parts_.clear();
     wasCut_ = wereSeveral_ = wasMoved_ = false;
@@ -277,10 +278,11 @@ void MVClipboard::Paste(MVSourceComposition* composition) {
 void MVClipboard::PasteObjects(MVSourceComposition& composition) {
     MVSourceComposition copies(objects_, MVCopy::New);
     copies.currentTime = composition.currentTime;
-    std::map<MVSerial, MVSerial> serials;  // of the copies, by those of the originals
     for (size_t i = 0; i < copies.GetChildren().size(); ++i) {
-        serials[objects_.GetChildren()[i]->Serial()] = copies.GetChildren()[i]->Serial();
+        const MVSerial copied = objects_.GetChildren()[i]->Serial();
+        pasted_.try_emplace(copied, 1, copied).first->second.push_back(copies.GetChildren()[i]->Serial());
     }
+    lastSerial_ = LastObjectSerial();
     for (const MVObject* object : copies.ListObjects()) {
         if (object->Type() != MVNodeType::CompositionObject) continue;
         const MVSourceComposition* shown = static_cast<const MVObjectComposition*>(object)->GetSource();
@@ -311,17 +313,26 @@ void MVClipboard::PasteObjects(MVSourceComposition& composition) {
     }
     composition.SpliceObjectList(std::move(objects));
     events_.ObjectsAdded(*pasted[0], static_cast<int>(pasted.size()));
-    RestoreLinks(composition, serials);
+    RestoreLinks(composition);
     events_.EditDone();
+}
+
+MVObject* MVClipboard::FindOriginal(const MVSourceComposition& composition, const MVObject& pasted) const {
+    for (const auto& [original, copies] : pasted_) {
+        const auto place = std::ranges::find(copies, pasted.Serial());
+        for (auto earlier = copies.begin(); place != copies.end() && earlier != place; ++earlier) {
+            if (MVObject* const object = composition.FindObject(*earlier)) return object;
+        }
+    }
+    return nullptr;
 }
 
 // What was cut gets its parent and its children again, if they are still there. If it comes to another slide, it
 // doesn't: it would follow movements that nobody sees there.
-void MVClipboard::RestoreLinks(const MVSourceComposition& composition,
-                               const std::map<MVSerial, MVSerial>& pasted) const {
+void MVClipboard::RestoreLinks(const MVSourceComposition& composition) const {
     const auto find = [&](MVSerial serial) {
-        const auto copy = pasted.find(serial);
-        return composition.FindObject(copy == pasted.end() ? serial : copy->second);
+        const auto copied = pasted_.find(serial);
+        return composition.FindObject(copied == pasted_.end() ? serial : copied->second.back());
     };
     for (const Link& link : links_) {
         MVObject *const child = find(link.child), *const parent = find(link.parent);

@@ -32,6 +32,8 @@ public:
     void CopyForCut(const MVSourceComposition* composition);  // what Delete removes; it can be pasted where it was
     bool CanPasteProperties(const MVSourceComposition* composition) const;  // else Paste adds objects
     void Paste(MVSourceComposition* composition);
+    // The object from which the pasted one was copied, or an earlier copy of it. Null if the composition has none.
+    MVObject* FindOriginal(const MVSourceComposition& composition, const MVObject& pasted) const;
 
     // The number of copied objects that show the composition.
     int CountItemsUsing(const MVSourceComposition& composition) const;
@@ -52,7 +54,7 @@ private:
     bool BelongsTo(const Part& part, const MVObject& object) const;
     bool PastePart(const Part& part, MVObject& object, double now, double firstKey) const;
     void PasteObjects(MVSourceComposition& composition);
-    void RestoreLinks(const MVSourceComposition& composition, const std::map<MVSerial, MVSerial>& pasted) const;
+    void RestoreLinks(const MVSourceComposition& composition) const;
     void PasteProperties(MVSourceComposition& composition);
 
     struct Link {  // between an object that was cut and its parent or child that wasn't
@@ -64,6 +66,7 @@ private:
     MVEditEvents& events_;
     // The copied objects, in their order. They and the composition have the serial numbers of the originals.
     MVSourceComposition objects_;
+    std::map<MVSerial, std::vector<MVSerial>> pasted_;  // for each copied object: itself and its pasted copies
     std::vector<Link> links_;
     std::vector<Part> parts_;
     bool wasCut_ = false;

@@ -1311,14 +1311,21 @@ TEST_F(SlideShow, TitleAndMusicGoOnIfAllOfItIsPasted) {
     }
 
     UndoAll();
-    find("титул")->GetTransform().GetPosition().constant = {0.1, 0};
+    Composition().DeleteObject(*find("песня"));
+    Composition().AppendChild(MVAudioSource("/песня.wav", 1000, 1, 17'000).CreateObject());
     session.GetClipboard().Paste(&Composition());
-    EXPECT_EQ(std::ranges::count(Composition().ListObjects(), "титул", &MVObject::GetName), 2) << "it may be another";
+    EXPECT_EQ(std::ranges::count(Composition().ListObjects(), "песня", &MVObject::GetName), 2) << "it is another one";
+}
 
-    UndoAll();
-    dynamic_cast<MVMediaSource&>(*find("песня")->GetSource()).path = "/other/песня.wav";
-    session.GetClipboard().Paste(&Composition());
-    EXPECT_EQ(std::ranges::count(Composition().ListObjects(), "песня", &MVObject::GetName), 2) << "of another file";
+TEST_F(SlideShow, TitleAndMusicAreNotDoubledIfAllOfItIsPastedTwice) {
+    session.showsStoryboard = true;
+    Composition().SelectObjects([](const MVObject&) { return true; });
+    session.GetClipboard().Copy(&Composition());
+    Composition().RemoveChildren();
+    for (int i = 0; i < 2; ++i) session.GetClipboard().Paste(&Composition());
+    for (const char* name : {"титул", "песня"}) {
+        EXPECT_EQ(std::ranges::count(Composition().ListObjects(), name, &MVObject::GetName), 1);
+    }
 }
 
 TEST_F(SlideShow, NestedCompositionsComeOntoTheCurrentOne) {

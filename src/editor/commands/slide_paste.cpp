@@ -61,28 +61,9 @@ const MVObject& PastedShow::FindPhotoOf(const MVObject& object) const {
     return next != photos.end() && beginsSoon(*next) ? **next : *next[-1];
 }
 
-bool HaveSameSource(const MVObject& one, const MVObject& other) {
-    const auto* const file = dynamic_cast<const MVMediaSource*>(one.GetSource());
-    const auto* const otherFile = dynamic_cast<const MVMediaSource*>(other.GetSource());
-    return file && otherFile ? file->path == otherFile->path : one.GetSource() == other.GetSource();
-}
-
-// The object from which the other one was copied: it shows the same file and has the same name, start and place, though
-// the show may have got longer or shorter since then. Null if there is none.
-MVObject* FindOriginal(const MVSourceComposition& composition, const MVObject& copy) {
-    const auto getPlace = [](const MVObject& object) {
-        return object.GetQuadAtTime(static_cast<double>(object.inPoint)).corners[0];
-    };
-    for (MVObject& object : composition.Objects()) {
-        const bool isSame =
-            object.Type() == copy.Type() && object.GetName() == copy.GetName() && HaveSameSource(object, copy);
-        if (isSame && object.GetStart() == copy.GetStart() && getPlace(object) == getPlace(copy)) return &object;
-    }
-    return nullptr;
-}
-
 // Titles and music of the whole show return to all of it, and aren't doubled.
-void ReturnWhatLasts(PastedShow& pasted, MVSourceComposition& composition, const MVSlideArrangement& show) {
+void ReturnWhatLasts(const MVClipboard& clipboard, PastedShow& pasted, MVSourceComposition& composition,
+                     const MVSlideArrangement& show) {
     if (show.pages.size() < 2) return;  // nothing tells them from what belongs to the page
     const std::vector<MVMusic> music = ListMusic(composition, show);
     const auto lasts = [&](const MVObject& object) {
@@ -93,7 +74,7 @@ void ReturnWhatLasts(PastedShow& pasted, MVSourceComposition& composition, const
         const MVObject& photo = pasted.FindPhotoOf(*object);
         const bool isLong = !IsMostlyWithin(GetTimeSpan(*object), GetTimeSpan(photo));
         const bool isHeard = object->GetStart() < composition.duration;  // in what the cut has left
-        MVObject* const original = isLong || IsSound(*object) ? FindOriginal(composition, *object) : nullptr;
+        MVObject* const original = isLong || IsSound(*object) ? clipboard.FindOriginal(composition, *object) : nullptr;
         if (original && lasts(*original)) {
             const std::vector<MVTransform*> attached = object->GetTransform().GetChildTransforms();
             for (MVTransform* const child : attached) child->LinkParent(&original->GetTransform());
@@ -322,49 +303,19 @@ void CopyWordsThatStay(MVSourceComposition& clone, const std::vector<std::vector
     }
 }
 
-// Objects on slides without a photo. Other photos may have the same words.
-std::vector<MVObject*> ListWhatStayed(const MVSourceComposition& composition, const MVSlideArrangement& show) {
-    std::vector<MVObject*> objects = composition.ListObjects();
-    if (std::ranges::none_of(show.pages, &MVPage::photo)) return objects;  // the only photo was cut
-    const auto hasPhoto = [&](MVObject* object) {
-        return !HasLostPhoto(show, show.FindFirstPage(GetTimeSpan(*object)));
-    };
-    std::erase_if(objects, hasPhoto);
-    return objects;
-}
-
-// Takes the words from which the object was copied out of the list, if they are still there.
-MVObject* TakeWordsThatStayed(std::vector<MVObject*>& stayed, const MVObject& copy) {
-    if (!(copy.flags & kStayed)) return nullptr;
-    const auto found = std::ranges::find_if(stayed, [&](const MVObject* object) {
-        return object->GetName() == copy.GetName() && HaveSameSource(*object, copy) && IsSound(*object);
-    });
-    if (found == stayed.end()) return nullptr;
-    MVObject* const words = *found;
-    stayed.erase(found);
-    return words;
-}
-
-void DropWordsThatStayed(MVSourceComposition& composition) {
-    const std::vector<MVObject*> pasted = composition.GetSelectedObjects();
-    if (std::ranges::none_of(pasted, [](const MVObject* object) { return object->flags & kStayed; })) return;
-    MVSourceComposition before(composition, MVCopy::Exact);
-    for (const MVObject* const object : before.GetSelectedObjects()) before.TakeChild(*object);
-    std::vector<MVObject*> stayed = ListWhatStayed(before, KeepSlides(before));
-    for (const MVObject* const copy : pasted) {
-        if (TakeWordsThatStayed(stayed, *copy)) composition.DeleteObject(*copy);
-    }
+// The words from which the object was copied, if they are still there
+MVObject* FindWordsThatStayed(const MVClipboard& clipboard, const MVSourceComposition& composition,
+                              const MVObject& copy) {
+    return copy.flags & kStayed ? clipboard.FindOriginal(composition, copy) : nullptr;
 }
 
 // If nothing else is left on their slide, and nothing fills it, the words follow their photo. Returns the pages that
 // close then. Other words stay, and aren't doubled.
-std::set<size_t> TakeWordsAlong(PastedShow& pasted, MVSourceComposition& composition, const MVSlideArrangement& show,
-                                const std::vector<Filled>& filled,
-                                const std::vector<std::vector<MVObject*>>& contents) {
-    std::vector<MVObject*> stayed = ListWhatStayed(composition, show);
+std::set<size_t> TakeWordsAlong(const MVClipboard& clipboard, PastedShow& pasted, MVSourceComposition& composition,
+                                const MVSlideArrangement& show, const std::vector<Filled>& filled) {
     std::map<MVObject*, const MVObject*> copies;
     for (const MVObject* const copy : pasted.objects.ListObjects()) {
-        if (MVObject* const words = TakeWordsThatStayed(stayed, *copy)) copies[words] = copy;
+        if (MVObject* const words = FindWordsThatStayed(clipboard, composition, *copy)) copies[words] = copy;
     }
     std::set<size_t> used;
     for (const auto& [photo, pages] : filled) {
@@ -377,6 +328,7 @@ std::set<size_t> TakeWordsAlong(PastedShow& pasted, MVSourceComposition& composi
     }
     std::set<size_t> closed;
     const auto isCopied = [&](MVObject* object) { return copies.contains(object); };
+    const std::vector<std::vector<MVObject*>> contents = ListContents(composition, show);
     for (size_t i = 0; i < contents.size(); ++i) {
         const bool hasWords = !contents[i].empty() && std::ranges::all_of(contents[i], isCopied);
         if (!hasWords || !HasLostPhoto(show, i) || used.contains(i)) continue;
@@ -449,11 +401,14 @@ std::unique_ptr<MVSourceComposition> CloneForCopying(const MVSourceComposition& 
 
 void PlacePasted(MVEditorSession& session, MVEdit& edit) {
     MVSourceComposition& composition = edit.ChangeComposition();
+    const MVClipboard& clipboard = session.GetClipboard();
+    const std::vector<MVObject*> objects = composition.GetSelectedObjects();
     if (!session.showsStoryboard) {
-        DropWordsThatStayed(composition);
+        for (const MVObject* const object : objects) {
+            if (FindWordsThatStayed(clipboard, composition, *object)) composition.DeleteObject(*object);
+        }
         return ForgetPages(composition);
     }
-    const std::vector<MVObject*> objects = composition.GetSelectedObjects();
     session.GetPlayback().Stop();
     PastedShow pasted(composition, objects);
     MVSlideArrangement show = pasted.photos.empty() ? KeepSlides(composition) : ListOrMakeSlides(composition);
@@ -467,10 +422,10 @@ void PlacePasted(MVEditorSession& session, MVEdit& edit) {
         return;
     }
 
-    ReturnWhatLasts(pasted, composition, show);
+    ReturnWhatLasts(clipboard, pasted, composition, show);
     const size_t place = FindPlace(pasted, show, isAtEnd ? page : show.GetPagesLike(page).first);
     const std::vector<Filled> filled = FindLostPages(pasted, show, place);
-    const std::set<size_t> closed = TakeWordsAlong(pasted, composition, show, filled, ListContents(composition, show));
+    const std::set<size_t> closed = TakeWordsAlong(clipboard, pasted, composition, show, filled);
     FitToLostPages(pasted, show, filled);
     CloseGaps(pasted, FindTimeForPages(composition));
     MVSlideArrangement added = KeepSlides(pasted.objects, true);
