@@ -419,6 +419,21 @@ TEST_F(SlideShow, APhotoIsDeletedWithItsSlide) {
     EXPECT_EQ(times(), deleted[0].times);
 }
 
+// Otherwise it would be deleted together with the slide before it.
+TEST_F(SlideShow, ATitleKeepsTheSlideWhoseCaptionIsDeletedAfterThePhoto) {
+    for (const bool isOpen : {true, false}) {
+        session.showsStoryboard = true;
+        DeleteObjects(session, {find("b")->Serial()}, "Удалить объект");
+        Add<MVObjectText>("Конец первой части", 4000, 8000);
+        session.showsStoryboard = isOpen;
+        DeleteObjects(session, {find("подпись")->Serial()}, "Удалить объект");
+        EXPECT_THAT(starts(), ElementsAre(0, 4000, 8000, 12'000));
+        EXPECT_EQ(DeleteSlide(task, session, SlideOf("a")), LResult::Done);
+        EXPECT_TRUE(find("Конец первой части"));
+        UndoAll();
+    }
+}
+
 TEST_F(SlideShow, SongsStayTogetherIfWordsBeginWhereOneEnds) {
     find("песня")->duration = 8000;
     Composition().AppendChild(MVAudioSource("/вторая.wav", 1000, 1, 60'000).CreateObject());
