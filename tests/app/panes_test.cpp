@@ -292,12 +292,16 @@ TEST_F(PanesTest, ObjectsOfAllSlidesStaySelectedWhileTheyAreMoved) {
 TEST_F(PanesTest, PasteIsForTheSlideThatIsBeingClicked) {
     Run({MakeProject()}, [&](Driver& user) {
         ShowTwoSlides(user);
-        user.click(Row(0));
-        user.key("Ctrl+C");
-        user.press({.tag = 325, .at = platform::Point{110, 50}});  // the second slide
-        user.key("Ctrl+V");
-        user.releaseButton();
-        user.onMain([&] { EXPECT_EQ(editor_->GetSession().GetSelectedObjects().at(0)->GetStart(), 2000); });
+        for (const double y : {50, 95}) {  // on the picture of the second slide, and on its length
+            user.click({.tag = 325, .at = platform::Point{30, 50}});
+            user.click(Row(0));
+            user.key("Ctrl+C");
+            user.press({.tag = 325, .at = platform::Point{110, y}});
+            user.key("Ctrl+V");
+            user.releaseButton();
+            user.onMain([&] { EXPECT_EQ(editor_->GetSession().GetSelectedObjects().at(0)->GetStart(), 2000) << y; });
+            user.key("Ctrl+Z");
+        }
     });
 }
 

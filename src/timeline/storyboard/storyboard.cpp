@@ -240,7 +240,7 @@ void MVStoryBoard::EndDrag() {
 }
 
 void MVStoryBoard::FinishClick() {
-    if (pressed_.part != Part::Picture || isDragging_) return;
+    if ((pressed_.part != Part::Picture && pressed_.part != Part::Length) || isDragging_) return;
     ReleaseMouseCapture();
     SelectSlide(std::exchange(pressed_, {}).slide);
 }
