@@ -46,6 +46,12 @@ void MVEdit::GoToStartOfSlide(const MVObject& object) {
 }
 
 void MVEdit::Record(const MVChange& change) {
+    if (!hasChanged_ && session_.showsStoryboard) {
+        for (MVObject* const object : session_.GetSelectedObjects()) {
+            const auto keys = object->GetTransform().GetPosition().Keys();
+            if (IsPicture(*object) && keys.size() == 1) standing_[object->Serial()] = keys[0].time;
+        }
+    }
     if (!hasChanged_ || step_ != session_.step_) step_ = session_.RecordUndoStep(name_, mergeKey_);
     hasChanged_ = true;
     session_.cut_ = nullptr;
@@ -62,9 +68,10 @@ void MVEdit::AddNews(const MVChange& change) {
 void MVEdit::Step() { Show(true); }
 void MVEdit::End() {
     const MVChange::Kind kind = std::max(news_.value_or(MVChange::View), steps_.value_or(MVChange::View));
-    if (kind == MVChange::Object && session_.showsStoryboard) {
+    if (kind == MVChange::Object && !standing_.empty()) {
         for (MVObject* const object : session_.GetSelectedObjects()) {
-            if (IsPicture(*object)) StandStillInFade(*object, session_.GetComposition()->currentTime);
+            const auto photo = standing_.find(object->Serial());
+            if (photo != standing_.end()) StandStill(*object, photo->second);
         }
     }
     if (news_ || steps_) session_.KeepState();

@@ -7,6 +7,7 @@
 // there is no undo step. Panes are notified when the edit ends, and at each Step of a drag.
 #pragma once
 
+#include <map>
 #include <optional>
 #include <string>
 #include <vector>
@@ -53,5 +54,6 @@ private:
     std::optional<MVChange::Kind> news_;   // the most extensive change since the last notification
     std::vector<MVSerial> changed_;        // the objects that changed since then
     std::optional<MVChange::Kind> steps_;  // the most extensive change that was notified as a step
+    std::map<MVSerial, double> standing_;  // in the storyboard: photos with only one position key, and its time
     LConnection projectReplaced_;
 };

@@ -377,17 +377,32 @@ TEST_F(SlideShow, ACopyThatFadesInIsSeenAndMovedAsAWhole) {
 
 TEST_F(SlideShow, APhotoIsMovedWhileAnotherSlideIsShown) {
     session.showsStoryboard = true;
-    for (const char* const name : {"b", "c"}) {  // one fades in
-        MVObject& photo = *find(name);
-        Composition().SelectObject(photo);
-        MVPointParameter& place = photo.GetTransform().GetPosition();
-        {
-            MVEdit edit(session, "Изменить параметр объекта");
-            WriteValue(edit, Composition(), photo, place, MVPoint{1, 2});
+    for (const int64_t time : {0, 3000, 12'000}) {
+        for (const char* const name : {"b", "c"}) {  // one fades in
+            session.SetCurrentTime(time);
+            MVObject& photo = *find(name);
+            Composition().SelectObject(photo);
+            MVPointParameter& place = photo.GetTransform().GetPosition();
+            {
+                MVEdit edit(session, "Изменить параметр объекта");
+                WriteValue(edit, Composition(), photo, place, MVPoint{1, 2});
+            }
+            EXPECT_THAT(place.CopyKeyTimes(), ElementsAre(0)) << name << time;
+            EXPECT_EQ(place.GetValueAtTime(0), (MVPoint{1, 2})) << name << time;
+            session.Undo();
         }
-        EXPECT_THAT(place.CopyKeyTimes(), ElementsAre(0)) << name;
-        EXPECT_EQ(place.GetValueAtTime(0), (MVPoint{1, 2})) << name;
     }
+}
+
+TEST_F(SlideShow, APhotoThatComesInWhileItFadesInGoesOnDoingSo) {
+    session.showsStoryboard = true;
+    MVObject& photo = *find("b");
+    MVPointParameter& place = photo.GetTransform().GetPosition();
+    for (const double time : {0, 1000}) place.SetKeyAtTime({time - 1000, 0}, time);
+    Composition().SelectObject(photo);
+    session.SetCurrentTime(photo.GetStart());
+    MVEdit(session, "Изменить режим смешивания").Change(photo).blendMode = 1;
+    EXPECT_THAT(place.CopyKeyTimes(), ElementsAre(0, 1000));
 }
 
 // Otherwise the slide before it would go on without an image.

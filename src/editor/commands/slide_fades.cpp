@@ -5,6 +5,7 @@
 #include <span>
 
 #include "editor/commands/slide_list.h"
+#include "model/time_math.h"
 
 namespace {
 
@@ -75,15 +76,15 @@ double GetSeenTime(MVObject& photo) {
     return keys.empty() ? start : std::max(start, static_cast<double>(photo.origin) + keys.back().time);
 }
 
-void StandStillInFade(MVObject& photo, int64_t now) {
+void StandStill(MVObject& photo, double onlyKey) {
     MVPointParameter& position = photo.GetTransform().GetPosition();
     if (position.Keys().size() != 2) return;
-    const double first = position.Keys()[0].time, second = position.Keys()[1].time;
-    const auto start = static_cast<double>(photo.inPoint);
+    const bool isFirstNew = !IsSame(position.Keys()[0].time, onlyKey);
+    const double added = position.Keys()[isFirstNew ? 0 : 1].time;
+    const auto start = static_cast<double>(photo.inPoint), end = start + static_cast<double>(photo.duration);
     const double seen = GetSeenTime(photo) - static_cast<double>(photo.origin);
-    const bool isFirstNew = std::abs(first - photo.GetLocalTime(now)) < 1;
-    const bool isElsewhere = isFirstNew && first < start - 1 && std::abs(second - start) < 1;
-    if (!isElsewhere && std::abs(second - seen) >= 1) return;
+    const bool isThere = added >= start && added < end;
+    if (isThere && std::max(added, onlyKey) >= seen + 1) return;
     position.RemoveKey(position.Keys()[isFirstNew ? 1 : 0]);
-    position.RetimeKey(position.Keys()[0], isElsewhere ? second : first);
+    position.RetimeKey(position.Keys()[0], onlyKey);
 }

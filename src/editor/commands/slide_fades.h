@@ -17,6 +17,7 @@ bool FadesOverLast(MVObject& photo);                                // over the 
 void AdaptFadeIn(MVObject& photo, bool isFirst);
 
 double GetSeenTime(MVObject& photo);  // when it has faded in, in the composition's time
-// If the photo was moved on the slide on which its fade ends, it also was there while it faded in. One that was moved
-// on an earlier slide, where it isn't seen, is there on its own.
-void StandStillInFade(MVObject& photo, int64_t now);
+// Call it after the photo was moved, with the time of the only position key that it had before: if it was moved on the
+// slide on which its fade ends, it also was there while it faded in, and if it was moved while another slide was shown,
+// it is there on its own.
+void StandStill(MVObject& photo, double onlyKey);
