@@ -135,4 +135,11 @@ TEST_F(FillTest, OfAShapeIsOneStep) {
     session.Undo();
     session.Undo();
     EXPECT_FALSE(session.GetUndoSteps().CanUndo());
+
+    // Only a key would belong to the start of the slide, where a shape may not be seen yet.
+    session.showsStoryboard = true;
+    session.GetComposition()->ListObjects()[0]->GetTransform().GetPosition().AddKeyAtTime(0);
+    session.SetCurrentTime(500);
+    choose(MVFillEditor::kGradient);
+    EXPECT_EQ(session.GetComposition()->currentTime, 500);
 }

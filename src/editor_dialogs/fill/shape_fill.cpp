@@ -17,16 +17,18 @@ void AskForShapeFill(
     if (!fill || *fill == before || !changed) return;
 
     MVEdit edit(session, undoName);
-    edit.GoToStartOfSlide(*changed);
-    edit.Change(*changed).fillKind = fill->kind;
     const auto write = [&](auto& parameter, const auto& value, bool isNew) {
         MVSourceComposition& composition = *session.GetComposition();
+        const bool tells = isNew && onWritten && fill->kind == before.kind;
+        if (tells) edit.GoToStartOfSlide(*changed);  // where nobody is asked whether to animate it
+        if (isNew) StartWriting(edit, composition, *changed, parameter);
+        edit.Change(*changed).fillKind = fill->kind;
         composition.SetEditedProperty(&parameter);
         composition.SelectObject(*changed, MVSelectionMode::Fill);
         if (!isNew) return;
         const auto copy = parameter.Clone();
         WriteValue(edit, composition, *changed, parameter, value);
-        if (onWritten && fill->kind == before.kind) onWritten(edit, parameter, *copy);
+        if (tells) onWritten(edit, parameter, *copy);
     };
     if (fill->kind == MVFill::Gradient) {
         write(changed->GetGradient(), fill->gradient, fill->gradient != before.gradient);
