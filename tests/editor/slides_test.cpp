@@ -405,6 +405,17 @@ TEST_F(SlideShow, APhotoThatComesInWhileItFadesInGoesOnDoingSo) {
     EXPECT_THAT(place.CopyKeyTimes(), ElementsAre(0, 1000));
 }
 
+// It doesn't move the photo, but begins a movement.
+TEST_F(SlideShow, AKeyThatIsAddedWhereAFadeEndsStays) {
+    session.showsStoryboard = true;
+    MVObject& photo = *find("b");
+    MVPointParameter& place = photo.GetTransform().GetPosition();
+    Composition().SelectObject(photo);
+    session.SetCurrentTime(photo.GetStart() + 1000);
+    MVEdit(session, "Добавить ключ анимации").Change(photo).GetTransform().GetPosition().AddKeyAtTime(1000);
+    EXPECT_THAT(place.CopyKeyTimes(), ElementsAre(0, 1000));
+}
+
 // Otherwise the slide before it would go on without an image.
 TEST_F(SlideShow, APhotoIsDeletedWithItsSlide) {
     session.showsStoryboard = true;

@@ -78,7 +78,7 @@ double GetSeenTime(MVObject& photo) {
 
 void StandStill(MVObject& photo, double onlyKey) {
     MVPointParameter& position = photo.GetTransform().GetPosition();
-    if (position.Keys().size() != 2) return;
+    if (position.Keys().size() != 2 || position.Keys()[0].value == position.Keys()[1].value) return;
     const bool isFirstNew = !IsSame(position.Keys()[0].time, onlyKey);
     const double added = position.Keys()[isFirstNew ? 0 : 1].time;
     const auto start = static_cast<double>(photo.inPoint), end = start + static_cast<double>(photo.duration);
