@@ -213,10 +213,13 @@ void MainDialog::OnCommand(int id, int notifyCode) {
     }
     controls_.FinishTyping();                                          // the command applies to what was typed
     if (id == kCmdStop && controls_.GetCanvas().CancelDrag()) return;  // it has changed nothing
+    const bool deletes = id == kCmdDelete || id == kCmdCut;
+    // The click that has closed a menu hasn't selected the object on which it was.
+    if (deletes && platform::currentKey() && platform::isMenuJustLeft()) return;
     // Quick users press Delete before they have released the mouse.
     if (id != kCmdStop && id != kCmdUndo && id != kCmdRedo) controls_.FinishClick();
     // What is selected may be on a slide that playback has left. Then it is deselected now.
-    if (session_.showsStoryboard && (id == kCmdDelete || id == kCmdCut)) session_.GetPlayback().Stop();
+    if (session_.showsStoryboard && deletes) session_.GetPlayback().Stop();
     if (EndsDrag(id)) {
         controls_.GetCanvas().EndDrag();
         controls_.GetTimeline().EndDrag();

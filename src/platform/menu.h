@@ -66,5 +66,7 @@ private:
 };
 
 bool isMenuOpen();  // true if any menu, or the list of a combo box, is open
+// True for a moment after a press that only closed a menu: the user may think that it has selected something.
+bool isMenuJustLeft();
 
 }  // namespace platform

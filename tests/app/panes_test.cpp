@@ -170,6 +170,20 @@ TEST_F(PanesTest, DeleteIsForTheRowThatIsBeingClicked) {
     }
 }
 
+TEST_F(PanesTest, DeleteIsntForTheObjectWhoseMenuWasClosedByAClick) {
+    Run({MakeProject()}, [&](Driver& user) {
+        for (const char* key : {"Delete", "Ctrl+X"}) {
+            user.click(Row(1), 1);
+            user.click(Row(0));
+            user.key(key);
+            EXPECT_EQ(ObjectNames(), "квадрат, круг") << key;
+        }
+        user.click(Row(0));
+        user.key("Delete");
+        EXPECT_EQ(ObjectNames(), "круг");
+    });
+}
+
 TEST_F(PanesTest, KeysPressedBeforeAQuestionDontAnswerIt) {
     Run({MakeProject()}, [&](Driver& user) {
         bool isWanted = false, isAnswered = false;

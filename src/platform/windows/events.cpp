@@ -1,6 +1,7 @@
 #include "platform/events.h"
 
 #include <QApplication>
+#include <QElapsedTimer>
 #include <QKeyEvent>
 #include <QMenuBar>
 #include <QMouseEvent>
@@ -14,6 +15,7 @@
 #include <cstdlib>
 #include <vector>
 
+#include "platform/menu.h"
 #include "platform/windows/app_impl.h"
 #include "platform/windows/cursor_impl.h"
 #include "platform/windows/drag.h"
@@ -38,6 +40,7 @@ constexpr double kClickDistance = 5;  // the largest distance between the presse
 constexpr int kNotch = 120;           // Qt's number for one notch of the wheel
 constexpr uint8_t kNoKey = 0xFF;
 constexpr int kNoButton = -1;
+constexpr qint64 kGlance = 1000;               // in milliseconds; then users have seen what is selected
 constexpr quint64 kLongestRepeatDelay = 2000;  // in milliseconds; the longest that desktops let users choose
 
 struct {
@@ -61,6 +64,7 @@ struct {
     Point clickAt;
     double clickTime = 0;
     Weak<Window> clickedIn;  // the window that got the last press
+    QElapsedTimer menuLeft;  // runs since the last press, if that was beside a menu
     // False after the press was handled, since Qt sends the second press of a double click twice.
     bool newPress = false;
     bool menuPressTaken = false;  // true if a view has handled the right press; Qt mustn't open its context menu then
@@ -251,6 +255,7 @@ bool isMenuBar(const QWidget& widget, const Window& window) {
 bool takePressInMenu(bool isOnItem, bool isFirst) {
     if (!isOnItem) {
         state.clickButton = kNoButton;
+        state.menuLeft.start();
         return false;
     }
     if (state.clicks > 1 && state.clickedIn) return true;
@@ -290,6 +295,7 @@ bool mouse(QWidget& widget, QMouseEvent& native) {
     }
     if (event.kind == MouseEvent::Down) {
         if (!std::exchange(state.newPress, false)) return true;
+        state.menuLeft.invalidate();
         // The first press of a double click may have closed its window. The second one isn't meant for what lay behind.
         const bool wasMeantForOther = event.clicks > 1 && state.clickedIn.get() != window;
         state.clickedIn = window;
@@ -569,6 +575,7 @@ void capture::release() { state.capture = {}; }
 
 unsigned modifiersNow() { return state.mods; }
 uint8_t keyHeld() { return state.keyHeld; }
+bool isMenuJustLeft() { return state.menuLeft.isValid() && !state.menuLeft.hasExpired(kGlance); }
 bool buttonHeld(int button) { return state.held & 1u << button; }
 Point pointer() { return state.inside ? state.pointer : fromQtScreen(QCursor::pos()); }
 double doubleClickTime() { return QGuiApplication::styleHints()->mouseDoubleClickInterval() / 1000.0; }
