@@ -311,6 +311,7 @@ TEST_F(PanesTest, PasteIsForTheSlideThatIsBeingClicked) {
             user.click(Row(0));
             user.key("Ctrl+C");
             user.press({.tag = 325, .at = platform::Point{110, y}});
+            user.moveTo({.tag = 325, .at = platform::Point{116, y}});  // a tremble
             user.key("Ctrl+V");
             user.releaseButton();
             user.onMain([&] { EXPECT_EQ(editor_->GetSession().GetSelectedObjects().at(0)->GetStart(), 2000) << y; });

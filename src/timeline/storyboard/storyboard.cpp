@@ -240,18 +240,21 @@ void MVStoryBoard::EndDrag() {
 }
 
 void MVStoryBoard::FinishClick() {
-    if ((pressed_.part != Part::Picture && pressed_.part != Part::Length) || isDragging_) return;
+    const int slide = pressed_.slide;
+    const bool isMoved = isDragging_ && FindDropPlace(draggedX_) != slide;  // if not, the release selects it
+    if ((pressed_.part != Part::Picture && pressed_.part != Part::Length) || isMoved) return;
     ReleaseMouseCapture();
-    SelectSlide(std::exchange(pressed_, {}).slide);
+    EndDrag();
+    SelectSlide(slide);
 }
 
 bool MVStoryBoard::OnKeyDown(LKey key) {
+    const bool deletes = key == LKey(LKey::Delete) || key == LKey(LKey::Backspace);
+    if (deletes) FinishClick();
     if (isDragging_) {
         if (key == LKey(LKey::Escape)) EndDrag();
         return key == LKey(LKey::Escape);
     }
-    const bool deletes = key == LKey(LKey::Delete) || key == LKey(LKey::Backspace);
-    if (deletes) FinishClick();
     // Objects that were selected since the click on the slide come first.
     if (!deletes || !GetSelected() || !session_.GetComposition()->KeepsParts()) return false;
     if (session_.GetPlayback().IsPlaying()) return false;  // by now, another slide is on show
