@@ -460,6 +460,24 @@ TEST_F(SlideShow, ATitleKeepsTheSlideWhoseCaptionIsDeletedAfterThePhoto) {
     }
 }
 
+// It has no keys, as it was added in the timeline. It would be deleted, or moved, with the last photo.
+TEST_F(SlideShow, TheTitleAfterTheLastPhotoHasASlide) {
+    Composition().duration = 20'000;
+    for (const int64_t start : {16'000, 15'500}) {  // the photo may also fade out over it
+        Add<MVObjectText>("Конец", start, 20'000);
+        Add<MVObjectText>("автор", 18'000, 20'000);
+        ASSERT_THAT(starts(), ElementsAre(0, 4000, 5000, 8000, 12'000, start));
+        EXPECT_EQ(MoveSlide(task, session, SlideOf("d"), SlideOf("c")), LResult::Done);
+        EXPECT_EQ(find("Конец")->GetStart(), start);
+        EXPECT_EQ(DeleteSlide(task, session, SlideOf("d")), LResult::Done);
+        ASSERT_TRUE(find("Конец"));
+        EXPECT_EQ(find("автор")->GetEnd(), Composition().duration);
+        EXPECT_FALSE(find("Конец")->GetTransform().GetPosition().HasKeys()) << "it would float when it is moved later";
+        UndoAll();
+        for (const char* name : {"Конец", "автор"}) Composition().DeleteObject(*find(name));
+    }
+}
+
 TEST_F(SlideShow, SongsStayTogetherIfWordsBeginWhereOneEnds) {
     find("песня")->duration = 8000;
     Composition().AppendChild(MVAudioSource("/вторая.wav", 1000, 1, 60'000).CreateObject());

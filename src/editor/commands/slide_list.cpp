@@ -8,10 +8,10 @@
 
 namespace {
 
-// Photos that were added in the timeline have no keys. Among those that have some, they begin slides all the same,
-// unless they lie in front of others, or behind them: they would be deleted with the slide before, where nobody sees
-// them.
-std::vector<double> FindStartsOfPhotos(const MVSourceComposition& composition) {
+// Photos and titles that were added in the timeline have no keys. Among photos that have some, they begin slides all
+// the same, unless they lie in front of others, or behind them: they would be deleted with the slide before, where
+// nobody sees them.
+std::vector<double> FindStartsWithoutKeys(const MVSourceComposition& composition) {
     std::vector<const MVObject*> large, unmarked;
     size_t count = 0;
     for (MVObject& object : composition.Objects()) {
@@ -20,8 +20,8 @@ std::vector<double> FindStartsOfPhotos(const MVSourceComposition& composition) {
         if (IsLargePicture(composition, object)) large.push_back(&object);
         if (!HasSlideKeys(object)) unmarked.push_back(&object);
     }
-    std::vector<double> starts;
-    if (unmarked.size() == count) return starts;
+    if (unmarked.size() == count) return {};
+    std::vector<double> starts = FindStartsOfTitles(composition);
     for (const MVObject* const photo : unmarked) {
         const MVTimeSpan span = GetTimeSpan(*photo);
         double shared = 0;
@@ -36,7 +36,7 @@ std::vector<double> FindStartsOfPhotos(const MVSourceComposition& composition) {
 
 std::vector<MVSlide> ListSlides(const MVSourceComposition& composition) {
     const auto end = static_cast<double>(composition.duration);
-    std::vector<double> times = FindStartsOfPhotos(composition);
+    std::vector<double> times = FindStartsWithoutKeys(composition);
     std::erase_if(times, [=](double time) { return time >= end; });
     for (MVObject& object : composition.Objects()) {
         for (const MVSlideLook& look : kSlideLooks) {

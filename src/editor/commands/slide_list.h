@@ -1,4 +1,5 @@
-// The slides of a composition. A new slide begins wherever a visible property has a key.
+// The slides of a composition. A new slide begins wherever a visible property has a key, and with a photo or title that
+// was added later.
 #pragma once
 
 #include <vector>

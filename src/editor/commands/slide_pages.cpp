@@ -82,6 +82,41 @@ std::vector<Scene> ListPhotos(const MVSourceComposition& composition) {
     return photos;
 }
 
+// True if photos are there only for a moment: they fade, or the ends of the title were set by eye.
+bool IsBetweenPhotos(const MVTimeSpan& title, const std::vector<Scene>& photos) {
+    double shared = 0;
+    for (const Scene& photo : photos) {
+        const double both = std::max(GetSharedTime(title, photo), 0.0);
+        if (4 * both > photo.GetLength()) return false;
+        shared += both;
+    }
+    return 3 * shared < title.GetLength();
+}
+
+// Titles that are seen where there is no photo, such as after the last one; of those that are there together, only the
+// first. They need no keys: they would be deleted or moved with the photo before, on whose slide nobody sees them.
+std::vector<Scene> ListLoneTitles(const MVSourceComposition& composition, const std::vector<Scene>& photos) {
+    std::vector<Scene> titles, first;
+    std::vector<double> lostPhotos;
+    for (MVObject& object : composition.Objects()) {
+        if (const std::optional<double> lost = FindLostPhoto(object)) lostPhotos.push_back(*lost);
+        if (IsSound(object) || IsPicture(object) || object.Type() == MVNodeType::NullObject) continue;
+        const MVTimeSpan span{std::max(GetTimeSpan(object).start, 0.0), GetTimeSpan(object).end};
+        if (IsBetweenPhotos(span, photos)) titles.push_back({span, &object});
+    }
+    std::ranges::stable_sort(titles, IsEarlier);
+    double end = -HUGE_VAL;
+    for (const Scene& title : titles) {
+        const auto hasPage = [&](double lost) {  // until the next photo
+            const auto next = std::ranges::upper_bound(photos, lost + 1, {}, &Scene::start);
+            return lost < title.end && (next == photos.end() || title.start < next->start);
+        };
+        if (title.start >= end && std::ranges::none_of(lostPhotos, hasPage)) first.push_back(title);
+        end = std::max(end, title.end);
+    }
+    return first;
+}
+
 // What has slides of its own between the photos, and what is left on pages that have lost theirs
 std::vector<Scene> ListTitles(const MVSourceComposition& composition, const std::vector<Scene>& photos) {
     const auto end = static_cast<double>(composition.duration);
@@ -100,6 +135,7 @@ std::vector<Scene> ListTitles(const MVSourceComposition& composition, const std:
             if (IsWithoutPhoto({span.start, last}, photos)) titles.push_back({{*start, last}, &object});
         }
     }
+    if (hasPhotos) std::ranges::copy(ListLoneTitles(composition, photos), std::back_inserter(titles));
     return titles;
 }
 
@@ -217,6 +253,12 @@ bool IsLargePicture(const MVSourceComposition& composition, const MVObject& obje
     return std::hypot(diagonal.x, diagonal.y) > std::hypot(composition.GetAspect(), 1) / 2;
 }
 
+std::vector<double> FindStartsOfTitles(const MVSourceComposition& composition) {
+    std::vector<double> starts;
+    for (const Scene& title : ListLoneTitles(composition, ListPhotos(composition))) starts.push_back(title.start);
+    return starts;
+}
+
 std::vector<MVPage> ListPages(const MVSourceComposition& composition, const std::vector<MVSlide>& slides, bool isPart) {
     std::vector<Scene> scenes = ListScenes(composition, slides);
     if (scenes.size() == 1 && !isPart) scenes.clear();
@@ -252,19 +294,19 @@ void RememberPages(const MVSourceComposition& composition, const std::vector<MVP
     for (const MVPage& page : pages) {
         const bool isFirst = &page == &pages[0];
         MVObject* const photo = composition.FindObject(page.photo);
-        if (photo && !HasSlideKeys(*photo))
-            photo->GetTransform().GetPosition().AddKeyAtTime(static_cast<double>(photo->inPoint));
+        if (photo && !HasSlideKeys(*photo)) {  // a title that is moved later would float from its key
+            MVTransform& transform = photo->GetTransform();
+            MVPointParameter& marked = IsPicture(*photo) ? transform.GetPosition() : transform.GetAnchor();
+            marked.AddKeyAtTime(static_cast<double>(photo->inPoint));
+        }
         if (photo && (isFirst || page.fadeIn > 0)) RememberFade(*photo, isFirst, page.fadeIn > 0);
     }
 }
 
 void MarkLostPhoto(MVObject& remaining, const MVPage& page, bool wasInFront) {
-    const double time = page.start - static_cast<double>(remaining.origin);
-    MVPointParameter& anchor = remaining.GetTransform().GetAnchor();
-    const MVKey* const before = anchor.FindKeyAtTime(time);
-    if (before && before->flags & kLostPhoto) return;
     ForgetLostPhoto(remaining);  // that of a later page, which is now part of this one
-    uint64_t& flags = anchor.AddKeyAtTime(time).flags;
+    const double time = page.start - static_cast<double>(remaining.origin);
+    uint64_t& flags = remaining.GetTransform().GetAnchor().AddKeyAtTime(time).flags;
     flags = (flags & ~kWasInFront) | kLostPhoto | (wasInFront ? kWasInFront : 0);
 }
 

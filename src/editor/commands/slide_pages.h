@@ -46,5 +46,8 @@ enum : uint32_t {
     kStayed = 1 << 20,         // words that have stayed when their photo was cut
 };
 
+// When titles begin that are seen without a photo
+std::vector<double> FindStartsOfTitles(const MVSourceComposition& composition);
+
 // False for small images and videos, which are in front of slides.
 bool IsLargePicture(const MVSourceComposition& composition, const MVObject& object);

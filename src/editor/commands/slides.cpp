@@ -132,21 +132,6 @@ bool ClosePages(const MVSourceComposition& composition, const std::set<MVSerial>
     return losesPhotos;
 }
 
-// Pages that have lost their photo are told by what has remained there. If that is deleted, too, newer titles take
-// over.
-void KeepLostPages(const MVSourceComposition& composition, const std::set<MVSerial>& deleted,
-                   const MVSlideArrangement& show) {
-    if (std::ranges::none_of(show.pages, &MVPage::hasLostPhoto)) return;
-    const std::vector<std::vector<MVObject*>> contents = ListContents(composition, show);
-    const auto isDeleted = [&](const MVObject* object) { return deleted.contains(object->Serial()); };
-    for (size_t i = 0; i < contents.size(); ++i) {
-        if (!show.pages[i].hasLostPhoto || std::ranges::none_of(contents[i], isDeleted)) continue;
-        for (MVObject* const object : contents[i]) {
-            if (!isDeleted(object)) MarkLostPhoto(*object, show.pages[i], true);
-        }
-    }
-}
-
 // Shows the same slide as at that time before, or if it is closed, the next one.
 void StayOnSlide(MVSourceComposition& composition, const MVSlideArrangement& show, int64_t time) {
     const size_t page = FindPageAtTime(show.pages, static_cast<double>(time));
@@ -281,10 +266,9 @@ void SetObjectDuration(MVEditorSession& session, MVSerial serial, int64_t durati
 void DeleteObjects(MVEditorSession& session, const std::vector<MVSerial>& objects, const char* undoName) {
     MVEdit edit(session, undoName);
     MVSourceComposition& composition = edit.ChangeComposition();
-    const std::set<MVSerial> deleted(objects.begin(), objects.end());
-    MVSlideArrangement show = KeepSlides(composition);
-    KeepLostPages(composition, deleted, show);
-    const bool changesPages = session.showsStoryboard && show.IsSlideShow() && ClosePages(composition, deleted, show);
+    MVSlideArrangement show;
+    if (session.showsStoryboard) show = KeepSlides(composition);
+    const bool changesPages = show.IsSlideShow() && ClosePages(composition, {objects.begin(), objects.end()}, show);
     const auto deleteAll = [&](bool sounds) {
         for (const MVSerial serial : objects) {
             const MVObject* const object = composition.FindObject(serial);
