@@ -478,6 +478,17 @@ TEST_F(SlideShow, TheTitleAfterTheLastPhotoHasASlide) {
     }
 }
 
+// Such as the second photo of a collage. The time after it was left when that was moved there in the timeline.
+TEST_F(SlideShow, WhatIsOnTheLastPhotoFillsItsSlideWithIt) {
+    session.showsStoryboard = true;
+    Add<MVObjectText>("Конец", 12'500, 16'000);
+    Composition().duration = 20'000;
+    ChangeCompositionDuration(session, Composition().Serial(), 16'000);
+    EXPECT_EQ(find("d")->GetEnd(), 16'000);
+    EXPECT_EQ(find("Конец")->GetStart(), 12'500);
+    EXPECT_EQ(find("Конец")->GetEnd(), 16'000);
+}
+
 TEST_F(SlideShow, SongsStayTogetherIfWordsBeginWhereOneEnds) {
     find("песня")->duration = 8000;
     Composition().AppendChild(MVAudioSource("/вторая.wav", 1000, 1, 60'000).CreateObject());

@@ -71,7 +71,10 @@ double Row::MapTime(size_t page, double time) const {
     for (size_t i = source.slides.first; i < source.slides.last; ++i) {
         const MVSlide& slide = show_.slides[i];
         const double length = show_.row[page].lengths[i - source.slides.first];
-        if (time < slide.end) return start + (time - slide.start) * length / slide.GetLength();
+        // The photo comes to fill a gap at its end, together with what lies on it.
+        const bool isFilled = i + 1 == source.slides.last && !IsSame(length, slide.GetLength());
+        const double end = isFilled && source.end - source.rest > slide.start ? source.end - source.rest : slide.end;
+        if (time < slide.end) return start + std::min((time - slide.start) / (end - slide.start), 1.0) * length;
         start += length;
     }
     return start + time - source.end;

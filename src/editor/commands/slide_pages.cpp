@@ -241,6 +241,7 @@ void SetPhoto(const MVSourceComposition& composition, const Scene& scene, const 
         page->photo = scene.hasLostPhoto ? 0 : scene.object->Serial();
         page->goesOn = page != first;
     }
+    last->rest = std::max(last->end - end, 0.0);
     if (!scene.hasLostPhoto) FindFades(composition, scene, next, first, last);
 }
 

@@ -17,6 +17,7 @@ struct MVPage : MVTimeSpan {
     bool hasLostPhoto = false;  // see MarkLostPhoto
     double fadeIn = 0;          // how long the photo before it is still needed behind this one
     double fadeOut = 0;         // how long its own photo goes on in front of the next one
+    double rest = 0;            // without the photo, at the end; filled if the page gets another length
 };
 
 // The only photo is no page, but the background of all slides. In a part of a show, for example a copied photo, it is
