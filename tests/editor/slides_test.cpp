@@ -489,6 +489,17 @@ TEST_F(SlideShow, WhatIsOnTheLastPhotoFillsItsSlideWithIt) {
     EXPECT_EQ(find("Конец")->GetEnd(), 16'000);
 }
 
+TEST_F(SlideShow, ATitleThatGetsShorterStaysOnItsSlide) {
+    session.showsStoryboard = true;
+    session.SetCurrentTime(9000);
+    SetObjectDuration(session, find("титул")->Serial(), 4000);
+    EXPECT_EQ(find("титул")->GetStart(), 8000);
+    session.Undo();
+    SetObjectDuration(session, find("титул")->Serial(), 12'000);
+    EXPECT_EQ(find("титул")->GetStart(), 0);
+    EXPECT_EQ(find("титул")->GetEnd(), 12'000);
+}
+
 TEST_F(SlideShow, SongsStayTogetherIfWordsBeginWhereOneEnds) {
     find("песня")->duration = 8000;
     Composition().AppendChild(MVAudioSource("/вторая.wav", 1000, 1, 60'000).CreateObject());

@@ -256,7 +256,14 @@ void SetObjectDuration(MVEditorSession& session, MVSerial serial, int64_t durati
     MVEdit edit(session, "Изменить длительность объекта");
     if (!page) {
         edit.GoToStartOfSlide(*object);
-        edit.Change(*object).duration = duration;
+        const auto time = static_cast<double>(session.GetComposition()->currentTime);
+        MVObject& changed = edit.Change(*object);
+        const bool isOnAll = session.showsStoryboard && !IsSound(changed) && show.IsForWholeShow(changed);
+        changed.duration = duration;
+        if (!isOnAll || GetTimeSpan(changed).end > time) return;
+        // A new title is there on all slides. It stays on the one for which it was typed.
+        const double start = show.pages[FindPageAtTime(show.pages, time)].start;
+        changed.origin = RoundToInteger(start) - changed.inPoint;
         return;
     }
     SetLength(*page, *object, static_cast<double>(duration));
