@@ -182,6 +182,13 @@ TEST_F(PanesTest, DeleteIsntForTheObjectWhoseMenuWasClosedByAClick) {
         user.key("Delete");
         EXPECT_EQ(ObjectNames(), "круг");
     });
+    Run({MakeProject()}, [&](Driver& user) {
+        ShowTwoSlides(user);
+        user.click({.tag = 325, .at = platform::Point{110, 50}}, 1);
+        user.click({.tag = 325, .at = platform::Point{30, 50}});
+        user.key("Delete");
+        EXPECT_EQ(ObjectNames(), "квадрат, круг") << "nor for a slide";
+    });
 }
 
 TEST_F(PanesTest, KeysPressedBeforeAQuestionDontAnswerIt) {

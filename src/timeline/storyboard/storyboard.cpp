@@ -14,6 +14,7 @@
 #include "gui/units.h"
 #include "imaging/core/pixel_view.h"
 #include "model/time_math.h"
+#include "platform/menu.h"
 
 using platform::Point;
 using platform::Rect;
@@ -249,7 +250,8 @@ void MVStoryBoard::FinishClick() {
 }
 
 bool MVStoryBoard::OnKeyDown(LKey key) {
-    const bool deletes = key == LKey(LKey::Delete) || key == LKey(LKey::Backspace);
+    // The click that has closed a menu hasn't selected the slide on which it was.
+    const bool deletes = (key == LKey(LKey::Delete) || key == LKey(LKey::Backspace)) && !platform::isMenuJustLeft();
     if (deletes) FinishClick();
     if (isDragging_) {
         if (key == LKey(LKey::Escape)) EndDrag();
