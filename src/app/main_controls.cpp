@@ -74,6 +74,11 @@ void MVMainControls::FinishClick() {
     objects_.FinishClick();
 }
 
+void MVMainControls::EndDrag() {
+    canvas_.EndDrag();
+    timeline_.EndDrag();
+}
+
 void MVMainControls::ForgetFiles() {
     timeline_.ForgetFiles();
     objects_.ForgetFiles();

@@ -23,6 +23,7 @@ public:
     void Layout(platform::Rect area);
     void FinishTyping();  // applies what is typed in the fields of the panes
     void FinishClick();   // selects what is being clicked in a list, although the mouse button is still held
+    void EndDrag();       // on the canvas or in the timeline; keeps what it has changed
     void ForgetFiles();   // call it after photos or videos have changed
 
     const MVObjectPane& GetObjects() const { return objects_; }

@@ -1,5 +1,6 @@
 #include "app/main_window.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "app/cloud_files.h"
@@ -220,10 +221,7 @@ void MainDialog::OnCommand(int id, int notifyCode) {
     if (id != kCmdStop && id != kCmdUndo && id != kCmdRedo) controls_.FinishClick();
     // What is selected may be on a slide that playback has left. Then it is deselected now.
     if (session_.showsStoryboard && deletes) session_.GetPlayback().Stop();
-    if (EndsDrag(id)) {
-        controls_.GetCanvas().EndDrag();
-        controls_.GetTimeline().EndDrag();
-    }
+    if (EndsDrag(id)) controls_.EndDrag();
     if (EndsTool(id, session_.GetTool())) {
         const bool finishes = id == kCmdStop || id == kCmdSelectTool || id == kCmdFinishShape;
         if (DrawsPaths(session_.GetTool())) finishes ? EndEditMode(session_) : LeaveEditMode(session_);
@@ -285,8 +283,11 @@ bool MainDialog::TakesKeyBesideText(const platform::KeyEvent& event) {
 
 bool MainDialog::MovesSelection(LKey key, bool isRepeated) {
     if (IsTypingHere()) return false;  // the times below the canvas don't use Up, Down and the page keys
-    // As for Delete, the mouse may not be released yet. Modifiers alone have no code.
-    if (!isRepeated && key.SpecialKey() && key != LKey(LKey::Escape)) controls_.FinishClick();
+    constexpr LKey kKeys[] = {LKey::Left, LKey::Right, LKey::Up, LKey::Down, LKey::PageUp, LKey::PageDown};
+    if (!isRepeated && std::ranges::count(kKeys, LKey(key.code & ~uint32_t{LKey::Shift})) > 0) {
+        controls_.FinishClick();  // as for Delete, the mouse may not be released yet
+        controls_.EndDrag();
+    }
     return controls_.GetCanvas().NudgeByKey(key) || ChangeStackingOrder(session_, key, isRepeated);
 }
 

@@ -141,13 +141,15 @@ TEST_F(PanesTest, AHeldDeleteTakesOnlyWhatWasSelected) {
 }
 
 TEST_F(PanesTest, PageUpRaisesTheRowThatIsBeingClicked) {
-    Run({MakeProject()}, [&](Driver& user) {
-        user.click(Row(0));
-        user.press({.tag = 320, .at = platform::Point{40, 30}});  // the second row of the timeline
-        user.key("PageUp");
-        user.releaseButton();
-        EXPECT_EQ(ObjectNames(), "круг, квадрат");
-    });
+    for (const double x : {40, 600}) {  // on the name of the second row in the timeline, and on its bar
+        Run({MakeProject()}, [&](Driver& user) {
+            user.key("Ctrl+A");
+            user.press({.tag = 320, .at = platform::Point{x, 30}});
+            user.key("PageUp");
+            user.releaseButton();
+            EXPECT_EQ(ObjectNames(), "круг, квадрат") << x;
+        });
+    }
 }
 
 TEST_F(PanesTest, DeleteIsForTheRowThatIsBeingClicked) {
