@@ -7,6 +7,9 @@
 
 #include "corelib/files/file.h"
 #include "corelib/files/path.h"
+#include "corelib/text/numbers.h"
+#include "corelib/text/strings.h"
+#include "corelib/text/unicode.h"
 #include "svg/definitions.h"
 #include "svg/images.h"
 #include "svg/paints.h"
@@ -174,6 +177,29 @@ LLineStyle MakeLineStyle(const LSvgStyle& style, double width) {
     }
     line.dashOffset = style.dashOffset;
     return line;
+}
+
+// Drawings of older programs begin with <?xml version="1.0" encoding="windows-1251"?>. Returns 0 for others.
+int FindCodePage(std::string_view text) {
+    constexpr struct {
+        std::string_view name;
+        int codePage;  // that of a family is followed by a number
+    } kEncodings[] = {{"windows-", 0}, {"cp", 0}, {"iso-8859-", 28590}, {"koi8-r", 20866}, {"koi8-u", 21866}};
+    if (!text.starts_with("<?xml")) return 0;
+    text = text.substr(0, text.find("?>"));
+    text.remove_prefix(std::min(text.find("encoding"), text.size()));
+    text.remove_prefix(std::min(text.find_first_of("'\""), text.size()));
+    const std::string encoding = MakeLowerCase(std::string(text.substr(std::min<size_t>(1, text.size()))));
+    for (const auto& [name, codePage] : kEncodings) {
+        if (encoding.starts_with(name)) return codePage + static_cast<int>(ParseInt(encoding.substr(name.size())));
+    }
+    return 0;
+}
+
+bool IsUtf8(std::string_view text) {
+    while (TakeCharacter(text)) {
+    }
+    return text.empty();
 }
 
 LResult LSvgParser::Parse(std::string_view text, LSvgDocument& document) {
@@ -517,8 +543,10 @@ LResult ParseSvg(LTaskContext& task, std::string_view text, LSvgDocument& docume
 }
 
 LResult LoadShapeFile(LTaskContext& task, const std::string& path, LSvgDocument& document) {
-    const std::optional<std::string> text = ReadTextFile(path);
+    std::optional<std::string> text = ReadTextFile(path);
     if (!text || text->size() > kMaxFileBytes) return LResult::Failed;
+    if (const int codePage = FindCodePage(*text); codePage && !IsUtf8(*text))
+        text = CodePageTextToUtf8(codePage, *text).value_or(*text);
     task.SetProgress(0.2);
     const LResult result = ParseSvg(task, *text, document, GetParentFolder(path));
     task.SetProgress(0.8);

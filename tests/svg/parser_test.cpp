@@ -301,6 +301,27 @@ TEST(SvgParser, LooksRight) {
     for (size_t i = 0; i < different.size(); ++i) EXPECT_LT(different[i], 100) << "of 10,000 pixels, image " << i;
 }
 
+TEST(SvgParser, TextsInOtherEncodings) {
+    const struct {
+        const char *encoding, *text;
+    } cases[] = {
+        {"windows-1251", "\xCC\xE8\xF0"},
+        {"ISO-8859-5", "\xBC\xD8\xE0"},
+        {"koi8-r", "\xED\xC9\xD2"},
+        {"windows-1251", "Мир"},  // some programs write UTF-8 all the same
+    };
+    const std::string path = ScratchFolder() + "/drawing.svg";
+    for (const auto& [encoding, text] : cases) {
+        std::ofstream(path) << "<?xml version='1.0' encoding='" << encoding << "'?><svg><circle r='5' id='" << text
+                            << "'/></svg>";
+        LPlainTaskContext task;
+        LSvgDocument document;
+        ASSERT_EQ(LoadShapeFile(task, path, document), LResult::Done);
+        ASSERT_EQ(document.shapes.size(), 1u) << encoding;
+        EXPECT_EQ(document.shapes[0].id, "Мир") << encoding;
+    }
+}
+
 TEST(SvgParser, HostileDrawingsEnd) {
     std::string uses = "<g id='u0'><rect width='1' height='1'/></g>";
     for (int i = 1; i <= 10; ++i) {

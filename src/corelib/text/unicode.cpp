@@ -19,17 +19,19 @@ constexpr struct {
     int codePage;
     const char* name;
 } kNamedPages[] = {
-    {42, "CP1252"},   {10000, "MACINTOSH"}, {10001, "CP932"},  {10002, "CP950"},
-    {10003, "CP949"}, {10004, "CP1256"},    {10005, "CP1255"}, {10006, "CP1253"},
-    {10008, "CP936"}, {10021, "CP874"},     {10081, "CP1254"}, {10029, "MAC-CENTRALEUROPE"},
-    {65001, "UTF-8"},
+    {42, "CP1252"},    {10000, "MACINTOSH"}, {10001, "CP932"},  {10002, "CP950"},
+    {10003, "CP949"},  {10004, "CP1256"},    {10005, "CP1255"}, {10006, "CP1253"},
+    {10008, "CP936"},  {10021, "CP874"},     {10081, "CP1254"}, {10029, "MAC-CENTRALEUROPE"},
+    {20866, "KOI8-R"}, {21866, "KOI8-U"},    {65001, "UTF-8"},
 };
 
 std::string PageName(int codePage) {
     for (const auto& page : kNamedPages) {
         if (page.codePage == codePage) return page.name;
     }
-    return FormatString("CP%d", codePage);
+    constexpr int kIso = 28590;
+    return codePage > kIso && codePage <= kIso + 16 ? FormatString("ISO-8859-%d", codePage - kIso)
+                                                    : FormatString("CP%d", codePage);
 }
 
 }  // namespace
