@@ -59,6 +59,19 @@ uint32_t DarkenByInk(uint32_t color, uint32_t left) {
     return MakeArgb(255, channel(16), channel(8), channel(0));
 }
 
+// Photo editors give names to the selections that they save as extra channels.
+bool HasNamedChannels(LByteReader resources) {
+    constexpr uint32_t kChannelNames = 1006;
+    while (resources.Left() > 0) {
+        resources.Skip(4);
+        if (resources.Big(2) == kChannelNames) return true;
+        resources.Skip(resources.Byte() | 1u);  // its own name
+        const uint64_t bytes = resources.Big(4);
+        resources.Skip(bytes + bytes % 2);
+    }
+    return false;
+}
+
 // Skips the layers. Returns true if the merged image was blended with white and has alpha in an extra channel. Photo
 // editors mark this by a negative number of layers.
 bool SkipLayers(LByteReader& in) {
@@ -100,12 +113,14 @@ LResult DecodePsdImage(LTaskContext& task, std::string_view file, LImageBuffer& 
         in.Skip(in.Big(4));
     else if (!ReadPsdPalette(in, palette))
         return LResult::Failed;
-    in.Skip(in.Big(4));  // resources
-    const bool isOnWhite = SkipLayers(in);
+    const uint32_t resourceBytes = in.Big(4);
+    const LByteReader resources(file.substr(file.size() - in.Left(), resourceBytes));
+    in.Skip(resourceBytes);
+    const bool isOnWhite = SkipLayers(in), hasAlpha = isOnWhite || !HasNamedChannels(resources);
     const uint32_t packing = in.Big(2);
     if (packing == 1) in.Skip(uint64_t{2} * header.channels * header.height);  // how long each packed row is
 
-    const uint32_t colors = ColorChannels(header), channels = std::min(header.channels, colors + 1);
+    const uint32_t colors = ColorChannels(header), channels = std::min(header.channels, colors + hasAlpha);
     if (in.HasFailed() || packing > 1 || colors == 0) return LResult::Failed;
     if (!CreateDecodedImage(image, header.width, header.height, in.Left(), packing == 1 ? 64 : 1))
         return LResult::Failed;
@@ -135,7 +150,7 @@ LResult DecodePsdImage(LTaskContext& task, std::string_view file, LImageBuffer& 
         });
         if (result != LResult::Done) return result;
     }
-    if (!isOnWhite) MakeOpaqueUnlessAlpha(image);  // an extra channel may be a saved selection
+    if (!isOnWhite) MakeOpaqueUnlessAlpha(image);  // an extra channel without a name may be a selection, too
     if (isOnWhite && header.mode == kRgb && channels > colors) TakeOffWhite(DecodedPixels(image));
     return LResult::Done;
 }

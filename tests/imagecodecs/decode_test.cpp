@@ -237,12 +237,20 @@ TEST_F(Decode, FilesByHand) {
         for (const uint32_t mask : {red, green, blue}) AppendLittle(text, mask, 4);
         return text;
     };
-    const auto psd = [](int layers, const std::string& planes) {  // two pixels of red, green, blue and one more channel
+    // Two pixels of red, green, blue and one more channel.
+    const auto psd = [](int layers, const std::string& planes, const std::string& resources = "") {
         std::string file = {"8BPS\0\1\0\0\0\0\0\0\0\4\0\0\0\1\0\0\0\2\0\x08\0\3", 26};
-        for (const int number : {0, 0, 6, 2}) AppendBig(file, static_cast<uint32_t>(number), 4);
+        AppendBig(file, 0, 4);
+        AppendBig(file, static_cast<uint32_t>(resources.size()), 4);
+        file += resources;
+        for (const uint32_t number : {6u, 2u}) AppendBig(file, number, 4);
         for (const int number : {layers, 0}) AppendBig(file, static_cast<uint32_t>(number), 2);
         return file + planes;
     };
+    const std::string selection(
+        "8BIM\3\xED\2ab\0\0\0\0\1x\0"
+        "8BIM\3\xEE\0\0\0\0\0\2\1A",
+        30);  // and something before it
     using Row = std::vector<uint32_t>;
     constexpr uint32_t kBlack = 0xFF000000, kWhite = 0xFFFFFFFF, kRed = 0xFFFF0000, kBlue = 0xFF0000FF;
     const struct {
@@ -273,6 +281,8 @@ TEST_F(Decode, FilesByHand) {
         {"tga", tga(2, 0, 0, 1, 32, 1, "1234"), {}},
         {"psd", psd(1, {"\xFF\0\0\0\0\xFF\0\xFF", 8}), {0x00FF0000, kBlue}},
         {"psd", psd(1, {"\xFF\0\0\0\0\xFF\0\0", 8}), {kRed, kBlue}},  // an empty selection
+        {"psd", psd(1, {"\xFF\0\0\0\0\xFF\0\xFF", 8}, selection), {kRed, kBlue}},
+        {"psd", psd(-1, {"\xFF\0\0\0\0\xFF\0\xFF", 8}, selection), {0x00FF0000, kBlue}},
         {"psd", psd(-1, {"\xFF\0\0\0\0\xFF\0\0", 8}), {0x00FF0000, 0x000000FF}},
         {"bmp", bmp(40, 2, 1, 16, 3, masks(0xF800, 0x07E0, 0x001F) + std::string("\0\xF8\x1F\0", 4)), {kRed, kBlue}},
         {"bmp", bmp(40, 2, 1, 16, 3, masks(0xFF00, 0x0FF0, 0x000F) + "1234"), {}},
