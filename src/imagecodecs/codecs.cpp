@@ -7,7 +7,7 @@ namespace {
 constexpr LImageCodec kCodecs[] = {
     {"BMP", "bmp", DecodeBmpImage, EncodeBmp},
     {"GIF", "gif", DecodeImageData, EncodeGif},
-    {"", "heic heif", DecodeImageData, nullptr},
+    {"", "avif heic heif", DecodeImageData, nullptr},
     {"JPEG", "jpg jpeg jpe jfif", DecodeImageData, EncodeJpeg, DecodeSmallerImageData},
     {"JPEG 2000", "jp2 jpf", DecodeImageData, EncodeJpeg2000},
     {"PCX", "pcx", DecodePcxImage, EncodePcx},

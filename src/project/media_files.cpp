@@ -34,12 +34,12 @@ constexpr int32_t kHighestRate = 192000;           // of cached sound; studio re
 constexpr uint64_t kLargeFileBytes = 500'000'000;  // needed to decode a photo of 50 megapixels, or a 4K video
 constexpr auto kPause = std::chrono::milliseconds(10);
 
-// Files with unknown extensions are judged by their content, and so are PNG files, since they may be animated.
+// Files with unknown extensions are judged by their content, and so are photos that may be animated.
 bool MayBeVideo(const std::string& path) {
     if (IsVideoExtension(path)) return true;
     const std::string extension = PathExtension(path);
-    const bool isKnown =
-        IsAudioExtension(path) || (FileTypeFromExtension(extension) && !EqualNoCase(extension, ".png"));
+    const bool mayMove = EqualNoCase(extension, ".png") || EqualNoCase(extension, ".avif");
+    const bool isKnown = IsAudioExtension(path) || (FileTypeFromExtension(extension) && !mayMove);
     return !isKnown && HoldsVideoOrSound(path);
 }
 
@@ -63,7 +63,7 @@ std::vector<LWaveformPeak> MeasurePeaks(LTaskContext& task, const LSoundSource& 
     return peaks;
 }
 
-// GIF and PNG files may be images or videos.
+// GIF, PNG and AVIF files may be images or videos.
 bool HasSingleFrame(LTaskContext& task, const MVMediaSource& video) {
     const double frames = static_cast<double>(video.duration) * video.format.frameRate / 1000;
     if (frames >= 3) return false;  // the duration of shorter ones isn't exact enough

@@ -156,7 +156,9 @@ TEST_F(MediaFiles, ShortAnimationsMove) {
     RunTool("ffmpeg -v error -f lavfi -i testsrc=r=50:s=64x48 -frames:v 2 " + folder + "/fast.gif");
     RunTool(frames + "1 " + folder + "/one.gif");
     RunTool(frames + "1 -f apng " + folder + "/one.png");
-    for (const char* name : {"/two.gif", "/two.png", "/fast.gif", "/one.gif", "/one.png"}) {
+    RunTool(frames + "2 -cpu-used 8 " + folder + "/two.avif");
+    RunTool(frames + "1 -cpu-used 8 -still-picture 1 " + folder + "/one.avif");
+    for (const char* name : {"/two.gif", "/two.png", "/fast.gif", "/two.avif", "/one.gif", "/one.png", "/one.avif"}) {
         const auto item = files.LoadFile(task, folder + name);
         ASSERT_TRUE(item) << name;
         const bool moves = std::string_view(name).find("one") == std::string_view::npos;
