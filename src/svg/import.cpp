@@ -29,6 +29,7 @@ namespace {
 constexpr double kVideoHeight = 1080;
 constexpr double kSmallestSize = 0.1 / kVideoHeight;  // smaller shapes are left out; in composition units
 constexpr double kThickLine = 16;                     // in pixels of a usual video
+constexpr double kShortLine = 2;                      // in line widths
 constexpr double kSheetSize = 1.01;                   // a white sheet may be smaller than the drawing by this factor
 constexpr double kLargestSide = 4096;                 // of images that are painted anew, in pixels
 constexpr double kSameOpacity = 1.0 / 32;
@@ -172,11 +173,10 @@ bool IsOfSingleLines(const LPathBuilder& outline) {  // they have no area, whate
     });
 }
 
-// True for thick lines with flat ends at the edge of the drawing, such as the stripes of a flag. Lines of the model
-// have round ends, which would reach out.
+// True for thick lines that end at the edge of the drawing, such as the stripes of a flag: round ends would reach out.
 bool EndsAtEdge(const LSvgShape& shape, double width, const platform::Rect& view) {
     using Element = LPathBuilder::Element;
-    if (shape.fill.kind || shape.line.cap == LLineStyle::Round || width < kThickLine) return false;
+    if (width < kThickLine) return false;
     LPathBuilder outline = MakeSvgOutline(shape.geometry);
     outline.Transform(shape.transformation);
     const auto isAtEdge = [&](const Element& e) {
@@ -187,6 +187,25 @@ bool EndsAtEdge(const LSvgShape& shape, double width, const platform::Rect& view
            std::ranges::any_of(elements, isAtEdge);
 }
 
+// True for the squares of QR codes, for example, which are lines as long as wide: with round ends they would grow
+// together.
+bool HasShortLines(const LSvgShape& shape) {
+    using Element = LPathBuilder::Element;
+    const LPathBuilder outline = MakeSvgOutline(shape.geometry);
+    if (!IsOfSingleLines(outline)) return false;
+    platform::Point from;
+    return std::ranges::any_of(outline.Elements(), [&](const Element& e) {
+        const platform::Point start = std::exchange(from, e.end);
+        return e.kind == Element::Line &&
+               std::hypot(e.end.x - start.x, e.end.y - start.y) < kShortLine * shape.strokeWidth;
+    });
+}
+
+bool NeedsFlatEnds(const LSvgShape& shape, double width, const platform::Rect& view) {
+    return !shape.fill.kind && shape.line.cap != LLineStyle::Round &&
+           (EndsAtEdge(shape, width, view) || HasShortLines(shape));
+}
+
 // An outline that needs another opacity than the area becomes an object of its own. Outlines of the model have no
 // dashes, gradients and flat ends, so such an outline becomes an area, too.
 std::vector<LSvgShape> SplitShape(LSvgShape shape, double scale, const platform::Rect& view) {
@@ -195,7 +214,7 @@ std::vector<LSvgShape> SplitShape(LSvgShape shape, double scale, const platform:
     if (!(line > 0)) shape.stroke = {};
     const bool isArea =
         shape.stroke.kind && scale > 0 &&
-        (shape.line.dash || !shape.stroke.stops.empty() || EndsAtEdge(shape, shape.strokeWidth * scale, view));
+        (shape.line.dash || !shape.stroke.stops.empty() || NeedsFlatEnds(shape, shape.strokeWidth * scale, view));
     if (!isArea && (!shape.fill.kind || !shape.stroke.kind || std::abs(area - line) < kSameOpacity)) return {shape};
     std::vector<LSvgShape> parts = {shape, shape};
     parts[0].stroke = parts[1].fill = {};

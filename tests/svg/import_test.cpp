@@ -221,6 +221,16 @@ TEST_F(SvgImport, StripesKeepTheirEnds) {
     EXPECT_GT(Shape(0).GetStrokeWidth().constant, 0);
 }
 
+TEST_F(SvgImport, SquaresOfQrCodesStaySquares) {
+    ASSERT_EQ(Import("<g stroke='black' stroke-width='20'><path d='M100 110h60m20 0h20M100 130h20m20 0h60'/>"
+                     "<path d='M100 300h60m80 0h60'/></g>"),
+              LResult::Done);
+    ASSERT_EQ(composition_.ListObjects().size(), 2u);
+    ExpectBox(1, {100, 100, 200, 140}, 1.38 / 1000, {400, 300});
+    EXPECT_EQ(Shape(1).GetStrokeWidth().constant, 0);
+    EXPECT_GT(Shape(0).GetStrokeWidth().constant, 0) << "longer lines stay lines";
+}
+
 TEST_F(SvgImport, DashesAndGradientsOfOutlinesBecomeAreas) {
     ASSERT_EQ(Import("<linearGradient id='a'><stop/><stop offset='1' stop-color='red'/></linearGradient>"
                      "<path d='M100 100h100' fill='none' stroke='red' stroke-width='10' stroke-dasharray='20'/>"
