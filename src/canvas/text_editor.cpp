@@ -66,6 +66,7 @@ constexpr double kMostWidth = 10'000;  // of an outline, in hundredths of a unit
 // The shortest time that the window stays open, unless the user types. Otherwise a key that is still held could close
 // it.
 constexpr auto kLeastTime = std::chrono::milliseconds(500);
+constexpr auto kTypingPause = std::chrono::seconds(1);  // what is typed after it is an undo step of its own
 constexpr double kHintSeconds = 5;
 constexpr char kHintKey[] = "BTTextEditorFinishShows";
 
@@ -96,7 +97,7 @@ LTextEditorPanel::LTextEditorPanel(MVEditorSession& session)
         // The next undo is for this new step, and not for earlier typing. If it is for typing itself, the view is
         // ahead.
         LEditView* const view = IsCreated() ? GetEditView(kText) : nullptr;
-        if (view && view->GetFormattedText() == shown_) view->forgetUndo();
+        if (view) view->GetFormattedText() == shown_ ? ForgetHistory() : void(++steps_);
     });
 }
 
@@ -260,7 +261,7 @@ void LTextEditorPanel::ShowText(const MVObjectText& edited) {
     view->setTyping(all, GetStyle(edited.font));
     if (!text.IsEmpty()) view->SetFormattedText(text);
     view->setPara({0, view->length()}, {.align = static_cast<int>(edited.alignment)});
-    view->forgetUndo();
+    ForgetHistory();
     ShowStyle();
 }
 
@@ -416,7 +417,7 @@ void LTextEditorPanel::ChooseColor(MVFillButton& swatch) {
 void LTextEditorPanel::WriteProperty(int control) {
     MVObjectText* const text = FindEdited();
     if (!text) return;
-    GetEditView(kText)->forgetUndo();  // the next undo is for the property, and not for earlier typing
+    ForgetHistory();  // the next undo is for the property, and not for earlier typing
     MVEdit edit(session_, "Ввод текста", "typing");
     const auto write = [&](auto& parameter, auto value) {
         WriteValue(edit, *session_.GetComposition(), *text, parameter, value);
@@ -480,6 +481,7 @@ void LTextEditorPanel::OnCommand(int id, int notifyCode) {
         case kStrokeWidth: return WriteProperty(id);
         case kText:
             hint_.start(kHintSeconds);
+            BeginStep();
             ShowStyle();  // undo changes it, and may leave the caret where it is
             UpdateFont();
             return WriteText();
@@ -539,15 +541,36 @@ void LTextEditorPanel::Apply(int command) {
     TakeKeyboard();
 }
 
+// Once the window is closed, one undo mustn't take back all that was typed since it was opened.
+void LTextEditorPanel::BeginStep() {
+    const auto now = std::chrono::steady_clock::now();
+    const bool isPause = now - std::exchange(typed_, now) > kTypingPause;
+    const platform::KeyEvent* const key = platform::currentKey();
+    const bool isHistory = key && key->ch == 'Z' && key->mods & platform::Command;  // the text view's own shortcuts
+    if (isPause && !isHistory) typing_.emplace(session_, "Ввод текста");
+}
+
+void LTextEditorPanel::ForgetHistory() {
+    GetEditView(kText)->forgetUndo();
+    begun_ = shown_;
+    steps_ = 0;
+}
+
 // Undo first affects the typed text, and then earlier steps.
 void LTextEditorPanel::GoBack(bool isRedo) {
+    typed_ = std::chrono::steady_clock::now();  // undo in the text view begins no step
     LEditView* const view = GetEditView(kText);
     if (view && (isRedo ? view->redo() : view->undo())) return;
     bool wasUndone = false;
     while (view && !isRedo && view->redo()) wasUndone = true;
     if (wasUndone) {  // the view is about to close, but what was typed can be redone as a step of the project
         WriteText();
-        session_.Undo();
+        const MVString begun = begun_;
+        for (int left = steps_; left > 0; --left) {
+            const MVObjectText* const text = FindEdited();
+            if (!text || text->GetText().GetValueAtTime(time_) == begun) break;
+            session_.Undo();
+        }
     }
     const MVManagerUndo& steps = session_.GetUndoSteps();
     if (isRedo && steps.CanRedo()) session_.Redo();

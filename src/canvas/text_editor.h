@@ -53,6 +53,8 @@ private:
     void RemoveUselessKey(MVObjectText& edited);
     void KeepFont(const MVObjectText& edited);
     void UpdateFont();
+    void BeginStep();
+    void ForgetHistory();
     void Apply(int command);  // undo, redo and commands of the clipboard
     void GoBack(bool isRedo);
     void WriteProperty(int control);
@@ -65,8 +67,12 @@ private:
     double time_ = 0;  // of the object
     MVString shown_;   // the object's text at this time, when it was shown or typed
     bool isFilling_ = false;
-    // The undo step for everything that is typed; the text view has its own undo within it.
+    // The undo step for what is typed without a pause. The text view has its own undo for all that was typed since
+    // `begun_`, in that many steps.
     std::optional<MVEdit> typing_;
+    MVString begun_;
+    int steps_ = 0;
+    std::chrono::steady_clock::time_point typed_;
     bool hasAddedKey_ = false;  // true if typing has added a key at this time
     struct TextFont {
         MVString text;

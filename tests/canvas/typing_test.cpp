@@ -7,6 +7,7 @@
 #include <map>
 #include <random>
 #include <set>
+#include <thread>
 
 #include <gtest/gtest.h>
 
@@ -327,6 +328,53 @@ TEST_F(TypingTest, UndoIsForWhatWasDoneLast) {
             EXPECT_EQ(text.flags, 0U);
             EXPECT_EQ(text.GetText().constant.GetText(), "abc");
         });
+    });
+}
+
+TEST_F(TypingTest, UndoLeavesWhatWasTypedBeforeAPause) {
+    const auto getText = [&] {
+        return static_cast<const MVObjectText&>(*session_.FindObject(text_)).GetText().constant.GetText();
+    };
+    DriveWindow(owner_, [&](Driver& user) {
+        user.onMain([&] { MVEdit(session_, "").Change(*session_.FindObject(text_)).flags = MVObject::Muted; });
+        user.type("ab");
+        std::this_thread::sleep_for(std::chrono::milliseconds(1100));
+        user.type("cd");
+        user.onMain([&] {
+            session_.Undo();  // as after the window was closed
+            EXPECT_EQ(getText(), "ab");
+            session_.Redo();
+            session_.Undo();
+            session_.Undo();
+            EXPECT_EQ(getText(), "");
+            session_.Redo();
+            session_.Redo();
+            EXPECT_EQ(getText(), "abcd");
+        });
+    });
+}
+
+TEST_F(TypingTest, UndoInTheWindowGoesBackBeyondAllThatWasTyped) {
+    DriveWindow(owner_, [&](Driver& user) {
+        user.onMain([&] { MVEdit(session_, "").Change(*session_.FindObject(text_)).flags = MVObject::Muted; });
+        user.type("a");
+        std::this_thread::sleep_for(std::chrono::milliseconds(1100));
+        user.type("b");
+        const auto look = [&] {
+            std::string state;
+            user.onMain([&] {
+                const auto& text = static_cast<const MVObjectText&>(*session_.FindObject(text_));
+                state = text.GetText().constant.GetText() + (text.flags ? " muted" : "");
+            });
+            return state;
+        };
+        std::vector<std::string> states;
+        while (look() != "" && states.size() < 9) {
+            states.push_back(look());
+            user.key("Ctrl+Z");
+        }
+        EXPECT_EQ(states.front(), "ab muted");
+        EXPECT_EQ(states.back(), " muted");
     });
 }
 
