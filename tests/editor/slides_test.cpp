@@ -500,6 +500,20 @@ TEST_F(SlideShow, ATitleThatGetsShorterStaysOnItsSlide) {
     EXPECT_EQ(find("титул")->GetEnd(), 12'000);
 }
 
+TEST_F(SlideShow, MusicThatFollowsAnOpeningBeginsWithTheFirstPhoto) {
+    for (MVObject& object : Composition().Objects()) object.origin += 3000;
+    Composition().duration = 19'000;
+    Add<MVObjectText>("Начало", 0, 3000);
+    const int64_t length = find("песня")->duration;
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("a"), SlideOf("c")), LResult::Done);
+    EXPECT_EQ(find("песня")->GetStart(), 3000);
+    EXPECT_EQ(find("песня")->duration, length);
+    EXPECT_EQ(SetSlideLength(task, session, 0, 5000), LResult::Done);
+    EXPECT_EQ(find("песня")->GetStart(), 5000);
+    EXPECT_EQ(DeleteSlide(task, session, 0), LResult::Done);
+    EXPECT_EQ(find("песня")->GetStart(), 0);
+}
+
 TEST_F(SlideShow, SongsStayTogetherIfWordsBeginWhereOneEnds) {
     find("песня")->duration = 8000;
     Composition().AppendChild(MVAudioSource("/вторая.wav", 1000, 1, 60'000).CreateObject());
@@ -1043,17 +1057,23 @@ TEST_F(SlideShow, TitleSlidesWithoutAPhotoAreCopiedWithTheShow) {
     EXPECT_THAT(times(), testing::HasSubstr("подпись 0-3000 c 3500-7500 d 7500-11500 "));
 }
 
-// Before the first photo, there is an opening without slides.
+// Before the first photo, there is an opening, perhaps with a title.
 TEST_F(SlideShow, ATitleOverAllPhotosHasNoGapAtAPastedOne) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());
     for (MVObject& object : Composition().Objects()) object.origin += 5000;
     Composition().duration += 5000;
-    Composition().SelectObject(*find("b"));
-    session.commands.Run(session, kCmdCopy);
-    session.SetCurrentTime(find("d")->GetStart());
-    session.commands.Run(session, kCmdPaste);
-    EXPECT_THAT(times(), testing::StartsWith("титул 5000-25000 "));
+    for (const bool hasTitle : {false, true}) {
+        if (hasTitle) Add<MVObjectText>("Начало", 0, 5000);
+        Composition().SelectObject(*find("b"));
+        session.commands.Run(session, kCmdCopy);
+        session.SetCurrentTime(find("d")->GetStart());
+        session.commands.Run(session, kCmdPaste);
+        EXPECT_THAT(times(), testing::HasSubstr("титул 5000-25000 ")) << hasTitle;
+        session.Undo();
+    }
+    PlaceNewPhoto();
+    EXPECT_THAT(times(), testing::HasSubstr("титул 5000-26000 "));
 }
 
 TEST_F(SlideShow, ATitleThatFollowsAPhotoIsCutAndPastedWithIt) {

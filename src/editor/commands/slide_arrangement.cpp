@@ -36,6 +36,7 @@ public:
 
 private:
     const MVPage& GetSource(size_t page) const { return show_.pages[show_.row[page].source]; }
+    size_t FindFirstPhoto() const;  // the new page after the opening titles; the first one if there are only titles
     // The new time of what was seen at that time on the source of the page. Around the page, distances stay.
     double MapTime(size_t page, double time) const;
     // What lies beyond the end of the show stays there, instead of covering new pages.
@@ -62,6 +63,12 @@ double Row::GetFadeOut(size_t page) const {
     while (last < show_.row.size() && GetSource(last).goesOn) ++last;
     const double length = starts_[last] - starts_[page + 1];
     return std::min(fade, std::max(length - 2 * show_.tolerance, 0.0));  // the next photo must be seen alone
+}
+
+size_t Row::FindFirstPhoto() const {
+    const auto isTitle = [&](const MVNewPage& page) { return show_.pages[page.source].isTitle; };
+    const auto first = std::ranges::find(show_.row, false, isTitle);
+    return first == show_.row.end() ? 0 : static_cast<size_t>(first - show_.row.begin());
 }
 
 double Row::MapTime(size_t page, double time) const {
@@ -97,18 +104,22 @@ void Row::AddSlides(MVPlacement& placement, const MVSlideRange& pages) const {
 }
 
 // It keeps its distance from both ends, but is still there for most of the first and last page: otherwise, it would be
-// taken for what belongs only to some pages. A clip that has nothing more to show could last longer.
+// taken for what belongs only to some pages. A clip that has nothing more to show could last longer. If it began after
+// the opening titles, it does so again.
 MVPlacement Row::PlaceOnAll(const MVObject& object) const {
     const MVTimeSpan span = GetTimeSpan(object);
     const auto limit = [](double distance, const MVNewPage& page) {
         return std::clamp(distance, 0.0, std::max(page.GetLength() / 2 - 1, 0.0));
     };
-    const double lead = limit(span.start - show_.begin, show_.row.front()),
+    const double photoStart = show_.pages[show_.FindFirstPhoto()].start;
+    const bool isAfterOpening = photoStart > show_.begin && 2 * span.start > show_.begin + photoStart;
+    const size_t first = isAfterOpening ? FindFirstPhoto() : 0;
+    const double lead = limit(span.start - (isAfterOpening ? photoStart : show_.begin), show_.row[first]),
                  rest = IsPlayedToItsEnd(object) ? 0 : limit(show_.end - span.end, show_.row.back());
-    MVPlacement placement{{GetSource(0).start + lead, span.end}, {show_.begin + lead, GetEnd() - rest}};
+    MVPlacement placement{{GetSource(first).start + lead, span.end}, {starts_[first] + lead, GetEnd() - rest}};
     if (object.GetSourceDuration() > 0) placement.from.start = span.start;
     if (span.start < show_.begin) placement.from.start = placement.to.start = span.start;  // before the first slide
-    AddSlides(placement, {0, show_.row.size()});
+    AddSlides(placement, {first, show_.row.size()});
     placement.lastsOn = !keepsOrder_;
     return placement;
 }
@@ -207,6 +218,10 @@ std::vector<MVPlacement> Row::PlaceSound(const MVObject& sound, const MVMusic& m
     };
     const size_t home = show_.FindFirstPage({musicStart, music.GetEnd()});
     if (musicStart < show_.begin || (home == 0 && !music.isWords)) return {place(musicStart)};
+    if (!music.isWords && home == show_.FindFirstPhoto()) {  // after the opening title
+        const size_t first = FindFirstPhoto();
+        return {place(starts_[first] + musicStart - show_.pages[home].start)};
+    }
     const MVSlideRange photo = show_.GetPagesLike(home);
     std::vector<MVPlacement> places;
     bool isHeard = false;  // on this photo, of which a pose may be repeated
@@ -378,6 +393,11 @@ size_t MVSlideArrangement::CountPages() const {
     return static_cast<size_t>(std::ranges::count_if(pages, [&](const MVPage& page) { return page.start < end; }));
 }
 
+size_t MVSlideArrangement::FindFirstPhoto() const {
+    const auto first = std::ranges::find(pages, false, &MVPage::isTitle);
+    return first == pages.end() ? 0 : static_cast<size_t>(first - pages.begin());
+}
+
 bool MVSlideArrangement::IsSlideShow() const { return pages.size() > 1 && std::ranges::any_of(pages, &MVPage::photo); }
 
 double MVSlideArrangement::GetFadeAfter(size_t page) const {
@@ -424,8 +444,9 @@ bool MVSlideArrangement::IsForWholeShow(const MVObject& object) const {
     const size_t count = CountPages();
     if (count > 1 && GetPagesLike(0).last < count) {
         // A film may begin before its first slide. Its last title isn't for all of it, but a title over all photos is.
-        const bool hasPhoto = pages[0].photo || pages[0].hasLostPhoto;
-        const double firstMiddle = ((hasPhoto ? pages[0].start : 0) + pages[0].end) / 2;
+        const MVPage& first = pages[FindFirstPhoto()];
+        const bool hasPhoto = first.photo || first.hasLostPhoto;
+        const double firstMiddle = ((hasPhoto ? first.start : 0) + first.end) / 2;
         const double lastMiddle = (pages[count - 1].start + pages[count - 1].end) / 2;
         return span.start < firstMiddle && span.end > lastMiddle &&
                std::ranges::count(pages, object.Serial(), &MVPage::photo) == 0;
