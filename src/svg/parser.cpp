@@ -10,6 +10,7 @@
 #include "corelib/text/numbers.h"
 #include "corelib/text/strings.h"
 #include "corelib/text/unicode.h"
+#include "platform/areas.h"
 #include "svg/definitions.h"
 #include "svg/images.h"
 #include "svg/paints.h"
@@ -31,6 +32,9 @@ constexpr int kLayerDepth = 2;             // the depth of groups that are direc
 // describe its shape.
 constexpr int64_t kMaxReferenceCost = 100'000;
 constexpr size_t kBytesPerCost = 16;
+
+constexpr size_t kMaxMaskElements = 2000;  // joining more would take too long
+constexpr double kMaskDetail = 100;        // enlarges thin lines, whose ends would be angular
 
 constexpr int64_t kMaxPixels = 1 << 28;  // of all images in a drawing
 
@@ -87,6 +91,7 @@ private:
     bool CanFollow(const LXmlNode& target) const;  // false if the references form a circle, or are too many
     bool AddCost(const LXmlNode& element);
     bool AddPencilStroke(const LXmlNode& element, LSvgStyle& style);
+    void AddToMask(const LSvgGeometry& geometry, const LSvgStyle& style);
     void AddShape(const LXmlNode& element, LSvgGeometry geometry, const LSvgStyle& style);
     LSvgPaint MakePaint(const LSvgStyle& style, const LSvgStyle::Paint& paint, const platform::Bounds& box);
     bool AddPhoto(const LSvgStyle& style, const LPathBuilder& outline, const platform::Bounds& box);
@@ -110,7 +115,11 @@ private:
     int depth_ = 0;
     LPathBuilder* clip_ = nullptr;  // receives the shapes while a clip path or pattern is read
     PatternContent* pattern_ = nullptr;
-    bool isPlainMask_ = true;  // false if the mask that is being read has half-tones, which no path can have
+    struct Mask {
+        bool isRead = false;
+        bool byOpacity = false;  // its colours mean nothing
+        bool isPlain = true;     // without half-tones, and not too large
+    } mask_;
     std::map<const LXmlNode*, Pattern> patterns_;  // patterns that have been read
     std::vector<const LXmlNode*> references_;      // elements whose references are being followed
     int64_t cost_ = 0, pixels_ = 0;
@@ -157,12 +166,18 @@ void PlaceContent(const LXmlNode& element, LSvgStyle& style) {
     style.ResetArea({});
 }
 
-// Design programs often write clip paths as masks, whose shapes are white or light grey.
-bool IsPlainWhite(const LSvgStyle& style) {
-    constexpr uint8_t light = 0xD0;
-    const LGuiColorAlpha color = style.fill.color;
-    return style.fill.on && !style.fill.server && !style.stroke.on && style.GetOpacity() * style.fill.opacity == 1 &&
-           std::min({color.red, color.green, color.blue}) >= light;
+// What a mask shows and hides. No path can have half-tones.
+enum class Shade { None, White, Black, HalfTone };
+
+// `byOpacity`: the mask shows what lies under any colour.
+Shade GetShade(const LSvgStyle& style, const LSvgStyle::Paint& paint, bool byOpacity) {
+    constexpr uint8_t light = 0xC0, dark = 0x60;  // design programs write light grey, and icons dark grey
+    const double opacity = style.GetOpacity() * paint.opacity;
+    if (!paint.on || opacity == 0) return Shade::None;
+    const LGuiColorAlpha color = paint.color;
+    if (paint.server || opacity < 1 || color.alpha < 255) return Shade::HalfTone;
+    if (byOpacity || std::min({color.red, color.green, color.blue}) >= light) return Shade::White;
+    return std::max({color.red, color.green, color.blue}) <= dark ? Shade::Black : Shade::HalfTone;
 }
 
 // Line styles give the length of a dash in line widths, including its caps. Drawings give it without caps.
@@ -356,8 +371,11 @@ LResult LSvgParser::ApplyClipReference(const LXmlNode& element, LSvgStyle& style
     LPathBuilder* const outer = std::exchange(clip_, &path);
     LSvgStyle own = style;
     own.ResetShape();
-    const bool outerIsPlain = std::exchange(isPlainMask_, true);
     const bool isMask = element.name == "mask";
+    const Mask outerMask = std::exchange(mask_, {.isRead = isMask});
+    definitions_.VisitProperties(element, [&](std::string_view name, std::string_view value) {
+        if (name == "mask-type") mask_.byOpacity = value == "alpha";
+    });
     const bool isInBox = GetXmlAttribute(element, isMask ? "maskContentUnits" : "clipPathUnits") == "objectBoundingBox";
     if (isInBox) own.transformation = {};
     LResult result = Apply(element, own);
@@ -366,7 +384,7 @@ LResult LSvgParser::ApplyClipReference(const LXmlNode& element, LSvgStyle& style
     if (result == LResult::Done) result = WalkChildren(element, own);
     clip_ = outer;
     references_.pop_back();
-    if (std::exchange(isPlainMask_, outerIsPlain) || !isMask) {
+    if (std::exchange(mask_, outerMask).isPlain || !isMask) {
         style.isClipInBox = isInBox;
         style.clipFromBox = place;
         style.clip = std::make_shared<const LPathBuilder>(std::move(path));  // an empty path hides everything
@@ -392,7 +410,7 @@ LResult LSvgParser::ReadShape(const LXmlNode& element, LSvgStyle& style) {
 
 LResult LSvgParser::ReadImage(const LXmlNode& element, LSvgStyle& style) {
     const LResult result = Apply(element, style);
-    if (clip_ && !pattern_) isPlainMask_ = false;
+    if (clip_ && !pattern_) mask_.isPlain = false;
     if (result != LResult::Done || (clip_ && !pattern_)) return result;
     auto image = ReadSvgImage(element, style, folder_);
     if (!image) return LResult::Done;
@@ -417,6 +435,38 @@ LResult LSvgParser::ReadText(const LXmlNode& element, LSvgStyle& style) {
     return cost_ > kMaxReferenceCost ? LResult::Failed : LResult::Done;
 }
 
+// White parts of a mask show what lies under them, and black ones hide it again.
+void LSvgParser::AddToMask(const LSvgGeometry& geometry, const LSvgStyle& style) {
+    const auto add = [&](LPathBuilder part, Shade shade) {
+        LPathBuilder& mask = *clip_;
+        if (shade == Shade::None || (shade == Shade::Black && mask.IsEmpty())) return;
+        if (shade == Shade::HalfTone ||
+            (!mask.IsEmpty() && mask.Elements().size() + part.Elements().size() > kMaxMaskElements))
+            mask_.isPlain = false;
+        if (!mask_.isPlain) return;
+        part.Transform(style.transformation);
+        if (!mask.IsEmpty()) {
+            const platform::Area before = {mask.GetPath(), mask.winding}, area = {part.GetPath(), part.winding};
+            const platform::Path joined = shade == Shade::White ? unite(before, area) : subtract(before, area);
+            part = {};
+            part.Append(joined);
+        }
+        mask = std::move(part);
+    };
+    LPathBuilder outline = MakeSvgOutline(geometry);
+    outline.winding = !style.evenOdd;
+    const double width = std::max(style.Get(LSvgStyle::StrokeWidth), 0.0);
+    const Shade stroke = width > 0 ? GetShade(style, style.stroke, mask_.byOpacity) : Shade::None;
+    if (!std::holds_alternative<LSvgLine>(geometry)) add(outline, GetShade(style, style.fill, mask_.byOpacity));
+    if (stroke == Shade::None) return;
+    LPathBuilder line;
+    line.winding = true;
+    outline.Scale(kMaskDetail, kMaskDetail);
+    line.Append(outline.GetPath().stroked(MakeLineStyle(style, width).ToStroke(width * kMaskDetail)));
+    line.Scale(1 / kMaskDetail, 1 / kMaskDetail);
+    add(std::move(line), stroke);
+}
+
 void LSvgParser::AddShape(const LXmlNode& element, LSvgGeometry geometry, const LSvgStyle& style) {
     LPathBuilder outline = MakeSvgOutline(geometry);
     const platform::Bounds box = outline.GetBounds();
@@ -426,9 +476,9 @@ void LSvgParser::AddShape(const LXmlNode& element, LSvgGeometry geometry, const 
     if (!IsInReach(placed) || !(width < kFarthest)) return;
 
     if (clip_) {
+        if (mask_.isRead && !pattern_) return AddToMask(geometry, style);
         clip_->Append(outline);
         clip_->winding = !style.clipEvenOdd;
-        if (!IsPlainWhite(style)) isPlainMask_ = false;
         const LSvgStyle::Paint& paint = style.fill.on ? style.fill : style.stroke;
         if (pattern_ && paint.on) pattern_->Add(paint.color, 1 + placed.width() * placed.height());
         return;

@@ -129,6 +129,25 @@ TEST(SvgParser, WhiteMasks) {
     EXPECT_EQ(document.shapes[2].clip->GetBounds(), (platform::Bounds{0, 0, 3, 3}));
 }
 
+// Icons are often a sheet of colour under a mask, in which black shapes and lines are holes.
+TEST(SvgParser, MasksWithHoles) {
+    const LSvgDocument document = Read(
+        "<mask id='a' stroke='white' stroke-width='4'><rect x='20' y='20' width='60' height='60' fill='white'/>"
+        "<path d='M30 50h40' stroke='black'/><circle cx='50' cy='50' r='1'/></mask>"
+        "<mask id='b' style='mask-type:alpha'><rect x='20' y='20' width='60' height='60'/></mask>"
+        "<g id='x'><rect width='99' height='99' mask='url(#a)'/><rect width='99' height='99' mask='url(#b)'/></g>");
+    ASSERT_EQ(document.shapes.size(), 2u);
+    const auto shows = [&](size_t shape, platform::Point p) { return document.shapes[shape].clip->HitTestFill(p); };
+    ASSERT_TRUE(document.shapes[0].clip && document.shapes[1].clip);
+    EXPECT_TRUE(shows(0, {19, 50})) << "the white outline";
+    EXPECT_FALSE(shows(0, {17, 50}));
+    EXPECT_TRUE(shows(0, {50, 40}));
+    EXPECT_FALSE(shows(0, {40, 50})) << "the black line";
+    EXPECT_TRUE(shows(0, {50, 52.5})) << "a white dot on it";
+    EXPECT_TRUE(shows(1, {50, 50}));
+    EXPECT_FALSE(shows(1, {10, 50}));
+}
+
 TEST(SvgParser, ClipPathsStayInPlace) {
     const LSvgDocument document = Read(
         "<clipPath id='a'><rect width='9' height='9'/></clipPath><clipPath id='b'><path d='m1 1h9v9z'/></clipPath>"

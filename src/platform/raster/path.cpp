@@ -4,6 +4,7 @@
 #include <cmath>
 #include <numeric>
 
+#include "platform/areas.h"
 #include "platform/raster/path_impl.h"
 #include "platform/raster/prepared_path.h"
 #include "platform/windows/qt_types.h"
@@ -119,6 +120,12 @@ Rect Path::box() const {
 bool Path::contains(Point p, bool winding) const { return toQt(*this, winding).contains(toQt(p)); }
 
 Path Path::stroked(const Stroke& stroke) const { return strokedPath(*this, stroke, 1); }
+
+Path unite(Area a, Area b) { return fromQt(toQt(a.outline, a.winding).united(toQt(b.outline, b.winding))); }
+
+Path subtract(Area from, Area hole) {
+    return fromQt(toQt(from.outline, from.winding).subtracted(toQt(hole.outline, hole.winding)));
+}
 
 QPainterPath toQt(const Path& path, bool winding) {
     QPainterPath result;

@@ -1,0 +1,16 @@
+// Adds and subtracts areas, such as the white and black parts of a mask. For the results, both fill rules are right.
+#pragma once
+
+#include "platform/path.h"
+
+namespace platform {
+
+struct Area {
+    const Path& outline;
+    bool winding;
+};
+
+Path unite(Area a, Area b);
+Path subtract(Area from, Area hole);
+
+}  // namespace platform
