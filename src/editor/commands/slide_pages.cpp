@@ -96,6 +96,7 @@ bool IsBetweenPhotos(const MVTimeSpan& title, const std::vector<Scene>& photos) 
 // Titles that are seen where there is no photo, such as after the last one; of those that are there together, only the
 // first. They need no keys: they would be deleted or moved with the photo before, on whose slide nobody sees them.
 std::vector<Scene> ListLoneTitles(const MVSourceComposition& composition, const std::vector<Scene>& photos) {
+    if (photos.empty()) return {};
     std::vector<Scene> titles, first;
     std::vector<double> lostPhotos;
     for (MVObject& object : composition.Objects()) {
@@ -135,7 +136,7 @@ std::vector<Scene> ListTitles(const MVSourceComposition& composition, const std:
             if (IsWithoutPhoto({span.start, last}, photos)) titles.push_back({{*start, last}, &object});
         }
     }
-    if (hasPhotos) std::ranges::copy(ListLoneTitles(composition, photos), std::back_inserter(titles));
+    std::ranges::copy(ListLoneTitles(composition, photos), std::back_inserter(titles));
     return titles;
 }
 
