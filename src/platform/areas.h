@@ -1,4 +1,5 @@
-// Adds and subtracts areas, such as the white and black parts of a mask. For the results, both fill rules are right.
+// Adds, subtracts and intersects areas, such as the white and black parts of a mask. For the results, both fill rules
+// are right.
 #pragma once
 
 #include "platform/path.h"
@@ -12,5 +13,6 @@ struct Area {
 
 Path unite(Area a, Area b);
 Path subtract(Area from, Area hole);
+Path intersect(Area a, Area b);
 
 }  // namespace platform

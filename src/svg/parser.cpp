@@ -33,8 +33,8 @@ constexpr int kLayerDepth = 2;             // the depth of groups that are direc
 constexpr int64_t kMaxReferenceCost = 100'000;
 constexpr size_t kBytesPerCost = 16;
 
-constexpr size_t kMaxMaskElements = 2000;  // joining more would take too long
-constexpr double kMaskDetail = 100;        // enlarges thin lines, whose ends would be angular
+constexpr size_t kMaxJoinedElements = 2000;  // of masks and clip paths; joining more would take too long
+constexpr double kMaskDetail = 100;          // enlarges thin lines, whose ends would be angular
 
 constexpr int64_t kMaxPixels = 1 << 28;  // of all images in a drawing
 
@@ -142,6 +142,20 @@ bool IsInReach(const platform::Bounds& box) {  // false also for infinite number
            std::isfinite(box.left + box.top + box.right + box.bottom);
 }
 
+// What lies inside of both paths. If they are too large to join, the inner one counts.
+LPathBuilder Intersect(const LPathBuilder& outer, LPathBuilder inner) {
+    const auto contains = [](const LPathBuilder& frame, const LPathBuilder& path) {
+        const platform::Bounds a = frame.GetBounds(), b = path.GetBounds();
+        return IsSvgRectangle(frame) && a.left <= b.left && a.top <= b.top && a.right >= b.right &&
+               a.bottom >= b.bottom;
+    };
+    if (outer.IsEmpty() || contains(inner, outer)) return outer;
+    if (contains(outer, inner) || outer.Elements().size() + inner.Elements().size() > kMaxJoinedElements) return inner;
+    LPathBuilder both;
+    both.Append(platform::intersect({outer.GetPath(), outer.winding}, {inner.GetPath(), inner.winding}));
+    return both;
+}
+
 // Moves the content of an element to the area that the style gives, and scales its view box to fit there.
 void PlaceContent(const LXmlNode& element, LSvgStyle& style) {
     const platform::Rect area = {style.Get(LSvgStyle::X), style.Get(LSvgStyle::Y), style.Get(LSvgStyle::Width),
@@ -153,15 +167,15 @@ void PlaceContent(const LXmlNode& element, LSvgStyle& style) {
         style.viewport = {box.w, box.h};
     }
     style.transformation = place * style.transformation;
-    if (!box.empty() && !area.empty() && !style.clip && GetXmlAttribute(element, "overflow") != "visible") {
+    if (!box.empty() && !area.empty() && !style.isClipInBox && GetXmlAttribute(element, "overflow") != "visible") {
         LPathBuilder frame;
         const platform::Point from = place.inverse().map({area.x, area.y}),
                               to = place.inverse().map({area.x + area.w, area.y + area.h});
         frame.AddRect(from.x, from.y, to.x - from.x, to.y - from.y);
         frame.Transform(style.transformation);
         frame.winding = true;
+        if (style.clip) frame = Intersect(*style.clip, std::move(frame));
         style.clip = std::make_shared<const LPathBuilder>(std::move(frame));
-        style.isClipInBox = false;
     }
     style.ResetArea({});
 }
@@ -385,6 +399,7 @@ LResult LSvgParser::ApplyClipReference(const LXmlNode& element, LSvgStyle& style
     clip_ = outer;
     references_.pop_back();
     if (std::exchange(mask_, outerMask).isPlain || !isMask) {
+        if (style.clip && !style.isClipInBox && !isInBox) path = Intersect(*style.clip, std::move(path));
         style.isClipInBox = isInBox;
         style.clipFromBox = place;
         style.clip = std::make_shared<const LPathBuilder>(std::move(path));  // an empty path hides everything
@@ -441,7 +456,7 @@ void LSvgParser::AddToMask(const LSvgGeometry& geometry, const LSvgStyle& style)
         LPathBuilder& mask = *clip_;
         if (shade == Shade::None || (shade == Shade::Black && mask.IsEmpty())) return;
         if (shade == Shade::HalfTone ||
-            (!mask.IsEmpty() && mask.Elements().size() + part.Elements().size() > kMaxMaskElements))
+            (!mask.IsEmpty() && mask.Elements().size() + part.Elements().size() > kMaxJoinedElements))
             mask_.isPlain = false;
         if (!mask_.isPlain) return;
         part.Transform(style.transformation);
@@ -544,14 +559,7 @@ bool LSvgParser::AddPhoto(const LSvgStyle& style, const LPathBuilder& outline, c
 
     LPathBuilder clip = outline;
     clip.winding = !style.evenOdd;
-    // Only one path can clip an image. So the shape replaces the clip path around it, unless both are rectangles.
-    if (style.clip && !style.isClipInBox && IsSvgRectangle(*style.clip) && IsSvgRectangle(clip)) {
-        const platform::Bounds a = clip.GetBounds(), b = style.clip->GetBounds();
-        const double left = std::max(a.left, b.left), top = std::max(a.top, b.top);
-        clip = {};
-        clip.AddRect(left, top, std::max(std::min(a.right, b.right) - left, 0.0),
-                     std::max(std::min(a.bottom, b.bottom) - top, 0.0));
-    }
+    if (style.clip && !style.isClipInBox) clip = Intersect(*style.clip, std::move(clip));
     LSvgImage image = photo->image;
     image.opacity *= style.GetOpacity() * style.fill.opacity;
     document_.shapes.push_back({.geometry = std::move(image),

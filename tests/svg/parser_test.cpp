@@ -148,6 +148,19 @@ TEST(SvgParser, MasksWithHoles) {
     EXPECT_FALSE(shows(1, {10, 50}));
 }
 
+TEST(SvgParser, ClipPathsInsideEachOther) {
+    const LSvgDocument document = Read(
+        "<clipPath id='disc'><circle cx='50' cy='50' r='50'/></clipPath><clipPath id='high'><path d='M0 0h40v99H0z'/>"
+        "</clipPath><clipPath id='all'><path d='M0 0h300v400H0z'/></clipPath>"
+        "<g clip-path='url(#disc)'><g clip-path='url(#high)'><g clip-path='url(#all)'><rect width='99' height='99'/>"
+        "</g></g></g>");
+    ASSERT_EQ(document.shapes.size(), 1u);
+    const LPathBuilder& clip = *document.shapes[0].clip;
+    EXPECT_TRUE(clip.HitTestFill({20, 50}));
+    EXPECT_FALSE(clip.HitTestFill({5, 5})) << "outside of the disc";
+    EXPECT_FALSE(clip.HitTestFill({50, 50})) << "beside the high path";
+}
+
 TEST(SvgParser, ClipPathsStayInPlace) {
     const LSvgDocument document = Read(
         "<clipPath id='a'><rect width='9' height='9'/></clipPath><clipPath id='b'><path d='m1 1h9v9z'/></clipPath>"

@@ -127,6 +127,8 @@ Path subtract(Area from, Area hole) {
     return fromQt(toQt(from.outline, from.winding).subtracted(toQt(hole.outline, hole.winding)));
 }
 
+Path intersect(Area a, Area b) { return fromQt(toQt(a.outline, a.winding).intersected(toQt(b.outline, b.winding))); }
+
 QPainterPath toQt(const Path& path, bool winding) {
     QPainterPath result;
     result.setFillRule(winding ? Qt::WindingFill : Qt::OddEvenFill);
