@@ -180,6 +180,19 @@ void PlaceContent(const LXmlNode& element, LSvgStyle& style) {
     style.ResetArea({});
 }
 
+// True if only the opacity of a mask's content counts, and not its light. Converters from PDF achieve that by a filter.
+bool GoesByOpacity(const LSvgDefinitions& definitions, const LXmlNode& mask) {
+    bool found = false;
+    definitions.VisitProperties(mask, [&](std::string_view name, std::string_view value) {
+        if (name == "mask-type") found = value == "alpha";
+    });
+    for (const LXmlNode& child : mask.children) {
+        const LXmlNode* filter = definitions.FindElement(ParseUrlReference(GetXmlAttribute(child, "filter")));
+        if (filter && filter->FindChild("feColorMatrix")) found = true;
+    }
+    return found;
+}
+
 // What a mask shows and hides. No path can have half-tones.
 enum class Shade { None, White, Black, HalfTone };
 
@@ -387,9 +400,7 @@ LResult LSvgParser::ApplyClipReference(const LXmlNode& element, LSvgStyle& style
     own.ResetShape();
     const bool isMask = element.name == "mask";
     const Mask outerMask = std::exchange(mask_, {.isRead = isMask});
-    definitions_.VisitProperties(element, [&](std::string_view name, std::string_view value) {
-        if (name == "mask-type") mask_.byOpacity = value == "alpha";
-    });
+    mask_.byOpacity = isMask && GoesByOpacity(definitions_, element);
     const bool isInBox = GetXmlAttribute(element, isMask ? "maskContentUnits" : "clipPathUnits") == "objectBoundingBox";
     if (isInBox) own.transformation = {};
     LResult result = Apply(element, own);

@@ -135,17 +135,22 @@ TEST(SvgParser, MasksWithHoles) {
         "<mask id='a' stroke='white' stroke-width='4'><rect x='20' y='20' width='60' height='60' fill='white'/>"
         "<path d='M30 50h40' stroke='black'/><circle cx='50' cy='50' r='1'/></mask>"
         "<mask id='b' style='mask-type:alpha'><rect x='20' y='20' width='60' height='60'/></mask>"
-        "<g id='x'><rect width='99' height='99' mask='url(#a)'/><rect width='99' height='99' mask='url(#b)'/></g>");
-    ASSERT_EQ(document.shapes.size(), 2u);
+        "<filter id='f'><feColorMatrix values='0 0 0 0 1 0 0 0 0 1 0 0 0 0 1 0 0 0 1 0'/></filter>"
+        "<mask id='c'><g filter='url(#f)'><rect x='20' y='20' width='60' height='60'/></g></mask>"
+        "<rect width='99' height='99' mask='url(#a)'/><rect width='99' height='99' mask='url(#b)'/>"
+        "<rect width='99' height='99' mask='url(#c)'/>");
+    ASSERT_EQ(document.shapes.size(), 3u);
     const auto shows = [&](size_t shape, platform::Point p) { return document.shapes[shape].clip->HitTestFill(p); };
-    ASSERT_TRUE(document.shapes[0].clip && document.shapes[1].clip);
+    ASSERT_TRUE(document.shapes[0].clip && document.shapes[1].clip && document.shapes[2].clip);
     EXPECT_TRUE(shows(0, {19, 50})) << "the white outline";
     EXPECT_FALSE(shows(0, {17, 50}));
     EXPECT_TRUE(shows(0, {50, 40}));
     EXPECT_FALSE(shows(0, {40, 50})) << "the black line";
     EXPECT_TRUE(shows(0, {50, 52.5})) << "a white dot on it";
-    EXPECT_TRUE(shows(1, {50, 50}));
-    EXPECT_FALSE(shows(1, {10, 50}));
+    for (const size_t byOpacity : {1, 2}) {
+        EXPECT_TRUE(shows(byOpacity, {50, 50}));
+        EXPECT_FALSE(shows(byOpacity, {10, 50}));
+    }
 }
 
 TEST(SvgParser, ClipPathsInsideEachOther) {
