@@ -218,7 +218,8 @@ LSvgPaint MakeSvgPaint(const LSvgDefinitions& definitions, const LSvgStyle& styl
 }
 
 std::optional<platform::Affine> PlaceSvgTile(const LSvgDefinitions& definitions, const LXmlNode& pattern,
-                                             const LSvgStyle& style, const platform::Bounds& box) {
+                                             const LSvgStyle& style, const platform::Bounds& box,
+                                             const platform::Bounds& seen) {
     const auto get = [&](std::string_view name) { return GetPatternAttribute(definitions, &pattern, name); };
     const bool inUserSpace = get("patternUnits") == "userSpaceOnUse";
     const platform::Size whole = inUserSpace ? style.viewport : platform::Size{1, 1};
@@ -235,8 +236,10 @@ std::optional<platform::Affine> PlaceSvgTile(const LSvgDefinitions& definitions,
     }
     const platform::Affine transform = ParseTransform(get("patternTransform"));
     if (tile.empty() || transform.determinant() == 0) return {};
-    for (const platform::Point corner :
-         {platform::Point{box.left, box.top}, {box.right, box.top}, {box.left, box.bottom}, {box.right, box.bottom}}) {
+    for (const platform::Point corner : {platform::Point{seen.left, seen.top},
+                                         {seen.right, seen.top},
+                                         {seen.left, seen.bottom},
+                                         {seen.right, seen.bottom}}) {
         const platform::Point at = transform.inverse().map(corner);
         const double x = (at.x - tile.x) / tile.w, y = (at.y - tile.y) / tile.h;
         if (std::min(x, y) < -kTileSlack || std::max(x, y) > 1 + kTileSlack) return {};

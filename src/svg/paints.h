@@ -19,6 +19,7 @@ LSvgPaint MakeSvgPattern(std::shared_ptr<const LImageBuffer> image);
 LSvgPaint MakeSvgPattern(const LPathBuilder& shapes, LGuiColorAlpha color);
 
 // Returns the transformation from the content of a pattern to a shape that shows it once, or nothing if the pattern
-// repeats there. `box`: the bounds of the shape.
+// repeats there. `box`: the bounds of the shape; `seen`: those of its visible part.
 std::optional<platform::Affine> PlaceSvgTile(const LSvgDefinitions& definitions, const LXmlNode& pattern,
-                                             const LSvgStyle& style, const platform::Bounds& box);
+                                             const LSvgStyle& style, const platform::Bounds& box,
+                                             const platform::Bounds& seen);

@@ -119,6 +119,7 @@ private:
         bool isRead = false;
         bool byOpacity = false;  // its colours mean nothing
         bool isPlain = true;     // without half-tones, and not too large
+        double opacity = 1;      // less only for a single shape
     } mask_;
     std::map<const LXmlNode*, Pattern> patterns_;  // patterns that have been read
     std::vector<const LXmlNode*> references_;      // elements whose references are being followed
@@ -202,7 +203,7 @@ Shade GetShade(const LSvgStyle& style, const LSvgStyle::Paint& paint, bool byOpa
     const double opacity = style.GetOpacity() * paint.opacity;
     if (!paint.on || opacity == 0) return Shade::None;
     const LGuiColorAlpha color = paint.color;
-    if (paint.server || opacity < 1 || color.alpha < 255) return Shade::HalfTone;
+    if (paint.server || color.alpha < 255) return Shade::HalfTone;
     if (byOpacity || std::min({color.red, color.green, color.blue}) >= light) return Shade::White;
     return std::max({color.red, color.green, color.blue}) <= dark ? Shade::Black : Shade::HalfTone;
 }
@@ -409,7 +410,9 @@ LResult LSvgParser::ApplyClipReference(const LXmlNode& element, LSvgStyle& style
     if (result == LResult::Done) result = WalkChildren(element, own);
     clip_ = outer;
     references_.pop_back();
-    if (std::exchange(mask_, outerMask).isPlain || !isMask) {
+    const Mask mask = std::exchange(mask_, outerMask);
+    if (mask.isPlain || !isMask) {
+        style.Fade(mask.opacity);
         if (style.clip && !style.isClipInBox && !isInBox) path = Intersect(*style.clip, std::move(path));
         style.isClipInBox = isInBox;
         style.clipFromBox = place;
@@ -463,12 +466,18 @@ LResult LSvgParser::ReadText(const LXmlNode& element, LSvgStyle& style) {
 
 // White parts of a mask show what lies under them, and black ones hide it again.
 void LSvgParser::AddToMask(const LSvgGeometry& geometry, const LSvgStyle& style) {
-    const auto add = [&](LPathBuilder part, Shade shade) {
+    const auto add = [&](LPathBuilder part, const LSvgStyle::Paint& paint) {
         LPathBuilder& mask = *clip_;
+        const Shade shade = GetShade(style, paint, mask_.byOpacity);
+        const double opacity = style.GetOpacity() * paint.opacity;
         if (shade == Shade::None || (shade == Shade::Black && mask.IsEmpty())) return;
-        if (shade == Shade::HalfTone ||
-            (!mask.IsEmpty() && mask.Elements().size() + part.Elements().size() > kMaxJoinedElements))
+        if (mask.IsEmpty()) {
+            mask_.opacity = opacity;
+        } else if (std::min(mask_.opacity, opacity) < 1 ||
+                   mask.Elements().size() + part.Elements().size() > kMaxJoinedElements) {
             mask_.isPlain = false;
+        }
+        if (shade == Shade::HalfTone) mask_.isPlain = false;
         if (!mask_.isPlain) return;
         part.Transform(style.transformation);
         if (!mask.IsEmpty()) {
@@ -482,15 +491,14 @@ void LSvgParser::AddToMask(const LSvgGeometry& geometry, const LSvgStyle& style)
     LPathBuilder outline = MakeSvgOutline(geometry);
     outline.winding = !style.evenOdd;
     const double width = std::max(style.Get(LSvgStyle::StrokeWidth), 0.0);
-    const Shade stroke = width > 0 ? GetShade(style, style.stroke, mask_.byOpacity) : Shade::None;
-    if (!std::holds_alternative<LSvgLine>(geometry)) add(outline, GetShade(style, style.fill, mask_.byOpacity));
-    if (stroke == Shade::None) return;
+    if (!std::holds_alternative<LSvgLine>(geometry)) add(outline, style.fill);
+    if (!(width > 0) || !style.stroke.on) return;
     LPathBuilder line;
     line.winding = true;
     outline.Scale(kMaskDetail, kMaskDetail);
     line.Append(outline.GetPath().stroked(MakeLineStyle(style, width).ToStroke(width * kMaskDetail)));
     line.Scale(1 / kMaskDetail, 1 / kMaskDetail);
-    add(std::move(line), stroke);
+    add(std::move(line), style.stroke);
 }
 
 void LSvgParser::AddShape(const LXmlNode& element, LSvgGeometry geometry, const LSvgStyle& style) {
@@ -560,17 +568,20 @@ LSvgPaint LSvgParser::MakePaint(const LSvgStyle& style, const LSvgStyle::Paint& 
 bool LSvgParser::AddPhoto(const LSvgStyle& style, const LPathBuilder& outline, const platform::Bounds& box) {
     if (!style.fill.on || !style.fill.server || style.fill.server->name != "pattern") return false;
     const std::optional<Photo>& photo = GetPattern(*style.fill.server).photo;
-    const auto tile = PlaceSvgTile(definitions_, *style.fill.server, style, box);
-    if (!photo || !tile) return false;
+    if (!photo) return false;
+    LPathBuilder clip = outline;
+    clip.winding = !style.evenOdd;
+    if (style.clip && !style.isClipInBox) clip = Intersect(*style.clip, std::move(clip));
+    LPathBuilder seen = clip;
+    seen.Transform(style.transformation.inverse());
+    const auto tile = PlaceSvgTile(definitions_, *style.fill.server, style, box, seen.GetBounds());
+    if (!tile) return false;
 
     const platform::Affine place = photo->place * *tile * style.transformation;
     LPathBuilder frame = MakeSvgOutline(photo->image);
     frame.Transform(place);
     if (!IsInReach(frame.GetPointBounds())) return false;
 
-    LPathBuilder clip = outline;
-    clip.winding = !style.evenOdd;
-    if (style.clip && !style.isClipInBox) clip = Intersect(*style.clip, std::move(clip));
     LSvgImage image = photo->image;
     image.opacity *= style.GetOpacity() * style.fill.opacity;
     document_.shapes.push_back({.geometry = std::move(image),

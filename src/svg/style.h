@@ -61,6 +61,7 @@ struct LSvgStyle {
     void ResetShape();  // clip paths and masks inherit no lengths, paints and opacity from the elements that use them
     bool IsDisplayed() const { return isDisplayed_ && outerOpacity_ > 0; }
     double GetOpacity() const;  // multiplied by that of all parents; 0 if it is hidden
+    void Fade(double opacity) { opacity_ *= opacity; }
     void ApplyAttributes(const LSvgDefinitions& definitions, const LXmlNode& element);
 
 private:

@@ -397,18 +397,21 @@ TEST_F(SvgImageImport, PhotosFillShapes) {
                      "<pattern id='q' patternUnits='userSpaceOnUse' width='20' height='10'>"
                      "<use xlink:href='#i'/></pattern>"
                      "<pattern id='moved' xlink:href='#q' patternTransform='translate(500 300)'/>"
-                     "<clipPath id='c'><rect x='500' width='15' height='600'/></clipPath></defs>"
+                     "<clipPath id='c'><rect x='500' width='15' height='600'/></clipPath>"
+                     "<clipPath id='c2'><rect x='500' y='300' width='15' height='9'/></clipPath></defs>"
                      "<circle cx='200' cy='200' r='100' fill='url(#p)' opacity='0.5'/>"
                      "<g clip-path='url(#c)'><rect x='500' y='300' width='20' height='10' fill='url(#moved)'/></g>"
+                     "<g clip-path='url(#c2)'><rect width='800' height='600' fill='url(#moved)'/></g>"
                      "<rect width='50' height='50' fill='url(#q)'/>"),
               LResult::Done);
     const auto objects = composition_.ListObjects();
-    ASSERT_EQ(objects.size(), 3u);
+    ASSERT_EQ(objects.size(), 4u);
     constexpr double kScale = 1.38 / 1000;
-    ExpectBox(2, {0, 100, 400, 300}, kScale, {400, 300});
+    ExpectBox(3, {0, 100, 400, 300}, kScale, {400, 300});
+    ExpectBox(2, {500, 300, 520, 310}, kScale, {400, 300});
     ExpectBox(1, {500, 300, 520, 310}, kScale, {400, 300});
-    EXPECT_EQ(objects[2]->GetTransform().GetOpacity().constant, 0.5);
-    for (const size_t photo : {1, 2}) EXPECT_EQ(objects[photo]->GetMasks().GetChildren().size(), 1u) << photo;
+    EXPECT_EQ(objects[3]->GetTransform().GetOpacity().constant, 0.5);
+    for (const size_t photo : {1, 2, 3}) EXPECT_EQ(objects[photo]->GetMasks().GetChildren().size(), 1u) << photo;
     EXPECT_EQ(Shape(0).GetFillColor().constant, MVColor::FromGuiColor({0x10, 0x20, 0x30})) << "repeated";
 }
 

@@ -136,7 +136,7 @@ TEST(SvgParser, MasksWithHoles) {
         "<path d='M30 50h40' stroke='black'/><circle cx='50' cy='50' r='1'/></mask>"
         "<mask id='b' style='mask-type:alpha'><rect x='20' y='20' width='60' height='60'/></mask>"
         "<filter id='f'><feColorMatrix values='0 0 0 0 1 0 0 0 0 1 0 0 0 0 1 0 0 0 1 0'/></filter>"
-        "<mask id='c'><g filter='url(#f)'><rect x='20' y='20' width='60' height='60'/></g></mask>"
+        "<mask id='c'><g filter='url(#f)'><rect x='20' y='20' width='60' height='60' fill-opacity='0.5'/></g></mask>"
         "<rect width='99' height='99' mask='url(#a)'/><rect width='99' height='99' mask='url(#b)'/>"
         "<rect width='99' height='99' mask='url(#c)'/>");
     ASSERT_EQ(document.shapes.size(), 3u);
@@ -151,6 +151,8 @@ TEST(SvgParser, MasksWithHoles) {
         EXPECT_TRUE(shows(byOpacity, {50, 50}));
         EXPECT_FALSE(shows(byOpacity, {10, 50}));
     }
+    EXPECT_EQ(document.shapes[1].fill.color.alpha, 255);
+    EXPECT_EQ(document.shapes[2].fill.color.alpha, 127);
 }
 
 TEST(SvgParser, ClipPathsInsideEachOther) {
