@@ -500,6 +500,20 @@ TEST_F(SlideShow, ATitleThatGetsShorterStaysOnItsSlide) {
     EXPECT_EQ(find("титул")->GetEnd(), 12'000);
 }
 
+TEST_F(SlideShow, TheCopyOfATitleSlideIsACaption) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    Composition().duration = 20'000;
+    Add<MVObjectText>("Конец", 16'000, 20'000);
+    const std::vector<double> before = starts();
+    Composition().SelectObject(*find("Конец"));
+    session.commands.Run(session, kCmdCopy);
+    session.SetCurrentTime(9000);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(starts(), before);
+    EXPECT_EQ(Composition().GetSelectedObjects().at(0)->GetStart(), 8000);
+}
+
 TEST_F(SlideShow, MusicThatFollowsAnOpeningBeginsWithTheFirstPhoto) {
     for (MVObject& object : Composition().Objects()) object.origin += 3000;
     Composition().duration = 19'000;
