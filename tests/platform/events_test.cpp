@@ -88,6 +88,17 @@ TEST_F(Events, AClickThatClosesAMenuIsNoHalfOfADoubleClick) {
     EXPECT_THAT(listPresses({10, 10}), ElementsAre()) << "the first click was on the item";
 }
 
+TEST_F(Events, ADoubleClickDoesNotHitWhatTakesThePlaceOfTheClickedView) {
+    const auto front = window->add(log, "front", {10, 10, 50, 50}, 3);
+    front->pressed = [&] { front->setHidden(true); };
+    drive([](Driver& user) {
+        user.click({.tag = 3}, 0, 0, 2);
+        user.click({.tag = 1});
+    });
+    std::erase_if(log, [](const std::string& line) { return line.find("down") == std::string::npos; });
+    EXPECT_THAT(log, ElementsAre("front: down1", "left: down1"));
+}
+
 // If Qt doesn't see the release, it sends all moves to the pressed view until the next press.
 TEST_F(Events, SwallowedReleaseLeavesNoButtonDown) {
     EventFilter filter([](const MouseEvent& event) { return event.kind == MouseEvent::Up; }, {});

@@ -64,6 +64,7 @@ struct {
     Point clickAt;
     double clickTime = 0;
     Weak<Window> clickedIn;  // the window that got the last press
+    Weak<View> clickedOn;    // the view under the first press of the last click or double click
     QElapsedTimer menuLeft;  // runs since the last press, if that was beside a menu
     // False after the press was handled, since Qt sends the second press of a double click twice.
     bool newPress = false;
@@ -296,8 +297,11 @@ bool mouse(QWidget& widget, QMouseEvent& native) {
     if (event.kind == MouseEvent::Down) {
         if (!std::exchange(state.newPress, false)) return true;
         state.menuLeft.invalidate();
-        // The first press of a double click may have closed its window. The second one isn't meant for what lay behind.
-        const bool wasMeantForOther = event.clicks > 1 && state.clickedIn.get() != window;
+        // The first press of a double click may have closed its window, or led to the next page of a wizard. The second
+        // one isn't meant for what is there now.
+        if (event.clicks == 1) state.clickedOn = contentAt(*window, event.window);
+        const bool isHidden = state.clickedOn && !state.clickedOn->shown();
+        const bool wasMeantForOther = event.clicks > 1 && (state.clickedIn.get() != window || isHidden);
         state.clickedIn = window;
         if (wasMeantForOther) return true;
         leaveMenuBar();
