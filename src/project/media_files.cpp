@@ -65,8 +65,9 @@ std::vector<LWaveformPeak> MeasurePeaks(LTaskContext& task, const LSoundSource& 
 
 // GIF, PNG and AVIF files may be images or videos.
 bool HasSingleFrame(LTaskContext& task, const MVMediaSource& video) {
+    // Some GIF files end without their last byte, and seem to have a hundred frames a second.
     const double frames = static_cast<double>(video.duration) * video.format.frameRate / 1000;
-    if (frames >= 3) return false;  // the duration of shorter ones isn't exact enough
+    if (frames >= 3 && !FileTypeFromExtension(PathExtension(video.path))) return false;
     const LMediaSourceRef reader = OpenMediaSource(video.path);
     LVideoFrame frame;
     return !reader->ReadFrame(task, frame) || !reader->ReadFrame(task, frame);

@@ -158,7 +158,9 @@ TEST_F(MediaFiles, ShortAnimationsMove) {
     RunTool(frames + "1 -f apng " + folder + "/one.png");
     RunTool(frames + "2 -cpu-used 8 " + folder + "/two.avif");
     RunTool(frames + "1 -cpu-used 8 -still-picture 1 " + folder + "/one.avif");
-    for (const char* name : {"/two.gif", "/two.png", "/fast.gif", "/two.avif", "/one.gif", "/one.png", "/one.avif"}) {
+    RunTool("head -c -1 " + folder + "/one.gif >" + folder + "/one_without_end.gif");
+    for (const char* name : {"/two.gif", "/two.png", "/fast.gif", "/two.avif", "/one.gif", "/one.png", "/one.avif",
+                             "/one_without_end.gif"}) {
         const auto item = files.LoadFile(task, folder + name);
         ASSERT_TRUE(item) << name;
         const bool moves = std::string_view(name).find("one") == std::string_view::npos;
