@@ -500,6 +500,17 @@ TEST_F(SlideShow, ATitleThatGetsShorterStaysOnItsSlide) {
     EXPECT_EQ(find("титул")->GetEnd(), 12'000);
 }
 
+// It ended with the show, until that got a title at the end.
+TEST_F(SlideShow, TheShortStartOfASecondSongStaysBehindTheFirstOne) {
+    find("песня")->duration = 12'000;
+    Composition().AppendChild(MVAudioSource("/вторая.wav", 1000, 1, 60'000).CreateObject());
+    SetTimeSpan(*find("вторая"), 12'000, 16'000);
+    Composition().duration = 20'000;
+    Add<MVObjectText>("Конец", 16'000, 20'000);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("d"), SlideOf("a")), LResult::Done);
+    EXPECT_EQ(find("вторая")->GetStart(), 12'000);
+}
+
 TEST_F(SlideShow, TheCopyOfATitleSlideIsACaption) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());

@@ -79,7 +79,11 @@ bool Sounds::AreOnePiece(const MVObject& last, const MVObject& next) const {
     const bool isThen = next.GetStart() > last.GetStart() + last.duration / 2 &&
                         next.GetStart() <= last.GetEnd() + kLongestPause &&
                         static_cast<double>(next.GetEnd()) > std::min(static_cast<double>(last.GetEnd()), end_);
-    return isThen && IsSong(next) && IsSong(last);
+    // Little may be heard of the last song, but its file isn't as short as words.
+    const double start = GetTimeSpan(next).start;
+    const MVTimeSpan whole{start, start + static_cast<double>(GetLongestDuration(next))};
+    const bool isCutSong = next.GetStart() == last.GetEnd() && !show_.pages.empty() && !AreWords(whole, show_);
+    return isThen && (isCutSong || IsSong(next)) && IsSong(last);
 }
 
 }  // namespace
