@@ -202,8 +202,10 @@ TEST_F(Decode, MovingWebpShowsItsFirstFrame) {
 }
 
 TEST_F(Decode, WrongExtensions) {
-    WriteImages("8x4", folder, {{"-define webp:lossless=true", "webp:a.jpg"}, {"", "png:a.bmp"}, {"", "jpg:a.webp"}});
-    for (const std::string name : {"a.jpg", "a.bmp", "a.webp"}) {
+    WriteImages(
+        "8x4", folder,
+        {{"-define webp:lossless=true", "webp:a.jpg"}, {"", "png:a.bmp"}, {"", "jpg:a.webp"}, {"", "avif:b.webp"}});
+    for (const std::string name : {"a.jpg", "a.bmp", "a.webp", "b.webp"}) {
         LImageBuffer image;
         EXPECT_TRUE(LoadImageFile(image, folder + name)) << name;
         EXPECT_EQ(image.GetWidth(), 8) << name;

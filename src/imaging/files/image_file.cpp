@@ -23,7 +23,8 @@ std::span<const LImageCodec> codecs;
 constexpr struct {
     size_t at;
     std::string_view bytes, extension;
-} kSignatures[] = {{0, "\x89PNG\r\n", "png"}, {0, "\xFF\xD8\xFF", "jpg"}, {0, "GIF8", "gif"}, {8, "WEBPVP8", "webp"}};
+} kSignatures[] = {{0, "\x89PNG\r\n", "png"}, {0, "\xFF\xD8\xFF", "jpg"}, {0, "GIF8", "gif"},
+                   {8, "WEBPVP8", "webp"},    {4, "ftypavif", "avif"},    {4, "ftypheic", "heic"}};
 constexpr size_t kSignatureBytes = 16;  // at the start of a file
 
 const LImageCodec* FindCodecByContent(std::string_view file) {
