@@ -19,8 +19,8 @@ constexpr struct {
      "3g2 3gpp amv dvr-ms f4v fli h264 h265 hevc ivf m1v m2v mj2 mod mpe mpv mxf nsv nut obu qt rmvb roq smk tod tp "
      "trp wtv xmv"},
     {F::Sounds | F::OfferedMedia,
-     "aac ac3 aif aifc aiff amr ape au aup caf cda dart dct ds2 dts flac gsm kar m4a mid midi mka moh mp2 mp3 mpc oga "
-     "opus qcp ra ram rmj shn smf snd spx tta voc vox w64 wav wma wv"},
+     "aac ac3 aif aifc aiff amr ape au aup caf cda dart dct ds2 dts flac gsm kar m4a m4b m4r mid midi mka moh mp2 mp3 "
+     "mpc oga opus qcp ra ram rmj shn smf snd spx tta voc vox w64 wav weba wma wv"},
     {F::Sounds | F::Videos | F::OfferedMedia | F::OfferedVideos, "ogg"},
     {F::OfferedMedia | F::OfferedPhotos, "avif bmp heic heif jfif jp2 jpeg jpg pcx png psd tga tif tiff wbmp webp"},
     {F::OfferedPhotos, "dcr dng pgf pnm ras"},
