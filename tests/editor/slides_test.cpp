@@ -1744,6 +1744,22 @@ TEST_F(SlideShow, NewSongsBeginAfterTheLastOne) {
     }
 }
 
+TEST_F(SlideShow, ANewSongGoesOnWithMusicThatEndsEarly) {
+    Composition().duration = 200'000;
+    Composition().currentTime = 5000;
+    find("d")->duration = 188'000;
+    find("песня")->duration = 160'000;
+    const struct {
+        int64_t length, start;
+    } sounds[] = {{70'000, 160'000}, {30'000, 4000}};  // the second one is a speech
+    for (const auto& [length, start] : sounds) {
+        added_.clear();
+        added_.push_back(MVAudioSource("/new.wav", 1000, 1, length).CreateObject());
+        PlaceOnSlides(session.GetProject(), Composition(), added_);
+        EXPECT_EQ(added_[0]->GetStart(), start);
+    }
+}
+
 TEST_F(SlideShow, SongsWaitUntilTheShowIsLongEnough) {
     Composition().DeleteObject(*find("песня"));
     for (const int64_t length : {14'000, 60'000}) {  // the second song begins on the last slide, or after it

@@ -9,30 +9,36 @@
 
 namespace {
 
-// A new sound begins with the current page if it is short, or if there is music already.
+// New songs begin after earlier ones, unless there is hardly any time left.
+double FindTimeForSongs(const MVSourceComposition& composition, const MVSlideArrangement& show) {
+    constexpr double kShortest = 5000;  // in milliseconds
+    double start = 0;
+    for (const MVMusic& music : ListMusic(composition, show)) {
+        if (!music.isWords && !show.pages.empty()) start = std::max(start, music.GetEnd());
+    }
+    return start + kShortest > static_cast<double>(composition.duration) ? 0 : start;
+}
+
+// A new sound begins with the current page if it is short, or if there is music already. But if that ends early, what
+// is as long as a song goes on with it.
 bool PutWordsOnPage(const MVSourceComposition& composition, MVObject& sound, const MVSlideArrangement& show) {
+    constexpr double kShortestSong = 60'000;  // in milliseconds
     if (show.pages.empty()) return false;
     const MVPage& page = show.pages[FindPageAtTime(show.pages, static_cast<double>(composition.currentTime))];
     sound.origin = RoundToInteger(page.start) - sound.inPoint;
     const MVTimeSpan span = GetTimeSpan(sound);
+    if (span.GetLength() <= 2 * page.GetLength() && AreWords(span, show)) return true;
+    if (span.GetLength() >= kShortestSong && FindTimeForSongs(composition, show) > 0) return false;
     const auto isMusicThen = [&](const MVMusic& music) {
         return !music.isWords && music.GetStart() <= span.start && music.GetEnd() >= span.end;
     };
-    return (span.GetLength() <= 2 * page.GetLength() && AreWords(span, show)) ||
-           std::ranges::any_of(ListMusic(composition, show), isMusicThen);
+    return std::ranges::any_of(ListMusic(composition, show), isMusicThen);
 }
 
 // New songs follow each other, also beyond the end of the show, which may still get longer. The last one ends with it.
-// They begin after earlier ones, unless there is hardly any time left.
 void PlaceSongs(const MVSourceComposition& composition, const std::vector<MVObject*>& songs) {
-    constexpr double kShortest = 5000;  // in milliseconds
     const auto end = static_cast<double>(composition.duration);
-    double start = 0;
-    const MVSlideArrangement show = KeepSlides(composition);
-    for (const MVMusic& music : ListMusic(composition, show)) {
-        if (!music.isWords && !show.pages.empty()) start = std::max(start, music.GetEnd());
-    }
-    if (start + kShortest > end) start = 0;
+    double start = FindTimeForSongs(composition, KeepSlides(composition));
     for (MVObject* const song : songs) {
         song->origin = RoundToInteger(start) - song->inPoint;
         start = GetTimeSpan(*song).end;
