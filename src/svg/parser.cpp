@@ -299,6 +299,8 @@ LResult LSvgParser::ReadElement(const LXmlNode& element, LSvgStyle& style) {
     };
 
     if (!references_.empty() && !AddCost(element)) return LResult::Failed;
+    // Only Pictavo lets shapes inherit lengths. Diagrams contain rectangles without a size, which aren't seen.
+    if (!isPictavo_) style.ResetLengths();
     if (IsSvgShape(element.name)) return ReadShape(element, style);
     for (const Action& action : kActions) {
         if (action.name == element.name) return (this->*action.read)(element, style);

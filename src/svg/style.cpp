@@ -139,6 +139,12 @@ void LSvgStyle::ResetArea(LSvgLength side) {
     lengths[Width] = lengths[Height] = side;
 }
 
+void LSvgStyle::ResetLengths() {
+    const LSvgLength strokeWidth = lengths[StrokeWidth];
+    lengths = {};
+    lengths[StrokeWidth] = strokeWidth;
+}
+
 void LSvgStyle::ResetShape() {
     lengths = LSvgStyle().lengths;
     fill = {.on = true};

@@ -1,5 +1,5 @@
-// The properties that apply to an element. Its children start with a copy, so they inherit everything, even the lengths
-// of shapes.
+// The properties that apply to an element. Its children start with a copy, so they inherit everything. The parser
+// resets what they shouldn't inherit.
 #pragma once
 
 #include <array>
@@ -58,6 +58,7 @@ struct LSvgStyle {
     LSvgStyle();
     double Get(Length length) const;  // in user units
     void ResetArea(LSvgLength side);  // sets "x" and "y" to 0, and "width" and "height" to `side`
+    void ResetLengths();              // all but the width of lines
     void ResetShape();  // clip paths and masks inherit no lengths, paints and opacity from the elements that use them
     bool IsDisplayed() const { return isDisplayed_ && outerOpacity_ > 0; }
     double GetOpacity() const;  // multiplied by that of all parents; 0 if it is hidden

@@ -191,6 +191,14 @@ TEST(SvgParser, FramesOfSymbolsAndBoxes) {
     EXPECT_EQ(document.shapes[1].clip->GetBounds(), (platform::Bounds{7, 0, 37, 30}));
 }
 
+// The labels of diagrams often begin with an empty rectangle.
+TEST(SvgParser, LengthsAreNotInherited) {
+    const LSvgDocument document = Read("<rect/><circle/><path d='M0 0h9'/>", "width='300' height='400' r='5'");
+    ASSERT_EQ(document.shapes.size(), 3u);
+    EXPECT_EQ(std::get<LSvgRect>(document.shapes[0].geometry).width, 0);
+    EXPECT_EQ(std::get<LSvgCircle>(document.shapes[1].geometry).r, 0);
+}
+
 TEST(SvgParser, MistakesInSizes) {
     const LSvgDocument document = Read(
         "<circle r='-5'/><ellipse rx='5' ry='-1'/><rect width='-9' height='9'/><polygon points='0 0 5 0 5 5 and 7 "
