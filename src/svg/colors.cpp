@@ -219,11 +219,47 @@ void ReadChannels(std::string_view list, bool isHsl, LGuiColorAlpha& color) {
     color.alpha = static_cast<uint8_t>(ReadSvgFraction(list) * 255 + 0.5);
 }
 
+// Removes and returns the text before the next comma that isn't inside parentheses.
+std::string_view TakeArgument(std::string_view& list) {
+    int depth = 0;
+    size_t end = 0;
+    for (; end < list.size() && (depth > 0 || list[end] != ','); ++end) {
+        depth += list[end] == '(' ? 1 : list[end] == ')' ? -1 : 0;
+    }
+    const std::string_view argument = TrimWhitespace(list.substr(0, end));
+    list.remove_prefix(std::min(end + 1, list.size()));
+    return argument;
+}
+
+// `list`: the two colours, each of which may have its share at the end.
+void MixColors(std::string_view list, LGuiColorAlpha& color) {
+    LGuiColorAlpha colors[2];
+    double shares[2] = {-1, -1};
+    for (int i = 0; i < 2; ++i) {
+        std::string_view text = TakeArgument(list);
+        if (text.ends_with('%')) {
+            const size_t share = text.find_last_of(" )") + 1;
+            shares[i] = ReadSvgFraction(text.substr(share));
+            text = text.substr(0, share);
+        }
+        ParseColor(text, colors[i]);
+    }
+    const double first = shares[0] >= 0 ? shares[0] : shares[1] >= 0 ? 1 - shares[1] : 0.5;
+    const auto mix = [&](uint8_t a, uint8_t b) { return static_cast<uint8_t>(a * first + b * (1 - first) + 0.5); };
+    color = {mix(colors[0].red, colors[1].red), mix(colors[0].green, colors[1].green),
+             mix(colors[0].blue, colors[1].blue), mix(colors[0].alpha, colors[1].alpha)};
+}
+
 }  // namespace
 
 void ParseColor(std::string_view text, LGuiColorAlpha& color) {
     const std::string name = MakeLowerCase(std::string(TrimWhitespace(text)));
-    if (name.starts_with('#')) {
+    constexpr size_t kMaxMixtureBytes = 1000;  // mixtures can contain others
+    if (name.starts_with("color-mix(") && name.size() < kMaxMixtureBytes) {
+        std::string_view list = std::string_view(name).substr(name.find('(') + 1, name.rfind(')') - name.find('(') - 1);
+        TakeArgument(list);  // the colour space
+        MixColors(list, color);
+    } else if (name.starts_with('#')) {
         ReadHex(std::string_view(name).substr(1), color);
     } else if (name.starts_with("rgb") || name.starts_with("hsl")) {
         const size_t open = name.find('(');

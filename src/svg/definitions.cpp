@@ -15,6 +15,8 @@ constexpr std::string_view kCombinators = " \t\r\n>+~";  // between the parts of
 constexpr size_t kMaxClasses = 32;
 constexpr size_t kMaxRules = 32;        // for a selector, and for an element
 constexpr size_t kMaxRuleBytes = 1000;  // longer rules are left out
+constexpr std::string_view kVariable = "var(";
+constexpr int kMaxVariableDepth = 16;  // of variables whose values contain others; they could form a circle
 
 void SkipComments(std::string_view& text) {  // and blanks, at the start
     text = TrimWhitespace(text);
@@ -79,7 +81,8 @@ bool HasClass(const LXmlNode& element, std::string_view name) {
     return false;
 }
 
-// `part` is a selector without blanks, such as "rect.small[x='1']". States such as ":hover" never apply.
+// `part` is a selector without blanks, such as "rect.small[x='1']". States such as ":hover" never apply. ":root" is the
+// whole drawing.
 bool IsSelected(const LXmlNode& element, std::string_view part) {
     constexpr std::string_view starts = ".#[:";
     const std::string_view name = TakeUntil(part, starts);
@@ -96,6 +99,8 @@ bool IsSelected(const LXmlNode& element, std::string_view part) {
             const size_t first = word.find_first_not_of(quotes), last = word.find_last_not_of(quotes);
             if (!word.empty() && *value != (first == word.npos ? "" : word.substr(first, last + 1 - first)))
                 return false;
+        } else if (kind == ':' && word == "root" && element.name == "svg") {
+            continue;
         } else if (kind == ':' || (kind == '#' ? GetXmlAttribute(element, "id") != word : !HasClass(element, word))) {
             return false;
         }
@@ -205,11 +210,60 @@ std::vector<LSvgDefinitions::Rule> LSvgDefinitions::FindRules(const LXmlNode& el
 }
 
 void LSvgDefinitions::VisitProperties(const LXmlNode& element, const Visitor& visit) const {
+    VisitWritten(element, [&](std::string_view name, std::string_view value) {
+        if (value.size() < kMaxRuleBytes && value.find(kVariable) != std::string_view::npos) {
+            value = *replaced_.insert(ReplaceVariables(element, value)).first;
+            if (value.empty()) return;
+        }
+        visit(name, value);
+    });
+}
+
+void LSvgDefinitions::VisitWritten(const LXmlNode& element, const Visitor& visit) const {
     for (const auto& [name, value] : element.attributes) {
         if (name != "class" && name != "style") visit(name, value);
     }
     for (const Rule& rule : FindRules(element)) VisitDeclarations(rule.declarations, visit);
     VisitDeclarations(GetXmlAttribute(element, "style"), visit);
+}
+
+const LSvgDefinitions::Variables& LSvgDefinitions::GetVariables(const LXmlNode& element) const {
+    const auto [entry, isNew] = variables_.try_emplace(&element);
+    if (isNew) {
+        VisitWritten(element, [&](std::string_view name, std::string_view value) {
+            if (name.starts_with("--")) entry->second[name] = value;
+        });
+    }
+    return entry->second;
+}
+
+// "var(--name, other)" is the value that the element or the nearest one around it gives to the name, or else `other`.
+std::string LSvgDefinitions::ReplaceVariables(const LXmlNode& element, std::string_view value, int depth) const {
+    std::string result;
+    while (true) {
+        const size_t start = value.find(kVariable);
+        result += value.substr(0, start);
+        if (start == std::string_view::npos) return result;
+        if (depth == kMaxVariableDepth || result.size() > kMaxRuleBytes || --variablesLeft_ < 0) return {};
+        value.remove_prefix(start + kVariable.size());
+        size_t end = 0;
+        for (int open = 1; end < value.size(); ++end) {
+            open += value[end] == '(' ? 1 : value[end] == ')' ? -1 : 0;
+            if (!open) break;
+        }
+        std::string_view other = value.substr(0, end);
+        value.remove_prefix(std::min(end + 1, value.size()));
+        const std::string_view name = TrimWhitespace(TakeUntil(other, ","));
+        if (!other.empty()) other.remove_prefix(1);
+
+        const LXmlNode* owner = &element;
+        while (owner && !GetVariables(*owner).contains(name)) {
+            const auto parent = parents_.find(owner);
+            owner = parent == parents_.end() ? nullptr : parent->second;
+        }
+        result += owner ? ReplaceVariables(*owner, GetVariables(*owner).at(name), depth + 1)
+                        : ReplaceVariables(element, TrimWhitespace(other), depth + 1);
+    }
 }
 
 bool IsSvgPaint(std::string_view elementName) {

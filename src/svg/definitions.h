@@ -3,8 +3,10 @@
 #pragma once
 
 #include <functional>
+#include <string>
 #include <string_view>
 #include <unordered_map>
+#include <unordered_set>
 #include <vector>
 
 #include "corelib/parsers/xml.h"
@@ -16,7 +18,8 @@ public:
     const LXmlNode* FindElement(std::string_view id) const;  // the first one with this id, or null
 
     // Visits the element's own properties; later ones override earlier ones. These are its attributes, then the rules
-    // of style sheets that apply to it, and then the declarations in its "style".
+    // of style sheets that apply to it, and then the declarations in its "style". Variables are replaced by their
+    // values. The texts exist as long as this object.
     using Visitor = std::function<void(std::string_view name, std::string_view value)>;
     void VisitProperties(const LXmlNode& element, const Visitor& visit) const;
 
@@ -32,12 +35,20 @@ private:
     void AddRules(std::string_view sheet);
     bool Applies(std::string_view selector, const LXmlNode* element) const;
     std::vector<Rule> FindRules(const LXmlNode& element) const;
+    void VisitWritten(const LXmlNode& element, const Visitor& visit) const;  // the properties as they are in the file
+
+    using Variables = std::unordered_map<std::string_view, std::string_view>;
+    const Variables& GetVariables(const LXmlNode& element) const;  // those that the element itself sets
+    std::string ReplaceVariables(const LXmlNode& element, std::string_view value, int depth = 0) const;
 
     std::unordered_map<std::string_view, const LXmlNode*> elements_;
     std::unordered_map<std::string_view, std::vector<Rule>>
         rules_;  // by what their last part selects: "*", "name", ".class" or "#id"
     std::unordered_map<const LXmlNode*, const LXmlNode*> parents_;
     size_t ruleCount_ = 0;
+    mutable std::unordered_map<const LXmlNode*, Variables> variables_;
+    mutable std::unordered_set<std::string> replaced_;  // values that contained variables
+    mutable int variablesLeft_ = 200'000;               // limits the time for hostile files
 };
 
 bool IsSvgPaint(std::string_view elementName);

@@ -45,7 +45,8 @@ TEST(SvgStyle, Cascade) {
         "<style>@import url(a.css?b;c); @media print{circle{fill:blue} *{fill:blue}}"
         ".blue{fill:blue} .red, .warm { fill : red !important; } /* or */ .red{fill:lime;stroke:#123}"
         "<!-- --> #top,ellipse{fill:gold;stroke-width:7}"
-        ".node circle{fill:tan} g.deep>circle.x[r='6']{fill:teal} g:hover "
+        ":root{--main:#123;--b:var( --main )} .var{--main:red} .node circle{fill:tan} "
+        "g.deep>circle.x[r='6']{fill:teal} g:hover "
         "circle,[r=''],[r=],.node>.x,>a,b>{fill:lime}</style>";
     const struct {
         const char *element, *look;
@@ -69,6 +70,10 @@ TEST(SvgStyle, Cascade) {
         {"<circle r='5' stroke-width='1in'/>", "ff000000 none 96.00"},
         {"<circle r='5' stroke-width='nan'/>", "ff000000 none 1.00"},
         {"<circle r='5' stroke-width='+.25e1px'/>", "ff000000 none 2.50"},
+        {"<g class='var'><circle r='5' fill='var(--main)' stroke='var(--b)'/></g>", "ffff0000 ff112233 1.00"},
+        {"<circle r='5' fill='var(--no, rgb(1,2,3))' style='--c:var(--c);stroke:var(--c)'/>", "ff010203 none 1.00"},
+        {"<circle r='5' fill='color-mix(in srgb, rgb(0,0,0) 20%,color-mix(in srgb,white,var(--main)))'/>",
+         "ff6d747a none 1.00"},
         {"<line x2='5' stroke='teal'/>", "none ff008080 1.00"},
         {"<polyline points='0 0 5 0 5 5' stroke='teal'/>", "ff000000 ff008080 1.00"},
         {"<circle id='me' r='5' fill='url(#me)' stroke='teal'/>", "none ff008080 1.00"},
