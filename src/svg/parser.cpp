@@ -13,6 +13,7 @@
 #include "platform/areas.h"
 #include "svg/definitions.h"
 #include "svg/images.h"
+#include "svg/markers.h"
 #include "svg/paints.h"
 #include "svg/pictavo.h"
 #include "svg/shapes.h"
@@ -91,6 +92,7 @@ private:
     bool CanFollow(const LXmlNode& target) const;  // false if the references form a circle, or are too many
     bool AddCost(const LXmlNode& element);
     bool AddPencilStroke(const LXmlNode& element, LSvgStyle& style);
+    LResult AddMarkers(const std::vector<LSvgCorner>& corners, const LSvgStyle& style);
     void AddToMask(const LSvgGeometry& geometry, const LSvgStyle& style);
     void AddShape(const LXmlNode& element, LSvgGeometry geometry, const LSvgStyle& style);
     LSvgPaint MakePaint(const LSvgStyle& style, const LSvgStyle::Paint& paint, const platform::Bounds& box);
@@ -431,12 +433,41 @@ bool LSvgParser::AddPencilStroke(const LXmlNode& element, LSvgStyle& style) {
 }
 
 LResult LSvgParser::ReadShape(const LXmlNode& element, LSvgStyle& style) {
-    const LResult result = Apply(element, style);
+    LResult result = Apply(element, style);
     if (result != LResult::Done) return result;
     if (!AddPencilStroke(element, style)) {
-        if (auto geometry = ReadSvgGeometry(element, style)) AddShape(element, std::move(*geometry), style);
+        if (auto geometry = ReadSvgGeometry(element, style)) {
+            std::vector<LSvgCorner> corners;
+            if (style.HasMarkers() && !clip_) corners = FindSvgCorners(*geometry);
+            AddShape(element, std::move(*geometry), style);
+            result = AddMarkers(corners, style);
+        }
     }
-    return WalkChildren(element, style);
+    return result == LResult::Done ? WalkChildren(element, style) : result;
+}
+
+// Draws an arrowhead, for example, at each corner of the line that has one.
+LResult LSvgParser::AddMarkers(const std::vector<LSvgCorner>& corners, const LSvgStyle& style) {
+    LResult result = LResult::Done;
+    for (size_t i = 0; i < corners.size() && result == LResult::Done; ++i) {
+        const bool isFirst = i == 0, isLast = i + 1 == corners.size();
+        const LXmlNode* marker = style.markers[isFirst  ? LSvgStyle::FirstCorner
+                                               : isLast ? LSvgStyle::LastCorner
+                                                        : LSvgStyle::OtherCorners];
+        if (!marker || marker->name != "marker" || !CanFollow(*marker)) continue;
+        LSvgStyle own;
+        own.lineFill = style.fill;
+        own.lineStroke = style.stroke;
+        own.ApplyAttributes(definitions_, *marker);
+        own.Fade(style.GetOpacity());
+        own.transformation =
+            PlaceSvgMarker(*marker, corners[i], style.Get(LSvgStyle::StrokeWidth), isFirst) * style.transformation;
+        if (!style.isClipInBox) own.clip = style.clip;
+        references_.push_back(marker);
+        result = WalkChildren(*marker, own);
+        references_.pop_back();
+    }
+    return result;
 }
 
 LResult LSvgParser::ReadImage(const LXmlNode& element, LSvgStyle& style) {

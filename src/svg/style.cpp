@@ -37,6 +37,9 @@ constexpr Word<LSvgStyle::Baseline> kBaselines[] = {
     {"hanging", LSvgStyle::Hanging},   {"text-before-edge", LSvgStyle::Top}, {"before-edge", LSvgStyle::Top},
     {"central", LSvgStyle::Centre},    {"middle", LSvgStyle::SmallLetters},  {"text-after-edge", LSvgStyle::Bottom},
     {"after-edge", LSvgStyle::Bottom}, {"ideographic", LSvgStyle::Bottom}};
+constexpr Word<LSvgStyle::Marker> kMarkers[] = {{"marker-start", LSvgStyle::FirstCorner},
+                                                {"marker-mid", LSvgStyle::OtherCorners},
+                                                {"marker-end", LSvgStyle::LastCorner}};
 constexpr Word<bool> kFontStyles[] = {{"normal", false}, {"italic", true}, {"oblique", true}};
 constexpr Word<bool> kFillRules[] = {{"nonzero", false}, {"evenodd", true}};
 
@@ -165,6 +168,15 @@ void LSvgStyle::ApplyAttributes(const LSvgDefinitions& definitions, const LXmlNo
     }
 }
 
+void LSvgStyle::SetPaint(const LSvgDefinitions& definitions, std::string_view value, Paint& paint) const {
+    const Paint* line = value == "context-fill" ? &lineFill : value == "context-stroke" ? &lineStroke : nullptr;
+    if (line) {
+        paint = *line;
+    } else {
+        ReadPaint(definitions, value, paint);
+    }
+}
+
 void LSvgStyle::ApplyAttribute(const LSvgDefinitions& definitions, std::string_view name, std::string_view value) {
     if (value == "inherit") return;  // the style began as a copy of the parent's
     if (Length length; LookUp(kLengths, name, length)) {
@@ -172,9 +184,9 @@ void LSvgStyle::ApplyAttribute(const LSvgDefinitions& definitions, std::string_v
     } else if (name == "transform") {
         transformation = ParseTransform(value) * transformation;
     } else if (name == "fill") {
-        ReadPaint(definitions, value, fill);
+        SetPaint(definitions, value, fill);
     } else if (name == "stroke") {
-        ReadPaint(definitions, value, stroke);
+        SetPaint(definitions, value, stroke);
     } else if (name == "color") {
         ParseColor(value, color);
     } else if (name == "opacity") {
@@ -220,6 +232,10 @@ void LSvgStyle::ApplyAttribute(const LSvgDefinitions& definitions, std::string_v
         LookUp(kAnchors, value, anchor);
     } else if (name == "dominant-baseline" || name == "alignment-baseline") {
         LookUp(kBaselines, value, baseline);
+    } else if (Marker corner; LookUp(kMarkers, name, corner)) {
+        markers[corner] = definitions.FindElement(ParseUrlReference(value));
+    } else if (name == "marker") {
+        markers.fill(definitions.FindElement(ParseUrlReference(value)));
     } else if (name == "clip-path") {
         clipElement = definitions.FindElement(ParseUrlReference(value));
     } else if (name == "mask" && !clipElement) {

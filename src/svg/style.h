@@ -43,12 +43,17 @@ struct LSvgStyle {
     } baseline = Letters;  // the same for its height
 
     Paint fill = {.on = true}, stroke;
+    Paint lineFill, lineStroke;                 // of the line that a marker belongs to, which may use them
     LGuiColorAlpha color = {0, 0, 0};           // the value of "currentColor"
     bool evenOdd = false, clipEvenOdd = false;  // the rule for areas, and for those of clip paths
     bool isStrokeBehind = false;                // behind the fill; only texts need it
     LLineStyle line = {.miterLimit = 4};
     std::vector<double> dashes;  // in user units
     double dashOffset = 0;
+
+    enum Marker { FirstCorner, OtherCorners, LastCorner, MarkerCount };
+    std::array<const LXmlNode*, MarkerCount> markers = {};  // null: none
+    bool HasMarkers() const { return markers != decltype(markers)(); }
 
     const LXmlNode* clipElement = nullptr;     // from "clip-path" or "mask" of this element; not inherited
     std::shared_ptr<const LPathBuilder> clip;  // in the document's coordinates, or
@@ -69,5 +74,6 @@ private:
     double outerOpacity_ = 1, opacity_ = 1;
     bool isDisplayed_ = true, isVisible_ = true;
 
+    void SetPaint(const LSvgDefinitions& definitions, std::string_view value, Paint& paint) const;
     void ApplyAttribute(const LSvgDefinitions& definitions, std::string_view name, std::string_view value);
 };

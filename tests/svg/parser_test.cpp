@@ -1,5 +1,7 @@
 #include "svg/parser.h"
 
+#include <array>
+#include <cmath>
 #include <fstream>
 
 #include <gtest/gtest.h>
@@ -202,6 +204,27 @@ TEST(SvgParser, LengthsAreNotInherited) {
     ASSERT_EQ(document.shapes.size(), 3u);
     EXPECT_EQ(std::get<LSvgRect>(document.shapes[0].geometry).width, 0);
     EXPECT_EQ(std::get<LSvgCircle>(document.shapes[1].geometry).r, 0);
+}
+
+TEST(SvgParser, Arrowheads) {
+    const LSvgDocument document = Read(
+        "<marker id='a' viewBox='0 0 10 10' refX='10' refY='5' markerWidth='5' markerHeight='5' "
+        "orient='auto-start-reverse'><path d='M0 0L10 5L0 10z' fill='context-stroke'/></marker>"
+        "<marker id='dot' markerUnits='userSpaceOnUse'><rect x='-1' y='-1' width='2' height='2'/></marker>"
+        "<g marker-end='url(#a)' stroke='red' stroke-width='2'><path d='M50 50V150' marker-start='url(#a)'/>"
+        "<path d='M200 20C200 80 260 80 300 80L350 80' marker-mid='url(#dot)' fill='none'/><circle r='5'/></g>");
+    const auto box = [&](size_t index) {
+        LPathBuilder outline = MakeSvgOutline(document.shapes.at(index).geometry);
+        outline.Transform(document.shapes[index].transformation);
+        const platform::Bounds b = outline.GetBounds();
+        return std::array{std::round(b.left), std::round(b.top), std::round(b.right), std::round(b.bottom)};
+    };
+    ASSERT_EQ(document.shapes.size(), 7u);
+    EXPECT_EQ(box(1), (std::array{45.0, 50.0, 55.0, 60.0})) << "points up, away from the line";
+    EXPECT_EQ(box(2), (std::array{45.0, 140.0, 55.0, 150.0})) << "points down";
+    EXPECT_EQ(box(4), (std::array{299.0, 79.0, 301.0, 81.0})) << "keeps its size";
+    EXPECT_EQ(box(5), (std::array{340.0, 75.0, 350.0, 85.0}));
+    EXPECT_EQ(Look(document.shapes[1]), "ffff0000 none 1.00");
 }
 
 TEST(SvgParser, MistakesInSizes) {
