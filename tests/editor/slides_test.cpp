@@ -1760,6 +1760,20 @@ TEST_F(SlideShow, ANewSongGoesOnWithMusicThatEndsEarly) {
     }
 }
 
+TEST_F(SlideShow, AFadeOverThePhotoBeforeIsSeenElsewhere) {
+    MVObject& photo = *find("c");  // in the timeline, its bar got a start before its slide
+    photo.origin = 7000;
+    photo.duration = 5000;
+    MVTransform& transform = photo.GetTransform();
+    transform.GetPosition().RemoveKeys();
+    transform.GetPosition().AddKeyAtTime(1000);
+    transform.GetOpacity().SetKeyAtTime(0, 0);
+    transform.GetOpacity().SetKeyAtTime(1, 1000);
+    (void)MoveSlide(task, session, 4, 1);
+    EXPECT_EQ(find("c")->GetStart(), 3000);
+    EXPECT_LT(Composition().IndexOfChild(*find("c")), Composition().IndexOfChild(*find("a")));
+}
+
 TEST_F(SlideShow, SongsWaitUntilTheShowIsLongEnough) {
     Composition().DeleteObject(*find("песня"));
     for (const int64_t length : {14'000, 60'000}) {  // the second song begins on the last slide, or after it

@@ -514,7 +514,9 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
     for (const auto& [page, photo] : photos) AdaptFadeIn(*photo, page == 0);
     for (const auto& [page, photo] : last) {
         const auto next = photos.find(page);
-        if (next == photos.end() || row.GetFadeOut(page - 1) == 0) continue;
+        if (next == photos.end()) continue;
+        // In the timeline, a photo may also have got a start before its slide.
+        if (GetSharedTime(GetTimeSpan(*photo), GetTimeSpan(*next->second)) < show.tolerance) continue;
         PutBeside(composition, *photo, *next->second, IsLaterInFront(composition, *photo, *next->second));
     }
 }
