@@ -302,6 +302,23 @@ TEST(ImageFiles, DamageIsSurvived) {
     }
 }
 
+// As after a download that broke off. What is missing is black or clear.
+TEST(ImageFiles, CutOffPngsShowWhatIsThere) {
+    const std::string folder = ScratchFolder() + "/";
+    WriteImages("300x200", folder, {{"", "a.png"}, {"", "alpha.png"}, {"-depth 16", "png48:deep.png"}});
+    for (const char* name : {"a.png", "alpha.png", "deep.png"}) {
+        const std::string file = *ReadWholeFile(folder + name);
+        DecodedImage whole, part;
+        ASSERT_EQ(decodeImage(file, whole), LResult::Done);
+        ASSERT_EQ(decodeImage(file.substr(0, file.size() / 2), part), LResult::Done) << name;
+        ASSERT_EQ(part.pixels.size(), whole.pixels.size());
+        const size_t third = whole.pixels.size() / 3;
+        EXPECT_TRUE(part.pixels.starts_with(whole.pixels.substr(0, third))) << name;
+        const std::string last = part.pixels.substr(part.pixels.size() - 4);
+        EXPECT_EQ(last, name == std::string("alpha.png") ? std::string(4, '\0') : std::string("\0\0\0\xFF", 4)) << name;
+    }
+}
+
 // Damaged headers may claim huge images or chunks.
 TEST(ImageFiles, SmallOnesTakeLittleMemory) {
     const std::string folder = ScratchFolder() + "/";

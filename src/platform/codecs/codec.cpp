@@ -75,7 +75,8 @@ void readSmaller(QImageReader& reader, bool isTurned, Decoded& to) {
     to.whole = isTurned ? whole.transposed() : whole;
 }
 
-LResult decodeByQt(FileBytes file, const char* format, Decoded& to) {
+// With `isCutOff`, the image may end before its last row.
+LResult decodeByQt(FileBytes file, const char* format, Decoded& to, bool isCutOff = false) {
     static const bool limited = [] {
         QImageReader::setAllocationLimit(static_cast<int>(kLargestPixelBytes >> 20));
         return true;
@@ -92,7 +93,17 @@ LResult decodeByQt(FileBytes file, const char* format, Decoded& to) {
     if (!hasMemoryForImage(pixels)) return LResult::NoMemory;
     const uint32_t orientation = orientationOf(file);
     if (format == std::string_view("jpeg")) readSmaller(reader, orientation >= kFirstTurned, to);
-    if (!reader.read(&to.image)) return LResult::Failed;
+    if (!reader.read(&to.image)) {
+        if (!isCutOff || to.image.isNull()) return LResult::Failed;
+        // The image holds all rows up to the end of the file, and then any bytes. Qt reads them once more, into the
+        // same image, which is empty now.
+        if (to.image.format() == QImage::Format_RGBX64)
+            to.image.fill(Qt::black);  // the fourth channel mustn't be 0
+        else
+            to.image.fill(0);
+        buffer.seek(0);
+        QImageReader(&buffer, format).read(&to.image);
+    }
     to.bits = bitsOf(to.image);
     to.density = densityOf(file);
     standUpright(to, orientation);
@@ -105,15 +116,20 @@ uint32_t numberAt(FileBytes file, size_t at, int bytes) {
     return value;
 }
 
-// Qt reserves memory for the length that a chunk claims to have, which may be 2 GB in a damaged file.
-bool hasLongerChunkThanFile(FileBytes file) {
+enum class PngEnd { Whole, CutOff, Damaged };
+
+// Qt reserves memory for the length that a chunk claims to have, which may be 2 GB in a damaged file. It doesn't do so
+// for pixels, and if the file ends there, it was only cut off.
+PngEnd findEnd(FileBytes file) {
     constexpr size_t header = 8, checksum = 4;
-    for (size_t at = kFirstPngChunk; at + header <= file.size() && !holds(file, at + 4, "IEND");) {
-        const size_t length = numberAt(file, at, 4);
-        if (length > file.size() - at - header) return true;
-        at += header + length + checksum;
+    bool hasPixels = false;
+    for (size_t at = kFirstPngChunk; at + header <= file.size(); at += header + numberAt(file, at, 4) + checksum) {
+        if (holds(file, at + 4, "IEND")) return PngEnd::Whole;
+        const bool isPixels = holds(file, at + 4, "IDAT");
+        hasPixels |= isPixels;
+        if (numberAt(file, at, 4) > file.size() - at - header && !isPixels) return PngEnd::Damaged;
     }
-    return false;
+    return hasPixels ? PngEnd::CutOff : PngEnd::Damaged;
 }
 
 // If a PNG file with 16 bits a channel, and without alpha, marks one colour as transparent, Qt reads beyond the ends of
@@ -121,24 +137,26 @@ bool hasLongerChunkThanFile(FileBytes file) {
 LResult decodePng(FileBytes file, Decoded& to) {
     constexpr size_t depthAt = 24, kindAt = 25;
     constexpr uint8_t grey = 0, colour = 2;
-    if (hasLongerChunkThanFile(file)) return LResult::Failed;
+    const PngEnd end = findEnd(file);
+    if (end == PngEnd::Damaged) return LResult::Failed;
+    const auto decode = [&](FileBytes bytes) { return decodeByQt(bytes, "png", to, end == PngEnd::CutOff); };
     if (file.size() <= kindAt || file[depthAt] != 16 || (file[kindAt] != colour && file[kindAt] != grey)) {
-        return decodeByQt(file, "png", to);
+        return decode(file);
     }
     size_t at = kFirstPngChunk, length = 0;
     for (; at + 12 <= file.size(); at += length) {
         length = size_t{numberAt(file, at, 4)} + 12;
-        if (length > file.size() - at || holds(file, at + 4, "IDAT")) return decodeByQt(file, "png", to);
+        if (length > file.size() - at || holds(file, at + 4, "IDAT")) return decode(file);
         if (holds(file, at + 4, "tRNS")) break;
     }
     const bool isGrey = file[kindAt] == grey;
-    if (at + 12 > file.size() || length < (isGrey ? 14u : 18u)) return decodeByQt(file, "png", to);
+    if (at + 12 > file.size() || length < (isGrey ? 14u : 18u)) return decode(file);
     uint16_t mark[3];
     for (size_t i = 0; i < 3; ++i) mark[i] = static_cast<uint16_t>(numberAt(file, at + 8 + (isGrey ? 0 : 2 * i), 2));
 
     std::vector<uint8_t> rest(file.begin(), file.begin() + static_cast<ptrdiff_t>(at));
     rest.insert(rest.end(), file.begin() + static_cast<ptrdiff_t>(at + length), file.end());
-    if (const LResult result = decodeByQt(rest, "png", to); result != LResult::Done) return result;
+    if (const LResult result = decode(rest); result != LResult::Done) return result;
     to.image.convertTo(QImage::Format_RGBA64);
     if (to.image.isNull()) return LResult::NoMemory;
     for (int y = 0; y < to.image.height(); ++y) {
