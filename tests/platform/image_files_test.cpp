@@ -1,4 +1,5 @@
 // Reads and writes image files, and compares the results with ImageMagick.
+#include <QColorSpace>
 #include <algorithm>
 #include <cstring>
 
@@ -138,6 +139,21 @@ TEST(ImageFiles, AreReadToTheirPixels) {
         EXPECT_EQ(image.bits, c.bits) << c.name;
         EXPECT_LE(LargestDifference(image.pixels, expected.substr(i * kImageBytes, kImageBytes)), c.tolerance)
             << c.name;
+    }
+}
+
+TEST(ImageFiles, KeepTheStrongColoursOfPhones) {
+    const std::string folder = ScratchFolder() + "/", phone = folder + "phone.icc", screen = folder + "screen.icc";
+    EXPECT_TRUE(WriteWholeFile(phone, QColorSpace(QColorSpace::DisplayP3).iccProfile().toStdString()));
+    EXPECT_TRUE(WriteWholeFile(screen, QColorSpace(QColorSpace::SRgb).iccProfile().toStdString()));
+    const std::string names[] = {"a.png", "a.jpg", "a.tiff"}, how = "-quality 100 -profile " + phone;
+    for (const std::string& name : names) {
+        WriteImages("24x16", folder, {{how, name}});
+        DecodedImage image;
+        ASSERT_EQ(decodeImage(*ReadWholeFile(folder + name), image), LResult::Done);
+        const std::string expected = ReadImages({folder + name + " -alpha opaque -profile " + screen});
+        EXPECT_LE(LargestDifference(image.pixels, expected), 12) << name;
+        EXPECT_GT(LargestDifference(image.pixels, ReadImages({folder + name})), 20) << name;
     }
 }
 

@@ -1,6 +1,7 @@
 // Image files: chooses the decoder, and passes the pixels to the caller.
 #include <QBuffer>
 #include <QColorSpace>
+#include <QColorTransform>
 #include <QImageReader>
 #include <QImageWriter>
 #include <algorithm>
@@ -210,6 +211,14 @@ LResult decodeGif(FileBytes file, Decoded& to) {
     return LResult::Done;
 }
 
+// Photos of phones and cameras may contain stronger colours than the usual ones. These would look pale. Returns nothing
+// for other images.
+std::optional<QColorTransform> fromStrongColours(const QColorSpace& space) {
+    const QColorSpace::Primaries primaries = space.primaries();
+    if (primaries == QColorSpace::Primaries::Custom || primaries == QColorSpace::Primaries::SRgb) return {};
+    return space.transformationToColorSpace(QColorSpace::SRgb);
+}
+
 // Some PNG files contain amounts of light, which would be shown much too dark.
 bool makeColours(QImage& image) {
     const float gamma = image.colorSpace().gamma();  // about 2 for colours, and 1 for light; 0 if it is unknown
@@ -290,11 +299,13 @@ LResult decodeSmallerImage(std::string_view file, DecodeTarget& target, LSize sh
     const PixelView to = target.allocate(image.width(), image.height());
     if (!to.data) return LResult::NoMemory;
     const int rowsAtOnce = std::max(1, kPixelsAtOnce / image.width());
+    const std::optional<QColorTransform> colours = fromStrongColours(image.colorSpace());
     for (int y = 0; y < image.height(); y += rowsAtOnce) {
         if (target.stop()) return LResult::Cancelled;
         const int rows = std::min(rowsAtOnce, image.height() - y);
-        const QImage part = image.copy(0, y, image.width(), rows).convertToFormat(QImage::Format_ARGB32);
+        QImage part = image.copy(0, y, image.width(), rows).convertToFormat(QImage::Format_ARGB32);
         if (part.isNull()) return LResult::NoMemory;
+        if (colours) part.applyColorTransform(*colours);
         for (int row = 0; row < rows; ++row) {
             std::memcpy(to.data + (y + row) * to.stride, part.constScanLine(row), static_cast<size_t>(to.width) * 4);
         }

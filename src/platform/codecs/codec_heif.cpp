@@ -2,6 +2,7 @@
 
 #ifdef HAVE_LIBHEIF
 
+#include <QColorSpace>
 #include <algorithm>
 #include <memory>
 
@@ -45,6 +46,9 @@ LResult decodeHeif(FileBytes file, Decoded& to) {
     const auto format = multiplied ? QImage::Format_RGBA8888_Premultiplied : QImage::Format_RGBA8888;
     to.image = QImage(rows, width, height, stride, format).copy();
     if (to.image.isNull()) return LResult::NoMemory;
+    QByteArray profile(static_cast<qsizetype>(heif_image_handle_get_raw_color_profile_size(primary)), '\0');
+    if (!profile.isEmpty() && heif_image_handle_get_raw_color_profile(primary, profile.data()).code == 0)
+        to.image.setColorSpace(QColorSpace::fromIccProfile(profile));
     const int bits = heif_image_handle_get_luma_bits_per_pixel(primary);
     to.bits = (bits > 0 ? bits : 8) * (heif_image_handle_has_alpha_channel(primary) ? 4 : 3);
     return LResult::Done;

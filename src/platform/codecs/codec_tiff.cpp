@@ -2,6 +2,7 @@
 
 #ifdef HAVE_LIBTIFF
 
+#include <QColorSpace>
 #include <algorithm>
 #include <array>
 #include <cstring>
@@ -264,6 +265,10 @@ LResult decodeTiff(FileBytes bytes, Decoded& to) {
         done = TIFFReadRGBAImageOriented(file.get(), width, height, pixels, orientation, 1) != 0;
     }
     if (!done) return LResult::Failed;
+    uint32_t profileBytes = 0;
+    const char* profile = nullptr;
+    if (TIFFGetField(file.get(), TIFFTAG_ICCPROFILE, &profileBytes, &profile))
+        image.setColorSpace(QColorSpace::fromIccProfile(QByteArray(profile, static_cast<qsizetype>(profileBytes))));
     to.image = std::move(image);
     to.bits = samples.bits * samples.count;
     to.density = densityOf(bytes);
