@@ -259,6 +259,9 @@ void ParseColor(std::string_view text, LGuiColorAlpha& color) {
         std::string_view list = std::string_view(name).substr(name.find('(') + 1, name.rfind(')') - name.find('(') - 1);
         TakeArgument(list);  // the colour space
         MixColors(list, color);
+    } else if (name.starts_with("light-dark(") && name.size() < kMaxMixtureBytes) {
+        std::string_view list = std::string_view(name).substr(name.find('(') + 1);
+        ParseColor(TakeArgument(list), color);
     } else if (name.starts_with('#')) {
         ReadHex(std::string_view(name).substr(1), color);
     } else if (name.starts_with("rgb") || name.starts_with("hsl")) {

@@ -167,6 +167,15 @@ const LXmlNode* LSvgDefinitions::FindElement(std::string_view id) const {
     return found == elements_.end() ? nullptr : found->second;
 }
 
+std::vector<const LXmlNode*> LSvgDefinitions::ListParents(const LXmlNode& element) const {
+    std::vector<const LXmlNode*> parents;
+    for (auto parent = parents_.find(&element); parent != parents_.end(); parent = parents_.find(parent->second)) {
+        parents.push_back(parent->second);
+    }
+    std::ranges::reverse(parents);
+    return parents;
+}
+
 // Each part but the last one selects the next outer element that it fits.
 bool LSvgDefinitions::Applies(std::string_view selector, const LXmlNode* element) const {
     bool isNext = true;  // false: elements in between may be skipped

@@ -17,6 +17,8 @@ public:
 
     const LXmlNode* FindElement(std::string_view id) const;  // the first one with this id, or null
 
+    std::vector<const LXmlNode*> ListParents(const LXmlNode& element) const;  // the outermost first
+
     // Visits the element's own properties; later ones override earlier ones. These are its attributes, then the rules
     // of style sheets that apply to it, and then the declarations in its "style". Variables are replaced by their
     // values. The texts exist as long as this object.

@@ -19,6 +19,7 @@
 #include "svg/shapes.h"
 #include "svg/style.h"
 #include "svg/texts.h"
+#include "svg/web_texts.h"
 
 namespace {
 
@@ -86,6 +87,7 @@ private:
     LResult ReadShape(const LXmlNode& element, LSvgStyle& style);
     LResult ReadImage(const LXmlNode& element, LSvgStyle& style);
     LResult ReadText(const LXmlNode& element, LSvgStyle& style);
+    LResult ReadWebText(const LXmlNode& element, LSvgStyle& style);
 
     LResult Apply(const LXmlNode& element, LSvgStyle& style);
     LResult ApplyClipReference(const LXmlNode& element, LSvgStyle& style);
@@ -296,8 +298,13 @@ LResult LSvgParser::ReadElement(const LXmlNode& element, LSvgStyle& style) {
         LResult (LSvgParser::*read)(const LXmlNode&, LSvgStyle&);
     };
     static constexpr Action kActions[] = {
-        {"svg", &LSvgParser::ReadSvg},   {"g", &LSvgParser::ReadGroup},     {"use", &LSvgParser::PlaceUse},
-        {"text", &LSvgParser::ReadText}, {"image", &LSvgParser::ReadImage}, {"switch", &LSvgParser::ReadSwitch},
+        {"svg", &LSvgParser::ReadSvg},
+        {"g", &LSvgParser::ReadGroup},
+        {"use", &LSvgParser::PlaceUse},
+        {"text", &LSvgParser::ReadText},
+        {"image", &LSvgParser::ReadImage},
+        {"switch", &LSvgParser::ReadSwitch},
+        {"foreignObject", &LSvgParser::ReadWebText},
     };
 
     if (!references_.empty() && !AddCost(element)) return LResult::Failed;
@@ -361,13 +368,14 @@ LResult LSvgParser::ReadGroup(const LXmlNode& element, LSvgStyle& style) {
     return WalkChildren(element, style);
 }
 
-// Shows the first child that is meant for this program and its language. Web pages in a drawing can't be shown, but a
-// text often follows as a replacement.
+// Shows the first child that is meant for this program and its language. Of web pages only the text is shown. If there
+// is none, a picture often follows as a replacement.
 LResult LSvgParser::ReadSwitch(const LXmlNode& element, LSvgStyle& style) {
     const LResult result = Apply(element, style);
     if (result != LResult::Done) return result;
     for (const LXmlNode& child : element.children) {
-        if (child.name.empty() || child.name == "!--" || child.name == "foreignObject") continue;
+        if (child.name.empty() || child.name == "!--") continue;
+        if (child.name == "foreignObject" && !HasSvgWebText(child)) continue;
         const std::string_view language = GetXmlAttribute(child, "systemLanguage");
         if (!GetXmlAttribute(child, "requiredExtensions").empty()) continue;
         if (language.empty() || language.find(kLanguage) != std::string_view::npos) return ReadElement(child, style);
@@ -455,7 +463,10 @@ LResult LSvgParser::AddMarkers(const std::vector<LSvgCorner>& corners, const LSv
                                                : isLast ? LSvgStyle::LastCorner
                                                         : LSvgStyle::OtherCorners];
         if (!marker || marker->name != "marker" || !CanFollow(*marker)) continue;
-        LSvgStyle own;
+        LSvgStyle own;  // doesn't inherit from the line, but from where the marker stands in the file
+        for (const LXmlNode* parent : definitions_.ListParents(*marker)) own.ApplyAttributes(definitions_, *parent);
+        own.ResetOpacity();
+        own.markers = {};
         own.lineFill = style.fill;
         own.lineStroke = style.stroke;
         own.ApplyAttributes(definitions_, *marker);
@@ -495,6 +506,15 @@ LResult LSvgParser::ReadText(const LXmlNode& element, LSvgStyle& style) {
         [&](const LXmlNode& run, LSvgText text, const LSvgStyle& own) { AddShape(run, std::move(text), own); });
     reader.Read(element, style);
     return cost_ > kMaxReferenceCost ? LResult::Failed : LResult::Done;
+}
+
+LResult LSvgParser::ReadWebText(const LXmlNode& element, LSvgStyle& style) {
+    const LResult result = Apply(element, style);
+    if (result != LResult::Done || clip_ || !GetXmlAttribute(element, "requiredExtensions").empty()) return result;
+    ReadSvgWebText(definitions_, element, style, [&](const LXmlNode& of, LSvgGeometry shape, const LSvgStyle& own) {
+        AddShape(of, std::move(shape), own);
+    });
+    return result;
 }
 
 // White parts of a mask show what lies under them, and black ones hide it again.

@@ -87,8 +87,8 @@ std::vector<double> ReadDashes(std::string_view text) {
 int ReadFontWeight(std::string_view text, int current) {
     if (text == "normal") return 400;
     if (text == "bold") return 700;
-    if (text == "bolder") return std::min(current + 100, 900);
-    if (text == "lighter") return std::max(current - 100, 100);
+    if (text == "bolder") return current < 350 ? 400 : current < 550 ? 700 : 900;
+    if (text == "lighter") return current < 550 ? 100 : current < 750 ? 400 : 700;
     const int weight = ParseInt(text);
     return weight >= 100 && weight <= 900 && weight % 100 == 0 ? weight : current;
 }
@@ -153,6 +153,11 @@ void LSvgStyle::ResetShape() {
     fill = {.on = true};
     stroke = {};
     outerOpacity_ = opacity_ = 1;
+}
+
+void LSvgStyle::ResetOpacity() {
+    outerOpacity_ = opacity_ = 1;
+    isDisplayed_ = true;
 }
 
 double LSvgStyle::GetOpacity() const { return isDisplayed_ && isVisible_ ? outerOpacity_ * opacity_ : 0; }

@@ -64,7 +64,8 @@ struct LSvgStyle {
     double Get(Length length) const;  // in user units
     void ResetArea(LSvgLength side);  // sets "x" and "y" to 0, and "width" and "height" to `side`
     void ResetLengths();              // all but the width of lines
-    void ResetShape();  // clip paths and masks inherit no lengths, paints and opacity from the elements that use them
+    void ResetShape();    // clip paths and masks inherit no lengths, paints and opacity from the elements that use them
+    void ResetOpacity();  // also shows what is hidden
     bool IsDisplayed() const { return isDisplayed_ && outerOpacity_ > 0; }
     double GetOpacity() const;  // multiplied by that of all parents; 0 if it is hidden
     void Fade(double opacity) { opacity_ *= opacity; }

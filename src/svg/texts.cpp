@@ -86,16 +86,6 @@ void ReadFamily(std::string_view list, platform::FontSpec& font) {
     }
 }
 
-platform::FontSpec MakeFont(const LSvgStyle& style) {
-    platform::FontSpec font = {.size = style.fontSize,
-                               .weight = style.fontWeight > 500 ? 700 : 400,
-                               .italic = style.italic,
-                               .underline = style.underline,
-                               .strike = style.lineThrough};
-    ReadFamily(style.fontFamily, font);
-    return font;
-}
-
 // The part of a line that is left of its position.
 double WidthBefore(LSvgStyle::Anchor anchor, double width) {
     return anchor == LSvgStyle::Middle ? width / 2 : anchor == LSvgStyle::End ? width : 0;
@@ -115,13 +105,6 @@ double DropOf(LSvgStyle::Baseline baseline, const platform::Font& font) {
     LPathBuilder letter;
     letter.Append(platform::TextLayout("x", font).outline());
     return letter.GetBounds().height() / 2;
-}
-
-// Without the overhang of slanted letters, so that the next text can follow.
-double MeasureWidth(const std::string& text, const platform::FontSpec& font) {
-    double width = 0;
-    for (const auto& letter : platform::TextLayout(text, platform::Font::make(font)).glyphs()) width += letter.advance;
-    return width;
 }
 
 std::vector<platform::Point> Flatten(const LPathBuilder& path) {
@@ -157,11 +140,27 @@ double FindStart(const LXmlNode& textPath, const LSvgStyle& style, const std::ve
     for (size_t i = 1; i < path.size(); ++i) length += std::hypot(path[i].x - path[i - 1].x, path[i].y - path[i - 1].y);
     std::string text;
     if (style.anchor != LSvgStyle::Start) CollectText(textPath, text);
-    const double width = MeasureWidth(std::string(TrimSpaces(NormaliseTextSpaces(text))), MakeFont(style));
+    const double width = MeasureSvgText(std::string(TrimSpaces(NormaliseTextSpaces(text))), MakeSvgFont(style));
     return start.value * (start.percent ? length : 1) - WidthBefore(style.anchor, width);
 }
 
 }  // namespace
+
+platform::FontSpec MakeSvgFont(const LSvgStyle& style) {
+    platform::FontSpec font = {.size = style.fontSize,
+                               .weight = style.fontWeight > 500 ? 700 : 400,
+                               .italic = style.italic,
+                               .underline = style.underline,
+                               .strike = style.lineThrough};
+    ReadFamily(style.fontFamily, font);
+    return font;
+}
+
+double MeasureSvgText(const std::string& text, const platform::FontSpec& font) {
+    double width = 0;
+    for (const auto& letter : platform::TextLayout(text, platform::Font::make(font)).glyphs()) width += letter.advance;
+    return width;
+}
 
 std::string CollectTextRuns(const LSvgText& text) {
     std::string all;
@@ -259,15 +258,15 @@ void LSvgTextReader::EmitTextRun(const LXmlNode& element, std::string_view raw, 
     if (text.empty() || !(style.fontSize > 0)) return;
     if (!path_.empty()) return EmitTextOnPath(element, text, style, places);
 
-    LSvgText run = {.font = MakeFont(style)};
+    LSvgText run = {.font = MakeSvgFont(style)};
     platform::Point& at = places.at;
     const bool needsSpace = isApart && !runs_.empty();
     if (!places.lists[Places::X].empty() || !places.lists[Places::Y].empty()) FinishLine(places);
-    if (needsSpace) at.x += MeasureWidth("n n", run.font) - MeasureWidth("nn", run.font);
+    if (needsSpace) at.x += MeasureSvgText("n n", run.font) - MeasureSvgText("nn", run.font);
     at = {places.Take(Places::X, at.x) + places.Take(Places::Dx, 0),
           places.Take(Places::Y, at.y) + places.Take(Places::Dy, 0)};
     places.rotation = places.Take(Places::Rotate, places.rotation);
-    const double width = MeasureWidth(text, run.font);
+    const double width = MeasureSvgText(text, run.font);
     const double drop = DropOf(style.baseline, platform::Font::make(run.font));
     run.chunks.push_back({std::move(text), {at.x, at.y + drop}, places.rotation});
     at.x += width;
@@ -288,12 +287,12 @@ void LSvgTextReader::FinishLine(Places& places) {
 
 void LSvgTextReader::EmitTextOnPath(const LXmlNode& element, const std::string& text, const LSvgStyle& style,
                                     Places& places) {
-    LSvgText run = {.font = MakeFont(style)};
+    LSvgText run = {.font = MakeSvgFont(style)};
     double dx = 0, dy = 0;
     for (std::string_view rest = text; !rest.empty();) {
         const std::string letter(rest.substr(0, Utf8CharsToBytes(rest, 1)));
         rest.remove_prefix(std::max<size_t>(letter.size(), 1));
-        const double width = MeasureWidth(letter, run.font);
+        const double width = MeasureSvgText(letter, run.font);
         LPathPosition on;
         if (!PointAtDistance(path_, walked_ + width / 2, on)) break;
         dx += places.Take(Places::Dx, 0);

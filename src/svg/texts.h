@@ -7,6 +7,9 @@
 #include "svg/document.h"
 #include "svg/style.h"
 
+platform::FontSpec MakeSvgFont(const LSvgStyle& style);
+// Without the overhang of slanted letters, so that the next text can follow.
+double MeasureSvgText(const std::string& text, const platform::FontSpec& font);
 std::string CollectTextRuns(const LSvgText& text);  // the whole text
 
 class LSvgTextReader {

@@ -195,3 +195,33 @@ TEST_F(SvgImage, InTheFileAndBesideIt) {
     }
     EXPECT_EQ(Read("<image width='9' height='9' href='inner.png'/>", folder).size(), 1u) << "newer files say it so";
 }
+
+// With them, diagrams label their shapes.
+TEST_F(SvgText, WebPages) {
+    const auto shapes = Read(
+        "<style>.label{color:red; background:#ff0; white-space:nowrap} p{margin:0}</style>"
+        "<g transform='translate(100 50)'><foreignObject width='90' height='24'>"
+        "<div xmlns='http://www.w3.org/1999/xhtml' style='text-align:center;line-height:1.5'>"
+        "<span class='label'><p>Two\n words</p></span></div></foreignObject></g>"
+        "<switch><foreignObject width='100%' height='100%'><div style='display: flex; align-items: unsafe center; "
+        "justify-content: unsafe center; width: 1px; height: 1px; padding-top: 105px; margin-left: 171px;'>"
+        "<div>one<br/><b>two</b> three</div></div></foreignObject><text>no</text></switch>"
+        "<switch><foreignObject><p> </p></foreignObject><text>instead</text></switch>");
+    ASSERT_EQ(shapes.size(), 6u);
+    const auto& area = std::get<LSvgRect>(shapes[0].geometry);
+    EXPECT_EQ(shapes[0].fill.color, (LGuiColorAlpha{255, 255, 0}));
+    EXPECT_NEAR(area.x + area.width / 2, 45, 0.01);
+    EXPECT_EQ(area.height, 24);
+    EXPECT_EQ(Chunk(shapes[1]).text, "Two words");
+    EXPECT_EQ(shapes[1].fill.color, (LGuiColorAlpha{255, 0, 0}));
+    EXPECT_EQ(shapes[1].transformation.tx, 100);
+
+    EXPECT_EQ(Chunk(shapes[2]).text, "one");
+    EXPECT_EQ(Chunk(shapes[3]).text, "two");
+    EXPECT_EQ(std::get<LSvgText>(shapes[3].geometry).font.weight, 700);
+    EXPECT_EQ(Chunk(shapes[3]).place.x, Chunk(shapes[2]).place.x);
+    EXPECT_NEAR((Chunk(shapes[2]).place.x + Chunk(shapes[4]).place.x + Width(shapes[4])) / 2, 171.5, 1);
+    EXPECT_LT(Chunk(shapes[2]).place.y, 106);
+    EXPECT_GT(Chunk(shapes[3]).place.y, 106);
+    EXPECT_EQ(Chunk(shapes[5]).text, "instead");
+}
