@@ -76,7 +76,8 @@ platform::Path MakeStroke(const platform::Path& outline, const LLineStyle& style
     const bool isRound = style.cap == LLineStyle::Round && style.join == LLineStyle::RoundJoin;
     if (isRound && width * scale > kThick && std::ranges::count(elements, 'Z', &platform::Path::Element::kind) == 0) {
         pixels = CutAtTightCurves(pixels, width * scale);
-    } else if (elements.back().kind != 'Z' && elements.back().p == elements.front().p) {
+    } else if (elements.back().kind != 'Z' && elements.back().p == elements.front().p &&
+               std::ranges::count(elements, 'M', &platform::Path::Element::kind) == 1) {
         pixels.close();  // both ends meet, and get a join there
     }
     stroke.add(pixels.stroked(style.ToStroke(width * scale)), {1 / scale, 0, 0, 1 / scale, 0, 0});

@@ -198,6 +198,20 @@ TEST_F(Render, ShapesShowEveryChange) {
     }
 }
 
+TEST_F(Render, OpenFiguresStayOpen) {
+    MVObjectShape& shape = AddRectangle(kRed, 0.8, 0.8);  // from the top left corner, clockwise
+    MVVertexPath& path = shape.GetVertexPath();
+    path.constant.push_back(path.constant.front());
+    path.figureEnds = {0, MVPathLayout::Open, 0, 0, 0};  // ends where the other one begins
+    path.openPath = true;
+    shape.fillKind = MVObjectShape::None;
+    shape.GetStrokeColor().constant = kRed;
+    shape.GetStrokeWidth().constant = 0.03;
+    EXPECT_EQ(Pixel(80, 9), 0xFFFF0000);
+    EXPECT_EQ(Pixel(44, 45), 0xFFFF0000);
+    EXPECT_EQ(Pixel(80, 45), 0xFF000000) << "on the way from its end to its start";
+}
+
 TEST_F(Render, StrokesDontDependOnEarlierFrames) {
     MVObjectShape& shape = AddRectangle(kRed, 0.5, 0.5);
     shape.GetVertexPath().SetEllipse({}, 0.2, 0.1);
