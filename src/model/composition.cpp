@@ -34,12 +34,16 @@ int64_t GetShownMoment(const MVSourceComposition& composition, int64_t time) {
 }
 
 // Clips of odd lengths end within a frame, and the next ones begin with that frame. Only these are seen then. Else the
-// last picture of a wide clip would flash up beside an upright one. `all`: those that are visible at any time.
+// last picture of a wide clip would flash up beside an upright one. Photos do so only by rounding: after slides were
+// moved, they may end a little after the frame with which the next one begins. `all`: those that are visible at any
+// time.
 bool IsReplaced(const MVObject& object, int64_t moment, const std::vector<MVObject*>& all, double frameRate) {
-    if (object.GetSourceDuration() == 0 || object.GetEnd() - moment >= FrameLength(frameRate)) return false;
+    constexpr int64_t kRounding = 3;
+    if (object.GetEnd() - moment >= FrameLength(frameRate)) return false;
     const int64_t frame = FrameSeenAt(object.GetEnd() - 1, frameRate);
     const int64_t start = TimeOfFrame(frame, frameRate), end = TimeOfFrame(frame + 1, frameRate);
     if (object.GetStart() >= start || object.GetEnd() + 1 >= end) return false;
+    if (object.GetSourceDuration() == 0 && object.GetEnd() > start + kRounding) return false;
     bool isReplaced = false;
     for (const MVObject* next : all) {
         // What begins a little later is what follows, and something else was added in front.

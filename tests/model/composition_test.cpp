@@ -377,6 +377,19 @@ TEST_F(Composition, NoFrameIsEmptyForAMillisecond) {
     }
 }
 
+TEST_F(Composition, APhotoThatEndsJustAfterTheNextOneBeganIsGone) {
+    MVImageSource image("a.png", {});
+    auto& first = Show<MVObjectImage>(composition, image);
+    auto& second = Show<MVObjectImage>(composition, image);
+    second.origin = 66;
+    const auto see = [&](int64_t end) {
+        first.duration = end;
+        return composition.GetVisibleObjectsAt(66);
+    };
+    EXPECT_THAT(see(67), ElementsAre(&second));
+    EXPECT_EQ(see(80).size(), 2) << "it was meant to be there for longer";
+}
+
 // At time t the scaled composition shows what the original has at t * speed, counted from its end if the speed is
 // negative.
 TEST_F(Composition, ScaledSpeed) {
