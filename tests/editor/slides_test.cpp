@@ -72,6 +72,32 @@ TEST_F(SlidesTest, TheFirstOneLastsASecondAndTheNextOnesAreCopies) {
     EXPECT_TRUE(starts().empty());
 }
 
+TEST_F(SlidesTest, OfALessonKeepTheirTexts) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    const auto addText = [&](const char* name, int64_t time) {
+        auto& text = Composition().AppendChild(std::make_unique<MVObjectText>(name));
+        text.SetName(name);
+        text.duration = Composition().duration;
+        session.SetCurrentTime(time);
+        if (time > 0) SetObjectDuration(session, text.Serial(), 1000);
+    };
+    addText("a", 0);
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    session.SetCurrentTime(0);
+    SetObjectDuration(session, find("a")->Serial(), 1000);
+    addText("b", 1000);
+    addText("c", 2000);
+
+    EXPECT_EQ(SetSlideLength(task, session, 1, 3000), LResult::Done);
+    EXPECT_EQ(MoveSlide(task, session, 2, 0), LResult::Done);
+    EXPECT_EQ(times(), "a 1000-2000 b 2000-5000 c 0-1000 ");
+    EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    EXPECT_THAT(starts(), ElementsAre(0, 1000, 2000, 5000));
+    DeleteObjects(session, {find("a")->Serial()}, "");
+    EXPECT_THAT(starts(), ElementsAre(0, 1000, 2000, 5000));
+}
+
 TEST_F(SlidesTest, TheFirstOneHoldsAWholeFilm) {
     Composition().RemoveChildren();
     for (const int64_t start : {0, 2000}) {

@@ -27,6 +27,7 @@ public:
     }
 
     double GetEnd() const { return starts_.back(); }
+    std::vector<MVSlide> ListSlides() const;
     // How long the photo of a new page is still there after it.
     double GetFadeOut(size_t page) const;
 
@@ -53,6 +54,15 @@ private:
     std::vector<double> starts_;  // of the new pages, and the end
     bool keepsOrder_;
 };
+
+std::vector<MVSlide> Row::ListSlides() const {
+    std::vector<MVSlide> slides;
+    double time = show_.begin;
+    for (const MVNewPage& page : show_.row) {
+        for (const double length : page.lengths) slides.push_back({std::exchange(time, time + length), time});
+    }
+    return slides;
+}
 
 double Row::GetFadeOut(size_t page) const {
     if (page + 1 >= show_.row.size() || !GetSource(page).photo) return 0;
@@ -146,7 +156,7 @@ MVPlacement Row::PlaceOnPages(const MVObject& object, const MVSlideRange& home, 
         if (placement.isPhoto) placement.fadeOut = fadeOut;
         return placement;
     }
-    placement.keepsKeys = begins && placement.isKept;
+    placement.keepsKeys = begins && placement.isKept && show_.IsSlideShow();
     placement.keepsEnd = placement.isPhoto;
     // In the timeline, a photo may have got an earlier end. That gap remains until the page gets another length.
     const bool hasGap = placement.isKept && rest < -show_.tolerance && !IsPlayedToItsEnd(object);
@@ -398,7 +408,10 @@ size_t MVSlideArrangement::FindFirstPhoto() const {
     return first == pages.end() ? 0 : static_cast<size_t>(first - pages.begin());
 }
 
-bool MVSlideArrangement::IsSlideShow() const { return pages.size() > 1 && std::ranges::any_of(pages, &MVPage::photo); }
+bool MVSlideArrangement::IsSlideShow() const {
+    const auto hasPhoto = [](const MVPage& page) { return page.photo || page.hasLostPhoto; };
+    return pages.size() > 1 && std::ranges::any_of(pages, hasPhoto);
+}
 
 double MVSlideArrangement::GetFadeAfter(size_t page) const {
     return page + 1 < pages.size() && !pages[page + 1].goesOn ? std::max(pages[page].fadeOut, pages[page + 1].fadeIn)
@@ -511,6 +524,7 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
         }
     }
     LinkParents(divided);
+    if (!show.IsSlideShow()) MarkSlides(composition, row.ListSlides());
     for (const auto& [page, photo] : photos) AdaptFadeIn(*photo, page == 0);
     for (const auto& [page, photo] : last) {
         const auto next = photos.find(page);

@@ -87,6 +87,30 @@ std::vector<MVAnimationBase*> FindSlideMarks(MVObject& object) {
     return marks;
 }
 
+void MarkSlides(const MVSourceComposition& composition, const std::vector<MVSlide>& slides) {
+    const auto mark = [](MVObject& object, double time) {
+        object.GetTransform().GetAnchor().AddKeyAtTime(time - static_cast<double>(object.origin));
+    };
+    const std::vector<MVSlide> marked = ListSlides(composition);
+    for (const MVSlide& slide : slides) {
+        bool isMarked =
+            std::ranges::any_of(marked, [&](const MVSlide& each) { return IsSame(each.start, slide.start); });
+        MVObject* nearest = nullptr;  // what appears last until then, or else the next thing
+        const auto getDistance = [&](const MVObject& object) {
+            const double distance = slide.start - GetTimeSpan(object).start;
+            return distance > -1 ? std::abs(distance) : kFarthestTime - distance;
+        };
+        for (MVObject& object : composition.Objects()) {
+            if (IsSound(object)) continue;
+            if (!nearest || getDistance(object) < getDistance(*nearest)) nearest = &object;
+            if (getDistance(object) >= 1 || HasSlideKeys(object)) continue;
+            mark(object, slide.start);
+            isMarked = true;
+        }
+        if (!isMarked && nearest) mark(*nearest, slide.start);
+    }
+}
+
 MVTimeSpan GetTimeSpan(const MVObject& object) {
     return {static_cast<double>(object.GetStart()), static_cast<double>(object.GetEnd())};
 }

@@ -45,6 +45,10 @@ bool HasSlideKeys(MVObject& object);
 // was cut off later.
 std::vector<MVAnimationBase*> FindSlideMarks(MVObject& object);
 
+// Without photos, only keys make slides, and may be those of an object that isn't there. What begins together with a
+// slide gets a key, so that the slide doesn't go with another object.
+void MarkSlides(const MVSourceComposition& composition, const std::vector<MVSlide>& slides);
+
 MVTimeSpan GetTimeSpan(const MVObject& object);
 double GetSharedTime(const MVTimeSpan& a, const MVTimeSpan& b);  // negative if there is a gap between them
 // Who sets the ends of an object by eye goes somewhat beyond what it belongs to: by up to a quarter of its length.

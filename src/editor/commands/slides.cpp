@@ -260,10 +260,13 @@ void SetObjectDuration(MVEditorSession& session, MVSerial serial, int64_t durati
         MVObject& changed = edit.Change(*object);
         const bool isOnAll = session.showsStoryboard && !IsSound(changed) && show.IsForWholeShow(changed);
         changed.duration = duration;
-        if (!isOnAll || GetTimeSpan(changed).end > time) return;
-        // A new title is there on all slides. It stays on the one for which it was typed.
-        const double start = show.pages[FindPageAtTime(show.pages, time)].start;
-        changed.origin = RoundToInteger(start) - changed.inPoint;
+        if (!isOnAll) return;
+        // A new title is there on all slides. It stays on the one for which it was typed. Poses stay on their slides.
+        const int64_t start = RoundToInteger(show.pages[FindPageAtTime(show.pages, time)].start);
+        const bool hasPoses = !show.IsSlideShow() && HasSlideKeys(changed);
+        if (GetTimeSpan(changed).end <= time)
+            (hasPoses ? changed.inPoint : changed.origin) += start - changed.GetStart();
+        if (!show.IsSlideShow()) MarkSlides(*session.GetComposition(), show.slides);
         return;
     }
     SetLength(*page, *object, static_cast<double>(duration));
@@ -288,5 +291,6 @@ void DeleteObjects(MVEditorSession& session, const std::vector<MVSerial>& object
         ArrangeObjects(edit.ChangeProject(), composition, show);
         StayOnSlide(composition, show, time);
     }
+    if (!show.IsSlideShow()) MarkSlides(composition, show.slides);
     deleteAll(true);  // a song that followed another one would be taken for words, and vanish with their photo
 }
