@@ -217,9 +217,19 @@ LSvgPaint MakeSvgPaint(const LSvgDefinitions& definitions, const LSvgStyle& styl
     return BuildGradientPaint(ReadGradient(definitions, *paint.server, style.fontSize), style, box);
 }
 
-std::optional<platform::Affine> PlaceSvgTile(const LSvgDefinitions& definitions, const LXmlNode& pattern,
-                                             const LSvgStyle& style, const platform::Bounds& box,
-                                             const platform::Bounds& seen) {
+bool LSvgTile::Contains(const platform::Bounds& seen) const {
+    const platform::Affine back = place.inverse();
+    const platform::Point corners[] = {
+        {seen.left, seen.top}, {seen.right, seen.top}, {seen.left, seen.bottom}, {seen.right, seen.bottom}};
+    return std::ranges::all_of(corners, [&](platform::Point corner) {
+        const platform::Point at = back.map(corner);
+        const double x = (at.x - area.x) / area.w, y = (at.y - area.y) / area.h;
+        return std::min(x, y) >= -kTileSlack && std::max(x, y) <= 1 + kTileSlack;
+    });
+}
+
+std::optional<LSvgTile> PlaceSvgTile(const LSvgDefinitions& definitions, const LXmlNode& pattern,
+                                     const LSvgStyle& style, const platform::Bounds& box) {
     const auto get = [&](std::string_view name) { return GetPatternAttribute(definitions, &pattern, name); };
     const bool inUserSpace = get("patternUnits") == "userSpaceOnUse";
     const platform::Size whole = inUserSpace ? style.viewport : platform::Size{1, 1};
@@ -236,14 +246,6 @@ std::optional<platform::Affine> PlaceSvgTile(const LSvgDefinitions& definitions,
     }
     const platform::Affine transform = ParseTransform(get("patternTransform"));
     if (tile.empty() || transform.determinant() == 0) return {};
-    for (const platform::Point corner : {platform::Point{seen.left, seen.top},
-                                         {seen.right, seen.top},
-                                         {seen.left, seen.bottom},
-                                         {seen.right, seen.bottom}}) {
-        const platform::Point at = transform.inverse().map(corner);
-        const double x = (at.x - tile.x) / tile.w, y = (at.y - tile.y) / tile.h;
-        if (std::min(x, y) < -kTileSlack || std::max(x, y) > 1 + kTileSlack) return {};
-    }
 
     platform::Affine content;
     const platform::Rect view = ReadSvgViewBox(get("viewBox"));
@@ -252,5 +254,5 @@ std::optional<platform::Affine> PlaceSvgTile(const LSvgDefinitions& definitions,
     } else if (get("patternContentUnits") == "objectBoundingBox") {
         content = {box.width(), 0, 0, box.height(), 0, 0};
     }
-    return content * platform::Affine{1, 0, 0, 1, tile.x, tile.y} * transform;
+    return LSvgTile{tile, content * platform::Affine{1, 0, 0, 1, tile.x, tile.y}, transform};
 }

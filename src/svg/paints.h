@@ -18,8 +18,14 @@ platform::Point MapSvgGradientEnd(const platform::Affine& m, platform::Point fro
 LSvgPaint MakeSvgPattern(std::shared_ptr<const LImageBuffer> image);
 LSvgPaint MakeSvgPattern(const LPathBuilder& shapes, LGuiColorAlpha color);
 
-// Returns the transformation from the content of a pattern to a shape that shows it once, or nothing if the pattern
-// repeats there. `box`: the bounds of the shape; `seen`: those of its visible part.
-std::optional<platform::Affine> PlaceSvgTile(const LSvgDefinitions& definitions, const LXmlNode& pattern,
-                                             const LSvgStyle& style, const platform::Bounds& box,
-                                             const platform::Bounds& seen);
+// Where a pattern shows its content once.
+struct LSvgTile {
+    platform::Rect area;       // in the pattern's coordinates
+    platform::Affine content;  // from the content to the pattern's coordinates
+    platform::Affine place;    // from those to the shape that the pattern fills
+
+    bool Contains(const platform::Bounds& seen) const;  // false if the pattern repeats there
+};
+// `box`: the bounds of the shape. Nothing if the tile has no size.
+std::optional<LSvgTile> PlaceSvgTile(const LSvgDefinitions& definitions, const LXmlNode& pattern,
+                                     const LSvgStyle& style, const platform::Bounds& box);

@@ -19,6 +19,7 @@
 #include "svg/shapes.h"
 #include "svg/style.h"
 #include "svg/texts.h"
+#include "svg/tiles.h"
 #include "svg/web_texts.h"
 
 namespace {
@@ -37,6 +38,8 @@ constexpr size_t kBytesPerCost = 16;
 
 constexpr size_t kMaxJoinedElements = 2000;  // of masks and clip paths; joining more would take too long
 constexpr double kMaskDetail = 100;          // enlarges thin lines, whose ends would be angular
+
+constexpr size_t kMaxTileElements = 100'000;  // of all repeated patterns; larger ones become a plain colour
 
 constexpr int64_t kMaxPixels = 1 << 28;  // of all images in a drawing
 
@@ -98,14 +101,16 @@ private:
     void AddToMask(const LSvgGeometry& geometry, const LSvgStyle& style);
     void AddShape(const LXmlNode& element, LSvgGeometry geometry, const LSvgStyle& style);
     LSvgPaint MakePaint(const LSvgStyle& style, const LSvgStyle::Paint& paint, const platform::Bounds& box);
-    bool AddPhoto(const LSvgStyle& style, const LPathBuilder& outline, const platform::Bounds& box);
+    bool AddPatternFill(const LSvgStyle& style, const LPathBuilder& outline, const platform::Bounds& box);
 
     struct Pattern {
         LSvgPaint paint;
         std::optional<Photo> photo;
+        std::vector<LSvgShape> shapes;  // without a photo
     };
-    const Pattern& GetPattern(const LXmlNode& element);
-    Pattern ReadPattern(const LXmlNode& element);
+    const Pattern& GetPattern(const LXmlNode& element, platform::Size viewport);
+    Pattern ReadPattern(const LXmlNode& element, platform::Size viewport);
+    LSvgStyle MakeStyleInPlace(const LXmlNode& element) const;
     void FinishDocument();
 
     LTaskContext& task_;
@@ -128,6 +133,7 @@ private:
     std::map<const LXmlNode*, Pattern> patterns_;  // patterns that have been read
     std::vector<const LXmlNode*> references_;      // elements whose references are being followed
     int64_t cost_ = 0, pixels_ = 0;
+    size_t tileElementsLeft_ = kMaxTileElements;
 };
 
 std::string FirstText(const LXmlNode& element) {
@@ -463,13 +469,9 @@ LResult LSvgParser::AddMarkers(const std::vector<LSvgCorner>& corners, const LSv
                                                : isLast ? LSvgStyle::LastCorner
                                                         : LSvgStyle::OtherCorners];
         if (!marker || marker->name != "marker" || !CanFollow(*marker)) continue;
-        LSvgStyle own;  // doesn't inherit from the line, but from where the marker stands in the file
-        for (const LXmlNode* parent : definitions_.ListParents(*marker)) own.ApplyAttributes(definitions_, *parent);
-        own.ResetOpacity();
-        own.markers = {};
+        LSvgStyle own = MakeStyleInPlace(*marker);
         own.lineFill = style.fill;
         own.lineStroke = style.stroke;
-        own.ApplyAttributes(definitions_, *marker);
         own.Fade(style.GetOpacity());
         own.transformation =
             PlaceSvgMarker(*marker, corners[i], style.Get(LSvgStyle::StrokeWidth), isFirst) * style.transformation;
@@ -575,7 +577,7 @@ void LSvgParser::AddShape(const LXmlNode& element, LSvgGeometry geometry, const 
 
     const bool isText = std::holds_alternative<LSvgText>(geometry),
                isImage = std::holds_alternative<LSvgImage>(geometry);
-    const bool isPhoto = !isText && !isImage && AddPhoto(style, outline, box);
+    const bool hasPattern = !isText && !isImage && AddPatternFill(style, outline, box);
     LSvgShape& shape = document_.shapes.emplace_back();
     shape.id = GetXmlAttribute(element, "id");
     shape.geometry = std::move(geometry);
@@ -593,7 +595,8 @@ void LSvgParser::AddShape(const LXmlNode& element, LSvgGeometry geometry, const 
     }
 
     shape.evenOdd = style.evenOdd && !isText;
-    if (!std::holds_alternative<LSvgLine>(shape.geometry) && !isPhoto) shape.fill = MakePaint(style, style.fill, box);
+    if (!std::holds_alternative<LSvgLine>(shape.geometry) && !hasPattern)
+        shape.fill = MakePaint(style, style.fill, box);
 
     shape.strokeWidth = width;
     // In front, the glow around a text would cover its letters.
@@ -605,7 +608,7 @@ void LSvgParser::AddShape(const LXmlNode& element, LSvgGeometry geometry, const 
 LSvgPaint LSvgParser::MakePaint(const LSvgStyle& style, const LSvgStyle::Paint& paint, const platform::Bounds& box) {
     LSvgPaint made;
     if (paint.on && paint.server && paint.server->name == "pattern") {
-        made = GetPattern(*paint.server).paint;
+        made = GetPattern(*paint.server, style.viewport).paint;
     } else {
         made = MakeSvgPaint(definitions_, style, paint, box);
     }
@@ -616,57 +619,88 @@ LSvgPaint LSvgParser::MakePaint(const LSvgStyle& style, const LSvgStyle::Paint& 
     return made;
 }
 
-// Design programs fill a shape with a photo by a pattern that shows it once. The photo becomes an image, and the shape
-// its clip path. Returns false for other fills.
-bool LSvgParser::AddPhoto(const LSvgStyle& style, const LPathBuilder& outline, const platform::Bounds& box) {
+// Adds what the pattern shows inside of the outline. Returns false if it can't, so that its mean colour has to do.
+bool LSvgParser::AddPatternFill(const LSvgStyle& style, const LPathBuilder& outline, const platform::Bounds& box) {
     if (!style.fill.on || !style.fill.server || style.fill.server->name != "pattern") return false;
-    const std::optional<Photo>& photo = GetPattern(*style.fill.server).photo;
-    if (!photo) return false;
+    const Pattern& pattern = GetPattern(*style.fill.server, style.viewport);
+    const auto tile = PlaceSvgTile(definitions_, *style.fill.server, style, box);
+    if (!tile || (!pattern.photo && pattern.shapes.empty())) return false;
     LPathBuilder clip = outline;
     clip.winding = !style.evenOdd;
     if (style.clip && !style.isClipInBox) clip = Intersect(*style.clip, std::move(clip));
     LPathBuilder seen = clip;
     seen.Transform(style.transformation.inverse());
-    const auto tile = PlaceSvgTile(definitions_, *style.fill.server, style, box, seen.GetBounds());
-    if (!tile) return false;
+    std::vector<LSvgShape> shapes;
+    if (!pattern.photo) {
+        shapes = RepeatSvgTile(pattern.shapes, *tile, seen.GetBounds(), tileElementsLeft_);
+    } else if (tile->Contains(seen.GetBounds())) {  // design programs fill shapes with photos like that
+        shapes.push_back(
+            {.geometry = pattern.photo->image, .transformation = pattern.photo->place * tile->content * tile->place});
+    }
 
-    const platform::Affine place = photo->place * *tile * style.transformation;
-    LPathBuilder frame = MakeSvgOutline(photo->image);
-    frame.Transform(place);
-    if (!IsInReach(frame.GetPointBounds())) return false;
-
-    LSvgImage image = photo->image;
-    image.opacity *= style.GetOpacity() * style.fill.opacity;
-    document_.shapes.push_back({.geometry = std::move(image),
-                                .transformation = place,
-                                .clip = std::make_shared<const LPathBuilder>(std::move(clip))});
-    return true;
+    const auto area = std::make_shared<const LPathBuilder>(std::move(clip));
+    const double opacity = style.GetOpacity() * style.fill.opacity;
+    for (LSvgShape& shape : shapes) {
+        shape.transformation = shape.transformation * style.transformation;
+        LPathBuilder frame = MakeSvgOutline(shape.geometry);
+        frame.Transform(shape.transformation);
+        if (!IsInReach(frame.GetPointBounds())) return false;
+        shape.clip = area;
+        shape.fill.color.alpha = static_cast<uint8_t>(shape.fill.color.alpha * opacity);
+        if (auto* photo = std::get_if<LSvgImage>(&shape.geometry)) photo->opacity *= opacity;
+    }
+    std::ranges::move(shapes, std::back_inserter(document_.shapes));
+    return !shapes.empty();
 }
 
-const LSvgParser::Pattern& LSvgParser::GetPattern(const LXmlNode& element) {
+const LSvgParser::Pattern& LSvgParser::GetPattern(const LXmlNode& element, platform::Size viewport) {
     const auto [entry, isNew] = patterns_.try_emplace(&element);
-    if (isNew) entry->second = ReadPattern(element);
+    if (isNew) entry->second = ReadPattern(element, viewport);
     return entry->second;
 }
 
-LSvgParser::Pattern LSvgParser::ReadPattern(const LXmlNode& element) {
+LSvgParser::Pattern LSvgParser::ReadPattern(const LXmlNode& element, platform::Size viewport) {
     const LXmlNode* source = &element;
     for (int i = 0; i < kMaxPatternReferences && source && source->children.empty(); ++i) {
         source = definitions_.FindElement(GetSvgReference(*source));
     }
     if (!source) return {};
+    LSvgStyle style = MakeStyleInPlace(*source);
+    style.viewport = viewport;
     PatternContent content;
-    LPathBuilder shapes;
-    LPathBuilder* const outerClip = std::exchange(clip_, &shapes);
+    LPathBuilder outlines;
+    LPathBuilder* const outerClip = std::exchange(clip_, &outlines);
     pattern_ = &content;
     references_.push_back(source);
-    const LResult result = WalkChildren(*source, {});
-    references_.pop_back();
+    LResult result = WalkChildren(*source, style);
     pattern_ = nullptr;
+    clip_ = nullptr;
+    std::vector<LSvgShape> shapes;
+    if (result == LResult::Done && !content.photo) {  // once more, now with all details
+        shapes = std::exchange(document_.shapes, {});
+        const platform::Point farCorner = farCorner_;
+        result = WalkChildren(*source, style);
+        farCorner_ = farCorner;
+        std::swap(shapes, document_.shapes);
+    }
+    references_.pop_back();
     clip_ = outerClip;
     if (result != LResult::Done) return {};
-    if (content.photo) return {MakeSvgPattern(content.photo->image.pixels), content.photo};
-    return {content.area > 0 ? MakeSvgPattern(shapes, content.MixColors()) : LSvgPaint(), {}};
+    if (content.photo) return {MakeSvgPattern(content.photo->image.pixels), content.photo, {}};
+    return {content.area > 0 ? MakeSvgPattern(outlines, content.MixColors()) : LSvgPaint(), {}, std::move(shapes)};
+}
+
+// The style for the content of an element that is drawn elsewhere, such as a marker. It inherits from where it stands
+// in the file.
+LSvgStyle LSvgParser::MakeStyleInPlace(const LXmlNode& element) const {
+    LSvgStyle style;
+    for (const LXmlNode* parent : definitions_.ListParents(element)) style.ApplyAttributes(definitions_, *parent);
+    style.ApplyAttributes(definitions_, element);
+    style.ResetOpacity();
+    style.ResetLengths();
+    style.transformation = {};
+    style.markers = {};
+    return style;
 }
 
 }  // namespace

@@ -227,6 +227,33 @@ TEST(SvgParser, Arrowheads) {
     EXPECT_EQ(Look(document.shapes[1]), "ffff0000 none 1.00");
 }
 
+TEST(SvgParser, PatternsRepeat) {
+    const LSvgDocument document = Read(
+        "<pattern id='dots' width='10' height='10' patternUnits='userSpaceOnUse' patternTransform='translate(5)'>"
+        "<rect width='100%' height='100%' fill='gold'/><circle cx='5' cy='5' r='2' fill='red'/></pattern>"
+        "<pattern id='grid' width='20' height='20' patternUnits='userSpaceOnUse'>"
+        "<path d='M20 0H0V20' fill='none' stroke='blue' stroke-width='2'/></pattern>"
+        "<rect x='5' width='60' height='50' fill='url(#dots)' fill-opacity='0.5'/>"
+        "<circle cx='50' cy='50' r='50' fill='url(#grid)' stroke='red'/>"
+        "<pattern id='tiny' width='.01' height='.01' patternUnits='userSpaceOnUse'><path d='M0 0h.002v1z'/></pattern>"
+        "<rect width='60' height='50' fill='url(#tiny)'/>");
+    const auto outline = [&](size_t index) { return MakeSvgOutline(document.shapes.at(index).geometry); };
+    ASSERT_EQ(document.shapes.size(), 6u);
+    EXPECT_EQ(Look(document.shapes[0]), "7fffd700 none 1.00");
+    EXPECT_EQ(outline(0).GetBounds(), (platform::Bounds{5, 0, 65, 50}));
+    EXPECT_EQ(Look(document.shapes[1]), "7fff0000 none 1.00");
+    EXPECT_EQ(outline(1).GetBounds(), (platform::Bounds{8, 3, 62, 47}));
+    EXPECT_FALSE(document.shapes[2].fill.kind);
+
+    const platform::Bounds grid = outline(3).GetBounds();
+    EXPECT_NEAR(grid.left, 0, 1e-6) << "what reaches over the edge of a tile is cut";
+    EXPECT_NEAR(grid.right, 100, 1e-6);
+    ASSERT_TRUE(document.shapes[3].clip);
+    EXPECT_EQ(document.shapes[3].clip->GetBounds(), (platform::Bounds{0, 0, 100, 100}));
+    EXPECT_EQ(Look(document.shapes[4]), "none ffff0000 1.00");
+    EXPECT_EQ(document.shapes[5].fill.kind, LSvgPaint::Pattern) << "too many for paths: a plain colour";
+}
+
 TEST(SvgParser, MistakesInSizes) {
     const LSvgDocument document = Read(
         "<circle r='-5'/><ellipse rx='5' ry='-1'/><rect width='-9' height='9'/><polygon points='0 0 5 0 5 5 and 7 "
