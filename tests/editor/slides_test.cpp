@@ -565,6 +565,15 @@ TEST_F(SlideShow, MusicThatFollowsAnOpeningBeginsWithTheFirstPhoto) {
     EXPECT_EQ(find("песня")->GetStart(), 0);
 }
 
+TEST_F(SlideShow, TheCaptionOfTheOnlyPhotoAfterAnOpeningStaysOnIt) {
+    for (const char* const name : {"b", "c", "d", "титул"}) Composition().DeleteObject(*find(name));
+    SetTimeSpan(*find("a"), 3000, 8000);
+    Composition().duration = 8000;
+    Add<MVObjectText>("Начало", 0, 3000);
+    PlaceNewPhoto();
+    EXPECT_EQ(find("подпись")->GetEnd(), 7500);
+}
+
 TEST_F(SlideShow, SongsStayTogetherIfWordsBeginWhereOneEnds) {
     find("песня")->duration = 8000;
     Composition().AppendChild(MVAudioSource("/вторая.wav", 1000, 1, 60'000).CreateObject());

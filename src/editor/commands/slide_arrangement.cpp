@@ -37,7 +37,8 @@ public:
 
 private:
     const MVPage& GetSource(size_t page) const { return show_.pages[show_.row[page].source]; }
-    size_t FindFirstPhoto() const;  // the new page after the opening titles; the first one if there are only titles
+    // The new page with which something begins that lasts through the show, and began with that page before
+    size_t FindBeginning(size_t home) const;
     // The new time of what was seen at that time on the source of the page. Around the page, distances stay.
     double MapTime(size_t page, double time) const;
     // What lies beyond the end of the show stays there, instead of covering new pages.
@@ -75,10 +76,10 @@ double Row::GetFadeOut(size_t page) const {
     return std::min(fade, std::max(length - 2 * show_.tolerance, 0.0));  // the next photo must be seen alone
 }
 
-size_t Row::FindFirstPhoto() const {
+size_t Row::FindBeginning(size_t home) const {
     const auto isTitle = [&](const MVNewPage& page) { return show_.pages[page.source].isTitle; };
     const auto first = std::ranges::find(show_.row, false, isTitle);
-    return first == show_.row.end() ? 0 : static_cast<size_t>(first - show_.row.begin());
+    return home == 0 || first == show_.row.end() ? 0 : static_cast<size_t>(first - show_.row.begin());
 }
 
 double Row::MapTime(size_t page, double time) const {
@@ -121,10 +122,9 @@ MVPlacement Row::PlaceOnAll(const MVObject& object) const {
     const auto limit = [](double distance, const MVNewPage& page) {
         return std::clamp(distance, 0.0, std::max(page.GetLength() / 2 - 1, 0.0));
     };
-    const double photoStart = show_.pages[show_.FindFirstPhoto()].start;
-    const bool isAfterOpening = photoStart > show_.begin && 2 * span.start > show_.begin + photoStart;
-    const size_t first = isAfterOpening ? FindFirstPhoto() : 0;
-    const double lead = limit(span.start - (isAfterOpening ? photoStart : show_.begin), show_.row[first]),
+    const size_t home = show_.FindFirstPage(span) < show_.FindFirstPhoto() ? 0 : show_.FindFirstPhoto();
+    const size_t first = FindBeginning(home);
+    const double lead = limit(span.start - show_.pages[home].start, show_.row[first]),
                  rest = IsPlayedToItsEnd(object) ? 0 : limit(show_.end - span.end, show_.row.back());
     MVPlacement placement{{GetSource(first).start + lead, span.end}, {starts_[first] + lead, GetEnd() - rest}};
     if (object.GetSourceDuration() > 0) placement.from.start = span.start;
@@ -228,10 +228,8 @@ std::vector<MVPlacement> Row::PlaceSound(const MVObject& sound, const MVMusic& m
     };
     const size_t home = show_.FindFirstPage({musicStart, music.GetEnd()});
     if (musicStart < show_.begin || (home == 0 && !music.isWords)) return {place(musicStart)};
-    if (!music.isWords && home == show_.FindFirstPhoto()) {  // after the opening title
-        const size_t first = FindFirstPhoto();
-        return {place(starts_[first] + musicStart - show_.pages[home].start)};
-    }
+    if (!music.isWords && home == show_.FindFirstPhoto())
+        return {place(starts_[FindBeginning(home)] + musicStart - show_.pages[home].start)};
     const MVSlideRange photo = show_.GetPagesLike(home);
     std::vector<MVPlacement> places;
     bool isHeard = false;  // on this photo, of which a pose may be repeated
@@ -404,8 +402,9 @@ size_t MVSlideArrangement::CountPages() const {
 }
 
 size_t MVSlideArrangement::FindFirstPhoto() const {
-    const auto first = std::ranges::find(pages, false, &MVPage::isTitle);
-    return first == pages.end() ? 0 : static_cast<size_t>(first - pages.begin());
+    const auto found = std::ranges::find(pages, false, &MVPage::isTitle);
+    const auto first = static_cast<size_t>(found - pages.begin());
+    return first < pages.size() && GetPagesLike(first).last < CountPages() ? first : 0;
 }
 
 bool MVSlideArrangement::IsSlideShow() const {

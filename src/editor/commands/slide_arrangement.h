@@ -34,7 +34,7 @@ struct MVSlideArrangement {
     MVNewPage Keep(size_t page) const;  // with its length
     bool IsSlideShow() const;           // with several pages, and with photos
     size_t CountPages() const;          // of the existing show
-    size_t FindFirstPhoto() const;      // the page after the opening titles; the first one if there are only titles
+    size_t FindFirstPhoto() const;      // the page after the opening titles; the first one if only one photo follows
     // How long the photo of an existing page fades into the next one. Its captions may last as long.
     double GetFadeAfter(size_t page) const;
 

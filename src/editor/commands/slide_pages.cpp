@@ -241,7 +241,7 @@ void SetPhoto(const MVSourceComposition& composition, const Scene& scene, const 
         page->hasLostPhoto = scene.hasLostPhoto;
         page->photo = scene.hasLostPhoto ? 0 : scene.object->Serial();
         page->goesOn = page != first;
-        page->isTitle = scene.hasLostPhoto || !IsPicture(*scene.object);
+        page->isTitle = !scene.hasLostPhoto && !IsPicture(*scene.object);
     }
     last->rest = std::max(last->end - end, 0.0);
     if (!scene.hasLostPhoto) FindFades(composition, scene, next, first, last);

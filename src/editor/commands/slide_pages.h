@@ -15,7 +15,7 @@ struct MVPage : MVTimeSpan {
     double seen = 0;            // when it has faded in
     bool goesOn = false;        // true if the page before it has the same photo, or had it
     bool hasLostPhoto = false;  // see MarkLostPhoto
-    bool isTitle = false;       // begins with a title, or has only that left
+    bool isTitle = false;       // begins with a title
     double fadeIn = 0;          // how long the photo before it is still needed behind this one
     double fadeOut = 0;         // how long its own photo goes on in front of the next one
     double rest = 0;            // without the photo, at the end; filled if the page gets another length
