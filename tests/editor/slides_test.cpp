@@ -515,6 +515,13 @@ TEST_F(SlideShow, WhatIsOnTheLastPhotoFillsItsSlideWithIt) {
     EXPECT_EQ(find("Конец")->GetEnd(), 16'000);
 }
 
+// Shows that got shorter cut off most of it.
+TEST_F(SlideShow, ACaptionThatEndsAfterTheShowHasNoSlide) {
+    const std::vector<double> before = starts();
+    Add<MVObjectText>("Конец", 15'000, 25'000);
+    EXPECT_EQ(starts(), before);
+}
+
 TEST_F(SlideShow, ATitleThatGetsShorterStaysOnItsSlide) {
     session.showsStoryboard = true;
     session.SetCurrentTime(9000);

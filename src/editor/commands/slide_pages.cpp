@@ -97,23 +97,24 @@ bool IsBetweenPhotos(const MVTimeSpan& title, const std::vector<Scene>& photos) 
 // first. They need no keys: they would be deleted or moved with the photo before, on whose slide nobody sees them.
 std::vector<Scene> ListLoneTitles(const MVSourceComposition& composition, const std::vector<Scene>& photos) {
     if (photos.empty()) return {};
+    const auto end = static_cast<double>(composition.duration);
     std::vector<Scene> titles, first;
     std::vector<double> lostPhotos;
     for (MVObject& object : composition.Objects()) {
         if (const std::optional<double> lost = FindLostPhoto(object)) lostPhotos.push_back(*lost);
         if (IsSound(object) || IsPicture(object) || object.Type() == MVNodeType::NullObject) continue;
-        const MVTimeSpan span{std::max(GetTimeSpan(object).start, 0.0), GetTimeSpan(object).end};
+        const MVTimeSpan span{std::max(GetTimeSpan(object).start, 0.0), std::min(GetTimeSpan(object).end, end)};
         if (IsBetweenPhotos(span, photos)) titles.push_back({span, &object});
     }
     std::ranges::stable_sort(titles, IsEarlier);
-    double end = -HUGE_VAL;
+    double last = -HUGE_VAL;
     for (const Scene& title : titles) {
         const auto hasPage = [&](double lost) {  // until the next photo
             const auto next = std::ranges::upper_bound(photos, lost + 1, {}, &Scene::start);
             return lost < title.end && (next == photos.end() || title.start < next->start);
         };
-        if (title.start >= end && std::ranges::none_of(lostPhotos, hasPage)) first.push_back(title);
-        end = std::max(end, title.end);
+        if (title.start >= last && std::ranges::none_of(lostPhotos, hasPage)) first.push_back(title);
+        last = std::max(last, title.end);
     }
     return first;
 }
