@@ -79,3 +79,17 @@ std::optional<LSvgImage> ReadSvgImage(const LXmlNode& element, const LSvgStyle& 
                      .height = seen.Height() * place.d,
                      .pixels = std::make_shared<const LImageBuffer>(std::move(pixels))};
 }
+
+std::string ReadSvgInside(const LXmlNode& image) {
+    constexpr std::string_view start = "data:image/svg+xml";
+    std::string_view address = GetSvgAddress(image);
+    if (!address.starts_with(start)) return {};
+    const size_t content = address.find(',');
+    if (content == std::string_view::npos) return {};
+    if (address.substr(0, content + 1).ends_with(kDataEncoding)) return Base64Decode(address.substr(content + 1));
+    address.remove_prefix(content + 1);
+    std::string text;
+    if (address.find('<') != std::string_view::npos) return std::string(address);  // not escaped
+    UrlDecodeAppend(text, address);
+    return text;
+}

@@ -28,7 +28,8 @@ constexpr uint64_t kMaxFileBytes = 64 << 20;
 constexpr int kMaxDepth = 256;
 constexpr size_t kMaxReferences = 64;      // from element to element
 constexpr int kMaxPatternReferences = 32;  // from pattern to pattern; they could form a circle
-constexpr int kLayerDepth = 2;             // the depth of groups that are directly inside the drawing
+constexpr int kMaxDrawingDepth = 4;
+constexpr int kLayerDepth = 2;  // the depth of groups that are directly inside the drawing
 
 // References can make a small file endless: for example ten groups, each of which uses the previous one ten times. So
 // the cost of referenced elements is limited: each element costs 1, and 1 more for every kBytesPerCost bytes that
@@ -89,6 +90,7 @@ private:
     LResult PlaceUse(const LXmlNode& element, LSvgStyle& style);
     LResult ReadShape(const LXmlNode& element, LSvgStyle& style);
     LResult ReadImage(const LXmlNode& element, LSvgStyle& style);
+    LResult AddDrawing(const LXmlNode& element, std::string_view text, const LSvgStyle& style);
     LResult ReadText(const LXmlNode& element, LSvgStyle& style);
     LResult ReadWebText(const LXmlNode& element, LSvgStyle& style);
 
@@ -121,8 +123,8 @@ private:
     platform::Point farCorner_;  // the lower right corner of everything that is drawn
 
     bool isPictavo_ = false;
-    int depth_ = 0;
-    LPathBuilder* clip_ = nullptr;  // receives the shapes while a clip path or pattern is read
+    int depth_ = 0, drawingDepth_ = 0;  // the latter is that of drawings inside each other
+    LPathBuilder* clip_ = nullptr;      // receives the shapes while a clip path or pattern is read
     PatternContent* pattern_ = nullptr;
     struct Mask {
         bool isRead = false;
@@ -204,6 +206,21 @@ bool GoesByOpacity(const LSvgDefinitions& definitions, const LXmlNode& mask) {
     return found;
 }
 
+// True if a filter shows the shadow of a shape, but not the shape. Design programs draw such a copy above or below it.
+bool MakesOnlyShadow(const LXmlNode& filter) {
+    bool isFirst = true;
+    for (const LXmlNode& step : filter.children) {
+        if (!step.name.starts_with("fe")) continue;
+        const std::string_view in = GetXmlAttribute(step, "in");
+        if (in == "SourceGraphic" || GetXmlAttribute(step, "in2") == "SourceGraphic") return false;
+        if (std::exchange(isFirst, false) && in != "SourceAlpha") return false;
+        for (const LXmlNode& part : step.children) {
+            if (GetXmlAttribute(part, "in") == "SourceGraphic") return false;
+        }
+    }
+    return !isFirst;
+}
+
 // What a mask shows and hides. No path can have half-tones.
 enum class Shade { None, White, Black, HalfTone };
 
@@ -216,6 +233,18 @@ Shade GetShade(const LSvgStyle& style, const LSvgStyle::Paint& paint, bool byOpa
     if (paint.server || color.alpha < 255) return Shade::HalfTone;
     if (byOpacity || std::min({color.red, color.green, color.blue}) >= light) return Shade::White;
     return std::max({color.red, color.green, color.blue}) <= dark ? Shade::Black : Shade::HalfTone;
+}
+
+void Fade(LSvgPaint& paint, double opacity) {
+    const auto fade = [&](LGuiColorAlpha& color) { color.alpha = static_cast<uint8_t>(color.alpha * opacity); };
+    fade(paint.color);
+    for (LGradientStop& stop : paint.stops) fade(stop.color);
+}
+
+void Fade(LSvgShape& shape, double opacity) {
+    Fade(shape.fill, opacity);
+    Fade(shape.stroke, opacity);
+    if (auto* image = std::get_if<LSvgImage>(&shape.geometry)) image->opacity *= opacity;
 }
 
 // Line styles give the length of a dash in line widths, including its caps. Drawings give it without caps.
@@ -332,6 +361,7 @@ bool LSvgParser::AddCost(const LXmlNode& element) {
 
 LResult LSvgParser::Apply(const LXmlNode& element, LSvgStyle& style) {
     style.ApplyAttributes(definitions_, element);
+    if (style.filter && !clip_ && MakesOnlyShadow(*style.filter)) style.Fade(0);
     return style.clipElement ? ApplyClipReference(*style.clipElement, style) : LResult::Done;
 }
 
@@ -487,6 +517,8 @@ LResult LSvgParser::ReadImage(const LXmlNode& element, LSvgStyle& style) {
     const LResult result = Apply(element, style);
     if (clip_ && !pattern_) mask_.isPlain = false;
     if (result != LResult::Done || (clip_ && !pattern_)) return result;
+    if (const std::string drawing = ReadSvgInside(element); !drawing.empty())
+        return AddDrawing(element, drawing, style);
     auto image = ReadSvgImage(element, style, folder_);
     if (!image) return LResult::Done;
     pixels_ += int64_t{image->pixels->GetWidth()} * image->pixels->GetHeight();
@@ -496,6 +528,39 @@ LResult LSvgParser::ReadImage(const LXmlNode& element, LSvgStyle& style) {
         pattern_->photo = {std::move(*image), style.transformation};
     } else {
         AddShape(element, std::move(*image), style);
+    }
+    return LResult::Done;
+}
+
+// Diagrams contain their icons like this.
+LResult LSvgParser::AddDrawing(const LXmlNode& element, std::string_view text, const LSvgStyle& style) {
+    const platform::Rect area = {style.Get(LSvgStyle::X), style.Get(LSvgStyle::Y), style.Get(LSvgStyle::Width),
+                                 style.Get(LSvgStyle::Height)};
+    cost_ += references_.empty() ? 0 : static_cast<int64_t>(text.size() / kBytesPerCost);
+    if (cost_ > kMaxReferenceCost) return LResult::Failed;
+    if (area.empty() || pattern_ || drawingDepth_ == kMaxDrawingDepth) return LResult::Done;
+    LSvgParser parser(task_, {});
+    parser.drawingDepth_ = drawingDepth_ + 1;
+    LSvgDocument drawing;
+    if (parser.Parse(text, drawing) != LResult::Done) return task_.ShouldStop() ? LResult::Cancelled : LResult::Done;
+    platform::Rect view = drawing.viewBox;
+    if (view.empty()) view = {0, 0, drawing.width, drawing.height};
+    if (view.empty()) return LResult::Done;
+
+    const platform::Affine place =
+        ReadSvgFit(GetXmlAttribute(element, "preserveAspectRatio")).Place(view, area) * style.transformation;
+    for (LSvgShape& shape : drawing.shapes) {
+        shape.transformation = shape.transformation * place;
+        if (shape.clip) {
+            LPathBuilder clip = *shape.clip;
+            clip.Transform(place);
+            if (style.clip && !style.isClipInBox) clip = Intersect(*style.clip, std::move(clip));
+            shape.clip = std::make_shared<const LPathBuilder>(std::move(clip));
+        } else if (!style.isClipInBox) {
+            shape.clip = style.clip;
+        }
+        Fade(shape, style.GetOpacity());
+        document_.shapes.push_back(std::move(shape));
     }
     return LResult::Done;
 }
@@ -612,10 +677,7 @@ LSvgPaint LSvgParser::MakePaint(const LSvgStyle& style, const LSvgStyle::Paint& 
     } else {
         made = MakeSvgPaint(definitions_, style, paint, box);
     }
-    const double opacity = style.GetOpacity() * paint.opacity;
-    const auto fade = [&](LGuiColorAlpha& color) { color.alpha = static_cast<uint8_t>(color.alpha * opacity); };
-    fade(made.color);
-    for (LGradientStop& stop : made.stops) fade(stop.color);
+    Fade(made, style.GetOpacity() * paint.opacity);
     return made;
 }
 
@@ -646,8 +708,7 @@ bool LSvgParser::AddPatternFill(const LSvgStyle& style, const LPathBuilder& outl
         frame.Transform(shape.transformation);
         if (!IsInReach(frame.GetPointBounds())) return false;
         shape.clip = area;
-        shape.fill.color.alpha = static_cast<uint8_t>(shape.fill.color.alpha * opacity);
-        if (auto* photo = std::get_if<LSvgImage>(&shape.geometry)) photo->opacity *= opacity;
+        Fade(shape, opacity);
     }
     std::ranges::move(shapes, std::back_inserter(document_.shapes));
     return !shapes.empty();

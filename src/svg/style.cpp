@@ -40,6 +40,8 @@ constexpr Word<LSvgStyle::Baseline> kBaselines[] = {
 constexpr Word<LSvgStyle::Marker> kMarkers[] = {{"marker-start", LSvgStyle::FirstCorner},
                                                 {"marker-mid", LSvgStyle::OtherCorners},
                                                 {"marker-end", LSvgStyle::LastCorner}};
+constexpr Word<double> kFontSizes[] = {{"xx-small", 9}, {"x-small", 10}, {"small", 13},   {"medium", 16},
+                                       {"large", 18},   {"x-large", 24}, {"xx-large", 32}};
 constexpr Word<bool> kFontStyles[] = {{"normal", false}, {"italic", true}, {"oblique", true}};
 constexpr Word<bool> kFillRules[] = {{"nonzero", false}, {"evenodd", true}};
 
@@ -94,6 +96,8 @@ int ReadFontWeight(std::string_view text, int current) {
 }
 
 double ReadFontSize(std::string_view text, double current) {
+    if (double named = 0; LookUp(kFontSizes, text, named)) return named;
+    if (text == "smaller" || text == "larger") return text == "larger" ? current * 1.2 : current / 1.2;
     const auto size = ReadSvgLength(text, current);
     return size ? size->value * (size->percent ? current : 1) : 0;
 }
@@ -115,6 +119,20 @@ void ReadFont(std::string_view text, LSvgStyle& style) {
         if (word != "normal") LookUp(kFontStyles, word, style.italic);
         style.fontWeight = ReadFontWeight(word, style.fontWeight);
     }
+}
+
+// The point that a transformation leaves in place: "10px 20px", "50% 50%" or "center".
+platform::Point ReadOrigin(std::string_view text, const LSvgStyle& style) {
+    const auto read = [&](double side) {
+        text = TrimWhitespace(text);
+        if (const auto length = ReadSvgLength(text, style.fontSize))
+            return length->value * (length->percent ? side : 1);
+        const std::string_view word = TakeUntil(text, " ");
+        return word == "left" || word == "top" ? 0 : word == "right" || word == "bottom" ? side : side / 2;
+    };
+    if (text.empty()) return {};
+    const double x = read(style.viewport.w);
+    return {x, read(style.viewport.h)};
 }
 
 }  // namespace
@@ -163,11 +181,25 @@ void LSvgStyle::ResetOpacity() {
 double LSvgStyle::GetOpacity() const { return isDisplayed_ && isVisible_ ? outerOpacity_ * opacity_ : 0; }
 
 void LSvgStyle::ApplyAttributes(const LSvgDefinitions& definitions, const LXmlNode& element) {
-    clipElement = nullptr;
+    clipElement = filter = nullptr;
     outerOpacity_ *= isDisplayed_ ? opacity_ : 0;  // children can't become more visible
     opacity_ = 1;
     isDisplayed_ = true;
-    definitions.VisitProperties(element, [&](auto name, auto value) { ApplyAttribute(definitions, name, value); });
+    std::string_view transform, origin;
+    definitions.VisitProperties(element, [&](auto name, auto value) {
+        if (name == "transform") {
+            transform = value;
+        } else if (name == "transform-origin") {
+            origin = value;
+        } else {
+            ApplyAttribute(definitions, name, value);
+        }
+    });
+    if (!transform.empty()) {
+        const platform::Point fixed = ReadOrigin(origin, *this);
+        transformation = platform::Affine{1, 0, 0, 1, -fixed.x, -fixed.y} * ParseTransform(transform) *
+                         platform::Affine{1, 0, 0, 1, fixed.x, fixed.y} * transformation;
+    }
     for (Paint* paint : {&fill, &stroke}) {
         if (paint->isCurrentColor) paint->color = color;
     }
@@ -186,8 +218,6 @@ void LSvgStyle::ApplyAttribute(const LSvgDefinitions& definitions, std::string_v
     if (value == "inherit") return;  // the style began as a copy of the parent's
     if (Length length; LookUp(kLengths, name, length)) {
         if (const auto read = ReadSvgLength(value, fontSize)) lengths[length] = *read;
-    } else if (name == "transform") {
-        transformation = ParseTransform(value) * transformation;
     } else if (name == "fill") {
         SetPaint(definitions, value, fill);
     } else if (name == "stroke") {
@@ -241,6 +271,8 @@ void LSvgStyle::ApplyAttribute(const LSvgDefinitions& definitions, std::string_v
         markers[corner] = definitions.FindElement(ParseUrlReference(value));
     } else if (name == "marker") {
         markers.fill(definitions.FindElement(ParseUrlReference(value)));
+    } else if (name == "filter") {
+        filter = definitions.FindElement(ParseUrlReference(value));
     } else if (name == "clip-path") {
         clipElement = definitions.FindElement(ParseUrlReference(value));
     } else if (name == "mask" && !clipElement) {

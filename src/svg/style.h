@@ -55,6 +55,7 @@ struct LSvgStyle {
     std::array<const LXmlNode*, MarkerCount> markers = {};  // null: none
     bool HasMarkers() const { return markers != decltype(markers)(); }
 
+    const LXmlNode* filter = nullptr;          // of this element; not inherited
     const LXmlNode* clipElement = nullptr;     // from "clip-path" or "mask" of this element; not inherited
     std::shared_ptr<const LPathBuilder> clip;  // in the document's coordinates, or
     bool isClipInBox = false;                  // as a part of each shape's box

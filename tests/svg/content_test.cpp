@@ -196,6 +196,13 @@ TEST_F(SvgImage, InTheFileAndBesideIt) {
     EXPECT_EQ(Read("<image width='9' height='9' href='inner.png'/>", folder).size(), 1u) << "newer files say it so";
 }
 
+TEST_F(SvgText, NamedSizes) {
+    const auto shapes = Read("<text style='font-size:x-large'>a<tspan style='font-size:smaller'>b</tspan></text>");
+    ASSERT_EQ(shapes.size(), 2u);
+    EXPECT_EQ(std::get<LSvgText>(shapes[0].geometry).font.size, 24);
+    EXPECT_NEAR(std::get<LSvgText>(shapes[1].geometry).font.size, 20, 1e-9);
+}
+
 // With them, diagrams label their shapes.
 TEST_F(SvgText, WebPages) {
     const auto shapes = Read(
@@ -224,4 +231,20 @@ TEST_F(SvgText, WebPages) {
     EXPECT_LT(Chunk(shapes[2]).place.y, 106);
     EXPECT_GT(Chunk(shapes[3]).place.y, 106);
     EXPECT_EQ(Chunk(shapes[5]).text, "instead");
+}
+
+TEST_F(SvgImage, DrawingsInside) {
+    const std::string drawing =
+        "<svg xmlns='http://www.w3.org/2000/svg' width='100%' viewBox='0 0 10 20'>"
+        "<rect width='5' height='20' fill='red'/><rect id='me' width='5' height='5'/></svg>";
+    std::string plain = drawing, escaped;
+    for (size_t at = 0; (at = plain.find('<', at)) != std::string::npos;) plain.replace(at, 1, "&lt;");
+    for (const char c : drawing) escaped += c == '<' ? "%3C" : c == '%' ? "%25" : std::string(1, c);
+    for (const std::string& address : {"data:image/svg+xml;base64," + Base64Encode(drawing),
+                                       "data:image/svg+xml;utf8," + plain, "data:image/svg+xml," + escaped}) {
+        const auto shapes = Read("<image x='100' width='40' height='40' opacity='.5' xlink:href=\"" + address + "\"/>");
+        ASSERT_EQ(shapes.size(), 2u) << address;
+        EXPECT_EQ(shapes[0].fill.color, (LGuiColorAlpha{255, 0, 0, 127}));
+        EXPECT_EQ(shapes[0].transformation.map({10, 20}), (platform::Point{130, 40})) << "centred";
+    }
 }

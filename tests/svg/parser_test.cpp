@@ -110,6 +110,8 @@ TEST(SvgStyle, Transforms) {
         {"matrix(1 2 3 4 5 6)", {1, 1}, {9, 12}},
         {"skewX(45)skewY(0)", {0, 7}, {7, 7}},
         {"scale rubbish(3 scale(2, 3", {1, 1}, {1, 1}},
+        {"rotate(90)' transform-origin='10 10", {20, 10}, {10, 20}},
+        {"scale(2)' style='transform-origin:center 25%", {150, 100}, {150, 100}},
         {"scale(1 2 3 4 5 6 7) rotate(90 1) translate(1,2)", {0, 0}, {1, 2}},
     };
     for (const auto& [text, from, to] : cases) {
@@ -252,6 +254,18 @@ TEST(SvgParser, PatternsRepeat) {
     EXPECT_EQ(document.shapes[3].clip->GetBounds(), (platform::Bounds{0, 0, 100, 100}));
     EXPECT_EQ(Look(document.shapes[4]), "none ffff0000 1.00");
     EXPECT_EQ(document.shapes[5].fill.kind, LSvgPaint::Pattern) << "too many for paths: a plain colour";
+}
+
+// As design programs write shadows: a copy of the shape, with a filter that turns it into its shadow.
+TEST(SvgParser, ShadowsDontHideTheirShapes) {
+    const LSvgDocument document = Read(
+        "<filter id='f'><feGaussianBlur in='SourceAlpha' result='b'/><feComposite in='b' in2='SourceAlpha'/></filter>"
+        "<filter id='g'><feGaussianBlur in='SourceAlpha'/><feMerge><feMergeNode/><feMergeNode in='SourceGraphic'/>"
+        "</feMerge></filter><rect id='r' width='9' height='9'/><use href='#r' filter='url(#f)'/>"
+        "<use href='#r' filter='url(#g)'/>");
+    ASSERT_EQ(document.shapes.size(), 3u);
+    EXPECT_EQ(document.shapes[1].fill.color.alpha, 0);
+    EXPECT_EQ(document.shapes[2].fill.color.alpha, 255);
 }
 
 TEST(SvgParser, MistakesInSizes) {
