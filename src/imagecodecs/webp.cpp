@@ -10,6 +10,7 @@
 #include "corelib/os/process.h"
 #include "corelib/text/format.h"
 #include "imagecodecs/formats.h"
+#include "imagecodecs/webp_frames.h"
 #include "imaging/ops/copy_rect.h"
 #include "imaging/ops/crop_turn.h"
 #include "imaging/ops/mirror.h"
@@ -54,45 +55,58 @@ constexpr uint32_t ChunkName(const char (&name)[5]) {
     return number;
 }
 
-// The content of the first chunk with that name; empty if there is none.
-std::string_view FindChunk(std::string_view file, uint32_t name) {
+// Calls `visit` with the content of each chunk that has this name, until it returns true.
+template <class Visit>
+void VisitChunks(std::string_view file, uint32_t name, Visit visit) {
     LByteReader chunks(file);
     for (chunks.Skip(12); chunks.Left() > 8;) {
         const uint32_t found = chunks.Little(4), length = chunks.Little(4);
-        if (found == name) return file.substr(file.size() - chunks.Left()).substr(0, length);
-        chunks.Skip(length + length % 2);
+        if (found == name && visit(file.substr(file.size() - chunks.Left()).substr(0, length))) return;
+        chunks.Skip(uint64_t{length} + length % 2);
     }
-    return {};
 }
 
-// Makes a file of the first frame of an animation, since dwebp refuses those. Empty for other files.
-std::string TakeFirstFrame(std::string_view file) {
-    constexpr size_t sizeAt = 6, sizeBytes = 6, start = 16;  // of the frame
-    const std::string_view frame = FindChunk(file, ChunkName("ANMF"));
-    if (frame.size() <= start) return {};
+// The content of the first chunk with that name; empty if there is none.
+std::string_view FindChunk(std::string_view file, uint32_t name) {
+    std::string_view content;
+    VisitChunks(file, name, [&](std::string_view found) {
+        content = found;
+        return true;
+    });
+    return content;
+}
+
+// Makes a file of a single frame, since dwebp refuses animations.
+std::string MakeStill(const LWebpFrame& frame) {
     std::string chunks = "WEBPVP8X";
     AppendLittle(chunks, 10, 4);
-    AppendLittle(chunks, frame.substr(start).starts_with("ALPH") ? 0x10 : 0, 4);
-    chunks += frame.substr(sizeAt, sizeBytes);
-    chunks += frame.substr(start);
+    AppendLittle(chunks, frame.image.starts_with("ALPH") ? 0x10 : 0, 4);
+    chunks += frame.size;
+    chunks += frame.image;
     std::string still = "RIFF";
     AppendLittle(still, static_cast<uint32_t>(chunks.size()), 4);
     return still + chunks;
 }
 
+LResult Decode(LTaskContext& task, std::string_view file, LImageBuffer& image) {
+    std::string tiff;  // not compressed, since that would take most of the time
+    const LResult result = Convert(task, "dwebp", {"-mt", "-tiff"}, file, tiff);
+    return result == LResult::Done ? DecodeImageData(task, tiff, image) : result;
+}
+
 // The first frame may cover only a part of the animation. The rest is transparent.
-LResult PlaceFirstFrame(std::string_view file, LImageBuffer& image) {
+LResult PlaceFirstFrame(std::string_view file, const LWebpFrame& frame, LImageBuffer& image) {
     constexpr uint64_t kMostPixelsPerByte = 1 << 14;
-    LByteReader animation(FindChunk(file, ChunkName("VP8X"))), frame(FindChunk(file, ChunkName("ANMF")));
+    LByteReader animation(FindChunk(file, ChunkName("VP8X")));
     animation.Skip(4);
     const uint32_t width = animation.Little(3) + 1, height = animation.Little(3) + 1;
-    const int x = static_cast<int>(2 * frame.Little(3)), y = static_cast<int>(2 * frame.Little(3));
     LImageBuffer whole;
     if (std::max(width, height) > kLongestSide ||
         !CreateDecodedImage(whole, width, height, file.size(), kMostPixelsPerByte))
         return LResult::Failed;
     whole.Erase();
-    if (!BlitImageRect(image, {0, 0, image.GetWidth(), image.GetHeight()}, whole, {x, y})) return LResult::Failed;
+    const LPoint place = {static_cast<int>(frame.x), static_cast<int>(frame.y)};
+    if (!BlitImageRect(image, {0, 0, image.GetWidth(), image.GetHeight()}, whole, place)) return LResult::Failed;
     image = std::move(whole);
     return LResult::Done;
 }
@@ -139,15 +153,38 @@ LResult TurnUpright(LImageBuffer& image, uint32_t orientation) {
 
 }  // namespace
 
+std::vector<LWebpFrame> ListWebpFrames(std::string_view file) {
+    constexpr size_t header = 16, sizeAt = 6, sizeBytes = 6;
+    std::vector<LWebpFrame> frames;
+    VisitChunks(file, ChunkName("ANMF"), [&](std::string_view frame) {
+        if (frame.size() <= header) return false;
+        LByteReader in(frame);
+        const uint32_t x = 2 * in.Little(3), y = 2 * in.Little(3);
+        in.Skip(sizeBytes);
+        const uint32_t milliseconds = in.Little(3), flags = in.Byte();
+        frames.push_back({.x = x,
+                          .y = y,
+                          .milliseconds = milliseconds,
+                          .isMixed = (flags & 2) == 0,
+                          .isCleared = (flags & 1) != 0,
+                          .image = frame.substr(header),
+                          .size = frame.substr(sizeAt, sizeBytes)});
+        return false;
+    });
+    return frames;
+}
+
+LResult DecodeWebpFrame(LTaskContext& task, const LWebpFrame& frame, LImageBuffer& image) {
+    return Decode(task, MakeStill(frame), image);
+}
+
 LResult DecodeWebpImage(LTaskContext& task, std::string_view file, LImageBuffer& image) {
     task.SetStatusLine("Декодирование изображения WebP");
-    std::string tiff;  // not compressed, since that would take most of the time
-    const std::string still = TakeFirstFrame(file);
-    LResult result = Convert(task, "dwebp", {"-mt", "-tiff"}, still.empty() ? file : std::string_view(still), tiff);
-    if (result == LResult::Done) result = DecodeImageData(task, tiff, image);
+    const std::vector<LWebpFrame> frames = ListWebpFrames(file);
+    LResult result = frames.empty() ? Decode(task, file, image) : DecodeWebpFrame(task, frames[0], image);
     if (result != LResult::Done) return result;
     image.SetResolution(0, 0);  // dwebp invents a resolution
-    if (!still.empty()) result = PlaceFirstFrame(file, image);
+    if (!frames.empty()) result = PlaceFirstFrame(file, frames[0], image);
     if (result != LResult::Done) return result;
     return TurnUpright(image, ReadOrientation(file));
 }

@@ -10,6 +10,7 @@
 #include "corelib/files/folder_tree.h"
 #include "corelib/files/path.h"
 #include "corelib/text/strings.h"
+#include "imagecodecs/moving_webp.h"
 #include "media/export.h"
 #include "media/stream_parts.h"
 
@@ -55,9 +56,16 @@ void OpenClipMediaFile(const std::string& path, LMediaSourceRef& video, LSoundSo
 
 LResult ProbeOrConvertMedia(LTaskContext& task, const std::string& path, const std::string& folder,
                             const LOutputSettings& settings, LMediaInfoRecord& info) {
-    LMediaSourceRef video = OpenMediaSource(path);
-    if (video->IsFailed()) return LResult::Failed;
     info.path = path;
+    if (IsMovingWebp(path)) {
+        CreateFolderTree(folder);
+        info.path = ReservePath(folder, FileTitle(path), ".apng");
+        const LResult result = ConvertMovingWebp(task, path, info.path);
+        if (result != LResult::Done) unlink(info.path.c_str());
+        if (result != LResult::Done) return result;
+    }
+    LMediaSourceRef video = OpenMediaSource(info.path);
+    if (video->IsFailed()) return LResult::Failed;
     if (!video->CanSeek()) {
         CreateFolderTree(folder);
         const std::string converted = ReservePath(folder, FileTitle(path), GetOutputExtension(settings));

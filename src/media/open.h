@@ -36,7 +36,7 @@ struct LMediaInfoRecord {
     LMediaVideoFormat format;
 };
 
-// If the video doesn't support seeking, converts it to a new file in `folder`.
+// If the video doesn't support seeking, or is an animated WebP image, converts it to a new file in `folder`.
 LResult ProbeOrConvertMedia(LTaskContext& task, const std::string& path, const std::string& folder,
                             const LOutputSettings& settings, LMediaInfoRecord& info);
 

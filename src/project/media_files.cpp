@@ -17,6 +17,7 @@
 #include "corelib/text/strings.h"
 #include "corelib/threads/parallel.h"
 #include "corelib/threads/thread.h"
+#include "imagecodecs/moving_webp.h"
 #include "imaging/files/image_file.h"
 #include "imaging/ops/premultiplied.h"
 #include "imaging/ops/scale.h"
@@ -36,7 +37,7 @@ constexpr auto kPause = std::chrono::milliseconds(10);
 
 // Files with unknown extensions are judged by their content, and so are photos that may be animated.
 bool MayBeVideo(const std::string& path) {
-    if (IsVideoExtension(path)) return true;
+    if (IsVideoExtension(path) || IsMovingWebp(path)) return true;
     const std::string extension = PathExtension(path);
     const bool mayMove = EqualNoCase(extension, ".png") || EqualNoCase(extension, ".avif");
     const bool isKnown = IsAudioExtension(path) || (FileTypeFromExtension(extension) && !mayMove);
@@ -228,6 +229,7 @@ std::unique_ptr<MVMediaSource> MVManagerMediaFile::LoadVideo(LTaskContext& task,
             unlink(made.c_str());
         }
         if (result != LResult::Done) return nullptr;
+        if (IsMovingWebp(path)) LoadImage(task, path);  // for its thumbnail: in older projects it is a photo
     }
     if (task.ShouldStop()) return nullptr;
     if (info.duration <= 0) info.duration = kUsualDuration;

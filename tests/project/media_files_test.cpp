@@ -13,6 +13,7 @@
 #include "corelib/settings/settings.h"
 #include "imagecodecs/codecs.h"
 #include "imaging/files/image_file.h"
+#include "media/open.h"
 #include "project/thumbnails.h"
 #include "tests/support/scratch.h"
 #include "tests/support/stopped_task.h"
@@ -166,6 +167,31 @@ TEST_F(MediaFiles, ShortAnimationsMove) {
         const bool moves = std::string_view(name).find("one") == std::string_view::npos;
         EXPECT_EQ(item->Type(), moves ? MVNodeType::VideoItem : MVNodeType::ImageItem) << name;
     }
+}
+
+// Stickers and downloaded animations.
+TEST_F(MediaFiles, MovingWebpImagesMove) {
+    const std::string folder = ScratchFolder(), path = folder + "/Стикер.webp";
+    RunTool("cd " + folder + " && convert -define webp:lossless=true -size 8x6 xc:red a.webp 2>&1 && " +
+            "convert -define webp:lossless=true -size 4x2 xc:blue b.webp 2>&1 && webpmux -frame a.webp +100+0+0+1 " +
+            "-frame b.webp +5+2+4 -frame a.webp +300 -o '" + path + "' 2>&1");
+    const auto item = files.LoadFile(task, path);
+    ASSERT_TRUE(item);
+    ASSERT_EQ(item->Type(), MVNodeType::VideoItem);
+    EXPECT_EQ(item->name, "Стикер");
+    EXPECT_EQ(item->duration, 500) << "browsers show the second frame for a tenth of a second";
+    const LMediaSourceRef video = OpenMediaSource(item->path);
+    LVideoFrame frame;
+    ASSERT_TRUE(video->ReadFrame(task, frame) && frame.image.GetSize() == (LSize{8, 6}));
+    EXPECT_EQ(frame.image.Row<uint32_t>(0)[0], 0xFFFF0000);
+    ASSERT_TRUE(video->ReadFrame(task, frame));
+    EXPECT_EQ(frame.time, 100);
+    EXPECT_EQ(frame.image.Row<uint32_t>(0)[0] >> 24, 0u) << "the first frame was cleared";
+    EXPECT_EQ(frame.image.Row<uint32_t>(4)[2], 0xFF0000FF);
+
+    const auto again = files.LoadFile(task, path);
+    ASSERT_TRUE(again);
+    EXPECT_EQ(again->path, item->path) << "converted once";
 }
 
 // Photos of cameras and sounds without a header have the same extension.
