@@ -996,6 +996,34 @@ TEST_F(SlideShow, TheLastTitleOfAFilmStaysBeforeNewPhotos) {
 }
 
 // They can't be seen on the slide that the photo leaves, and users delete that.
+TEST_F(SlideShow, ATextThatIsCutFromASlideWithWordsIsPastedAlone) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    for (const bool hasPhoto : {true, false}) {
+        Composition().RemoveChildren();
+        Composition().duration = 16'000;
+        for (const auto& [name, start] : {std::pair("x", 0), {"y", 4000}, {"z", 8000}}) {
+            Add<MVObjectText>(name, start, start + 4000);
+            find(name)->GetTransform().GetAnchor().AddKeyAtTime(0);
+        }
+        Composition().AppendChild(MVAudioSource("/слова.wav", 1000, 1, 3000).CreateObject()).origin = 4000;
+        if (hasPhoto) {
+            MVObject& photo = Composition().AppendChild(photo_.CreateObject());
+            photo.origin = 12'000;
+            photo.duration = 4000;
+            photo.GetTransform().GetPosition().AddKeyAtTime(0);
+        }
+        Composition().SelectObject(*find("y"));
+        session.commands.Run(session, kCmdCut);
+        session.SetCurrentTime(8000);
+        session.commands.Run(session, kCmdPaste);
+        EXPECT_EQ(find("y")->GetStart(), 8000);
+        EXPECT_EQ(find("слова")->GetStart(), 4000);
+        EXPECT_EQ(Composition().ListObjects().size(), hasPhoto ? 5 : 4);
+        EXPECT_THAT(starts().size(), hasPhoto ? 4 : 3);
+    }
+}
+
 TEST_F(SlideShow, WordsFollowAPhotoThatIsCutAndPasted) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());

@@ -48,6 +48,10 @@ bool HasLostPhoto(const MVSourceComposition& composition, int64_t time) {
 
 }  // namespace
 
+bool IsCutWithPage(const MVObject* photo, const std::vector<MVObject*>& content) {
+    return photo && photo->selected && (IsPicture(*photo) || std::ranges::all_of(content, &MVObject::selected));
+}
+
 MVCutPages FindCutPages(const MVSourceComposition& composition) {
     const MVSlideArrangement show = KeepSlides(composition);
     const auto isSelected = [](const MVObject* object) { return object->selected; };
@@ -58,7 +62,7 @@ MVCutPages FindCutPages(const MVSourceComposition& composition) {
     double time = show.begin;  // after the cut
     for (size_t i = 0; i < contents.size(); i = show.GetPagesLike(i).last) {
         const MVObject* const photo = composition.FindObject(show.pages[i].photo);
-        const bool isCut = photo && photo->selected;
+        const bool isCut = IsCutWithPage(photo, contents[i]);
         (isCut ? cut.hadPhotos : keepsPhotos) |= photo != nullptr;
         const bool isClosed = isCut && std::ranges::all_of(contents[i], isSelected);
         const bool hasOnlyWordsLeft = isCut && !isClosed && std::ranges::all_of(contents[i], isSelectedOrSound);

@@ -6,6 +6,7 @@
 #include <set>
 #include <utility>
 
+#include "editor/commands/slide_cut.h"
 #include "editor/commands/slide_keys.h"
 #include "editor/commands/slide_music.h"
 #include "editor/commands/slide_objects.h"
@@ -290,11 +291,13 @@ void MoveToPage(const MVSourceComposition& composition, const std::vector<MVObje
 }
 
 // If a photo is cut, its words remain on an empty slide. They are copied, too, as users delete that slide.
-void CopyWordsThatStay(MVSourceComposition& clone, const std::vector<std::vector<MVObject*>>& contents) {
-    for (const std::vector<MVObject*>& content : contents) {
+void CopyWordsThatStay(MVSourceComposition& clone, const std::vector<MVPage>& pages,
+                       const std::vector<std::vector<MVObject*>>& contents) {
+    for (size_t i = 0; i < pages.size(); ++i) {
+        const MVObject* const photo = clone.FindObject(pages[i].photo);
         const auto isGone = [](const MVObject* object) { return object->selected || !IsPicture(*object); };
-        if (std::ranges::none_of(content, &MVObject::selected) || !std::ranges::all_of(content, isGone)) continue;
-        for (const MVObject* const object : content) {
+        if (!photo || !photo->selected || !IsPicture(*photo) || !std::ranges::all_of(contents[i], isGone)) continue;
+        for (const MVObject* const object : contents[i]) {
             if (object->selected || !IsSound(*object)) continue;
             MVObject& words = *clone.FindObject(object->Serial());
             words.selected = true;
@@ -390,7 +393,9 @@ std::unique_ptr<MVSourceComposition> CloneForCopying(const MVSourceComposition& 
     for (size_t i = 0; i < pages.size(); ++i) {
         MVObject* const photo = clone->FindObject(pages[i].photo);
         const MVObject* const next = i + 1 < pages.size() ? composition.FindObject(pages[i + 1].photo) : nullptr;
-        if (photo) photo->flags |= kHadPage;
+        const bool isCaption =
+            isCut && photo && photo->selected && !IsCutWithPage(photo, contents[show.GetPagesLike(i).first]);
+        if (photo && !isCaption) photo->flags |= kHadPage;
         const auto isLeft = [&](const MVObject* object) {  // a title over several photos gets the first one back
             return !object->selected && show.GetPagesLike(i).Has(show.FindHome(*object).first);
         };
@@ -398,7 +403,7 @@ std::unique_ptr<MVSourceComposition> CloneForCopying(const MVSourceComposition& 
         if (!photo || (next && next->selected)) continue;
         photo->duration = std::min(photo->duration, RoundToInteger(pages[i].end) - photo->GetStart());
     }
-    if (isCut && !composition.HasSelectedParts()) CopyWordsThatStay(*clone, contents);
+    if (isCut && !composition.HasSelectedParts()) CopyWordsThatStay(*clone, pages, contents);
     return clone;
 }
 
