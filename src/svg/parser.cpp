@@ -17,6 +17,7 @@
 #include "svg/paints.h"
 #include "svg/pictavo.h"
 #include "svg/shapes.h"
+#include "svg/soft_masks.h"
 #include "svg/style.h"
 #include "svg/texts.h"
 #include "svg/tiles.h"
@@ -98,6 +99,11 @@ private:
     LResult ApplyClipReference(const LXmlNode& element, LSvgStyle& style);
     bool CanFollow(const LXmlNode& target) const;  // false if the references form a circle, or are too many
     bool AddCost(const LXmlNode& element);
+    struct MaskedShapes {
+        size_t first;  // of those that have been added since the mask was read
+        LSvgSoftMask mask;
+    };
+    void ApplySoftMask(const MaskedShapes& masked);
     bool AddPencilStroke(const LXmlNode& element, LSvgStyle& style);
     LResult AddMarkers(const std::vector<LSvgCorner>& corners, const LSvgStyle& style);
     void AddToMask(const LSvgGeometry& geometry, const LSvgStyle& style);
@@ -132,6 +138,7 @@ private:
         bool isPlain = true;     // without half-tones, and not too large
         double opacity = 1;      // less only for a single shape
     } mask_;
+    std::vector<MaskedShapes> softMasks_;          // of the elements that are being read
     std::map<const LXmlNode*, Pattern> patterns_;  // patterns that have been read
     std::vector<const LXmlNode*> references_;      // elements whose references are being followed
     int64_t cost_ = 0, pixels_ = 0;
@@ -320,7 +327,11 @@ LResult LSvgParser::WalkChildren(const LXmlNode& parent, const LSvgStyle& style)
     for (const LXmlNode& child : parent.children) {
         if (child.name.empty() || child.name == "!--") continue;
         LSvgStyle own = style;
+        const size_t maskCount = softMasks_.size();
         result = ReadElement(child, own);
+        for (; softMasks_.size() > maskCount; softMasks_.pop_back()) {
+            if (result == LResult::Done) ApplySoftMask(softMasks_.back());
+        }
         if (result != LResult::Done) break;
     }
     --depth_;
@@ -457,8 +468,18 @@ LResult LSvgParser::ApplyClipReference(const LXmlNode& element, LSvgStyle& style
     if (isInBox) own.transformation = {};
     if (result == LResult::Done) result = WalkChildren(element, own);
     clip_ = outer;
-    references_.pop_back();
     const Mask mask = std::exchange(mask_, outerMask);
+    if (isMask && !mask.isPlain && !clip_ && result == LResult::Done) {
+        own.clip = nullptr;
+        LSvgSoftMask soft = {.byOpacity = mask.byOpacity, .isInBox = isInBox, .transformation = place};
+        std::swap(soft.shapes, document_.shapes);
+        const platform::Point farCorner = farCorner_;
+        result = WalkChildren(element, own);
+        farCorner_ = farCorner;
+        std::swap(soft.shapes, document_.shapes);
+        softMasks_.push_back({document_.shapes.size(), std::move(soft)});
+    }
+    references_.pop_back();
     if (mask.isPlain || !isMask) {
         style.Fade(mask.opacity);
         if (style.clip && !style.isClipInBox && !isInBox) path = Intersect(*style.clip, std::move(path));
@@ -467,6 +488,16 @@ LResult LSvgParser::ApplyClipReference(const LXmlNode& element, LSvgStyle& style
         style.clip = std::make_shared<const LPathBuilder>(std::move(path));  // an empty path hides everything
     }
     return result;
+}
+
+void LSvgParser::ApplySoftMask(const MaskedShapes& masked) {
+    std::vector<LSvgShape>& shapes = document_.shapes;
+    if (masked.first >= shapes.size()) return;
+    platform::Rect view = document_.viewBox;
+    if (view.empty()) view = {0, 0, document_.width, document_.height};
+    auto image = PaintSvgMasked(std::span(shapes).subspan(masked.first), masked.mask, view);
+    shapes.resize(masked.first);
+    if (image) shapes.push_back(std::move(*image));
 }
 
 bool LSvgParser::AddPencilStroke(const LXmlNode& element, LSvgStyle& style) {
@@ -631,6 +662,8 @@ void LSvgParser::AddShape(const LXmlNode& element, LSvgGeometry geometry, const 
 
     if (clip_) {
         if (mask_.isRead && !pattern_) return AddToMask(geometry, style);
+        if (style.clipElement && style.clip && !style.isClipInBox && !pattern_)
+            outline = Intersect(*style.clip, std::move(outline));
         clip_->Append(outline);
         clip_->winding = !style.clipEvenOdd;
         const LSvgStyle::Paint& paint = style.fill.on ? style.fill : style.stroke;

@@ -15,7 +15,6 @@ constexpr int kMaxDepth = 50;
 constexpr size_t kMaxWords = 1000;        // of a text; more would take too long to place
 constexpr double kUsualLineHeight = 1.2;  // in font sizes, like all heights of lines below
 constexpr double kTallestLine = 4;        // larger numbers are pixels
-constexpr double kSlack = 1.05;           // our fonts may be a bit wider than those for which the lines were made
 constexpr std::string_view kBlanks = " \t\r\n";
 
 constexpr std::string_view kBlocks[] = {"div", "p", "li", "ul", "ol", "tr", "table", "h1", "h2", "h3", "h4", "pre"};
@@ -81,7 +80,11 @@ private:
 };
 
 std::shared_ptr<const Look> WebText::ReadLook(const LXmlNode& element, std::string_view name, const Look& outer) {
+    constexpr std::pair<std::string_view, double> kHeadings[] = {{"h1", 2}, {"h2", 1.5}, {"h3", 1.17}};
     auto look = std::make_shared<Look>(outer);
+    for (const auto& [heading, size] : kHeadings) {
+        if (name == heading) look->style.fontSize *= size;
+    }
     look->style.ApplyAttributes(definitions_, element);
     if (name == "b" || name == "strong" || name.starts_with('h')) look->style.fontWeight = 700;
     if (name == "i" || name == "em") look->style.italic = true;
@@ -184,7 +187,7 @@ void WebText::WrapLines() {
         double x = 0;
         for (Word& word : line.words) {
             const double space = word.isApart ? SpaceOf(*word.look) : 0;
-            if (word.isApart && word.look->canWrap && x + space + word.width > box_.w * kSlack) {
+            if (word.isApart && word.look->canWrap && x + space + word.width > box_.w) {
                 lines_.push_back({line.look, {}});
                 word.isApart = false;
                 x = 0;

@@ -6,8 +6,8 @@
 
 #include <gtest/gtest.h>
 
+#include "svg/painter.h"
 #include "tests/support/scratch.h"
-#include "tests/svg/paint_drawing.h"
 
 namespace {
 
@@ -162,6 +162,29 @@ TEST(SvgParser, MasksWithHoles) {
     }
     EXPECT_EQ(document.shapes[1].fill.color.alpha, 255);
     EXPECT_EQ(document.shapes[2].fill.color.alpha, 127);
+}
+
+TEST(SvgParser, MasksWithHalfTones) {
+    const LSvgDocument document = Read(
+        "<linearGradient id='g'><stop stop-color='white'/><stop offset='1' stop-color='black'/></linearGradient>"
+        "<mask id='m' maskContentUnits='objectBoundingBox'><rect width='1' height='1' fill='url(#g)'/></mask>"
+        "<path d='M0 0h9v9'/><g mask='url(#m)'><rect x='100' y='50' width='200' height='100' fill='red'/>"
+        "<rect x='150' y='50' width='50' height='400' fill='lime'/></g><path d='M0 0h9v9' mask='url(#m)'/>");
+    ASSERT_EQ(document.shapes.size(), 3u) << "what lies under a mask becomes one image";
+    const auto& image = std::get<LSvgImage>(document.shapes[1].geometry);
+    EXPECT_EQ(image.x, 100);
+    EXPECT_EQ(image.y, 50);
+    EXPECT_NEAR(image.width, 200, 0.5);
+    EXPECT_NEAR(image.height, 350, 0.5) << "to the end of the drawing";
+    const auto pixel = [&](double x, double y) {
+        const double scale = image.pixels->GetWidth() / image.width;
+        return image.pixels->Row<uint8_t>(static_cast<int>((y - 50) * scale)) + 4 * static_cast<int>((x - 100) * scale);
+    };
+    EXPECT_GT(pixel(102, 60)[3], 245);
+    EXPECT_NEAR(pixel(250, 60)[3], 64, 3);
+    EXPECT_EQ(pixel(250, 60)[2], 255) << "red, however transparent";
+    EXPECT_NEAR(pixel(175, 60)[1], 255, 1);
+    EXPECT_EQ(pixel(250, 200)[3], 0);
 }
 
 TEST(SvgParser, ClipPathsInsideEachOther) {
@@ -398,7 +421,7 @@ TEST(SvgParser, LooksRight) {
     LPlainTaskContext task;
     LSvgDocument document;
     ASSERT_EQ(LoadShapeFile(task, path, document), LResult::Done);
-    const LImageBuffer image = PaintDrawing(document, 400, 400);
+    const LImageBuffer image = PaintSvgDrawing(document, 400, 400);
     const std::string expected = RunTool("rsvg-convert -b white " + path + " | convert - -depth 8 bgra:-");
     ASSERT_EQ(expected.size(), 400u * 400 * 4);
     std::vector<int> different(static_cast<size_t>(count));
@@ -496,6 +519,6 @@ TEST(SvgParser, HostileDrawingsEnd) {
         LSvgDocument document;
         EXPECT_EQ(Parse("<svg width='100' height='100'>" + content, document), result) << what;
         EXPECT_EQ(document.shapes.size(), shapes) << what;
-        PaintDrawing(document, 50, 50);
+        PaintSvgDrawing(document, 50, 50);
     }
 }

@@ -1,4 +1,4 @@
-#include "tests/svg/paint_drawing.h"
+#include "svg/painter.h"
 
 #include <algorithm>
 
@@ -20,22 +20,10 @@ LGuiBrush MakeBrush(const LSvgPaint& paint) {
 
 }  // namespace
 
-LImageBuffer PaintDrawing(const LSvgDocument& document, int width, int height) {
-    LImageBuffer image(PixelBGRA32, width, height, LAlpha::Premultiplied);
+void PaintSvgShapes(std::span<const LSvgShape> shapes, const platform::Affine& place, LImageBuffer& image) {
     LImagePainter paint(image);
-    paint->Clear({255, 255, 255});
     paint->SetPixelExact(true);
-    const platform::Rect view =
-        document.viewBox.empty() ? platform::Rect{0, 0, document.width, document.height} : document.viewBox;
-    if (view.empty()) return image;
-    const double scale = std::min(width / view.w, height / view.h);
-    const platform::Affine place = {scale,
-                                    0,
-                                    0,
-                                    scale,
-                                    (width - scale * view.w) / 2 - scale * view.x,
-                                    (height - scale * view.h) / 2 - scale * view.y};
-    for (const LSvgShape& shape : document.shapes) {
+    for (const LSvgShape& shape : shapes) {
         LPathBuilder path = MakeSvgOutline(shape.geometry);
         path.winding = !shape.evenOdd;
         paint->Native().save();
@@ -44,13 +32,27 @@ LImageBuffer PaintDrawing(const LSvgDocument& document, int width, int height) {
             paint->Native().clip(shape.clip->GetPath(), shape.clip->winding);
         }
         paint->SetTransform(shape.transformation * place);
-        if (const auto* image = std::get_if<LSvgImage>(&shape.geometry)) {
-            paint->DrawImageScaled(MakeImage(*image->pixels), image->x, image->y, image->width, image->height);
+        if (const auto* photo = std::get_if<LSvgImage>(&shape.geometry)) {
+            paint->DrawImageScaled(MakeImage(*photo->pixels), photo->x, photo->y, photo->width, photo->height,
+                                   photo->opacity);
         }
         if (shape.fill.kind) paint->FillPath(MakeBrush(shape.fill), path);
         if (shape.stroke.kind) paint->StrokePath(MakeBrush(shape.stroke), &shape.line, path, shape.strokeWidth);
         paint->Native().restore();
     }
     paint.Flush();
+}
+
+LImageBuffer PaintSvgDrawing(const LSvgDocument& document, int width, int height) {
+    LImageBuffer image(PixelBGRA32, width, height, LAlpha::Premultiplied);
+    image.Fill(0xFFFFFFFF);
+    const platform::Rect view =
+        document.viewBox.empty() ? platform::Rect{0, 0, document.width, document.height} : document.viewBox;
+    if (view.empty()) return image;
+    const double scale = std::min(width / view.w, height / view.h);
+    PaintSvgShapes(document.shapes,
+                   {scale, 0, 0, scale, (width - scale * view.w) / 2 - scale * view.x,
+                    (height - scale * view.h) / 2 - scale * view.y},
+                   image);
     return image;
 }

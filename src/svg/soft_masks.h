@@ -1,0 +1,19 @@
+// Masks with half-tones, such as fading pictures. Paths can't have any, so what lies under such a mask becomes an
+// image.
+#pragma once
+
+#include <optional>
+#include <span>
+
+#include "svg/document.h"
+
+struct LSvgSoftMask {
+    std::vector<LSvgShape> shapes;
+    bool byOpacity = false;           // light and dark colours show the same
+    bool isInBox = false;             // the shapes' coordinates are fractions of the box around what they mask
+    platform::Affine transformation;  // with isInBox: from that box, whose sides are 1
+};
+
+// Paints what the mask shows of the content. Nothing if that is empty. `view`: the visible part of the drawing.
+std::optional<LSvgShape> PaintSvgMasked(std::span<const LSvgShape> content, const LSvgSoftMask& mask,
+                                        const platform::Rect& view);
