@@ -11,8 +11,9 @@
 
 namespace {
 
-constexpr size_t kMaxStops = 20;
-constexpr int kRounds = 8;  // of a repeating gradient
+constexpr size_t kMaxStops = 20, kMaxStopsInFile = 2000;
+constexpr double kSameColor = 1.5;  // the difference of a channel, up to which a stop isn't needed
+constexpr int kRounds = 8;          // of a repeating gradient
 constexpr double kMaxTileSide = 2048;
 constexpr double kTileSlack = 0.01;  // how far a shape may exceed a tile before the pattern counts as repeated
 constexpr int kMaxReferences = 32;   // from gradient to gradient; they could form a circle
@@ -73,9 +74,43 @@ void ReadGradientElement(const LSvgDefinitions& definitions, const LXmlNode& ele
         }
     });
     for (const LXmlNode& child : element.children) {
-        if (gradient.stops.size() == kMaxStops) break;
+        if (gradient.stops.size() == kMaxStopsInFile) break;
         if (child.name == "stop") AddStop(definitions, child, gradient.stops);
     }
+}
+
+// How much the colour of a stop differs from what its neighbours `a` and `b` would show there.
+double GetDifference(const LGradientStop& stop, const LGradientStop& a, const LGradientStop& b) {
+    const double length = b.position - a.position, t = length > 0 ? (stop.position - a.position) / length : 0;
+    const auto differ = [&](uint8_t LGuiColorAlpha::*channel) {
+        return std::abs(stop.color.*channel - (a.color.*channel * (1 - t) + b.color.*channel * t));
+    };
+    return std::max({differ(&LGuiColorAlpha::red), differ(&LGuiColorAlpha::green), differ(&LGuiColorAlpha::blue),
+                     differ(&LGuiColorAlpha::alpha)});
+}
+
+// Converters from PDF write hundreds of stops. Those that matter most are kept.
+void ReduceStops(std::vector<LGradientStop>& stops) {
+    if (stops.size() <= kMaxStops) return;
+    std::vector<size_t> kept = {0, stops.size() - 1};
+    while (kept.size() < kMaxStops) {
+        double most = kSameColor;
+        size_t missing = 0, place = 0;
+        for (size_t k = 1; k < kept.size(); ++k) {
+            for (size_t i = kept[k - 1] + 1; i < kept[k]; ++i) {
+                const double difference = GetDifference(stops[i], stops[kept[k - 1]], stops[kept[k]]);
+                if (difference <= most) continue;
+                most = difference;
+                missing = i;
+                place = k;
+            }
+        }
+        if (!place) break;
+        kept.insert(kept.begin() + static_cast<std::ptrdiff_t>(place), missing);
+    }
+    std::vector<LGradientStop> reduced;
+    for (const size_t i : kept) reduced.push_back(stops[i]);
+    stops = std::move(reduced);
 }
 
 bool IsGradient(const LXmlNode* element) {
@@ -90,6 +125,7 @@ Gradient ReadGradient(const LSvgDefinitions& definitions, const LXmlNode& elemen
         ReadGradientElement(definitions, *source, fontSize, gradient);
         source = definitions.FindElement(GetSvgReference(*source));
     }
+    ReduceStops(gradient.stops);
     return gradient;
 }
 

@@ -372,6 +372,18 @@ TEST(SvgParser, Gradients) {
     EXPECT_EQ(document.shapes[3].fill.kind, LSvgPaint::None);
     EXPECT_EQ(document.shapes[4].fill.color, (LGuiColorAlpha{255, 0, 0}));
 
+    std::string many;  // as converters from PDF write them
+    for (int i = 0; i <= 256; ++i) {
+        many += "<stop offset='" + std::to_string(i / 256.0) + "' stop-color='rgb(" +
+                std::to_string(i < 128 ? 0 : 255) + ",0," + std::to_string(std::min(i, 255)) + ")'/>";
+    }
+    const LSvgDocument converted =
+        Read("<linearGradient id='a'>" + many + "</linearGradient><rect width='9' height='9' fill='url(#a)'/>");
+    const std::vector<LGradientStop>& stops = converted.shapes.at(0).fill.stops;
+    ASSERT_EQ(stops.size(), 4u) << "only the stops that are needed";
+    EXPECT_EQ(stops[1].color, (LGuiColorAlpha{0, 0, 127}));
+    EXPECT_EQ(stops[3], (LGradientStop{{255, 0, 255}, 1}));
+
     const LSvgDocument early = Read(
         "<rect width='9' height='9' fill='url(#late)' opacity='.5'/>"
         "<defs><linearGradient id='late'><stop/><stop offset='1'/></linearGradient></defs>");
