@@ -78,7 +78,10 @@ LResult ProbeOrConvertMedia(LTaskContext& task, const std::string& path, const s
         if (result == LResult::Cancelled) return result;
         // Without the converted copy, seeking is slower, but works.
         video = OpenMediaSource(result == LResult::Done ? converted : path);
-        if (video->IsFailed()) return LResult::Failed;
+        if (video->IsFailed()) {
+            unlink(converted.c_str());  // it holds no frame
+            return LResult::Failed;
+        }
         if (result == LResult::Done) info.path = converted;
     }
     info.duration = video->GetDuration();

@@ -301,4 +301,9 @@ TEST_F(MediaFiles, AreConvertedWhereNecessary) {
     std::set<std::string> converted;
     for (const auto& each : items) converted.insert(each->path);
     EXPECT_EQ(converted.size(), paths.size());
+
+    const std::string icon = ScratchFolder() + "/icon.ico";
+    RunTool("convert -size 16x16 xc:red " + icon);
+    Reason(icon);
+    EXPECT_NE(access((GetParentFolder(again->path) + "/icon.mp4").c_str(), F_OK), 0) << "a video without frames";
 }
