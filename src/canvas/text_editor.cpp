@@ -12,6 +12,7 @@
 #include "editor/command_ids.h"
 #include "editor/commands/edit_commands.h"
 #include "editor/commands/selection_commands.h"
+#include "editor/commands/slide_objects.h"
 #include "editor/messages.h"
 #include "editor/write_value.h"
 #include "editor_dialogs/color/color_picker.h"
@@ -437,6 +438,8 @@ void LTextEditorPanel::WriteText() {
     const MVString typed = GetEditView(kText)->GetFormattedText();
     MVSourceComposition& composition = *session_.GetComposition();
     MVTextParameter& strings = text->GetText();
+    LetTextDiffer(session_, *typing_, *text);
+    time_ = text->GetLocalTime(composition.currentTime);
     const MVRectangle before = text->GetBoundsAtTime(time_);
     hasAddedKey_ |= strings.HasKeys() && !FindKeyInFrame(composition, *text, strings, composition.currentTime);
     WriteValue(*typing_, composition, *text, strings, typed);

@@ -98,6 +98,26 @@ TEST_F(SlidesTest, OfALessonKeepTheirTexts) {
     EXPECT_THAT(starts(), ElementsAre(0, 1000, 2000, 5000));
 }
 
+TEST_F(SlidesTest, CopiesGetATextOfTheirOwn) {
+    session.showsStoryboard = true;
+    auto& text = Composition().AppendChild(std::make_unique<MVObjectText>());
+    MVString shown;
+    shown.SetText("a");
+    text.GetText().constant = shown;
+    text.duration = Composition().duration;
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    session.SetCurrentTime(1500);
+    {
+        MVEdit edit(session, "");
+        LetTextDiffer(session, edit, text);
+        shown.SetText("b");
+        WriteValue(edit, Composition(), text, text.GetText(), shown);
+    }
+    EXPECT_EQ(MoveSlide(task, session, 1, 0), LResult::Done);
+    for (const auto& [time, letter] : {std::pair(0, "b"), {999, "b"}, {1000, "a"}, {2999, "a"}})
+        EXPECT_EQ(text.GetText().GetValueAtTime(text.GetLocalTime(time)).GetText(), letter) << time;
+}
+
 TEST_F(SlidesTest, TheFirstOneHoldsAWholeFilm) {
     Composition().RemoveChildren();
     for (const int64_t start : {0, 2000}) {

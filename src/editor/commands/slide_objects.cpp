@@ -96,6 +96,23 @@ size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition,
     return others ? composition.IndexOfChild(*others) : 0;
 }
 
+void LetTextDiffer(MVEditorSession& session, MVEdit& edit, MVObjectText& text) {
+    if (!session.showsStoryboard || text.GetText().HasKeys()) return;
+    const MVSlideArrangement show = KeepSlides(*session.GetComposition());
+    const MVTimeSpan span = GetTimeSpan(text);
+    MVTransform& transform = text.GetTransform();
+    std::vector<double> times;
+    for (const MVSlide& slide : show.slides) {
+        const double time = slide.start - static_cast<double>(text.origin);
+        const bool hasPose = transform.GetPosition().FindKeyAtTime(time) && transform.GetScale().FindKeyAtTime(time);
+        if (hasPose && slide.start > span.start - 1 && slide.start < span.end - 1) times.push_back(time);
+    }
+    if (times.size() < 2 || show.IsSlideShow()) return;
+    edit.GoToStartOfSlide(text);
+    edit.Change(text);
+    for (const double time : times) text.GetText().AddKeyAtTime(time);
+}
+
 const MVObject* FindFirstPhoto(const MVSourceComposition& composition, const MVSlideArrangement& show) {
     for (const MVObject& object : composition.Objects()) {
         const bool isForAll = show.pages.size() > 1 && show.IsForWholeShow(object);

@@ -6,6 +6,8 @@
 #include <vector>
 
 #include "editor/commands/slide_arrangement.h"
+#include "editor/edit.h"
+#include "model/text_object.h"
 
 // Shows the object on the current slide, until its end at the latest.
 void PutOnSlide(const MVSourceComposition& composition, MVObject& object);
@@ -15,6 +17,10 @@ void PutOnSlide(const MVSourceComposition& composition, MVObject& object);
 // Returns the place of the new objects among the others: in front of the other photos, but behind titles and captions.
 size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition,
                      std::span<const std::unique_ptr<MVObject>> added);
+
+// Call it before the text is changed. If it has a pose on each slide, it can say something else on each one, too: the
+// others were copied for that.
+void LetTextDiffer(MVEditorSession& session, MVEdit& edit, MVObjectText& text);
 
 // For pasted objects
 
