@@ -1,10 +1,14 @@
 #include "svg/painter.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "paint/image_painter.h"
 
 namespace {
+
+constexpr double kViewPixels = 1440;  // the longer side of the drawing has as many
+constexpr double kLargestSide = 2048;
 
 LGuiBrush MakeBrush(const LSvgPaint& paint) {
     if (paint.kind == LSvgPaint::Linear) return LinearGradientBrush(paint.from, paint.to, paint.stops);
@@ -55,4 +59,53 @@ LImageBuffer PaintSvgDrawing(const LSvgDocument& document, int width, int height
                     (height - scale * view.h) / 2 - scale * view.y},
                    image);
     return image;
+}
+
+platform::Bounds GetSvgBox(std::span<const LSvgShape> shapes) {
+    platform::Bounds all = {HUGE_VAL, HUGE_VAL, -HUGE_VAL, -HUGE_VAL};
+    for (const LSvgShape& shape : shapes) {
+        LPathBuilder outline = MakeSvgOutline(shape.geometry);
+        outline.Transform(shape.transformation);
+        platform::Bounds box = outline.GetBounds();
+        const double line =
+            shape.stroke.kind ? shape.strokeWidth * std::sqrt(std::abs(shape.transformation.determinant())) : 0;
+        box = {box.left - line, box.top - line, box.right + line, box.bottom + line};
+        if (shape.clip) {
+            const platform::Bounds clip = shape.clip->GetBounds();
+            box = {std::max(box.left, clip.left), std::max(box.top, clip.top), std::min(box.right, clip.right),
+                   std::min(box.bottom, clip.bottom)};
+        }
+        if (!(box.width() > 0) || !(box.height() > 0)) continue;
+        all = {std::min(all.left, box.left), std::min(all.top, box.top), std::max(all.right, box.right),
+               std::max(all.bottom, box.bottom)};
+    }
+    return all;
+}
+
+std::optional<LSvgCanvas> MakeSvgCanvas(const platform::Bounds& area, const platform::Rect& view, double sharpest) {
+    platform::Bounds box = area;
+    if (!view.empty()) {
+        box = {std::max(box.left, view.x), std::max(box.top, view.y), std::min(box.right, view.right()),
+               std::min(box.bottom, view.bottom())};
+    }
+    const double side = std::max(box.width(), box.height());
+    if (!(box.width() > 0) || !(box.height() > 0) || !std::isfinite(side)) return {};
+    const double scale =
+        std::min({kViewPixels / (view.empty() ? side : std::max(view.w, view.h)), kLargestSide / side, sharpest});
+    const int width = static_cast<int>(std::ceil(box.width() * scale)),
+              height = static_cast<int>(std::ceil(box.height() * scale));
+    LSvgCanvas canvas = {.image = LImageBuffer(PixelBGRA32, width, height, LAlpha::Premultiplied),
+                         .place = {scale, 0, 0, scale, -box.left * scale, -box.top * scale},
+                         .frame = {box.left, box.top, width / scale, height / scale}};
+    if (!canvas.image.HasPixels()) return {};
+    canvas.image.Erase();
+    return canvas;
+}
+
+LSvgShape MakeSvgImageShape(LImageBuffer image, const platform::Rect& frame) {
+    return {.geometry = LSvgImage{.x = frame.x,
+                                  .y = frame.y,
+                                  .width = frame.w,
+                                  .height = frame.h,
+                                  .pixels = std::make_shared<const LImageBuffer>(std::move(image))}};
 }

@@ -11,6 +11,7 @@
 #include "corelib/text/strings.h"
 #include "corelib/text/unicode.h"
 #include "platform/areas.h"
+#include "svg/blurs.h"
 #include "svg/definitions.h"
 #include "svg/images.h"
 #include "svg/markers.h"
@@ -42,6 +43,9 @@ constexpr size_t kMaxJoinedElements = 2000;  // of masks and clip paths; joining
 constexpr double kMaskDetail = 100;          // enlarges thin lines, whose ends would be angular
 
 constexpr size_t kMaxTileElements = 100'000;  // of all repeated patterns; larger ones become a plain colour
+
+constexpr int64_t kMaxPaintedPixels = 1 << 26;  // of masked and blurred shapes; the others stay as they are
+constexpr double kLeastSoftness = 0.001;        // in sides of the drawing; shapes that are blurred by less stay shapes
 
 constexpr int64_t kMaxPixels = 1 << 28;  // of all images in a drawing
 
@@ -99,11 +103,13 @@ private:
     LResult ApplyClipReference(const LXmlNode& element, LSvgStyle& style);
     bool CanFollow(const LXmlNode& target) const;  // false if the references form a circle, or are too many
     bool AddCost(const LXmlNode& element);
-    struct MaskedShapes {
-        size_t first;  // of those that have been added since the mask was read
-        LSvgSoftMask mask;
+    struct Layer {  // shapes that are masked or blurred together
+        size_t first;
+        std::variant<LSvgSoftMask, LSvgBlur> effect;
+        platform::Affine place = {};
+        std::shared_ptr<const LPathBuilder> clip = nullptr;  // of a blur
     };
-    void ApplySoftMask(const MaskedShapes& masked);
+    void FinishLayer(const Layer& layer);
     bool AddPencilStroke(const LXmlNode& element, LSvgStyle& style);
     LResult AddMarkers(const std::vector<LSvgCorner>& corners, const LSvgStyle& style);
     void AddToMask(const LSvgGeometry& geometry, const LSvgStyle& style);
@@ -138,10 +144,10 @@ private:
         bool isPlain = true;     // without half-tones, and not too large
         double opacity = 1;      // less only for a single shape
     } mask_;
-    std::vector<MaskedShapes> softMasks_;          // of the elements that are being read
+    std::vector<Layer> layers_;                    // of the elements that are being read
     std::map<const LXmlNode*, Pattern> patterns_;  // patterns that have been read
     std::vector<const LXmlNode*> references_;      // elements whose references are being followed
-    int64_t cost_ = 0, pixels_ = 0;
+    int64_t cost_ = 0, pixels_ = 0, paintedPixels_ = 0;
     size_t tileElementsLeft_ = kMaxTileElements;
 };
 
@@ -327,10 +333,10 @@ LResult LSvgParser::WalkChildren(const LXmlNode& parent, const LSvgStyle& style)
     for (const LXmlNode& child : parent.children) {
         if (child.name.empty() || child.name == "!--") continue;
         LSvgStyle own = style;
-        const size_t maskCount = softMasks_.size();
+        const size_t layerCount = layers_.size();
         result = ReadElement(child, own);
-        for (; softMasks_.size() > maskCount; softMasks_.pop_back()) {
-            if (result == LResult::Done) ApplySoftMask(softMasks_.back());
+        for (; layers_.size() > layerCount; layers_.pop_back()) {
+            if (result == LResult::Done) FinishLayer(layers_.back());
         }
         if (result != LResult::Done) break;
     }
@@ -372,8 +378,16 @@ bool LSvgParser::AddCost(const LXmlNode& element) {
 
 LResult LSvgParser::Apply(const LXmlNode& element, LSvgStyle& style) {
     style.ApplyAttributes(definitions_, element);
-    if (style.filter && !clip_ && MakesOnlyShadow(*style.filter)) style.Fade(0);
-    return style.clipElement ? ApplyClipReference(*style.clipElement, style) : LResult::Done;
+    const LXmlNode* filter = clip_ ? nullptr : style.filter;  // without it in clip paths
+    const auto blur = filter ? ReadSvgBlur(definitions_, *filter) : std::nullopt;
+    if (filter && !blur && MakesOnlyShadow(*filter)) style.Fade(0);
+    const LResult result = style.clipElement ? ApplyClipReference(*style.clipElement, style) : LResult::Done;
+    if (blur) {
+        layers_.push_back({document_.shapes.size(), *blur, style.transformation});
+        if (!style.isClipInBox)
+            layers_.back().clip = std::exchange(style.clip, nullptr);  // cuts what is blurred already
+    }
+    return result;
 }
 
 LResult LSvgParser::ReadSvg(const LXmlNode& element, LSvgStyle& style) {
@@ -477,7 +491,7 @@ LResult LSvgParser::ApplyClipReference(const LXmlNode& element, LSvgStyle& style
         result = WalkChildren(element, own);
         farCorner_ = farCorner;
         std::swap(soft.shapes, document_.shapes);
-        softMasks_.push_back({document_.shapes.size(), std::move(soft)});
+        layers_.push_back({document_.shapes.size(), std::move(soft)});
     }
     references_.pop_back();
     if (mask.isPlain || !isMask) {
@@ -490,14 +504,42 @@ LResult LSvgParser::ApplyClipReference(const LXmlNode& element, LSvgStyle& style
     return result;
 }
 
-void LSvgParser::ApplySoftMask(const MaskedShapes& masked) {
+void LSvgParser::FinishLayer(const Layer& layer) {
     std::vector<LSvgShape>& shapes = document_.shapes;
-    if (masked.first >= shapes.size()) return;
+    if (layer.first >= shapes.size()) return;
+    const auto count = [&](const std::optional<LSvgShape>& painted) {
+        if (!painted) return;
+        const LImageBuffer& pixels = *std::get<LSvgImage>(painted->geometry).pixels;
+        paintedPixels_ += int64_t{pixels.GetWidth()} * pixels.GetHeight();
+    };
+    const auto first = shapes.begin() + static_cast<std::ptrdiff_t>(layer.first);
     platform::Rect view = document_.viewBox;
     if (view.empty()) view = {0, 0, document_.width, document_.height};
-    auto image = PaintSvgMasked(std::span(shapes).subspan(masked.first), masked.mask, view);
-    shapes.resize(masked.first);
-    if (image) shapes.push_back(std::move(*image));
+    const bool canPaint = paintedPixels_ < kMaxPaintedPixels;
+    if (const auto* mask = std::get_if<LSvgSoftMask>(&layer.effect)) {
+        if (!canPaint) return;
+        auto image = PaintSvgMasked({first, shapes.end()}, *mask, view);
+        count(image);
+        shapes.erase(first, shapes.end());
+        if (image) shapes.push_back(std::move(*image));
+        return;
+    }
+    const auto& blur = std::get<LSvgBlur>(layer.effect);
+    const auto clip = [&] {
+        if (!layer.clip) return;
+        for (LSvgShape& shape : std::span(shapes).subspan(layer.first)) {
+            shape.clip =
+                shape.clip ? std::make_shared<const LPathBuilder>(Intersect(*layer.clip, *shape.clip)) : layer.clip;
+        }
+    };
+    const double softness = blur.sigma * std::sqrt(std::abs(layer.place.determinant()));
+    const bool isSharp = !blur.color && softness < kLeastSoftness * std::max(view.w, view.h);
+    if (isSharp || !canPaint) return clip();
+    auto image = PaintSvgBlurred(task_, {first, shapes.end()}, blur, layer.place, view);
+    count(image);
+    if (!blur.keepsShapes) shapes.erase(first, shapes.end());
+    if (image) shapes.insert(shapes.begin() + static_cast<std::ptrdiff_t>(layer.first), std::move(*image));
+    clip();
 }
 
 bool LSvgParser::AddPencilStroke(const LXmlNode& element, LSvgStyle& style) {

@@ -279,16 +279,37 @@ TEST(SvgParser, PatternsRepeat) {
     EXPECT_EQ(document.shapes[5].fill.kind, LSvgPaint::Pattern) << "too many for paths: a plain colour";
 }
 
-// As design programs write shadows: a copy of the shape, with a filter that turns it into its shadow.
-TEST(SvgParser, ShadowsDontHideTheirShapes) {
+TEST(SvgParser, BlursAndShadows) {
     const LSvgDocument document = Read(
-        "<filter id='f'><feGaussianBlur in='SourceAlpha' result='b'/><feComposite in='b' in2='SourceAlpha'/></filter>"
-        "<filter id='g'><feGaussianBlur in='SourceAlpha'/><feMerge><feMergeNode/><feMergeNode in='SourceGraphic'/>"
-        "</feMerge></filter><rect id='r' width='9' height='9'/><use href='#r' filter='url(#f)'/>"
-        "<use href='#r' filter='url(#g)'/>");
-    ASSERT_EQ(document.shapes.size(), 3u);
-    EXPECT_EQ(document.shapes[1].fill.color.alpha, 0);
-    EXPECT_EQ(document.shapes[2].fill.color.alpha, 255);
+        "<filter id='soft'><feGaussianBlur stdDeviation='5'/></filter>"
+        "<filter id='drop'><feFlood flood-opacity='0' result='none'/><feColorMatrix in='SourceAlpha' values='0 0 0 0 0 "
+        "0 0 0 0 0 0 0 0 0 0 0 0 0 127 0'/><feOffset dy='10'/><feGaussianBlur stdDeviation='2'/><feColorMatrix "
+        "values='0 0 0 0 1 0 0 0 0 0 0 0 0 0 0 0 0 0 0.5 0'/><feBlend in='SourceGraphic' in2='none'/></filter>"
+        "<filter id='inner'><feGaussianBlur in='SourceAlpha' result='b' stdDeviation='5'/><feComposite in='b' "
+        "in2='SourceAlpha' operator='arithmetic' k2='-1' k3='1'/></filter>"
+        "<clipPath id='c'><rect x='100' y='100' width='50' height='99'/></clipPath>"
+        "<rect x='100' y='100' width='100' height='50' fill='lime' filter='url(#soft)' clip-path='url(#c)'/>"
+        "<rect id='r' width='20' height='20' transform='translate(50 50) scale(2)' filter='url(#drop)'/>"
+        "<use href='#r' filter='url(#inner)'/>");
+    ASSERT_GE(document.shapes.size(), 4u);
+    const auto& soft = std::get<LSvgImage>(document.shapes[0].geometry);
+    EXPECT_NEAR(soft.x, 85, 1e-6) << "reaches out by three sigmas";
+    ASSERT_TRUE(document.shapes[0].clip);
+    EXPECT_EQ(document.shapes[0].clip->GetBounds(), (platform::Bounds{100, 100, 150, 199}));
+    const auto alpha = [](const LSvgImage& image, double x, double y) {
+        const double scale = image.pixels->GetWidth() / image.width;
+        return image.pixels->Row<uint8_t>(
+            static_cast<int>((y - image.y) * scale))[4 * static_cast<int>((x - image.x) * scale) + 3];
+    };
+    EXPECT_NEAR(alpha(soft, 100, 125), 128, 8);
+    EXPECT_GT(alpha(soft, 150, 125), 250);
+
+    const auto& shadow = std::get<LSvgImage>(document.shapes[1].geometry);
+    EXPECT_NEAR(shadow.y, 50 + 20 - 12, 1e-6);
+    EXPECT_NEAR(alpha(shadow, 70, 90), 127, 2);
+    EXPECT_EQ(shadow.pixels->Row<uint8_t>(20)[2], 255) << "red";
+    EXPECT_EQ(document.shapes[2].fill.color.alpha, 255) << "the shape is in front of its shadow";
+    EXPECT_EQ(document.shapes.back().fill.color.alpha, 0) << "would hide the shape, instead of a shadow inside of it";
 }
 
 TEST(SvgParser, MistakesInSizes) {
