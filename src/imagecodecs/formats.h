@@ -27,6 +27,9 @@ bool CreateDecodedImage(LImageBuffer& image, uint64_t width, uint64_t height, ui
 std::span<uint32_t> DecodedPixels(LImageBuffer& image);  // all pixels, row after row
 void MakeOpaqueUnlessAlpha(LImageBuffer& image);         // does so only if all pixels are transparent
 
+// `profile` is the ICC profile of the file, which tells what its colours mean. It may be empty.
+void ApplyColorProfile(LImageBuffer& image, std::string_view profile);
+
 // These go through an image row by row, from the top or from the bottom. They report progress, and stop if the task is
 // cancelled. Colours are 0xAARRGGBB.
 LResult ReadRows(LTaskContext& task, LImageBuffer& image, const std::function<bool(uint32_t* row)>& read,

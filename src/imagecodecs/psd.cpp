@@ -12,6 +12,7 @@ namespace {
 
 constexpr uint32_t kLongestSide = 30000, kPaletteBytes = 768;
 enum PsdMode : uint32_t { kGrey = 1, kIndexed = 2, kRgb = 3, kCmyk = 4 };
+enum PsdResource : uint32_t { kChannelNames = 1006, kColorProfile = 1039 };
 
 struct PsdHeader {
     uint32_t channels, height, width, depth, mode;
@@ -59,17 +60,17 @@ uint32_t DarkenByInk(uint32_t color, uint32_t left) {
     return MakeArgb(255, channel(16), channel(8), channel(0));
 }
 
-// Photo editors give names to the selections that they save as extra channels.
-bool HasNamedChannels(LByteReader resources) {
-    constexpr uint32_t kChannelNames = 1006;
-    while (resources.Left() > 0) {
-        resources.Skip(4);
-        if (resources.Big(2) == kChannelNames) return true;
-        resources.Skip(resources.Byte() | 1u);  // its own name
-        const uint64_t bytes = resources.Big(4);
-        resources.Skip(bytes + bytes % 2);
+// Empty if there is none.
+std::string_view FindResource(std::string_view resources, uint32_t number) {
+    for (LByteReader in(resources); in.Left() > 0;) {
+        in.Skip(4);
+        const uint32_t found = in.Big(2);
+        in.Skip(in.Byte() | 1u);  // its name
+        const uint64_t bytes = in.Big(4);
+        if (found == number) return resources.substr(resources.size() - in.Left(), bytes);
+        in.Skip(bytes + bytes % 2);
     }
-    return false;
+    return {};
 }
 
 // Skips the layers. Returns true if the merged image was blended with white and has alpha in an extra channel. Photo
@@ -114,9 +115,11 @@ LResult DecodePsdImage(LTaskContext& task, std::string_view file, LImageBuffer& 
     else if (!ReadPsdPalette(in, palette))
         return LResult::Failed;
     const uint32_t resourceBytes = in.Big(4);
-    const LByteReader resources(file.substr(file.size() - in.Left(), resourceBytes));
+    const std::string_view resources = file.substr(file.size() - in.Left(), resourceBytes);
     in.Skip(resourceBytes);
-    const bool isOnWhite = SkipLayers(in), hasAlpha = isOnWhite || !HasNamedChannels(resources);
+    // Photo editors give names to the selections that they save as extra channels.
+    const bool hasNames = !FindResource(resources, kChannelNames).empty();
+    const bool isOnWhite = SkipLayers(in), hasAlpha = isOnWhite || !hasNames;
     const uint32_t packing = in.Big(2);
     if (packing == 1) in.Skip(uint64_t{2} * header.channels * header.height);  // how long each packed row is
 
@@ -152,5 +155,6 @@ LResult DecodePsdImage(LTaskContext& task, std::string_view file, LImageBuffer& 
     }
     if (!isOnWhite) MakeOpaqueUnlessAlpha(image);  // an extra channel without a name may be a selection, too
     if (isOnWhite && header.mode == kRgb && channels > colors) TakeOffWhite(DecodedPixels(image));
+    ApplyColorProfile(image, FindResource(resources, kColorProfile));
     return LResult::Done;
 }

@@ -7,6 +7,7 @@
 #include "imaging/core/pixel_view.h"
 #include "imaging/ops/argb.h"
 #include "platform/smaller_image.h"
+#include "platform/strong_colours.h"
 
 namespace {
 
@@ -52,6 +53,10 @@ LResult EncodeWithSystem(const LImageBuffer& image, platform::FileKind kind, int
 }
 
 }  // namespace
+
+void ApplyColorProfile(LImageBuffer& image, std::string_view profile) {
+    if (!profile.empty()) platform::convertStrongColours(ViewPixels(image), profile);
+}
 
 LResult DecodeImageData(LTaskContext& task, std::string_view file, LImageBuffer& image) {
     Target target(task, image);

@@ -186,6 +186,7 @@ LResult DecodeWebpImage(LTaskContext& task, std::string_view file, LImageBuffer&
     image.SetResolution(0, 0);  // dwebp invents a resolution
     if (!frames.empty()) result = PlaceFirstFrame(file, frames[0], image);
     if (result != LResult::Done) return result;
+    ApplyColorProfile(image, FindChunk(file, ChunkName("ICCP")));
     return TurnUpright(image, ReadOrientation(file));
 }
 

@@ -201,6 +201,49 @@ TEST_F(Decode, MovingWebpShowsItsFirstFrame) {
     EXPECT_FALSE(LoadImageFile(image, folder + "wide.webp"));
 }
 
+// The profile of phones with strong colours.
+TEST_F(Decode, ProfilesAreFollowedInAllFormats) {
+    const struct {
+        const char* name;
+        std::vector<int> values;  // as fractions of 65536, but for the curve
+    } tags[] = {{"wtpt", {63190, 65536, 54061}},
+                {"rXYZ", {33759, 15807, -69}},
+                {"gXYZ", {19135, 45367, 2746}},
+                {"bXYZ", {10296, 4363, 51385}},
+                {"rTRC", {}},
+                {"gTRC", {}},
+                {"bTRC", {}}};
+    std::string list, content;
+    const auto start = static_cast<uint32_t>(128 + 4 + std::size(tags) * 12);
+    for (const auto& [name, values] : tags) {
+        std::string tag(values.empty() ? "curv\0\0\0\0\0\0\0\1\2\x33\0\0" : "XYZ \0\0\0\0", values.empty() ? 16 : 8);
+        for (const int value : values) AppendBig(tag, static_cast<uint32_t>(value), 4);
+        list += name;
+        AppendBig(list, start + static_cast<uint32_t>(content.size()), 4);
+        AppendBig(list, static_cast<uint32_t>(tag.size()), 4);
+        content += tag;
+    }
+    std::string profile;
+    AppendBig(profile, start + static_cast<uint32_t>(content.size()), 4);
+    profile +=
+        std::string("\0\0\0\0\2\x10\0\0mntrRGB XYZ ", 20) + std::string(12, '\0') + "acsp" + std::string(28, '\0');
+    for (const uint32_t value : {63190u, 65536u, 54061u}) AppendBig(profile, value, 4);
+    profile.resize(128);
+    AppendBig(profile, static_cast<uint32_t>(std::size(tags)), 4);
+    ASSERT_TRUE(WriteWholeFile(folder + "phone.icc", profile + list + content));
+
+    const std::string with = "-define webp:lossless=true -profile " + folder + "phone.icc";
+    WriteImages("24x16", folder, {{"", "plain.png"}, {with, "a.png"}, {with, "a.psd"}, {with, "a.webp"}});
+    LImageBuffer plain, image;
+    ASSERT_TRUE(LoadImageFile(plain, folder + "plain.png") && LoadImageFile(image, folder + "a.png"));
+    const std::string expected = Pixels(image);
+    EXPECT_GT(LargestDifference(expected, Pixels(plain)), 20);
+    for (const char* name : {"a.psd", "a.webp"}) {
+        ASSERT_TRUE(LoadImageFile(image, folder + name));
+        EXPECT_LE(LargestDifference(Pixels(image), expected), 1) << name;
+    }
+}
+
 TEST_F(Decode, WrongExtensions) {
     WriteImages(
         "8x4", folder,

@@ -16,6 +16,7 @@
 #include "platform/codecs/codecs.h"
 #include "platform/raster/image_impl.h"
 #include "platform/smaller_image.h"
+#include "platform/strong_colours.h"
 
 namespace platform {
 
@@ -211,8 +212,7 @@ LResult decodeGif(FileBytes file, Decoded& to) {
     return LResult::Done;
 }
 
-// Photos of phones and cameras may contain stronger colours than the usual ones. These would look pale. Returns nothing
-// for other images.
+// Returns nothing for usual colours.
 std::optional<QColorTransform> fromStrongColours(const QColorSpace& space) {
     const QColorSpace::Primaries primaries = space.primaries();
     if (primaries == QColorSpace::Primaries::Custom || primaries == QColorSpace::Primaries::SRgb) return {};
@@ -312,6 +312,17 @@ LResult decodeSmallerImage(std::string_view file, DecodeTarget& target, LSize sh
     }
     target.info(decoded.bits, decoded.density.x, decoded.density.y);
     return LResult::Done;
+}
+
+void convertStrongColours(const PixelView& pixels, std::string_view profile) {
+    const QByteArray bytes(profile.data(), static_cast<qsizetype>(profile.size()));
+    const std::optional<QColorTransform> colours = fromStrongColours(QColorSpace::fromIccProfile(bytes));
+    const int rowsAtOnce = std::max(1, kPixelsAtOnce / std::max(1, pixels.width));
+    for (int y = 0; colours && y < pixels.height; y += rowsAtOnce) {
+        const int rows = std::min(rowsAtOnce, pixels.height - y);
+        QImage(pixels.data + y * pixels.stride, pixels.width, rows, pixels.stride, QImage::Format_ARGB32)
+            .applyColorTransform(*colours);
+    }
 }
 
 bool encodeImage(const PixelView& pixels, FileKind kind, int quality, double dotsPerMetre, std::string& out) {
