@@ -18,8 +18,10 @@ constexpr size_t kMaxRuleBytes = 1000;  // longer rules are left out
 constexpr std::string_view kVariable = "var(";
 constexpr int kMaxVariableDepth = 16;  // of variables whose values contain others; they could form a circle
 
-void SkipComments(std::string_view& text) {  // and blanks, at the start
+// And blanks, at the start. The comments around "<![CDATA[" and "]]>" are cut in two.
+void SkipComments(std::string_view& text) {
     text = TrimWhitespace(text);
+    if (text.starts_with("*/")) text = TrimWhitespace(text.substr(2));
     while (text.starts_with("/*")) {
         const size_t end = text.find("*/", 2);
         text = end == std::string_view::npos ? std::string_view() : TrimWhitespace(text.substr(end + 2));

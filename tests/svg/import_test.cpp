@@ -265,6 +265,7 @@ TEST_F(SvgImport, GradientsAndTexts) {
     ASSERT_EQ(Import("<text x='100' y='200' font-size='40' font-weight='bold' fill='lime'>Ёж</text>"
                      "<linearGradient id='a' x2='0' y2='1'><stop stop-color='red'/>"
                      "<stop offset='.25' stop-color='blue' stop-opacity='0'/></linearGradient>"
+                     "<text x='400' y='200' font-size='40' fill='url(#a)'>Ёж</text>"
                      "<rect x='50' y='50' width='100' height='80' fill='url(#a)'/>"),
               LResult::Done);
     const MVGradient& gradient = Shape(0).GetGradient().constant;
@@ -274,7 +275,8 @@ TEST_F(SvgImport, GradientsAndTexts) {
     EXPECT_NEAR(gradient.fromY, 0, 1e-5);
     EXPECT_NEAR(gradient.toY, 1, 1e-5);
 
-    const auto& text = dynamic_cast<const MVObjectText&>(*composition_.ListObjects()[1]);
+    EXPECT_EQ(Shape(1).fillKind, MVObjectShape::Gradient) << "texts have none, so it becomes a shape";
+    const auto& text = dynamic_cast<const MVObjectText&>(*composition_.ListObjects()[2]);
     EXPECT_TRUE(text.font.bold);
     EXPECT_EQ(text.GetFillColor().constant, (MVColor{0, 1, 0}));
     const MVRectangle box = Box(text);

@@ -44,7 +44,8 @@ std::string Repeat(const std::string& text, int times) {
 
 TEST(SvgStyle, Cascade) {
     constexpr const char* kSheet =
-        "<style>@import url(a.css?b;c); @media print{circle{fill:blue} *{fill:blue}}"
+        "<style>/* <![CDATA[ */ .map{fill:navy} /* ]]> */</style><style>@import url(a.css?b;c); @media "
+        "print{circle{fill:blue} *{fill:blue}}"
         ".blue{fill:blue} .red, .warm { fill : red !important; } /* or */ .red{fill:lime;stroke:#123}"
         "<!-- --> #top,ellipse{fill:gold;stroke-width:7}"
         ":root{--main:#123;--b:var( --main )} .var{--main:red} .node circle{fill:tan} "
@@ -55,6 +56,7 @@ TEST(SvgStyle, Cascade) {
     } cases[] = {
         {"<circle r='5'/>", "ff000000 none 1.00"},
         {"<circle r='5' class='blue'/>", "ff0000ff none 1.00"},
+        {"<circle r='5' class='map'/>", "ff000080 none 1.00"},
         {"<circle r='5' class='blue' fill='red'/>", "ff0000ff none 1.00"},
         {"<circle r='5' fill='red' style='stroke-width:3 ;fill: blue'/>", "ff0000ff none 3.00"},
         {"<circle r='5' class='red'/>", "ff00ff00 ff112233 1.00"},
