@@ -48,11 +48,18 @@ bool HasLostPhoto(const MVSourceComposition& composition, int64_t time) {
 
 }  // namespace
 
+bool HasOnlySmallPictures(const MVSourceComposition& composition, const std::vector<MVObject*>& objects) {
+    const auto isPicture = [](const MVObject* object) { return IsPicture(*object); };
+    const auto isLarge = [&](const MVObject* object) { return IsLargePicture(composition, *object); };
+    return std::ranges::any_of(objects, isPicture) && std::ranges::none_of(objects, isLarge);
+}
+
 bool IsCutWithPage(const MVObject* photo, const std::vector<MVObject*>& content) {
     return photo && photo->selected && (IsPicture(*photo) || std::ranges::all_of(content, &MVObject::selected));
 }
 
 MVCutPages FindCutPages(const MVSourceComposition& composition) {
+    if (HasOnlySmallPictures(composition, composition.GetSelectedObjects())) return {};
     const MVSlideArrangement show = KeepSlides(composition);
     const auto isSelected = [](const MVObject* object) { return object->selected; };
     const auto isSelectedOrSound = [](const MVObject* object) { return object->selected || IsSound(*object); };

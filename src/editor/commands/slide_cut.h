@@ -19,6 +19,10 @@ struct MVCutPages {
     std::vector<MVTimeSpan> returnTimes;
 };
 
+// True if small pictures are copied or cut without a photo: they come onto the current page, also if they had one of
+// their own until they were made smaller.
+bool HasOnlySmallPictures(const MVSourceComposition& composition, const std::vector<MVObject*>& objects);
+
 // True if the photo of a page is cut with it: it is selected, and so is `content`, all that belongs to the page. A real
 // photo is cut so even if something stays on its page, but a title then becomes a caption elsewhere.
 bool IsCutWithPage(const MVObject* photo, const std::vector<MVObject*>& content);

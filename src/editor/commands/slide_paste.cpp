@@ -372,6 +372,7 @@ std::unique_ptr<MVSourceComposition> CloneForCopying(const MVSourceComposition& 
     if (pages.empty()) return nullptr;
     // Without a photo, copies become captions, also that of a title with a page of its own.
     const std::vector<MVObject*> selected = composition.GetSelectedObjects();
+    if (HasOnlySmallPictures(composition, selected)) return nullptr;
     if (!isCut && std::ranges::none_of(selected, [](const MVObject* each) { return IsPicture(*each); })) return nullptr;
     const auto isSelected = [](const MVObject* object) { return object->selected; };
     const std::vector<std::vector<MVObject*>> contents = ListContents(composition, show, isSelected);
