@@ -1142,6 +1142,24 @@ TEST_F(Gestures, ScalingAMovingObjectLetsNothingDrift) {
                 testing::Pointwise(testing::DoubleNear(1e-6), before));
 }
 
+TEST_F(Gestures, ARollingObjectStaysWhereScalingLeavesIt) {
+    MVObject& circle = Object(1);
+    for (const double time : {0, 1000}) {
+        circle.GetTransform().GetPosition().SetKeyAtTime({time / 2000, 0}, time);
+        circle.GetTransform().GetRotation().SetKeyAtTime(time * 0.36, time);
+    }
+    Composition().SelectObject(circle);
+    session.SetCurrentTime(500);
+    const LConnection asked = session.requests.Take<editor::AskUser>([](const editor::AskUser&) {});  // "Не включать"
+    const MVQuad before = circle.GetQuadAtTime(500);
+    const MVPoint pulled = before.corners[0] + (before.corners[0] - before.corners[2]);
+    Drag(before.corners[0], {pulled});
+    const MVQuad after = circle.GetQuadAtTime(500);
+    EXPECT_NEAR(after.corners[0].x, pulled.x, 0.005);
+    EXPECT_NEAR(after.corners[2].x, before.corners[2].x, 0.005);
+    EXPECT_NEAR(after.corners[2].y, before.corners[2].y, 0.005);
+}
+
 TEST_F(Gestures, ChangesAtOneTimeLeaveTheOthersAlone) {
     const auto transform = [&]() -> MVTransform& { return Object(1).GetTransform(); };
     const auto getCorner = [&] { return Object(1).GetQuadAtTime(0).corners[0]; };

@@ -293,13 +293,14 @@ void MVScaleObjects::Finish(const MVPointer& pointer) {
     MVTransformDrag::Finish(pointer);
     if (!view_.session.GetComposition()) return;
     // Without keys, the scale has changed for all times. So all keys of the position move: with a new one for this
-    // time, the object would drift there and back.
-    ForEach([&](MVObject& object, const Dragged& dragged, double) {
+    // time, the object would drift there and back. They move equally, as an object that turns would else jump now.
+    ForEach([&](MVObject& object, const Dragged& dragged, double time) {
         const MVPointParameter &scale = object.GetTransform().GetScale(), &before = dragged.before->GetPosition();
         if (!before.HasKeys() || !HasChangedWithoutKeys(scale, dragged.before->GetScale())) return;
         MVPointParameter& position = edit_.Change(object).GetTransform().GetPosition();
         static_cast<MVPointParameter::Keyed&>(position) = before;
-        for (auto& key : position.Keys()) key.value = key.value + GetWay(dragged, key.time, scale.constant);
+        const MVPoint way = GetWay(dragged, time, scale.constant);
+        for (auto& key : position.Keys()) key.value = key.value + way;
     });
 }
 
