@@ -1060,6 +1060,17 @@ TEST_F(SlideShow, ALogoThatWasMadeSmallerIsPastedOntoAPhoto) {
     }
 }
 
+TEST_F(SlideShow, TheFirstPhotoIsCopiedWithItsCaptions) {
+    Composition().RemoveChildren();
+    Composition().duration = 5000;
+    PlaceNewPhoto();
+    Composition().AppendChild(std::move(added_[0]));
+    Add<MVObjectText>("цена", 500, 5000);
+    Add<MVObjectShape>("ценник", 0, 5000);
+    EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    EXPECT_EQ(times(), "d 1 5000-10000 d 0-5000 цена 1 5500-10000 цена 500-5000 ценник 1 5000-10000 ценник 0-5000 ");
+}
+
 TEST_F(SlideShow, WordsFollowAPhotoThatIsCutAndPasted) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());

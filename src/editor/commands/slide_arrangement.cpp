@@ -409,7 +409,7 @@ size_t MVSlideArrangement::FindFirstPhoto() const {
 
 bool MVSlideArrangement::IsSlideShow() const {
     const auto hasPhoto = [](const MVPage& page) { return page.photo || page.hasLostPhoto; };
-    return pages.size() > 1 && std::ranges::any_of(pages, hasPhoto);
+    return copiesPhoto || (pages.size() > 1 && std::ranges::any_of(pages, hasPhoto));
 }
 
 double MVSlideArrangement::GetFadeAfter(size_t page) const {
@@ -465,7 +465,8 @@ bool MVSlideArrangement::IsForWholeShow(const MVObject& object) const {
     }
     // Nothing tells a title or a background from what belongs to the only page, unless others are added. A clip has
     // nothing more to show after its end.
-    return count > 0 && pages.size() == count && !IsPlayedToItsEnd(object) && 2 * span.GetLength() > end - begin;
+    return count > 0 && pages.size() == count && !copiesPhoto && !IsPlayedToItsEnd(object) &&
+           2 * span.GetLength() > end - begin;
 }
 
 MVSlideArrangement KeepSlides(const MVSourceComposition& composition, bool isPart) {

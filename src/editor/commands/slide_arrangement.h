@@ -29,6 +29,7 @@ struct MVSlideArrangement {
     double begin = 0, end = 0;   // of the existing show. Pages that are about to be added begin after it
     double tolerance = 0;        // see GetSlideTolerance
     bool hasAllKeys = false;     // adds keys even for properties without any; needed if there were no slides
+    bool copiesPhoto = false;    // the only photo is no background, but is copied with all that is on its page
 
     double GetStart(size_t newPage) const;
     MVNewPage Keep(size_t page) const;  // with its length

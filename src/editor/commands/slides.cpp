@@ -65,6 +65,18 @@ MVSlideArrangement KeepSlides(const MVEditorSession& session) {
     return session.GetComposition() ? KeepSlides(*session.GetComposition()) : MVSlideArrangement();
 }
 
+// Who begins with a photo will put others in place of its copies. But if it got a pose, it is the background of a
+// drawing that moves from one slide to the next.
+void CopyOnlyPhoto(const MVSourceComposition& composition, MVSlideArrangement& show) {
+    if (show.pages.size() != 1) return;
+    MVSlideArrangement part = KeepSlides(composition, true);
+    MVObject* const photo = composition.FindObject(part.pages[0].photo);
+    const auto hasPose = [](MVObject& object) { return object.GetTransform().GetScale().HasKeys(); };
+    if (!photo || !IsPicture(*photo) || std::ranges::any_of(composition.Objects(), hasPose)) return;
+    show = std::move(part);
+    show.copiesPhoto = true;
+}
+
 size_t FindPageOf(const MVSlideArrangement& show, size_t slide) {
     const auto hasSlide = [=](const MVPage& page) { return page.slides.Has(slide); };
     return static_cast<size_t>(std::ranges::find_if(show.pages, hasSlide) - show.pages.begin());
@@ -167,6 +179,7 @@ LResult AddSlide(LTaskContext& task, MVEditorSession& session) {
 LResult DuplicateSlide(LTaskContext& task, MVEditorSession& session, size_t slide) {
     MVSlideArrangement show = KeepSlides(session);
     if (slide >= show.slides.size()) return LResult::Failed;
+    CopyOnlyPhoto(*session.GetComposition(), show);
     const size_t page = FindPageOf(show, slide);
     show.hasAllKeys = page + 1 == show.pages.size();
     show.row.insert(At(show.row, page), show.Keep(page));
