@@ -1064,7 +1064,8 @@ TEST_F(SlideShow, TheFirstPhotoIsCopiedWithItsCaptions) {
     Composition().RemoveChildren();
     Composition().duration = 5000;
     PlaceNewPhoto();
-    Composition().AppendChild(std::move(added_[0]));
+    auto& photo = static_cast<MVObject&>(Composition().AppendChild(std::move(added_[0])));
+    photo.GetTransform().GetScale().AddKeyAtTime(0);  // as after "add the first slide"
     Add<MVObjectText>("цена", 500, 5000);
     Add<MVObjectShape>("ценник", 0, 5000);
     EXPECT_EQ(AddSlide(task, session), LResult::Done);

@@ -65,13 +65,16 @@ MVSlideArrangement KeepSlides(const MVEditorSession& session) {
     return session.GetComposition() ? KeepSlides(*session.GetComposition()) : MVSlideArrangement();
 }
 
-// Who begins with a photo will put others in place of its copies. But if it got a pose, it is the background of a
-// drawing that moves from one slide to the next.
+// Who begins with a photo will put others in place of its copies. But it can also be the background of a drawing that
+// moves from one slide to the next.
 void CopyOnlyPhoto(const MVSourceComposition& composition, MVSlideArrangement& show) {
     if (show.pages.size() != 1) return;
     MVSlideArrangement part = KeepSlides(composition, true);
     MVObject* const photo = composition.FindObject(part.pages[0].photo);
-    const auto hasPose = [](MVObject& object) { return object.GetTransform().GetScale().HasKeys(); };
+    const auto hasPose = [](MVObject& object) {
+        const bool isDrawn = !IsPicture(object) && object.Type() != MVNodeType::TextObject;
+        return isDrawn && object.GetTransform().GetScale().HasKeys();
+    };
     if (!photo || !IsPicture(*photo) || std::ranges::any_of(composition.Objects(), hasPose)) return;
     show = std::move(part);
     show.copiesPhoto = true;
