@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <ctime>
+#include <iterator>
 #include <map>
 #include <memory>
 #include <numbers>
@@ -498,7 +499,10 @@ void MVSvgImport::LetLargestMoveOthers() {
         const MVRectangle box = object->GetBoundsAtTime(0);
         return object->Type() == MVNodeType::ShapeObject && !isOutline ? box.width() * box.height() : -1;
     };
-    MVTransform& largest = (*std::ranges::max_element(objects_, {}, getSize))->GetTransform();
+    std::vector<double> sizes;  // measured once, since long paths take a while
+    std::ranges::transform(objects_, std::back_inserter(sizes), getSize);
+    const auto index = static_cast<size_t>(std::ranges::max_element(sizes) - sizes.begin());
+    MVTransform& largest = objects_[index]->GetTransform();
     if (&largest == parent_) return;
     largest.SetParent(nullptr, 0);
     for (const auto& object : objects_) {

@@ -44,6 +44,7 @@ constexpr double kMaskDetail = 100;          // enlarges thin lines, whose ends 
 
 constexpr size_t kMaxTileElements = 100'000;  // of all repeated patterns; larger ones become a plain colour
 
+constexpr size_t kMaxLayers = 8;                // inside each other
 constexpr int64_t kMaxPaintedPixels = 1 << 26;  // of masked and blurred shapes; the others stay as they are
 constexpr double kLeastSoftness = 0.001;        // in sides of the drawing; shapes that are blurred by less stay shapes
 
@@ -378,7 +379,7 @@ bool LSvgParser::AddCost(const LXmlNode& element) {
 
 LResult LSvgParser::Apply(const LXmlNode& element, LSvgStyle& style) {
     style.ApplyAttributes(definitions_, element);
-    const LXmlNode* filter = clip_ ? nullptr : style.filter;  // without it in clip paths
+    const LXmlNode* filter = clip_ || layers_.size() >= kMaxLayers ? nullptr : style.filter;
     const auto blur = filter ? ReadSvgBlur(definitions_, *filter) : std::nullopt;
     if (filter && !blur && MakesOnlyShadow(*filter)) style.Fade(0);
     const LResult result = style.clipElement ? ApplyClipReference(*style.clipElement, style) : LResult::Done;
@@ -483,7 +484,7 @@ LResult LSvgParser::ApplyClipReference(const LXmlNode& element, LSvgStyle& style
     if (result == LResult::Done) result = WalkChildren(element, own);
     clip_ = outer;
     const Mask mask = std::exchange(mask_, outerMask);
-    if (isMask && !mask.isPlain && !clip_ && result == LResult::Done) {
+    if (isMask && !mask.isPlain && !clip_ && layers_.size() < kMaxLayers && result == LResult::Done) {
         own.clip = nullptr;
         LSvgSoftMask soft = {.byOpacity = mask.byOpacity, .isInBox = isInBox, .transformation = place};
         std::swap(soft.shapes, document_.shapes);
