@@ -473,6 +473,10 @@ LResult LSvgParser::ApplyClipReference(const LXmlNode& element, LSvgStyle& style
     LPathBuilder* const outer = std::exchange(clip_, &path);
     LSvgStyle own = style;
     own.ResetShape();
+    const LSvgStyle inPlace = MakeStyleInPlace(element);
+    own.fill = inPlace.fill;
+    own.stroke = inPlace.stroke;
+    own.lengths[LSvgStyle::StrokeWidth] = inPlace.lengths[LSvgStyle::StrokeWidth];
     const bool isMask = element.name == "mask";
     const Mask outerMask = std::exchange(mask_, {.isRead = isMask});
     mask_.byOpacity = isMask && GoesByOpacity(definitions_, element);

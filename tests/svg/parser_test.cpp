@@ -166,6 +166,13 @@ TEST(SvgParser, MasksWithHoles) {
     EXPECT_EQ(document.shapes[2].fill.color.alpha, 127);
 }
 
+TEST(SvgParser, MasksInheritFromWhereTheyStand) {
+    const LSvgDocument document = Read(
+        "<g fill='white'><mask id='m'><rect width='20' height='20'/></mask></g><path d='M0 0h90v90' mask='url(#m)'/>");
+    ASSERT_TRUE(document.shapes.at(0).clip);
+    EXPECT_EQ(document.shapes[0].clip->GetBounds(), (platform::Bounds{0, 0, 20, 20}));
+}
+
 TEST(SvgParser, MasksWithHalfTones) {
     const LSvgDocument document = Read(
         "<linearGradient id='g'><stop stop-color='white'/><stop offset='1' stop-color='black'/></linearGradient>"
