@@ -312,3 +312,25 @@ TEST_F(BarDrag, SnapsToEndsInsteadOfTheKeysBesideThem) {
         EXPECT_EQ(object.GetStart(), start);
     }
 }
+
+TEST_F(BarDrag, ClipsMeetClipsInsteadOfTheTitlesBesideThem) {
+    const MVTimeScale scale{.width = 1000, .start = 0, .end = 40'000, .extent = 40'000};  // a frame is 1 point
+    Composition().format.frameRate = 25;
+    const auto add = [&](std::unique_ptr<MVObject> object, int64_t start, int64_t end) -> MVObject& {
+        SetTimeSpan(*object, start, end);
+        return Composition().AppendChild(std::move(object));
+    };
+    const LImageFormat format(PixelBGRA32, 1280, 720);
+    add(MVVideoSource("/a.mp4", LMediaVideoFormat(format), 5000).CreateObject(), 0, 5000);
+    MVObject& clip = add(MVImageSource("/b.png", format).CreateObject(), 8000, 12'000);
+    const std::vector<int64_t> snapTimes = {0, 5000, 5040, 9080};  // titles begin at the last two
+    Composition().SelectObject(clip);
+    for (const int64_t pointer : {4960, 5000, 5040, 5080}) {
+        for (const MVBarPart part : {MVBarPart::Bar, MVBarPart::Start}) {
+            SetTimeSpan(clip, 8000, 12'000);
+            MVBarDrag drag(session, scale, clip.Serial(), part, scale.ToX(8000), snapTimes);
+            drag.Move({{scale.ToX(static_cast<double>(pointer)), 0}});
+            EXPECT_EQ(clip.GetStart(), 5000) << pointer;
+        }
+    }
+}

@@ -12,10 +12,10 @@
 
 namespace {
 
-constexpr double kSnapReach = 10;   // points
-constexpr double kKeyDistance = 3;  // in points; users can't tell a nearer key from the end of a bar
-constexpr double kHandle = 5;       // in points, on both sides of a bar's end
-constexpr double kGrip = 12;        // points of a moved bar that stay within the composition, so that it can come back
+constexpr double kSnapReach = 10;  // points
+constexpr double kNearby = 3;      // in points; users can't tell nearer times from the end of a bar
+constexpr double kHandle = 5;      // in points, on both sides of a bar's end
+constexpr double kGrip = 12;       // points of a moved bar that stay within the composition, so that it can come back
 
 MVDraggedBar Remember(const MVObject& object) {
     MVDraggedBar bar{object.Serial(), {object.inPoint, object.origin, object.duration}, IsClip(object)};
@@ -61,6 +61,9 @@ std::vector<int64_t> AddDistinctKeys(std::vector<int64_t> times, std::span<const
     times.insert(times.end(), distinct.begin(), distinct.end());
     return times;
 }
+
+// True for objects that users put one after the other.
+bool AreAlike(const MVObject& a, const MVObject& b) { return a.Type() == b.Type() || (IsPicture(a) && IsPicture(b)); }
 
 }  // namespace
 
@@ -124,6 +127,12 @@ MVObjectTiming ComputeDraggedTiming(const MVDraggedBar& bar, MVBarPart part, int
     return timing;
 }
 
+// A clip may end between two frames, where its source ends. What follows begins on the earlier one: films with another
+// frame rate would show the background in a gap. Rounded times may be two milliseconds early.
+int64_t GetNextStart(const MVObject& object, double frameRate) {
+    return TimeOfFrame(FrameSeenAt(object.GetEnd() + 2, frameRate), frameRate);
+}
+
 int64_t FindSnapOffset(std::span<const int64_t> times, std::span<const int64_t> targets, int64_t reach) {
     int64_t offset = 0, nearest = reach + 1;
     for (const int64_t time : times) {
@@ -145,10 +154,17 @@ MVBarDrag::MVBarDrag(MVEditorSession& session, const MVTimeScale& scale, MVSeria
       part_(part),
       pressedTime_(scale.ToTime(x)),
       start_({x, 0}),
-      snapTimes_(AddDistinctKeys(std::move(snapTimes), keyTimes,
-                                 RoundToInteger(kKeyDistance * scale.GetMillisecondsPerPoint()))),
+      snapTimes_(
+          AddDistinctKeys(std::move(snapTimes), keyTimes, RoundToInteger(kNearby * scale.GetMillisecondsPerPoint()))),
       edit_(session,
             part == MVBarPart::Bar ? "Изменить позицию объекта на шкале времени" : "Изменить длительность объекта") {
+    const MVSourceComposition& composition = *session.GetComposition();
+    const MVObject* const pressed = composition.FindObject(object);
+    for (const MVObject& other : composition.Objects()) {
+        if (!pressed || other.selected || !AreAlike(other, *pressed)) continue;
+        neighbourStarts_.push_back(other.GetStart());
+        neighbourEnds_.push_back(GetNextStart(other, composition.format.frameRate));
+    }
     for (MVObject* selected : session.GetSelectedObjects()) {
         if (selected->Has(MVObject::Locked)) continue;
         bars_.push_back(Remember(*selected));
@@ -221,11 +237,26 @@ void MVBarDrag::Finish(const MVPointer& pointer) {
 int64_t MVBarDrag::Snap(int64_t offset) const {
     const auto pressed = std::ranges::find(bars_, object_, &MVDraggedBar::object);
     if (pressed == bars_.end()) return 0;
-    const int64_t start = pressed->timing.GetStart() + offset;
+    const bool movesStart = part_ == MVBarPart::Bar || part_ == MVBarPart::Start;
+    const bool movesEnd = part_ == MVBarPart::Bar || part_ == MVBarPart::End;
+    const int64_t start = pressed->timing.GetStart() + offset, end = start + pressed->timing.duration;
     std::vector<int64_t> ends;  // only those that follow the pointer
-    if (part_ == MVBarPart::Bar || part_ == MVBarPart::End) ends.push_back(start + pressed->timing.duration);
-    if (part_ == MVBarPart::Bar || part_ == MVBarPart::Start) ends.push_back(start);
-    return FindSnapOffset(ends, snapTimes_, RoundToInteger(kSnapReach * scale_.GetMillisecondsPerPoint()));
+    if (movesEnd) ends.push_back(end);
+    if (movesStart) ends.push_back(start);
+    const double pace = scale_.GetMillisecondsPerPoint();
+    const int64_t reach = RoundToInteger(kSnapReach * pace), nearest = FindSnapOffset(ends, snapTimes_, reach);
+    // The start of one bar then meets the end of the other one.
+    std::vector<int64_t> meeting;
+    for (const int64_t time : neighbourEnds_) {
+        if (movesStart) meeting.push_back(time - start);
+    }
+    for (const int64_t time : neighbourStarts_) {
+        if (movesEnd) meeting.push_back(time - end);
+    }
+    const auto length = [](int64_t way) { return std::abs(way); };
+    const auto shortest = std::ranges::min_element(meeting, {}, length);
+    const int64_t most = std::min(reach, length(nearest) + RoundToInteger(kNearby * pace));
+    return shortest != meeting.end() && length(*shortest) <= most ? *shortest : nearest;
 }
 
 platform::Cursor MVBarDrag::GetBarCursor(MVBarPart part) {

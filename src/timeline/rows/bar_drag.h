@@ -34,11 +34,15 @@ struct MVDraggedBar {
 // whole bar keeps its number of frames if `offset` leads from frame to frame.
 MVObjectTiming ComputeDraggedTiming(const MVDraggedBar& bar, MVBarPart part, int64_t offset, double frameRate);
 
+// Where the next object begins if it follows without a gap.
+int64_t GetNextStart(const MVObject& object, double frameRate);
+
 // Returns the offset that moves one of `times` exactly onto a target: the smallest one, at most `reach`. 0 if there is
 // none.
 int64_t FindSnapOffset(std::span<const int64_t> times, std::span<const int64_t> targets, int64_t reach);
 
-// Drags the bars of all selected objects.
+// Drags the bars of all selected objects. A clip rather meets another clip than a title or the current time close to
+// it, since the background would flash up between them. The same goes for sounds and for titles.
 class MVBarDrag : public MVGesture {
 public:
     // `x` counts from the start of the track. The bar also snaps to `keyTimes`, except beside one of `snapTimes`.
@@ -68,6 +72,7 @@ private:
     const int64_t pressedTime_;
     MVDragStart start_;
     const std::vector<int64_t> snapTimes_;
+    std::vector<int64_t> neighbourStarts_, neighbourEnds_;  // of objects like the pressed one
     std::vector<MVDraggedBar> bars_;
     std::map<std::pair<MVSerial, MVKeyId>, double> keyTimes_;  // in the composition, when the mouse was pressed
     int64_t offset_ = 0;

@@ -39,10 +39,7 @@ std::vector<int64_t> CollectEnds(const MVSourceComposition& composition) {
     std::vector<int64_t> times;
     for (const MVObject& object : composition.Objects()) {
         if (object.selected) continue;
-        // A clip may end between two frames, where its source ends. What follows begins on the earlier one: films with
-        // another frame rate would show the background in a gap. Rounded times may be two milliseconds early.
-        const int64_t end = TimeOfFrame(FrameSeenAt(object.GetEnd() + 2, rate), rate);
-        times.insert(times.end(), {object.GetStart(), end});
+        times.insert(times.end(), {object.GetStart(), GetNextStart(object, rate)});
     }
     return times;
 }
