@@ -9,6 +9,7 @@
 
 #include "corelib/base/color.h"
 #include "imaging/core/image_buffer.h"
+#include "imaging/kernels/blend.h"
 #include "paint/brush.h"
 #include "paint/line_style.h"
 #include "paint/path_builder.h"
@@ -85,6 +86,7 @@ struct LSvgShape {
     LLineStyle line;
 
     std::shared_ptr<const LPathBuilder> clip;  // in the document's coordinates; null: not clipped
+    LBlendMode blend = LBlendMode::Normal;
 };
 
 struct LSvgLayer {

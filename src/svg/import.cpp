@@ -485,6 +485,7 @@ MVTransform* MVSvgImport::Add(std::unique_ptr<MVObject> object, const LSvgShape&
     if (!object || (shape.clip && !ClipObject(*object, *shape.clip, place_))) return nullptr;
     MVTransform& transform = object->GetTransform();
     object->duration = duration_;
+    object->blendMode = static_cast<int32_t>(shape.blend);
     if (!parent_) parent_ = &transform;
     transform.SetParent(parent ? parent : parent_, 0);
     objects_.push_back(std::move(object));

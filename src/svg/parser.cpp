@@ -731,6 +731,7 @@ void LSvgParser::AddShape(const LXmlNode& element, LSvgGeometry geometry, const 
     shape.geometry = std::move(geometry);
     shape.transformation = style.transformation;
     shape.clip = style.clip;
+    shape.blend = style.blend;
     if (shape.clip && style.isClipInBox) {
         LPathBuilder clip = *shape.clip;
         clip.Transform(platform::Affine{box.width(), 0, 0, box.height(), box.left, box.top} * style.clipFromBox *

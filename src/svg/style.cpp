@@ -42,6 +42,11 @@ constexpr Word<LSvgStyle::Marker> kMarkers[] = {{"marker-start", LSvgStyle::Firs
                                                 {"marker-end", LSvgStyle::LastCorner}};
 constexpr Word<double> kFontSizes[] = {{"xx-small", 9}, {"x-small", 10}, {"small", 13},   {"medium", 16},
                                        {"large", 18},   {"x-large", 24}, {"xx-large", 32}};
+constexpr Word<LBlendMode> kBlendModes[] = {{"multiply", LBlendMode::Multiply},
+                                            {"screen", LBlendMode::Screen},
+                                            {"overlay", LBlendMode::Overlay},
+                                            {"darken", LBlendMode::Darken},
+                                            {"lighten", LBlendMode::Lighten}};
 constexpr Word<bool> kFontStyles[] = {{"normal", false}, {"italic", true}, {"oblique", true}};
 constexpr Word<bool> kFillRules[] = {{"nonzero", false}, {"evenodd", true}};
 
@@ -238,6 +243,8 @@ void LSvgStyle::ApplyAttribute(const LSvgDefinitions& definitions, std::string_v
         LookUp(kFillRules, value, evenOdd);
     } else if (name == "clip-rule") {
         LookUp(kFillRules, value, clipEvenOdd);
+    } else if (name == "mix-blend-mode") {
+        LookUp(kBlendModes, value, blend);
     } else if (name == "paint-order") {
         isStrokeBehind = value.find("stroke") < value.find("fill");
     } else if (name == "stroke-linecap") {

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "corelib/base/color.h"
+#include "imaging/kernels/blend.h"
 #include "paint/line_style.h"
 #include "paint/path_builder.h"
 #include "svg/definitions.h"
@@ -46,6 +47,7 @@ struct LSvgStyle {
     Paint lineFill, lineStroke;                 // of the line that a marker belongs to, which may use them
     LGuiColorAlpha color = {0, 0, 0};           // the value of "currentColor"
     bool evenOdd = false, clipEvenOdd = false;  // the rule for areas, and for those of clip paths
+    LBlendMode blend = LBlendMode::Normal;      // for groups that of each shape
     bool isStrokeBehind = false;                // behind the fill; only texts need it
     LLineStyle line = {.miterLimit = 4};
     std::vector<double> dashes;  // in user units

@@ -9,6 +9,7 @@
 #include "corelib/os/folders.h"
 #include "imagecodecs/codecs.h"
 #include "imaging/files/image_file.h"
+#include "imaging/kernels/blend.h"
 #include "model/shape_object.h"
 #include "model/source_object.h"
 #include "model/text_object.h"
@@ -284,6 +285,13 @@ TEST_F(SvgImport, GradientsAndTexts) {
     EXPECT_NEAR(box.left, (100 - 400) * kScale, 5 * kScale);
     EXPECT_NEAR(box.bottom, (200 - 300) * kScale, 3 * kScale) << "stands on the baseline";
     EXPECT_NEAR(box.height(), 38 * kScale, 8 * kScale);
+}
+
+TEST_F(SvgImport, BlendModes) {
+    ASSERT_EQ(Import("<g style='mix-blend-mode:multiply'><rect width='99' height='99'/></g><circle r='9'/>"),
+              LResult::Done);
+    EXPECT_EQ(Shape(1).blendMode, static_cast<int32_t>(LBlendMode::Multiply));
+    EXPECT_EQ(Shape(0).blendMode, static_cast<int32_t>(LBlendMode::Normal));
 }
 
 TEST_F(SvgImport, TextsKeepTheirOutlines) {
