@@ -333,4 +333,10 @@ TEST_F(BarDrag, ClipsMeetClipsInsteadOfTheTitlesBesideThem) {
             EXPECT_EQ(clip.GetStart(), 5000) << pointer;
         }
     }
+    // A cut can still be moved by a frame, to the current time.
+    SetTimeSpan(clip, 5000, 12'000);
+    MVBarDrag drag(session, scale, clip.Serial(), MVBarPart::Start, scale.ToX(5000), {0, 5000, 5080});
+    drag.Move({{scale.ToX(6000), 0}});
+    drag.Move({{scale.ToX(5080), 0}});
+    EXPECT_EQ(clip.GetStart(), 5080);
 }

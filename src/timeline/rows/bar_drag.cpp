@@ -159,11 +159,14 @@ MVBarDrag::MVBarDrag(MVEditorSession& session, const MVTimeScale& scale, MVSeria
       edit_(session,
             part == MVBarPart::Bar ? "Изменить позицию объекта на шкале времени" : "Изменить длительность объекта") {
     const MVSourceComposition& composition = *session.GetComposition();
+    const double rate = composition.format.frameRate;
     const MVObject* const pressed = composition.FindObject(object);
     for (const MVObject& other : composition.Objects()) {
         if (!pressed || other.selected || !AreAlike(other, *pressed)) continue;
-        neighbourStarts_.push_back(other.GetStart());
-        neighbourEnds_.push_back(GetNextStart(other, composition.format.frameRate));
+        // A bar that meets another one already is being moved away from it, perhaps only by a frame.
+        const int64_t start = other.GetStart(), next = GetNextStart(other, rate);
+        if (start != GetNextStart(*pressed, rate)) neighbourStarts_.push_back(start);
+        if (next != pressed->GetStart()) neighbourEnds_.push_back(next);
     }
     for (MVObject* selected : session.GetSelectedObjects()) {
         if (selected->Has(MVObject::Locked)) continue;
