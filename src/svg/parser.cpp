@@ -702,7 +702,8 @@ void LSvgParser::AddToMask(const LSvgGeometry& geometry, const LSvgStyle& style)
 void LSvgParser::AddShape(const LXmlNode& element, LSvgGeometry geometry, const LSvgStyle& style) {
     LPathBuilder outline = MakeSvgOutline(geometry);
     // Texts of the model have no gradients, so such a text becomes a shape.
-    if (!clip_ && style.fill.on && style.fill.server && std::holds_alternative<LSvgText>(geometry))
+    const bool hasGradient = style.fill.on && style.fill.server;
+    if (!clip_ && (hasGradient || style.IsSpaced()) && std::holds_alternative<LSvgText>(geometry))
         geometry = LSvgPath{outline};
     const platform::Bounds box = outline.GetBounds();
     const double width = std::max(style.Get(LSvgStyle::StrokeWidth), 0.0);

@@ -263,6 +263,8 @@ void LSvgStyle::ApplyAttribute(const LSvgDefinitions& definitions, std::string_v
         ReadFont(value, *this);
     } else if (name == "font-family") {
         fontFamily = value;
+    } else if (name == "letter-spacing") {
+        letterSpacing = ReadSvgLength(value, fontSize).value_or(LSvgLength()).value;
     } else if (name == "font-weight") {
         fontWeight = ReadFontWeight(value, fontWeight);
     } else if (name == "font-style") {

@@ -33,6 +33,9 @@ struct LSvgStyle {
     double fontSize = 16;
     int fontWeight = 400;
     bool italic = false, underline = false, lineThrough = false;
+    double letterSpacing = 0;
+    // Texts of the model have none, so widely spaced ones become shapes.
+    bool IsSpaced() const { return letterSpacing > 0.05 * fontSize; }
     enum Anchor { Start, Middle, End } anchor = Start;  // the part of a text that is at its position
     enum Baseline {
         Letters,

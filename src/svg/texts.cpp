@@ -266,10 +266,20 @@ void LSvgTextReader::EmitTextRun(const LXmlNode& element, std::string_view raw, 
     at = {places.Take(Places::X, at.x) + places.Take(Places::Dx, 0),
           places.Take(Places::Y, at.y) + places.Take(Places::Dy, 0)};
     places.rotation = places.Take(Places::Rotate, places.rotation);
-    const double width = MeasureSvgText(text, run.font);
     const double drop = DropOf(style.baseline, platform::Font::make(run.font));
-    run.chunks.push_back({std::move(text), {at.x, at.y + drop}, places.rotation});
-    at.x += width;
+    while (style.IsSpaced() && !text.empty()) {
+        const std::string letter = text.substr(0, std::max<size_t>(Utf8CharsToBytes(text, 1), 1));
+        text.erase(0, letter.size());
+        const double width = letter == " " ? MeasureSvgText("n n", run.font) - MeasureSvgText("nn", run.font)
+                                           : MeasureSvgText(letter, run.font);
+        run.chunks.push_back({letter, {at.x, at.y + drop}, places.rotation});
+        at.x += width + style.letterSpacing;
+    }
+    if (!text.empty()) {
+        const double width = MeasureSvgText(text, run.font);
+        run.chunks.push_back({std::move(text), {at.x, at.y + drop}, places.rotation});
+        at.x += width;
+    }
     runs_.push_back({element, std::move(run), style});
 }
 
@@ -279,7 +289,7 @@ void LSvgTextReader::FinishLine(Places& places) {
     const double width = places.at.x - runs_.front().text.chunks.front().place.x;
     const double back = WidthBefore(runs_.front().style.anchor, width);
     for (Run& run : std::exchange(runs_, {})) {
-        run.text.chunks.front().place.x -= back;
+        for (LSvgTextChunk& chunk : run.text.chunks) chunk.place.x -= back;
         add_(run.element, std::move(run.text), run.style);
     }
     places.at.x -= back;

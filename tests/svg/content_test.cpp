@@ -203,6 +203,18 @@ TEST_F(SvgText, NamedSizes) {
     EXPECT_NEAR(std::get<LSvgText>(shapes[1].geometry).font.size, 20, 1e-9);
 }
 
+TEST_F(SvgText, SpacedLettersBecomeShapes) {
+    const auto shapes = Read(
+        "<g font-family='Arial' font-size='20'><text>HHH</text><text letter-spacing='.5em'>HHH</text>"
+        "<text x='200' text-anchor='middle' letter-spacing='10'>HHH</text><text letter-spacing='.1'>HHH</text></g>");
+    ASSERT_EQ(shapes.size(), 4u);
+    const auto box = [&](size_t index) { return MakeSvgOutline(shapes[index].geometry).GetBounds(); };
+    EXPECT_TRUE(std::holds_alternative<LSvgPath>(shapes[1].geometry));
+    EXPECT_NEAR(box(1).width(), box(0).width() + 20, 0.5);
+    EXPECT_NEAR(box(2).middle().x, 195, 0.5) << "the last space counts";
+    EXPECT_TRUE(std::holds_alternative<LSvgText>(shapes[3].geometry));
+}
+
 // With them, diagrams label their shapes.
 TEST_F(SvgText, WebPages) {
     const auto shapes = Read(
