@@ -16,7 +16,7 @@ set_source_files_properties(src/platform/system/portal.cpp PROPERTIES OBJECT_DEP
 precompile(${target} ${standard_headers} ${qt_headers})
 
 # Optional libraries for image formats. If one is missing, its format can't be read, or Qt writes it instead.
-foreach(library IN ITEMS libheif libjpeg libopenjp2 libraw libtiff-4)
+foreach(library IN ITEMS libheif libjpeg libopenjp2 libraw libtiff-4 lcms2)
   string(REPLACE "-4" "" name ${library})
   string(TOUPPER ${name} name)
   pkg_check_modules(${name} IMPORTED_TARGET ${library})

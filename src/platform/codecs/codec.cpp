@@ -33,6 +33,7 @@ constexpr int kPngCompression = 45;  // zlib's level 4: half the time of its usu
 
 LResult decodePng(FileBytes, Decoded&);
 LResult decodeGif(FileBytes, Decoded&);
+LResult decodeJpeg(FileBytes, Decoded&);
 
 struct Signature {
     size_t at;
@@ -43,7 +44,7 @@ struct Signature {
 constexpr std::string_view kHeifBrands[] = {"heic", "heix", "heim", "heis", "hevc", "hevx", "mif1", "msf1", "avif"};
 const Signature kSignatures[] = {
     {0, "\x89PNG\r\n\x1A\n", nullptr, decodePng},
-    {0, "\xFF\xD8\xFF", "jpeg", nullptr},
+    {0, "\xFF\xD8\xFF", nullptr, decodeJpeg},
     {0, "GIF8", nullptr, decodeGif},
     {0, "BM", "bmp", nullptr},
     {0, std::string_view("II*\0", 4), "tiff", nullptr},
@@ -168,6 +169,11 @@ LResult decodePng(FileBytes file, Decoded& to) {
         }
     }
     return LResult::Done;
+}
+
+LResult decodeJpeg(FileBytes file, Decoded& to) {
+    const LResult result = decodeInks(file, to);
+    return result == LResult::Failed ? decodeByQt(file, "jpeg", to) : result;
 }
 
 // The place of a GIF file's first frame, which may be smaller than the image.

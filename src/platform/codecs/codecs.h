@@ -42,7 +42,8 @@ LResult decodeJpeg2000(FileBytes file, Decoded& to);
 LResult decodeHeif(FileBytes file, Decoded& to);
 LResult decodeRaw(FileBytes file, DecodeTarget* stop, Decoded& to);
 LResult decodeTiff(FileBytes file, Decoded& to);
-bool isCameraRaw(FileBytes file);  // many raw files are TIFF files whose first image is a thumbnail
+LResult decodeInks(FileBytes file, Decoded& to);  // fails for JPEG files without inks, or without a profile
+bool isCameraRaw(FileBytes file);                 // many raw files are TIFF files whose first image is a thumbnail
 
 bool encodeJpeg(const QImage& image, int quality, int dotsPerMetre, std::string& out);
 // With `quality` 100 or -1, compression is lossless.
