@@ -65,7 +65,10 @@ LResult ProbeOrConvertMedia(LTaskContext& task, const std::string& path, const s
         if (result != LResult::Done) return result;
     }
     LMediaSourceRef video = OpenMediaSource(info.path);
-    if (video->IsFailed()) return LResult::Failed;
+    if (video->IsFailed()) {
+        if (info.path != path) unlink(info.path.c_str());  // the image is damaged
+        return LResult::Failed;
+    }
     if (!video->CanSeek()) {
         CreateFolderTree(folder);
         const std::string converted = ReservePath(folder, FileTitle(path), GetOutputExtension(settings));
