@@ -524,6 +524,28 @@ TEST_F(SlideShow, TheTitleAfterTheLastPhotoHasASlide) {
     }
 }
 
+TEST_F(SlideShow, TheTitleBehindASlideThatHasLostItsPhotoKeepsItsOwn) {
+    session.showsStoryboard = true;
+    Composition().duration = 20'000;
+    Add<MVObjectText>("автор", 12'500, 15'500);
+    Add<MVObjectText>("Конец", 16'000, 20'000);
+    find("Конец")->GetTransform().GetOpacity().SetKeyAtTime(0, 0);
+    find("Конец")->GetTransform().GetOpacity().SetKeyAtTime(1, 500);
+    DeleteObjects(session, {find("d")->Serial()}, "Удалить объект");
+    EXPECT_EQ(DeleteSlide(task, session, SlideOf("автор")), LResult::Done);
+    EXPECT_FALSE(find("автор"));
+    ASSERT_TRUE(find("Конец"));
+    EXPECT_EQ(find("Конец")->GetStart(), 12'000);
+}
+
+TEST_F(SlideShow, ATitleHasNoSlideAnymoreWhenItIsMovedOntoAPhoto) {
+    Composition().duration = 20'000;
+    Add<MVObjectText>("Конец", 16'000, 20'000);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("a"), SlideOf("c")), LResult::Done);
+    SetTimeSpan(*find("Конец"), 13'000, 15'500);
+    EXPECT_THAT(starts(), ElementsAre(0, 1000, 4000, 8000, 12'000));
+}
+
 // Such as the second photo of a collage. The time after it was left when that was moved there in the timeline.
 TEST_F(SlideShow, WhatIsOnTheLastPhotoFillsItsSlideWithIt) {
     session.showsStoryboard = true;

@@ -524,7 +524,9 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
         }
     }
     LinkParents(divided);
-    if (!show.IsSlideShow()) MarkSlides(composition, row.ListSlides());
+    const auto isPhoto = [&](const MVObject& object) { return IsLargePicture(composition, object); };
+    if (!show.IsSlideShow() || std::ranges::none_of(composition.Objects(), isPhoto))
+        MarkSlides(composition, row.ListSlides());
     for (const auto& [page, photo] : photos) AdaptFadeIn(*photo, page == 0);
     for (const auto& [page, photo] : last) {
         const auto next = photos.find(page);

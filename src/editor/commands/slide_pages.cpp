@@ -20,14 +20,19 @@ struct Scene : MVTimeSpan {
     MVObject* object;
     bool hasLostPhoto = false;
 };
-bool IsEarlier(const Scene& a, const Scene& b) { return std::pair(a.start, a.end) < std::pair(b.start, b.end); }
+bool IsEarlier(const Scene& a, const Scene& b) {  // what has lost its photo comes before titles that begin with it
+    return std::tuple(a.start, !a.hasLostPhoto, a.end) < std::tuple(b.start, !b.hasLostPhoto, b.end);
+}
 
-// In the timeline, the bar of a photo may have got another start. Its slide still begins at its first key.
-double GetSlideStart(const MVObject& photo) {
-    const MVTimeSpan span = GetTimeSpan(photo);
-    const auto keys = photo.GetTransform().GetPosition().Keys();
-    const double first = keys.empty() ? span.start : static_cast<double>(photo.origin) + keys.front().time;
-    return first < (span.start + span.end) / 2 ? std::max(first, span.start) : span.start;
+// In the timeline, the bar of a photo or title may have got another start. Its slide still begins at its first key.
+double GetSlideStart(const MVObject& object) {
+    const MVTransform& transform = object.GetTransform();
+    const MVPointParameter& marked =
+        transform.GetPosition().HasKeys() ? transform.GetPosition() : transform.GetAnchor();
+    const MVTimeSpan span{std::max(GetTimeSpan(object).start, 0.0), GetTimeSpan(object).end};
+    const double first =
+        marked.HasKeys() ? static_cast<double>(object.origin) + marked.Keys().front().time : span.start;
+    return first < (span.start + span.end) / 2 ? std::max(first, IsPicture(object) ? span.start : 0) : span.start;
 }
 
 // When the page begins whose photo the object has lost
@@ -38,30 +43,16 @@ std::optional<double> FindLostPhoto(const MVObject& object) {
     return std::nullopt;
 }
 
-// When the slide of a title begins
-std::optional<double> FindSlideStart(MVObject& title) {
-    if (IsPicture(title) && !HasSlideKeys(title)) return GetTimeSpan(title).start;
-    double first = HUGE_VAL;
-    for (const MVPointParameter* look : {&title.GetTransform().GetPosition(), &title.GetTransform().GetAnchor()}) {
-        if (look->HasKeys()) first = std::min(first, look->Keys().front().time);
-    }
-    if (first > static_cast<double>(title.inPoint) + 1) return std::nullopt;
-    return static_cast<double>(title.origin) + first;
-}
-
-// False if photos are there for nearly all of that time, or one comes and goes, or has most of its time left at the
-// start.
+// True if photos are there only for a moment: they fade, or the ends of the title were set by eye.
 bool IsWithoutPhoto(const MVTimeSpan& span, const std::vector<Scene>& photos) {
-    double alone = 0, last = span.start;
+    double shared = 0;
     for (const Scene& photo : photos) {
         if (photo.start >= span.end) break;
-        if (photo.start >= span.start && photo.end <= span.end) return false;
-        if (span.start >= photo.start && 2 * span.start < photo.start + photo.end) return false;
-        if (photo.end <= last) continue;
-        alone += std::max(photo.start - last, 0.0);
-        last = photo.end;
+        const double both = std::max(GetSharedTime(span, photo), 0.0);
+        if (4 * both > photo.GetLength()) return false;
+        shared += both;
     }
-    return 4 * (alone + std::max(span.end - last, 0.0)) > span.GetLength();
+    return 3 * shared < span.GetLength();
 }
 
 // In order of time. What is there together with several others is their background, or lies in front of them.
@@ -82,43 +73,6 @@ std::vector<Scene> ListPhotos(const MVSourceComposition& composition) {
     return photos;
 }
 
-// True if photos are there only for a moment: they fade, or the ends of the title were set by eye.
-bool IsBetweenPhotos(const MVTimeSpan& title, const std::vector<Scene>& photos) {
-    double shared = 0;
-    for (const Scene& photo : photos) {
-        const double both = std::max(GetSharedTime(title, photo), 0.0);
-        if (4 * both > photo.GetLength()) return false;
-        shared += both;
-    }
-    return 3 * shared < title.GetLength();
-}
-
-// Titles that are seen where there is no photo, such as after the last one; of those that are there together, only the
-// first. They need no keys: they would be deleted or moved with the photo before, on whose slide nobody sees them.
-std::vector<Scene> ListLoneTitles(const MVSourceComposition& composition, const std::vector<Scene>& photos) {
-    if (photos.empty()) return {};
-    const auto end = static_cast<double>(composition.duration);
-    std::vector<Scene> titles, first;
-    std::vector<double> lostPhotos;
-    for (MVObject& object : composition.Objects()) {
-        if (const std::optional<double> lost = FindLostPhoto(object)) lostPhotos.push_back(*lost);
-        if (IsSound(object) || IsPicture(object) || object.Type() == MVNodeType::NullObject) continue;
-        const MVTimeSpan span{std::max(GetTimeSpan(object).start, 0.0), std::min(GetTimeSpan(object).end, end)};
-        if (IsBetweenPhotos(span, photos)) titles.push_back({span, &object});
-    }
-    std::ranges::stable_sort(titles, IsEarlier);
-    double last = -HUGE_VAL;
-    for (const Scene& title : titles) {
-        const auto hasPage = [&](double lost) {  // until the next photo
-            const auto next = std::ranges::upper_bound(photos, lost + 1, {}, &Scene::start);
-            return lost < title.end && (next == photos.end() || title.start < next->start);
-        };
-        if (title.start >= last && std::ranges::none_of(lostPhotos, hasPage)) first.push_back(title);
-        last = std::max(last, title.end);
-    }
-    return first;
-}
-
 // What has slides of its own between the photos, and what is left on pages that have lost theirs
 std::vector<Scene> ListTitles(const MVSourceComposition& composition, const std::vector<Scene>& photos) {
     const auto end = static_cast<double>(composition.duration);
@@ -130,14 +84,13 @@ std::vector<Scene> ListTitles(const MVSourceComposition& composition, const std:
         const MVTimeSpan span = GetTimeSpan(object);
         if (const std::optional<double> lost = FindLostPhoto(object)) {  // its page lasts until the next photo
             const auto next = std::ranges::upper_bound(photos, *lost + 1, {}, &Scene::start);
-            if (IsWithoutPhoto({*lost, next == photos.end() ? end : next->start}, photos))
-                titles.push_back({{*lost, HUGE_VAL}, &object, true});
-        } else if (const std::optional<double> start = FindSlideStart(object)) {
+            const MVTimeSpan page{*lost, next == photos.end() ? end : next->start};
+            if (IsWithoutPhoto(page, photos)) titles.push_back({page, &object, true});
+        } else if (!IsSound(object) && object.Type() != MVNodeType::NullObject) {
             const double last = std::min(span.end, end);
-            if (IsWithoutPhoto({span.start, last}, photos)) titles.push_back({{*start, last}, &object});
+            if (IsWithoutPhoto({span.start, last}, photos)) titles.push_back({{GetSlideStart(object), last}, &object});
         }
     }
-    std::ranges::copy(ListLoneTitles(composition, photos), std::back_inserter(titles));
     return titles;
 }
 
@@ -258,8 +211,14 @@ bool IsLargePicture(const MVSourceComposition& composition, const MVObject& obje
 }
 
 std::vector<double> FindStartsOfTitles(const MVSourceComposition& composition) {
+    std::vector<Scene> titles = ListTitles(composition, ListPhotos(composition));
+    std::ranges::stable_sort(titles, IsEarlier);
     std::vector<double> starts;
-    for (const Scene& title : ListLoneTitles(composition, ListPhotos(composition))) starts.push_back(title.start);
+    double end = -HUGE_VAL;
+    for (const Scene& title : titles) {  // of those that are there together, only the first
+        if (title.start >= end) starts.push_back(title.start);
+        end = std::max(end, GetTimeSpan(*title.object).end);
+    }
     return starts;
 }
 
@@ -298,11 +257,8 @@ void RememberPages(const MVSourceComposition& composition, const std::vector<MVP
     for (const MVPage& page : pages) {
         const bool isFirst = &page == &pages[0];
         MVObject* const photo = composition.FindObject(page.photo);
-        if (photo && !HasSlideKeys(*photo)) {  // a title that is moved later would float from its key
-            MVTransform& transform = photo->GetTransform();
-            MVPointParameter& marked = IsPicture(*photo) ? transform.GetPosition() : transform.GetAnchor();
-            marked.AddKeyAtTime(static_cast<double>(photo->inPoint));
-        }
+        if (photo && IsPicture(*photo) && !HasSlideKeys(*photo))
+            photo->GetTransform().GetPosition().AddKeyAtTime(static_cast<double>(photo->inPoint));
         if (photo && (isFirst || page.fadeIn > 0)) RememberFade(*photo, isFirst, page.fadeIn > 0);
     }
 }
