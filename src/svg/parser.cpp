@@ -12,6 +12,7 @@
 #include "corelib/text/unicode.h"
 #include "platform/areas.h"
 #include "svg/blurs.h"
+#include "svg/colors.h"
 #include "svg/definitions.h"
 #include "svg/images.h"
 #include "svg/markers.h"
@@ -91,6 +92,7 @@ private:
     LResult WalkChildren(const LXmlNode& parent, const LSvgStyle& style);
     LResult ReadElement(const LXmlNode& element, LSvgStyle& style);  // `style` is a copy of the parent's style
     LResult ReadSvg(const LXmlNode& element, LSvgStyle& style);
+    void AddBackground(const LXmlNode& element, const platform::Rect& area);
     LResult ReadGroup(const LXmlNode& element, LSvgStyle& style);
     LResult ReadSwitch(const LXmlNode& element, LSvgStyle& style);
     LResult PlaceUse(const LXmlNode& element, LSvgStyle& style);
@@ -416,7 +418,19 @@ LResult LSvgParser::ReadSvg(const LXmlNode& element, LSvgStyle& style) {
     document_.viewBox = box;
     document_.width = std::trunc(std::clamp(width, 0.0, kFarthest));
     document_.height = std::trunc(std::clamp(height, 0.0, kFarthest));
+    AddBackground(element, hasBox ? box : platform::Rect{0, 0, width, height});
     return WalkChildren(element, style);
+}
+
+// White backgrounds are left out, since compositions have their own.
+void LSvgParser::AddBackground(const LXmlNode& element, const platform::Rect& area) {
+    LGuiColorAlpha color = {255, 255, 255, 0};
+    definitions_.VisitProperties(element, [&](std::string_view name, std::string_view value) {
+        if (name == "background" || name == "background-color") ParseColor(value, color);
+    });
+    if (color.alpha == 0 || color.ToColorRef() == 0xFFFFFF || area.empty() || clip_) return;
+    document_.shapes.push_back({.geometry = LSvgRect{.x = area.x, .y = area.y, .width = area.w, .height = area.h},
+                                .fill = {.kind = LSvgPaint::Solid, .color = color}});
 }
 
 LResult LSvgParser::ReadGroup(const LXmlNode& element, LSvgStyle& style) {

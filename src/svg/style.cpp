@@ -263,6 +263,12 @@ void LSvgStyle::ApplyAttribute(const LSvgDefinitions& definitions, std::string_v
         ReadFont(value, *this);
     } else if (name == "font-family") {
         fontFamily = value;
+    } else if (name == "baseline-shift") {
+        constexpr double kUp = 0.5, kDown = 0.25;  // of the letters' size
+        const LSvgLength shift = ReadSvgLength(value, fontSize).value_or(LSvgLength());
+        baselineShift = value == "super" ? kUp * fontSize
+                        : value == "sub" ? -kDown * fontSize
+                                         : shift.value * (shift.percent ? fontSize : 1);
     } else if (name == "letter-spacing") {
         letterSpacing = ReadSvgLength(value, fontSize).value_or(LSvgLength()).value;
     } else if (name == "font-weight") {

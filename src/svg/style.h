@@ -34,6 +34,7 @@ struct LSvgStyle {
     int fontWeight = 400;
     bool italic = false, underline = false, lineThrough = false;
     double letterSpacing = 0;
+    double baselineShift = 0;  // upwards, for the 2 of "m²"
     // Texts of the model have none, so widely spaced ones become shapes.
     bool IsSpaced() const { return letterSpacing > 0.05 * fontSize; }
     enum Anchor { Start, Middle, End } anchor = Start;  // the part of a text that is at its position

@@ -266,7 +266,7 @@ void LSvgTextReader::EmitTextRun(const LXmlNode& element, std::string_view raw, 
     at = {places.Take(Places::X, at.x) + places.Take(Places::Dx, 0),
           places.Take(Places::Y, at.y) + places.Take(Places::Dy, 0)};
     places.rotation = places.Take(Places::Rotate, places.rotation);
-    const double drop = DropOf(style.baseline, platform::Font::make(run.font));
+    const double drop = DropOf(style.baseline, platform::Font::make(run.font)) - style.baselineShift;
     while (style.IsSpaced() && !text.empty()) {
         const std::string letter = text.substr(0, std::max<size_t>(Utf8CharsToBytes(text, 1), 1));
         text.erase(0, letter.size());

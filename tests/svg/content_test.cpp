@@ -203,6 +203,16 @@ TEST_F(SvgText, NamedSizes) {
     EXPECT_NEAR(std::get<LSvgText>(shapes[1].geometry).font.size, 20, 1e-9);
 }
 
+TEST_F(SvgText, RaisedLetters) {
+    const auto shapes = Read(
+        "<text y='50' font-size='20'>m<tspan baseline-shift='super' font-size='10'>2</tspan> H"
+        "<tspan baseline-shift='-3'>2</tspan>O</text>");
+    ASSERT_EQ(shapes.size(), 5u);
+    EXPECT_LT(Chunk(shapes[1]).place.y, 48);
+    EXPECT_EQ(Chunk(shapes[3]).place.y, 53);
+    EXPECT_EQ(Chunk(shapes[4]).place.y, 50);
+}
+
 TEST_F(SvgText, SpacedLettersBecomeShapes) {
     const auto shapes = Read(
         "<g font-family='Arial' font-size='20'><text>HHH</text><text letter-spacing='.5em'>HHH</text>"

@@ -288,6 +288,14 @@ TEST(SvgParser, PatternsRepeat) {
     EXPECT_EQ(document.shapes[5].fill.kind, LSvgPaint::Pattern) << "too many for paths: a plain colour";
 }
 
+TEST(SvgParser, Backgrounds) {
+    const LSvgDocument dark = Read("<circle r='5' fill='white'/>", "viewBox='1 2 30 40' style='background:#224'");
+    ASSERT_EQ(dark.shapes.size(), 2u);
+    EXPECT_EQ(Look(dark.shapes[0]), "ff222244 none 1.00");
+    EXPECT_EQ(MakeSvgOutline(dark.shapes[0].geometry).GetBounds(), (platform::Bounds{1, 2, 31, 42}));
+    EXPECT_EQ(Read("<circle r='5'/>", "viewBox='0 0 9 9' style='background:#fff'").shapes.size(), 1u);
+}
+
 TEST(SvgParser, BlursAndShadows) {
     const LSvgDocument document = Read(
         "<filter id='soft'><feGaussianBlur stdDeviation='5'/></filter>"
