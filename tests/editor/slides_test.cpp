@@ -753,7 +753,7 @@ TEST_F(SlideShow, ACaptionIsPastedOntoTheCurrentSlide) {
     }
 }
 
-TEST_F(SlideShow, ACaptionAlsoFadesOutOnAShorterSlide) {
+TEST_F(SlideShow, ACaptionAlsoFadesOutOnAnotherSlide) {
     session.showsStoryboard = true;
     SetObjectDuration(session, find("c")->Serial(), 8000);
     MVObject& caption = *find("подпись");
@@ -767,6 +767,12 @@ TEST_F(SlideShow, ACaptionAlsoFadesOutOnAShorterSlide) {
     EXPECT_EQ(Object(0).GetStart(), 16'000);
     EXPECT_EQ(Object(0).duration, 4000);
     EXPECT_THAT(Object(0).GetTransform().GetOpacity().CopyKeyTimes(), ElementsAre(0, 1000, 3000, 4000));
+
+    session.GetClipboard().Copy(&Composition());
+    session.SetCurrentTime(9000);
+    session.GetClipboard().Paste(&Composition());
+    EXPECT_EQ(Object(0).GetEnd(), 16'000);
+    EXPECT_THAT(Object(0).GetTransform().GetOpacity().CopyKeyTimes(), ElementsAre(0, 1000, 7000, 8000));
 }
 
 TEST_F(SlideShow, ACaptionFollowsItsPhotoOnlyOnTheSameSlide) {

@@ -191,7 +191,7 @@ void PlaceObject(MVObject& object, const MVTimeSpan& span, const MVSlideArrangem
     setTime();
 }
 
-void Shorten(MVObject& object, int64_t end) {
+void SetEnd(MVObject& object, int64_t end) {
     const auto start = static_cast<double>(object.inPoint), length = static_cast<double>(object.duration);
     SetTimeSpan(object, object.GetStart(), end);
     const double way = static_cast<double>(object.duration) - length;

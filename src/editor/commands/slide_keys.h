@@ -27,8 +27,8 @@ struct MVPlacement {
 // Sets the time of the object, which was there during `span`, and of its keys.
 void PlaceObject(MVObject& object, const MVTimeSpan& span, const MVSlideArrangement& show,
                  const MVPlacement& placement);
-// Lets it end earlier, together with the fade at its end.
-void Shorten(MVObject& object, int64_t end);
+// Lets it end then, together with the fade at its end.
+void SetEnd(MVObject& object, int64_t end);
 void PlaceSound(MVObject& sound, const MVTimeSpan& to);  // a fade at its end moves along
 
 // Lengthens or shortens something that lasts for the whole show. Its fades keep their distance from both ends.

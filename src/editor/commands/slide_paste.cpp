@@ -283,10 +283,15 @@ void MoveToPage(const MVSourceComposition& composition, const std::vector<MVObje
             songs.contains(object) ? span.start - firstSong : std::min(span.start - from, (page.end - page.start) / 2);
         const double start = page.start + distance;
         const double end = start + span.GetLength();
-        const bool isOnOne = show.FindHome(span).Count() == 1 && !IsSound(*object);
-        const double last = isOnOne ? std::min(end, page.end + show.GetFadeAfter(place)) : end;
+        const MVSlideRange home = show.FindHome(span);
+        double last = end;
+        if (home.Count() == 1 && !IsSound(*object)) {
+            const bool lastsWithPage =
+                object->GetSourceDuration() == 0 && std::abs(span.end - show.pages[home.first].end) < show.tolerance;
+            last = std::min(lastsWithPage ? std::max(end, page.end) : end, page.end + show.GetFadeAfter(place));
+        }
         object->origin = RoundToInteger(start) - object->inPoint;
-        if (last < end) Shorten(*object, RoundToInteger(last));
+        if (last != end) SetEnd(*object, RoundToInteger(last));
     }
 }
 
