@@ -340,3 +340,19 @@ TEST_F(BarDrag, ClipsMeetClipsInsteadOfTheTitlesBesideThem) {
     drag.Move({{scale.ToX(5080), 0}});
     EXPECT_EQ(clip.GetStart(), 5080);
 }
+
+TEST_F(BarDrag, ClipsThatMoveTogetherLeaveNoGapBeforeTheFirstOne) {
+    const MVTimeScale scale{.width = 1000, .start = 0, .end = 40'000, .extent = 40'000};  // a frame is 1 point
+    Composition().format.frameRate = 25;
+    std::vector<MVObject*> clips;
+    for (const int64_t start : {0, 8000, 11'000}) {
+        const LMediaVideoFormat format(LImageFormat(PixelBGRA32, 1280, 720));
+        clips.push_back(&Composition().AppendChild(MVVideoSource("/a.mp4", format, 3000).CreateObject()));
+        clips.back()->origin = start;
+    }
+    Composition().SelectObjects([&](const MVObject& object) { return &object == clips[1] || &object == clips[2]; });
+    MVBarDrag drag(session, scale, clips[2]->Serial(), MVBarPart::Bar, scale.ToX(12'000), {0, 3000});
+    drag.Move({{scale.ToX(7040), 0}});
+    EXPECT_EQ(clips[1]->GetStart(), 3000);
+    EXPECT_EQ(clips[2]->GetStart(), 6000);
+}

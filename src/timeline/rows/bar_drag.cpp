@@ -62,8 +62,31 @@ std::vector<int64_t> AddDistinctKeys(std::vector<int64_t> times, std::span<const
     return times;
 }
 
-// True for objects that users put one after the other.
-bool AreAlike(const MVObject& a, const MVObject& b) { return a.Type() == b.Type() || (IsPicture(a) && IsPicture(b)); }
+// Lists the offsets by which the dragged objects meet others of their kind: one begins where the other ends. Of all
+// that move together, the first and the last one count.
+std::vector<int64_t> ListMeetings(const MVSourceComposition& composition, MVSerial pressed, MVBarPart part) {
+    const auto getKind = [](const MVObject& object) {  // of objects that users put one after the other
+        return IsPicture(object) ? MVNodeType::VideoObject : object.Type();
+    };
+    const double rate = composition.format.frameRate;
+    std::map<MVNodeType, std::pair<int64_t, int64_t>> spans;
+    for (const MVObject* object : composition.GetSelectedObjects()) {
+        if (object->Has(MVObject::Locked) || (part != MVBarPart::Bar && object->Serial() != pressed)) continue;
+        const int64_t start = object->GetStart(), end = object->GetEnd();
+        auto& span = spans.try_emplace(getKind(*object), start, end).first->second;
+        span = {std::min(span.first, start), std::max(span.second, end)};
+    }
+    std::vector<int64_t> offsets;
+    for (const MVObject& other : composition.Objects()) {
+        const auto span = spans.find(getKind(other));
+        if (other.selected || span == spans.end()) continue;
+        if (part != MVBarPart::End) offsets.push_back(GetNextStart(other, rate) - span->second.first);
+        if (part != MVBarPart::Start) offsets.push_back(other.GetStart() - span->second.second);
+    }
+    // Those that meet already are being moved away from each other, perhaps only by a frame.
+    std::erase_if(offsets, [=](int64_t offset) { return std::abs(offset) < FrameLength(rate) - 1; });
+    return offsets;
+}
 
 }  // namespace
 
@@ -156,18 +179,10 @@ MVBarDrag::MVBarDrag(MVEditorSession& session, const MVTimeScale& scale, MVSeria
       start_({x, 0}),
       snapTimes_(
           AddDistinctKeys(std::move(snapTimes), keyTimes, RoundToInteger(kNearby * scale.GetMillisecondsPerPoint()))),
+      meetings_(part == MVBarPart::Media ? std::vector<int64_t>()
+                                         : ListMeetings(*session.GetComposition(), object, part)),
       edit_(session,
             part == MVBarPart::Bar ? "Изменить позицию объекта на шкале времени" : "Изменить длительность объекта") {
-    const MVSourceComposition& composition = *session.GetComposition();
-    const double rate = composition.format.frameRate;
-    const MVObject* const pressed = composition.FindObject(object);
-    for (const MVObject& other : composition.Objects()) {
-        if (!pressed || other.selected || !AreAlike(other, *pressed)) continue;
-        // A bar that meets another one already is being moved away from it, perhaps only by a frame.
-        const int64_t start = other.GetStart(), next = GetNextStart(other, rate);
-        if (start != GetNextStart(*pressed, rate)) neighbourStarts_.push_back(start);
-        if (next != pressed->GetStart()) neighbourEnds_.push_back(next);
-    }
     for (MVObject* selected : session.GetSelectedObjects()) {
         if (selected->Has(MVObject::Locked)) continue;
         bars_.push_back(Remember(*selected));
@@ -240,26 +255,16 @@ void MVBarDrag::Finish(const MVPointer& pointer) {
 int64_t MVBarDrag::Snap(int64_t offset) const {
     const auto pressed = std::ranges::find(bars_, object_, &MVDraggedBar::object);
     if (pressed == bars_.end()) return 0;
-    const bool movesStart = part_ == MVBarPart::Bar || part_ == MVBarPart::Start;
-    const bool movesEnd = part_ == MVBarPart::Bar || part_ == MVBarPart::End;
-    const int64_t start = pressed->timing.GetStart() + offset, end = start + pressed->timing.duration;
+    const int64_t start = pressed->timing.GetStart() + offset;
     std::vector<int64_t> ends;  // only those that follow the pointer
-    if (movesEnd) ends.push_back(end);
-    if (movesStart) ends.push_back(start);
+    if (part_ == MVBarPart::Bar || part_ == MVBarPart::End) ends.push_back(start + pressed->timing.duration);
+    if (part_ == MVBarPart::Bar || part_ == MVBarPart::Start) ends.push_back(start);
     const double pace = scale_.GetMillisecondsPerPoint();
     const int64_t reach = RoundToInteger(kSnapReach * pace), nearest = FindSnapOffset(ends, snapTimes_, reach);
-    // The start of one bar then meets the end of the other one.
-    std::vector<int64_t> meeting;
-    for (const int64_t time : neighbourEnds_) {
-        if (movesStart) meeting.push_back(time - start);
-    }
-    for (const int64_t time : neighbourStarts_) {
-        if (movesEnd) meeting.push_back(time - end);
-    }
-    const auto length = [](int64_t way) { return std::abs(way); };
-    const auto shortest = std::ranges::min_element(meeting, {}, length);
-    const int64_t most = std::min(reach, length(nearest) + RoundToInteger(kNearby * pace));
-    return shortest != meeting.end() && length(*shortest) <= most ? *shortest : nearest;
+    const int64_t most = std::min(reach, std::abs(nearest) + RoundToInteger(kNearby * pace));
+    const auto getWay = [=](int64_t meeting) { return std::abs(meeting - offset); };
+    const auto meeting = std::ranges::min_element(meetings_, {}, getWay);
+    return meeting != meetings_.end() && getWay(*meeting) <= most ? *meeting - offset : nearest;
 }
 
 platform::Cursor MVBarDrag::GetBarCursor(MVBarPart part) {

@@ -72,7 +72,7 @@ private:
     const int64_t pressedTime_;
     MVDragStart start_;
     const std::vector<int64_t> snapTimes_;
-    std::vector<int64_t> neighbourStarts_, neighbourEnds_;  // of objects like the pressed one, but not where they meet
+    const std::vector<int64_t> meetings_;  // the offsets by which clips meet clips, for example
     std::vector<MVDraggedBar> bars_;
     std::map<std::pair<MVSerial, MVKeyId>, double> keyTimes_;  // in the composition, when the mouse was pressed
     int64_t offset_ = 0;
