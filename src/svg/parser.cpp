@@ -10,27 +10,19 @@
 #include "corelib/text/numbers.h"
 #include "corelib/text/strings.h"
 #include "corelib/text/unicode.h"
-#include "platform/areas.h"
-#include "svg/blurs.h"
 #include "svg/colors.h"
-#include "svg/definitions.h"
 #include "svg/images.h"
-#include "svg/markers.h"
-#include "svg/paints.h"
+#include "svg/parser_class.h"
 #include "svg/pictavo.h"
 #include "svg/shapes.h"
-#include "svg/soft_masks.h"
-#include "svg/style.h"
 #include "svg/texts.h"
-#include "svg/tiles.h"
 #include "svg/web_texts.h"
 
 namespace {
 
 constexpr uint64_t kMaxFileBytes = 64 << 20;
 constexpr int kMaxDepth = 256;
-constexpr size_t kMaxReferences = 64;      // from element to element
-constexpr int kMaxPatternReferences = 32;  // from pattern to pattern; they could form a circle
+constexpr size_t kMaxReferences = 64;  // from element to element
 constexpr int kMaxDrawingDepth = 4;
 constexpr int kLayerDepth = 2;  // the depth of groups that are directly inside the drawing
 
@@ -39,15 +31,6 @@ constexpr int kLayerDepth = 2;  // the depth of groups that are directly inside 
 // describe its shape.
 constexpr int64_t kMaxReferenceCost = 100'000;
 constexpr size_t kBytesPerCost = 16;
-
-constexpr size_t kMaxJoinedElements = 2000;  // of masks and clip paths; joining more would take too long
-constexpr double kMaskDetail = 100;          // enlarges thin lines, whose ends would be angular
-
-constexpr size_t kMaxTileElements = 100'000;  // of all repeated patterns; larger ones become a plain colour
-
-constexpr size_t kMaxLayers = 8;                // inside each other
-constexpr int64_t kMaxPaintedPixels = 1 << 26;  // of masked and blurred shapes; the others stay as they are
-constexpr double kLeastSoftness = 0.001;        // in sides of the drawing; shapes that are blurred by less stay shapes
 
 constexpr int64_t kMaxPixels = 1 << 28;  // of all images in a drawing
 
@@ -58,101 +41,6 @@ constexpr std::string_view kUsable[] = {"g",    "symbol", "svg",
                                         "text", "image",  "use"};  // what "use" shows, besides shapes
 constexpr std::string_view kLanguage = "ru";                       // of texts in several languages
 constexpr LSvgLength kWhole = {1, true};                           // 100 %
-
-constexpr double kFarthest = 1e9;  // shapes that reach farther are damaged, and are left out
-
-struct Photo {
-    LSvgImage image;
-    platform::Affine place;  // from the image to the content of its pattern
-};
-
-// Collects the content of a pattern while it is read.
-struct PatternContent {
-    std::optional<Photo> photo;
-    double red = 0, green = 0, blue = 0, area = 0;  // the colours of the shapes, multiplied by their areas
-
-    void Add(LGuiColor color, double shapeArea) {
-        red += color.red * shapeArea;
-        green += color.green * shapeArea;
-        blue += color.blue * shapeArea;
-        area += shapeArea;
-    }
-    LGuiColor MixColors() const {
-        const auto mean = [&](double sum) { return static_cast<uint8_t>(sum / area); };
-        return {mean(red), mean(green), mean(blue)};
-    }
-};
-
-class LSvgParser {
-public:
-    LSvgParser(LTaskContext& task, const std::string& folder) : task_(task), folder_(folder) {}
-    LResult Parse(std::string_view text, LSvgDocument& document);
-
-private:
-    LResult WalkChildren(const LXmlNode& parent, const LSvgStyle& style);
-    LResult ReadElement(const LXmlNode& element, LSvgStyle& style);  // `style` is a copy of the parent's style
-    LResult ReadSvg(const LXmlNode& element, LSvgStyle& style);
-    void AddBackground(const LXmlNode& element, const platform::Rect& area);
-    LResult ReadGroup(const LXmlNode& element, LSvgStyle& style);
-    LResult ReadSwitch(const LXmlNode& element, LSvgStyle& style);
-    LResult PlaceUse(const LXmlNode& element, LSvgStyle& style);
-    LResult ReadShape(const LXmlNode& element, LSvgStyle& style);
-    LResult ReadImage(const LXmlNode& element, LSvgStyle& style);
-    LResult AddDrawing(const LXmlNode& element, std::string_view text, const LSvgStyle& style);
-    LResult ReadText(const LXmlNode& element, LSvgStyle& style);
-    LResult ReadWebText(const LXmlNode& element, LSvgStyle& style);
-
-    LResult Apply(const LXmlNode& element, LSvgStyle& style);
-    LResult ApplyClipReference(const LXmlNode& element, LSvgStyle& style);
-    bool CanFollow(const LXmlNode& target) const;  // false if the references form a circle, or are too many
-    bool AddCost(const LXmlNode& element);
-    struct Layer {  // shapes that are masked or blurred together
-        size_t first;
-        std::variant<LSvgSoftMask, LSvgBlur> effect;
-        platform::Affine place = {};
-        std::shared_ptr<const LPathBuilder> clip = nullptr;  // of a blur
-    };
-    void FinishLayer(const Layer& layer);
-    bool AddPencilStroke(const LXmlNode& element, LSvgStyle& style);
-    LResult AddMarkers(const std::vector<LSvgCorner>& corners, const LSvgStyle& style);
-    void AddToMask(const LSvgGeometry& geometry, const LSvgStyle& style);
-    void AddShape(const LXmlNode& element, LSvgGeometry geometry, const LSvgStyle& style);
-    LSvgPaint MakePaint(const LSvgStyle& style, const LSvgStyle::Paint& paint, const platform::Bounds& box);
-    bool AddPatternFill(const LSvgStyle& style, const LPathBuilder& outline, const platform::Bounds& box);
-
-    struct Pattern {
-        LSvgPaint paint;
-        std::optional<Photo> photo;
-        std::vector<LSvgShape> shapes;  // without a photo
-    };
-    const Pattern& GetPattern(const LXmlNode& element, platform::Size viewport);
-    Pattern ReadPattern(const LXmlNode& element, platform::Size viewport);
-    LSvgStyle MakeStyleInPlace(const LXmlNode& element) const;
-    void FinishDocument();
-
-    LTaskContext& task_;
-    const std::string folder_;  // contains the images that the drawing refers to; "" if there is none
-    LXmlNode tree_;
-    LSvgDocument document_;
-    LSvgDefinitions definitions_;
-    platform::Point farCorner_;  // the lower right corner of everything that is drawn
-
-    bool isPictavo_ = false;
-    int depth_ = 0, drawingDepth_ = 0;  // the latter is that of drawings inside each other
-    LPathBuilder* clip_ = nullptr;      // receives the shapes while a clip path or pattern is read
-    PatternContent* pattern_ = nullptr;
-    struct Mask {
-        bool isRead = false;
-        bool byOpacity = false;  // its colours mean nothing
-        bool isPlain = true;     // without half-tones, and not too large
-        double opacity = 1;      // less only for a single shape
-    } mask_;
-    std::vector<Layer> layers_;                    // of the elements that are being read
-    std::map<const LXmlNode*, Pattern> patterns_;  // patterns that have been read
-    std::vector<const LXmlNode*> references_;      // elements whose references are being followed
-    int64_t cost_ = 0, pixels_ = 0, paintedPixels_ = 0;
-    size_t tileElementsLeft_ = kMaxTileElements;
-};
 
 std::string FirstText(const LXmlNode& element) {
     return !element.text.empty() || element.children.empty() ? element.text : element.children.front().text;
@@ -165,25 +53,6 @@ void RemovePrefix(LXmlNode& node, std::string_view prefix) {
 }
 
 platform::Rect ReadViewBox(const LXmlNode& element) { return ReadSvgViewBox(GetXmlAttribute(element, "viewBox")); }
-
-bool IsInReach(const platform::Bounds& box) {  // false also for infinite numbers
-    return std::max({-box.left, -box.top, box.right, box.bottom}) < kFarthest &&
-           std::isfinite(box.left + box.top + box.right + box.bottom);
-}
-
-// What lies inside of both paths. If they are too large to join, the inner one counts.
-LPathBuilder Intersect(const LPathBuilder& outer, LPathBuilder inner) {
-    const auto contains = [](const LPathBuilder& frame, const LPathBuilder& path) {
-        const platform::Bounds a = frame.GetBounds(), b = path.GetBounds();
-        return IsSvgRectangle(frame) && a.left <= b.left && a.top <= b.top && a.right >= b.right &&
-               a.bottom >= b.bottom;
-    };
-    if (outer.IsEmpty() || contains(inner, outer)) return outer;
-    if (contains(outer, inner) || outer.Elements().size() + inner.Elements().size() > kMaxJoinedElements) return inner;
-    LPathBuilder both;
-    both.Append(platform::intersect({outer.GetPath(), outer.winding}, {inner.GetPath(), inner.winding}));
-    return both;
-}
 
 // Moves the content of an element to the area that the style gives, and scales its view box to fit there.
 void PlaceContent(const LXmlNode& element, LSvgStyle& style) {
@@ -203,23 +72,10 @@ void PlaceContent(const LXmlNode& element, LSvgStyle& style) {
         frame.AddRect(from.x, from.y, to.x - from.x, to.y - from.y);
         frame.Transform(style.transformation);
         frame.winding = true;
-        if (style.clip) frame = Intersect(*style.clip, std::move(frame));
+        if (style.clip) frame = IntersectSvgClips(*style.clip, std::move(frame));
         style.clip = std::make_shared<const LPathBuilder>(std::move(frame));
     }
     style.ResetArea({});
-}
-
-// True if only the opacity of a mask's content counts, and not its light. Converters from PDF achieve that by a filter.
-bool GoesByOpacity(const LSvgDefinitions& definitions, const LXmlNode& mask) {
-    bool found = false;
-    definitions.VisitProperties(mask, [&](std::string_view name, std::string_view value) {
-        if (name == "mask-type") found = value == "alpha";
-    });
-    for (const LXmlNode& child : mask.children) {
-        const LXmlNode* filter = definitions.FindElement(ParseUrlReference(GetXmlAttribute(child, "filter")));
-        if (filter && filter->FindChild("feColorMatrix")) found = true;
-    }
-    return found;
 }
 
 // True if a filter shows the shadow of a shape, but not the shape. Design programs draw such a copy above or below it.
@@ -235,46 +91,6 @@ bool MakesOnlyShadow(const LXmlNode& filter) {
         }
     }
     return !isFirst;
-}
-
-// What a mask shows and hides. No path can have half-tones.
-enum class Shade { None, White, Black, HalfTone };
-
-// `byOpacity`: the mask shows what lies under any colour.
-Shade GetShade(const LSvgStyle& style, const LSvgStyle::Paint& paint, bool byOpacity) {
-    constexpr uint8_t light = 0xC0, dark = 0x60;  // design programs write light grey, and icons dark grey
-    const double opacity = style.GetOpacity() * paint.opacity;
-    if (!paint.on || opacity == 0) return Shade::None;
-    const LGuiColorAlpha color = paint.color;
-    if (paint.server || color.alpha < 255) return Shade::HalfTone;
-    if (byOpacity || std::min({color.red, color.green, color.blue}) >= light) return Shade::White;
-    return std::max({color.red, color.green, color.blue}) <= dark ? Shade::Black : Shade::HalfTone;
-}
-
-void Fade(LSvgPaint& paint, double opacity) {
-    const auto fade = [&](LGuiColorAlpha& color) { color.alpha = static_cast<uint8_t>(color.alpha * opacity); };
-    fade(paint.color);
-    for (LGradientStop& stop : paint.stops) fade(stop.color);
-}
-
-void Fade(LSvgShape& shape, double opacity) {
-    Fade(shape.fill, opacity);
-    Fade(shape.stroke, opacity);
-    if (auto* image = std::get_if<LSvgImage>(&shape.geometry)) image->opacity *= opacity;
-}
-
-// Line styles give the length of a dash in line widths, including its caps. Drawings give it without caps.
-LLineStyle MakeLineStyle(const LSvgStyle& style, double width) {
-    LLineStyle line = style.line;
-    if (style.dashes.empty() || !(width > 0)) return line;
-    line.dash = LLineStyle::Custom;
-    const double caps = line.cap == LLineStyle::Flat ? 0 : 1;
-    for (const double dash : style.dashes) {
-        const bool isGap = line.customDash.size() % 2;
-        line.customDash.push_back(dash / width + (isGap ? -caps : caps));
-    }
-    line.dashOffset = style.dashOffset;
-    return line;
 }
 
 // Drawings of older programs begin with <?xml version="1.0" encoding="windows-1251"?>. Returns 0 for others.
@@ -299,6 +115,8 @@ bool IsUtf8(std::string_view text) {
     }
     return text.empty();
 }
+
+}  // namespace
 
 LResult LSvgParser::Parse(std::string_view text, LSvgDocument& document) {
     std::string expanded;
@@ -416,8 +234,8 @@ LResult LSvgParser::ReadSvg(const LXmlNode& element, LSvgStyle& style) {
     style.lengths[LSvgStyle::Height] = {height};
 
     document_.viewBox = box;
-    document_.width = std::trunc(std::clamp(width, 0.0, kFarthest));
-    document_.height = std::trunc(std::clamp(height, 0.0, kFarthest));
+    document_.width = std::trunc(std::clamp(width, 0.0, kSvgFarthest));
+    document_.height = std::trunc(std::clamp(height, 0.0, kSvgFarthest));
     AddBackground(element, hasBox ? box : platform::Rect{0, 0, width, height});
     return WalkChildren(element, style);
 }
@@ -477,88 +295,6 @@ LResult LSvgParser::PlaceUse(const LXmlNode& element, LSvgStyle& style) {
         target->name == "symbol" || target->name == "svg" ? ReadGroup(*target, style) : ReadElement(*target, style);
     references_.pop_back();
     return result;
-}
-
-LResult LSvgParser::ApplyClipReference(const LXmlNode& element, LSvgStyle& style) {
-    if (!CanFollow(element)) return LResult::Done;
-    references_.push_back(&element);
-    LPathBuilder path;
-    path.winding = true;
-    LPathBuilder* const outer = std::exchange(clip_, &path);
-    LSvgStyle own = style;
-    own.ResetShape();
-    const LSvgStyle inPlace = MakeStyleInPlace(element);
-    own.fill = inPlace.fill;
-    own.stroke = inPlace.stroke;
-    own.lengths[LSvgStyle::StrokeWidth] = inPlace.lengths[LSvgStyle::StrokeWidth];
-    const bool isMask = element.name == "mask";
-    const Mask outerMask = std::exchange(mask_, {.isRead = isMask});
-    mask_.byOpacity = isMask && GoesByOpacity(definitions_, element);
-    const bool isInBox = GetXmlAttribute(element, isMask ? "maskContentUnits" : "clipPathUnits") == "objectBoundingBox";
-    if (isInBox) own.transformation = {};
-    LResult result = Apply(element, own);
-    const platform::Affine place = own.transformation;
-    if (isInBox) own.transformation = {};
-    if (result == LResult::Done) result = WalkChildren(element, own);
-    clip_ = outer;
-    const Mask mask = std::exchange(mask_, outerMask);
-    if (isMask && !mask.isPlain && !clip_ && layers_.size() < kMaxLayers && result == LResult::Done) {
-        own.clip = nullptr;
-        LSvgSoftMask soft = {.byOpacity = mask.byOpacity, .isInBox = isInBox, .transformation = place};
-        std::swap(soft.shapes, document_.shapes);
-        const platform::Point farCorner = farCorner_;
-        result = WalkChildren(element, own);
-        farCorner_ = farCorner;
-        std::swap(soft.shapes, document_.shapes);
-        layers_.push_back({document_.shapes.size(), std::move(soft)});
-    }
-    references_.pop_back();
-    if (mask.isPlain || !isMask) {
-        style.Fade(mask.opacity);
-        if (style.clip && !style.isClipInBox && !isInBox) path = Intersect(*style.clip, std::move(path));
-        style.isClipInBox = isInBox;
-        style.clipFromBox = place;
-        style.clip = std::make_shared<const LPathBuilder>(std::move(path));  // an empty path hides everything
-    }
-    return result;
-}
-
-void LSvgParser::FinishLayer(const Layer& layer) {
-    std::vector<LSvgShape>& shapes = document_.shapes;
-    if (layer.first >= shapes.size()) return;
-    const auto count = [&](const std::optional<LSvgShape>& painted) {
-        if (!painted) return;
-        const LImageBuffer& pixels = *std::get<LSvgImage>(painted->geometry).pixels;
-        paintedPixels_ += int64_t{pixels.GetWidth()} * pixels.GetHeight();
-    };
-    const auto first = shapes.begin() + static_cast<std::ptrdiff_t>(layer.first);
-    platform::Rect view = document_.viewBox;
-    if (view.empty()) view = {0, 0, document_.width, document_.height};
-    const bool canPaint = paintedPixels_ < kMaxPaintedPixels;
-    if (const auto* mask = std::get_if<LSvgSoftMask>(&layer.effect)) {
-        if (!canPaint) return;
-        auto image = PaintSvgMasked({first, shapes.end()}, *mask, view);
-        count(image);
-        shapes.erase(first, shapes.end());
-        if (image) shapes.push_back(std::move(*image));
-        return;
-    }
-    const auto& blur = std::get<LSvgBlur>(layer.effect);
-    const auto clip = [&] {
-        if (!layer.clip) return;
-        for (LSvgShape& shape : std::span(shapes).subspan(layer.first)) {
-            shape.clip =
-                shape.clip ? std::make_shared<const LPathBuilder>(Intersect(*layer.clip, *shape.clip)) : layer.clip;
-        }
-    };
-    const double softness = blur.sigma * std::sqrt(std::abs(layer.place.determinant()));
-    const bool isSharp = !blur.color && softness < kLeastSoftness * std::max(view.w, view.h);
-    if (isSharp || !canPaint) return clip();
-    auto image = PaintSvgBlurred(task_, {first, shapes.end()}, blur, layer.place, view);
-    count(image);
-    if (!blur.keepsShapes) shapes.erase(first, shapes.end());
-    if (image) shapes.insert(shapes.begin() + static_cast<std::ptrdiff_t>(layer.first), std::move(*image));
-    clip();
 }
 
 bool LSvgParser::AddPencilStroke(const LXmlNode& element, LSvgStyle& style) {
@@ -646,12 +382,12 @@ LResult LSvgParser::AddDrawing(const LXmlNode& element, std::string_view text, c
         if (shape.clip) {
             LPathBuilder clip = *shape.clip;
             clip.Transform(place);
-            if (style.clip && !style.isClipInBox) clip = Intersect(*style.clip, std::move(clip));
+            if (style.clip && !style.isClipInBox) clip = IntersectSvgClips(*style.clip, std::move(clip));
             shape.clip = std::make_shared<const LPathBuilder>(std::move(clip));
         } else if (!style.isClipInBox) {
             shape.clip = style.clip;
         }
-        Fade(shape, style.GetOpacity());
+        FadeSvgShape(shape, style.GetOpacity());
         document_.shapes.push_back(std::move(shape));
     }
     return LResult::Done;
@@ -675,195 +411,6 @@ LResult LSvgParser::ReadWebText(const LXmlNode& element, LSvgStyle& style) {
     });
     return result;
 }
-
-// White parts of a mask show what lies under them, and black ones hide it again.
-void LSvgParser::AddToMask(const LSvgGeometry& geometry, const LSvgStyle& style) {
-    const auto add = [&](LPathBuilder part, const LSvgStyle::Paint& paint) {
-        LPathBuilder& mask = *clip_;
-        const Shade shade = GetShade(style, paint, mask_.byOpacity);
-        const double opacity = style.GetOpacity() * paint.opacity;
-        if (shade == Shade::None || (shade == Shade::Black && mask.IsEmpty())) return;
-        if (mask.IsEmpty()) {
-            mask_.opacity = opacity;
-        } else if (std::min(mask_.opacity, opacity) < 1 ||
-                   mask.Elements().size() + part.Elements().size() > kMaxJoinedElements) {
-            mask_.isPlain = false;
-        }
-        if (shade == Shade::HalfTone) mask_.isPlain = false;
-        if (!mask_.isPlain) return;
-        part.Transform(style.transformation);
-        if (!mask.IsEmpty()) {
-            const platform::Area before = {mask.GetPath(), mask.winding}, area = {part.GetPath(), part.winding};
-            const platform::Path joined = shade == Shade::White ? unite(before, area) : subtract(before, area);
-            part = {};
-            part.Append(joined);
-        }
-        mask = std::move(part);
-    };
-    LPathBuilder outline = MakeSvgOutline(geometry);
-    outline.winding = !style.evenOdd;
-    const double width = std::max(style.Get(LSvgStyle::StrokeWidth), 0.0);
-    if (!std::holds_alternative<LSvgLine>(geometry)) add(outline, style.fill);
-    if (!(width > 0) || !style.stroke.on) return;
-    LPathBuilder line;
-    line.winding = true;
-    outline.Scale(kMaskDetail, kMaskDetail);
-    line.Append(outline.GetPath().stroked(MakeLineStyle(style, width).ToStroke(width * kMaskDetail)));
-    line.Scale(1 / kMaskDetail, 1 / kMaskDetail);
-    add(std::move(line), style.stroke);
-}
-
-void LSvgParser::AddShape(const LXmlNode& element, LSvgGeometry geometry, const LSvgStyle& style) {
-    LPathBuilder outline = MakeSvgOutline(geometry);
-    // Texts of the model have no gradients, so such a text becomes a shape.
-    const bool hasGradient = style.fill.on && style.fill.server;
-    if (!clip_ && (hasGradient || style.IsSpaced()) && std::holds_alternative<LSvgText>(geometry))
-        geometry = LSvgPath{outline};
-    const platform::Bounds box = outline.GetBounds();
-    const double width = std::max(style.Get(LSvgStyle::StrokeWidth), 0.0);
-    outline.Transform(style.transformation);
-    const platform::Bounds placed = outline.GetPointBounds();
-    if (!IsInReach(placed) || !(width < kFarthest)) return;
-
-    if (clip_) {
-        if (mask_.isRead && !pattern_) return AddToMask(geometry, style);
-        if (style.clipElement && style.clip && !style.isClipInBox && !pattern_)
-            outline = Intersect(*style.clip, std::move(outline));
-        clip_->Append(outline);
-        clip_->winding = !style.clipEvenOdd;
-        const LSvgStyle::Paint& paint = style.fill.on ? style.fill : style.stroke;
-        if (pattern_ && paint.on) pattern_->Add(paint.color, 1 + placed.width() * placed.height());
-        return;
-    }
-    const double around = width / 2 * std::sqrt(std::abs(style.transformation.determinant()));
-    farCorner_ = {std::max(farCorner_.x, placed.right + around), std::max(farCorner_.y, placed.bottom + around)};
-
-    const bool isText = std::holds_alternative<LSvgText>(geometry),
-               isImage = std::holds_alternative<LSvgImage>(geometry);
-    const bool hasPattern = !isText && !isImage && AddPatternFill(style, outline, box);
-    LSvgShape& shape = document_.shapes.emplace_back();
-    shape.id = GetXmlAttribute(element, "id");
-    shape.geometry = std::move(geometry);
-    shape.transformation = style.transformation;
-    shape.clip = style.clip;
-    shape.blend = style.blend;
-    if (shape.clip && style.isClipInBox) {
-        LPathBuilder clip = *shape.clip;
-        clip.Transform(platform::Affine{box.width(), 0, 0, box.height(), box.left, box.top} * style.clipFromBox *
-                       style.transformation);
-        shape.clip = std::make_shared<const LPathBuilder>(std::move(clip));
-    }
-    if (auto* image = std::get_if<LSvgImage>(&shape.geometry)) {
-        image->opacity = style.GetOpacity();
-        return;
-    }
-
-    shape.evenOdd = style.evenOdd && !isText;
-    if (!std::holds_alternative<LSvgLine>(shape.geometry) && !hasPattern)
-        shape.fill = MakePaint(style, style.fill, box);
-
-    shape.strokeWidth = width;
-    // In front, the glow around a text would cover its letters.
-    const bool isGlow = isText && style.isStrokeBehind && shape.fill.kind;
-    if (width > 0 && !isGlow) shape.stroke = MakePaint(style, style.stroke, box);
-    shape.line = MakeLineStyle(style, width);
-}
-
-LSvgPaint LSvgParser::MakePaint(const LSvgStyle& style, const LSvgStyle::Paint& paint, const platform::Bounds& box) {
-    LSvgPaint made;
-    if (paint.on && paint.server && paint.server->name == "pattern") {
-        made = GetPattern(*paint.server, style.viewport).paint;
-    } else {
-        made = MakeSvgPaint(definitions_, style, paint, box);
-    }
-    Fade(made, style.GetOpacity() * paint.opacity);
-    return made;
-}
-
-// Adds what the pattern shows inside of the outline. Returns false if it can't, so that its mean colour has to do.
-bool LSvgParser::AddPatternFill(const LSvgStyle& style, const LPathBuilder& outline, const platform::Bounds& box) {
-    if (!style.fill.on || !style.fill.server || style.fill.server->name != "pattern") return false;
-    const Pattern& pattern = GetPattern(*style.fill.server, style.viewport);
-    const auto tile = PlaceSvgTile(definitions_, *style.fill.server, style, box);
-    if (!tile || (!pattern.photo && pattern.shapes.empty())) return false;
-    LPathBuilder clip = outline;
-    clip.winding = !style.evenOdd;
-    if (style.clip && !style.isClipInBox) clip = Intersect(*style.clip, std::move(clip));
-    LPathBuilder seen = clip;
-    seen.Transform(style.transformation.inverse());
-    std::vector<LSvgShape> shapes;
-    if (!pattern.photo) {
-        shapes = RepeatSvgTile(pattern.shapes, *tile, seen.GetBounds(), tileElementsLeft_);
-    } else if (tile->Contains(seen.GetBounds())) {  // design programs fill shapes with photos like that
-        shapes.push_back(
-            {.geometry = pattern.photo->image, .transformation = pattern.photo->place * tile->content * tile->place});
-    }
-
-    const auto area = std::make_shared<const LPathBuilder>(std::move(clip));
-    const double opacity = style.GetOpacity() * style.fill.opacity;
-    for (LSvgShape& shape : shapes) {
-        shape.transformation = shape.transformation * style.transformation;
-        LPathBuilder frame = MakeSvgOutline(shape.geometry);
-        frame.Transform(shape.transformation);
-        if (!IsInReach(frame.GetPointBounds())) return false;
-        shape.clip = area;
-        Fade(shape, opacity);
-    }
-    std::ranges::move(shapes, std::back_inserter(document_.shapes));
-    return !shapes.empty();
-}
-
-const LSvgParser::Pattern& LSvgParser::GetPattern(const LXmlNode& element, platform::Size viewport) {
-    const auto [entry, isNew] = patterns_.try_emplace(&element);
-    if (isNew) entry->second = ReadPattern(element, viewport);
-    return entry->second;
-}
-
-LSvgParser::Pattern LSvgParser::ReadPattern(const LXmlNode& element, platform::Size viewport) {
-    const LXmlNode* source = &element;
-    for (int i = 0; i < kMaxPatternReferences && source && source->children.empty(); ++i) {
-        source = definitions_.FindElement(GetSvgReference(*source));
-    }
-    if (!source) return {};
-    LSvgStyle style = MakeStyleInPlace(*source);
-    style.viewport = viewport;
-    PatternContent content;
-    LPathBuilder outlines;
-    LPathBuilder* const outerClip = std::exchange(clip_, &outlines);
-    pattern_ = &content;
-    references_.push_back(source);
-    LResult result = WalkChildren(*source, style);
-    pattern_ = nullptr;
-    clip_ = nullptr;
-    std::vector<LSvgShape> shapes;
-    if (result == LResult::Done && !content.photo) {  // once more, now with all details
-        shapes = std::exchange(document_.shapes, {});
-        const platform::Point farCorner = farCorner_;
-        result = WalkChildren(*source, style);
-        farCorner_ = farCorner;
-        std::swap(shapes, document_.shapes);
-    }
-    references_.pop_back();
-    clip_ = outerClip;
-    if (result != LResult::Done) return {};
-    if (content.photo) return {MakeSvgPattern(content.photo->image.pixels), content.photo, {}};
-    return {content.area > 0 ? MakeSvgPattern(outlines, content.MixColors()) : LSvgPaint(), {}, std::move(shapes)};
-}
-
-// The style for the content of an element that is drawn elsewhere, such as a marker. It inherits from where it stands
-// in the file.
-LSvgStyle LSvgParser::MakeStyleInPlace(const LXmlNode& element) const {
-    LSvgStyle style;
-    for (const LXmlNode* parent : definitions_.ListParents(element)) style.ApplyAttributes(definitions_, *parent);
-    style.ApplyAttributes(definitions_, element);
-    style.ResetOpacity();
-    style.ResetLengths();
-    style.transformation = {};
-    style.markers = {};
-    return style;
-}
-
-}  // namespace
 
 LResult ParseSvg(LTaskContext& task, std::string_view text, LSvgDocument& document, const std::string& folder) {
     return LSvgParser(task, folder).Parse(text, document);

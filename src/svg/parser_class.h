@@ -1,0 +1,119 @@
+// Turns the elements of a drawing into shapes. Its functions are in parser.cpp, which reads the elements, and in
+// parser_looks.cpp, which makes their fills, clip paths and masks.
+#pragma once
+
+#include <map>
+#include <memory>
+#include <optional>
+#include <string>
+#include <variant>
+#include <vector>
+
+#include "corelib/base/result.h"
+#include "corelib/threads/task_context.h"
+#include "svg/blurs.h"
+#include "svg/definitions.h"
+#include "svg/document.h"
+#include "svg/markers.h"
+#include "svg/soft_masks.h"
+#include "svg/style.h"
+
+constexpr double kSvgFarthest = 1e9;  // shapes that reach farther are damaged, and are left out
+
+struct LSvgPhoto {
+    LSvgImage image;
+    platform::Affine place;  // from the image to the content of its pattern
+};
+
+// Collects the content of a pattern while it is read.
+struct LSvgPatternContent {
+    std::optional<LSvgPhoto> photo;
+    double red = 0, green = 0, blue = 0, area = 0;  // the colours of the shapes, multiplied by their areas
+
+    void Add(LGuiColor color, double shapeArea) {
+        red += color.red * shapeArea;
+        green += color.green * shapeArea;
+        blue += color.blue * shapeArea;
+        area += shapeArea;
+    }
+    LGuiColor MixColors() const {
+        const auto mean = [&](double sum) { return static_cast<uint8_t>(sum / area); };
+        return {mean(red), mean(green), mean(blue)};
+    }
+};
+
+class LSvgParser {
+public:
+    LSvgParser(LTaskContext& task, const std::string& folder) : task_(task), folder_(folder) {}
+    LResult Parse(std::string_view text, LSvgDocument& document);
+
+private:
+    LResult WalkChildren(const LXmlNode& parent, const LSvgStyle& style);
+    LResult ReadElement(const LXmlNode& element, LSvgStyle& style);  // `style` is a copy of the parent's style
+    LResult ReadSvg(const LXmlNode& element, LSvgStyle& style);
+    void AddBackground(const LXmlNode& element, const platform::Rect& area);
+    LResult ReadGroup(const LXmlNode& element, LSvgStyle& style);
+    LResult ReadSwitch(const LXmlNode& element, LSvgStyle& style);
+    LResult PlaceUse(const LXmlNode& element, LSvgStyle& style);
+    LResult ReadShape(const LXmlNode& element, LSvgStyle& style);
+    LResult ReadImage(const LXmlNode& element, LSvgStyle& style);
+    LResult AddDrawing(const LXmlNode& element, std::string_view text, const LSvgStyle& style);
+    LResult ReadText(const LXmlNode& element, LSvgStyle& style);
+    LResult ReadWebText(const LXmlNode& element, LSvgStyle& style);
+
+    LResult Apply(const LXmlNode& element, LSvgStyle& style);
+    LResult ApplyClipReference(const LXmlNode& element, LSvgStyle& style);
+    bool CanFollow(const LXmlNode& target) const;  // false if the references form a circle, or are too many
+    bool AddCost(const LXmlNode& element);
+    static constexpr size_t kMaxLayers = 8;  // inside each other
+    struct Layer {                           // shapes that are masked or blurred together
+        size_t first;
+        std::variant<LSvgSoftMask, LSvgBlur> effect;
+        platform::Affine place = {};
+        std::shared_ptr<const LPathBuilder> clip = nullptr;  // of a blur
+    };
+    void FinishLayer(const Layer& layer);
+    bool AddPencilStroke(const LXmlNode& element, LSvgStyle& style);
+    LResult AddMarkers(const std::vector<LSvgCorner>& corners, const LSvgStyle& style);
+    void AddToMask(const LSvgGeometry& geometry, const LSvgStyle& style);
+    void AddShape(const LXmlNode& element, LSvgGeometry geometry, const LSvgStyle& style);
+    LSvgPaint MakePaint(const LSvgStyle& style, const LSvgStyle::Paint& paint, const platform::Bounds& box);
+    bool AddPatternFill(const LSvgStyle& style, const LPathBuilder& outline, const platform::Bounds& box);
+
+    struct Pattern {
+        LSvgPaint paint;
+        std::optional<LSvgPhoto> photo;
+        std::vector<LSvgShape> shapes;  // without a photo
+    };
+    const Pattern& GetPattern(const LXmlNode& element, platform::Size viewport);
+    Pattern ReadPattern(const LXmlNode& element, platform::Size viewport);
+    LSvgStyle MakeStyleInPlace(const LXmlNode& element) const;
+    void FinishDocument();
+
+    LTaskContext& task_;
+    const std::string folder_;  // contains the images that the drawing refers to; "" if there is none
+    LXmlNode tree_;
+    LSvgDocument document_;
+    LSvgDefinitions definitions_;
+    platform::Point farCorner_;  // the lower right corner of everything that is drawn
+
+    bool isPictavo_ = false;
+    int depth_ = 0, drawingDepth_ = 0;  // the latter is that of drawings inside each other
+    LPathBuilder* clip_ = nullptr;      // receives the shapes while a clip path or pattern is read
+    LSvgPatternContent* pattern_ = nullptr;
+    struct Mask {
+        bool isRead = false;
+        bool byOpacity = false;  // its colours mean nothing
+        bool isPlain = true;     // without half-tones, and not too large
+        double opacity = 1;      // less only for a single shape
+    } mask_;
+    std::vector<Layer> layers_;                    // of the elements that are being read
+    std::map<const LXmlNode*, Pattern> patterns_;  // patterns that have been read
+    std::vector<const LXmlNode*> references_;      // elements whose references are being followed
+    int64_t cost_ = 0, pixels_ = 0, paintedPixels_ = 0;
+    size_t tileElementsLeft_ = 100'000;  // of all repeated patterns; larger ones become a plain colour
+};
+
+// What lies inside of both paths. If they are too large to join, the inner one counts.
+LPathBuilder IntersectSvgClips(const LPathBuilder& outer, LPathBuilder inner);
+void FadeSvgShape(LSvgShape& shape, double opacity);
