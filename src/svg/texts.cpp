@@ -162,6 +162,10 @@ double MeasureSvgText(const std::string& text, const platform::FontSpec& font) {
     return width;
 }
 
+double MeasureSvgSpace(const platform::FontSpec& font) {
+    return MeasureSvgText("n n", font) - MeasureSvgText("nn", font);
+}
+
 std::string CollectTextRuns(const LSvgText& text) {
     std::string all;
     for (const LSvgTextChunk& chunk : text.chunks) all += chunk.text;
@@ -262,7 +266,7 @@ void LSvgTextReader::EmitTextRun(const LXmlNode& element, std::string_view raw, 
     platform::Point& at = places.at;
     const bool needsSpace = isApart && !runs_.empty();
     if (!places.lists[Places::X].empty() || !places.lists[Places::Y].empty()) FinishLine(places);
-    if (needsSpace) at.x += MeasureSvgText("n n", run.font) - MeasureSvgText("nn", run.font);
+    if (needsSpace) at.x += MeasureSvgSpace(run.font);
     at = {places.Take(Places::X, at.x) + places.Take(Places::Dx, 0),
           places.Take(Places::Y, at.y) + places.Take(Places::Dy, 0)};
     places.rotation = places.Take(Places::Rotate, places.rotation);

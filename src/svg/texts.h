@@ -10,7 +10,8 @@
 platform::FontSpec MakeSvgFont(const LSvgStyle& style);
 // Without the overhang of slanted letters, so that the next text can follow.
 double MeasureSvgText(const std::string& text, const platform::FontSpec& font);
-std::string CollectTextRuns(const LSvgText& text);  // the whole text
+double MeasureSvgSpace(const platform::FontSpec& font);  // between two letters
+std::string CollectTextRuns(const LSvgText& text);       // the whole text
 
 class LSvgTextReader {
 public:

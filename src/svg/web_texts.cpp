@@ -29,8 +29,8 @@ struct Look {
 struct Word {
     std::string text;
     std::shared_ptr<const Look> look;
-    bool isApart = false;  // a space is in front
-    double width = 0;      // without the space
+    double space = 0;  // the width of the one in front, or 0
+    double width = 0;  // without the space
 };
 struct Line {
     std::shared_ptr<const Look> look;  // of the element that began it
@@ -42,11 +42,6 @@ double ReadAlignment(std::string_view text, double otherwise) {
     if (contains("center")) return 0.5;
     if (contains("right") || contains("end")) return 1;
     return contains("left") || contains("start") ? 0 : otherwise;
-}
-
-double SpaceOf(const Look& look) {
-    const platform::FontSpec font = MakeSvgFont(look.style);
-    return MeasureSvgText("n n", font) - MeasureSvgText("nn", font);
 }
 
 class WebText {
@@ -165,13 +160,16 @@ void WebText::Read(const LXmlNode& element, const std::shared_ptr<const Look>& l
 }
 
 void WebText::AddWords(std::string_view text, const std::shared_ptr<const Look>& look) {
+    if (!(look->style.fontSize > 0)) return;
+    const platform::FontSpec font = MakeSvgFont(look->style);
+    const double space = MeasureSvgSpace(font);
     while (!text.empty() && wordCount_ < kMaxWords) {
         const std::string_view word = TakeUntil(text, kBlanks);
-        if (!word.empty() && look->style.fontSize > 0) {
+        if (!word.empty()) {
             if (lines_.empty()) BeginLine(look);
-            const double width = MeasureSvgText(std::string(word), MakeSvgFont(look->style));
+            const double width = MeasureSvgText(std::string(word), font);
             std::vector<Word>& words = lines_.back().words;
-            words.push_back({std::string(word), look, isApart_ && !words.empty(), width});
+            words.push_back({std::string(word), look, isApart_ && !words.empty() ? space : 0, width});
             isApart_ = false;
             ++wordCount_;
         }
@@ -186,13 +184,11 @@ void WebText::WrapLines() {
         lines_.push_back({line.look, {}});
         double x = 0;
         for (Word& word : line.words) {
-            const double space = word.isApart ? SpaceOf(*word.look) : 0;
-            if (word.isApart && word.look->canWrap && x + space + word.width > box_.w) {
+            if (word.space > 0 && word.look->canWrap && x + word.space + word.width > box_.w) {
                 lines_.push_back({line.look, {}});
-                word.isApart = false;
-                x = 0;
+                word.space = x = 0;
             }
-            x += (word.isApart ? space : 0) + word.width;
+            x += word.space + word.width;
             lines_.back().words.push_back(std::move(word));
         }
     }
@@ -200,7 +196,7 @@ void WebText::WrapLines() {
 
 double WebText::GetWidth(const Line& line) {
     double width = 0;
-    for (const Word& word : line.words) width += word.width + (word.isApart ? SpaceOf(*word.look) : 0);
+    for (const Word& word : line.words) width += word.space + word.width;
     return width;
 }
 
@@ -225,13 +221,13 @@ void WebText::PlaceLine(const LXmlNode& element, const Line& line, double top, c
         const Look& look = *word->look;
         LSvgText text = {.font = MakeSvgFont(look.style)};
         const platform::Font font = platform::Font::make(text.font);
-        if (word->isApart) x += SpaceOf(look);
+        x += word->space;
         const double baseline = top + (height + font.ascent() - font.descent()) / 2, left = x;
         std::string joined;
         for (const auto first = word; word != line.words.end() && word->look == first->look; ++word) {
-            if (word != first && word->isApart) {
+            if (word != first && word->space > 0) {
                 joined += ' ';
-                x += SpaceOf(look);
+                x += word->space;
             }
             joined += word->text;
             x += word->width;
