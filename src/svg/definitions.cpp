@@ -251,6 +251,7 @@ const LSvgDefinitions::Variables& LSvgDefinitions::GetVariables(const LXmlNode& 
 // "var(--name, other)" is the value that the element or the nearest one around it gives to the name, or else `other`.
 std::string LSvgDefinitions::ReplaceVariables(const LXmlNode& element, std::string_view value, int depth) const {
     std::string result;
+    if (value.size() > kMaxRuleBytes) return result;
     while (true) {
         const size_t start = value.find(kVariable);
         result += value.substr(0, start);

@@ -89,9 +89,10 @@ std::optional<LSvgCanvas> MakeSvgCanvas(const platform::Bounds& area, const plat
                std::min(box.bottom, view.bottom())};
     }
     const double side = std::max(box.width(), box.height());
-    if (!(box.width() > 0) || !(box.height() > 0) || !std::isfinite(side)) return {};
+    if (!(box.width() > 0) || !(box.height() > 0)) return {};
     const double scale =
         std::min({kViewPixels / (view.empty() ? side : std::max(view.w, view.h)), kLargestSide / side, sharpest});
+    if (!std::isfinite(side * scale)) return {};
     const int width = static_cast<int>(std::ceil(box.width() * scale)),
               height = static_cast<int>(std::ceil(box.height() * scale));
     LSvgCanvas canvas = {.image = LImageBuffer(PixelBGRA32, width, height, LAlpha::Premultiplied),

@@ -27,10 +27,11 @@ constexpr int kMaxDrawingDepth = 4;
 constexpr int kLayerDepth = 2;  // the depth of groups that are directly inside the drawing
 
 // References can make a small file endless: for example ten groups, each of which uses the previous one ten times. So
-// the cost of referenced elements is limited: each element costs 1, and 1 more for every kBytesPerCost bytes that
-// describe its shape.
+// the cost of referenced elements is limited: each element costs 1, and 1 more for every letter of a text, or for every
+// kBytesPerCost bytes that describe a shape.
 constexpr int64_t kMaxReferenceCost = 100'000;
 constexpr size_t kBytesPerCost = 16;
+constexpr int64_t kMaxMarkerCost = kMaxReferenceCost / 2;  // long lines show fewer markers, so that the rest is seen
 
 constexpr int64_t kMaxPixels = 1 << 28;  // of all images in a drawing
 
@@ -50,6 +51,12 @@ std::string FirstText(const LXmlNode& element) {
 void RemovePrefix(LXmlNode& node, std::string_view prefix) {
     if (node.name.starts_with(prefix)) node.name.erase(0, prefix.size());
     for (LXmlNode& child : node.children) RemovePrefix(child, prefix);
+}
+
+size_t CountLetters(const LXmlNode& element) {  // elements inside count as letters, too
+    size_t count = 1 + element.text.size();
+    for (const LXmlNode& child : element.children) count += CountLetters(child);
+    return count;
 }
 
 platform::Rect ReadViewBox(const LXmlNode& element) { return ReadSvgViewBox(GetXmlAttribute(element, "viewBox")); }
@@ -192,23 +199,34 @@ LResult LSvgParser::ReadElement(const LXmlNode& element, LSvgStyle& style) {
 }
 
 bool LSvgParser::AddCost(const LXmlNode& element) {
+    const bool isText = element.name == "text" || element.name == "foreignObject";
     const size_t bytes = GetXmlAttribute(element, "d").size() + GetXmlAttribute(element, "points").size();
-    cost_ += static_cast<int64_t>(1 + bytes / kBytesPerCost);
-    return cost_ <= kMaxReferenceCost;
+    used_.cost += static_cast<int64_t>(1 + bytes / kBytesPerCost + (isText ? CountLetters(element) : 0));
+    return used_.cost <= kMaxReferenceCost;
 }
 
 LResult LSvgParser::Apply(const LXmlNode& element, LSvgStyle& style) {
     style.ApplyAttributes(definitions_, element);
-    const LXmlNode* filter = clip_ || layers_.size() >= kMaxLayers ? nullptr : style.filter;
-    const auto blur = filter ? ReadSvgBlur(definitions_, *filter) : std::nullopt;
-    if (filter && !blur && MakesOnlyShadow(*filter)) style.Fade(0);
+    const bool canFilter = !clip_ && layers_.size() < kMaxLayers;
+    const Filter* filter = style.filter && canFilter ? &GetFilter(*style.filter) : nullptr;
+    if (filter && filter->hidesShapes) style.Fade(0);
     const LResult result = style.clipElement ? ApplyClipReference(*style.clipElement, style) : LResult::Done;
-    if (blur) {
-        layers_.push_back({document_.shapes.size(), *blur, style.transformation});
+    if (filter && filter->blur) {
+        layers_.push_back({document_.shapes.size(), *filter->blur, style.transformation});
         if (!style.isClipInBox)
             layers_.back().clip = std::exchange(style.clip, nullptr);  // cuts what is blurred already
     }
     return result;
+}
+
+const LSvgParser::Filter& LSvgParser::GetFilter(const LXmlNode& element) {
+    const auto [entry, isNew] = filters_.try_emplace(&element);
+    if (isNew) {
+        Filter& filter = entry->second;
+        filter.blur = ReadSvgBlur(definitions_, element);
+        filter.hidesShapes = !filter.blur && MakesOnlyShadow(element);
+    }
+    return entry->second;
 }
 
 LResult LSvgParser::ReadSvg(const LXmlNode& element, LSvgStyle& style) {
@@ -327,6 +345,7 @@ LResult LSvgParser::AddMarkers(const std::vector<LSvgCorner>& corners, const LSv
                                                : isLast ? LSvgStyle::LastCorner
                                                         : LSvgStyle::OtherCorners];
         if (!marker || marker->name != "marker" || !CanFollow(*marker)) continue;
+        if (!AddCost(*marker) || used_.cost > kMaxMarkerCost) break;
         LSvgStyle own = MakeStyleInPlace(*marker);
         own.lineFill = style.fill;
         own.lineStroke = style.stroke;
@@ -349,8 +368,8 @@ LResult LSvgParser::ReadImage(const LXmlNode& element, LSvgStyle& style) {
         return AddDrawing(element, drawing, style);
     auto image = ReadSvgImage(element, style, folder_);
     if (!image) return LResult::Done;
-    pixels_ += int64_t{image->pixels->GetWidth()} * image->pixels->GetHeight();
-    if (pixels_ > kMaxPixels) return LResult::Failed;
+    used_.pixels += int64_t{image->pixels->GetWidth()} * image->pixels->GetHeight();
+    if (used_.pixels > kMaxPixels) return LResult::Failed;
     if (pattern_) {
         image->opacity = style.GetOpacity();
         pattern_->photo = {std::move(*image), style.transformation};
@@ -364,13 +383,18 @@ LResult LSvgParser::ReadImage(const LXmlNode& element, LSvgStyle& style) {
 LResult LSvgParser::AddDrawing(const LXmlNode& element, std::string_view text, const LSvgStyle& style) {
     const platform::Rect area = {style.Get(LSvgStyle::X), style.Get(LSvgStyle::Y), style.Get(LSvgStyle::Width),
                                  style.Get(LSvgStyle::Height)};
-    cost_ += references_.empty() ? 0 : static_cast<int64_t>(text.size() / kBytesPerCost);
-    if (cost_ > kMaxReferenceCost) return LResult::Failed;
+    if (!references_.empty()) {
+        used_.cost += static_cast<int64_t>(text.size() / kBytesPerCost);
+        if (used_.cost > kMaxReferenceCost) return LResult::Failed;
+    }
     if (area.empty() || pattern_ || drawingDepth_ == kMaxDrawingDepth) return LResult::Done;
     LSvgParser parser(task_, {});
     parser.drawingDepth_ = drawingDepth_ + 1;
+    parser.used_ = used_;
     LSvgDocument drawing;
-    if (parser.Parse(text, drawing) != LResult::Done) return task_.ShouldStop() ? LResult::Cancelled : LResult::Done;
+    const LResult result = parser.Parse(text, drawing);
+    used_ = parser.used_;
+    if (result != LResult::Done) return task_.ShouldStop() ? LResult::Cancelled : LResult::Done;
     platform::Rect view = drawing.viewBox;
     if (view.empty()) view = {0, 0, drawing.width, drawing.height};
     if (view.empty()) return LResult::Done;
@@ -400,7 +424,7 @@ LResult LSvgParser::ReadText(const LXmlNode& element, LSvgStyle& style) {
         definitions_, [&](const LXmlNode& target) { return AddCost(target); },
         [&](const LXmlNode& run, LSvgText text, const LSvgStyle& own) { AddShape(run, std::move(text), own); });
     reader.Read(element, style);
-    return cost_ > kMaxReferenceCost ? LResult::Failed : LResult::Done;
+    return used_.cost > kMaxReferenceCost ? LResult::Failed : LResult::Done;
 }
 
 LResult LSvgParser::ReadWebText(const LXmlNode& element, LSvgStyle& style) {

@@ -72,6 +72,11 @@ private:
         platform::Affine place = {};
         std::shared_ptr<const LPathBuilder> clip = nullptr;  // of a blur
     };
+    struct Filter {
+        std::optional<LSvgBlur> blur;
+        bool hidesShapes = false;
+    };
+    const Filter& GetFilter(const LXmlNode& element);
     void FinishLayer(const Layer& layer);
     bool AddPencilStroke(const LXmlNode& element, LSvgStyle& style);
     LResult AddMarkers(const std::vector<LSvgCorner>& corners, const LSvgStyle& style);
@@ -108,10 +113,13 @@ private:
         double opacity = 1;      // less only for a single shape
     } mask_;
     std::vector<Layer> layers_;                    // of the elements that are being read
-    std::map<const LXmlNode*, Pattern> patterns_;  // patterns that have been read
+    std::map<const LXmlNode*, Filter> filters_;    // those that have been read
+    std::map<const LXmlNode*, Pattern> patterns_;  // the same
     std::vector<const LXmlNode*> references_;      // elements whose references are being followed
-    int64_t cost_ = 0, pixels_ = 0, paintedPixels_ = 0;
-    size_t tileElementsLeft_ = 100'000;  // of all repeated patterns; larger ones become a plain colour
+    struct Usage {                                 // of what is limited; drawings inside of this one share it
+        int64_t cost = 0, pixels = 0, paintedPixels = 0;
+        size_t tileElementsLeft = 100'000;  // of all repeated patterns; larger ones become a plain colour
+    } used_;
 };
 
 // What lies inside of both paths. If they are too large to join, the inner one counts.

@@ -3,18 +3,18 @@
 #include <span>
 #include <utility>
 
-#include "platform/areas.h"
+#include "svg/areas.h"
 #include "svg/paints.h"
 #include "svg/parser_class.h"
 #include "svg/tiles.h"
 
 namespace {
 
-constexpr int kMaxPatternReferences = 32;       // from pattern to pattern; they could form a circle
-constexpr size_t kMaxJoinedElements = 2000;     // of masks and clip paths; joining more would take too long
-constexpr double kMaskDetail = 100;             // enlarges thin lines, whose ends would be angular
-constexpr int64_t kMaxPaintedPixels = 1 << 26;  // of masked and blurred shapes; the others stay as they are
-constexpr double kLeastSoftness = 0.001;        // in sides of the drawing; shapes that are blurred by less stay shapes
+constexpr int kMaxPatternReferences = 32;         // from pattern to pattern; they could form a circle
+constexpr double kMaskDetail = 100;               // enlarges thin lines, whose ends would be angular
+constexpr int64_t kMaxPaintedPixels = 1 << 26;    // of masked and blurred shapes; the others stay as they are
+constexpr int64_t kLeastPaintedPixels = 1 << 16;  // that an image counts as, since each one becomes a file
+constexpr double kLeastSoftness = 0.001;  // in sides of the drawing; shapes that are blurred by less stay shapes
 
 bool IsInReach(const platform::Bounds& box) {  // false also for infinite numbers
     return std::max({-box.left, -box.top, box.right, box.bottom}) < kSvgFarthest &&
@@ -77,10 +77,8 @@ LPathBuilder IntersectSvgClips(const LPathBuilder& outer, LPathBuilder inner) {
                a.bottom >= b.bottom;
     };
     if (outer.IsEmpty() || contains(inner, outer)) return outer;
-    if (contains(outer, inner) || outer.Elements().size() + inner.Elements().size() > kMaxJoinedElements) return inner;
-    LPathBuilder both;
-    both.Append(platform::intersect({outer.GetPath(), outer.winding}, {inner.GetPath(), inner.winding}));
-    return both;
+    if (contains(outer, inner)) return inner;
+    return JoinSvgAreas(platform::intersect, outer, inner).value_or(inner);
 }
 
 void FadeSvgShape(LSvgShape& shape, double opacity) {
@@ -139,12 +137,12 @@ void LSvgParser::FinishLayer(const Layer& layer) {
     const auto count = [&](const std::optional<LSvgShape>& painted) {
         if (!painted) return;
         const LImageBuffer& pixels = *std::get<LSvgImage>(painted->geometry).pixels;
-        paintedPixels_ += int64_t{pixels.GetWidth()} * pixels.GetHeight();
+        used_.paintedPixels += std::max(int64_t{pixels.GetWidth()} * pixels.GetHeight(), kLeastPaintedPixels);
     };
     const auto first = shapes.begin() + static_cast<std::ptrdiff_t>(layer.first);
     platform::Rect view = document_.viewBox;
     if (view.empty()) view = {0, 0, document_.width, document_.height};
-    const bool canPaint = paintedPixels_ < kMaxPaintedPixels;
+    const bool canPaint = used_.paintedPixels < kMaxPaintedPixels;
     if (const auto* mask = std::get_if<LSvgSoftMask>(&layer.effect)) {
         if (!canPaint) return;
         auto image = PaintSvgMasked({first, shapes.end()}, *mask, view);
@@ -180,18 +178,16 @@ void LSvgParser::AddToMask(const LSvgGeometry& geometry, const LSvgStyle& style)
         if (shade == Shade::None || (shade == Shade::Black && mask.IsEmpty())) return;
         if (mask.IsEmpty()) {
             mask_.opacity = opacity;
-        } else if (std::min(mask_.opacity, opacity) < 1 ||
-                   mask.Elements().size() + part.Elements().size() > kMaxJoinedElements) {
+        } else if (std::min(mask_.opacity, opacity) < 1) {
             mask_.isPlain = false;
         }
         if (shade == Shade::HalfTone) mask_.isPlain = false;
         if (!mask_.isPlain) return;
         part.Transform(style.transformation);
         if (!mask.IsEmpty()) {
-            const platform::Area before = {mask.GetPath(), mask.winding}, area = {part.GetPath(), part.winding};
-            const platform::Path joined = shade == Shade::White ? unite(before, area) : subtract(before, area);
-            part = {};
-            part.Append(joined);
+            auto joined = JoinSvgAreas(shade == Shade::White ? platform::unite : platform::subtract, mask, part);
+            mask_.isPlain = joined.has_value();
+            if (joined) part = std::move(*joined);
         }
         mask = std::move(part);
     };
@@ -288,7 +284,7 @@ bool LSvgParser::AddPatternFill(const LSvgStyle& style, const LPathBuilder& outl
     seen.Transform(style.transformation.inverse());
     std::vector<LSvgShape> shapes;
     if (!pattern.photo) {
-        shapes = RepeatSvgTile(pattern.shapes, *tile, seen.GetBounds(), tileElementsLeft_);
+        shapes = RepeatSvgTile(pattern.shapes, *tile, seen.GetBounds(), used_.tileElementsLeft);
     } else if (tile->Contains(seen.GetBounds())) {  // design programs fill shapes with photos like that
         shapes.push_back(
             {.geometry = pattern.photo->image, .transformation = pattern.photo->place * tile->content * tile->place});

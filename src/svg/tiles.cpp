@@ -3,12 +3,13 @@
 #include <algorithm>
 #include <cmath>
 
-#include "platform/areas.h"
+#include "svg/areas.h"
 
 namespace {
 
-constexpr double kSlack = 1e-3;      // of a tile; shapes may reach over its edge by this much
-constexpr double kLineDetail = 100;  // enlarges thin lines, whose ends would be angular
+constexpr double kSlack = 1e-3;       // of a tile; shapes may reach over its edge by this much
+constexpr double kLineDetail = 100;   // enlarges thin lines, whose ends would be angular
+constexpr size_t kLeastElements = 4;  // that a shape counts as, also if it lies outside of the tile
 
 LPathBuilder MakeRectangle(const platform::Rect& r) {
     LPathBuilder path;
@@ -17,9 +18,7 @@ LPathBuilder MakeRectangle(const platform::Rect& r) {
 }
 
 void CutTo(const LPathBuilder& frame, LPathBuilder& path) {
-    LPathBuilder both;
-    both.Append(platform::intersect({path.GetPath(), path.winding}, {frame.GetPath(), frame.winding}));
-    path = std::move(both);
+    path = JoinSvgAreas(platform::intersect, path, frame).value_or(path);
 }
 
 // What the fill or the stroke of a shape covers within one tile.
@@ -66,27 +65,29 @@ std::vector<LSvgShape> RepeatSvgTile(const std::vector<LSvgShape>& content, cons
     const double left = std::floor((box.left - area.x) / area.w + kSlack),
                  right = std::ceil((box.right - area.x) / area.w - kSlack),
                  top = std::floor((box.top - area.y) / area.h + kSlack),
-                 bottom = std::ceil((box.bottom - area.y) / area.h - kSlack), count = (right - left) * (bottom - top);
+                 bottom = std::ceil((box.bottom - area.y) / area.h - kSlack), columns = right - left,
+                 rows = bottom - top;
 
     std::vector<LSvgShape> shapes;
     for (const LSvgShape& shape : content) {
         for (const bool isStroke : {false, true}) {
             const LSvgPaint& paint = isStroke ? shape.stroke : shape.fill;
             if (!paint.kind) continue;
+            if (elementsLeft < kLeastElements) return {};
+            elementsLeft -= kLeastElements;
             const LPathBuilder once = MakeArea(shape, isStroke, tile);
             if (once.IsEmpty()) continue;
             LPathBuilder all;
             if (Covers(once, area)) {
-                all = MakeRectangle(
-                    {area.x + left * area.w, area.y + top * area.h, (right - left) * area.w, (bottom - top) * area.h});
+                all = MakeRectangle({area.x + left * area.w, area.y + top * area.h, columns * area.w, rows * area.h});
             } else {
-                const double elements = count * static_cast<double>(once.Elements().size());
+                const double elements = columns * rows * static_cast<double>(once.Elements().size());
                 if (!(elements <= static_cast<double>(elementsLeft))) return {};
                 elementsLeft -= static_cast<size_t>(elements);
-                for (double y = top; y < bottom; ++y) {
-                    for (double x = left; x < right; ++x) {
+                for (double row = 0; row < rows; ++row) {  // far away, `top` + 1 may be `top`
+                    for (double column = 0; column < columns; ++column) {
                         LPathBuilder copy = once;
-                        copy.Translate(x * area.w, y * area.h);
+                        copy.Translate((left + column) * area.w, (top + row) * area.h);
                         all.Append(copy);
                     }
                 }

@@ -529,6 +529,10 @@ TEST(SvgParser, HostileDrawingsEnd) {
         entities += "<!ENTITY e" + std::to_string(i) + " '" + Repeat(inner, 10) + "'>";
     }
     const std::string longPath = Repeat("h1v1", 50'000);
+    const std::string squares =
+        "<g id='a'>" + Repeat("<path d='M0 0h9v9'/>", 100) + "</g>" + Repeat("<use xlink:href='#a'/>", 100);  // 10,000
+    std::string scribble = "M0 0";  // most of its lines cross each other
+    for (int i = 0; i < 900; ++i) scribble += " " + std::to_string(i * 389 % 900) + " " + std::to_string(i * 541 % 900);
     const struct {
         const char* what;
         std::string content;
@@ -564,6 +568,29 @@ TEST(SvgParser, HostileDrawingsEnd) {
         {"flat", "<g transform='scale(0)'><circle r='5' stroke='red' stroke-dasharray='1e-320'/></g>", LResult::Done,
          1},
         {"cut", "<circle r='5'/><rect width='9' height='", LResult::Done, 2},
+        {"scribbles inside each other",
+         "<clipPath id='a'><path d='" + scribble + "'/></clipPath><clipPath id='b'><path d='" + scribble +
+             "z'/></clipPath><g clip-path='url(#a)'><rect width='9' height='9' clip-path='url(#b)'/></g>",
+         LResult::Done, 1},
+        {"a pattern far away",
+         "<pattern id='a' width='1' height='1' patternUnits='userSpaceOnUse' patternTransform='translate(0 -1e17)'>"
+         "<circle r='.3'/></pattern><rect width='9' height='9' fill='url(#a)'/>",
+         LResult::Done, 2},
+        {"arrowheads on a long line",
+         "<marker id='a'><circle r='1'/></marker><path marker-mid='url(#a)' d='M0 0" + longPath + "'/><circle r='5'/>",
+         LResult::Done, 25'002},
+        {"a long filter, often",
+         "<filter id='a'>" + Repeat("<feOffset/>", 50'000) + "</filter>" +
+             Repeat("<circle r='5' filter='url(#a)'/>", 10'000),
+         LResult::Done, 10'000},
+        {"a long variable, often",
+         "<g style='--a:" + std::string(1'000'000, 'x') + "'>" + Repeat("<circle r='5' fill='var(--a)'/>", 10'000),
+         LResult::Done, 10'000},
+        {"drawings with many references, often",
+         Repeat("<image width='9' height='9' xlink:href=\"data:image/svg+xml,<svg width='9' height='9'>" + squares +
+                    "</svg>\"/>",
+                100),
+         LResult::Done, 90'900},
     };
     for (const auto& [what, content, result, shapes] : cases) {
         LSvgDocument document;
