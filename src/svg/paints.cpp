@@ -9,16 +9,7 @@
 #include "paint/image_painter.h"
 #include "svg/colors.h"
 
-namespace {
-
-constexpr size_t kMaxStops = 20, kMaxStopsInFile = 2000;
-constexpr double kSameColor = 1.5;  // the difference of a channel, up to which a stop isn't needed
-constexpr int kRounds = 8;          // of a repeating gradient
-constexpr double kMaxTileSide = 2048;
-constexpr double kTileSlack = 0.01;  // how far a shape may exceed a tile before the pattern counts as repeated
-constexpr int kMaxReferences = 32;   // from gradient to gradient; they could form a circle
-
-struct Gradient {
+struct LSvgGradient {
     enum Spread { Pad, Reflect, Repeat };
     enum Length { X1, Y1, X2, Y2, Cx, Cy, R, LengthCount };
 
@@ -29,6 +20,16 @@ struct Gradient {
     std::optional<Spread> spread;
     std::vector<LGradientStop> stops;
 };
+
+namespace {
+
+constexpr size_t kMaxStops = 20, kMaxStopsInFile = 2000;
+constexpr double kSameColor = 1.5;  // the difference of a channel, up to which a stop isn't needed
+constexpr int kRounds = 8;          // of a repeating gradient
+constexpr double kMaxTileSide = 2048;
+constexpr double kTileSlack = 0.01;  // how far a shape may exceed a tile before the pattern counts as repeated
+constexpr int kMaxReferences = 32;   // from gradient to gradient; they could form a circle
+
 constexpr std::string_view kLengthNames[] = {"x1", "y1", "x2", "y2", "cx", "cy", "r"};
 constexpr double kDefaults[] = {0, 0, 1, 0, 0.5, 0.5, 0.5};
 constexpr std::string_view kSpreads[] = {"pad", "reflect", "repeat"};
@@ -53,7 +54,7 @@ void AddStop(const LSvgDefinitions& definitions, const LXmlNode& element, std::v
 
 // Adds what the gradient doesn't have yet. Values that were read before are kept.
 void ReadGradientElement(const LSvgDefinitions& definitions, const LXmlNode& element, double fontSize,
-                         Gradient& gradient) {
+                         LSvgGradient& gradient) {
     const auto set = [](auto& field, auto value) {
         if (!field) field = value;
     };
@@ -61,7 +62,7 @@ void ReadGradientElement(const LSvgDefinitions& definitions, const LXmlNode& ele
     definitions.VisitProperties(element, [&](std::string_view name, std::string_view value) {
         const auto* length = std::ranges::find(kLengthNames, name);
         if (length != std::end(kLengthNames)) {
-            if (isRadial != (length - kLengthNames >= Gradient::Cx)) return;  // means nothing here
+            if (isRadial != (length - kLengthNames >= LSvgGradient::Cx)) return;  // means nothing here
             const auto read = ReadSvgLength(value, fontSize);
             if (read) set(gradient.lengths[length - kLengthNames], *read);
         } else if (name == "gradientUnits") {
@@ -70,7 +71,8 @@ void ReadGradientElement(const LSvgDefinitions& definitions, const LXmlNode& ele
             set(gradient.transform, ParseTransform(value));
         } else if (name == "spreadMethod") {
             const auto* spread = std::ranges::find(kSpreads, TrimWhitespace(value));
-            if (spread != std::end(kSpreads)) set(gradient.spread, static_cast<Gradient::Spread>(spread - kSpreads));
+            if (spread != std::end(kSpreads))
+                set(gradient.spread, static_cast<LSvgGradient::Spread>(spread - kSpreads));
         }
     });
     for (const LXmlNode& child : element.children) {
@@ -117,8 +119,8 @@ bool IsGradient(const LXmlNode* element) {
     return element && (element->name == "linearGradient" || element->name == "radialGradient");
 }
 
-Gradient ReadGradient(const LSvgDefinitions& definitions, const LXmlNode& element, double fontSize) {
-    Gradient gradient;
+LSvgGradient ReadGradient(const LSvgDefinitions& definitions, const LXmlNode& element, double fontSize) {
+    LSvgGradient gradient;
     gradient.radial = element.name == "radialGradient";
     const LXmlNode* source = &element;
     for (int i = 0; i < kMaxReferences && IsGradient(source); ++i) {
@@ -148,19 +150,19 @@ void RepeatGradient(LSvgPaint& paint, bool isMirrored) {
     paint.from = from;
 }
 
-LSvgPaint BuildGradientPaint(Gradient gradient, const LSvgStyle& style, const platform::Bounds& box) {
+LSvgPaint BuildGradientPaint(const LSvgGradient& gradient, const LSvgStyle& style, const platform::Bounds& box) {
     if (gradient.stops.empty()) return {};
     const LSvgPaint last = {.kind = LSvgPaint::Solid, .color = gradient.stops.back().color};
     if (gradient.stops.size() == 1) return last;
 
     const bool inUserSpace = gradient.inUserSpace.value_or(false);
     const platform::Size whole = inUserSpace ? style.viewport : platform::Size{1, 1};
-    const auto get = [&](Gradient::Length name) {
+    const auto get = [&](LSvgGradient::Length name) {
         const LSvgLength length = gradient.lengths[name].value_or(LSvgLength{kDefaults[name], true});
         if (!length.percent) return length.value;
-        if (name == Gradient::R) return length.value * std::hypot(whole.w, whole.h) / std::sqrt(2);
+        if (name == LSvgGradient::R) return length.value * std::hypot(whole.w, whole.h) / std::sqrt(2);
         return length.value *
-               (name == Gradient::X1 || name == Gradient::X2 || name == Gradient::Cx ? whole.w : whole.h);
+               (name == LSvgGradient::X1 || name == LSvgGradient::X2 || name == LSvgGradient::Cx ? whole.w : whole.h);
     };
     platform::Affine place = gradient.transform.value_or(platform::Affine());
     if (!inUserSpace) place = place * platform::Affine{box.width(), 0, 0, box.height(), box.left, box.top};
@@ -169,22 +171,22 @@ LSvgPaint BuildGradientPaint(Gradient gradient, const LSvgStyle& style, const pl
     LSvgPaint paint;
     paint.kind = gradient.radial ? LSvgPaint::Radial : LSvgPaint::Linear;
     if (gradient.radial) {
-        const double r = get(Gradient::R);
+        const double r = get(LSvgGradient::R);
         if (!(r > 0)) return last;
-        const double x = get(Gradient::Cx), y = get(Gradient::Cy);
+        const double x = get(LSvgGradient::Cx), y = get(LSvgGradient::Cy);
         paint.from = place.map({x, y});
         paint.to = place.map({x + r, y});
         paint.side = place.map({x, y + r});
     } else {
-        const platform::Point from = {get(Gradient::X1), get(Gradient::Y1)},
-                              to = {get(Gradient::X2), get(Gradient::Y2)};
+        const platform::Point from = {get(LSvgGradient::X1), get(LSvgGradient::Y1)},
+                              to = {get(LSvgGradient::X2), get(LSvgGradient::Y2)};
         if (from == to) return last;
         paint.from = place.map(from);
         paint.to = MapSvgGradientEnd(place, from, to);
     }
-    paint.stops = std::move(gradient.stops);
-    const Gradient::Spread spread = gradient.spread.value_or(Gradient::Pad);
-    if (spread != Gradient::Pad) RepeatGradient(paint, spread == Gradient::Reflect);
+    paint.stops = gradient.stops;
+    const LSvgGradient::Spread spread = gradient.spread.value_or(LSvgGradient::Pad);
+    if (spread != LSvgGradient::Pad) RepeatGradient(paint, spread == LSvgGradient::Reflect);
     return paint;
 }
 
@@ -245,12 +247,15 @@ LSvgPaint MakeSvgPattern(const LPathBuilder& shapes, LGuiColorAlpha color) {
     return {.kind = LSvgPaint::Pattern, .color = color, .tile = std::make_shared<const LImageBuffer>(std::move(tile))};
 }
 
-LSvgPaint MakeSvgPaint(const LSvgDefinitions& definitions, const LSvgStyle& style, const LSvgStyle::Paint& paint,
-                       const platform::Bounds& box) {
+LSvgPaint MakeSvgPaint(const LSvgDefinitions& definitions, LSvgGradients& gradients, const LSvgStyle& style,
+                       const LSvgStyle::Paint& paint, const platform::Bounds& box) {
     if (!paint.on) return {};
     if (!paint.server) return {.kind = LSvgPaint::Solid, .color = paint.color};
     if (!IsGradient(paint.server)) return {};  // for example a shape, which can't fill anything
-    return BuildGradientPaint(ReadGradient(definitions, *paint.server, style.fontSize), style, box);
+    auto& gradient = gradients[{paint.server, style.fontSize}];
+    if (!gradient)
+        gradient = std::make_shared<const LSvgGradient>(ReadGradient(definitions, *paint.server, style.fontSize));
+    return BuildGradientPaint(*gradient, style, box);
 }
 
 bool LSvgTile::Contains(const platform::Bounds& seen) const {

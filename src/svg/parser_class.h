@@ -15,6 +15,7 @@
 #include "svg/definitions.h"
 #include "svg/document.h"
 #include "svg/markers.h"
+#include "svg/paints.h"
 #include "svg/soft_masks.h"
 #include "svg/style.h"
 
@@ -114,6 +115,7 @@ private:
     } mask_;
     std::vector<Layer> layers_;                    // of the elements that are being read
     std::map<const LXmlNode*, Filter> filters_;    // those that have been read
+    LSvgGradients gradients_;                      // the same
     std::map<const LXmlNode*, Pattern> patterns_;  // the same
     std::vector<const LXmlNode*> references_;      // elements whose references are being followed
     struct Usage {                                 // of what is limited; drawings inside of this one share it

@@ -265,7 +265,7 @@ LSvgPaint LSvgParser::MakePaint(const LSvgStyle& style, const LSvgStyle::Paint& 
     if (paint.on && paint.server && paint.server->name == "pattern") {
         made = GetPattern(*paint.server, style.viewport).paint;
     } else {
-        made = MakeSvgPaint(definitions_, style, paint, box);
+        made = MakeSvgPaint(definitions_, gradients_, style, paint, box);
     }
     Fade(made, style.GetOpacity() * paint.opacity);
     return made;

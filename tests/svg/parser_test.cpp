@@ -583,6 +583,10 @@ TEST(SvgParser, HostileDrawingsEnd) {
          "<filter id='a'>" + Repeat("<feOffset/>", 50'000) + "</filter>" +
              Repeat("<circle r='5' filter='url(#a)'/>", 10'000),
          LResult::Done, 10'000},
+        {"a long gradient, often",
+         "<linearGradient id='a'>" + Repeat("<stop stop-color='red'/><stop stop-color='blue'/>", 1000) +
+             "</linearGradient>" + Repeat("<circle r='5' fill='url(#a)'/>", 20'000),
+         LResult::Done, 20'000},
         {"a long variable, often",
          "<g style='--a:" + std::string(1'000'000, 'x') + "'>" + Repeat("<circle r='5' fill='var(--a)'/>", 10'000),
          LResult::Done, 10'000},
