@@ -88,10 +88,12 @@ std::string MakeStill(const LWebpFrame& frame) {
     return still + chunks;
 }
 
-LResult Decode(LTaskContext& task, std::string_view file, LImageBuffer& image) {
+LResult Decode(LTaskContext& task, std::string_view file, std::string_view profile, LImageBuffer& image) {
     std::string tiff;  // not compressed, since that would take most of the time
-    const LResult result = Convert(task, "dwebp", {"-mt", "-tiff"}, file, tiff);
-    return result == LResult::Done ? DecodeImageData(task, tiff, image) : result;
+    LResult result = Convert(task, "dwebp", {"-mt", "-tiff"}, file, tiff);
+    if (result == LResult::Done) result = DecodeImageData(task, tiff, image);
+    if (result == LResult::Done) ApplyColorProfile(image, profile);
+    return result;
 }
 
 // The first frame may cover only a part of the animation. The rest is transparent.
@@ -155,6 +157,7 @@ LResult TurnUpright(LImageBuffer& image, uint32_t orientation) {
 
 std::vector<LWebpFrame> ListWebpFrames(std::string_view file) {
     constexpr size_t header = 16, sizeAt = 6, sizeBytes = 6;
+    const std::string_view profile = FindChunk(file, ChunkName("ICCP"));
     std::vector<LWebpFrame> frames;
     VisitChunks(file, ChunkName("ANMF"), [&](std::string_view frame) {
         if (frame.size() <= header) return false;
@@ -168,25 +171,26 @@ std::vector<LWebpFrame> ListWebpFrames(std::string_view file) {
                           .isMixed = (flags & 2) == 0,
                           .isCleared = (flags & 1) != 0,
                           .image = frame.substr(header),
-                          .size = frame.substr(sizeAt, sizeBytes)});
+                          .size = frame.substr(sizeAt, sizeBytes),
+                          .profile = profile});
         return false;
     });
     return frames;
 }
 
 LResult DecodeWebpFrame(LTaskContext& task, const LWebpFrame& frame, LImageBuffer& image) {
-    return Decode(task, MakeStill(frame), image);
+    return Decode(task, MakeStill(frame), frame.profile, image);
 }
 
 LResult DecodeWebpImage(LTaskContext& task, std::string_view file, LImageBuffer& image) {
     task.SetStatusLine("Декодирование изображения WebP");
     const std::vector<LWebpFrame> frames = ListWebpFrames(file);
-    LResult result = frames.empty() ? Decode(task, file, image) : DecodeWebpFrame(task, frames[0], image);
+    LResult result = frames.empty() ? Decode(task, file, FindChunk(file, ChunkName("ICCP")), image)
+                                    : DecodeWebpFrame(task, frames[0], image);
     if (result != LResult::Done) return result;
     image.SetResolution(0, 0);  // dwebp invents a resolution
     if (!frames.empty()) result = PlaceFirstFrame(file, frames[0], image);
     if (result != LResult::Done) return result;
-    ApplyColorProfile(image, FindChunk(file, ChunkName("ICCP")));
     return TurnUpright(image, ReadOrientation(file));
 }
 

@@ -11,7 +11,8 @@ struct LWebpFrame {
     bool isMixed = false;    // with the frame before it; otherwise it replaces that, also where it is transparent
     bool isCleared = false;  // before the next frame
     std::string_view image;
-    std::string_view size;  // as stored
+    std::string_view size;     // as stored
+    std::string_view profile;  // that of the whole file, as for ApplyColorProfile
 };
 
 std::vector<LWebpFrame> ListWebpFrames(std::string_view file);  // none for a still image

@@ -10,6 +10,7 @@
 #include "corelib/files/folder_tree.h"
 #include "corelib/text/format.h"
 #include "imagecodecs/codecs.h"
+#include "imagecodecs/webp_frames.h"
 #include "imaging/files/image_file.h"
 #include "imaging/ops/scale.h"
 #include "tests/imagecodecs/images.h"
@@ -242,6 +243,15 @@ TEST_F(Decode, ProfilesAreFollowedInAllFormats) {
         ASSERT_TRUE(LoadImageFile(image, folder + name));
         EXPECT_LE(LargestDifference(Pixels(image), expected), 1) << name;
     }
+
+    RunTool("cd " + folder + " && webpmux -frame a.webp +99 -frame a.webp +99 -o b.webp 2>&1 && " +
+            "webpmux -set icc phone.icc b.webp -o moving.webp 2>&1");
+    const std::string moving = *ReadWholeFile(folder + "moving.webp");
+    const std::vector<LWebpFrame> frames = ListWebpFrames(moving);
+    ASSERT_EQ(frames.size(), 2u);
+    LPlainTaskContext task;
+    ASSERT_EQ(DecodeWebpFrame(task, frames[1], image), LResult::Done);
+    EXPECT_LE(LargestDifference(Pixels(image), expected), 1) << "frames mustn't change their colours";
 }
 
 TEST_F(Decode, WrongExtensions) {
