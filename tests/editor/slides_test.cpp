@@ -538,6 +538,16 @@ TEST_F(SlideShow, TheTitleBehindASlideThatHasLostItsPhotoKeepsItsOwn) {
     EXPECT_EQ(find("Конец")->GetStart(), 12'000);
 }
 
+TEST_F(SlideShow, AlsoSmallPhotosFromTheTimelineHaveSlides) {
+    Composition().AppendChild(photo_.CreateObject());
+    SetTimeSpan(Object(Composition().GetChildren().size() - 1), 16'000, 20'000);
+    Composition().duration = 20'000;
+    for (MVObject& object : Composition().Objects()) {
+        if (IsPicture(object)) object.GetTransform().GetScale().constant = {0.3, 0.3};
+    }
+    EXPECT_THAT(starts(), ElementsAre(0, 4000, 5000, 8000, 12'000, 16'000));
+}
+
 TEST_F(SlideShow, ATitleHasNoSlideAnymoreWhenItIsMovedOntoAPhoto) {
     Composition().duration = 20'000;
     Add<MVObjectText>("Конец", 16'000, 20'000);
