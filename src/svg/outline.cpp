@@ -84,6 +84,7 @@ bool IsSvgRectangle(const LPathBuilder& path) {
     platform::Point start, at;
     for (const Element& e : path.Elements()) {
         const platform::Point to = e.kind == Element::Close ? start : e.end;
+        if (e.kind == Element::Move && &e != &path.Elements().front()) return false;  // for example two lines
         if (e.kind == Element::Move) start = at = to;
         if (e.kind == Element::Curve || !isCorner(to) || (at.x != to.x && at.y != to.y)) return false;
         at = to;

@@ -270,9 +270,11 @@ TEST(SvgParser, PatternsRepeat) {
         "<rect x='5' width='60' height='50' fill='url(#dots)' fill-opacity='0.5'/>"
         "<circle cx='50' cy='50' r='50' fill='url(#grid)' stroke='red'/>"
         "<pattern id='tiny' width='.01' height='.01' patternUnits='userSpaceOnUse'><path d='M0 0h.002v1z'/></pattern>"
-        "<rect width='60' height='50' fill='url(#tiny)'/>");
+        "<rect width='60' height='50' fill='url(#tiny)'/>"
+        "<pattern id='lines' width='9' height='9' patternUnits='userSpaceOnUse'><path d='M0 0v9M9 0v9' stroke='red'/>"
+        "</pattern><rect width='60' height='50' fill='url(#lines)'/>");
     const auto outline = [&](size_t index) { return MakeSvgOutline(document.shapes.at(index).geometry); };
-    ASSERT_EQ(document.shapes.size(), 6u);
+    ASSERT_EQ(document.shapes.size(), 9u);
     EXPECT_EQ(Look(document.shapes[0]), "7fffd700 none 1.00");
     EXPECT_EQ(outline(0).GetBounds(), (platform::Bounds{5, 0, 65, 50}));
     EXPECT_EQ(Look(document.shapes[1]), "7fff0000 none 1.00");
@@ -286,6 +288,7 @@ TEST(SvgParser, PatternsRepeat) {
     EXPECT_EQ(document.shapes[3].clip->GetBounds(), (platform::Bounds{0, 0, 100, 100}));
     EXPECT_EQ(Look(document.shapes[4]), "none ffff0000 1.00");
     EXPECT_EQ(document.shapes[5].fill.kind, LSvgPaint::Pattern) << "too many for paths: a plain colour";
+    EXPECT_FALSE(IsSvgRectangle(outline(6))) << "lines along the edges of a tile have no area";
 }
 
 TEST(SvgParser, Backgrounds) {
