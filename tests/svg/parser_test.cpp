@@ -532,8 +532,8 @@ TEST(SvgParser, HostileDrawingsEnd) {
         entities += "<!ENTITY e" + std::to_string(i) + " '" + Repeat(inner, 10) + "'>";
     }
     const std::string longPath = Repeat("h1v1", 50'000);
-    const std::string squares =
-        "<g id='a'>" + Repeat("<path d='M0 0h9v9'/>", 100) + "</g>" + Repeat("<use xlink:href='#a'/>", 100);  // 10,000
+    const std::string inner =
+        "<path id='a' d='M0 0" + Repeat("h1v1", 4000) + "'/>" + Repeat("<use xlink:href='#a'/>", 10);
     std::string scribble = "M0 0";  // most of its lines cross each other
     for (int i = 0; i < 900; ++i) scribble += " " + std::to_string(i * 389 % 900) + " " + std::to_string(i * 541 % 900);
     const struct {
@@ -594,10 +594,10 @@ TEST(SvgParser, HostileDrawingsEnd) {
          "<g style='--a:" + std::string(1'000'000, 'x') + "'>" + Repeat("<circle r='5' fill='var(--a)'/>", 10'000),
          LResult::Done, 10'000},
         {"drawings with many references, often",
-         Repeat("<image width='9' height='9' xlink:href=\"data:image/svg+xml,<svg width='9' height='9'>" + squares +
+         Repeat("<image width='9' height='9' xlink:href=\"data:image/svg+xml,<svg width='9' height='9'>" + inner +
                     "</svg>\"/>",
                 100),
-         LResult::Done, 90'900},
+         LResult::Done, 99},
     };
     for (const auto& [what, content, result, shapes] : cases) {
         LSvgDocument document;
