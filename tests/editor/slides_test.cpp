@@ -1161,20 +1161,19 @@ TEST_F(SlideShow, APhotoWhosePastingWasUndoneComesToTheCompositionThatIsShown) {
     EXPECT_FALSE(Composition().GetChildren().empty());
 }
 
-TEST_F(SlideShow, WordsReturnWithTheirPhotoIfTheSlideThatItLeftIsDeleted) {
+TEST_F(SlideShow, WordsFollowTheirPhotoFromASlideThatACaptionKeeps) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());
     for (const bool isDeleted : {false, true}) {
-        find("подпись")->origin = 8500;  // stays on the slide, too
+        find("подпись")->origin = 8500;  // stays on the slide
         Composition().SelectObject(*find("c"));
         session.commands.Run(session, kCmdCut);
         if (isDeleted) EXPECT_EQ(DeleteSlide(task, session, 3), LResult::Done);
         EXPECT_EQ(MoveSlide(task, session, 0, 1), LResult::Done);
         session.SetCurrentTime(0);
         session.commands.Run(session, kCmdPaste);
-        EXPECT_THAT(times(),
-                    testing::HasSubstr(isDeleted ? "c 0-4000 слова 0-4600 a 8000-12000 b 4000-8000 d 12000-16000 "
-                                                 : "d 16000-20000 слова 12000-16600 "));
+        EXPECT_THAT(times(), testing::HasSubstr("c 0-4000 слова 0-4600 a 8000-12000 b 4000-8000 d "));
+        EXPECT_EQ(find("d")->GetStart(), isDeleted ? 12'000 : 16'000);
         while (!find("c") || find("c")->GetStart() != 8000) session.Undo();
     }
 }

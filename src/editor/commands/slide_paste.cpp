@@ -317,34 +317,31 @@ MVObject* FindWordsThatStayed(const MVClipboard& clipboard, const MVSourceCompos
     return copy.flags & kStayed ? clipboard.FindOriginal(composition, copy) : nullptr;
 }
 
-// If nothing else is left on their slide, and nothing fills it, the words follow their photo. Returns the pages that
-// close then. Other words stay, and aren't doubled.
+// The words follow their photo, unless another one has taken or fills their slide: then they stay, and aren't doubled.
+// Returns the pages that close, as nothing else is left there.
 std::set<size_t> TakeWordsAlong(const MVClipboard& clipboard, PastedShow& pasted, MVSourceComposition& composition,
                                 const MVSlideArrangement& show, const std::vector<Filled>& filled) {
     std::map<MVObject*, const MVObject*> copies;
     for (const MVObject* const copy : pasted.objects.ListObjects()) {
         if (MVObject* const words = FindWordsThatStayed(clipboard, composition, *copy)) copies[words] = copy;
     }
-    std::set<size_t> used;
-    for (const auto& [photo, pages] : filled) {
-        for (size_t i = pages.first; i < pages.last; ++i) used.insert(i);
-    }
+    std::set<size_t> closed, used;
     for (const MVObject& title : composition.Objects()) {  // also those over several slides
         if (IsSound(title) || show.IsForWholeShow(title)) continue;
         const MVSlideRange home = show.FindHome(title);
         for (size_t i = home.first; i < home.last; ++i) used.insert(i);
     }
-    std::set<size_t> closed;
-    const auto isCopied = [&](MVObject* object) { return copies.contains(object); };
     const std::vector<std::vector<MVObject*>> contents = ListContents(composition, show);
     for (size_t i = 0; i < contents.size(); ++i) {
-        const bool hasWords = !contents[i].empty() && std::ranges::all_of(contents[i], isCopied);
-        if (!hasWords || !HasLostPhoto(show, i) || used.contains(i)) continue;
-        closed.insert(i);
-        for (MVObject* const words : contents[i]) {
-            copies.erase(words);
-            composition.DeleteObject(*words);
+        const auto isFilled = [=](const Filled& each) { return each.pages.Has(i); };
+        if (!HasLostPhoto(show, i) || std::ranges::any_of(filled, isFilled)) continue;
+        size_t left = contents[i].size();
+        for (MVObject* const object : contents[i]) {
+            if (copies.erase(object) == 0) continue;
+            composition.DeleteObject(*object);
+            --left;
         }
+        if (left == 0 && !contents[i].empty() && !used.contains(i)) closed.insert(i);
     }
     for (const auto& [words, copy] : copies) pasted.objects.TakeChild(*copy);
     return closed;
