@@ -1178,6 +1178,22 @@ TEST_F(SlideShow, WordsFollowTheirPhotoFromASlideThatACaptionKeeps) {
     }
 }
 
+TEST_F(SlideShow, NewWordsKeepASlideWithoutAPhoto) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    find("подпись")->origin = 4000;
+    const auto remove = [&](const char* name) {
+        Composition().SelectObject(*find(name));
+        session.commands.Run(session, kCmdDelete);
+    };
+    remove("b");
+    Composition().AppendChild(MVAudioSource("/голос.wav", 1000, 1, 2000).CreateObject()).origin = 4000;
+    remove("подпись");
+    EXPECT_THAT(starts(), ElementsAre(0, 4000, 8000, 12'000));
+    EXPECT_EQ(DeleteSlide(task, session, 1), LResult::Done);
+    EXPECT_EQ(times(), "титул 0-12000 a 0-4000 c 4000-8000 d 8000-12000 слова 4000-8600 песня 0-12000 ");
+}
+
 // Users add one sound, like applause, to several photos.
 TEST_F(SlideShow, ASoundReturnsWithItsPhotoThoughAnotherOneHasTheSameSound) {
     session.showsStoryboard = true;

@@ -264,9 +264,12 @@ void RememberPages(const MVSourceComposition& composition, const std::vector<MVP
 }
 
 void MarkLostPhoto(MVObject& remaining, const MVPage& page, bool wasInFront) {
-    ForgetLostPhoto(remaining);  // that of a later page, which is now part of this one
     const double time = page.start - static_cast<double>(remaining.origin);
-    uint64_t& flags = remaining.GetTransform().GetAnchor().AddKeyAtTime(time).flags;
+    MVPointParameter& anchor = remaining.GetTransform().GetAnchor();
+    const MVKey* const before = anchor.FindKeyAtTime(time);
+    if (before && before->flags & kLostPhoto) return;
+    ForgetLostPhoto(remaining);  // that of a later page, which is now part of this one
+    uint64_t& flags = anchor.AddKeyAtTime(time).flags;
     flags = (flags & ~kWasInFront) | kLostPhoto | (wasInFront ? kWasInFront : 0);
 }
 

@@ -117,7 +117,8 @@ bool CanChangeLength(const MVSourceComposition& composition, const MVSlideArrang
     return show.pages[page].photo || (seen.size() == 1 && IsThereFor(*seen[0], show.pages[page], show.tolerance));
 }
 
-// Closes the pages that lose their photo, unless something else is only there. False if there are no such pages.
+// Closes the pages that lose their photo, unless something else is only there. False if there are no such pages. What
+// remains also keeps a page that had lost its photo before.
 bool ClosePages(const MVSourceComposition& composition, const std::set<MVSerial>& deleted, MVSlideArrangement& show) {
     bool losesPhotos = false;
     const auto isDeleted = [&](const MVObject* object) { return deleted.contains(object->Serial()); };
@@ -128,8 +129,8 @@ bool ClosePages(const MVSourceComposition& composition, const std::set<MVSerial>
         if (page.goesOn) continue;
         const bool isEmptied = !contents[i].empty() && std::ranges::all_of(contents[i], isDeleted);
         const MVObject* const photo = composition.FindObject(page.photo);
-        const bool hadPhotos = page.hasLostPhoto || std::ranges::any_of(contents[i], isPhoto);
-        if (!(photo && isDeleted(photo)) && !(hadPhotos && isEmptied)) continue;
+        const bool losesPhoto = photo ? isDeleted(photo) : isEmptied && std::ranges::any_of(contents[i], isPhoto);
+        if (!losesPhoto && !(page.hasLostPhoto && std::ranges::any_of(contents[i], isDeleted))) continue;
         losesPhotos = true;
         bool isInFront = true;
         for (MVObject* const object : contents[i]) {
