@@ -127,7 +127,7 @@ TEST(Snapping, KeepsWhatFitsExactly) {
     const int64_t ends[] = {5000, 9000}, targets[] = {5233, 5000, 9100};
     EXPECT_EQ(FindSnapOffset(ends, targets, 300), 0);
     EXPECT_EQ(FindSnapOffset({ends, 1}, {targets, 1}, 300), 233);
-    EXPECT_EQ(FindSnapOffset({ends, 1}, {targets, 1}, 200), 0);
+    EXPECT_EQ(FindSnapOffset({ends, 1}, {targets, 1}, 200), std::nullopt);
 }
 
 using BarDrag = EditorSessionTest;
@@ -352,7 +352,9 @@ TEST_F(BarDrag, ClipsThatMoveTogetherLeaveNoGapBeforeTheFirstOne) {
     }
     Composition().SelectObjects([&](const MVObject& object) { return &object == clips[1] || &object == clips[2]; });
     MVBarDrag drag(session, scale, clips[2]->Serial(), MVBarPart::Bar, scale.ToX(12'000), {0, 3000});
-    drag.Move({{scale.ToX(7040), 0}});
-    EXPECT_EQ(clips[1]->GetStart(), 3000);
-    EXPECT_EQ(clips[2]->GetStart(), 6000);
+    for (const double pointer : {7040, 7240}) {
+        drag.Move({{scale.ToX(pointer), 0}});
+        EXPECT_EQ(clips[1]->GetStart(), 3000) << pointer;
+        EXPECT_EQ(clips[2]->GetStart(), 6000) << pointer;
+    }
 }

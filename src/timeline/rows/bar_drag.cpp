@@ -156,8 +156,9 @@ int64_t GetNextStart(const MVObject& object, double frameRate) {
     return TimeOfFrame(FrameSeenAt(object.GetEnd() + 2, frameRate), frameRate);
 }
 
-int64_t FindSnapOffset(std::span<const int64_t> times, std::span<const int64_t> targets, int64_t reach) {
-    int64_t offset = 0, nearest = reach + 1;
+std::optional<int64_t> FindSnapOffset(std::span<const int64_t> times, std::span<const int64_t> targets, int64_t reach) {
+    std::optional<int64_t> offset;
+    int64_t nearest = reach + 1;
     for (const int64_t time : times) {
         for (const int64_t target : targets) {
             const int64_t distance = std::abs(target - time);
@@ -260,11 +261,12 @@ int64_t MVBarDrag::Snap(int64_t offset) const {
     if (part_ == MVBarPart::Bar || part_ == MVBarPart::End) ends.push_back(start + pressed->timing.duration);
     if (part_ == MVBarPart::Bar || part_ == MVBarPart::Start) ends.push_back(start);
     const double pace = scale_.GetMillisecondsPerPoint();
-    const int64_t reach = RoundToInteger(kSnapReach * pace), nearest = FindSnapOffset(ends, snapTimes_, reach);
-    const int64_t most = std::min(reach, std::abs(nearest) + RoundToInteger(kNearby * pace));
+    const int64_t reach = RoundToInteger(kSnapReach * pace);
+    const std::optional<int64_t> nearest = FindSnapOffset(ends, snapTimes_, reach);
+    const int64_t most = nearest ? std::min(reach, std::abs(*nearest) + RoundToInteger(kNearby * pace)) : reach;
     const auto getWay = [=](int64_t meeting) { return std::abs(meeting - offset); };
     const auto meeting = std::ranges::min_element(meetings_, {}, getWay);
-    return meeting != meetings_.end() && getWay(*meeting) <= most ? *meeting - offset : nearest;
+    return meeting != meetings_.end() && getWay(*meeting) <= most ? *meeting - offset : nearest.value_or(0);
 }
 
 platform::Cursor MVBarDrag::GetBarCursor(MVBarPart part) {

@@ -37,9 +37,8 @@ MVObjectTiming ComputeDraggedTiming(const MVDraggedBar& bar, MVBarPart part, int
 // Where the next object begins if it follows without a gap.
 int64_t GetNextStart(const MVObject& object, double frameRate);
 
-// Returns the offset that moves one of `times` exactly onto a target: the smallest one, at most `reach`. 0 if there is
-// none.
-int64_t FindSnapOffset(std::span<const int64_t> times, std::span<const int64_t> targets, int64_t reach);
+// Returns the offset that moves one of `times` exactly onto a target: the smallest one, at most `reach`.
+std::optional<int64_t> FindSnapOffset(std::span<const int64_t> times, std::span<const int64_t> targets, int64_t reach);
 
 // Drags the bars of all selected objects. A clip rather meets another clip than a title or the current time close to
 // it, since the background would flash up between them. The same goes for sounds and for titles.

@@ -138,7 +138,8 @@ int64_t MVTimeRuler::Snap(int64_t time, int bookmark) const {
         if (i != bookmark) targets.push_back(composition.bookmarks[static_cast<size_t>(i)].time);
     }
     if (bookmark >= 0) targets.push_back(composition.currentTime);
-    return time + FindSnapOffset({&time, 1}, targets, RoundToInteger(kSnapReach * scale_.GetMillisecondsPerPoint()));
+    const int64_t reach = RoundToInteger(kSnapReach * scale_.GetMillisecondsPerPoint());
+    return time + FindSnapOffset({&time, 1}, targets, reach).value_or(0);
 }
 
 void MVTimeRuler::SetTimeByUser(double x, bool snaps) {
