@@ -146,14 +146,14 @@ TEST(ImageFiles, KeepTheStrongColoursOfPhones) {
     const std::string folder = ScratchFolder() + "/", phone = folder + "phone.icc", screen = folder + "screen.icc";
     EXPECT_TRUE(WriteWholeFile(phone, QColorSpace(QColorSpace::DisplayP3).iccProfile().toStdString()));
     EXPECT_TRUE(WriteWholeFile(screen, QColorSpace(QColorSpace::SRgb).iccProfile().toStdString()));
-    const std::string names[] = {"a.png", "a.jpg", "a.tiff"}, how = "-quality 100 -profile " + phone;
+    const std::string names[] = {"a.png", "a.jpg", "a.tiff", "turned.tiff"}, how = "-quality 100 -profile " + phone;
     for (const std::string& name : names) {
-        WriteImages("24x16", folder, {{how, name}});
+        WriteImages("24x16", folder, {{(name == "turned.tiff" ? "-orient RightTop " : "") + how, name}});
         DecodedImage image;
         ASSERT_EQ(decodeImage(*ReadWholeFile(folder + name), image), LResult::Done);
-        const std::string expected = ReadImages({folder + name + " -alpha opaque -profile " + screen});
+        const std::string expected = ReadImages({folder + name + " -auto-orient -alpha opaque -profile " + screen});
         EXPECT_LE(LargestDifference(image.pixels, expected), 12) << name;
-        EXPECT_GT(LargestDifference(image.pixels, ReadImages({folder + name})), 20) << name;
+        EXPECT_GT(LargestDifference(image.pixels, ReadImages({folder + name + " -auto-orient"})), 20) << name;
     }
 }
 

@@ -259,8 +259,10 @@ void standUpright(Decoded& decoded, uint32_t orientation) {
     if (orientation < 2 || orientation > 8) return;
     constexpr int turns[] = {0, 0, 0, 2, 2, 3, 1, 1, 3};  // quarter turns to the right
     const bool mirrored = orientation == 2 || orientation == 4 || orientation == 5 || orientation == 7;
+    const QColorSpace colours = decoded.image.colorSpace();  // Qt forgets it
     if (mirrored) decoded.image = decoded.image.mirrored(true, false);
     decoded.image = decoded.image.transformed(QTransform().rotate(90 * turns[orientation]));
+    decoded.image.setColorSpace(colours);
     if (turns[orientation] % 2) std::swap(decoded.density.x, decoded.density.y);
 }
 
