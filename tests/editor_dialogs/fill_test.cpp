@@ -109,11 +109,12 @@ TEST_F(FillTest, OfAShapeIsOneStep) {
     auto& shape =
         static_cast<MVObjectShape&>(session.GetComposition()->AppendChild(std::make_unique<MVObjectShape>("фигура")));
     shape.GetFillColor().SetKeyAtTime({1, 0, 0}, 0);
+    const MVSerial serial = shape.Serial();  // the shape itself is replaced by undo
     const auto choose = [&](MVFillEditor::Control kind) {
         std::vector<const MVModelNode*> written;
         Drive(
             [&] {
-                AskForShapeFill(session, shape.Serial(), &owner, "Изменить цвет",
+                AskForShapeFill(session, serial, &owner, "Изменить цвет",
                                 [&](MVEdit&, const MVAnimationBase& parameter, const MVModelNode&) {
                                     written.push_back(&parameter);
                                 });
