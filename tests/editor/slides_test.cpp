@@ -1322,6 +1322,20 @@ TEST_F(SlideShow, WhatIsPastedAtOnceReturnsAsItWas) {
     EXPECT_EQ(find("b"), nullptr) << "something else was copied since then";
 }
 
+TEST_F(SlideShow, WhatIsOnAllSlidesReturnsBehindThePhotos) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    MVObject& background = Composition().AppendChild(std::make_unique<MVObjectShape>("фон"));
+    SetTimeSpan(background, 0, 16'000);
+    const std::string before = times();
+    Composition().SelectObject(background);
+    session.SetCurrentTime(0);
+    session.commands.Run(session, kCmdCut);
+    session.SetCurrentTime(9000);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(times(), before);
+}
+
 // Where it was, the next photo is now.
 TEST_F(SlideShow, WhatWasCutReturnsToItsPlaceInTheTimeline) {
     session.showsStoryboard = true;

@@ -82,6 +82,11 @@ MVCutPages FindCutPages(const MVSourceComposition& composition) {
         time = end;
     }
     if (wasCut) cut.returnTimes.push_back({time, HUGE_VAL});
+    for (const MVObject* const object : composition.GetSelectedObjects()) {
+        const MVSlideRange home = show.FindHome(*object);
+        if (!cut.hadPhotos && home.Count() > 1)
+            cut.returnTimes.push_back({show.pages[home.first].start, show.pages[home.last - 1].end});
+    }
     cut.areWhole = cut.hadPhotos && (areWhole || !keepsPhotos);
     return cut;
 }
