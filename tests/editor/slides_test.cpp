@@ -1334,6 +1334,7 @@ TEST_F(SlideShow, WhatIsOnAllSlidesReturnsBehindThePhotos) {
     session.SetCurrentTime(9000);
     session.commands.Run(session, kCmdPaste);
     EXPECT_EQ(times(), before);
+    EXPECT_EQ(Composition().currentTime, 9000);
 }
 
 // Where it was, the next photo is now.

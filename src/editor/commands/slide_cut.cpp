@@ -98,7 +98,10 @@ bool ReturnCut(MVEditorSession& session) {
     const int64_t time = composition.currentTime;
     const auto isThen = [=](const MVTimeSpan& page) { return page.start <= time && time < page.end; };
     if (!session.showsStoryboard || std::ranges::any_of(cut->returnTimes, isThen)) {
-        session.ReturnCut(ShowSelected);
+        session.ReturnCut([time, keepsTimes = !cut->hadPhotos](MVProject& project) {
+            if (keepsTimes) project.GetActiveComposition()->currentTime = time;
+            ShowSelected(project);
+        });
         return true;
     }
     if (!cut->areWhole || HasLostPhoto(composition, time)) return false;
