@@ -22,6 +22,7 @@
 #include "model/source_object.h"
 #include "model/text_object.h"
 #include "paint/image_painter.h"
+#include "svg/lines.h"
 #include "svg/paints.h"
 #include "svg/parser.h"
 
@@ -29,8 +30,6 @@ namespace {
 
 constexpr double kVideoHeight = 1080;
 constexpr double kSmallestSize = 0.1 / kVideoHeight;  // smaller shapes are left out; in composition units
-constexpr double kThickLine = 16;                     // in pixels of a usual video
-constexpr double kShortLine = 2;                      // in line widths
 constexpr double kSheetSize = 1.01;                   // a white sheet may be smaller than the drawing by this factor
 constexpr double kLargestSide = 4096;                 // of images that are painted anew, in pixels
 constexpr double kSameOpacity = 1.0 / 32;
@@ -154,18 +153,6 @@ MVGradient MakeGradient(const LSvgPaint& paint, const platform::Affine& place, c
     return gradient;
 }
 
-// Returns the area that the outline covers. `scale` leads to the pixels of a usual video.
-LSvgShape MakeArea(LSvgShape shape, double scale) {
-    LPathBuilder outline = MakeSvgOutline(shape.geometry), area;
-    outline.Scale(scale, scale);
-    area.Append(outline.GetPath().stroked(shape.line.ToStroke(shape.strokeWidth * scale)));
-    area.Scale(1 / scale, 1 / scale);
-    shape.geometry = LSvgPath{std::move(area)};
-    shape.evenOdd = false;
-    shape.fill = std::exchange(shape.stroke, {});
-    return shape;
-}
-
 bool IsOfSingleLines(const LPathBuilder& outline) {  // they have no area, whatever their fill
     size_t lines = 0;
     return std::ranges::none_of(outline.Elements(), [&](const LPathBuilder::Element& e) {
@@ -174,52 +161,24 @@ bool IsOfSingleLines(const LPathBuilder& outline) {  // they have no area, whate
     });
 }
 
-// True for thick lines that end at the edge of the drawing, such as the stripes of a flag: round ends would reach out.
-bool EndsAtEdge(const LSvgShape& shape, double width, const platform::Rect& view) {
-    using Element = LPathBuilder::Element;
-    if (width < kThickLine) return false;
-    LPathBuilder outline = MakeSvgOutline(shape.geometry);
-    outline.Transform(shape.transformation);
-    const auto isAtEdge = [&](const Element& e) {
-        return e.end.x <= view.x || e.end.y <= view.y || e.end.x >= view.right() || e.end.y >= view.bottom();
-    };
-    const auto& elements = outline.Elements();
-    return std::ranges::none_of(elements, [](const Element& e) { return e.kind == Element::Close; }) &&
-           std::ranges::any_of(elements, isAtEdge);
-}
-
-// True for the squares of QR codes, for example, which are lines as long as wide: with round ends they would grow
-// together.
-bool HasShortLines(const LSvgShape& shape) {
-    using Element = LPathBuilder::Element;
-    const LPathBuilder outline = MakeSvgOutline(shape.geometry);
-    if (!IsOfSingleLines(outline)) return false;
-    platform::Point from;
-    return std::ranges::any_of(outline.Elements(), [&](const Element& e) {
-        const platform::Point start = std::exchange(from, e.end);
-        return e.kind == Element::Line &&
-               std::hypot(e.end.x - start.x, e.end.y - start.y) < kShortLine * shape.strokeWidth;
-    });
-}
-
-bool NeedsFlatEnds(const LSvgShape& shape, double width, const platform::Rect& view) {
-    return !shape.fill.kind && shape.line.cap != LLineStyle::Round &&
-           (EndsAtEdge(shape, width, view) || HasShortLines(shape));
-}
-
-// An outline that needs another opacity than the area becomes an object of its own. Outlines of the model have no
-// dashes, gradients and flat ends, so such an outline becomes an area, too.
-std::vector<LSvgShape> SplitShape(LSvgShape shape, double scale, const platform::Rect& view) {
+// An outline that needs another opacity than the area becomes an object of its own. Outlines of the model are solid,
+// plain and round, so any other one becomes an area, too. `scale` leads to the pixels of a usual video.
+std::vector<LSvgShape> SplitShape(LSvgShape shape, double scale) {
     const double area = GetOpacity(shape.fill), line = GetOpacity(shape.stroke);
-    if (!(area > 0) || IsOfSingleLines(MakeSvgOutline(shape.geometry))) shape.fill = {};
+    const LPathBuilder outline = MakeSvgOutline(shape.geometry);
+    if (!(area > 0) || IsOfSingleLines(outline)) shape.fill = {};
     if (!(line > 0)) shape.stroke = {};
-    const bool isArea =
-        shape.stroke.kind && scale > 0 &&
-        (shape.line.dash || !shape.stroke.stops.empty() || NeedsFlatEnds(shape, shape.strokeWidth * scale, view));
+    const bool isArea = shape.stroke.kind && scale > 0 &&
+                        (shape.line.dash || !shape.stroke.stops.empty() ||
+                         !LooksSvgLineRound(outline, shape.line, shape.strokeWidth, scale));
     if (!isArea && (!shape.fill.kind || !shape.stroke.kind || std::abs(area - line) < kSameOpacity)) return {shape};
     std::vector<LSvgShape> parts = {shape, shape};
     parts[0].stroke = parts[1].fill = {};
-    if (isArea) parts[1] = MakeArea(std::move(parts[1]), scale);
+    if (isArea) {
+        parts[1].geometry = LSvgPath{MakeSvgLineArea(outline, shape.line, shape.strokeWidth, scale)};
+        parts[1].evenOdd = false;
+        parts[1].fill = std::exchange(parts[1].stroke, {});
+    }
     return parts;
 }
 
@@ -471,7 +430,7 @@ bool MVSvgImport::AddShape(const LSvgShape& shape) {
         Add(CreateImageObject(straight, file, place_), shape);
     } else {
         MVTransform* area = nullptr;  // the parent of its outline, so that they move together
-        for (const LSvgShape& part : SplitShape(shape, ScaleOf(shape.transformation * place_) * kVideoHeight, view_)) {
+        for (const LSvgShape& part : SplitShape(shape, ScaleOf(shape.transformation * place_) * kVideoHeight)) {
             auto object = CreateShapeObject(part, NameShape(shape.geometry), place_);
             if (object && IsSheet(part)) object->GetTransform().GetOpacity().constant = 0;
             area = Add(std::move(object), part, area);

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "svg/areas.h"
+#include "svg/lines.h"
 #include "svg/paints.h"
 #include "svg/parser_class.h"
 #include "svg/tiles.h"
@@ -11,7 +12,6 @@
 namespace {
 
 constexpr int kMaxPatternReferences = 32;         // from pattern to pattern; they could form a circle
-constexpr double kMaskDetail = 100;               // enlarges thin lines, whose ends would be angular
 constexpr int64_t kMaxPaintedPixels = 1 << 26;    // of masked and blurred shapes; the others stay as they are
 constexpr int64_t kLeastPaintedPixels = 1 << 16;  // that an image counts as, since each one becomes a file
 constexpr double kLeastSoftness = 0.001;  // in sides of the drawing; shapes that are blurred by less stay shapes
@@ -195,13 +195,7 @@ void LSvgParser::AddToMask(const LSvgGeometry& geometry, const LSvgStyle& style)
     outline.winding = !style.evenOdd;
     const double width = std::max(style.Get(LSvgStyle::StrokeWidth), 0.0);
     if (!std::holds_alternative<LSvgLine>(geometry)) add(outline, style.fill);
-    if (!(width > 0) || !style.stroke.on) return;
-    LPathBuilder line;
-    line.winding = true;
-    outline.Scale(kMaskDetail, kMaskDetail);
-    line.Append(outline.GetPath().stroked(MakeLineStyle(style, width).ToStroke(width * kMaskDetail)));
-    line.Scale(1 / kMaskDetail, 1 / kMaskDetail);
-    add(std::move(line), style.stroke);
+    if (width > 0 && style.stroke.on) add(MakeSvgLineArea(outline, MakeLineStyle(style, width), width), style.stroke);
 }
 
 void LSvgParser::AddShape(const LXmlNode& element, LSvgGeometry geometry, const LSvgStyle& style) {

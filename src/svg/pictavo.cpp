@@ -56,6 +56,7 @@ std::optional<LSvgPencil> ReadPencilStroke(const LXmlNode& element, LSvgStyle& s
     ParseColor(get(width->value == 1 ? "stroke" : "fill"), color);
     style.fill = {};
     style.stroke = {.on = true, .color = color};
+    style.line = {.cap = LLineStyle::Round, .join = LLineStyle::RoundJoin};
     style.lengths[LSvgStyle::StrokeWidth] = *width;
     return pencil;
 }

@@ -4,11 +4,11 @@
 #include <cmath>
 
 #include "svg/areas.h"
+#include "svg/lines.h"
 
 namespace {
 
 constexpr double kSlack = 1e-3;       // of a tile; shapes may reach over its edge by this much
-constexpr double kLineDetail = 100;   // enlarges thin lines, whose ends would be angular
 constexpr size_t kLeastElements = 4;  // that a shape counts as, also if it lies outside of the tile
 
 LPathBuilder MakeRectangle(const platform::Rect& r) {
@@ -25,14 +25,7 @@ void CutTo(const LPathBuilder& frame, LPathBuilder& path) {
 LPathBuilder MakeArea(const LSvgShape& shape, bool isStroke, const LSvgTile& tile) {
     LPathBuilder path = MakeSvgOutline(shape.geometry);
     path.winding = !shape.evenOdd;
-    if (isStroke) {
-        path.Scale(kLineDetail, kLineDetail);
-        LPathBuilder line;
-        line.Append(path.GetPath().stroked(shape.line.ToStroke(shape.strokeWidth * kLineDetail)));
-        line.Scale(1 / kLineDetail, 1 / kLineDetail);
-        line.winding = true;
-        path = std::move(line);
-    }
+    if (isStroke) path = MakeSvgLineArea(path, shape.line, shape.strokeWidth);
     path.Transform(shape.transformation * tile.content);
     if (shape.clip) {
         LPathBuilder clip = *shape.clip;

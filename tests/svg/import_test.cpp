@@ -156,7 +156,8 @@ TEST_F(SvgImport, OneVertexForEachPoint) {
 }
 
 TEST_F(SvgImport, IconsArriveWhole) {
-    ASSERT_EQ(Import("<g fill='none' stroke='currentColor' stroke-width='2'><circle cx='12' cy='12' r='1'/>"
+    ASSERT_EQ(Import("<g fill='none' stroke='currentColor' stroke-width='2' stroke-linecap='round' stroke-linejoin='round'>"
+                     "<circle cx='12' cy='12' r='1'/>"
                      "<path d='M12 2L2 7l10 5 10-5-10-5z'/><path d='M2 17l10 5 10-5M2 12l10 5 10-5'/></g>"
                      "<path d='M0 0h9v.0001H0z'/><path d='M0 0h9v9' fill='none'/><path d='M0 0h9v9' opacity='0'/>"
                      "<text display='none'>I</text>",
@@ -211,25 +212,31 @@ TEST_F(SvgImport, ClipPathsBecomeMasks) {
     expectMask(0, -45, 45);
 }
 
-TEST_F(SvgImport, StripesKeepTheirEnds) {
-    ASSERT_EQ(Import("<g fill='none' stroke='red' stroke-width='60'><path d='M0 90h800m0 120H0' fill='black'/>"
-                     "<path d='M0 90h800' stroke-linecap='round'/><path d='M90 90h600'/></g>"),
-              LResult::Done);
-    ASSERT_EQ(composition_.ListObjects().size(), 3u);
-    ExpectBox(2, {0, 60, 800, 240}, 1.38 / 1000, {400, 300});
-    EXPECT_EQ(Shape(2).GetStrokeWidth().constant, 0);
-    EXPECT_GT(Shape(1).GetStrokeWidth().constant, 0);
-    EXPECT_GT(Shape(0).GetStrokeWidth().constant, 0);
-}
-
-TEST_F(SvgImport, SquaresOfQrCodesStaySquares) {
-    ASSERT_EQ(Import("<g stroke='black' stroke-width='20'><path d='M100 110h60m20 0h20M100 130h20m20 0h60'/>"
-                     "<path d='M100 300h60m80 0h60'/></g>"),
-              LResult::Done);
-    ASSERT_EQ(composition_.ListObjects().size(), 2u);
-    ExpectBox(1, {100, 100, 200, 140}, 1.38 / 1000, {400, 300});
-    EXPECT_EQ(Shape(1).GetStrokeWidth().constant, 0);
-    EXPECT_GT(Shape(0).GetStrokeWidth().constant, 0) << "longer lines stay lines";
+// The scene's lines are round. Others become areas where that is plainly seen, and can be edited elsewhere.
+TEST_F(SvgImport, ThickLinesKeepTheirEndsAndCorners) {
+    const struct {
+        const char* line;
+        platform::Bounds area;  // empty: it stays a line
+    } cases[] = {
+        {"<path d='M100 100h100'/>", {100, 90, 200, 110}},
+        {"<path d='M100 100h100' stroke-linecap='square'/>", {90, 90, 210, 110}},
+        {"<path d='M100 100h100' stroke-linecap='round'/>", {}},
+        {"<path d='M100 100h100' stroke-width='3'/>", {}},
+        {"<path d='M100 100h4m4 0h4' stroke-width='3'/>", {100, 98.5, 112, 101.5}},  // squares of a QR code
+        {"<rect x='100' y='100' width='50' height='50'/>", {90, 90, 160, 160}},
+        {"<rect x='100' y='100' width='50' height='50' stroke-linejoin='round'/>", {}},
+        {"<rect x='100' y='100' width='50' height='50' rx='9'/>", {}},
+        {"<circle cx='100' cy='100' r='50'/>", {}},
+        {"<path d='M100 100h50v50' stroke-linecap='round' stroke-linejoin='bevel'/>", {90, 90, 160, 160}},
+        {"<path d='M100 100h50l50 5' stroke-linecap='round'/>", {}},  // hardly a corner
+    };
+    for (const auto& [line, area] : cases) {
+        composition_.RemoveChildren();
+        ASSERT_EQ(Import("<g fill='none' stroke='red' stroke-width='20'>" + std::string(line) + "</g>"), LResult::Done);
+        ASSERT_EQ(composition_.ListObjects().size(), 1u) << line;
+        EXPECT_EQ(Shape(0).GetStrokeWidth().constant > 0, area.width() == 0) << line;
+        if (area.width() > 0) ExpectBox(0, area, 1.38 / 1000, {400, 300});
+    }
 }
 
 TEST_F(SvgImport, DashesAndGradientsOfOutlinesBecomeAreas) {
