@@ -57,8 +57,7 @@ std::vector<LSvgCorner> FindSvgCorners(const LSvgGeometry& geometry) {
 
 platform::Affine PlaceSvgMarker(const LXmlNode& marker, const LSvgCorner& corner, double strokeWidth, bool isFirst) {
     const auto get = [&](std::string_view name, double otherwise) {
-        std::string_view text = GetXmlAttribute(marker, name);
-        const auto length = ReadSvgLength(text, 0);
+        const auto length = ParseSvgLength(GetXmlAttribute(marker, name), 0);
         return length ? length->value : otherwise;
     };
     const platform::Rect view = ReadSvgViewBox(GetXmlAttribute(marker, "viewBox")),

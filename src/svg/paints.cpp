@@ -40,7 +40,7 @@ void AddStop(const LSvgDefinitions& definitions, const LXmlNode& element, std::v
     double opacity = 1;
     definitions.VisitProperties(element, [&](std::string_view name, std::string_view value) {
         if (name == "offset") {
-            const auto offset = ReadSvgLength(value, 0);
+            const auto offset = ParseSvgLength(value, 0);
             if (offset) stop.position = std::clamp(offset->value, 0.0, 1.0);
         } else if (name == "stop-color") {
             ParseColor(value, stop.color);
@@ -63,7 +63,7 @@ void ReadGradientElement(const LSvgDefinitions& definitions, const LXmlNode& ele
         const auto* length = std::ranges::find(kLengthNames, name);
         if (length != std::end(kLengthNames)) {
             if (isRadial != (length - kLengthNames >= LSvgGradient::Cx)) return;  // means nothing here
-            const auto read = ReadSvgLength(value, fontSize);
+            const auto read = ParseSvgLength(value, fontSize);
             if (read) set(gradient.lengths[length - kLengthNames], *read);
         } else if (name == "gradientUnits") {
             set(gradient.inUserSpace, TrimWhitespace(value) == "userSpaceOnUse");
@@ -275,8 +275,7 @@ std::optional<LSvgTile> PlaceSvgTile(const LSvgDefinitions& definitions, const L
     const bool inUserSpace = get("patternUnits") == "userSpaceOnUse";
     const platform::Size whole = inUserSpace ? style.viewport : platform::Size{1, 1};
     const auto length = [&](std::string_view name, double side) {
-        std::string_view text = get(name);
-        const LSvgLength read = ReadSvgLength(text, style.fontSize).value_or(LSvgLength());
+        const LSvgLength read = ParseSvgLength(get(name), style.fontSize).value_or(LSvgLength());
         return read.value * (read.percent ? side : 1);
     };
     platform::Rect tile = {length("x", whole.w), length("y", whole.h), length("width", whole.w),

@@ -243,6 +243,10 @@ LResult LSvgParser::ReadSvg(const LXmlNode& element, LSvgStyle& style) {
 
     const platform::Rect box = ReadViewBox(element);
     const bool hasBox = !box.empty();
+    for (const std::string_view side : {"width", "height"}) {
+        const auto length = ParseSvgLength(GetXmlAttribute(element, side), style.fontSize);
+        if (length && length->value == 0 && !hasBox) return LResult::Done;  // nothing is shown
+    }
     if (hasBox) style.viewport = {box.w, box.h};
     double width = style.Get(LSvgStyle::Width), height = style.Get(LSvgStyle::Height);
     if (hasBox && width == 0) width = box.w;

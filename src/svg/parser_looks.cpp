@@ -169,6 +169,23 @@ void LSvgParser::FinishLayer(const Layer& layer) {
     clip();
 }
 
+// Each shape of a clip path has its own rule for holes, and shows what it covers whatever the others do.
+void LSvgParser::AddToClip(const LPathBuilder& outline) {
+    const platform::Bounds a = clip_->GetBounds(), b = outline.GetBounds();
+    const bool isApart = a.right <= b.left || a.left >= b.right || a.bottom <= b.top || a.top >= b.bottom;
+    std::optional<LPathBuilder> joined;
+    if (clip_->IsEmpty()) {
+        joined = outline;
+    } else if (!pattern_ && (!isApart || clip_->winding != outline.winding)) {
+        joined = JoinSvgAreas(platform::unite, *clip_, outline);
+    }
+    if (joined) {
+        *clip_ = std::move(*joined);
+    } else {
+        clip_->Append(outline);
+    }
+}
+
 // White parts of a mask show what lies under them, and black ones hide it again.
 void LSvgParser::AddToMask(const LSvgGeometry& geometry, const LSvgStyle& style) {
     const auto add = [&](LPathBuilder part, const LSvgStyle::Paint& paint) {
@@ -214,8 +231,8 @@ void LSvgParser::AddShape(const LXmlNode& element, LSvgGeometry geometry, const 
         if (mask_.isRead && !pattern_) return AddToMask(geometry, style);
         if (style.clipElement && style.clip && !style.isClipInBox && !pattern_)
             outline = IntersectSvgClips(*style.clip, std::move(outline));
-        clip_->Append(outline);
-        clip_->winding = !style.clipEvenOdd;
+        outline.winding = !style.clipEvenOdd || pattern_;
+        AddToClip(outline);
         const LSvgStyle::Paint& paint = style.fill.on ? style.fill : style.stroke;
         if (pattern_ && paint.on) pattern_->Add(paint.color, 1 + placed.width() * placed.height());
         return;
@@ -270,7 +287,8 @@ bool LSvgParser::AddPatternFill(const LSvgStyle& style, const LPathBuilder& outl
     if (!style.fill.on || !style.fill.server || style.fill.server->name != "pattern") return false;
     const Pattern& pattern = GetPattern(*style.fill.server, style.viewport);
     const auto tile = PlaceSvgTile(definitions_, *style.fill.server, style, box);
-    if (!tile || (!pattern.photo && pattern.shapes.empty())) return false;
+    if (!tile) return true;  // it has no size, so it shows nothing
+    if (!pattern.photo && pattern.shapes.empty()) return false;
     LPathBuilder clip = outline;
     clip.winding = !style.evenOdd;
     if (style.clip && !style.isClipInBox) clip = IntersectSvgClips(*style.clip, std::move(clip));

@@ -51,6 +51,7 @@ LPathBuilder PathDataReader::Read() {
         const size_t left = data_.size();
         const char command = ScanPathCommand(data_, previous);
         if (!command || (IsOneOf(command, "Zz") && data_.size() == left)) break;  // stops at numbers without a command
+        if (!previous && !IsOneOf(command, "Mm")) break;
         relative_ = std::islower(static_cast<unsigned char>(command));
         if (!ReadCommand(static_cast<char>(std::toupper(command)), static_cast<char>(std::toupper(previous)))) break;
         previous = command;

@@ -6,7 +6,6 @@
 
 #include "corelib/text/numbers.h"
 #include "corelib/text/strings.h"
-#include "paint/path_data.h"
 #include "svg/colors.h"
 
 namespace {
@@ -77,12 +76,15 @@ void ReadPaint(const LSvgDefinitions& definitions, std::string_view text, LSvgSt
     }
 }
 
-std::vector<double> ReadDashes(std::string_view text) {
+std::vector<double> ReadDashes(std::string_view text, const LSvgStyle& style) {
     std::vector<double> dashes;
-    for (double dash; dashes.size() < kMaxDashes && ScanPathNumber(text, dash);) {
-        if (dash < 0) return {};
-        dashes.push_back(dash);
+    while (dashes.size() < kMaxDashes) {
+        const auto dash = ReadSvgLength(text, style.fontSize);
+        if (!dash) break;
+        if (dash->value < 0) return {};
+        dashes.push_back(style.AlongDiagonal(*dash));
     }
+    if (!TrimWhitespace(text).empty() && dashes.size() < kMaxDashes) return {};
     if (!(std::accumulate(dashes.begin(), dashes.end(), 0.0) > 0)) return {};
     if (dashes.size() % 2) {
         const std::vector<double> once = dashes;
@@ -103,7 +105,7 @@ int ReadFontWeight(std::string_view text, int current) {
 double ReadFontSize(std::string_view text, double current) {
     if (double named = 0; LookUp(kFontSizes, text, named)) return named;
     if (text == "smaller" || text == "larger") return text == "larger" ? current * 1.2 : current / 1.2;
-    const auto size = ReadSvgLength(text, current);
+    const auto size = ParseSvgLength(text, current);
     return size ? size->value * (size->percent ? current : 1) : 0;
 }
 
@@ -155,9 +157,13 @@ double LSvgStyle::Get(Length length) const {
         case X1:
         case X2: return value * viewport.w;
         case R:
-        case StrokeWidth: return value * std::hypot(viewport.w, viewport.h) / std::sqrt(2);
+        case StrokeWidth: return AlongDiagonal(lengths[length]);
         default: return value * viewport.h;
     }
+}
+
+double LSvgStyle::AlongDiagonal(LSvgLength length) const {
+    return length.value * (length.percent ? std::hypot(viewport.w, viewport.h) / std::sqrt(2) : 1);
 }
 
 void LSvgStyle::ResetArea(LSvgLength side) {
@@ -222,7 +228,7 @@ void LSvgStyle::SetPaint(const LSvgDefinitions& definitions, std::string_view va
 void LSvgStyle::ApplyAttribute(const LSvgDefinitions& definitions, std::string_view name, std::string_view value) {
     if (value == "inherit") return;  // the style began as a copy of the parent's
     if (Length length; LookUp(kLengths, name, length)) {
-        if (const auto read = ReadSvgLength(value, fontSize)) lengths[length] = *read;
+        if (const auto read = ParseSvgLength(value, fontSize)) lengths[length] = *read;
     } else if (name == "fill") {
         SetPaint(definitions, value, fill);
     } else if (name == "stroke") {
@@ -252,11 +258,11 @@ void LSvgStyle::ApplyAttribute(const LSvgDefinitions& definitions, std::string_v
     } else if (name == "stroke-linejoin") {
         LookUp(kJoins, value, line.join);
     } else if (name == "stroke-miterlimit") {
-        if (const auto limit = ReadSvgLength(value, fontSize)) line.miterLimit = std::max(limit->value, 1.0);
+        if (const auto limit = ParseNumber(value)) line.miterLimit = std::max(*limit, 1.0);
     } else if (name == "stroke-dasharray") {
-        dashes = ReadDashes(value);
+        dashes = ReadDashes(value, *this);
     } else if (name == "stroke-dashoffset") {
-        if (const auto offset = ReadSvgLength(value, fontSize)) dashOffset = offset->value;
+        if (const auto offset = ParseSvgLength(value, fontSize)) dashOffset = AlongDiagonal(*offset);
     } else if (name == "font-size") {
         fontSize = ReadFontSize(value, fontSize);
     } else if (name == "font") {
@@ -265,12 +271,12 @@ void LSvgStyle::ApplyAttribute(const LSvgDefinitions& definitions, std::string_v
         fontFamily = value;
     } else if (name == "baseline-shift") {
         constexpr double kUp = 0.5, kDown = 0.25;  // of the letters' size
-        const LSvgLength shift = ReadSvgLength(value, fontSize).value_or(LSvgLength());
+        const LSvgLength shift = ParseSvgLength(value, fontSize).value_or(LSvgLength());
         baselineShift = value == "super" ? kUp * fontSize
                         : value == "sub" ? -kDown * fontSize
                                          : shift.value * (shift.percent ? fontSize : 1);
     } else if (name == "letter-spacing") {
-        letterSpacing = ReadSvgLength(value, fontSize).value_or(LSvgLength()).value;
+        letterSpacing = ParseSvgLength(value, fontSize).value_or(LSvgLength()).value;
     } else if (name == "font-weight") {
         fontWeight = ReadFontWeight(value, fontWeight);
     } else if (name == "font-style") {

@@ -68,9 +68,10 @@ struct LSvgStyle {
     platform::Affine clipFromBox;              // then moves it in the shape's coordinates
 
     LSvgStyle();
-    double Get(Length length) const;  // in user units
-    void ResetArea(LSvgLength side);  // sets "x" and "y" to 0, and "width" and "height" to `side`
-    void ResetLengths();              // all but the width of lines
+    double Get(Length length) const;                // in user units
+    double AlongDiagonal(LSvgLength length) const;  // the same for what has no direction
+    void ResetArea(LSvgLength side);                // sets "x" and "y" to 0, and "width" and "height" to `side`
+    void ResetLengths();                            // all but the width of lines
     void ResetShape();    // clip paths and masks inherit no lengths, paints and opacity from the elements that use them
     void ResetOpacity();  // also shows what is hidden
     bool IsDisplayed() const { return isDisplayed_ && outerOpacity_ > 0; }

@@ -6,6 +6,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "corelib/text/numbers.h"
 #include "corelib/text/strings.h"
 #include "paint/path_data.h"
 
@@ -84,9 +85,16 @@ std::optional<LSvgLength> ReadSvgLength(std::string_view& text, double fontSize)
     return std::nullopt;
 }
 
+std::optional<LSvgLength> ParseSvgLength(std::string_view text, double fontSize) {
+    const auto length = ReadSvgLength(text, fontSize);
+    return TrimWhitespace(text).empty() ? length : std::nullopt;
+}
+
 double ReadSvgFraction(std::string_view text) {
-    const auto length = ReadSvgLength(text, 0);
-    return length ? std::clamp(length->value, 0.0, 1.0) : 1;
+    text = TrimWhitespace(text);
+    const bool isPercent = text.ends_with('%');
+    const auto number = ParseNumber(text.substr(0, text.size() - isPercent));
+    return number ? std::clamp(isPercent ? *number / 100 : *number, 0.0, 1.0) : 1;
 }
 
 platform::Affine LSvgFit::Place(const platform::Rect& content, const platform::Rect& area) const {

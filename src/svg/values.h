@@ -12,7 +12,9 @@ struct LSvgLength {
     bool percent = false;  // `value` is a fraction, 1 being 100 %; of what depends on the attribute
 };
 
-// Reads a length from the start of the text, and removes it there. `fontSize` is the size of 1 "em".
+// `fontSize` is the size of 1 "em". Nothing if the text has a mistake: "5mmx" isn't 5 mm.
+std::optional<LSvgLength> ParseSvgLength(std::string_view text, double fontSize);
+// For lists: reads a length from the start of the text, and removes it there.
 std::optional<LSvgLength> ReadSvgLength(std::string_view& text, double fontSize);
 double ReadSvgFraction(std::string_view text);  // "0.5" or "50%", limited to 0 and 1; other texts give 1
 

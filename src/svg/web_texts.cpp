@@ -90,8 +90,7 @@ std::shared_ptr<const Look> WebText::ReadLook(const LXmlNode& element, std::stri
     double across = 0, down = 0;
     definitions_.VisitProperties(element, [&](std::string_view property, std::string_view value) {
         const auto read = [&](double whole) {
-            std::string_view text = value;
-            const LSvgLength length = ReadSvgLength(text, look->style.fontSize).value_or(LSvgLength());
+            const LSvgLength length = ParseSvgLength(value, look->style.fontSize).value_or(LSvgLength());
             return length.value * (length.percent ? whole : 1);
         };
         if (property == "text-align" || property == "align") {

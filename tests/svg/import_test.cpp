@@ -432,15 +432,13 @@ TEST_F(SvgImageImport, PhotosFillShapes) {
     EXPECT_EQ(Shape(0).GetFillColor().constant, MVColor::FromGuiColor({0x10, 0x20, 0x30})) << "repeated";
 }
 
-TEST_F(SvgImageImport, PatternsBecomeTheirColour) {
-    ASSERT_EQ(Import("<defs><pattern id='p'><image width='9' height='9' " + data_ +
-                     "/></pattern>"
-                     "<pattern id='q'><rect width='9' height='9' fill='red'/></pattern>"
-                     "<pattern id='r' xlink:href='#q'/><pattern id='s' xlink:href='#s'/></defs>"
+TEST_F(SvgImageImport, PatternsWithoutContentOrSizeShowNothing) {
+    ASSERT_EQ(Import("<defs><pattern id='p' width='1'><image width='9' height='9' " + data_ +
+                     "/></pattern><pattern id='q'><rect width='9' height='9' fill='red'/></pattern>"
+                     "<pattern id='r' xlink:href='#r' width='1' height='1'/></defs>"
                      "<rect width='50' height='50' fill='url(#p)'/><rect width='50' height='50' fill='lime'/>"
-                     "<rect width='50' height='50' fill='url(#r)'/><rect width='50' height='50' fill='url(#s)'/>"),
+                     "<rect width='50' height='50' fill='url(#q)'/><rect width='50' height='50' fill='url(#r)'/>"),
               LResult::Done);
-    ASSERT_EQ(composition_.ListObjects().size(), 3u) << "an empty pattern shows nothing";
-    EXPECT_EQ(Shape(2).GetFillColor().constant, MVColor::FromGuiColor({0x10, 0x20, 0x30}));
-    EXPECT_EQ(Shape(0).GetFillColor().constant, (MVColor{1, 0, 0}));
+    ASSERT_EQ(composition_.ListObjects().size(), 1u);
+    EXPECT_EQ(Shape(0).GetFillColor().constant, (MVColor{0, 1, 0}));
 }

@@ -78,6 +78,8 @@ TEST(SvgStyle, Cascade) {
         {"<circle r='5' fill='var(--no, rgb(1,2,3))' style='--c:var(--c);stroke:var(--c)'/>", "ff010203 none 1.00"},
         {"<circle r='5' fill='color-mix(in srgb, rgb(0,0,0) 20%,color-mix(in srgb,white,var(--main)))'/>",
          "ff6d747a none 1.00"},
+        {"<rect width='5mmx' height='5' opacity='.5mm' stroke='red' stroke-miterlimit='2%' stroke-width='5 5'/>",
+         "ff000000 ffff0000 1.00"},
         {"<line x2='5' stroke='teal'/>", "none ff008080 1.00"},
         {"<polyline points='0 0 5 0 5 5' stroke='teal'/>", "ff000000 ff008080 1.00"},
         {"<circle id='me' r='5' fill='url(#me)' stroke='teal'/>", "none ff008080 1.00"},
