@@ -14,46 +14,107 @@ constexpr std::string_view kCombinators = " \t\r\n>+~";  // between the parts of
 // These limit the time for each element, which reads all of its rules.
 constexpr size_t kMaxClasses = 32;
 constexpr size_t kMaxRules = 32;        // for a selector, and for an element
+constexpr int kMaxSteps = 300;          // from element to element, for a part of a selector
 constexpr size_t kMaxRuleBytes = 1000;  // longer rules are left out
 constexpr std::string_view kVariable = "var(";
 constexpr int kMaxVariableDepth = 16;  // of variables whose values contain others; they could form a circle
 
-// And blanks, at the start. The comments around "<![CDATA[" and "]]>" are cut in two.
-void SkipComments(std::string_view& text) {
+void SkipComments(std::string_view& text) {  // and blanks, at the start
     text = TrimWhitespace(text);
-    if (text.starts_with("*/")) text = TrimWhitespace(text.substr(2));
     while (text.starts_with("/*")) {
         const size_t end = text.find("*/", 2);
         text = end == std::string_view::npos ? std::string_view() : TrimWhitespace(text.substr(end + 2));
     }
 }
 
-void VisitDeclarations(std::string_view text, const LSvgDefinitions::Visitor& visit) {
+// Visits only those that are marked with "!important", or only the others.
+void VisitDeclarations(std::string_view text, bool important, const LSvgDefinitions::Visitor& visit) {
+    if (important && text.find('!') == std::string_view::npos) return;
     for (SkipComments(text); !text.empty(); SkipComments(text)) {
         const std::string_view declaration = TakeUntil(text, ";");
         if (!text.empty()) text.remove_prefix(1);
         const size_t colon = declaration.find(':');
         if (colon == std::string_view::npos) continue;
-        std::string_view value = declaration.substr(colon + 1);
-        value = value.substr(0, std::min(value.find('!'), value.find("/*")));  // without "!important"
-        visit(TrimWhitespace(declaration.substr(0, colon)), TrimWhitespace(value));
+        const std::string_view value = declaration.substr(colon + 1);
+        const size_t mark = value.find('!');
+        if ((mark != std::string_view::npos) != important) continue;
+        const std::string_view name = TrimWhitespace(declaration.substr(0, colon));
+        const bool isVariable = name.starts_with("--");
+        visit(isVariable ? name : MakeLowerCase(std::string(name)),
+              TrimWhitespace(value.substr(0, std::min(mark, value.find("/*")))));
     }
 }
 
-// Removes an instruction such as "@import" or "@media", with its block.
-void SkipInstruction(std::string_view& sheet) {
-    int depth = 0;
-    for (size_t i = 0; i < sheet.size(); ++i) {
-        if (sheet[i] == '{' || sheet[i] == '(') ++depth;
-        if (sheet[i] == '}' || sheet[i] == ')') --depth;
-        if (depth <= 0 && (sheet[i] == ';' || sheet[i] == '}')) return sheet.remove_prefix(i + 1);
+// Collects the text of an element without comments, and without the signs that hide it from old browsers.
+void CollectSheet(const LXmlNode& element, std::string& sheet) {
+    sheet += element.text;
+    for (const LXmlNode& child : element.children) {
+        if (child.name.empty() || child.name == "![CDATA[") CollectSheet(child, sheet);
     }
-    sheet = {};
+}
+
+std::string ReadSheet(const LXmlNode& element) {
+    std::string all, sheet;
+    CollectSheet(element, all);
+    for (std::string_view text = all; !text.empty();) {
+        size_t length = 0;
+        if (text.starts_with("/*")) {
+            const size_t end = text.find("*/", 2);
+            length = end == std::string_view::npos ? text.size() : end + 2;
+        } else if (text.starts_with("<!--") || text.starts_with("-->")) {
+            length = text.find("--") + 2 + text.starts_with('-');
+        }
+        sheet += length ? ' ' : text.front();
+        text.remove_prefix(std::max<size_t>(length, 1));
+    }
+    return sheet;
+}
+
+bool IsForScreens(std::string_view media) {
+    const auto has = [&](std::string_view word) { return FindNoCase(media, word) != std::string_view::npos; };
+    return !has("print") && !has("not ") && (!has("(") || has("scheme: light") || has("scheme:light"));
+}
+
+// Removes an instruction such as "@import" or "@media", with its block. Returns the rules in it, if they apply.
+std::string_view TakeInstruction(std::string_view& sheet) {
+    int depth = 0;
+    size_t end = 0;
+    for (bool isOver = false; end < sheet.size() && !isOver; ++end) {
+        const char c = sheet[end];
+        depth += c == '{' || c == '(' ? 1 : c == '}' || c == ')' ? -1 : 0;
+        isOver = depth <= 0 && (c == ';' || c == '}');
+    }
+    const std::string_view whole = sheet.substr(0, end);
+    sheet.remove_prefix(end);
+    constexpr std::string_view media = "@media";
+    const size_t open = whole.find('{');
+    if (!whole.starts_with(media) || open == std::string_view::npos) return {};
+    const bool applies = IsForScreens(whole.substr(media.size(), open - media.size()));
+    return applies ? whole.substr(open + 1, whole.rfind('}') - open - 1) : std::string_view();
+}
+
+// Removes the last part of a selector, such as "rect[x='1']", and the sign before it: '>', '+', '~' or ' '.
+std::string_view TakeLastPart(std::string_view& selector, char& sign) {
+    size_t start = selector.size();
+    for (int depth = 0; start > 0; --start) {
+        const char c = selector[start - 1];
+        depth += c == ']' || c == ')' ? 1 : c == '[' || c == '(' ? -1 : 0;
+        if (depth == 0 && kCombinators.find(c) != std::string_view::npos) break;
+    }
+    const std::string_view part = selector.substr(start);
+    selector = TrimWhitespace(selector.substr(0, start));
+    sign = ' ';
+    if (!selector.empty() && kCombinators.find(selector.back()) != std::string_view::npos) {
+        sign = selector.back();
+        selector = TrimWhitespace(selector.substr(0, selector.size() - 1));
+    }
+    return part;
 }
 
 // The last part of a selector decides which elements it is looked up for: by an id, a class or a name, or "*".
 std::string_view GetSelectorKey(std::string_view selector) {
-    selector.remove_prefix(selector.find_last_of(kCombinators) + 1);
+    char sign = 0;
+    selector = TakeLastPart(selector, sign);
     selector = selector.substr(0, selector.find_first_of("[:"));
     const size_t id = selector.find('#'), start = id == std::string_view::npos ? selector.find('.') : id;
     if (start != std::string_view::npos) selector.remove_prefix(start);
@@ -83,32 +144,26 @@ bool HasClass(const LXmlNode& element, std::string_view name) {
     return false;
 }
 
-// `part` is a selector without blanks, such as "rect.small[x='1']". States such as ":hover" never apply. ":root" is the
-// whole drawing.
-bool IsSelected(const LXmlNode& element, std::string_view part) {
-    constexpr std::string_view starts = ".#[:";
-    const std::string_view name = TakeUntil(part, starts);
-    if (!name.empty() && name != "*" && name != element.name) return false;
-    while (!part.empty()) {
-        const char kind = part.front();
-        part.remove_prefix(1);
-        std::string_view word = TakeUntil(part, kind == '[' ? "]" : starts);
-        if (kind == '[') {
-            part.remove_prefix(std::min<size_t>(1, part.size()));
-            const std::string* value = element.attributes.Find(TakeUntil(word, "="));
-            if (!value) return false;
-            constexpr std::string_view quotes = "='\"";
-            const size_t first = word.find_first_not_of(quotes), last = word.find_last_not_of(quotes);
-            if (!word.empty() && *value != (first == word.npos ? "" : word.substr(first, last + 1 - first)))
-                return false;
-        } else if (kind == ':' && word == "root" && element.name == "svg") {
-            continue;
-        } else if (kind == ':' || (kind == '#' ? GetXmlAttribute(element, "id") != word : !HasClass(element, word))) {
-            return false;
-        }
-    }
-    return true;
+// `test` is the content of "[x]", "[x='1']" or, for parts of the value, "[x^='1']".
+bool HasAttribute(const LXmlNode& element, std::string_view test) {
+    std::string_view name = TakeUntil(test, "=");
+    const char sign = !test.empty() && !name.empty() ? name.back() : 0;
+    const bool isPart = std::string_view("~|^$*").find(sign) != std::string_view::npos;
+    const std::string* found = element.attributes.Find(TrimWhitespace(name.substr(0, name.size() - isPart)));
+    if (!found || test.empty()) return found;
+    constexpr std::string_view quotes = "='\" ";
+    const size_t first = test.find_first_not_of(quotes), last = test.find_last_not_of(quotes);
+    const std::string_view value = *found,
+                           wanted = first == test.npos ? std::string_view() : test.substr(first, last + 1 - first);
+    if (!isPart || sign == '|') return value == wanted || (isPart && value.starts_with(std::string(wanted) + '-'));
+    if (wanted.empty()) return false;
+    if (sign == '^') return value.starts_with(wanted);
+    if (sign == '$') return value.ends_with(wanted);
+    if (sign == '*') return value.find(wanted) != value.npos;
+    return (' ' + *found + ' ').find(' ' + std::string(wanted) + ' ') != value.npos;
 }
+
+bool IsElement(const LXmlNode& node) { return !node.name.empty() && node.name[0] != '!' && node.name[0] != '?'; }
 
 }  // namespace
 
@@ -129,28 +184,23 @@ void LSvgDefinitions::Read(const LXmlNode& tree) {
 
 void LSvgDefinitions::ReadStyleSheet(const LXmlNode& element) {
     const std::string_view type = GetXmlAttribute(element, "type");
-    if (!type.empty() && type != "text/css") return;
-    AddRules(element.text);
-    for (const LXmlNode& child : element.children) {
-        if (child.name.empty()) AddRules(child.text);
-        if (child.name != "![CDATA[") continue;
-        AddRules(child.text);
-        for (const LXmlNode& text : child.children) AddRules(text.text);
-    }
+    if ((!type.empty() && type != "text/css") || !IsForScreens(GetXmlAttribute(element, "media"))) return;
+    AddRules(sheets_.emplace_back(ReadSheet(element)));
 }
 
 void LSvgDefinitions::AddRules(std::string_view sheet) {
     while (true) {
-        SkipComments(sheet);
+        sheet = TrimWhitespace(sheet);
         if (sheet.starts_with('@')) {
-            SkipInstruction(sheet);
+            AddRules(TakeInstruction(sheet));
             continue;
         }
-        const size_t open = sheet.find('{'), close = sheet.find('}', std::min(open, sheet.size()));
-        if (close == std::string_view::npos) return;
+        const size_t open = sheet.find('{');
+        if (open == std::string_view::npos) return;
+        const size_t close = std::min(sheet.find('}', open), sheet.size());
         std::string_view selectors = TrimWhitespace(sheet.substr(0, open));
         const std::string_view declarations = sheet.substr(open + 1, close - open - 1);
-        sheet.remove_prefix(close + 1);
+        sheet.remove_prefix(std::min(close + 1, sheet.size()));
         if (declarations.size() > kMaxRuleBytes) continue;
 
         while (!selectors.empty()) {
@@ -178,24 +228,64 @@ std::vector<const LXmlNode*> LSvgDefinitions::ListParents(const LXmlNode& elemen
     return parents;
 }
 
-// Each part but the last one selects the next outer element that it fits.
-bool LSvgDefinitions::Applies(std::string_view selector, const LXmlNode* element) const {
-    bool isNext = true;  // false: elements in between may be skipped
-    while (true) {
-        const size_t start = selector.find_last_of(kCombinators) + 1;
-        while (!IsSelected(*element, selector.substr(start))) {
-            const auto parent = parents_.find(element);
-            if (isNext || parent == parents_.end()) return false;
-            element = parent->second;
-        }
-        selector = TrimWhitespace(selector.substr(0, start));
-        if (selector.empty()) return true;
-        isNext = selector.ends_with('>');
-        if (isNext) selector = TrimWhitespace(selector.substr(0, selector.size() - 1));
-        const auto parent = parents_.find(element);
-        if (parent == parents_.end() || selector.ends_with('+') || selector.ends_with('~')) return false;
-        element = parent->second;
+const LXmlNode* LSvgDefinitions::FindNeighbour(const LXmlNode& element, int step) const {
+    const auto parent = parents_.find(&element);
+    if (parent == parents_.end()) return nullptr;
+    const std::vector<LXmlNode>& children = parent->second->children;
+    for (std::ptrdiff_t i = &element - children.data() + step; i >= 0 && i < std::ssize(children); i += step) {
+        if (IsElement(children[static_cast<size_t>(i)])) return &children[static_cast<size_t>(i)];
     }
+    return nullptr;
+}
+
+// `part` is a selector without blanks, such as "rect.small[x='1']". States such as ":hover" never apply. ":root" is the
+// whole drawing.
+bool LSvgDefinitions::IsSelected(const LXmlNode& element, std::string_view part) const {
+    constexpr std::string_view starts = ".#[:(";
+    const std::string_view name = TakeUntil(part, starts);
+    if (!name.empty() && name != "*" && name != element.name) return false;
+    while (!part.empty()) {
+        const char kind = part.front();
+        part.remove_prefix(1);
+        const std::string_view word = TakeUntil(part, kind == '[' ? "]" : starts);
+        std::string_view other;  // in parentheses
+        if (part.starts_with('(')) other = TakeUntil(part, ")").substr(1);
+        if (part.starts_with(']') || part.starts_with(')')) part.remove_prefix(1);
+        const bool fits = kind == '['             ? HasAttribute(element, word)
+                          : kind == '.'           ? HasClass(element, word)
+                          : kind == '#'           ? GetXmlAttribute(element, "id") == word
+                          : word == "root"        ? element.name == "svg"
+                          : word == "first-child" ? !FindNeighbour(element, -1)
+                          : word == "last-child"  ? !FindNeighbour(element, 1)
+                          : word == "not"         ? !IsSelected(element, other)
+                                                  : false;
+        if (!fits) return false;
+    }
+    return true;
+}
+
+// Each part but the last one selects the next element that it fits, outwards or backwards.
+bool LSvgDefinitions::Applies(std::string_view selector, const LXmlNode* element) const {
+    char sign = 0;
+    if (!IsSelected(*element, TakeLastPart(selector, sign))) return false;
+    while (!selector.empty()) {
+        const char way = sign;
+        const std::string_view part = TakeLastPart(selector, sign);
+        bool isFound = false;
+        for (int i = 0; i < kMaxSteps && !isFound; ++i) {
+            if (way == '+' || way == '~') {
+                element = FindNeighbour(*element, -1);
+            } else {
+                const auto parent = parents_.find(element);
+                element = parent == parents_.end() ? nullptr : parent->second;
+            }
+            if (!element) return false;
+            isFound = IsSelected(*element, part);
+            if (!isFound && way != ' ' && way != '~') return false;
+        }
+        if (!isFound) return false;
+    }
+    return true;
 }
 
 std::vector<LSvgDefinitions::Rule> LSvgDefinitions::FindRules(const LXmlNode& element) const {
@@ -234,8 +324,11 @@ void LSvgDefinitions::VisitWritten(const LXmlNode& element, const Visitor& visit
     for (const auto& [name, value] : element.attributes) {
         if (name != "class" && name != "style") visit(name, value);
     }
-    for (const Rule& rule : FindRules(element)) VisitDeclarations(rule.declarations, visit);
-    VisitDeclarations(GetXmlAttribute(element, "style"), visit);
+    const std::vector<Rule> rules = FindRules(element);
+    for (const bool important : {false, true}) {
+        for (const Rule& rule : rules) VisitDeclarations(rule.declarations, important, visit);
+        VisitDeclarations(GetXmlAttribute(element, "style"), important, visit);
+    }
 }
 
 const LSvgDefinitions::Variables& LSvgDefinitions::GetVariables(const LXmlNode& element) const {

@@ -2,6 +2,7 @@
 // those from style sheets. The XML tree has to exist as long as this object.
 #pragma once
 
+#include <deque>
 #include <functional>
 #include <string>
 #include <string_view>
@@ -21,7 +22,7 @@ public:
 
     // Visits the element's own properties; later ones override earlier ones. These are its attributes, then the rules
     // of style sheets that apply to it, and then the declarations in its "style". Variables are replaced by their
-    // values. The texts exist as long as this object.
+    // values, which exist as long as this object.
     using Visitor = std::function<void(std::string_view name, std::string_view value)>;
     void VisitProperties(const LXmlNode& element, const Visitor& visit) const;
 
@@ -35,6 +36,8 @@ private:
 
     void ReadStyleSheet(const LXmlNode& element);
     void AddRules(std::string_view sheet);
+    const LXmlNode* FindNeighbour(const LXmlNode& element, int step) const;  // `step`: 1 or -1; null if there is none
+    bool IsSelected(const LXmlNode& element, std::string_view part) const;
     bool Applies(std::string_view selector, const LXmlNode* element) const;
     std::vector<Rule> FindRules(const LXmlNode& element) const;
     void VisitWritten(const LXmlNode& element, const Visitor& visit) const;  // the properties as they are in the file
@@ -43,6 +46,7 @@ private:
     const Variables& GetVariables(const LXmlNode& element) const;  // those that the element itself sets
     std::string ReplaceVariables(const LXmlNode& element, std::string_view value, int depth = 0) const;
 
+    std::deque<std::string> sheets_;  // those of the drawing, without comments
     std::unordered_map<std::string_view, const LXmlNode*> elements_;
     std::unordered_map<std::string_view, std::vector<Rule>>
         rules_;  // by what their last part selects: "*", "name", ".class" or "#id"

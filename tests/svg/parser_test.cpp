@@ -50,7 +50,9 @@ TEST(SvgStyle, Cascade) {
         "<!-- --> #top,ellipse{fill:gold;stroke-width:7}"
         ":root{--main:#123;--b:var( --main )} .var{--main:red} .node circle{fill:tan} "
         "g.deep>circle.x[r='6']{fill:teal} g:hover "
-        "circle,[r=''],[r=],.node>.x,>a,b>{fill:lime}</style>";
+        "circle,[r=''],[r=],.node>.x,>a,b>{fill:lime} "
+        "@media screen{a + circle,a~path /* and */ ,[d~='b'],[d^=c],[d$=\"c\"]{fill:tan}} "
+        "line:first-child,.last:last-child:not(circle){stroke:pink</style>";
     const struct {
         const char *element, *look;
     } cases[] = {
@@ -59,9 +61,11 @@ TEST(SvgStyle, Cascade) {
         {"<circle r='5' class='map'/>", "ff000080 none 1.00"},
         {"<circle r='5' class='blue' fill='red'/>", "ff0000ff none 1.00"},
         {"<circle r='5' fill='red' style='stroke-width:3 ;fill: blue'/>", "ff0000ff none 3.00"},
-        {"<circle r='5' class='red'/>", "ff00ff00 ff112233 1.00"},
+        {"<circle r='5' class='red'/>", "ffff0000 ff112233 1.00"},
         {"<ellipse rx='5' ry='5' class='warm blue'/>", "ffff0000 none 7.00"},
-        {"<circle id='top' r='5' class='red'/>", "ffffd700 ff112233 7.00"},
+        {"<circle id='top' r='5' class='red'/>", "ffff0000 ff112233 7.00"},
+        {"<circle id='top' r='5' class='red' style='fill:teal'/>", "ffff0000 ff112233 7.00"},
+        {"<circle id='top' r='5' class='red' style='FILL:teal!important'/>", "ff008080 ff112233 7.00"},
         {"<g class='a node'><a><circle r='5' class='x'/></a></g>", "ffd2b48c none 1.00"},
         {"<g class='node deep'><circle r='6' class='y x'/></g>", "ff008080 none 1.00"},
         {"<g class='deep'><a><circle r='6' class='x'/></a></g>", "ff000000 none 1.00"},
@@ -81,6 +85,15 @@ TEST(SvgStyle, Cascade) {
         {"<rect width='5mmx' height='5' opacity='.5mm' stroke='red' stroke-miterlimit='2%' stroke-width='5 5'/>",
          "ff000000 ffff0000 1.00"},
         {"<line x2='5' stroke='teal'/>", "none ff008080 1.00"},
+        {"<g><line x2='5' stroke='teal'/></g>", "none ffffc0cb 1.00"},
+        {"<g><circle r='5' class='last'/></g>", "ff000000 none 1.00"},
+        {"<g><a/><ellipse class='last' rx='5' ry='5'/></g>", "ffffd700 ffffc0cb 7.00"},
+        {"<a/><g/><circle r='5'/>", "ff000000 none 1.00"},
+        {"<a/>text<!-- comment --><circle r='5'/>", "ffd2b48c none 1.00"},
+        {"<a/><g/><path d='M0 0h5v5'/>", "ffd2b48c none 1.00"},
+        {"<circle r='5' d='a b'/>", "ffd2b48c none 1.00"},
+        {"<circle r='5' d='ab c'/>", "ffd2b48c none 1.00"},
+        {"<circle r='5' d='ab'/>", "ff000000 none 1.00"},
         {"<polyline points='0 0 5 0 5 5' stroke='teal'/>", "ff000000 ff008080 1.00"},
         {"<circle id='me' r='5' fill='url(#me)' stroke='teal'/>", "none ff008080 1.00"},
         {"<circle id='me' r='5' fill='url(\"#me\")' stroke='teal'/>", "none ff008080 1.00"},
