@@ -1,9 +1,12 @@
 #include "svg/colors.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <cstdint>
+#include <numbers>
 #include <string>
+#include <utility>
 
 #include "corelib/text/numbers.h"
 #include "corelib/text/strings.h"
@@ -11,6 +14,8 @@
 #include "svg/values.h"
 
 namespace {
+
+constexpr double kRadians = std::numbers::pi / 180;
 
 struct Keyword {
     std::string_view name;
@@ -173,50 +178,124 @@ LGuiColorAlpha FromRgb(uint32_t rgb) {
     return {static_cast<uint8_t>(rgb >> 16), static_cast<uint8_t>(rgb >> 8), static_cast<uint8_t>(rgb)};
 }
 
-void ReadHex(std::string_view digits, LGuiColorAlpha& color) {
+bool ReadHex(std::string_view digits, LGuiColorAlpha& color) {
     const bool isShort = digits.size() == 3 || digits.size() == 4;
-    if (!isShort && digits.size() != 6 && digits.size() != 8) return;
+    if (!isShort && digits.size() != 6 && digits.size() != 8) return false;
     uint32_t value = 0;
     for (const char c : digits) {
         const int digit = HexDigitValue(c);
-        if (digit < 0) return;
+        if (digit < 0) return false;
         value = value << 4 | static_cast<uint32_t>(digit);
         if (isShort) value = value << 4 | static_cast<uint32_t>(digit);
     }
     const bool hasAlpha = digits.size() % 4 == 0;
     color = FromRgb(hasAlpha ? value >> 8 : value);
     if (hasAlpha) color.alpha = static_cast<uint8_t>(value);
+    return true;
 }
 
-// The hue is in degrees, the other two are percentages.
-uint32_t FromHsl(double hue, double saturation, double lightness) {
+using Channels = std::array<double, 3>;  // red, green and blue, from 0 to 1, or those of another colour space
+
+Channels FromHsl(double hue, double saturation, double lightness) {  // the hue is in degrees
     hue = std::fmod(hue, 360) / 30 + 12;
-    lightness = std::clamp(lightness / 100, 0.0, 1.0);
-    const double reach = std::clamp(saturation / 100, 0.0, 1.0) * std::min(lightness, 1 - lightness);
-    uint32_t rgb = 0;
-    for (const double start : {0, 8, 4}) {
-        const double place = std::fmod(start + hue, 12);
-        const double channel = lightness - reach * std::clamp(std::min(place - 3, 9 - place), -1.0, 1.0);
-        rgb = rgb << 8 | static_cast<uint32_t>(channel * 255 + 0.5);
+    lightness = std::clamp(lightness, 0.0, 1.0);
+    const double reach = std::clamp(saturation, 0.0, 1.0) * std::min(lightness, 1 - lightness);
+    Channels rgb;
+    for (size_t i = 0; i < 3; ++i) {
+        const double place = std::fmod(std::array{0, 8, 4}[i] + hue, 12);
+        rgb[i] = lightness - reach * std::clamp(std::min(place - 3, 9 - place), -1.0, 1.0);
     }
     return rgb;
 }
 
-// Channels are 0 to 255, or percentages. The opacity may follow them, as a fraction or percentage.
-void ReadChannels(std::string_view list, bool isHsl, LGuiColorAlpha& color) {
-    uint32_t rgb = 0;
-    double numbers[3] = {};
-    for (double& number : numbers) {
-        if (!ScanPathNumber(list, number)) return;
+Channels FromHwb(double hue, double white, double black) {
+    const double all = std::max(white + black, 1.0);
+    Channels rgb = FromHsl(hue, 1, 0.5);
+    for (double& channel : rgb) channel = channel * (1 - (white + black) / all) + white / all;
+    return rgb;
+}
+
+Channels Multiply(const std::array<Channels, 3>& matrix, const Channels& by) {
+    Channels product;
+    for (size_t i = 0; i < 3; ++i) product[i] = matrix[i][0] * by[0] + matrix[i][1] * by[1] + matrix[i][2] * by[2];
+    return product;
+}
+
+Channels FromLight(Channels rgb) {  // adds the gamma of screens
+    for (double& channel : rgb)
+        channel = channel > 0.0031308 ? 1.055 * std::pow(channel, 1 / 2.4) - 0.055 : 12.92 * channel;
+    return rgb;
+}
+
+Channels FromLab(double lightness, double a, double b) {
+    const double y = (lightness + 16) / 116;
+    const auto cube = [](double f) { return f > 6.0 / 29 ? f * f * f : (f - 4.0 / 29) * 108 / 841; };
+    return FromLight(
+        Multiply({{{3.134136, -1.617386, -0.490662}, {-0.978796, 1.916255, 0.033443}, {0.071955, -0.228977, 1.405386}}},
+                 {0.96422 * cube(y + a / 500), cube(y), 0.82521 * cube(y - b / 200)}));
+}
+
+Channels FromOklab(double lightness, double a, double b) {
+    Channels lms =
+        Multiply({{{1, 0.396338, 0.215804}, {1, -0.105561, -0.063854}, {1, -0.089484, -1.291486}}}, {lightness, a, b});
+    for (double& channel : lms) channel *= channel * channel;
+    return FromLight(Multiply(
+        {{{4.076742, -3.307712, 0.230970}, {-1.268438, 2.609757, -0.341319}, {-0.004196, -0.703419, 1.707615}}}, lms));
+}
+
+// What 100 % of each channel are, and the factor for other numbers.
+struct ColorSpace {
+    std::string_view name;
+    Channels (*convert)(double, double, double);
+    Channels whole, unit = {1, 1, 1};
+};
+Channels KeepChannels(double red, double green, double blue) { return {red, green, blue}; }
+template <Channels (*convert)(double, double, double)>
+Channels FromPolar(double lightness, double chroma, double hue) {
+    return convert(lightness, chroma * std::cos(hue * kRadians), chroma * std::sin(hue * kRadians));
+}
+constexpr ColorSpace kSpaces[] = {{"rgb", KeepChannels, {1, 1, 1}, {1 / 255.0, 1 / 255.0, 1 / 255.0}},
+                                  {"hsl", FromHsl, {360, 1, 1}, {1, 0.01, 0.01}},
+                                  {"hwb", FromHwb, {360, 1, 1}, {1, 0.01, 0.01}},
+                                  {"lab", FromLab, {100, 125, 125}},
+                                  {"lch", FromPolar<FromLab>, {100, 150, 360}},
+                                  {"oklab", FromOklab, {1, 0.4, 0.4}},
+                                  {"oklch", FromPolar<FromOklab>, {1, 0.4, 360}},
+                                  {"color", KeepChannels, {1, 1, 1}}};
+
+// The opacity may follow the channels, as a fraction or percentage.
+bool ReadChannels(std::string_view list, const ColorSpace& space, LGuiColorAlpha& color) {
+    constexpr std::pair<std::string_view, double> kAngles[] = {
+        {"deg", 1}, {"grad", 0.9}, {"rad", 1 / kRadians}, {"turn", 360}};
+    Channels channels = {};
+    for (size_t i = 0; i < 3; ++i) {
+        double& channel = channels[i];
+        list = TrimWhitespace(list);
+        if (list.starts_with("none")) {
+            list.remove_prefix(4);
+            continue;
+        }
+        if (!ScanPathNumber(list, channel)) return false;
         const bool isPercent = list.starts_with('%');
         if (isPercent) list.remove_prefix(1);
-        if (list.starts_with("deg")) list.remove_prefix(3);
-        rgb = rgb << 8 | static_cast<uint32_t>(std::clamp(isPercent ? number * 2.55 : number, 0.0, 255.0));
+        channel *= isPercent ? space.whole[i] / 100 : space.unit[i];
+        for (const auto& [name, degrees] : kAngles) {
+            if (!list.starts_with(name)) continue;
+            list.remove_prefix(name.size());
+            channel *= degrees;
+            break;
+        }
     }
-    color = FromRgb(isHsl ? FromHsl(numbers[0], numbers[1], numbers[2]) : rgb);
-    list = TrimWhitespace(list.substr(0, list.find(')')));
-    if (list.starts_with('/')) list.remove_prefix(1);
+    uint32_t rgb = 0;
+    for (const double channel : space.convert(channels[0], channels[1], channels[2])) {
+        const double value = std::clamp(channel, 0.0, 1.0) * 255;
+        rgb = rgb << 8 | static_cast<uint32_t>(space.convert == KeepChannels ? value + 1e-6 : value + 0.5);
+    }
+    color = FromRgb(rgb);
+    list = list.substr(0, list.find(')'));
+    list.remove_prefix(std::min(list.find_first_not_of(" ,/"), list.size()));
     color.alpha = static_cast<uint8_t>(ReadSvgFraction(list) * 255 + 0.5);
+    return true;
 }
 
 // Removes and returns the text before the next comma that isn't inside parentheses.
@@ -252,25 +331,30 @@ void MixColors(std::string_view list, LGuiColorAlpha& color) {
 
 }  // namespace
 
-void ParseColor(std::string_view text, LGuiColorAlpha& color) {
+bool ParseColor(std::string_view text, LGuiColorAlpha& color) {
     const std::string name = MakeLowerCase(std::string(TrimWhitespace(text)));
     constexpr size_t kMaxMixtureBytes = 1000;  // mixtures can contain others
     if (name.starts_with("color-mix(") && name.size() < kMaxMixtureBytes) {
         std::string_view list = std::string_view(name).substr(name.find('(') + 1, name.rfind(')') - name.find('(') - 1);
         TakeArgument(list);  // the colour space
         MixColors(list, color);
-    } else if (name.starts_with("light-dark(") && name.size() < kMaxMixtureBytes) {
-        std::string_view list = std::string_view(name).substr(name.find('(') + 1);
-        ParseColor(TakeArgument(list), color);
-    } else if (name.starts_with('#')) {
-        ReadHex(std::string_view(name).substr(1), color);
-    } else if (name.starts_with("rgb") || name.starts_with("hsl")) {
-        const size_t open = name.find('(');
-        if (open != std::string::npos) {
-            ReadChannels(std::string_view(name).substr(open + 1), name.starts_with("hsl"), color);
-        }
-    } else if (const auto* keyword = std::ranges::lower_bound(kKeywords, name, {}, &Keyword::name);
-               keyword != std::end(kKeywords) && keyword->name == name) {
-        color = FromRgb(keyword->rgb);
+        return true;
     }
+    if (name.starts_with("light-dark(") && name.size() < kMaxMixtureBytes) {
+        std::string_view list = std::string_view(name).substr(name.find('(') + 1);
+        return ParseColor(TakeArgument(list), color);
+    }
+    if (name.starts_with('#')) return ReadHex(std::string_view(name).substr(1), color);
+    if (const size_t open = name.find('('); open != std::string::npos) {
+        std::string_view space = std::string_view(name).substr(0, open), list = std::string_view(name).substr(open + 1);
+        if (space == "rgba" || space == "hsla") space.remove_suffix(1);
+        // Programs that write stronger colours than those of screens write a plain colour before them.
+        if (space == "color" && TakeUntil(list, " ") != "srgb") return false;
+        const auto* found = std::ranges::find(kSpaces, space, &ColorSpace::name);
+        return found != std::end(kSpaces) && ReadChannels(list, *found, color);
+    }
+    const auto* keyword = std::ranges::lower_bound(kKeywords, name, {}, &Keyword::name);
+    if (keyword == std::end(kKeywords) || keyword->name != name) return false;
+    color = FromRgb(keyword->rgb);
+    return true;
 }

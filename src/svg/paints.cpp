@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 #include <optional>
+#include <ranges>
+#include <string>
 #include <utility>
 
 #include "corelib/text/strings.h"
@@ -34,6 +36,27 @@ constexpr std::string_view kLengthNames[] = {"x1", "y1", "x2", "y2", "cx", "cy",
 constexpr double kDefaults[] = {0, 0, 1, 0, 0.5, 0.5, 0.5};
 constexpr std::string_view kSpreads[] = {"pad", "reflect", "repeat"};
 
+std::string FindProperty(const LSvgDefinitions& definitions, const LXmlNode& element, std::string_view property) {
+    std::string found;
+    definitions.VisitProperties(element, [&](std::string_view name, std::string_view value) {
+        if (name == property) found = value;
+    });
+    return found;
+}
+
+// Takes "inherit", and with `isInherited` also nothing, from the nearest outer element that has another value.
+std::string FindStopValue(const LSvgDefinitions& definitions, const LXmlNode& stop, std::string_view property,
+                          bool isInherited) {
+    std::string value = FindProperty(definitions, stop, property);
+    const auto isFromOutside = [&] { return value == "inherit" || (isInherited && value.empty()); };
+    if (!isFromOutside()) return value;
+    for (const LXmlNode* parent : definitions.ListParents(stop) | std::views::reverse) {
+        value = FindProperty(definitions, *parent, property);
+        if (!isFromOutside()) break;
+    }
+    return value;
+}
+
 void AddStop(const LSvgDefinitions& definitions, const LXmlNode& element, std::vector<LGradientStop>& stops) {
     LGradientStop& stop = stops.emplace_back();
     stop.color = {0, 0, 0};
@@ -43,9 +66,13 @@ void AddStop(const LSvgDefinitions& definitions, const LXmlNode& element, std::v
             const auto offset = ParseSvgLength(value, 0);
             if (offset) stop.position = std::clamp(offset->value, 0.0, 1.0);
         } else if (name == "stop-color") {
+            std::string other;
+            if (value == "inherit") value = other = FindStopValue(definitions, element, name, false);
+            if (EqualNoCase(value, "currentColor")) value = other = FindStopValue(definitions, element, "color", true);
             ParseColor(value, stop.color);
         } else if (name == "stop-opacity") {
-            opacity = ReadSvgFraction(value);
+            opacity = ReadSvgFraction(value == "inherit" ? FindStopValue(definitions, element, name, false)
+                                                         : std::string(value));
         }
     });
     stop.color.alpha = static_cast<uint8_t>(stop.color.alpha * opacity + 0.5);

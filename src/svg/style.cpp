@@ -47,6 +47,7 @@ constexpr Word<LBlendMode> kBlendModes[] = {{"multiply", LBlendMode::Multiply},
                                             {"darken", LBlendMode::Darken},
                                             {"lighten", LBlendMode::Lighten}};
 constexpr Word<bool> kFontStyles[] = {{"normal", false}, {"italic", true}, {"oblique", true}};
+constexpr Word<bool> kVisibility[] = {{"visible", true}, {"hidden", false}, {"collapse", false}};
 constexpr Word<bool> kFillRules[] = {{"nonzero", false}, {"evenodd", true}};
 
 // Leaves the value unchanged and returns false if the table doesn't contain the word.
@@ -61,19 +62,20 @@ bool LookUp(const Word<T> (&words)[count], std::string_view name, T& value) {
 }
 
 void ReadPaint(const LSvgDefinitions& definitions, std::string_view text, LSvgStyle::Paint& paint) {
-    paint.server = nullptr;
+    const LXmlNode* server = nullptr;
+    text = TrimWhitespace(text);
     if (text.starts_with("url")) {
-        paint.server = definitions.FindElement(ParseUrlReference(text));
-        text = TrimSpaces(text.substr(std::min(text.find(')'), text.size() - 1) + 1));  // used if there is no server
+        server = definitions.FindElement(ParseUrlReference(text));
+        text =
+            TrimWhitespace(text.substr(std::min(text.find(')'), text.size() - 1) + 1));  // used if there is no server
         if (text.empty()) text = "none";
     }
-    if (paint.server) {
-        paint.on = true;
-    } else {
-        paint.on = text != "none" && text != "transparent";
-        paint.isCurrentColor = EqualNoCase(text, "currentColor");
-        ParseColor(text, paint.color);
-    }
+    text = TrimWhitespace(text.substr(0, text.find("icc-color")));  // the same colour for printers
+    const bool isNone = text == "none" || text == "transparent", isCurrentColor = EqualNoCase(text, "currentColor");
+    if (!server && !isNone && !isCurrentColor && !ParseColor(text, paint.color)) return;  // not a colour
+    paint.server = server;
+    paint.on = server || !isNone;
+    paint.isCurrentColor = isCurrentColor;
 }
 
 std::vector<double> ReadDashes(std::string_view text, const LSvgStyle& style) {
@@ -220,13 +222,15 @@ void LSvgStyle::SetPaint(const LSvgDefinitions& definitions, std::string_view va
     const Paint* line = value == "context-fill" ? &lineFill : value == "context-stroke" ? &lineStroke : nullptr;
     if (line) {
         paint = *line;
+    } else if (value == "initial") {
+        paint = &paint == &fill ? Paint{.on = true} : Paint();
     } else {
         ReadPaint(definitions, value, paint);
     }
 }
 
 void LSvgStyle::ApplyAttribute(const LSvgDefinitions& definitions, std::string_view name, std::string_view value) {
-    if (value == "inherit") return;  // the style began as a copy of the parent's
+    if (value == "inherit" || value == "unset") return;  // the style began as a copy of the parent's
     if (Length length; LookUp(kLengths, name, length)) {
         if (const auto read = ParseSvgLength(value, fontSize)) lengths[length] = *read;
     } else if (name == "fill") {
@@ -244,7 +248,7 @@ void LSvgStyle::ApplyAttribute(const LSvgDefinitions& definitions, std::string_v
     } else if (name == "display") {
         isDisplayed_ = value != "none";
     } else if (name == "visibility") {
-        isVisible_ = value == "visible";
+        LookUp(kVisibility, value, isVisible_);
     } else if (name == "fill-rule") {
         LookUp(kFillRules, value, evenOdd);
     } else if (name == "clip-rule") {

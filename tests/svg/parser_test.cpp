@@ -84,6 +84,12 @@ TEST(SvgStyle, Cascade) {
          "ff6d747a none 1.00"},
         {"<rect width='5mmx' height='5' opacity='.5mm' stroke='red' stroke-miterlimit='2%' stroke-width='5 5'/>",
          "ff000000 ffff0000 1.00"},
+        {"<circle r='5' fill='hwb(120 0% 50%)' stroke='hsl(.5turn 100% 25% / .5)'/>", "ff008000 80008080 1.00"},
+        {"<circle r='5' fill='lab(50 -50 40)' stroke='oklch(60% 0.2 140)'/>", "ff008b2a ff279a00 1.00"},
+        {"<circle r='5' style='fill:lime;fill:color(display-p3 0 1 0);stroke:color(srgb 0 .5 0)'/>",
+         "ff00ff00 ff007f00 1.00"},
+        {"<g fill='none'><circle r='5' fill='rubbish' stroke='url(#no) teal'/></g>", "none ff008080 1.00"},
+        {"<g fill='red'><circle r='5' style='fill:initial' visibility='rubbish'/></g>", "ff000000 none 1.00"},
         {"<line x2='5' stroke='teal'/>", "none ff008080 1.00"},
         {"<g><line x2='5' stroke='teal'/></g>", "none ffffc0cb 1.00"},
         {"<g><circle r='5' class='last'/></g>", "ff000000 none 1.00"},
@@ -439,6 +445,12 @@ TEST(SvgParser, Gradients) {
     ASSERT_EQ(stops.size(), 4u) << "only the stops that are needed";
     EXPECT_EQ(stops[1].color, (LGuiColorAlpha{0, 0, 127}));
     EXPECT_EQ(stops[3], (LGradientStop{{255, 0, 255}, 1}));
+
+    const LSvgDocument inheriting = Read(
+        "<g color='lime'><linearGradient id='a' stop-color='red' stop-opacity='.2'>"
+        "<stop stop-color='currentColor' stop-opacity='inherit'/><stop offset='1' stop-color='inherit'/>"
+        "</linearGradient></g><rect width='9' height='9' fill='url(#a)' color='blue'/>");
+    EXPECT_EQ(inheriting.shapes.at(0).fill.stops, (std::vector<LGradientStop>{{{0, 255, 0, 51}, 0}, {{255, 0, 0}, 1}}));
 
     const LSvgDocument early = Read(
         "<rect width='9' height='9' fill='url(#late)' opacity='.5'/>"
