@@ -1053,8 +1053,8 @@ TEST_F(SlideShow, TheLastTitleOfAFilmStaysBeforeNewPhotos) {
     EXPECT_EQ(find("подпись")->GetEnd(), 16'000);
 }
 
-// They can't be seen on the slide that the photo leaves, and users delete that.
-TEST_F(SlideShow, ATextThatIsCutFromASlideWithWordsIsPastedAlone) {
+// They can't be seen on the slide that the text leaves, and users delete that.
+TEST_F(SlideShow, WordsFollowATextThatWasAloneOnItsSlide) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());
     for (const bool hasPhoto : {true, false}) {
@@ -1075,10 +1075,8 @@ TEST_F(SlideShow, ATextThatIsCutFromASlideWithWordsIsPastedAlone) {
         session.commands.Run(session, kCmdCut);
         session.SetCurrentTime(8000);
         session.commands.Run(session, kCmdPaste);
-        EXPECT_EQ(find("y")->GetStart(), 8000);
-        EXPECT_EQ(find("слова")->GetStart(), 4000);
-        EXPECT_EQ(Composition().ListObjects().size(), hasPhoto ? 5 : 4);
-        EXPECT_THAT(starts().size(), hasPhoto ? 4 : 3);
+        EXPECT_EQ(times(), hasPhoto ? "y 4000-8000 слова 4000-7000 x 0-4000 z 4000-8000 d 8000-12000 "
+                                    : "y 8000-16000 слова 8000-11000 x 0-4000 z 8000-12000 ");
     }
 }
 

@@ -45,7 +45,7 @@ enum : uint32_t {
     kHasLeftPage = 1 << 17,    // a photo that was cut, while something has stayed on its page
     kEndedEarly = 1 << 18,     // it was there after all other photos, but not until the end of the show
     kKeepsDistance = 1 << 19,  // all that lay between it and the photo before was copied, too
-    kStayed = 1 << 20,         // words that have stayed when their photo was cut
+    kStayed = 1 << 20,         // words that have stayed when their photo or title was cut
 };
 
 // When titles begin that are seen without a photo

@@ -199,9 +199,9 @@ void AddPages(const MVSlideArrangement& added, const std::vector<Filled>& filled
               MVSlideArrangement& show) {
     const size_t firstSlide = show.slides.size(), firstPage = show.pages.size();
     std::vector<MVNewPage> row;
-    size_t next = 0;  // of the existing pages
+    auto next = show.row.begin();
     const auto keepUntil = [&](size_t page) {
-        while (next < page) row.push_back(show.row[next++]);
+        while (next != show.row.end() && next->source < page) row.push_back(*next++);
     };
     keepUntil(place);
     show.slides.insert(show.slides.end(), added.slides.begin(), added.slides.end());
@@ -209,7 +209,7 @@ void AddPages(const MVSlideArrangement& added, const std::vector<Filled>& filled
         const auto lost = std::ranges::find(filled, page.photo, &Filled::photo);
         if (lost != filled.end() && !page.goesOn) {
             keepUntil(lost->pages.first);
-            next = lost->pages.last;
+            while (next != show.row.end() && next->source < lost->pages.last) ++next;
         }
         page.slides = {page.slides.first + firstSlide, page.slides.last + firstSlide};
         show.pages.push_back(page);
@@ -295,14 +295,16 @@ void MoveToPage(const MVSourceComposition& composition, const std::vector<MVObje
     }
 }
 
-// If a photo is cut, its words remain on an empty slide. They are copied, too, as users delete that slide.
-void CopyWordsThatStay(MVSourceComposition& clone, const std::vector<MVPage>& pages,
-                       const std::vector<std::vector<MVObject*>>& contents) {
-    for (size_t i = 0; i < pages.size(); ++i) {
-        const MVObject* const photo = clone.FindObject(pages[i].photo);
-        const auto isGone = [](const MVObject* object) { return object->selected || !IsPicture(*object); };
-        if (!photo || !photo->selected || !IsPicture(*photo) || !std::ranges::all_of(contents[i], isGone)) continue;
-        for (const MVObject* const object : contents[i]) {
+// Words belong to the photo on their page, or else to its titles. When these are cut, the words remain on an empty
+// slide. They are copied, too, as users delete that slide.
+void CopyWordsThatStay(MVSourceComposition& clone, const std::vector<std::vector<MVObject*>>& contents) {
+    for (const std::vector<MVObject*>& content : contents) {
+        const auto isPhoto = [&](const MVObject* object) { return IsLargePicture(clone, *object); };
+        const bool hasPhoto = std::ranges::any_of(content, isPhoto);
+        const auto hasWords = [&](const MVObject* object) { return hasPhoto ? isPhoto(object) : !IsSound(*object); };
+        const auto keepsWords = [&](const MVObject* object) { return hasWords(object) && !object->selected; };
+        if (std::ranges::none_of(content, hasWords) || std::ranges::any_of(content, keepsWords)) continue;
+        for (const MVObject* const object : content) {
             if (object->selected || !IsSound(*object)) continue;
             MVObject& words = *clone.FindObject(object->Serial());
             words.selected = true;
@@ -317,15 +319,15 @@ MVObject* FindWordsThatStayed(const MVClipboard& clipboard, const MVSourceCompos
     return copy.flags & kStayed ? clipboard.FindOriginal(composition, copy) : nullptr;
 }
 
-// The words follow their photo, unless another one has taken or fills their slide: then they stay, and aren't doubled.
-// Returns the pages that close, as nothing else is left there.
-std::set<size_t> TakeWordsAlong(const MVClipboard& clipboard, PastedShow& pasted, MVSourceComposition& composition,
-                                const MVSlideArrangement& show, const std::vector<Filled>& filled) {
+// The words go along, unless something else has taken their slide, or fills it: then they stay, and aren't doubled.
+// What has lost its photo closes if nothing else is left there.
+void TakeWordsAlong(const MVClipboard& clipboard, PastedShow& pasted, MVSourceComposition& composition,
+                    const std::vector<Filled>& filled, MVSlideArrangement& show) {
     std::map<MVObject*, const MVObject*> copies;
     for (const MVObject* const copy : pasted.objects.ListObjects()) {
         if (MVObject* const words = FindWordsThatStayed(clipboard, composition, *copy)) copies[words] = copy;
     }
-    std::set<size_t> closed, used;
+    std::set<size_t> used;
     for (const MVObject& title : composition.Objects()) {  // also those over several slides
         if (IsSound(title) || show.IsForWholeShow(title)) continue;
         const MVSlideRange home = show.FindHome(title);
@@ -334,17 +336,18 @@ std::set<size_t> TakeWordsAlong(const MVClipboard& clipboard, PastedShow& pasted
     const std::vector<std::vector<MVObject*>> contents = ListContents(composition, show);
     for (size_t i = 0; i < contents.size(); ++i) {
         const auto isFilled = [=](const Filled& each) { return each.pages.Has(i); };
-        if (!HasLostPhoto(show, i) || std::ranges::any_of(filled, isFilled)) continue;
+        const bool isEmpty = !used.contains(i), hasLostPhoto = HasLostPhoto(show, i);
+        if (!(isEmpty || hasLostPhoto) || std::ranges::any_of(filled, isFilled)) continue;
         size_t left = contents[i].size();
         for (MVObject* const object : contents[i]) {
             if (copies.erase(object) == 0) continue;
             composition.DeleteObject(*object);
             --left;
         }
-        if (left == 0 && !contents[i].empty() && !used.contains(i)) closed.insert(i);
+        if (left == 0 && !contents[i].empty() && isEmpty && hasLostPhoto)
+            std::erase_if(show.row, [&](const MVNewPage& page) { return show.GetPagesLike(i).Has(page.source); });
     }
     for (const auto& [words, copy] : copies) pasted.objects.TakeChild(*copy);
-    return closed;
 }
 
 // Titles that were there without a photo, before the first one that is copied, keep a page of their own.
@@ -366,35 +369,27 @@ void MarkOpening(const MVSourceComposition& clone, const MVSlideArrangement& sho
     }
 }
 
-}  // namespace
-
-std::unique_ptr<MVSourceComposition> CloneForCopying(const MVSourceComposition& composition, bool isCut) {
-    const MVSlideArrangement show = KeepSlides(composition);
+// Lets the copies remember if they had a slide of their own, and if something remains on it.
+void MarkPages(const MVSourceComposition& composition, const MVSlideArrangement& show,
+               const std::vector<std::vector<MVObject*>>& contents, bool isCut, MVSourceComposition& clone) {
     const std::vector<MVPage>& pages = show.pages;
-    if (pages.empty()) return nullptr;
-    // Without a photo, copies become captions, also that of a title with a page of its own.
-    const std::vector<MVObject*> selected = composition.GetSelectedObjects();
-    if (HasOnlySmallPictures(composition, selected)) return nullptr;
-    if (!isCut && std::ranges::none_of(selected, [](const MVObject* each) { return IsPicture(*each); })) return nullptr;
-    const auto isSelected = [](const MVObject* object) { return object->selected; };
-    const std::vector<std::vector<MVObject*>> contents = ListContents(composition, show, isSelected);
-    auto clone = std::make_unique<MVSourceComposition>(composition, MVCopy::Exact);
-    RememberPages(*clone, pages);
+    RememberPages(clone, pages);
     size_t last = pages.size();  // the page after the last photo
     while (last > 1 && !pages[last - 1].photo) --last;
-    for (MVObject& object : clone->Objects()) {
+    for (MVObject& object : clone.Objects()) {
         const MVTimeSpan span = GetTimeSpan(object);
         if (show.FindHome(span).last >= last && span.end < show.end - show.tolerance) object.flags |= kEndedEarly;
     }
-    MarkOpening(*clone, show);
+    MarkOpening(clone, show);
     bool keepsDistance = true;
     for (size_t i = 0; i < pages.size(); i = show.GetPagesLike(i).last) {
-        MVObject* const photo = clone->FindObject(pages[i].photo);
+        MVObject* const photo = clone.FindObject(pages[i].photo);
         if (photo && photo->selected && keepsDistance) photo->flags |= kKeepsDistance;
-        keepsDistance = photo ? photo->selected : keepsDistance && std::ranges::all_of(contents[i], isSelected);
+        keepsDistance =
+            photo ? photo->selected : keepsDistance && std::ranges::all_of(contents[i], &MVObject::selected);
     }
     for (size_t i = 0; i < pages.size(); ++i) {
-        MVObject* const photo = clone->FindObject(pages[i].photo);
+        MVObject* const photo = clone.FindObject(pages[i].photo);
         const MVObject* const next = i + 1 < pages.size() ? composition.FindObject(pages[i + 1].photo) : nullptr;
         const bool isCaption =
             isCut && photo && photo->selected && !IsCutWithPage(photo, contents[show.GetPagesLike(i).first]);
@@ -406,7 +401,49 @@ std::unique_ptr<MVSourceComposition> CloneForCopying(const MVSourceComposition& 
         if (!photo || (next && next->selected)) continue;
         photo->duration = std::min(photo->duration, RoundToInteger(pages[i].end) - photo->GetStart());
     }
-    if (isCut && !composition.HasSelectedParts()) CopyWordsThatStay(*clone, pages, contents);
+}
+
+// Places pasted photos with all that was copied with them, and returns the first new page.
+size_t PlacePhotos(const MVClipboard& clipboard, PastedShow& pasted, MVSourceComposition& composition, size_t page,
+                   MVSlideArrangement& show) {
+    ReturnWhatLasts(clipboard, pasted, composition, show);
+    const size_t place = FindPlace(pasted, show, page < show.pages.size() ? show.GetPagesLike(page).first : page);
+    const std::vector<Filled> filled = FindLostPages(pasted, show, place);
+    TakeWordsAlong(clipboard, pasted, composition, filled, show);
+    FitToLostPages(pasted, show, filled);
+    CloseGaps(pasted, FindTimeForPages(composition));
+    MVSlideArrangement added = KeepSlides(pasted.objects, true);
+    // A photo may have keys from before its start.
+    const double start = GetTimeSpan(*pasted.photos[0]).start + pasted.tolerance;
+    std::erase_if(added.pages, [=](const MVPage& each) { return each.end < start; });
+    const size_t firstNew = show.pages.size();
+    const std::vector<std::vector<MVObject*>> contents = ListContents(composition, show);
+    AddPages(added, filled, place, show);
+    const auto behind = MoveToPhotos(composition, show, filled, contents);
+    MoveObjects(pasted.objects, pasted.objects.ListObjects(), composition, FindFirstPhoto(composition, show));
+    for (const auto& [serial, object] : behind) {
+        MVObject* const photo = composition.FindObject(serial);
+        if (photo && composition.IndexOfChild(*photo) < composition.IndexOfChild(*object))
+            composition.MoveInOrder({photo}, *object, true);
+    }
+    return firstNew;
+}
+
+}  // namespace
+
+std::unique_ptr<MVSourceComposition> CloneForCopying(const MVSourceComposition& composition, bool isCut) {
+    const MVSlideArrangement show = KeepSlides(composition);
+    if (show.pages.empty()) return nullptr;
+    // Small pictures come onto the current page, and so do texts that are copied without a photo.
+    const std::vector<MVObject*> selected = composition.GetSelectedObjects();
+    const bool hadPages =
+        !HasOnlySmallPictures(composition, selected) &&
+        (isCut || std::ranges::any_of(selected, [](const MVObject* each) { return IsPicture(*each); }));
+    auto clone = std::make_unique<MVSourceComposition>(composition, MVCopy::Exact);
+    const auto isSelected = [](const MVObject* object) { return object->selected; };
+    const std::vector<std::vector<MVObject*>> contents = ListContents(composition, show, isSelected);
+    if (hadPages) MarkPages(composition, show, contents, isCut, *clone);
+    if (isCut && !composition.HasSelectedParts()) CopyWordsThatStay(*clone, contents);
     return clone;
 }
 
@@ -427,35 +464,17 @@ void PlacePasted(MVEditorSession& session, MVEdit& edit) {
     const size_t page =
         isAtEnd ? show.pages.size() : FindPageAtTime(show.pages, static_cast<double>(composition.currentTime));
     if (pasted.photos.empty()) {
-        MoveObjects(pasted.objects, objects, composition);
+        const MVSlideRange filled = isAtEnd ? MVSlideRange{0, page} : show.GetPagesLike(page);
+        TakeWordsAlong(clipboard, pasted, composition, {{0, filled}}, show);
+        const std::vector<MVObject*> added = pasted.objects.ListObjects();
+        MoveObjects(pasted.objects, added, composition);
+        if (!isAtEnd) MoveToPage(composition, added, show, page);
         ForgetPages(composition);
-        if (!isAtEnd) MoveToPage(composition, objects, show, page);
-        return;
+        if (show.row.size() == show.pages.size()) return;
     }
-
-    ReturnWhatLasts(clipboard, pasted, composition, show);
-    const size_t place = FindPlace(pasted, show, isAtEnd ? page : show.GetPagesLike(page).first);
-    const std::vector<Filled> filled = FindLostPages(pasted, show, place);
-    const std::set<size_t> closed = TakeWordsAlong(clipboard, pasted, composition, show, filled);
-    FitToLostPages(pasted, show, filled);
-    CloseGaps(pasted, FindTimeForPages(composition));
-    MVSlideArrangement added = KeepSlides(pasted.objects, true);
-    // A photo may have keys from before its start.
-    const double start = GetTimeSpan(*pasted.photos[0]).start + pasted.tolerance;
-    std::erase_if(added.pages, [=](const MVPage& each) { return each.end < start; });
-    const size_t firstNew = show.pages.size();
-    const std::vector<std::vector<MVObject*>> contents = ListContents(composition, show);
-    AddPages(added, filled, place, show);
-    std::erase_if(show.row, [&](const MVNewPage& page) { return closed.contains(page.source); });
-    const auto behind = MoveToPhotos(composition, show, filled, contents);
-    MoveObjects(pasted.objects, pasted.objects.ListObjects(), composition, FindFirstPhoto(composition, show));
+    const size_t shown = pasted.photos.empty() ? page : PlacePhotos(clipboard, pasted, composition, page, show);
     ForgetPages(composition);
-    for (const auto& [serial, object] : behind) {
-        MVObject* const photo = composition.FindObject(serial);
-        if (photo && composition.IndexOfChild(*photo) < composition.IndexOfChild(*object))
-            composition.MoveInOrder({photo}, *object, true);
-    }
     ArrangeObjects(edit.ChangeProject(), composition, show);
-    const auto first = std::ranges::find(show.row, firstNew, &MVNewPage::source);
+    const auto first = std::ranges::find(show.row, shown, &MVNewPage::source);
     composition.currentTime = FindSeenTime(composition, show.GetStart(static_cast<size_t>(first - show.row.begin())));
 }
