@@ -28,6 +28,29 @@ double GetDifference(const LLineStyle& style, platform::Point before, platform::
 
 }  // namespace
 
+// Lines without a length, which only show their ends.
+void AddDots(const LPathBuilder& line, const LLineStyle& style, double width, LPathBuilder& area) {
+    using Element = LPathBuilder::Element;
+    if (style.cap == LLineStyle::Flat) return;
+    const auto& elements = line.Elements();
+    for (size_t i = 0; i < elements.size();) {
+        const platform::Point at = elements[i].end;
+        const size_t start = i++;
+        bool isDot = true;
+        for (; i < elements.size() && elements[i].kind != Element::Move; ++i) {
+            const Element& e = elements[i];
+            isDot &= e.kind == Element::Close || (e.end == at && (e.kind == Element::Line || e.control1 == at));
+        }
+        if (!isDot || i - start < 2) continue;
+        const platform::Rect box = {at.x - width / 2, at.y - width / 2, width, width};
+        if (style.cap == LLineStyle::Round) {
+            area.AddEllipse(box.x, box.y, width, width);
+        } else {
+            area.AddRect(box.x, box.y, width, width);
+        }
+    }
+}
+
 LPathBuilder MakeSvgLineArea(const LPathBuilder& line, const LLineStyle& style, double width, double detail) {
     LPathBuilder large = line, area;
     large.Scale(detail, detail);
@@ -35,27 +58,28 @@ LPathBuilder MakeSvgLineArea(const LPathBuilder& line, const LLineStyle& style, 
     largeStyle.dashOffset *= detail;
     area.Append(large.GetPath().stroked(largeStyle.ToStroke(width * detail)));
     area.Scale(1 / detail, 1 / detail);
+    AddDots(line, style, width, area);
     area.winding = true;
     return area;
 }
 
 bool LooksSvgLineRound(const LPathBuilder& line, const LLineStyle& style, double width, double scale) {
     using Element = LPathBuilder::Element;
-    double difference = 0;  // the largest one, in line widths
-    double length = 0;      // of the present figure, up to a few line widths
-    bool isShort = false;
+    double difference = 0, length = 0;         // the largest one, in line widths, and the length of the figure so far
+    bool isFigureOpen = false, isLine = true;  // if isLine is false, hardly more than the ends are seen of a figure
     platform::Point start, from, first, before;
-    const auto endFigure = [&] {
-        if (length > 0 && style.cap != LLineStyle::Round) {
-            difference = std::max(difference, 0.5);
-            isShort |= length < kShortLine * width;
+    const auto endFigure = [&](bool isClosed) {
+        if (isFigureOpen && (!isClosed || length == 0)) {
+            if (style.cap != LLineStyle::Round) difference = std::max(difference, 0.5);
+            isLine &= length > 0 && (style.cap == LLineStyle::Round || length >= kShortLine * width);
         }
+        isFigureOpen = false;
         length = 0;
         first = before = {};
     };
     for (const Element& e : line.Elements()) {
         if (e.kind == Element::Move) {
-            endFigure();
+            endFigure(false);
             start = from = e.end;
             continue;
         }
@@ -63,18 +87,20 @@ bool LooksSvgLineRound(const LPathBuilder& line, const LLineStyle& style, double
         const bool isCurve = e.kind == Element::Curve;
         const platform::Point after =
             isCurve ? GetDirection(from, {e.control1, e.control2, to}) : GetDirection(from, {to});
+        isFigureOpen = true;
         difference = std::max(difference, GetDifference(style, before, after));
         if (first == platform::Point()) first = after;
         if (after != platform::Point()) {
             before = isCurve ? GetDirection(to, {e.control2, e.control1, from}) * -1 : after;
-            length += std::hypot(to.x - from.x, to.y - from.y);
+            length += isCurve ? std::hypot(e.control1.x - from.x, e.control1.y - from.y) +
+                                    std::hypot(to.x - e.control1.x, to.y - e.control1.y)
+                              : std::hypot(to.x - from.x, to.y - from.y);
         }
         from = to;
         if (e.kind != Element::Close) continue;
         difference = std::max(difference, GetDifference(style, before, first));
-        length = 0;
-        endFigure();
+        endFigure(true);
     }
-    endFigure();
-    return !isShort && (width * scale < kThinLine || difference * width * scale < kSeen);
+    endFigure(false);
+    return isLine && (width * scale < kThinLine || difference * width * scale < kSeen);
 }

@@ -93,6 +93,10 @@ bool PathDataReader::ReadCommand(char command, char previous) {
             return true;
         case 'A': return ReadArc();
         case 'Z':
+            if (moved_) {  // a dot
+                Draw();
+                path_.LineTo(at_);
+            }
             path_.Close();
             at_ = start_;
             moved_ = true;
@@ -163,7 +167,12 @@ std::optional<LSvgGeometry> ReadSvgGeometry(const LXmlNode& element, const LSvgS
         (name == "rect" && isNegative(S::Width, S::Height)))
         return std::nullopt;
     if (name == "circle") return LSvgCircle{style.Get(S::Cx), style.Get(S::Cy), style.Get(S::R)};
-    if (name == "ellipse") return LSvgEllipse{style.Get(S::Cx), style.Get(S::Cy), style.Get(S::Rx), style.Get(S::Ry)};
+    if (name == "ellipse") {  // without one radius, it is a circle
+        double rx = style.Get(S::Rx), ry = style.Get(S::Ry);
+        if (rx == 0 && GetXmlAttribute(element, "rx").empty()) rx = ry;
+        if (ry == 0 && GetXmlAttribute(element, "ry").empty()) ry = rx;
+        return LSvgEllipse{style.Get(S::Cx), style.Get(S::Cy), rx, ry};
+    }
     if (name == "line") return LSvgLine{style.Get(S::X1), style.Get(S::Y1), style.Get(S::X2), style.Get(S::Y2)};
     if (name == "rect") {
         return LSvgRect{style.Get(S::X),      style.Get(S::Y),  style.Get(S::Width),

@@ -48,16 +48,16 @@ int ParseNumberList(std::string_view& text, Numbers& numbers) {
     return static_cast<int>(count);
 }
 
-platform::Affine MakeOperation(std::string_view name, const Numbers& n, int count) {
-    if (name == "matrix" && count == 6) return {n[0], n[1], n[2], n[3], n[4], n[5]};
-    if (name == "translate" && (count == 1 || count == 2)) return {1, 0, 0, 1, n[0], n[1]};
-    if (name == "scale" && (count == 1 || count == 2)) return {n[0], 0, 0, count == 1 ? n[0] : n[1], 0, 0};
-    if (name == "skewX" && count == 1) return {1, 0, std::tan(n[0] * kRadians), 1, 0, 0};
-    if (name == "skewY" && count == 1) return {1, std::tan(n[0] * kRadians), 0, 1, 0, 0};
+std::optional<platform::Affine> MakeOperation(std::string_view name, const Numbers& n, int count) {
+    using M = platform::Affine;
+    if (name == "matrix" && count == 6) return M{n[0], n[1], n[2], n[3], n[4], n[5]};
+    if (name == "translate" && (count == 1 || count == 2)) return M{1, 0, 0, 1, n[0], n[1]};
+    if (name == "scale" && (count == 1 || count == 2)) return M{n[0], 0, 0, count == 1 ? n[0] : n[1], 0, 0};
+    if (name == "skewX" && count == 1) return M{1, 0, std::tan(n[0] * kRadians), 1, 0, 0};
+    if (name == "skewY" && count == 1) return M{1, std::tan(n[0] * kRadians), 0, 1, 0, 0};
     if (name == "rotate" && (count == 1 || count == 3)) {
         const double cosine = std::cos(n[0] * kRadians), sine = std::sin(n[0] * kRadians);
-        const platform::Affine turn = {cosine, sine, -sine, cosine, 0, 0};
-        return platform::Affine{1, 0, 0, 1, -n[1], -n[2]} * (turn * platform::Affine{1, 0, 0, 1, n[1], n[2]});
+        return M{1, 0, 0, 1, -n[1], -n[2]} * (M{cosine, sine, -sine, cosine, 0, 0} * M{1, 0, 0, 1, n[1], n[2]});
     }
     return {};
 }
@@ -137,7 +137,9 @@ platform::Affine ParseTransform(std::string_view text) {
         text = std::string_view(end, text.end());
         Numbers numbers = {};
         const int count = ParseNumberList(text, numbers);
-        all = MakeOperation(name, numbers, count) * all;
+        const auto operation = MakeOperation(name, numbers, count);
+        if (!operation) return {};
+        all = *operation * all;
     }
 }
 

@@ -28,6 +28,7 @@ struct LSvgFit {
 LSvgFit ReadSvgFit(std::string_view text);
 platform::Rect ReadSvgViewBox(std::string_view text);  // the value of "viewBox"; empty if it isn't complete
 
-platform::Affine ParseTransform(std::string_view text);  // a list, whose last operation is applied to points first
+platform::Affine ParseTransform(std::string_view text);  // a list, whose last operation is applied to points first.
+                                                         // Without effect if one of them has a mistake
 
 std::string_view ParseUrlReference(std::string_view text);  // returns the id in "url(#id)", or ""

@@ -156,13 +156,14 @@ TEST_F(SvgImport, OneVertexForEachPoint) {
 }
 
 TEST_F(SvgImport, IconsArriveWhole) {
-    ASSERT_EQ(Import("<g fill='none' stroke='currentColor' stroke-width='2' stroke-linecap='round' stroke-linejoin='round'>"
-                     "<circle cx='12' cy='12' r='1'/>"
-                     "<path d='M12 2L2 7l10 5 10-5-10-5z'/><path d='M2 17l10 5 10-5M2 12l10 5 10-5'/></g>"
-                     "<path d='M0 0h9v.0001H0z'/><path d='M0 0h9v9' fill='none'/><path d='M0 0h9v9' opacity='0'/>"
-                     "<text display='none'>I</text>",
-                     "viewBox='0 0 24 24'"),
-              LResult::Done);
+    ASSERT_EQ(
+        Import("<g fill='none' stroke='currentColor' stroke-width='2' stroke-linecap='round' stroke-linejoin='round'>"
+               "<circle cx='12' cy='12' r='1'/>"
+               "<path d='M12 2L2 7l10 5 10-5-10-5z'/><path d='M2 17l10 5 10-5M2 12l10 5 10-5'/></g>"
+               "<path d='M0 0h9v.0001H0z'/><path d='M0 0h9v9' fill='none'/><path d='M0 0h9v9' opacity='0'/>"
+               "<text display='none'>I</text>",
+               "viewBox='0 0 24 24'"),
+        LResult::Done);
     ASSERT_EQ(composition_.ListObjects().size(), 3u) << "and nothing that can't be seen";
     ExpectBox(1, {2, 2, 22, 12}, 0.5 / 24, {12, 12});
     EXPECT_EQ(Shape(0).fillKind, MVObjectShape::None);
@@ -228,7 +229,8 @@ TEST_F(SvgImport, ThickLinesKeepTheirEndsAndCorners) {
         {"<rect x='100' y='100' width='50' height='50' rx='9'/>", {}},
         {"<circle cx='100' cy='100' r='50'/>", {}},
         {"<path d='M100 100h50v50' stroke-linecap='round' stroke-linejoin='bevel'/>", {90, 90, 160, 160}},
-        {"<path d='M100 100h50l50 5' stroke-linecap='round'/>", {}},  // hardly a corner
+        {"<path d='M100 100h0M150 100z' stroke-linecap='round'/>", {90, 90, 160, 110}},  // dots
+        {"<path d='M100 100h50l50 5' stroke-linecap='round'/>", {}},                     // hardly a corner
     };
     for (const auto& [line, area] : cases) {
         composition_.RemoveChildren();

@@ -135,7 +135,7 @@ TEST(SvgStyle, Transforms) {
         {"scale rubbish(3 scale(2, 3", {1, 1}, {1, 1}},
         {"rotate(90)' transform-origin='10 10", {20, 10}, {10, 20}},
         {"scale(2)' style='transform-origin:center 25%", {150, 100}, {150, 100}},
-        {"scale(1 2 3 4 5 6 7) rotate(90 1) translate(1,2)", {0, 0}, {1, 2}},
+        {"translate(1,2) scale(1 2 3 4 5 6 7)", {3, 3}, {3, 3}},
     };
     for (const auto& [text, from, to] : cases) {
         const LSvgDocument document = Read("<g transform='" + std::string(text) + "'><rect width='1' height='1'/></g>");
