@@ -37,11 +37,14 @@ constexpr int64_t kMaxPixels = 1 << 28;  // of all images in a drawing
 
 // Elements whose content isn't drawn where it stands, but at most where something refers to it. The shapes in a
 // "flowRoot" are only the area that a text fills.
-constexpr std::string_view kUnseen[] = {"defs", "symbol", "clipPath", "mask", "marker", "flowRoot"};
+constexpr std::string_view kUnseen[] = {"defs",  "symbol", "clipPath", "mask",  "marker", "flowRoot",
+                                        "title", "desc",   "metadata", "style", "script"};
 constexpr std::string_view kUsable[] = {"g",    "symbol", "svg",
                                         "text", "image",  "use"};  // what "use" shows, besides shapes
 constexpr std::string_view kLanguage = "ru";                       // of texts in several languages
+constexpr std::string_view kSecondLanguage = "en";                 // that most people read
 constexpr LSvgLength kWhole = {1, true};                           // 100 %
+constexpr LSvgLength kNotSet = {-1};
 
 std::string FirstText(const LXmlNode& element) {
     return !element.text.empty() || element.children.empty() ? element.text : element.children.front().text;
@@ -61,28 +64,51 @@ size_t CountLetters(const LXmlNode& element) {  // elements inside count as lett
 
 platform::Rect ReadViewBox(const LXmlNode& element) { return ReadSvgViewBox(GetXmlAttribute(element, "viewBox")); }
 
-// Moves the content of an element to the area that the style gives, and scales its view box to fit there.
-void PlaceContent(const LXmlNode& element, LSvgStyle& style) {
+// False if an element is only meant for other programs or languages.
+bool IsForUs(const LXmlNode& element, std::initializer_list<std::string_view> languages) {
+    const std::string* extensions = element.attributes.Find("requiredExtensions");
+    if (extensions && extensions->find("www.w3.org") == std::string::npos) return false;
+    const std::string* wanted = element.attributes.Find("systemLanguage");
+    if (!wanted) return true;
+    for (std::string_view list = *wanted; !list.empty(); list.remove_prefix(std::min<size_t>(list.size(), 1))) {
+        const std::string_view language = TrimWhitespace(TakeUntil(list, ","));
+        if (std::ranges::find(languages, language.substr(0, language.find('-'))) != languages.end()) return true;
+    }
+    return false;
+}
+
+// Hides what lies outside of the frame.
+void CutTo(const platform::Rect& frame, LSvgStyle& style) {
+    LPathBuilder path;
+    path.AddRect(frame.x, frame.y, frame.w, frame.h);
+    path.Transform(style.transformation);
+    path.winding = true;
+    if (style.clip) path = IntersectSvgClips(*style.clip, std::move(path));
+    style.clip = std::make_shared<const LPathBuilder>(std::move(path));
+}
+
+// The content of a "svg" or "symbol" is scaled to fit into the area that the style gives, and cut there. Returns false
+// if nothing is seen of it.
+bool PlaceContent(const LSvgDefinitions& definitions, const LXmlNode& element, LSvgStyle& style) {
     const platform::Rect area = {style.Get(LSvgStyle::X), style.Get(LSvgStyle::Y), style.Get(LSvgStyle::Width),
                                  style.Get(LSvgStyle::Height)};
+    for (const LSvgStyle::Length side : {LSvgStyle::Width, LSvgStyle::Height}) {
+        if (!(style.lengths[side].value > 0)) return false;
+    }
     const platform::Rect box = ReadViewBox(element);
     platform::Affine place = {1, 0, 0, 1, area.x, area.y};
-    if (!box.empty() && !area.empty()) {
-        place = ReadSvgFit(GetXmlAttribute(element, "preserveAspectRatio")).Place(box, area);
-        style.viewport = {box.w, box.h};
+    if (!area.empty()) {
+        if (!box.empty()) place = ReadSvgFit(GetXmlAttribute(element, "preserveAspectRatio")).Place(box, area);
+        style.viewport = box.empty() ? platform::Size{area.w, area.h} : platform::Size{box.w, box.h};
     }
+    bool isCut = !area.empty() && !style.isClipInBox;
+    definitions.VisitProperties(element, [&](std::string_view name, std::string_view value) {
+        if (name == "overflow" && (value == "visible" || value == "auto")) isCut = false;
+    });
+    if (isCut) CutTo(area, style);
     style.transformation = place * style.transformation;
-    if (!box.empty() && !area.empty() && !style.isClipInBox && GetXmlAttribute(element, "overflow") != "visible") {
-        LPathBuilder frame;
-        const platform::Point from = place.inverse().map({area.x, area.y}),
-                              to = place.inverse().map({area.x + area.w, area.y + area.h});
-        frame.AddRect(from.x, from.y, to.x - from.x, to.y - from.y);
-        frame.Transform(style.transformation);
-        frame.winding = true;
-        if (style.clip) frame = IntersectSvgClips(*style.clip, std::move(frame));
-        style.clip = std::make_shared<const LPathBuilder>(std::move(frame));
-    }
     style.ResetArea({});
+    return true;
 }
 
 // True if a filter shows the shadow of a shape, but not the shape. Design programs draw such a copy above or below it.
@@ -130,6 +156,7 @@ LResult LSvgParser::Parse(std::string_view text, LSvgDocument& document) {
     if (!ExpandXmlEntities(text, expanded)) return LResult::Failed;
     tree_.ParseChildren(expanded, &task_);  // ignores errors, so that damaged drawings are shown up to the damage
     if (task_.ShouldStop()) return LResult::Cancelled;
+    RemovePrefix(tree_, "svg:");
     for (const LXmlNode& child : tree_.children) {
         if (!child.name.ends_with(":svg")) continue;
         RemovePrefix(tree_, child.name.substr(0, child.name.size() - 3));
@@ -188,6 +215,7 @@ LResult LSvgParser::ReadElement(const LXmlNode& element, LSvgStyle& style) {
     };
 
     if (!references_.empty() && !AddCost(element)) return LResult::Failed;
+    if (!IsForUs(element, {kLanguage, kSecondLanguage})) return LResult::Done;
     // Only Pictavo lets shapes inherit lengths. Diagrams contain rectangles without a size, which aren't seen.
     if (!isPictavo_) style.ResetLengths();
     if (IsSvgShape(element.name)) return ReadShape(element, style);
@@ -234,12 +262,7 @@ LResult LSvgParser::ReadSvg(const LXmlNode& element, LSvgStyle& style) {
     if (isInner) style.ResetArea(kWhole);
     const LResult result = Apply(element, style);
     if (result != LResult::Done) return result;
-    if (isInner) {
-        const platform::Size area = {style.Get(LSvgStyle::Width), style.Get(LSvgStyle::Height)};
-        PlaceContent(element, style);
-        if (ReadViewBox(element).empty()) style.viewport = area;
-        return WalkChildren(element, style);
-    }
+    if (isInner) return PlaceContent(definitions_, element, style) ? WalkChildren(element, style) : result;
 
     const platform::Rect box = ReadViewBox(element);
     const bool hasBox = !box.empty();
@@ -289,14 +312,15 @@ LResult LSvgParser::ReadGroup(const LXmlNode& element, LSvgStyle& style) {
 LResult LSvgParser::ReadSwitch(const LXmlNode& element, LSvgStyle& style) {
     const LResult result = Apply(element, style);
     if (result != LResult::Done) return result;
+    const LXmlNode* shown = nullptr;
     for (const LXmlNode& child : element.children) {
         if (child.name.empty() || child.name == "!--") continue;
         if (child.name == "foreignObject" && !HasSvgWebText(child)) continue;
-        const std::string_view language = GetXmlAttribute(child, "systemLanguage");
-        if (!GetXmlAttribute(child, "requiredExtensions").empty()) continue;
-        if (language.empty() || language.find(kLanguage) != std::string_view::npos) return ReadElement(child, style);
+        const bool isOurs = child.attributes.Find("systemLanguage") && IsForUs(child, {kLanguage});
+        if (isOurs || (!shown && IsForUs(child, {kSecondLanguage}))) shown = &child;
+        if (isOurs) break;
     }
-    return result;
+    return shown ? ReadElement(*shown, style) : result;
 }
 
 bool LSvgParser::CanFollow(const LXmlNode& target) const {
@@ -304,17 +328,28 @@ bool LSvgParser::CanFollow(const LXmlNode& target) const {
 }
 
 LResult LSvgParser::PlaceUse(const LXmlNode& element, LSvgStyle& style) {
-    style.ResetArea(kWhole);
+    style.ResetArea(kNotSet);
     LResult result = Apply(element, style);
     if (result != LResult::Done) return result;
     const LXmlNode* target = definitions_.FindElement(GetSvgReference(element));
     if (!target || !CanFollow(*target)) return LResult::Done;
     if (!IsSvgShape(target->name) && std::ranges::find(kUsable, target->name) == std::end(kUsable))
         return LResult::Done;
-    PlaceContent(*target, style);
+    const bool hasFrame = target->name == "symbol" || target->name == "svg";
+    style.transformation =
+        platform::Affine{1, 0, 0, 1, style.Get(LSvgStyle::X), style.Get(LSvgStyle::Y)} * style.transformation;
+    if (hasFrame) {
+        LSvgStyle own = style;
+        own.ResetArea(kWhole);
+        own.ApplyAttributes(definitions_, *target);
+        for (const LSvgStyle::Length side : {LSvgStyle::Width, LSvgStyle::Height}) {
+            if (style.lengths[side].value != kNotSet.value) own.lengths[side] = style.lengths[side];
+        }
+        style.lengths = own.lengths;
+        if (!PlaceContent(definitions_, *target, style)) return result;
+    }
     references_.push_back(target);
-    result =
-        target->name == "symbol" || target->name == "svg" ? ReadGroup(*target, style) : ReadElement(*target, style);
+    result = hasFrame ? ReadGroup(*target, style) : ReadElement(*target, style);
     references_.pop_back();
     return result;
 }
@@ -365,10 +400,11 @@ LResult LSvgParser::AddMarkers(const std::vector<LSvgCorner>& corners, const LSv
 }
 
 LResult LSvgParser::ReadImage(const LXmlNode& element, LSvgStyle& style) {
+    if (!isPictavo_) style.ResetArea(kNotSet);
     const LResult result = Apply(element, style);
     if (clip_ && !pattern_) mask_.isPlain = false;
     if (result != LResult::Done || (clip_ && !pattern_)) return result;
-    if (const std::string drawing = ReadSvgInside(element); !drawing.empty())
+    if (const std::string drawing = ReadSvgInside(element, folder_); !drawing.empty())
         return AddDrawing(element, drawing, style);
     auto image = ReadSvgImage(element, style, folder_);
     if (!image) return LResult::Done;
@@ -384,14 +420,12 @@ LResult LSvgParser::ReadImage(const LXmlNode& element, LSvgStyle& style) {
 }
 
 // Diagrams contain their icons like this.
-LResult LSvgParser::AddDrawing(const LXmlNode& element, std::string_view text, const LSvgStyle& style) {
-    const platform::Rect area = {style.Get(LSvgStyle::X), style.Get(LSvgStyle::Y), style.Get(LSvgStyle::Width),
-                                 style.Get(LSvgStyle::Height)};
+LResult LSvgParser::AddDrawing(const LXmlNode& element, std::string_view text, LSvgStyle& style) {
     if (!references_.empty()) {
         used_.cost += static_cast<int64_t>(text.size() / kBytesPerCost);
         if (used_.cost > kMaxReferenceCost) return LResult::Failed;
     }
-    if (area.empty() || pattern_ || drawingDepth_ == kMaxDrawingDepth) return LResult::Done;
+    if (pattern_ || drawingDepth_ == kMaxDrawingDepth) return LResult::Done;
     LSvgParser parser(task_, {});
     parser.drawingDepth_ = drawingDepth_ + 1;
     parser.used_ = used_;
@@ -401,16 +435,22 @@ LResult LSvgParser::AddDrawing(const LXmlNode& element, std::string_view text, c
     if (result != LResult::Done) return task_.ShouldStop() ? LResult::Cancelled : LResult::Done;
     platform::Rect view = drawing.viewBox;
     if (view.empty()) view = {0, 0, drawing.width, drawing.height};
-    if (view.empty()) return LResult::Done;
+    const platform::Rect area = GetSvgImageArea(style, {drawing.width, drawing.height});
+    if (view.empty() || area.empty()) return LResult::Done;
 
-    const platform::Affine place =
-        ReadSvgFit(GetXmlAttribute(element, "preserveAspectRatio")).Place(view, area) * style.transformation;
+    const platform::Affine fit = ReadSvgFit(GetXmlAttribute(element, "preserveAspectRatio")).Place(view, area),
+                           place = fit * style.transformation;
+    const platform::Point from = fit.map({view.x, view.y}), to = fit.map({view.right(), view.bottom()});
+    if (!style.isClipInBox) {
+        CutTo(area, style);
+        CutTo({from.x, from.y, to.x - from.x, to.y - from.y}, style);
+    }
     for (LSvgShape& shape : drawing.shapes) {
         shape.transformation = shape.transformation * place;
         if (shape.clip) {
             LPathBuilder clip = *shape.clip;
             clip.Transform(place);
-            if (style.clip && !style.isClipInBox) clip = IntersectSvgClips(*style.clip, std::move(clip));
+            if (!style.isClipInBox) clip = IntersectSvgClips(*style.clip, std::move(clip));
             shape.clip = std::make_shared<const LPathBuilder>(std::move(clip));
         } else if (!style.isClipInBox) {
             shape.clip = style.clip;
@@ -433,7 +473,7 @@ LResult LSvgParser::ReadText(const LXmlNode& element, LSvgStyle& style) {
 
 LResult LSvgParser::ReadWebText(const LXmlNode& element, LSvgStyle& style) {
     const LResult result = Apply(element, style);
-    if (result != LResult::Done || clip_ || !GetXmlAttribute(element, "requiredExtensions").empty()) return result;
+    if (result != LResult::Done || clip_) return result;
     ReadSvgWebText(definitions_, element, style, [&](const LXmlNode& of, LSvgGeometry shape, const LSvgStyle& own) {
         AddShape(of, std::move(shape), own);
     });

@@ -58,7 +58,7 @@ private:
     LResult PlaceUse(const LXmlNode& element, LSvgStyle& style);
     LResult ReadShape(const LXmlNode& element, LSvgStyle& style);
     LResult ReadImage(const LXmlNode& element, LSvgStyle& style);
-    LResult AddDrawing(const LXmlNode& element, std::string_view text, const LSvgStyle& style);
+    LResult AddDrawing(const LXmlNode& element, std::string_view text, LSvgStyle& style);
     LResult ReadText(const LXmlNode& element, LSvgStyle& style);
     LResult ReadWebText(const LXmlNode& element, LSvgStyle& style);
 

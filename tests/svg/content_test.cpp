@@ -194,6 +194,16 @@ TEST_F(SvgImage, InTheFileAndBesideIt) {
         EXPECT_EQ(image.pixels->GetWidth(), pixels) << fit;
     }
     EXPECT_EQ(Read("<image width='9' height='9' href='inner.png'/>", folder).size(), 1u) << "newer files say it so";
+
+    const std::pair<const char*, platform::Size> sizes[] = {
+        {"", {200, 100}}, {"width='50'", {50, 25}}, {"width='auto' height='50'", {100, 50}}};
+    for (const auto& [attributes, expected] : sizes) {
+        const auto shapes = Read("<image href='inner.png' " + std::string(attributes) + "/>", folder);
+        ASSERT_EQ(shapes.size(), 1u) << attributes;
+        const auto& image = std::get<LSvgImage>(shapes[0].geometry);
+        EXPECT_EQ((platform::Size{image.width, image.height}), expected) << attributes;
+    }
+    EXPECT_TRUE(Read("<image href='inner.png' width='0'/>", folder).empty());
 }
 
 TEST_F(SvgText, NamedSizes) {
@@ -259,14 +269,20 @@ TEST_F(SvgImage, DrawingsInside) {
     const std::string drawing =
         "<svg xmlns='http://www.w3.org/2000/svg' width='100%' viewBox='0 0 10 20'>"
         "<rect width='5' height='20' fill='red'/><rect id='me' width='5' height='5'/></svg>";
+    const std::string folder = ScratchFolder();
+    ASSERT_TRUE(WriteWholeFile(folder + "/inner.svg", drawing));
     std::string plain = drawing, escaped;
     for (size_t at = 0; (at = plain.find('<', at)) != std::string::npos;) plain.replace(at, 1, "&lt;");
     for (const char c : drawing) escaped += c == '<' ? "%3C" : c == '%' ? "%25" : std::string(1, c);
-    for (const std::string& address : {"data:image/svg+xml;base64," + Base64Encode(drawing),
-                                       "data:image/svg+xml;utf8," + plain, "data:image/svg+xml," + escaped}) {
-        const auto shapes = Read("<image x='100' width='40' height='40' opacity='.5' xlink:href=\"" + address + "\"/>");
+    for (const std::string& address :
+         {"data:image/svg+xml;base64," + Base64Encode(drawing), "data:image/svg+xml;utf8," + plain,
+          "data:image/svg+xml," + escaped, std::string("inner.svg")}) {
+        const auto shapes =
+            Read("<image x='100' width='40' height='40' opacity='.5' xlink:href=\"" + address + "\"/>", folder);
         ASSERT_EQ(shapes.size(), 2u) << address;
         EXPECT_EQ(shapes[0].fill.color, (LGuiColorAlpha{255, 0, 0, 127}));
         EXPECT_EQ(shapes[0].transformation.map({10, 20}), (platform::Point{130, 40})) << "centred";
+        ASSERT_TRUE(shapes[0].clip);
+        EXPECT_EQ(shapes[0].clip->GetBounds(), (platform::Bounds{110, 0, 130, 40})) << "cut at its edge";
     }
 }

@@ -253,6 +253,53 @@ TEST(SvgParser, FramesOfSymbolsAndBoxes) {
     EXPECT_EQ(document.shapes[1].clip->GetBounds(), (platform::Bounds{7, 0, 37, 30}));
 }
 
+// What the first shape of a drawing in a frame shows of a square with 100 units.
+TEST(SvgParser, FramesOfInnerDrawings) {
+    constexpr platform::Bounds none = {};
+    const struct {
+        const char* element;
+        platform::Bounds shown;
+    } cases[] = {
+        {"<svg x='10' width='50' height='20'>*</svg>", {10, 0, 60, 20}},
+        {"<svg x='10' width='50' height='20' style='overflow:visible'>*</svg>", {10, 0, 110, 100}},
+        {"<svg width='0' height='20'>*</svg>", none},
+        {"<symbol id='a'>*</symbol><use href='#a' y='5' width='50%' height='20'/>", {0, 5, 50, 25}},
+        {"<defs><svg id='a' x='3' width='50' height='20'>*</svg></defs><use href='#a' x='7'/>", {10, 0, 60, 20}},
+        {"<defs><svg id='a' x='3' width='50' height='20'>*</svg></defs><use href='#a' width='9'/>", {3, 0, 12, 20}},
+        {"<symbol id='a' width='30' height='30' viewBox='0 0 10 10'>*</symbol><use href='#a'/>", {0, 0, 30, 30}},
+        {"<symbol id='a' viewBox='0 0 10 10'>*</symbol><use href='#a' width='0'/>", none},
+    };
+    for (auto [element, shown] : cases) {
+        std::string text = element;
+        text.replace(text.find('*'), 1, "<path d='M0 0H100V100H0z'/>");
+        const LSvgDocument document = Read(text, "width='100' height='100'");
+        ASSERT_EQ(document.shapes.size(), shown == none ? 0u : 1u) << element;
+        if (document.shapes.empty()) continue;
+        platform::Bounds box = GetSvgBox(document.shapes);
+        for (double* side : {&box.left, &box.top, &box.right, &box.bottom}) *side = std::round(*side * 1e6) / 1e6;
+        EXPECT_EQ(box, shown) << element;
+    }
+}
+
+TEST(SvgParser, ElementsForOthers) {
+    const struct {
+        const char *content, *ids;
+    } cases[] = {
+        {"<path id='a' systemLanguage='de'/><path id='b' systemLanguage='fr, en-US'/>", "b"},
+        {"<path id='a' requiredExtensions='http://ns.example.com/'/><path id='b'/>", "b"},
+        {"<switch><path id='a' systemLanguage='en'/><path id='b' systemLanguage='ru'/><path id='c'/></switch>", "b"},
+        {"<switch><path id='a' systemLanguage='de'/><path id='b' systemLanguage='en'/><path id='c'/></switch>", "b"},
+        {"<metadata><path id='a'/></metadata><desc><path id='b'/></desc><svg:path id='c'/>", "c"},
+    };
+    for (const auto& [content, expected] : cases) {
+        std::string text = content, ids;
+        for (size_t at = 0; (at = text.find("path", at)) != std::string::npos; at += 9)
+            text.insert(at + 4, " d='M0 0h9v9'");
+        for (const LSvgShape& shape : Read(text).shapes) ids += shape.id;
+        EXPECT_EQ(ids, expected) << content;
+    }
+}
+
 // The labels of diagrams often begin with an empty rectangle.
 TEST(SvgParser, LengthsAreNotInherited) {
     const LSvgDocument document = Read("<rect/><circle/><path d='M0 0h9'/>", "width='300' height='400' r='5'");
