@@ -5,12 +5,18 @@
 
 #include "corelib/parsers/xml.h"
 #include "svg/document.h"
+#include "svg/style.h"
 
 struct LSvgCorner {
     platform::Point at;
     platform::Point before, after;  // the directions in which the line arrives and leaves; {}: it doesn't
 };
-std::vector<LSvgCorner> FindSvgCorners(const LSvgGeometry& geometry);  // none for circles and rectangles
+// `element`: that of the shape. There are none for circles and rectangles, and within arcs.
+std::vector<LSvgCorner> FindSvgCorners(const LXmlNode& element, const LSvgGeometry& geometry);
 
 // Moves the content of a "marker" to a corner, and turns it along the line. `isFirst`: the line begins there.
-platform::Affine PlaceSvgMarker(const LXmlNode& marker, const LSvgCorner& corner, double strokeWidth, bool isFirst);
+struct LSvgMarkerPlace {
+    platform::Affine transformation;
+    platform::Rect frame;  // of what is shown, in the coordinates of the content; it may be empty
+};
+LSvgMarkerPlace PlaceSvgMarker(const LXmlNode& marker, const LSvgCorner& corner, const LSvgStyle& line, bool isFirst);

@@ -87,6 +87,22 @@ void CutTo(const platform::Rect& frame, LSvgStyle& style) {
     style.clip = std::make_shared<const LPathBuilder>(std::move(path));
 }
 
+bool ShowsOverflow(const LSvgDefinitions& definitions, const LXmlNode& element) {
+    bool shows = false;
+    definitions.VisitProperties(element, [&](std::string_view name, std::string_view value) {
+        if (name == "overflow") shows = value == "visible" || value == "auto";
+    });
+    return shows;
+}
+
+double ReadOpacity(const LSvgDefinitions& definitions, const LXmlNode& element) {
+    double opacity = 1;
+    definitions.VisitProperties(element, [&](std::string_view name, std::string_view value) {
+        if (name == "opacity") opacity = ReadSvgFraction(value);
+    });
+    return opacity;
+}
+
 // The content of a "svg" or "symbol" is scaled to fit into the area that the style gives, and cut there. Returns false
 // if nothing is seen of it.
 bool PlaceContent(const LSvgDefinitions& definitions, const LXmlNode& element, LSvgStyle& style) {
@@ -101,11 +117,7 @@ bool PlaceContent(const LSvgDefinitions& definitions, const LXmlNode& element, L
         if (!box.empty()) place = ReadSvgFit(GetXmlAttribute(element, "preserveAspectRatio")).Place(box, area);
         style.viewport = box.empty() ? platform::Size{area.w, area.h} : platform::Size{box.w, box.h};
     }
-    bool isCut = !area.empty() && !style.isClipInBox;
-    definitions.VisitProperties(element, [&](std::string_view name, std::string_view value) {
-        if (name == "overflow" && (value == "visible" || value == "auto")) isCut = false;
-    });
-    if (isCut) CutTo(area, style);
+    if (!area.empty() && !style.isClipInBox && !ShowsOverflow(definitions, element)) CutTo(area, style);
     style.transformation = place * style.transformation;
     style.ResetArea({});
     return true;
@@ -367,7 +379,7 @@ LResult LSvgParser::ReadShape(const LXmlNode& element, LSvgStyle& style) {
     if (!AddPencilStroke(element, style)) {
         if (auto geometry = ReadSvgGeometry(element, style)) {
             std::vector<LSvgCorner> corners;
-            if (style.HasMarkers() && !clip_) corners = FindSvgCorners(*geometry);
+            if (style.HasMarkers() && !clip_) corners = FindSvgCorners(element, *geometry);
             AddShape(element, std::move(*geometry), style);
             result = AddMarkers(corners, style);
         }
@@ -388,10 +400,12 @@ LResult LSvgParser::AddMarkers(const std::vector<LSvgCorner>& corners, const LSv
         LSvgStyle own = MakeStyleInPlace(*marker);
         own.lineFill = style.fill;
         own.lineStroke = style.stroke;
-        own.Fade(style.GetOpacity());
-        own.transformation =
-            PlaceSvgMarker(*marker, corners[i], style.Get(LSvgStyle::StrokeWidth), isFirst) * style.transformation;
+        own.Fade(style.GetOpacity() * ReadOpacity(definitions_, *marker));
+        const LSvgMarkerPlace place = PlaceSvgMarker(*marker, corners[i], style, isFirst);
+        if (place.frame.empty()) continue;
+        own.transformation = place.transformation * style.transformation;
         if (!style.isClipInBox) own.clip = style.clip;
+        if (!ShowsOverflow(definitions_, *marker)) CutTo(place.frame, own);
         references_.push_back(marker);
         result = WalkChildren(*marker, own);
         references_.pop_back();

@@ -20,7 +20,7 @@ std::vector<platform::Point> ReadPointList(std::string_view text) {
 
 class PathDataReader {
 public:
-    explicit PathDataReader(std::string_view data) : data_(data) {}
+    PathDataReader(std::string_view data, std::vector<size_t>* arcParts) : data_(data), arcParts_(arcParts) {}
     LPathBuilder Read();
 
 private:
@@ -38,6 +38,7 @@ private:
     platform::Point Reflected() const { return {2 * at_.x - control_.x, 2 * at_.y - control_.y}; }
 
     std::string_view data_;
+    std::vector<size_t>* arcParts_;
     LPathBuilder path_;
     platform::Point at_, start_, control_;  // `control_` is the last control point of the previous curve
     bool relative_ = false, moved_ = true;
@@ -129,7 +130,9 @@ bool PathDataReader::ReadArc() {
         return false;
     }
     Draw();
+    size_t part = path_.Elements().size();
     AddEndpointArc(path_, at_, to, large, clockwise, rx, ry, rotation);
+    for (; arcParts_ && part + 1 < path_.Elements().size(); ++part) arcParts_->push_back(part);
     at_ = to;
     return true;
 }
@@ -184,4 +187,6 @@ std::optional<LSvgGeometry> ReadSvgGeometry(const LXmlNode& element, const LSvgS
     return LSvgPolyline{std::move(points)};
 }
 
-LPathBuilder ParsePathData(std::string_view data) { return PathDataReader(data).Read(); }
+LPathBuilder ParsePathData(std::string_view data, std::vector<size_t>* arcParts) {
+    return PathDataReader(data, arcParts).Read();
+}

@@ -90,6 +90,13 @@ std::optional<LSvgLength> ParseSvgLength(std::string_view text, double fontSize)
     return TrimWhitespace(text).empty() ? length : std::nullopt;
 }
 
+double ReadSvgAngle(std::string_view text) {
+    double angle = 0;
+    if (!ScanPathNumber(text, angle)) return 0;
+    text = TrimWhitespace(text);
+    return angle * (text == "turn" ? 360 : text == "rad" ? 1 / kRadians : text == "grad" ? 0.9 : 1);
+}
+
 double ReadSvgFraction(std::string_view text) {
     text = TrimWhitespace(text);
     const bool isPercent = text.ends_with('%');

@@ -17,6 +17,7 @@ std::optional<LSvgLength> ParseSvgLength(std::string_view text, double fontSize)
 // For lists: reads a length from the start of the text, and removes it there.
 std::optional<LSvgLength> ReadSvgLength(std::string_view& text, double fontSize);
 double ReadSvgFraction(std::string_view text);  // "0.5" or "50%", limited to 0 and 1; other texts give 1
+double ReadSvgAngle(std::string_view text);     // in degrees: "90" or "0.25turn"; other texts give 0
 
 // How content fills an area with other proportions: the value of "preserveAspectRatio".
 struct LSvgFit {

@@ -327,6 +327,19 @@ TEST(SvgParser, Arrowheads) {
     EXPECT_EQ(box(4), (std::array{299.0, 79.0, 301.0, 81.0})) << "keeps its size";
     EXPECT_EQ(box(5), (std::array{340.0, 75.0, 350.0, 85.0}));
     EXPECT_EQ(Look(document.shapes[1]), "ffff0000 none 1.00");
+    ASSERT_TRUE(document.shapes[4].clip);
+    EXPECT_EQ(document.shapes[4].clip->GetBounds(), (platform::Bounds{300, 80, 303, 83}));
+
+    const LSvgDocument corners = Read(
+        "<marker id='a' orient='auto' opacity='.5' overflow='visible'><path d='M0 0H9V1'/></marker>"
+        "<path d='M50 100A50 50 0 0 1 150 100H200' marker-mid='url(#a)'/>"
+        "<path d='M0 0H50V50H0z' marker-start='url(#a)'/>");
+    ASSERT_EQ(corners.shapes.size(), 4u) << "none within the arc";
+    EXPECT_EQ(corners.shapes[1].fill.color.alpha, 127);
+    EXPECT_FALSE(corners.shapes[1].clip);
+    const platform::Point tip = corners.shapes[3].transformation.map({9, 0});
+    EXPECT_NEAR(tip.x, -tip.y, 1e-9) << "both ends turn as one corner";
+    EXPECT_GT(tip.x, 1);
 }
 
 TEST(SvgParser, PatternsRepeat) {
