@@ -1478,20 +1478,21 @@ TEST_F(SlideShow, ACopyTakesNoEmptySlideBesideIt) {
 TEST_F(SlideShow, APhotoThatIsMovedToAnEmptySlideFillsIt) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());
-    for (const int64_t length : {2500, 6000}) {
-        DeleteObjects(session, {find("b")->Serial()}, "Удалить объект");  // its caption remains
-        SetObjectDuration(session, find("d")->Serial(), length);
-        Composition().SelectObject(*find("d"));
-        session.SetCurrentTime(13'000);
-        session.commands.Run(session, kCmdCut);
-        session.SetCurrentTime(4000);
-        session.commands.Run(session, kCmdPaste);
-        EXPECT_EQ(find("d")->GetStart(), 4000);
-        EXPECT_EQ(find("подпись")->GetStart(), 4500);
-        EXPECT_EQ(find("подпись")->GetEnd(), 7500);
-        EXPECT_EQ(find("c")->GetStart(), 8000) << "the slide keeps its length";
-        EXPECT_EQ(Composition().duration, 12'000);
-        UndoAll();
+    for (const bool leavesCaption : {false, true}) {
+        if (leavesCaption) Add<MVObjectText>("дата", 12'500, 14'000);
+        for (const int64_t length : {2500, 6000}) {
+            DeleteObjects(session, {find("b")->Serial()}, "Удалить объект");  // its caption remains
+            SetObjectDuration(session, find("d")->Serial(), length);
+            Composition().SelectObject(*find("d"));
+            session.SetCurrentTime(13'000);
+            session.commands.Run(session, kCmdCut);
+            session.SetCurrentTime(4000);
+            session.commands.Run(session, kCmdPaste);
+            EXPECT_THAT(times(), testing::HasSubstr("подпись 4500-7500 d 4000-8000 "));
+            EXPECT_EQ(find("c")->GetStart(), 8000) << "the slide keeps its length";
+            EXPECT_EQ(Composition().duration, 12'000 + (leavesCaption ? length : 0));
+            UndoAll();
+        }
     }
 }
 

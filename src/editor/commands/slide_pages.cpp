@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 #include <iterator>
-#include <optional>
 #include <span>
 #include <utility>
 
@@ -12,8 +11,9 @@
 
 namespace {
 
-// Flags of a key of the anchor, beside those of MVKey
+// Flags of a key of the anchor, beside those of MVKey. The upper half also holds the mark of the photo.
 constexpr uint64_t kLostPhoto = uint64_t{1} << 42, kWasInFront = uint64_t{1} << 43;
+constexpr int kMarkShift = 32;
 
 // Something with which a page begins: a photo, or a title without one. It may still be there when the next one begins.
 struct Scene : MVTimeSpan {
@@ -35,12 +35,11 @@ double GetSlideStart(const MVObject& object) {
     return first < (span.start + span.end) / 2 ? std::max(first, IsPicture(object) ? span.start : 0) : span.start;
 }
 
-// When the page begins whose photo the object has lost
-std::optional<double> FindLostPhoto(const MVObject& object) {
-    for (const auto& key : object.GetTransform().GetAnchor().Keys()) {
-        if (key.flags & kLostPhoto) return static_cast<double>(object.origin) + key.time;
-    }
-    return std::nullopt;
+// The key at which the page begins whose photo the object has lost; null if there is none
+const MVKey* FindLostPhoto(const MVObject& object) {
+    const auto keys = object.GetTransform().GetAnchor().Keys();
+    const auto mark = std::ranges::find_if(keys, [](const MVKey& key) { return key.flags & kLostPhoto; });
+    return mark == keys.end() ? nullptr : &*mark;
 }
 
 // True if photos are there only for a moment: they fade, or the ends of the title were set by eye.
@@ -76,15 +75,16 @@ std::vector<Scene> ListPhotos(const MVSourceComposition& composition) {
 // What has slides of its own between the photos, and what is left on pages that have lost theirs
 std::vector<Scene> ListTitles(const MVSourceComposition& composition, const std::vector<Scene>& photos) {
     const auto end = static_cast<double>(composition.duration);
-    const auto hasLostPhoto = [](const MVObject& object) { return FindLostPhoto(object).has_value(); };
+    const auto hasLostPhoto = [](const MVObject& object) { return FindLostPhoto(object) != nullptr; };
     const bool hasPhotos = !photos.empty() || std::ranges::any_of(composition.Objects(), hasLostPhoto);
     std::vector<Scene> titles;
     for (MVObject& object : composition.Objects()) {
         if (IsLargePicture(composition, object) || !(hasPhotos || object.flags & kHadPage)) continue;
         const MVTimeSpan span = GetTimeSpan(object);
-        if (const std::optional<double> lost = FindLostPhoto(object)) {  // its page lasts until the next photo
-            const auto next = std::ranges::upper_bound(photos, *lost + 1, {}, &Scene::start);
-            const MVTimeSpan page{*lost, next == photos.end() ? end : next->start};
+        if (const MVKey* const mark = FindLostPhoto(object)) {  // its page lasts until the next photo
+            const double start = static_cast<double>(object.origin) + mark->time;
+            const auto next = std::ranges::upper_bound(photos, start + 1, {}, &Scene::start);
+            const MVTimeSpan page{start, next == photos.end() ? end : next->start};
             if (IsWithoutPhoto(page, photos)) titles.push_back({page, &object, true});
         } else if (!IsSound(object) && object.Type() != MVNodeType::NullObject) {
             const double last = std::min(span.end, end);
@@ -193,6 +193,7 @@ void SetPhoto(const MVSourceComposition& composition, const Scene& scene, const 
     if (end <= last->end - tolerance && BeginsAnything(composition, {end, last->end})) return;
     for (MVPage* page = first; page <= last; ++page) {
         page->hasLostPhoto = scene.hasLostPhoto;
+        if (scene.hasLostPhoto) page->lostPhoto = FindLostPhoto(*scene.object)->flags >> kMarkShift & kPhotoMark;
         page->photo = scene.hasLostPhoto ? 0 : scene.object->Serial();
         page->goesOn = page != first;
         page->isTitle = !scene.hasLostPhoto && !IsPicture(*scene.object);
@@ -269,14 +270,15 @@ void MarkLostPhoto(MVObject& remaining, const MVPage& page, bool wasInFront) {
     const MVKey* const before = anchor.FindKeyAtTime(time);
     if (before && before->flags & kLostPhoto) return;
     ForgetLostPhoto(remaining);  // that of a later page, which is now part of this one
+    const uint64_t photo = page.photo ? GetPhotoMark(page.photo) : page.lostPhoto;
     uint64_t& flags = anchor.AddKeyAtTime(time).flags;
-    flags = (flags & ~kWasInFront) | kLostPhoto | (wasInFront ? kWasInFront : 0);
+    flags = (flags & ~kWasInFront) | kLostPhoto | (wasInFront ? kWasInFront : 0) | photo << kMarkShift;
 }
 
 bool ForgetLostPhoto(MVObject& remaining) {
     MVPointParameter& anchor = remaining.GetTransform().GetAnchor();
-    const auto mark = std::ranges::find_if(anchor.Keys(), [](const MVKey& key) { return key.flags & kLostPhoto; });
-    if (mark == anchor.Keys().end()) return false;
+    const MVKey* const mark = FindLostPhoto(remaining);
+    if (!mark) return false;
     const bool wasInFront = mark->flags & kWasInFront;
     anchor.RemoveKey(*mark);
     return wasInFront;

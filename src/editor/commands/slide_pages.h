@@ -15,6 +15,7 @@ struct MVPage : MVTimeSpan {
     double seen = 0;            // when it has faded in
     bool goesOn = false;        // true if the page before it has the same photo, or had it
     bool hasLostPhoto = false;  // see MarkLostPhoto
+    uint32_t lostPhoto = 0;     // which one: its GetPhotoMark
     bool isTitle = false;       // begins with a title
     double fadeIn = 0;          // how long the photo before it is still needed behind this one
     double fadeOut = 0;         // how long its own photo goes on in front of the next one
@@ -42,11 +43,12 @@ bool ForgetLostPhoto(MVObject& remaining);
 // Flags of copied objects, beside those of MVObject
 enum : uint32_t {
     kHadPage = 1 << 16,        // it had a page of its own
-    kHasLeftPage = 1 << 17,    // a photo that was cut, while something has stayed on its page
-    kEndedEarly = 1 << 18,     // it was there after all other photos, but not until the end of the show
-    kKeepsDistance = 1 << 19,  // all that lay between it and the photo before was copied, too
-    kStayed = 1 << 20,         // words that have stayed when their photo or title was cut
+    kEndedEarly = 1 << 17,     // it was there after all other photos, but not until the end of the show
+    kKeepsDistance = 1 << 18,  // all that lay between it and the photo before was copied, too
+    kStayed = 1 << 19,         // words that have stayed when their photo or title was cut
+    kPhotoMark = ~0U << 20,    // a part of the photo's serial number: what it has left behind has the same mark
 };
+constexpr uint32_t GetPhotoMark(MVSerial photo) { return static_cast<uint32_t>(photo) << 20; }
 
 // When titles begin that are seen without a photo
 std::vector<double> FindStartsOfTitles(const MVSourceComposition& composition);

@@ -147,51 +147,46 @@ MVObject& CopyPart(MVSourceComposition& composition, const MVObject& title, cons
     return part;
 }
 
-bool HasLeftPage(const MVObject* photo) { return (photo->flags & kHasLeftPage) != 0; }
-bool HasLostPhoto(const MVSlideArrangement& show, size_t page) {
-    return page < show.pages.size() && show.pages[page].hasLostPhoto;
-}
-
-// Pasted pages come in front of the one that is shown. But if the photos have left something on several pages, and any
-// of these is shown, or the page after them, the first photo returns to the first one.
-size_t FindPlace(const PastedShow& pasted, const MVSlideArrangement& show, size_t shown) {
-    const auto count = std::ranges::count_if(pasted.photos, HasLeftPage);
-    size_t place = shown;
-    for (auto i = count; i > 0 && HasLostPhoto(show, place); --i) place = show.GetPagesLike(place).last;
-    for (auto i = count; i > 0 && place > 0 && HasLostPhoto(show, place - 1); --i)
-        place = show.GetPagesLike(place - 1).first;
-    return std::min(place, shown);
-}
-
 // Pages that have lost their photo, and the pasted one that takes their place
 struct Filled {
     MVSerial photo;
     MVSlideRange pages;
 };
 
-// Photos return to what they have left behind. If there is nothing of that kind, they fill pages that have lost others.
-std::vector<Filled> FindLostPages(const PastedShow& pasted, const MVSlideArrangement& show, size_t place) {
-    const bool returns = HasLostPhoto(show, place) && std::ranges::any_of(pasted.photos, HasLeftPage);
+// Photos return to what they have left behind, if any of that is shown, or the page after it.
+std::vector<Filled> FindLeftPages(const PastedShow& pasted, const MVSlideArrangement& show, size_t shown) {
     std::vector<Filled> filled;
+    bool isShown = false;
+    size_t next = 0;
     for (const MVObject* const photo : pasted.photos) {
-        if (returns && !HasLeftPage(photo)) continue;
-        while (returns && place < show.pages.size() && !HasLostPhoto(show, place)) ++place;
-        if (!HasLostPhoto(show, place)) break;
-        filled.push_back({photo->Serial(), show.GetPagesLike(place)});
-        place = filled.back().pages.last;
+        const auto isLeft = [&](const MVPage& page) {
+            return page.hasLostPhoto && page.lostPhoto == (photo->flags & kPhotoMark);
+        };
+        const auto left = std::find_if(show.pages.begin() + static_cast<ptrdiff_t>(next), show.pages.end(), isLeft);
+        if (left == show.pages.end()) continue;
+        const MVSlideRange pages = show.GetPagesLike(static_cast<size_t>(left - show.pages.begin()));
+        filled.push_back({photo->Serial(), pages});
+        isShown |= pages.first <= shown && shown <= pages.last;
+        next = pages.last;
     }
-    return filled;
+    return isShown ? filled : std::vector<Filled>();
 }
 
-// Images last as long as the pages that lost another photo: captions and words remain there.
-void FitToLostPages(const PastedShow& pasted, const MVSlideArrangement& show, const std::vector<Filled>& filled) {
-    if (pasted.objects.GetChildren().size() > pasted.photos.size()) return;  // they have captions of their own
-    for (const auto& [serial, pages] : filled) {
-        MVObject& photo = *pasted.objects.FindObject(serial);
-        if (HasLeftPage(&photo) || photo.GetSourceDuration() > 0) continue;
-        const int64_t length = RoundToInteger(show.pages[pages.last - 1].end - show.pages[pages.first].start);
-        SetTimeSpan(photo, photo.GetStart(), photo.GetStart() + length);
+// Elsewhere, they fill the current page, and those after it, if these have lost other photos. Images then last as long
+// as these pages, unless they have captions of their own: other captions and words remain there.
+std::vector<Filled> FillLostPages(PastedShow& pasted, const MVSlideArrangement& show, size_t page) {
+    const bool hasCaptions = pasted.objects.GetChildren().size() > pasted.photos.size();
+    std::vector<Filled> filled;
+    for (MVObject* const photo : pasted.photos) {
+        if (page >= show.pages.size() || !show.pages[page].hasLostPhoto) break;
+        const MVSlideRange pages = show.GetPagesLike(page);
+        filled.push_back({photo->Serial(), pages});
+        page = pages.last;
+        if (hasCaptions || photo->GetSourceDuration() > 0) continue;
+        const double length = show.pages[pages.last - 1].end - show.pages[pages.first].start;
+        SetTimeSpan(*photo, photo->GetStart(), photo->GetStart() + RoundToInteger(length));
     }
+    return filled;
 }
 
 // Adds pages to the row in front of `place`, or instead of those that they fill.
@@ -256,7 +251,7 @@ std::vector<std::pair<MVSerial, const MVObject*>> MoveToPhotos(MVSourceCompositi
 
 void ForgetPages(const MVSourceComposition& composition) {
     for (MVObject& object : composition.Objects())
-        object.flags &= ~(kHadPage | kHasLeftPage | kEndedEarly | kKeepsDistance | kStayed);
+        object.flags &= ~(kHadPage | kEndedEarly | kKeepsDistance | kStayed | kPhotoMark);
 }
 
 // Objects without a photo keep their distance from the start of the page. Songs begin with it: they may have followed
@@ -336,7 +331,7 @@ void TakeWordsAlong(const MVClipboard& clipboard, PastedShow& pasted, MVSourceCo
     const std::vector<std::vector<MVObject*>> contents = ListContents(composition, show);
     for (size_t i = 0; i < contents.size(); ++i) {
         const auto isFilled = [=](const Filled& each) { return each.pages.Has(i); };
-        const bool isEmpty = !used.contains(i), hasLostPhoto = HasLostPhoto(show, i);
+        const bool isEmpty = !used.contains(i), hasLostPhoto = show.pages[i].hasLostPhoto;
         if (!(isEmpty || hasLostPhoto) || std::ranges::any_of(filled, isFilled)) continue;
         size_t left = contents[i].size();
         for (MVObject* const object : contents[i]) {
@@ -394,10 +389,7 @@ void MarkPages(const MVSourceComposition& composition, const MVSlideArrangement&
         const bool isCaption =
             isCut && photo && photo->selected && !IsCutWithPage(photo, contents[show.GetPagesLike(i).first]);
         if (photo && !isCaption) photo->flags |= kHadPage;
-        const auto isLeft = [&](const MVObject* object) {  // a title over several photos gets the first one back
-            return !object->selected && show.GetPagesLike(i).Has(show.FindHome(*object).first);
-        };
-        if (photo && isCut && std::ranges::any_of(contents[i], isLeft)) photo->flags |= kHasLeftPage;
+        if (photo) photo->flags |= GetPhotoMark(photo->Serial());
         if (!photo || (next && next->selected)) continue;
         photo->duration = std::min(photo->duration, RoundToInteger(pages[i].end) - photo->GetStart());
     }
@@ -407,10 +399,11 @@ void MarkPages(const MVSourceComposition& composition, const MVSlideArrangement&
 size_t PlacePhotos(const MVClipboard& clipboard, PastedShow& pasted, MVSourceComposition& composition, size_t page,
                    MVSlideArrangement& show) {
     ReturnWhatLasts(clipboard, pasted, composition, show);
-    const size_t place = FindPlace(pasted, show, page < show.pages.size() ? show.GetPagesLike(page).first : page);
-    const std::vector<Filled> filled = FindLostPages(pasted, show, place);
+    size_t place = page < show.pages.size() ? show.GetPagesLike(page).first : page;
+    std::vector<Filled> filled = FindLeftPages(pasted, show, place);
+    if (filled.empty()) filled = FillLostPages(pasted, show, place);
+    if (!filled.empty()) place = std::min(place, filled[0].pages.first);
     TakeWordsAlong(clipboard, pasted, composition, filled, show);
-    FitToLostPages(pasted, show, filled);
     CloseGaps(pasted, FindTimeForPages(composition));
     MVSlideArrangement added = KeepSlides(pasted.objects, true);
     // A photo may have keys from before its start.
