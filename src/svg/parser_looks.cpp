@@ -54,17 +54,46 @@ void Fade(LSvgPaint& paint, double opacity) {
     for (LGradientStop& stop : paint.stops) fade(stop.color);
 }
 
+double MeasureLine(const LPathBuilder& line) {
+    using Element = LPathBuilder::Element;
+    constexpr int kSteps = 32;  // along a curve
+    double length = 0;
+    platform::Point start, at;
+    const auto walk = [&](platform::Point to) {
+        length += std::hypot(to.x - at.x, to.y - at.y);
+        at = to;
+    };
+    for (const Element& e : line.Elements()) {
+        if (e.kind == Element::Move) start = at = e.end;
+        const platform::Point from = at;
+        for (int i = 1; i < kSteps && e.kind == Element::Curve; ++i) {
+            const double t = static_cast<double>(i) / kSteps, u = 1 - t;
+            walk(from * (u * u * u) + e.control1 * (3 * u * u * t) + e.control2 * (3 * u * t * t) +
+                 e.end * (t * t * t));
+        }
+        walk(e.kind == Element::Close ? start : e.end);
+    }
+    return length;
+}
+
+// Charts write dashes as parts of a line: its "pathLength" is 100, for example. Returns the length of such a unit.
+double GetDashUnit(const LXmlNode& element, const LSvgGeometry& geometry) {
+    const auto parts = ParseSvgLength(GetXmlAttribute(element, "pathLength"), 0);
+    return parts && parts->value > 0 ? MeasureLine(MakeSvgOutline(geometry)) / parts->value : 1;
+}
+
 // Line styles give the length of a dash in line widths, including its caps. Drawings give it without caps.
-LLineStyle MakeLineStyle(const LSvgStyle& style, double width) {
+// `unit`: the length of a unit of the dashes.
+LLineStyle MakeLineStyle(const LSvgStyle& style, double width, double unit = 1) {
     LLineStyle line = style.line;
     if (style.dashes.empty() || !(width > 0)) return line;
     line.dash = LLineStyle::Custom;
     const double caps = line.cap == LLineStyle::Flat ? 0 : 1;
     for (const double dash : style.dashes) {
         const bool isGap = line.customDash.size() % 2;
-        line.customDash.push_back(dash / width + (isGap ? -caps : caps));
+        line.customDash.push_back(dash * unit / width + (isGap ? -caps : caps));
     }
-    line.dashOffset = style.dashOffset;
+    line.dashOffset = style.dashOffset * unit;
     return line;
 }
 
@@ -268,7 +297,7 @@ void LSvgParser::AddShape(const LXmlNode& element, LSvgGeometry geometry, const 
     // In front, the glow around a text would cover its letters.
     const bool isGlow = isText && style.isStrokeBehind && shape.fill.kind;
     if (width > 0 && !isGlow) shape.stroke = MakePaint(style, style.stroke, box);
-    shape.line = MakeLineStyle(style, width);
+    shape.line = MakeLineStyle(style, width, style.dashes.empty() ? 1 : GetDashUnit(element, shape.geometry));
 }
 
 LSvgPaint LSvgParser::MakePaint(const LSvgStyle& style, const LSvgStyle::Paint& paint, const platform::Bounds& box) {

@@ -3,6 +3,7 @@
 #include <array>
 #include <cmath>
 #include <fstream>
+#include <numbers>
 
 #include <gtest/gtest.h>
 
@@ -340,6 +341,16 @@ TEST(SvgParser, Arrowheads) {
     const platform::Point tip = corners.shapes[3].transformation.map({9, 0});
     EXPECT_NEAR(tip.x, -tip.y, 1e-9) << "both ends turn as one corner";
     EXPECT_GT(tip.x, 1);
+}
+
+// A ring of a chart: its "pathLength" says how many units go around.
+TEST(SvgParser, DashesInPartsOfTheLine) {
+    const LSvgDocument document = Read(
+        "<g stroke='red' stroke-width='2' stroke-dasharray='25 75'><circle r='10' pathLength='100'/>"
+        "<path d='M0 0H30V40z' pathLength='12'/></g>");
+    ASSERT_EQ(document.shapes.size(), 2u);
+    EXPECT_NEAR(document.shapes[0].line.customDash.at(0), 5 * std::numbers::pi / 2, 1e-3);
+    EXPECT_NEAR(document.shapes[1].line.customDash.at(0), 125, 1e-9);
 }
 
 TEST(SvgParser, PatternsRepeat) {
