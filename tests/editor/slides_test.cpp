@@ -1916,6 +1916,23 @@ TEST_F(SlideShow, NewWordsBeginWithTheCurrentSlide) {
     }
 }
 
+// New slides last a second. A recorded question was taken for a song.
+TEST_F(SlideShow, ASlideOfTextsLastsAsLongAsItsNewWords) {
+    Composition().RemoveChildren();
+    Composition().duration = 5000;
+    Add<MVObjectText>("Вопрос", 0, 5000);
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    for (const auto& [now, length, start] : {std::tuple(1000, 3400, 1000), {4400, 2600, 4400}, {4400, 60'000, 0}}) {
+        Composition().currentTime = now;
+        added_.clear();
+        added_.push_back(MVAudioSource("/new.wav", 1000, 1, length).CreateObject());
+        PlaceOnSlides(session.GetProject(), Composition(), added_);
+        EXPECT_EQ(added_[0]->GetStart(), start);
+    }
+    EXPECT_THAT(starts(), ElementsAre(0, 1000, 4400));
+    EXPECT_EQ(Composition().duration, 7000);
+}
+
 TEST_F(SlideShow, NewSongsBeginAfterTheLastOne) {
     const struct { int64_t lastEnd, start; } songs[] = {{9000, 9000}, {15'500, 0}};
     for (const auto& [lastEnd, start] : songs) {

@@ -21,18 +21,34 @@ double FindTimeForSongs(const MVSourceComposition& composition, const MVSlideArr
 
 // A new sound begins with the current page if it is short, or if there is music already. But if that ends early, what
 // is as long as a song goes on with it.
-bool PutWordsOnPage(const MVSourceComposition& composition, MVObject& sound, const MVSlideArrangement& show) {
-    constexpr double kShortestSong = 60'000;  // in milliseconds
-    if (show.pages.empty()) return false;
-    const MVPage& page = show.pages[FindPageAtTime(show.pages, static_cast<double>(composition.currentTime))];
-    sound.origin = RoundToInteger(page.start) - sound.inPoint;
-    const MVTimeSpan span = GetTimeSpan(sound);
+bool AreNewWords(const MVSourceComposition& composition, const MVTimeSpan& span, const MVSlideArrangement& show,
+                 const MVPage& page, bool hasPictures) {
+    constexpr double kShortestSong = 60'000, kLongestSpeech = 20'000;  // in milliseconds
+    if (!hasPictures && span.GetLength() <= kLongestSpeech) return true;
     if (span.GetLength() <= 2 * page.GetLength() && AreWords(span, show)) return true;
     if (span.GetLength() >= kShortestSong && FindTimeForSongs(composition, show) > 0) return false;
     const auto isMusicThen = [&](const MVMusic& music) {
         return !music.isWords && music.GetStart() <= span.start && music.GetEnd() >= span.end;
     };
     return std::ranges::any_of(ListMusic(composition, show), isMusicThen);
+}
+
+// Lets a new sound begin with the current page, unless it is a song. The last page lasts until its end, and so does one
+// with nothing but texts: it may have had no length of its own yet.
+bool PutWordsOnPage(const MVSourceComposition& composition, MVObject& sound, MVSlideArrangement& show) {
+    if (show.pages.empty()) return false;
+    const size_t current = FindPageAtTime(show.pages, static_cast<double>(composition.currentTime));
+    const MVPage& page = show.pages[current];
+    const bool hasPictures = std::ranges::any_of(composition.Objects(), [&](const MVObject& object) {
+        return IsPicture(object) && GetSharedTime(GetTimeSpan(object), page) > 0;
+    });
+    sound.origin = RoundToInteger(page.start) - sound.inPoint;
+    const MVTimeSpan span = GetTimeSpan(sound);
+    if (!AreNewWords(composition, span, show, page, hasPictures)) return false;
+    const size_t last = hasPictures ? show.pages.size() - 1 : current;
+    const double rest = span.end - show.pages[last].end;
+    if (rest > 0) show.row[last].SetLength(show.row[last].GetLength() + rest);
+    return true;
 }
 
 // New songs follow each other, also beyond the end of the show, which may still get longer. The last one ends with it.
@@ -75,12 +91,7 @@ size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition,
     const size_t before = show.row.size();
     std::vector<MVObject*> songs, photos;
     for (const auto& object : added) (IsSound(*object) ? songs : photos).push_back(object.get());
-    const bool isWords = added.size() == 1 && songs.size() == 1 && PutWordsOnPage(composition, *songs[0], show);
-    if (isWords) {
-        const double rest = GetTimeSpan(*songs[0]).end - show.end;  // that is heard after the end
-        if (rest > 0) show.row.back().SetLength(show.row.back().GetLength() + rest);
-        songs.clear();
-    }
+    if (added.size() == 1 && songs.size() == 1 && PutWordsOnPage(composition, *songs[0], show)) songs.clear();
     auto time = static_cast<double>(FindTimeForPages(composition));
     for (const MVObject* const photo : photos) {
         const MVSlide slide{time, time + static_cast<double>(photo->duration)};
