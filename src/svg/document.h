@@ -61,10 +61,11 @@ struct LSvgTextChunk {
     std::string text;       // one line
     platform::Point place;  // the left end of its baseline
     double rotation = 0;    // around `place`, in degrees
+    double stretch = 1;     // of its letters' width
 };
 struct LSvgText {
     platform::FontSpec font;            // its size is in the drawing's units
-    std::vector<LSvgTextChunk> chunks;  // a single one; on a path one for each letter
+    std::vector<LSvgTextChunk> chunks;  // one for each letter that stands on its own
 };
 // A stroke drawn by hand.
 struct LSvgPencil {

@@ -62,6 +62,7 @@ void OutlineMaker::operator()(const LSvgText& text) const {
         LPathBuilder letters;
         letters.Append(platform::TextLayout(chunk.text, font).outline());
         const double angle = chunk.rotation * std::numbers::pi / 180, cosine = std::cos(angle), sine = std::sin(angle);
+        letters.Scale(chunk.stretch, 1);
         letters.Transform({cosine, sine, -sine, cosine, chunk.place.x, chunk.place.y});
         path.Append(letters);
     }

@@ -45,6 +45,7 @@ constexpr std::string_view kLanguage = "ru";                       // of texts i
 constexpr std::string_view kSecondLanguage = "en";                 // that most people read
 constexpr LSvgLength kWhole = {1, true};                           // 100 %
 constexpr LSvgLength kNotSet = {-1};
+constexpr std::string_view kSpaceRule = "xml:space";  // renamed to "xml-space", so that the XML reader keeps it
 
 std::string FirstText(const LXmlNode& element) {
     return !element.text.empty() || element.children.empty() ? element.text : element.children.front().text;
@@ -166,6 +167,8 @@ bool IsUtf8(std::string_view text) {
 LResult LSvgParser::Parse(std::string_view text, LSvgDocument& document) {
     std::string expanded;
     if (!ExpandXmlEntities(text, expanded)) return LResult::Failed;
+    for (size_t at = 0; (at = expanded.find(kSpaceRule, at)) != std::string::npos;) expanded[at + 3] = '-';
+    tree_.preserve = true;
     tree_.ParseChildren(expanded, &task_);  // ignores errors, so that damaged drawings are shown up to the damage
     if (task_.ShouldStop()) return LResult::Cancelled;
     RemovePrefix(tree_, "svg:");

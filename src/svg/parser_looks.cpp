@@ -246,10 +246,11 @@ void LSvgParser::AddToMask(const LSvgGeometry& geometry, const LSvgStyle& style)
 
 void LSvgParser::AddShape(const LXmlNode& element, LSvgGeometry geometry, const LSvgStyle& style) {
     LPathBuilder outline = MakeSvgOutline(geometry);
-    // Texts of the model have no gradients, so such a text becomes a shape.
-    const bool hasGradient = style.fill.on && style.fill.server;
-    if (!clip_ && (hasGradient || style.IsSpaced()) && std::holds_alternative<LSvgText>(geometry))
-        geometry = LSvgPath{outline};
+    // Texts of the model have plain colours and no letters that stand on their own, so such a text becomes a shape.
+    if (const auto* text = std::get_if<LSvgText>(&geometry); text && !clip_) {
+        const bool hasServer = (style.fill.on && style.fill.server) || (style.stroke.on && style.stroke.server);
+        if (hasServer || text->chunks.size() > 1 || text->chunks[0].stretch != 1) geometry = LSvgPath{outline};
+    }
     const platform::Bounds box = outline.GetBounds();
     const double width = std::max(style.Get(LSvgStyle::StrokeWidth), 0.0);
     outline.Transform(style.transformation);

@@ -281,6 +281,8 @@ void LSvgStyle::ApplyAttribute(const LSvgDefinitions& definitions, std::string_v
                                          : shift.value * (shift.percent ? fontSize : 1);
     } else if (name == "letter-spacing") {
         letterSpacing = ParseSvgLength(value, fontSize).value_or(LSvgLength()).value;
+    } else if (name == "word-spacing") {
+        wordSpacing = ParseSvgLength(value, fontSize).value_or(LSvgLength()).value;
     } else if (name == "font-weight") {
         fontWeight = ReadFontWeight(value, fontWeight);
     } else if (name == "font-style") {

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <array>
+#include <cmath>
 #include <memory>
 #include <string_view>
 #include <vector>
@@ -33,10 +34,9 @@ struct LSvgStyle {
     double fontSize = 16;
     int fontWeight = 400;
     bool italic = false, underline = false, lineThrough = false;
-    double letterSpacing = 0;
-    double baselineShift = 0;  // upwards, for the 2 of "m²"
-    // Texts of the model have none, so widely spaced ones become shapes.
-    bool IsSpaced() const { return letterSpacing > 0.05 * fontSize; }
+    double letterSpacing = 0, wordSpacing = 0;
+    double baselineShift = 0;                                                    // upwards, for the 2 of "m²"
+    bool IsSpaced() const { return std::abs(letterSpacing) > 0.05 * fontSize; }  // smaller gaps are hardly seen
     enum Anchor { Start, Middle, End } anchor = Start;  // the part of a text that is at its position
     enum Baseline {
         Letters,

@@ -11,24 +11,10 @@
 
 namespace {
 
-constexpr size_t kMaxRunBytes = 4000;  // longer texts are cut, since they would take too long to place
+constexpr size_t kMaxLetters = 10'000;  // longer texts are cut, since they would take too long to place
+constexpr double kSamePlace = 0.05;     // in sizes of the letters
 constexpr int kLinesPerCurve = 16;
 constexpr int kMaxDepth = 50;
-constexpr size_t kMaxPlaces = 100;  // the longest list of positions
-
-// Removes line breaks, and makes one space of other blanks that follow each other.
-std::string NormaliseTextSpaces(std::string_view text) {
-    std::string result;
-    for (const char c : text) {
-        if (c == '\n') continue;
-        if (static_cast<unsigned char>(c) > ' ') {
-            result += c;
-        } else if (!result.ends_with(' ')) {
-            result += ' ';
-        }
-    }
-    return std::string(CutText(result, kMaxRunBytes));
-}
 
 std::string_view TextOf(const LXmlNode& node) {
     return node.name.empty() || node.children.empty() ? std::string_view(node.text) : node.children.front().text;
@@ -126,23 +112,7 @@ std::vector<platform::Point> Flatten(const LPathBuilder& path) {
     return points;
 }
 
-void CollectText(const LXmlNode& node, std::string& text) {
-    if (node.name == "!--") return;
-    text += node.text;
-    for (const LXmlNode& child : node.children) CollectText(child, text);
-}
-
-// The distance along the path at which a text begins.
-double FindStart(const LXmlNode& textPath, const LSvgStyle& style, const std::vector<platform::Point>& path) {
-    std::string_view offset = GetXmlAttribute(textPath, "startOffset");
-    const LSvgLength start = ReadSvgLength(offset, style.fontSize).value_or(LSvgLength());
-    double length = 0;
-    for (size_t i = 1; i < path.size(); ++i) length += std::hypot(path[i].x - path[i - 1].x, path[i].y - path[i - 1].y);
-    std::string text;
-    if (style.anchor != LSvgStyle::Start) CollectText(textPath, text);
-    const double width = MeasureSvgText(std::string(TrimSpaces(NormaliseTextSpaces(text))), MakeSvgFont(style));
-    return start.value * (start.percent ? length : 1) - WidthBefore(style.anchor, width);
-}
+bool IsAccent(std::string_view letter) { return letter.starts_with("\xCC") || letter.starts_with("\xCD"); }
 
 }  // namespace
 
@@ -172,62 +142,70 @@ std::string CollectTextRuns(const LSvgText& text) {
     return all;
 }
 
-// The position of the next run. Each run takes one value from every list; the remaining values are for the elements
-// inside.
-struct LSvgTextReader::Places {
-    enum List { X, Y, Dx, Dy, Rotate, ListCount };
-    static constexpr std::string_view kNames[] = {"x", "y", "dx", "dy", "rotate"};
+struct LSvgTextReader::Run {
+    const LXmlNode& element;
+    LSvgStyle style;
+    platform::FontSpec font;
+    double space;  // the width of one
+    double drop;   // how far the letters stand below their position
+};
 
-    platform::Point at;
-    double rotation = 0;
-    std::array<std::vector<double>, ListCount> lists;
+struct LSvgTextReader::Letter {
+    enum List { X, Y, Dx, Dy, Rotate, ListCount };  // where the file places it
 
-    double Take(List name, double otherwise) {
-        std::vector<double>& list = lists[name];
-        if (list.empty()) return otherwise;
-        const double value = list.front();
-        list.erase(list.begin());
-        return value;
-    }
+    std::string text;  // with its accents
+    size_t run;
+    int path = -1;  // the index of the one that it follows
+    std::array<std::optional<double>, ListCount> given = {};
+    double stretch = 1, gap = 0;  // `gap` follows it
+
+    double Get(List list) const { return given[list].value_or(0); }
+};
+
+struct LSvgTextReader::Path {
+    std::vector<platform::Point> points;
+    double start;
+};
+
+// Letters that stand where the font puts them.
+struct LSvgTextReader::Piece {
+    size_t run;
+    LSvgTextChunk chunk;
+    bool canGrow;
 };
 
 LSvgTextReader::LSvgTextReader(const LSvgDefinitions& definitions, AddCost addCost, Add add)
     : definitions_(definitions), addCost_(std::move(addCost)), add_(std::move(add)) {}
+LSvgTextReader::~LSvgTextReader() = default;
 
 void LSvgTextReader::Read(const LXmlNode& element, const LSvgStyle& style) {
-    Places places;
-    places.at = {style.Get(LSvgStyle::X), style.Get(LSvgStyle::Y)};
-    ReadElement(element, style, places);
-    FinishLine(places);
+    keepsSpaces_ = false;
+    std::vector<const LXmlNode*> owners = definitions_.ListParents(element);
+    owners.push_back(&element);
+    for (const LXmlNode* owner : owners) ReadSpaceRule(*owner);
+    ReadElement(element, style);
+    if (!letters_.empty() && letters_.back().text == " " && !keepsSpaces_) letters_.pop_back();
+    PlaceLetters({style.Get(LSvgStyle::X), style.Get(LSvgStyle::Y)});
+}
+
+void LSvgTextReader::ReadSpaceRule(const LXmlNode& element) {
+    if (const std::string_view rule = GetXmlAttribute(element, "xml-space"); !rule.empty())
+        keepsSpaces_ = rule == "preserve";
+    definitions_.VisitProperties(element, [&](std::string_view name, std::string_view value) {
+        if (name == "white-space") keepsSpaces_ = value.starts_with("pre") && value != "pre-line";
+    });
 }
 
 // `style` already includes the attributes of the element.
-void LSvgTextReader::ReadElement(const LXmlNode& element, const LSvgStyle& style, Places& outer) {
+void LSvgTextReader::ReadElement(const LXmlNode& element, const LSvgStyle& style) {
     if (depth_ == kMaxDepth) return;
     ++depth_;
-    Places own = outer;
-    for (size_t i = 0; i < Places::ListCount; ++i) {
-        std::string_view text = GetXmlAttribute(element, Places::kNames[i]);
-        std::vector<double> values;
-        while (values.size() < kMaxPlaces) {
-            const auto value = ReadSvgLength(text, style.fontSize);
-            if (!value) break;
-            const double whole = i == Places::X || i == Places::Dx ? style.viewport.w : style.viewport.h;
-            values.push_back(value->value * (value->percent ? whole : 1));
-        }
-        own.lists[i].insert(own.lists[i].begin(), values.begin(), values.end());
-        if (own.lists[i].size() > kMaxPlaces) own.lists[i].resize(kMaxPlaces);
-    }
-    ReadContent(element, style, own);
-    --depth_;
-    outer.at = own.at;
-    outer.lists = {};
-}
-
-void LSvgTextReader::ReadContent(const LXmlNode& element, const LSvgStyle& style, Places& places) {
+    const bool keptSpaces = keepsSpaces_;
+    ReadSpaceRule(element);
+    const size_t first = letters_.size();
     for (const LXmlNode& child : element.children) {
         if (child.name.empty() || child.name == "![CDATA[") {
-            EmitTextRun(element, TextOf(child), style, places);
+            AddLetters(element, TextOf(child), style);
             continue;
         }
         if (child.name == "!--" || child.name == "title" || child.name == "desc") continue;
@@ -238,85 +216,216 @@ void LSvgTextReader::ReadContent(const LXmlNode& element, const LSvgStyle& style
         const LXmlNode* target = definitions_.FindElement(GetSvgReference(child));
         if (child.name == "tref") {
             if (target && addCost_(*target) && !target->children.empty()) {
-                EmitTextRun(child, TextOf(target->children.front()), own, places);
+                AddLetters(child, TextOf(target->children.front()), own);
             }
         } else if (child.name == "textPath") {
-            if (!target || !addCost_(*target)) continue;
-            FinishLine(places);
-            path_ = Flatten(ParsePathData(GetXmlAttribute(*target, "d")));
-            walked_ = FindStart(child, own, path_);
-            if (!path_.empty()) ReadElement(child, own, places);
-            path_.clear();
+            if (target && path_ < 0 && addCost_(*target)) ReadPath(child, *target, own);
         } else {
-            ReadElement(child, own, places);
+            ReadElement(child, own);
         }
     }
+    ReadPlaces(element, style, first);
+    keepsSpaces_ = keptSpaces;
+    --depth_;
 }
 
-void LSvgTextReader::EmitTextRun(const LXmlNode& element, std::string_view raw, const LSvgStyle& style,
-                                 Places& places) {
-    const std::string spaced = NormaliseTextSpaces(raw);
-    std::string text(TrimSpaces(spaced));
-    const bool isApart = isSpaced_ || spaced.starts_with(' ');  // true if there is a blank after the previous run
-    if (!spaced.empty()) isSpaced_ = spaced.ends_with(' ');
-    if (text.empty() || !(style.fontSize > 0)) return;
-    if (!path_.empty()) return EmitTextOnPath(element, text, style, places);
-
-    LSvgText run = {.font = MakeSvgFont(style)};
-    platform::Point& at = places.at;
-    const bool needsSpace = isApart && !runs_.empty();
-    if (!places.lists[Places::X].empty() || !places.lists[Places::Y].empty()) FinishLine(places);
-    if (needsSpace) at.x += MeasureSvgSpace(run.font);
-    at = {places.Take(Places::X, at.x) + places.Take(Places::Dx, 0),
-          places.Take(Places::Y, at.y) + places.Take(Places::Dy, 0)};
-    places.rotation = places.Take(Places::Rotate, places.rotation);
-    const double drop = DropOf(style.baseline, platform::Font::make(run.font)) - style.baselineShift;
-    while (style.IsSpaced() && !text.empty()) {
-        const std::string letter = text.substr(0, std::max<size_t>(Utf8CharsToBytes(text, 1), 1));
-        text.erase(0, letter.size());
-        const double width = letter == " " ? MeasureSvgText("n n", run.font) - MeasureSvgText("nn", run.font)
-                                           : MeasureSvgText(letter, run.font);
-        run.chunks.push_back({letter, {at.x, at.y + drop}, places.rotation});
-        at.x += width + style.letterSpacing;
+void LSvgTextReader::ReadPath(const LXmlNode& element, const LXmlNode& target, const LSvgStyle& style) {
+    LPathBuilder line = ParsePathData(GetXmlAttribute(target, "d"));
+    line.Transform(ParseTransform(GetXmlAttribute(target, "transform")));
+    Path path = {Flatten(line), 0};
+    if (path.points.empty()) return;
+    double length = 0;
+    for (size_t i = 1; i < path.points.size(); ++i) {
+        const platform::Point way = path.points[i] - path.points[i - 1];
+        length += std::hypot(way.x, way.y);
     }
-    if (!text.empty()) {
-        const double width = MeasureSvgText(text, run.font);
-        run.chunks.push_back({std::move(text), {at.x, at.y + drop}, places.rotation});
-        at.x += width;
-    }
-    runs_.push_back({element, std::move(run), style});
+    const LSvgLength start =
+        ParseSvgLength(GetXmlAttribute(element, "startOffset"), style.fontSize).value_or(LSvgLength());
+    path.start = start.value * (start.percent ? length : 1);
+    path_ = static_cast<int>(paths_.size());
+    paths_.push_back(std::move(path));
+    ReadElement(element, style);
+    path_ = -1;
 }
 
-// Places the runs of a line. The anchor applies to all of them together.
-void LSvgTextReader::FinishLine(Places& places) {
-    if (runs_.empty()) return;
-    const double width = places.at.x - runs_.front().text.chunks.front().place.x;
-    const double back = WidthBefore(runs_.front().style.anchor, width);
-    for (Run& run : std::exchange(runs_, {})) {
-        for (LSvgTextChunk& chunk : run.text.chunks) chunk.place.x -= back;
-        add_(run.element, std::move(run.text), run.style);
+// Breaks are blanks, and blanks that follow each other count as one.
+void LSvgTextReader::AddLetters(const LXmlNode& element, std::string_view text, const LSvgStyle& style) {
+    if (!(style.fontSize > 0)) return;
+    size_t run = runs_.size();
+    while (!text.empty() && letters_.size() < kMaxLetters) {
+        std::string letter(text.substr(0, std::max<size_t>(Utf8CharsToBytes(text, 1), 1)));
+        text.remove_prefix(letter.size());
+        if (static_cast<unsigned char>(letter[0]) <= ' ') letter = " ";
+        const bool isFirst = letters_.empty() || letters_.back().path != path_;
+        if (letter == " " && !keepsSpaces_ && (isFirst || letters_.back().text == " ")) continue;
+        if (!isFirst && IsAccent(letter)) {
+            letters_.back().text += letter;
+            continue;
+        }
+        if (run == runs_.size()) {
+            const platform::FontSpec font = MakeSvgFont(style);
+            runs_.push_back({element, style, font, MeasureSvgSpace(font),
+                             DropOf(style.baseline, platform::Font::make(font)) - style.baselineShift});
+        }
+        const double gap = (style.IsSpaced() ? style.letterSpacing : 0) + (letter == " " ? style.wordSpacing : 0);
+        letters_.push_back({.text = std::move(letter), .run = run, .path = path_, .gap = gap});
     }
-    places.at.x -= back;
 }
 
-void LSvgTextReader::EmitTextOnPath(const LXmlNode& element, const std::string& text, const LSvgStyle& style,
-                                    Places& places) {
-    LSvgText run = {.font = MakeSvgFont(style)};
-    double dx = 0, dy = 0;
-    for (std::string_view rest = text; !rest.empty();) {
-        const std::string letter(rest.substr(0, Utf8CharsToBytes(rest, 1)));
-        rest.remove_prefix(std::max<size_t>(letter.size(), 1));
-        const double width = MeasureSvgText(letter, run.font);
-        LPathPosition on;
-        if (!PointAtDistance(path_, walked_ + width / 2, on)) break;
-        dx += places.Take(Places::Dx, 0);
-        dy += places.Take(Places::Dy, 0);
-        const double along = dx - width / 2;
-        const platform::Point place = {on.point.x + along * on.direction.x - dy * on.normal.x,
-                                       on.point.y + along * on.direction.y - dy * on.normal.y};
-        run.chunks.push_back({letter, place, on.angle});
-        places.at = {on.point.x + dx, on.point.y + dy};
-        walked_ += width;
+// Elements inside have read their own places already, and keep them.
+void LSvgTextReader::ReadPlaces(const LXmlNode& element, const LSvgStyle& style, size_t first) {
+    constexpr std::string_view names[] = {"x", "y", "dx", "dy", "rotate"};
+    for (size_t list = 0; list < Letter::ListCount; ++list) {
+        std::string_view text = GetXmlAttribute(element, names[list]);
+        const double whole = list == Letter::X || list == Letter::Dx ? style.viewport.w : style.viewport.h;
+        std::optional<double> last;
+        for (size_t i = first; i < letters_.size(); ++i) {
+            const auto length = ReadSvgLength(text, style.fontSize);
+            if (length) last = length->value * (length->percent ? whole : 1);
+            if (!length && (list != Letter::Rotate || !last)) break;  // the last angle is for all that follow
+            if (!letters_[i].given[list]) letters_[i].given[list] = last;
+        }
     }
-    if (!run.chunks.empty()) add_(element, std::move(run), style);
+    const auto wanted = ParseSvgLength(GetXmlAttribute(element, "textLength"), style.fontSize);
+    if (!wanted || !(wanted->value > 0) || first == letters_.size()) return;
+    double width = 0;
+    for (size_t i = first; i < letters_.size(); ++i) width += MeasureLetter(i);
+    const double length = wanted->value * (wanted->percent ? style.viewport.w : 1);
+    const bool stretches = GetXmlAttribute(element, "lengthAdjust") == "spacingAndGlyphs";
+    for (size_t i = first; i < letters_.size(); ++i) {
+        if (stretches && width > 0) letters_[i].stretch *= length / width;
+        if (!stretches && i + 1 < letters_.size())
+            letters_[i].gap += (length - width) / static_cast<double>(letters_.size() - first - 1);
+    }
+}
+
+// `isJoined`: the next letter follows in the same piece, even if the file gives its place.
+double LSvgTextReader::MeasureLetter(size_t i, bool isJoined) {
+    const Letter& letter = letters_[i];
+    const Run& run = runs_[letter.run];
+    double width = run.space;
+    if (letter.text != " ") {
+        // Together with the next one, since the font moves some pairs closer.
+        const Letter* after = i + 1 < letters_.size() ? &letters_[i + 1] : nullptr;
+        const bool isPair = after && after->run == letter.run && after->text != " " &&
+                            (isJoined || !(after->given[Letter::X] || after->given[Letter::Y]));
+        const std::string next = isPair ? after->text : std::string();
+        const auto [entry, isNew] = widths_.try_emplace({letter.run, letter.text + next});
+        if (isNew) {
+            entry->second = MeasureSvgText(letter.text + next, run.font);
+            if (!next.empty()) entry->second -= MeasureSvgText(next, run.font);
+        }
+        width = entry->second;
+    }
+    return width * letter.stretch + letter.gap;
+}
+
+void LSvgTextReader::PlaceLetters(platform::Point at) {
+    at_ = lineStart_ = at;
+    for (size_t i = 0; i < letters_.size(); ++i) {
+        if (letters_[i].path >= 0) {
+            PlaceOnPath(i);
+        } else {
+            PlaceLetter(i);
+        }
+    }
+    FinishLine(letters_.size());
+}
+
+void LSvgTextReader::PlaceLetter(size_t i) {
+    const Letter& letter = letters_[i];
+    const Run& run = runs_[letter.run];
+    const double dx = letter.Get(Letter::Dx), dy = letter.Get(Letter::Dy);
+    const auto &x = letter.given[Letter::X], &y = letter.given[Letter::Y];
+    const bool isPlain = letter.Get(Letter::Rotate) == 0 && letter.gap == 0 && letter.stretch == 1;
+    // Converters from PDF give the place of each letter, though most stand where the font puts them anyway.
+    const bool isInPlace =
+        (!x || (run.style.anchor == LSvgStyle::Start && std::abs(*x - next_) < kSamePlace * run.style.fontSize)) &&
+        (!y || *y == at_.y) && dx == 0 && dy == 0;
+    if (isPlain && isInPlace && !pieces_.empty() && pieces_.back().canGrow && pieces_.back().run == letter.run) {
+        pieces_.back().chunk.text += letter.text;
+        next_ += MeasureLetter(i, true);
+        return;
+    }
+    FinishPiece(i);
+    if (x || y || i == 0 || letters_[i - 1].path >= 0) {
+        FinishLine(i);
+        at_ = {x.value_or(at_.x), y.value_or(at_.y)};
+        lineStart_ = at_ + platform::Point{dx, 0};
+    }
+    at_ = at_ + platform::Point{dx, dy};
+    pieces_.push_back(
+        {letter.run, {letter.text, {at_.x, at_.y + run.drop}, letter.Get(Letter::Rotate), letter.stretch}, isPlain});
+    next_ = at_.x + MeasureLetter(i, true);
+    if (!isPlain) at_.x += MeasureLetter(i);
+}
+
+void LSvgTextReader::PlaceOnPath(size_t i) {
+    const Letter& letter = letters_[i];
+    const Run& run = runs_[letter.run];
+    const Path& path = paths_[static_cast<size_t>(letter.path)];
+    if (i == 0 || letters_[i - 1].path != letter.path) {
+        FinishLine(i);
+        double width = 0;
+        for (size_t k = i; k < letters_.size() && letters_[k].path == letter.path; ++k) width += MeasureLetter(k);
+        walked_ = path.start - WidthBefore(run.style.anchor, width);
+        sunk_ = 0;
+    }
+    walked_ += letter.Get(Letter::Dx);
+    sunk_ += letter.Get(Letter::Dy);
+    const double width = MeasureLetter(i) - letter.gap, middle = walked_ + width / 2;
+    walked_ += width + letter.gap;
+    LPathPosition on;
+    if (middle < 0 || !PointAtDistance(path.points, middle, on)) return;
+    at_ = lineStart_ = on.point + on.direction * (width / 2);
+    if (letter.text == " ") return;
+    const platform::Point place = on.point - on.direction * (width / 2) - on.normal * (sunk_ + run.drop);
+    pieces_.push_back({letter.run, {letter.text, place, on.angle + letter.Get(Letter::Rotate), letter.stretch}, false});
+}
+
+// Blanks at both ends are cut off, but count as a part of the width. `end`: the letter after the piece.
+void LSvgTextReader::FinishPiece(size_t end) {
+    if (pieces_.empty() || !std::exchange(pieces_.back().canGrow, false)) return;
+    const Run& run = runs_[pieces_.back().run];
+    auto& [text, place, rotation, stretch] = pieces_.back().chunk;
+    const size_t blanks = std::min(text.find_first_not_of(' '), text.size());
+    place.x += run.space * static_cast<double>(blanks);
+    text.erase(0, blanks);
+    at_.x = place.x;
+    for (; text.ends_with(' '); text.pop_back()) at_.x += run.space;
+    if (text.empty()) return;
+    at_.x += MeasureSvgText(text, run.font);
+    const std::string& last = letters_[end - 1].text;
+    if (last != " ") at_.x += MeasureLetter(end - 1) - MeasureSvgText(last, run.font);
+}
+
+// The anchor applies to all letters since the last given position. `end`: the letter after them.
+void LSvgTextReader::FinishLine(size_t end) {
+    FinishPiece(end);
+    if (pieces_.empty()) return;
+    const bool isOnPath = letters_[end - 1].path >= 0;
+    const double back = isOnPath ? 0 : WidthBefore(runs_[pieces_[0].run].style.anchor, at_.x - lineStart_.x);
+    for (Piece& piece : pieces_) piece.chunk.place.x -= back;
+    at_.x -= back;
+    AddPieces();
+}
+
+void LSvgTextReader::AddPieces() {
+    const std::vector<Piece> pieces = std::exchange(pieces_, {});
+    LSvgText letters;  // that stand on their own
+    const auto addLetters = [&](size_t run) {
+        if (letters.chunks.empty()) return;
+        letters.font = runs_[run].font;
+        add_(runs_[run].element, std::exchange(letters, {}), runs_[run].style);
+    };
+    for (size_t i = 0; i < pieces.size(); ++i) {
+        LSvgTextChunk chunk = pieces[i].chunk;
+        if (i > 0 && pieces[i].run != pieces[i - 1].run) addLetters(pieces[i - 1].run);
+        if (chunk.text.empty() || chunk.text == " ") continue;
+        const bool isWord = Utf8CharsToBytes(chunk.text, 1) < chunk.text.size();
+        if (isWord) addLetters(pieces[i].run);
+        letters.chunks.push_back(std::move(chunk));
+        if (isWord) addLetters(pieces[i].run);
+    }
+    addLetters(pieces.back().run);
 }

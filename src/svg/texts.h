@@ -1,8 +1,10 @@
-// Places the texts of drawings. The text between two tags is a run. Each run starts where the one before it ended,
-// unless the file gives its position.
+// Places the texts of drawings. The text between two tags is a run. Each letter follows the one before it, unless the
+// file gives its position. Letters that stand where the font puts them stay together as a text.
 #pragma once
 
 #include <functional>
+#include <map>
+#include <utility>
 
 #include "svg/document.h"
 #include "svg/style.h"
@@ -19,29 +21,41 @@ public:
     using Add = std::function<void(const LXmlNode& element, LSvgText text, const LSvgStyle& style)>;
     LSvgTextReader(const LSvgDefinitions& definitions, AddCost addCost, Add add);
 
+    ~LSvgTextReader();
+
     void Read(const LXmlNode& element, const LSvgStyle& style);  // an element "text"
 
 private:
-    struct Places;
+    struct Run;
+    struct Letter;
+    struct Path;
+    struct Piece;
 
-    void ReadElement(const LXmlNode& element, const LSvgStyle& style, Places& outer);
-    void ReadContent(const LXmlNode& element, const LSvgStyle& style, Places& places);
-    void EmitTextRun(const LXmlNode& element, std::string_view text, const LSvgStyle& style, Places& places);
-    void EmitTextOnPath(const LXmlNode& element, const std::string& text, const LSvgStyle& style, Places& places);
-    void FinishLine(Places& places);
-
-    struct Run {
-        const LXmlNode& element;
-        LSvgText text;
-        LSvgStyle style;
-    };
+    void ReadSpaceRule(const LXmlNode& element);
+    void ReadElement(const LXmlNode& element, const LSvgStyle& style);
+    void ReadPath(const LXmlNode& element, const LXmlNode& target, const LSvgStyle& style);
+    void AddLetters(const LXmlNode& element, std::string_view text, const LSvgStyle& style);
+    void ReadPlaces(const LXmlNode& element, const LSvgStyle& style, size_t first);
+    double MeasureLetter(size_t index, bool isJoined = false);
+    void PlaceLetters(platform::Point at);
+    void PlaceLetter(size_t index);
+    void PlaceOnPath(size_t index);
+    void FinishPiece(size_t end);
+    void FinishLine(size_t end);
+    void AddPieces();
 
     const LSvgDefinitions& definitions_;
     const AddCost addCost_;
     const Add add_;
-    std::vector<Run> runs_;              // those that follow each other since the last given position
-    bool isSpaced_ = false;              // a space follows the last of them
-    std::vector<platform::Point> path_;  // that the text follows; empty: none
-    double walked_ = 0;                  // the distance along the path up to the next letter
+    std::vector<Run> runs_;
+    std::vector<Letter> letters_;  // of the whole text
+    std::vector<Path> paths_;
+    std::vector<Piece> pieces_;  // those that follow each other since the last given position
+    std::map<std::pair<size_t, std::string>, double> widths_;  // of letters, for each run
+    bool keepsSpaces_ = false;
+    int path_ = -1;  // the index of the one whose text is being read
     int depth_ = 0;
+    platform::Point at_, lineStart_;  // while letters are placed
+    double next_ = 0;                 // where the next letter would follow in the same piece
+    double walked_ = 0, sunk_ = 0;    // the distances along the path and below it
 };

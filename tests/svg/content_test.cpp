@@ -40,14 +40,15 @@ double Width(const LSvgShape& shape) {
 
 TEST_F(SvgText, RunsFollowEachOther) {
     const auto shapes = Read(
-        "<text x='10 20 30' y='50' font-size='20' font-family=\"'No Such Font', Arial\">\n one\t two  <!-- no -->"
+        "<text x='10' y='50' font-size='20' font-family=\"'No Such Font', Arial\">\n one\t two  <!-- no -->"
         "<tspan dy='5' font-weight='bold' fill='red'>Ёж</tspan> <tspan>last</tspan> end</text>");
     ASSERT_EQ(shapes.size(), 4u);
     EXPECT_EQ(Chunk(shapes[0]).text, "one two");
     EXPECT_EQ(Chunk(shapes[0]).place, (platform::Point{10, 50}));
     EXPECT_EQ(Chunk(shapes[1]).text, "Ёж");
-    EXPECT_EQ(Chunk(shapes[1]).place, (platform::Point{20, 55})) << "what the first run left of the places";
-    EXPECT_GT(Chunk(shapes[2]).place.x, 22 + Width(shapes[1])) << "there is a space between";
+    EXPECT_GT(Chunk(shapes[1]).place.x, 11 + Width(shapes[0])) << "there is a space between";
+    EXPECT_EQ(Chunk(shapes[1]).place.y, 55);
+    EXPECT_GT(Chunk(shapes[2]).place.x, Chunk(shapes[1]).place.x + Width(shapes[1]) + 2);
     EXPECT_EQ(Chunk(shapes[2]).place.y, 55);
     EXPECT_EQ(Chunk(shapes[3]).text, "end");
 
@@ -122,15 +123,12 @@ TEST_F(SvgText, References) {
     EXPECT_EQ(Chunk(shapes[0]).text, "said");
     EXPECT_EQ(Chunk(shapes[0]).place, (platform::Point{5, 6}));
 
-    const auto& walking = std::get<LSvgText>(shapes[1].geometry);
-    EXPECT_THAT(CollectTextRuns(walking), testing::StartsWith("Жук "));
-    const auto& letters = walking.chunks;
-    EXPECT_EQ(letters[0].text, "Ж");
-    EXPECT_NEAR(letters[0].place.x, 10, 1e-9);
-    EXPECT_NEAR(letters[0].place.y, 20, 1e-9);
-    EXPECT_DOUBLE_EQ(letters[0].rotation, 90);
-    EXPECT_LT(letters.size(), 12u) << "the path ends before the text";
-    EXPECT_LT(letters.back().place.y, 60);
+    const platform::Bounds walking = MakeSvgOutline(shapes[1].geometry).GetBounds();
+    EXPECT_TRUE(std::holds_alternative<LSvgPath>(shapes[1].geometry)) << "letters that stand on their own";
+    EXPECT_NEAR(walking.left, 10, 5);
+    EXPECT_NEAR(walking.right, 25, 5);
+    EXPECT_NEAR(walking.top, 20, 1);
+    EXPECT_NEAR(walking.bottom, 60, 9) << "the path ends before the text";
 
     const auto centred = Read(
         "<defs><path id='p' d='M10 20V60'/></defs>"
@@ -140,6 +138,43 @@ TEST_F(SvgText, References) {
     ASSERT_TRUE(shapes[2].clip);
     EXPECT_GT(shapes[2].clip->GetBounds().top, 30);
     EXPECT_EQ(Chunk(shapes[3]).place, (platform::Point{70, 0}));
+}
+
+TEST_F(SvgText, LettersStandWhereTheFileSays) {
+    const auto box = [&](const std::string& text) {
+        LPathBuilder all;
+        for (const LSvgShape& shape : Read("<g font-family='Arial' font-size='20'>" + text + "</g>"))
+            all.Append(MakeSvgOutline(shape.geometry));
+        return all.GetBounds();
+    };
+    const platform::Bounds plain = box("<text x='10' y='50'>HHH</text>");
+    const double letter = MeasureSvgText("H", {.family = "Arial", .size = 20});
+    const struct {
+        const char* text;
+        double left, top, right, bottom;  // differences
+    } cases[] = {
+        {"<text x='10 50 90' y='50'>HHH</text>", 0, 0, 80 - 2 * letter, 0},
+        {"<text x='10' y='50 60'>HHH</text>", 0, 0, 0, 10},
+        {"<text x='10' y='50' dx='0 5 5' dy='0 5'>HHH</text>", 0, 0, 10, 5},
+        {"<text x='10' y='50' dx='0 5 5'>H<tspan dx='7'>H</tspan>H</text>", 0, 0, 12, 0},
+        {"<text x='10' y='50' letter-spacing='10'>HHH</text>", 0, 0, 20, 0},
+        {"<text x='10' y='50' letter-spacing='.1'>HHH</text>", 0, 0, 0, 0},
+        {"<text x='10' y='50' textLength='100'>HHH</text>", 0, 0, 100 - 3 * letter, 0},
+        {"<text x='10' y='50' textLength='100' lengthAdjust='spacingAndGlyphs'>HHH</text>", 1, 0, 99 - 3 * letter, 0},
+        {"<text y='50' xml:space='preserve'>  <tspan x='10'>HHH</tspan></text>", 0, 0, 0, 0},
+    };
+    for (const auto& [text, left, top, right, bottom] : cases) {
+        const platform::Bounds found = box(text);
+        EXPECT_NEAR(found.left, plain.left + left, 1.5) << text;
+        EXPECT_NEAR(found.top, plain.top + top, 0.1) << text;
+        EXPECT_NEAR(found.right, plain.right + right, 2.5) << text;
+        EXPECT_NEAR(found.bottom, plain.bottom + bottom, 0.1) << text;
+    }
+    EXPECT_NEAR(box("<text x='10' y='50' rotate='90'>H</text>").top, 50, 3);
+
+    const auto shapes = Read("<text x='10 26.7 43.3 60 65.5' font-family='Arial' font-size='20'>mmm W</text>");
+    ASSERT_EQ(shapes.size(), 1u);
+    EXPECT_EQ(Chunk(shapes[0]).text, "mmm W") << "as the font has it";
 }
 
 TEST_F(SvgText, DeepAndLongOnesEnd) {
@@ -221,18 +256,6 @@ TEST_F(SvgText, RaisedLetters) {
     EXPECT_LT(Chunk(shapes[1]).place.y, 48);
     EXPECT_EQ(Chunk(shapes[3]).place.y, 53);
     EXPECT_EQ(Chunk(shapes[4]).place.y, 50);
-}
-
-TEST_F(SvgText, SpacedLettersBecomeShapes) {
-    const auto shapes = Read(
-        "<g font-family='Arial' font-size='20'><text>HHH</text><text letter-spacing='.5em'>HHH</text>"
-        "<text x='200' text-anchor='middle' letter-spacing='10'>HHH</text><text letter-spacing='.1'>HHH</text></g>");
-    ASSERT_EQ(shapes.size(), 4u);
-    const auto box = [&](size_t index) { return MakeSvgOutline(shapes[index].geometry).GetBounds(); };
-    EXPECT_TRUE(std::holds_alternative<LSvgPath>(shapes[1].geometry));
-    EXPECT_NEAR(box(1).width(), box(0).width() + 20, 0.5);
-    EXPECT_NEAR(box(2).middle().x, 195, 0.5) << "the last space counts";
-    EXPECT_TRUE(std::holds_alternative<LSvgText>(shapes[3].geometry));
 }
 
 // With them, diagrams label their shapes.
