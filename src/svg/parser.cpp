@@ -250,6 +250,11 @@ bool LSvgParser::AddCost(const LXmlNode& element) {
 
 LResult LSvgParser::Apply(const LXmlNode& element, LSvgStyle& style) {
     style.ApplyAttributes(definitions_, element);
+    if (element.name == "use") {  // also moves its clip path
+        style.transformation =
+            platform::Affine{1, 0, 0, 1, style.Get(LSvgStyle::X), style.Get(LSvgStyle::Y)} * style.transformation;
+        style.lengths[LSvgStyle::X] = style.lengths[LSvgStyle::Y] = {};
+    }
     const bool canFilter = !clip_ && layers_.size() < kMaxLayers;
     const Filter* filter = style.filter && canFilter ? &GetFilter(*style.filter) : nullptr;
     if (filter && filter->hidesShapes) style.Fade(0);
@@ -351,8 +356,6 @@ LResult LSvgParser::PlaceUse(const LXmlNode& element, LSvgStyle& style) {
     if (!IsSvgShape(target->name) && std::ranges::find(kUsable, target->name) == std::end(kUsable))
         return LResult::Done;
     const bool hasFrame = target->name == "symbol" || target->name == "svg";
-    style.transformation =
-        platform::Affine{1, 0, 0, 1, style.Get(LSvgStyle::X), style.Get(LSvgStyle::Y)} * style.transformation;
     if (hasFrame) {
         LSvgStyle own = style;
         own.ResetArea(kWhole);

@@ -246,6 +246,15 @@ void LSvgParser::AddToMask(const LSvgGeometry& geometry, const LSvgStyle& style)
 
 void LSvgParser::AddShape(const LXmlNode& element, LSvgGeometry geometry, const LSvgStyle& style) {
     LPathBuilder outline = MakeSvgOutline(geometry);
+    if (style.keepsLineWidth && !clip_ && !style.fill.server && !style.stroke.server) {
+        LSvgStyle own = style;
+        own.keepsLineWidth = false;
+        own.transformation = {};
+        const double pixel = document_.viewBox.empty() ? 1 : document_.viewBox.w / std::max(document_.width, 1.0);
+        own.lengths[LSvgStyle::StrokeWidth] = {style.Get(LSvgStyle::StrokeWidth) * pixel};
+        outline.Transform(style.transformation);
+        return AddShape(element, LSvgPath{std::move(outline)}, own);
+    }
     // Texts of the model have plain colours and no letters that stand on their own, so such a text becomes a shape.
     if (const auto* text = std::get_if<LSvgText>(&geometry); text && !clip_) {
         const bool hasServer = (style.fill.on && style.fill.server) || (style.stroke.on && style.stroke.server);

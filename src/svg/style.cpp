@@ -195,6 +195,7 @@ double LSvgStyle::GetOpacity() const { return isDisplayed_ && isVisible_ ? outer
 
 void LSvgStyle::ApplyAttributes(const LSvgDefinitions& definitions, const LXmlNode& element) {
     clipElement = filter = nullptr;
+    keepsLineWidth = false;
     outerOpacity_ *= isDisplayed_ ? opacity_ : 0;  // children can't become more visible
     opacity_ = 1;
     isDisplayed_ = true;
@@ -257,6 +258,8 @@ void LSvgStyle::ApplyAttribute(const LSvgDefinitions& definitions, std::string_v
         LookUp(kBlendModes, value, blend);
     } else if (name == "paint-order") {
         isStrokeBehind = value.find("stroke") < value.find("fill");
+    } else if (name == "vector-effect") {
+        keepsLineWidth = value == "non-scaling-stroke";
     } else if (name == "stroke-linecap") {
         LookUp(kCaps, value, line.cap);
     } else if (name == "stroke-linejoin") {

@@ -54,7 +54,8 @@ struct LSvgStyle {
     LBlendMode blend = LBlendMode::Normal;      // for groups that of each shape
     bool isStrokeBehind = false;                // behind the fill; only texts need it
     LLineStyle line = {.miterLimit = 4};
-    std::vector<double> dashes;  // in user units
+    bool keepsLineWidth = false;  // it isn't scaled; not inherited
+    std::vector<double> dashes;   // in user units
     double dashOffset = 0;
 
     enum Marker { FirstCorner, OtherCorners, LastCorner, MarkerCount };

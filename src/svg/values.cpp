@@ -26,8 +26,11 @@ constexpr Unit kUnits[] = {{"px", 1},
                            {"in", kDotsPerInch},
                            {"cm", kDotsPerInch / 2.54},
                            {"mm", kDotsPerInch / 25.4},
+                           {"q", kDotsPerInch / 101.6},
+                           {"rem", 16},
                            {"em", 0},
-                           {"ex", 0}};
+                           {"ex", 0},
+                           {"ch", 0}};
 
 using Numbers = std::array<double, 6>;
 
@@ -41,9 +44,10 @@ int ParseNumberList(std::string_view& text, Numbers& numbers) {
 
     size_t count = 0;
     for (double number; ScanPathNumber(list, number);) {
-        if (count == numbers.size()) return -1;
-        numbers[count++] = number;
-        list.remove_prefix(std::min(list.find_first_not_of("pxdeg"), list.size()));  // units, in style sheets
+        if (count == numbers.size() || list.starts_with('%')) return -1;
+        const std::string_view unit = list.substr(0, list.find_first_of(kSeparators));  // in style sheets
+        numbers[count++] = number * (unit == "turn" ? 360 : unit == "rad" ? 1 / kRadians : 1);
+        list.remove_prefix(std::min(list.find_first_not_of("pxdegturna"), list.size()));
     }
     return static_cast<int>(count);
 }
@@ -51,11 +55,16 @@ int ParseNumberList(std::string_view& text, Numbers& numbers) {
 std::optional<platform::Affine> MakeOperation(std::string_view name, const Numbers& n, int count) {
     using M = platform::Affine;
     if (name == "matrix" && count == 6) return M{n[0], n[1], n[2], n[3], n[4], n[5]};
-    if (name == "translate" && (count == 1 || count == 2)) return M{1, 0, 0, 1, n[0], n[1]};
+    if ((name == "translate" && (count == 1 || count == 2)) || (name == "translate3d" && count == 3))
+        return M{1, 0, 0, 1, n[0], n[1]};
+    if (name == "translateX" && count == 1) return M{1, 0, 0, 1, n[0], 0};
+    if (name == "translateY" && count == 1) return M{1, 0, 0, 1, 0, n[0]};
+    if (name == "scaleX" && count == 1) return M{n[0], 0, 0, 1, 0, 0};
+    if (name == "scaleY" && count == 1) return M{1, 0, 0, n[0], 0, 0};
     if (name == "scale" && (count == 1 || count == 2)) return M{n[0], 0, 0, count == 1 ? n[0] : n[1], 0, 0};
     if (name == "skewX" && count == 1) return M{1, 0, std::tan(n[0] * kRadians), 1, 0, 0};
     if (name == "skewY" && count == 1) return M{1, std::tan(n[0] * kRadians), 0, 1, 0, 0};
-    if (name == "rotate" && (count == 1 || count == 3)) {
+    if ((name == "rotate" || name == "rotateZ") && (count == 1 || count == 3)) {
         const double cosine = std::cos(n[0] * kRadians), sine = std::sin(n[0] * kRadians);
         return M{1, 0, 0, 1, -n[1], -n[2]} * (M{cosine, sine, -sine, cosine, 0, 0} * M{1, 0, 0, 1, n[1], n[2]});
     }
@@ -78,7 +87,7 @@ std::optional<LSvgLength> ReadSvgLength(std::string_view& text, double fontSize)
         return LSvgLength{value / 100, true};
     }
     for (const Unit& unit : kUnits) {
-        if (!text.starts_with(unit.name)) continue;
+        if (!EqualNoCase(text.substr(0, unit.name.size()), unit.name)) continue;
         text.remove_prefix(unit.name.size());
         return LSvgLength{value * (unit.size > 0 ? unit.size : unit.name == "em" ? fontSize : fontSize / 2)};
     }
@@ -138,7 +147,7 @@ platform::Affine ParseTransform(std::string_view text) {
     while (true) {
         const auto isLetter = [](char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'); };
         const auto start = std::find_if(text.begin(), text.end(), isLetter);
-        const auto end = std::find_if_not(start, text.end(), isLetter);
+        const auto end = std::find_if(start, text.end(), [](char c) { return c == '(' || c <= ' '; });
         if (start == end) return all;
         const std::string_view name(start, end);
         text = std::string_view(end, text.end());

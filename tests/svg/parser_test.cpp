@@ -134,6 +134,8 @@ TEST(SvgStyle, Transforms) {
         {"matrix(1 2 3 4 5 6)", {1, 1}, {9, 12}},
         {"skewX(45)skewY(0)", {0, 7}, {7, 7}},
         {"scale rubbish(3 scale(2, 3", {1, 1}, {1, 1}},
+        {"rotate(0.25turn) translate3d(1px, 2px, 0) scaleX(2)", {1, 1}, {-3, 3}},
+        {"translate(5) translate(50%, 2)", {1, 1}, {1, 1}},
         {"rotate(90)' transform-origin='10 10", {20, 10}, {10, 20}},
         {"scale(2)' style='transform-origin:center 25%", {150, 100}, {150, 100}},
         {"translate(1,2) scale(1 2 3 4 5 6 7)", {3, 3}, {3, 3}},
@@ -269,6 +271,9 @@ TEST(SvgParser, FramesOfInnerDrawings) {
         {"<defs><svg id='a' x='3' width='50' height='20'>*</svg></defs><use href='#a' width='9'/>", {3, 0, 12, 20}},
         {"<symbol id='a' width='30' height='30' viewBox='0 0 10 10'>*</symbol><use href='#a'/>", {0, 0, 30, 30}},
         {"<symbol id='a' viewBox='0 0 10 10'>*</symbol><use href='#a' width='0'/>", none},
+        {"<clipPath id='c'><path d='M5 5h9v9H5z'/></clipPath><defs><g id='a'>*</g></defs>"
+         "<use href='#a' x='20' clip-path='url(#c)'/>",
+         {25, 5, 34, 14}},
     };
     for (auto [element, shown] : cases) {
         std::string text = element;
@@ -341,6 +346,18 @@ TEST(SvgParser, Arrowheads) {
     const platform::Point tip = corners.shapes[3].transformation.map({9, 0});
     EXPECT_NEAR(tip.x, -tip.y, 1e-9) << "both ends turn as one corner";
     EXPECT_GT(tip.x, 1);
+}
+
+TEST(SvgParser, LinesOfMapsKeepTheirWidth) {
+    const LSvgDocument document = Read(
+        "<g transform='scale(10 20)'><path d='M1 1H5' stroke='red' stroke-width='3' "
+        "vector-effect='non-scaling-stroke'/>"
+        "</g>",
+        "width='100' viewBox='0 0 200 200'");
+    ASSERT_EQ(document.shapes.size(), 1u);
+    EXPECT_EQ(document.shapes[0].transformation, platform::Affine());
+    EXPECT_EQ(document.shapes[0].strokeWidth, 6) << "3 pixels";
+    EXPECT_EQ(std::get<LSvgPath>(document.shapes[0].geometry).outline.GetBounds(), (platform::Bounds{10, 20, 50, 20}));
 }
 
 // A ring of a chart: its "pathLength" says how many units go around.
