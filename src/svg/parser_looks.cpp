@@ -258,7 +258,11 @@ void LSvgParser::AddShape(const LXmlNode& element, LSvgGeometry geometry, const 
     // Texts of the model have plain colours and no letters that stand on their own, so such a text becomes a shape.
     if (const auto* text = std::get_if<LSvgText>(&geometry); text && !clip_) {
         const bool hasServer = (style.fill.on && style.fill.server) || (style.stroke.on && style.stroke.server);
-        if (hasServer || text->chunks.size() > 1 || text->chunks[0].stretch != 1) geometry = LSvgPath{outline};
+        const platform::Affine& m = style.transformation;
+        const double across = m.a * m.a + m.b * m.b, down = m.c * m.c + m.d * m.d, all = across + down;
+        const bool isDistorted = std::abs(m.a * m.c + m.b * m.d) > 1e-3 * all || std::abs(across - down) > 1e-2 * all;
+        if (hasServer || isDistorted || text->chunks.size() > 1 || text->chunks[0].stretch != 1)
+            geometry = LSvgPath{outline};
     }
     const platform::Bounds box = outline.GetBounds();
     const double width = std::max(style.Get(LSvgStyle::StrokeWidth), 0.0);

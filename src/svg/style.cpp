@@ -196,6 +196,7 @@ double LSvgStyle::GetOpacity() const { return isDisplayed_ && isVisible_ ? outer
 void LSvgStyle::ApplyAttributes(const LSvgDefinitions& definitions, const LXmlNode& element) {
     clipElement = filter = nullptr;
     keepsLineWidth = false;
+    outerBaselineShift_ = baselineShift;
     outerOpacity_ *= isDisplayed_ ? opacity_ : 0;  // children can't become more visible
     opacity_ = 1;
     isDisplayed_ = true;
@@ -279,9 +280,9 @@ void LSvgStyle::ApplyAttribute(const LSvgDefinitions& definitions, std::string_v
     } else if (name == "baseline-shift") {
         constexpr double kUp = 0.5, kDown = 0.25;  // of the letters' size
         const LSvgLength shift = ParseSvgLength(value, fontSize).value_or(LSvgLength());
-        baselineShift = value == "super" ? kUp * fontSize
-                        : value == "sub" ? -kDown * fontSize
-                                         : shift.value * (shift.percent ? fontSize : 1);
+        baselineShift = outerBaselineShift_ + (value == "super" ? kUp * fontSize
+                                               : value == "sub" ? -kDown * fontSize
+                                                                : shift.value * (shift.percent ? fontSize : 1));
     } else if (name == "letter-spacing") {
         letterSpacing = ParseSvgLength(value, fontSize).value_or(LSvgLength()).value;
     } else if (name == "word-spacing") {
@@ -293,6 +294,10 @@ void LSvgStyle::ApplyAttribute(const LSvgDefinitions& definitions, std::string_v
     } else if (name == "text-decoration") {
         underline = value == "underline" || (underline && value != "none");
         lineThrough = value == "line-through" || (lineThrough && value != "none");
+    } else if (name == "direction") {
+        isRightToLeft = value == "rtl";
+    } else if (name == "text-transform") {
+        letterCase = value == "uppercase" ? Upper : value == "lowercase" ? Lower : AsWritten;
     } else if (name == "text-anchor") {
         LookUp(kAnchors, value, anchor);
     } else if (name == "dominant-baseline" || name == "alignment-baseline") {

@@ -38,6 +38,8 @@ struct LSvgStyle {
     double baselineShift = 0;                                                    // upwards, for the 2 of "m²"
     bool IsSpaced() const { return std::abs(letterSpacing) > 0.05 * fontSize; }  // smaller gaps are hardly seen
     enum Anchor { Start, Middle, End } anchor = Start;  // the part of a text that is at its position
+    bool isRightToLeft = false;
+    enum LetterCase { AsWritten, Upper, Lower } letterCase = AsWritten;
     enum Baseline {
         Letters,
         Hanging,
@@ -82,6 +84,7 @@ struct LSvgStyle {
 
 private:
     double outerOpacity_ = 1, opacity_ = 1;
+    double outerBaselineShift_ = 0;
     bool isDisplayed_ = true, isVisible_ = true;
 
     void SetPaint(const LSvgDefinitions& definitions, std::string_view value, Paint& paint) const;

@@ -73,8 +73,9 @@ void ReadFamily(std::string_view list, platform::FontSpec& font) {
 }
 
 // The part of a line that is left of its position.
-double WidthBefore(LSvgStyle::Anchor anchor, double width) {
-    return anchor == LSvgStyle::Middle ? width / 2 : anchor == LSvgStyle::End ? width : 0;
+double WidthBefore(const LSvgStyle& style, double width) {
+    if (style.anchor == LSvgStyle::Middle) return width / 2;
+    return (style.anchor == LSvgStyle::End) != style.isRightToLeft ? width : 0;
 }
 
 // How far the letters stand below their position.
@@ -220,7 +221,7 @@ void LSvgTextReader::ReadElement(const LXmlNode& element, const LSvgStyle& style
             }
         } else if (child.name == "textPath") {
             if (target && path_ < 0 && addCost_(*target)) ReadPath(child, *target, own);
-        } else {
+        } else if (child.name == "tspan" || child.name == "a") {
             ReadElement(child, own);
         }
     }
@@ -252,6 +253,10 @@ void LSvgTextReader::ReadPath(const LXmlNode& element, const LXmlNode& target, c
 void LSvgTextReader::AddLetters(const LXmlNode& element, std::string_view text, const LSvgStyle& style) {
     if (!(style.fontSize > 0)) return;
     size_t run = runs_.size();
+    const std::string changed = style.letterCase == LSvgStyle::Upper   ? platform::upper(text)
+                                : style.letterCase == LSvgStyle::Lower ? platform::lower(text)
+                                                                       : std::string();
+    if (!changed.empty()) text = changed;
     while (!text.empty() && letters_.size() < kMaxLetters) {
         std::string letter(text.substr(0, std::max<size_t>(Utf8CharsToBytes(text, 1), 1)));
         text.remove_prefix(letter.size());
@@ -307,7 +312,7 @@ double LSvgTextReader::MeasureLetter(size_t i, bool isJoined) {
     if (letter.text != " ") {
         // Together with the next one, since the font moves some pairs closer.
         const Letter* after = i + 1 < letters_.size() ? &letters_[i + 1] : nullptr;
-        const bool isPair = after && after->run == letter.run && after->text != " " &&
+        const bool isPair = after && runs_[after->run].font == run.font && after->text != " " &&
                             (isJoined || !(after->given[Letter::X] || after->given[Letter::Y]));
         const std::string next = isPair ? after->text : std::string();
         const auto [entry, isNew] = widths_.try_emplace({letter.run, letter.text + next});
@@ -368,7 +373,7 @@ void LSvgTextReader::PlaceOnPath(size_t i) {
         FinishLine(i);
         double width = 0;
         for (size_t k = i; k < letters_.size() && letters_[k].path == letter.path; ++k) width += MeasureLetter(k);
-        walked_ = path.start - WidthBefore(run.style.anchor, width);
+        walked_ = path.start - WidthBefore(run.style, width);
         sunk_ = 0;
     }
     walked_ += letter.Get(Letter::Dx);
@@ -404,7 +409,7 @@ void LSvgTextReader::FinishLine(size_t end) {
     FinishPiece(end);
     if (pieces_.empty()) return;
     const bool isOnPath = letters_[end - 1].path >= 0;
-    const double back = isOnPath ? 0 : WidthBefore(runs_[pieces_[0].run].style.anchor, at_.x - lineStart_.x);
+    const double back = isOnPath ? 0 : WidthBefore(runs_[pieces_[0].run].style, at_.x - lineStart_.x);
     for (Piece& piece : pieces_) piece.chunk.place.x -= back;
     at_.x -= back;
     AddPieces();

@@ -251,11 +251,25 @@ TEST_F(SvgText, NamedSizes) {
 TEST_F(SvgText, RaisedLetters) {
     const auto shapes = Read(
         "<text y='50' font-size='20'>m<tspan baseline-shift='super' font-size='10'>2</tspan> H"
-        "<tspan baseline-shift='-3'>2</tspan>O</text>");
-    ASSERT_EQ(shapes.size(), 5u);
+        "<tspan baseline-shift='-3'>2</tspan>O<tspan baseline-shift='5'><tspan baseline-shift='2'>-</tspan></tspan>"
+        "</text>");
+    ASSERT_EQ(shapes.size(), 6u);
+    EXPECT_EQ(Chunk(shapes[5]).place.y, 43) << "raised twice";
     EXPECT_LT(Chunk(shapes[1]).place.y, 48);
     EXPECT_EQ(Chunk(shapes[3]).place.y, 53);
     EXPECT_EQ(Chunk(shapes[4]).place.y, 50);
+}
+
+TEST_F(SvgText, ChangedByTheirStyle) {
+    const auto shapes = Read(
+        "<text x='90' direction='rtl' style='text-transform:uppercase'>слово<foo>bar</foo></text>"
+        "<text transform='skewX(20)'>slanted</text><text transform='scale(2 1)'>wide</text>"
+        "<text transform='rotate(20) scale(-2 2)'>turned</text>");
+    ASSERT_EQ(shapes.size(), 4u);
+    EXPECT_EQ(Chunk(shapes[0]).text, "СЛОВО");
+    EXPECT_DOUBLE_EQ(Chunk(shapes[0]).place.x, 90 - Width(shapes[0]));
+    for (const size_t distorted : {1, 2}) EXPECT_TRUE(std::holds_alternative<LSvgPath>(shapes[distorted].geometry));
+    EXPECT_TRUE(std::holds_alternative<LSvgText>(shapes[3].geometry)) << "it can still be edited";
 }
 
 // With them, diagrams label their shapes.
