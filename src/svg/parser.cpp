@@ -84,8 +84,7 @@ void CutTo(const platform::Rect& frame, LSvgStyle& style) {
     path.AddRect(frame.x, frame.y, frame.w, frame.h);
     path.Transform(style.transformation);
     path.winding = true;
-    if (style.clip) path = IntersectSvgClips(*style.clip, std::move(path));
-    style.clip = std::make_shared<const LPathBuilder>(std::move(path));
+    AddSvgClip(std::move(path), style);
 }
 
 bool ShowsOverflow(const LSvgDefinitions& definitions, const LXmlNode& element) {
@@ -118,25 +117,10 @@ bool PlaceContent(const LSvgDefinitions& definitions, const LXmlNode& element, L
         if (!box.empty()) place = ReadSvgFit(GetXmlAttribute(element, "preserveAspectRatio")).Place(box, area);
         style.viewport = box.empty() ? platform::Size{area.w, area.h} : platform::Size{box.w, box.h};
     }
-    if (!area.empty() && !style.isClipInBox && !ShowsOverflow(definitions, element)) CutTo(area, style);
+    if (!area.empty() && !ShowsOverflow(definitions, element)) CutTo(area, style);
     style.transformation = place * style.transformation;
     style.ResetArea({});
     return true;
-}
-
-// True if a filter shows the shadow of a shape, but not the shape. Design programs draw such a copy above or below it.
-bool MakesOnlyShadow(const LXmlNode& filter) {
-    bool isFirst = true;
-    for (const LXmlNode& step : filter.children) {
-        if (!step.name.starts_with("fe")) continue;
-        const std::string_view in = GetXmlAttribute(step, "in");
-        if (in == "SourceGraphic" || GetXmlAttribute(step, "in2") == "SourceGraphic") return false;
-        if (std::exchange(isFirst, false) && in != "SourceAlpha") return false;
-        for (const LXmlNode& part : step.children) {
-            if (GetXmlAttribute(part, "in") == "SourceGraphic") return false;
-        }
-    }
-    return !isFirst;
 }
 
 // Drawings of older programs begin with <?xml version="1.0" encoding="windows-1251"?>. Returns 0 for others.
@@ -248,35 +232,6 @@ bool LSvgParser::AddCost(const LXmlNode& element) {
     return used_.cost <= kMaxReferenceCost;
 }
 
-LResult LSvgParser::Apply(const LXmlNode& element, LSvgStyle& style) {
-    style.ApplyAttributes(definitions_, element);
-    if (element.name == "use") {  // also moves its clip path
-        style.transformation =
-            platform::Affine{1, 0, 0, 1, style.Get(LSvgStyle::X), style.Get(LSvgStyle::Y)} * style.transformation;
-        style.lengths[LSvgStyle::X] = style.lengths[LSvgStyle::Y] = {};
-    }
-    const bool canFilter = !clip_ && layers_.size() < kMaxLayers;
-    const Filter* filter = style.filter && canFilter ? &GetFilter(*style.filter) : nullptr;
-    if (filter && filter->hidesShapes) style.Fade(0);
-    const LResult result = style.clipElement ? ApplyClipReference(*style.clipElement, style) : LResult::Done;
-    if (filter && filter->blur) {
-        layers_.push_back({document_.shapes.size(), *filter->blur, style.transformation});
-        if (!style.isClipInBox)
-            layers_.back().clip = std::exchange(style.clip, nullptr);  // cuts what is blurred already
-    }
-    return result;
-}
-
-const LSvgParser::Filter& LSvgParser::GetFilter(const LXmlNode& element) {
-    const auto [entry, isNew] = filters_.try_emplace(&element);
-    if (isNew) {
-        Filter& filter = entry->second;
-        filter.blur = ReadSvgBlur(definitions_, element);
-        filter.hidesShapes = !filter.blur && MakesOnlyShadow(element);
-    }
-    return entry->second;
-}
-
 LResult LSvgParser::ReadSvg(const LXmlNode& element, LSvgStyle& style) {
     const bool isInner = depth_ > 1;  // a drawing inside of another one
     if (isInner) style.ResetArea(kWhole);
@@ -353,7 +308,9 @@ LResult LSvgParser::PlaceUse(const LXmlNode& element, LSvgStyle& style) {
     if (result != LResult::Done) return result;
     const LXmlNode* target = definitions_.FindElement(GetSvgReference(element));
     if (!target || !CanFollow(*target)) return LResult::Done;
-    if (!IsSvgShape(target->name) && std::ranges::find(kUsable, target->name) == std::end(kUsable))
+    const bool isInClipPath = clip_ && !mask_.isRead && !pattern_;  // where groups show nothing
+    if (!IsSvgShape(target->name) &&
+        (isInClipPath ? target->name != "text" : std::ranges::find(kUsable, target->name) == std::end(kUsable)))
         return LResult::Done;
     const bool hasFrame = target->name == "symbol" || target->name == "svg";
     if (hasFrame) {
@@ -410,7 +367,7 @@ LResult LSvgParser::AddMarkers(const std::vector<LSvgCorner>& corners, const LSv
         const LSvgMarkerPlace place = PlaceSvgMarker(*marker, corners[i], style, isFirst);
         if (place.frame.empty()) continue;
         own.transformation = place.transformation * style.transformation;
-        if (!style.isClipInBox) own.clip = style.clip;
+        own.clip = style.clip;
         if (!ShowsOverflow(definitions_, *marker)) CutTo(place.frame, own);
         references_.push_back(marker);
         result = WalkChildren(*marker, own);
@@ -461,18 +418,15 @@ LResult LSvgParser::AddDrawing(const LXmlNode& element, std::string_view text, L
     const platform::Affine fit = ReadSvgFit(GetXmlAttribute(element, "preserveAspectRatio")).Place(view, area),
                            place = fit * style.transformation;
     const platform::Point from = fit.map({view.x, view.y}), to = fit.map({view.right(), view.bottom()});
-    if (!style.isClipInBox) {
-        CutTo(area, style);
-        CutTo({from.x, from.y, to.x - from.x, to.y - from.y}, style);
-    }
+    CutTo(area, style);
+    CutTo({from.x, from.y, to.x - from.x, to.y - from.y}, style);
     for (LSvgShape& shape : drawing.shapes) {
         shape.transformation = shape.transformation * place;
         if (shape.clip) {
             LPathBuilder clip = *shape.clip;
             clip.Transform(place);
-            if (!style.isClipInBox) clip = IntersectSvgClips(*style.clip, std::move(clip));
-            shape.clip = std::make_shared<const LPathBuilder>(std::move(clip));
-        } else if (!style.isClipInBox) {
+            shape.clip = std::make_shared<const LPathBuilder>(IntersectSvgClips(*style.clip, std::move(clip)));
+        } else {
             shape.clip = style.clip;
         }
         FadeSvgShape(shape, style.GetOpacity());

@@ -1,5 +1,5 @@
-// Turns the elements of a drawing into shapes. Its functions are in parser.cpp, which reads the elements, and in
-// parser_looks.cpp, which makes their fills, clip paths and masks.
+// Turns the elements of a drawing into shapes. Its functions are in parser.cpp, which reads the elements, in
+// parser_looks.cpp, which makes their fills, and in parser_layers.cpp, which makes their clip paths, masks and blurs.
 #pragma once
 
 #include <map>
@@ -43,6 +43,11 @@ struct LSvgPatternContent {
     }
 };
 
+struct LSvgCut {                    // hides what lies outside of the path
+    LPathBuilder path;              // as a part of the box around the shapes
+    platform::Affine fromBox = {};  // then moves it, in the element's coordinates
+};
+
 class LSvgParser {
 public:
     LSvgParser(LTaskContext& task, const std::string& folder) : task_(task), folder_(folder) {}
@@ -63,14 +68,15 @@ private:
     LResult ReadWebText(const LXmlNode& element, LSvgStyle& style);
 
     LResult Apply(const LXmlNode& element, LSvgStyle& style);
-    LResult ApplyClipReference(const LXmlNode& element, LSvgStyle& style);
+    LResult ApplyClipPath(const LXmlNode& element, LSvgStyle& style);
+    LResult ApplyMask(const LXmlNode& element, LSvgStyle& style);
     bool CanFollow(const LXmlNode& target) const;  // false if the references form a circle, or are too many
     bool AddCost(const LXmlNode& element);
     static constexpr size_t kMaxLayers = 8;  // inside each other
     struct Layer {                           // shapes that are masked or blurred together
         size_t first;
-        std::variant<LSvgSoftMask, LSvgBlur> effect;
-        platform::Affine place = {};
+        std::variant<LSvgSoftMask, LSvgBlur, LSvgCut> effect;
+        platform::Affine place;                              // from the element's coordinates to the document's
         std::shared_ptr<const LPathBuilder> clip = nullptr;  // of a blur
     };
     struct Filter {
@@ -78,7 +84,7 @@ private:
         bool hidesShapes = false;
     };
     const Filter& GetFilter(const LXmlNode& element);
-    void FinishLayer(const Layer& layer);
+    void FinishLayer(Layer& layer);
     bool AddPencilStroke(const LXmlNode& element, LSvgStyle& style);
     LResult AddMarkers(const std::vector<LSvgCorner>& corners, const LSvgStyle& style);
     void AddToClip(const LPathBuilder& outline);
@@ -127,4 +133,5 @@ private:
 
 // What lies inside of both paths. If they are too large to join, the inner one counts.
 LPathBuilder IntersectSvgClips(const LPathBuilder& outer, LPathBuilder inner);
+void AddSvgClip(LPathBuilder path, LSvgStyle& style);  // an empty path hides everything
 void FadeSvgShape(LSvgShape& shape, double opacity);

@@ -3,7 +3,6 @@
 #include <span>
 #include <utility>
 
-#include "svg/areas.h"
 #include "svg/lines.h"
 #include "svg/paints.h"
 #include "svg/parser_class.h"
@@ -11,41 +10,11 @@
 
 namespace {
 
-constexpr int kMaxPatternReferences = 32;         // from pattern to pattern; they could form a circle
-constexpr int64_t kMaxPaintedPixels = 1 << 26;    // of masked and blurred shapes; the others stay as they are
-constexpr int64_t kLeastPaintedPixels = 1 << 16;  // that an image counts as, since each one becomes a file
-constexpr double kLeastSoftness = 0.001;  // in sides of the drawing; shapes that are blurred by less stay shapes
+constexpr int kMaxPatternReferences = 32;  // from pattern to pattern; they could form a circle
 
 bool IsInReach(const platform::Bounds& box) {  // false also for infinite numbers
     return std::max({-box.left, -box.top, box.right, box.bottom}) < kSvgFarthest &&
            std::isfinite(box.left + box.top + box.right + box.bottom);
-}
-
-// True if only the opacity of a mask's content counts, and not its light. Converters from PDF achieve that by a filter.
-bool GoesByOpacity(const LSvgDefinitions& definitions, const LXmlNode& mask) {
-    bool found = false;
-    definitions.VisitProperties(mask, [&](std::string_view name, std::string_view value) {
-        if (name == "mask-type") found = value == "alpha";
-    });
-    for (const LXmlNode& child : mask.children) {
-        const LXmlNode* filter = definitions.FindElement(ParseUrlReference(GetXmlAttribute(child, "filter")));
-        if (filter && filter->FindChild("feColorMatrix")) found = true;
-    }
-    return found;
-}
-
-// What a mask shows and hides. No path can have half-tones.
-enum class Shade { None, White, Black, HalfTone };
-
-// `byOpacity`: the mask shows what lies under any colour.
-Shade GetShade(const LSvgStyle& style, const LSvgStyle::Paint& paint, bool byOpacity) {
-    constexpr uint8_t light = 0xC0, dark = 0x60;  // design programs write light grey, and icons dark grey
-    const double opacity = style.GetOpacity() * paint.opacity;
-    if (!paint.on || opacity == 0) return Shade::None;
-    const LGuiColorAlpha color = paint.color;
-    if (paint.server || color.alpha < 255) return Shade::HalfTone;
-    if (byOpacity || std::min({color.red, color.green, color.blue}) >= light) return Shade::White;
-    return std::max({color.red, color.green, color.blue}) <= dark ? Shade::Black : Shade::HalfTone;
 }
 
 void Fade(LSvgPaint& paint, double opacity) {
@@ -82,166 +51,12 @@ double GetDashUnit(const LXmlNode& element, const LSvgGeometry& geometry) {
     return parts && parts->value > 0 ? MeasureLine(MakeSvgOutline(geometry)) / parts->value : 1;
 }
 
-// Line styles give the length of a dash in line widths, including its caps. Drawings give it without caps.
-// `unit`: the length of a unit of the dashes.
-LLineStyle MakeLineStyle(const LSvgStyle& style, double width, double unit = 1) {
-    LLineStyle line = style.line;
-    if (style.dashes.empty() || !(width > 0)) return line;
-    line.dash = LLineStyle::Custom;
-    const double caps = line.cap == LLineStyle::Flat ? 0 : 1;
-    for (const double dash : style.dashes) {
-        const bool isGap = line.customDash.size() % 2;
-        line.customDash.push_back(dash * unit / width + (isGap ? -caps : caps));
-    }
-    line.dashOffset = style.dashOffset * unit;
-    return line;
-}
-
 }  // namespace
-
-LPathBuilder IntersectSvgClips(const LPathBuilder& outer, LPathBuilder inner) {
-    const auto contains = [](const LPathBuilder& frame, const LPathBuilder& path) {
-        const platform::Bounds a = frame.GetBounds(), b = path.GetBounds();
-        return IsSvgRectangle(frame) && a.left <= b.left && a.top <= b.top && a.right >= b.right &&
-               a.bottom >= b.bottom;
-    };
-    if (outer.IsEmpty() || contains(inner, outer)) return outer;
-    if (contains(outer, inner)) return inner;
-    return JoinSvgAreas(platform::intersect, outer, inner).value_or(inner);
-}
 
 void FadeSvgShape(LSvgShape& shape, double opacity) {
     Fade(shape.fill, opacity);
     Fade(shape.stroke, opacity);
     if (auto* image = std::get_if<LSvgImage>(&shape.geometry)) image->opacity *= opacity;
-}
-
-LResult LSvgParser::ApplyClipReference(const LXmlNode& element, LSvgStyle& style) {
-    if (!CanFollow(element)) return LResult::Done;
-    references_.push_back(&element);
-    LPathBuilder path;
-    path.winding = true;
-    LPathBuilder* const outer = std::exchange(clip_, &path);
-    LSvgStyle own = style;
-    own.ResetShape();
-    const LSvgStyle inPlace = MakeStyleInPlace(element);
-    own.fill = inPlace.fill;
-    own.stroke = inPlace.stroke;
-    own.lengths[LSvgStyle::StrokeWidth] = inPlace.lengths[LSvgStyle::StrokeWidth];
-    const bool isMask = element.name == "mask";
-    const Mask outerMask = std::exchange(mask_, {.isRead = isMask});
-    mask_.byOpacity = isMask && GoesByOpacity(definitions_, element);
-    const bool isInBox = GetXmlAttribute(element, isMask ? "maskContentUnits" : "clipPathUnits") == "objectBoundingBox";
-    if (isInBox) own.transformation = {};
-    LResult result = Apply(element, own);
-    const platform::Affine place = own.transformation;
-    if (isInBox) own.transformation = {};
-    if (result == LResult::Done) result = WalkChildren(element, own);
-    clip_ = outer;
-    const Mask mask = std::exchange(mask_, outerMask);
-    if (isMask && !mask.isPlain && !clip_ && layers_.size() < kMaxLayers && result == LResult::Done) {
-        own.clip = nullptr;
-        LSvgSoftMask soft = {.byOpacity = mask.byOpacity, .isInBox = isInBox, .transformation = place};
-        std::swap(soft.shapes, document_.shapes);
-        const platform::Point farCorner = farCorner_;
-        result = WalkChildren(element, own);
-        farCorner_ = farCorner;
-        std::swap(soft.shapes, document_.shapes);
-        layers_.push_back({document_.shapes.size(), std::move(soft)});
-    }
-    references_.pop_back();
-    if (mask.isPlain || !isMask) {
-        style.Fade(mask.opacity);
-        if (style.clip && !style.isClipInBox && !isInBox) path = IntersectSvgClips(*style.clip, std::move(path));
-        style.isClipInBox = isInBox;
-        style.clipFromBox = place;
-        style.clip = std::make_shared<const LPathBuilder>(std::move(path));  // an empty path hides everything
-    }
-    return result;
-}
-
-void LSvgParser::FinishLayer(const Layer& layer) {
-    std::vector<LSvgShape>& shapes = document_.shapes;
-    if (layer.first >= shapes.size()) return;
-    const auto count = [&](const std::optional<LSvgShape>& painted) {
-        if (!painted) return;
-        const LImageBuffer& pixels = *std::get<LSvgImage>(painted->geometry).pixels;
-        used_.paintedPixels += std::max(int64_t{pixels.GetWidth()} * pixels.GetHeight(), kLeastPaintedPixels);
-    };
-    const auto first = shapes.begin() + static_cast<std::ptrdiff_t>(layer.first);
-    platform::Rect view = document_.viewBox;
-    if (view.empty()) view = {0, 0, document_.width, document_.height};
-    const bool canPaint = used_.paintedPixels < kMaxPaintedPixels;
-    if (const auto* mask = std::get_if<LSvgSoftMask>(&layer.effect)) {
-        if (!canPaint) return;
-        auto image = PaintSvgMasked({first, shapes.end()}, *mask, view);
-        count(image);
-        shapes.erase(first, shapes.end());
-        if (image) shapes.push_back(std::move(*image));
-        return;
-    }
-    const auto& blur = std::get<LSvgBlur>(layer.effect);
-    const auto clip = [&] {
-        if (!layer.clip) return;
-        for (LSvgShape& shape : std::span(shapes).subspan(layer.first)) {
-            shape.clip = shape.clip ? std::make_shared<const LPathBuilder>(IntersectSvgClips(*layer.clip, *shape.clip))
-                                    : layer.clip;
-        }
-    };
-    const double softness = blur.sigma * std::sqrt(std::abs(layer.place.determinant()));
-    const bool isSharp = !blur.color && softness < kLeastSoftness * std::max(view.w, view.h);
-    if (isSharp || !canPaint) return clip();
-    auto image = PaintSvgBlurred(task_, {first, shapes.end()}, blur, layer.place, view);
-    count(image);
-    if (!blur.keepsShapes) shapes.erase(first, shapes.end());
-    if (image) shapes.insert(shapes.begin() + static_cast<std::ptrdiff_t>(layer.first), std::move(*image));
-    clip();
-}
-
-// Each shape of a clip path has its own rule for holes, and shows what it covers whatever the others do.
-void LSvgParser::AddToClip(const LPathBuilder& outline) {
-    const platform::Bounds a = clip_->GetBounds(), b = outline.GetBounds();
-    const bool isApart = a.right <= b.left || a.left >= b.right || a.bottom <= b.top || a.top >= b.bottom;
-    std::optional<LPathBuilder> joined;
-    if (clip_->IsEmpty()) {
-        joined = outline;
-    } else if (!pattern_ && (!isApart || clip_->winding != outline.winding)) {
-        joined = JoinSvgAreas(platform::unite, *clip_, outline);
-    }
-    if (joined) {
-        *clip_ = std::move(*joined);
-    } else {
-        clip_->Append(outline);
-    }
-}
-
-// White parts of a mask show what lies under them, and black ones hide it again.
-void LSvgParser::AddToMask(const LSvgGeometry& geometry, const LSvgStyle& style) {
-    const auto add = [&](LPathBuilder part, const LSvgStyle::Paint& paint) {
-        LPathBuilder& mask = *clip_;
-        const Shade shade = GetShade(style, paint, mask_.byOpacity);
-        const double opacity = style.GetOpacity() * paint.opacity;
-        if (shade == Shade::None || (shade == Shade::Black && mask.IsEmpty())) return;
-        if (mask.IsEmpty()) {
-            mask_.opacity = opacity;
-        } else if (std::min(mask_.opacity, opacity) < 1) {
-            mask_.isPlain = false;
-        }
-        if (shade == Shade::HalfTone) mask_.isPlain = false;
-        if (!mask_.isPlain) return;
-        part.Transform(style.transformation);
-        if (!mask.IsEmpty()) {
-            auto joined = JoinSvgAreas(shade == Shade::White ? platform::unite : platform::subtract, mask, part);
-            mask_.isPlain = joined.has_value();
-            if (joined) part = std::move(*joined);
-        }
-        mask = std::move(part);
-    };
-    LPathBuilder outline = MakeSvgOutline(geometry);
-    outline.winding = !style.evenOdd;
-    const double width = std::max(style.Get(LSvgStyle::StrokeWidth), 0.0);
-    if (!std::holds_alternative<LSvgLine>(geometry)) add(outline, style.fill);
-    if (width > 0 && style.stroke.on) add(MakeSvgLineArea(outline, MakeLineStyle(style, width), width), style.stroke);
 }
 
 void LSvgParser::AddShape(const LXmlNode& element, LSvgGeometry geometry, const LSvgStyle& style) {
@@ -272,9 +87,9 @@ void LSvgParser::AddShape(const LXmlNode& element, LSvgGeometry geometry, const 
 
     if (clip_) {
         if (mask_.isRead && !pattern_) return AddToMask(geometry, style);
-        if (style.clipElement && style.clip && !style.isClipInBox && !pattern_)
-            outline = IntersectSvgClips(*style.clip, std::move(outline));
+        if (!pattern_ && !style.IsVisible()) return;
         outline.winding = !style.clipEvenOdd || pattern_;
+        if (style.clip && !pattern_) outline = IntersectSvgClips(*style.clip, std::move(outline));
         AddToClip(outline);
         const LSvgStyle::Paint& paint = style.fill.on ? style.fill : style.stroke;
         if (pattern_ && paint.on) pattern_->Add(paint.color, 1 + placed.width() * placed.height());
@@ -292,12 +107,6 @@ void LSvgParser::AddShape(const LXmlNode& element, LSvgGeometry geometry, const 
     shape.transformation = style.transformation;
     shape.clip = style.clip;
     shape.blend = style.blend;
-    if (shape.clip && style.isClipInBox) {
-        LPathBuilder clip = *shape.clip;
-        clip.Transform(platform::Affine{box.width(), 0, 0, box.height(), box.left, box.top} * style.clipFromBox *
-                       style.transformation);
-        shape.clip = std::make_shared<const LPathBuilder>(std::move(clip));
-    }
     if (auto* image = std::get_if<LSvgImage>(&shape.geometry)) {
         image->opacity = style.GetOpacity();
         return;
@@ -311,7 +120,7 @@ void LSvgParser::AddShape(const LXmlNode& element, LSvgGeometry geometry, const 
     // In front, the glow around a text would cover its letters.
     const bool isGlow = isText && style.isStrokeBehind && shape.fill.kind;
     if (width > 0 && !isGlow) shape.stroke = MakePaint(style, style.stroke, box);
-    shape.line = MakeLineStyle(style, width, style.dashes.empty() ? 1 : GetDashUnit(element, shape.geometry));
+    shape.line = style.MakeLine(width, style.dashes.empty() ? 1 : GetDashUnit(element, shape.geometry));
 }
 
 LSvgPaint LSvgParser::MakePaint(const LSvgStyle& style, const LSvgStyle::Paint& paint, const platform::Bounds& box) {
@@ -334,7 +143,7 @@ bool LSvgParser::AddPatternFill(const LSvgStyle& style, const LPathBuilder& outl
     if (!pattern.photo && pattern.shapes.empty()) return false;
     LPathBuilder clip = outline;
     clip.winding = !style.evenOdd;
-    if (style.clip && !style.isClipInBox) clip = IntersectSvgClips(*style.clip, std::move(clip));
+    if (style.clip) clip = IntersectSvgClips(*style.clip, std::move(clip));
     LPathBuilder seen = clip;
     seen.Transform(style.transformation.inverse());
     std::vector<LSvgShape> shapes;

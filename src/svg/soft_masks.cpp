@@ -25,13 +25,7 @@ void ApplyMask(const LImageBuffer& mask, bool byOpacity, LImageBuffer& image) {
 std::optional<LSvgShape> PaintSvgMasked(std::span<const LSvgShape> content, const LSvgSoftMask& mask,
                                         const platform::Rect& view) {
     platform::Bounds area = GetSvgBox(content);
-    std::vector<LSvgShape> shapes = mask.shapes;
-    if (mask.isInBox) {
-        const platform::Affine place =
-            mask.transformation * platform::Affine{area.width(), 0, 0, area.height(), area.left, area.top};
-        for (LSvgShape& shape : shapes) shape.transformation = shape.transformation * place;
-    }
-    const platform::Bounds box = GetSvgBox(shapes);
+    const platform::Bounds box = GetSvgBox(mask.shapes);
     area = {std::max(area.left, box.left), std::max(area.top, box.top), std::min(area.right, box.right),
             std::min(area.bottom, box.bottom)};
     auto canvas = MakeSvgCanvas(area, view);
@@ -41,7 +35,7 @@ std::optional<LSvgShape> PaintSvgMasked(std::span<const LSvgShape> content, cons
     if (!light.HasPixels()) return {};
     light.Erase();
     PaintSvgShapes(content, place, image);
-    PaintSvgShapes(shapes, place, light);
+    PaintSvgShapes(mask.shapes, place, light);
     ApplyMask(light, mask.byOpacity, image);
     image.Unpremultiply();
     return MakeSvgImageShape(std::move(image), frame);

@@ -9,9 +9,8 @@
 
 struct LSvgSoftMask {
     std::vector<LSvgShape> shapes;
-    bool byOpacity = false;           // light and dark colours show the same
-    bool isInBox = false;             // the shapes' coordinates are fractions of the box around what they mask
-    platform::Affine transformation;  // with isInBox: from that box, whose sides are 1
+    bool byOpacity = false;  // light and dark colours show the same
+    bool isInBox = false;    // the shapes' coordinates are still fractions of the box around what they mask
 };
 
 // Paints what the mask shows of the content. Nothing if that is empty. `view`: the visible part of the drawing.

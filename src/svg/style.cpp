@@ -193,8 +193,22 @@ void LSvgStyle::ResetOpacity() {
 
 double LSvgStyle::GetOpacity() const { return isDisplayed_ && isVisible_ ? outerOpacity_ * opacity_ : 0; }
 
+// Line styles give the length of a dash in line widths, including its caps. Drawings give it without caps.
+LLineStyle LSvgStyle::MakeLine(double width, double dashUnit) const {
+    LLineStyle made = line;
+    if (dashes.empty() || !(width > 0)) return made;
+    made.dash = LLineStyle::Custom;
+    const double caps = line.cap == LLineStyle::Flat ? 0 : 1;
+    for (const double dash : dashes) {
+        const bool isGap = made.customDash.size() % 2;
+        made.customDash.push_back(dash * dashUnit / width + (isGap ? -caps : caps));
+    }
+    made.dashOffset = dashOffset * dashUnit;
+    return made;
+}
+
 void LSvgStyle::ApplyAttributes(const LSvgDefinitions& definitions, const LXmlNode& element) {
-    clipElement = filter = nullptr;
+    clipPath = mask = filter = nullptr;
     keepsLineWidth = false;
     outerBaselineShift_ = baselineShift;
     outerOpacity_ *= isDisplayed_ ? opacity_ : 0;  // children can't become more visible
@@ -308,9 +322,9 @@ void LSvgStyle::ApplyAttribute(const LSvgDefinitions& definitions, std::string_v
         markers.fill(definitions.FindElement(ParseUrlReference(value)));
     } else if (name == "filter") {
         filter = definitions.FindElement(ParseUrlReference(value));
-    } else if (name == "clip-path") {
-        clipElement = definitions.FindElement(ParseUrlReference(value));
-    } else if (name == "mask" && !clipElement) {
-        clipElement = definitions.FindElement(ParseUrlReference(value));
+    } else if (name == "clip-path" || name == "mask") {
+        const LXmlNode* found = definitions.FindElement(ParseUrlReference(value));
+        const bool isMask = name == "mask";
+        (isMask ? mask : clipPath) = found && found->name == (isMask ? "mask" : "clipPath") ? found : nullptr;
     }
 }

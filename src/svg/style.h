@@ -64,11 +64,9 @@ struct LSvgStyle {
     std::array<const LXmlNode*, MarkerCount> markers = {};  // null: none
     bool HasMarkers() const { return markers != decltype(markers)(); }
 
-    const LXmlNode* filter = nullptr;          // of this element; not inherited
-    const LXmlNode* clipElement = nullptr;     // from "clip-path" or "mask" of this element; not inherited
-    std::shared_ptr<const LPathBuilder> clip;  // in the document's coordinates, or
-    bool isClipInBox = false;                  // as a part of each shape's box
-    platform::Affine clipFromBox;              // then moves it in the shape's coordinates
+    const LXmlNode* filter = nullptr;                     // of this element; not inherited
+    const LXmlNode *clipPath = nullptr, *mask = nullptr;  // the same
+    std::shared_ptr<const LPathBuilder> clip;             // in the document's coordinates
 
     LSvgStyle();
     double Get(Length length) const;                // in user units
@@ -78,8 +76,10 @@ struct LSvgStyle {
     void ResetShape();    // clip paths and masks inherit no lengths, paints and opacity from the elements that use them
     void ResetOpacity();  // also shows what is hidden
     bool IsDisplayed() const { return isDisplayed_ && outerOpacity_ > 0; }
+    bool IsVisible() const { return IsDisplayed() && isVisible_; }
     double GetOpacity() const;  // multiplied by that of all parents; 0 if it is hidden
     void Fade(double opacity) { opacity_ *= opacity; }
+    LLineStyle MakeLine(double width, double dashUnit = 1) const;
     void ApplyAttributes(const LSvgDefinitions& definitions, const LXmlNode& element);
 
 private:

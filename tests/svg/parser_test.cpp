@@ -151,7 +151,8 @@ TEST(SvgStyle, Transforms) {
 // Masks of white shapes hide what a clip path would hide. Others are left out.
 TEST(SvgParser, WhiteMasks) {
     const LSvgDocument document = Read(
-        "<mask id='disc'><circle cx='5' cy='5' r='5' fill='#fff'/></mask><g mask='url(#disc)' opacity='0.5' "
+        "<mask id='disc' x='-1' y='-1' width='3' height='3'><circle cx='5' cy='5' r='5' fill='#fff'/></mask><g "
+        "mask='url(#disc)' opacity='0.5' "
         "stroke='red'><path d='M0 0h9v9'/></g>"
         "<mask id='grey'><rect width='5' height='5' fill='grey'/></mask><path mask='url(#grey)' d='M0 0h9v9'/>"
         "<clipPath id='clip'><rect width='3' height='3'/></clipPath>"
@@ -161,7 +162,9 @@ TEST(SvgParser, WhiteMasks) {
     EXPECT_EQ(document.shapes[0].clip->GetBounds(), (platform::Bounds{0, 0, 10, 10}));
     EXPECT_FALSE(document.shapes[1].clip);
     ASSERT_TRUE(document.shapes[2].clip);
-    EXPECT_EQ(document.shapes[2].clip->GetBounds(), (platform::Bounds{0, 0, 3, 3}));
+    EXPECT_TRUE(document.shapes[2].clip->HitTestFill({2.5, 2.5}));
+    EXPECT_FALSE(document.shapes[2].clip->HitTestFill({0.5, 0.5})) << "both apply";
+    EXPECT_FALSE(document.shapes[2].clip->HitTestFill({5, 5}));
 }
 
 // Icons are often a sheet of colour under a mask, in which black shapes and lines are holes.
@@ -241,6 +244,47 @@ TEST(SvgParser, ClipPathsStayInPlace) {
     ASSERT_EQ(document.shapes.size(), 2u);
     EXPECT_EQ(document.shapes[0].clip->GetBounds(), (platform::Bounds{0, 0, 9, 9}));
     EXPECT_EQ(document.shapes[1].clip->GetBounds(), (platform::Bounds{1, 1, 10, 10}));
+}
+
+TEST(SvgParser, WhatClipPathsAndMasksShow) {
+    const struct {
+        std::string look, content;
+        platform::Bounds shown;  // of a rectangle from 0 to 100
+    } cases[] = {
+        {"clip-path", "<clipPath id='c'><g><rect width='9' height='9'/></g></clipPath>", {}},
+        {"clip-path",
+         "<clipPath id='c'><rect width='50' height='9'/><rect width='9' height='99' display='none'/>"
+         "<rect width='9' height='99' visibility='hidden'/></clipPath>",
+         {0, 0, 50, 9}},
+        {"clip-path",
+         "<clipPath id='c' clip-path='url(#d)'><rect width='50' height='9'/></clipPath>"
+         "<clipPath id='d'><rect x='20' width='99' height='99'/></clipPath>",
+         {20, 0, 50, 9}},
+        {"clip-path", "<mask id='c'><rect width='9' height='9' fill='white'/></mask>", {0, 0, 100, 100}},
+        {"clip-path",
+         "<clipPath id='c' clipPathUnits='objectBoundingBox'><rect x='.5' width='.5' height='.1'/></clipPath>",
+         {50, 0, 100, 10}},
+        {"mask", "<mask id='c' x='.2' width='.5'><rect width='99' height='99' fill='white'/></mask>", {20, 0, 70, 99}},
+        {"mask",
+         "<mask id='c' maskUnits='userSpaceOnUse' x='5' y='5' width='30' height='10' transform='scale(2)'>"
+         "<rect width='99' height='99' fill='white'/></mask>",
+         {5, 5, 35, 15}},
+        {"mask",
+         "<mask id='c' maskContentUnits='objectBoundingBox'><rect x='.5' width='.5' height='.5' fill='white'/></mask>",
+         {50, 0, 100, 50}},
+    };
+    for (const auto& [look, content, shown] : cases) {
+        const LSvgDocument document =
+            Read(content + "<g " + look +
+                 "='url(#c)'><rect width='10' height='100'/><rect x='10' width='90' height='100'/></g>");
+        ASSERT_EQ(document.shapes.size(), 2u) << content;
+        platform::Bounds box = GetSvgBox(document.shapes);
+        if (!(box.width() > 0)) box = {};
+        EXPECT_NEAR(box.left, shown.left, 0.01) << content;
+        EXPECT_NEAR(box.top, shown.top, 0.01) << content;
+        EXPECT_NEAR(box.right, shown.right, 0.01) << content;
+        EXPECT_NEAR(box.bottom, shown.bottom, 0.01) << content;
+    }
 }
 
 TEST(SvgParser, FramesOfSymbolsAndBoxes) {

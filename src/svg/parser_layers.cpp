@@ -1,0 +1,319 @@
+// What elements have besides their own shapes: clip paths, masks, blurs and shadows.
+#include <algorithm>
+#include <cmath>
+#include <span>
+#include <utility>
+
+#include "svg/areas.h"
+#include "svg/lines.h"
+#include "svg/painter.h"
+#include "svg/parser_class.h"
+#include "svg/shapes.h"
+
+namespace {
+
+constexpr int64_t kMaxPaintedPixels = 1 << 26;    // of masked and blurred shapes; the others stay as they are
+constexpr int64_t kLeastPaintedPixels = 1 << 16;  // that an image counts as, since each one becomes a file
+constexpr double kLeastSoftness = 0.001;  // in sides of the drawing; shapes that are blurred by less stay shapes
+constexpr double kFrameMargin = 0.1;      // of a mask, beyond the box of what it masks
+
+// True if only the opacity of a mask's content counts, and not its light. Converters from PDF achieve that by a filter.
+bool GoesByOpacity(const LSvgDefinitions& definitions, const LXmlNode& mask) {
+    bool found = false;
+    definitions.VisitProperties(mask, [&](std::string_view name, std::string_view value) {
+        if (name == "mask-type") found = value == "alpha";
+    });
+    for (const LXmlNode& child : mask.children) {
+        const LXmlNode* filter = definitions.FindElement(ParseUrlReference(GetXmlAttribute(child, "filter")));
+        if (filter && filter->FindChild("feColorMatrix")) found = true;
+    }
+    return found;
+}
+
+// What a mask shows and hides. No path can have half-tones.
+enum class Shade { None, White, Black, HalfTone };
+
+// `byOpacity`: the mask shows what lies under any colour.
+Shade GetShade(const LSvgStyle& style, const LSvgStyle::Paint& paint, bool byOpacity) {
+    constexpr uint8_t light = 0xC0, dark = 0x60;  // design programs write light grey, and icons dark grey
+    const double opacity = style.GetOpacity() * paint.opacity;
+    if (!paint.on || opacity == 0) return Shade::None;
+    const LGuiColorAlpha color = paint.color;
+    if (paint.server || color.alpha < 255) return Shade::HalfTone;
+    if (byOpacity || std::min({color.red, color.green, color.blue}) >= light) return Shade::White;
+    return std::max({color.red, color.green, color.blue}) <= dark ? Shade::Black : Shade::HalfTone;
+}
+
+// True if a filter shows the shadow of a shape, but not the shape. Design programs draw such a copy above or below it.
+bool MakesOnlyShadow(const LXmlNode& filter) {
+    bool isFirst = true;
+    for (const LXmlNode& step : filter.children) {
+        if (!step.name.starts_with("fe")) continue;
+        const std::string_view in = GetXmlAttribute(step, "in");
+        if (in == "SourceGraphic" || GetXmlAttribute(step, "in2") == "SourceGraphic") return false;
+        if (std::exchange(isFirst, false) && in != "SourceAlpha") return false;
+        for (const LXmlNode& part : step.children) {
+            if (GetXmlAttribute(part, "in") == "SourceGraphic") return false;
+        }
+    }
+    return !isFirst;
+}
+
+// Leads from a square with sides of 1 to the box around the shapes. `place` leads from there to the document.
+platform::Affine PlaceBox(std::span<const LSvgShape> shapes, const platform::Affine& place) {
+    platform::Bounds box = {HUGE_VAL, HUGE_VAL, -HUGE_VAL, -HUGE_VAL};
+    for (const LSvgShape& shape : shapes) {
+        LPathBuilder outline = MakeSvgOutline(shape.geometry);
+        if (outline.IsEmpty()) continue;
+        outline.Transform(shape.transformation * place.inverse());
+        const platform::Bounds own = outline.GetBounds();
+        box = {std::min(box.left, own.left), std::min(box.top, own.top), std::max(box.right, own.right),
+               std::max(box.bottom, own.bottom)};
+    }
+    if (box.left > box.right) return {};
+    return {box.width(), 0, 0, box.height(), box.left, box.top};
+}
+
+void AddClip(const std::shared_ptr<const LPathBuilder>& clip, std::span<LSvgShape> shapes) {
+    for (LSvgShape& shape : shapes) {
+        shape.clip = shape.clip ? std::make_shared<const LPathBuilder>(IntersectSvgClips(*clip, *shape.clip)) : clip;
+    }
+}
+
+// The area outside of which a mask hides everything, in the units of what it masks or, with `isInBox`, in its boxes.
+platform::Rect ReadFrame(const LXmlNode& mask, const LSvgStyle& style, bool isInBox) {
+    const platform::Size whole = isInBox ? platform::Size{1, 1} : style.viewport;
+    const auto read = [&](std::string_view name, double side, double otherwise) {
+        const auto length = ParseSvgLength(GetXmlAttribute(mask, name), style.fontSize);
+        return length ? length->value * (length->percent ? side : 1) : otherwise * side;
+    };
+    constexpr double side = 1 + 2 * kFrameMargin;
+    return {read("x", whole.w, -kFrameMargin), read("y", whole.h, -kFrameMargin), read("width", whole.w, side),
+            read("height", whole.h, side)};
+}
+
+}  // namespace
+
+LPathBuilder IntersectSvgClips(const LPathBuilder& outer, LPathBuilder inner) {
+    const auto contains = [](const LPathBuilder& frame, const LPathBuilder& path) {
+        const platform::Bounds a = frame.GetBounds(), b = path.GetBounds();
+        return IsSvgRectangle(frame) && a.left <= b.left && a.top <= b.top && a.right >= b.right &&
+               a.bottom >= b.bottom;
+    };
+    if (outer.IsEmpty() || contains(inner, outer)) return outer;
+    if (contains(outer, inner)) return inner;
+    return JoinSvgAreas(platform::intersect, outer, inner).value_or(inner);
+}
+
+void AddSvgClip(LPathBuilder path, LSvgStyle& style) {
+    if (style.clip) path = IntersectSvgClips(*style.clip, std::move(path));
+    style.clip = std::make_shared<const LPathBuilder>(std::move(path));
+}
+
+LResult LSvgParser::Apply(const LXmlNode& element, LSvgStyle& style) {
+    style.ApplyAttributes(definitions_, element);
+    if (element.name == "use") {  // also moves its clip path
+        style.transformation =
+            platform::Affine{1, 0, 0, 1, style.Get(LSvgStyle::X), style.Get(LSvgStyle::Y)} * style.transformation;
+        style.lengths[LSvgStyle::X] = style.lengths[LSvgStyle::Y] = {};
+    }
+    const Filter* filter = style.filter && !clip_ && layers_.size() < kMaxLayers ? &GetFilter(*style.filter) : nullptr;
+    if (filter && filter->hidesShapes) style.Fade(0);
+    LResult result = LResult::Done;
+    if (!pattern_) {
+        if (style.mask) result = ApplyMask(*style.mask, style);
+        if (style.clipPath && result == LResult::Done) result = ApplyClipPath(*style.clipPath, style);
+    }
+    if (filter && filter->blur) {
+        layers_.push_back({document_.shapes.size(), *filter->blur, style.transformation});
+        layers_.back().clip = std::exchange(style.clip, nullptr);  // cuts what is blurred already
+    }
+    return result;
+}
+
+const LSvgParser::Filter& LSvgParser::GetFilter(const LXmlNode& element) {
+    const auto [entry, isNew] = filters_.try_emplace(&element);
+    if (isNew) {
+        Filter& filter = entry->second;
+        filter.blur = ReadSvgBlur(definitions_, element);
+        filter.hidesShapes = !filter.blur && MakesOnlyShadow(element);
+    }
+    return entry->second;
+}
+
+LResult LSvgParser::ApplyClipPath(const LXmlNode& element, LSvgStyle& style) {
+    if (!CanFollow(element)) return LResult::Done;
+    const bool isInBox = GetXmlAttribute(element, "clipPathUnits") == "objectBoundingBox";
+    LSvgStyle own = MakeStyleInPlace(element);
+    own.viewport = style.viewport;
+    const platform::Affine moved = ParseTransform(GetXmlAttribute(element, "transform"));
+    own.transformation = isInBox ? platform::Affine() : moved * style.transformation;
+    LPathBuilder path;
+    path.winding = true;
+    references_.push_back(&element);
+    LPathBuilder* const outer = std::exchange(clip_, &path);
+    const Mask outerMask = std::exchange(mask_, {});
+    LResult result = LResult::Done;
+    for (const LXmlNode& child : element.children) {
+        if (!IsSvgShape(child.name) && child.name != "text" && child.name != "use") continue;  // groups show nothing
+        LSvgStyle inner = own;
+        result = ReadElement(child, inner);
+        if (result != LResult::Done) break;
+    }
+    if (own.clipPath && result == LResult::Done) {
+        result = ApplyClipPath(*own.clipPath, own);
+        if (own.clip) path = IntersectSvgClips(*own.clip, std::move(path));
+    }
+    clip_ = outer;
+    mask_ = outerMask;
+    references_.pop_back();
+    if (!isInBox) {
+        AddSvgClip(std::move(path), style);
+    } else if (!clip_ && layers_.size() < kMaxLayers) {
+        layers_.push_back({document_.shapes.size(), LSvgCut{std::move(path), moved}, style.transformation});
+    }
+    return result;
+}
+
+LResult LSvgParser::ApplyMask(const LXmlNode& element, LSvgStyle& style) {
+    if (!CanFollow(element)) return LResult::Done;
+    const bool isInBox = GetXmlAttribute(element, "maskContentUnits") == "objectBoundingBox",
+               isFrameInBox = GetXmlAttribute(element, "maskUnits") != "userSpaceOnUse",
+               canCut = !clip_ && layers_.size() < kMaxLayers;
+    LSvgStyle own = MakeStyleInPlace(element);
+    own.viewport = style.viewport;
+    if (!isInBox) own.transformation = style.transformation;
+    LPathBuilder path;
+    path.winding = true;
+    references_.push_back(&element);
+    LPathBuilder* const outer = std::exchange(clip_, &path);
+    const Mask outerMask = std::exchange(mask_, {.isRead = true, .byOpacity = GoesByOpacity(definitions_, element)});
+    LResult result = WalkChildren(element, own);
+    clip_ = outer;
+    const Mask mask = std::exchange(mask_, outerMask);
+    if (mask.isPlain) {
+        style.Fade(mask.opacity);
+        if (!isInBox) {
+            AddSvgClip(std::move(path), style);
+        } else if (canCut) {
+            layers_.push_back({document_.shapes.size(), LSvgCut{std::move(path)}, style.transformation});
+        }
+    } else if (canCut && result == LResult::Done) {
+        LSvgSoftMask soft = {.byOpacity = mask.byOpacity, .isInBox = isInBox};
+        std::swap(soft.shapes, document_.shapes);
+        const platform::Point farCorner = farCorner_;
+        result = WalkChildren(element, own);
+        farCorner_ = farCorner;
+        std::swap(soft.shapes, document_.shapes);
+        layers_.push_back({document_.shapes.size(), std::move(soft), style.transformation});
+    }
+
+    const platform::Rect frame = ReadFrame(element, style, isFrameInBox);
+    LPathBuilder edge;
+    if (!frame.empty()) edge.AddRect(frame.x, frame.y, frame.w, frame.h);
+    edge.winding = true;
+    if (!isFrameInBox) {
+        edge.Transform(style.transformation);
+        AddSvgClip(std::move(edge), style);
+    } else if (canCut) {
+        layers_.push_back({document_.shapes.size(), LSvgCut{std::move(edge)}, style.transformation});
+    }
+    references_.pop_back();
+    return result;
+}
+
+void LSvgParser::FinishLayer(Layer& layer) {
+    std::vector<LSvgShape>& shapes = document_.shapes;
+    if (layer.first >= shapes.size()) return;
+    const auto count = [&](const std::optional<LSvgShape>& painted) {
+        if (!painted) return;
+        const LImageBuffer& pixels = *std::get<LSvgImage>(painted->geometry).pixels;
+        used_.paintedPixels += std::max(int64_t{pixels.GetWidth()} * pixels.GetHeight(), kLeastPaintedPixels);
+    };
+    const std::span<LSvgShape> content = std::span(shapes).subspan(layer.first);
+    const auto first = shapes.begin() + static_cast<std::ptrdiff_t>(layer.first);
+    platform::Rect view = document_.viewBox;
+    if (view.empty()) view = {0, 0, document_.width, document_.height};
+    const bool canPaint = used_.paintedPixels < kMaxPaintedPixels;
+    if (auto* cut = std::get_if<LSvgCut>(&layer.effect)) {
+        cut->path.Transform(PlaceBox(content, layer.place) * cut->fromBox * layer.place);
+        const platform::Bounds frame = cut->path.GetBounds(), all = GetSvgBox(content);
+        const bool hidesNothing = frame.left <= all.left && frame.top <= all.top && frame.right >= all.right &&
+                                  frame.bottom >= all.bottom && IsSvgRectangle(cut->path);
+        if (!hidesNothing) AddClip(std::make_shared<const LPathBuilder>(std::move(cut->path)), content);
+        return;
+    }
+    if (auto* mask = std::get_if<LSvgSoftMask>(&layer.effect)) {
+        if (!canPaint) return;
+        const platform::Affine place =
+            mask->isInBox ? PlaceBox(content, layer.place) * layer.place : platform::Affine();
+        for (LSvgShape& shape : mask->shapes) {
+            shape.transformation = shape.transformation * place;
+            if (!shape.clip || !mask->isInBox) continue;
+            LPathBuilder clip = *shape.clip;
+            clip.Transform(place);
+            shape.clip = std::make_shared<const LPathBuilder>(std::move(clip));
+        }
+        auto image = PaintSvgMasked(content, *mask, view);
+        count(image);
+        shapes.erase(first, shapes.end());
+        if (image) shapes.push_back(std::move(*image));
+        return;
+    }
+    const auto& blur = std::get<LSvgBlur>(layer.effect);
+    const double softness = blur.sigma * std::sqrt(std::abs(layer.place.determinant()));
+    const bool isSharp = !blur.color && softness < kLeastSoftness * std::max(view.w, view.h);
+    if (!isSharp && canPaint) {
+        auto image = PaintSvgBlurred(task_, content, blur, layer.place, view);
+        count(image);
+        if (!blur.keepsShapes) shapes.erase(first, shapes.end());
+        if (image) shapes.insert(shapes.begin() + static_cast<std::ptrdiff_t>(layer.first), std::move(*image));
+    }
+    if (layer.clip) AddClip(layer.clip, std::span(shapes).subspan(layer.first));
+}
+
+// Each shape of a clip path has its own rule for holes, and shows what it covers whatever the others do.
+void LSvgParser::AddToClip(const LPathBuilder& outline) {
+    const platform::Bounds a = clip_->GetBounds(), b = outline.GetBounds();
+    const bool isApart = a.right <= b.left || a.left >= b.right || a.bottom <= b.top || a.top >= b.bottom;
+    std::optional<LPathBuilder> joined;
+    if (clip_->IsEmpty()) {
+        joined = outline;
+    } else if (!pattern_ && (!isApart || clip_->winding != outline.winding)) {
+        joined = JoinSvgAreas(platform::unite, *clip_, outline);
+    }
+    if (joined) {
+        *clip_ = std::move(*joined);
+    } else {
+        clip_->Append(outline);
+    }
+}
+
+// White parts of a mask show what lies under them, and black ones hide it again.
+void LSvgParser::AddToMask(const LSvgGeometry& geometry, const LSvgStyle& style) {
+    const auto add = [&](LPathBuilder part, const LSvgStyle::Paint& paint) {
+        LPathBuilder& mask = *clip_;
+        const Shade shade = GetShade(style, paint, mask_.byOpacity);
+        const double opacity = style.GetOpacity() * paint.opacity;
+        if (shade == Shade::None || (shade == Shade::Black && mask.IsEmpty())) return;
+        if (mask.IsEmpty()) {
+            mask_.opacity = opacity;
+        } else if (std::min(mask_.opacity, opacity) < 1) {
+            mask_.isPlain = false;
+        }
+        if (shade == Shade::HalfTone) mask_.isPlain = false;
+        if (!mask_.isPlain) return;
+        part.Transform(style.transformation);
+        if (!mask.IsEmpty()) {
+            auto joined = JoinSvgAreas(shade == Shade::White ? platform::unite : platform::subtract, mask, part);
+            mask_.isPlain = joined.has_value();
+            if (joined) part = std::move(*joined);
+        }
+        mask = std::move(part);
+    };
+    LPathBuilder outline = MakeSvgOutline(geometry);
+    outline.winding = !style.evenOdd;
+    const double width = std::max(style.Get(LSvgStyle::StrokeWidth), 0.0);
+    if (!std::holds_alternative<LSvgLine>(geometry)) add(outline, style.fill);
+    if (width > 0 && style.stroke.on) add(MakeSvgLineArea(outline, style.MakeLine(width), width), style.stroke);
+}
