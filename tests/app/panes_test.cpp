@@ -63,6 +63,9 @@ TEST_F(PanesTest, ObjectsAreDraggedToAnotherParentOrPlace) {
         user.drag(Row(1), Row(0, 0.1));
         EXPECT_EQ(ObjectNames(), "круг, квадрат");
         EXPECT_EQ(Parent(0), "-");
+        user.key("Ctrl+A");  // as after an import
+        user.drag(Row(1), Row(0, 0.1));
+        EXPECT_EQ(ObjectNames(), "квадрат, круг");
     });
 }
 

@@ -265,6 +265,9 @@ void MVObjectList::OnRButtonDown(Point at) {
 
 void MVObjectList::StartObjectDrag() {
     pressedAt_.reset();
+    // If all are selected, as after an import, there is no row onto which they could be dropped. So one is meant.
+    const bool areAll = std::ranges::all_of(session_.GetComposition()->Objects(), &MVObject::selected);
+    if (areAll && pressed_) ClickObjectRow(session_, pressed_, {});
     const std::vector<MVObject*> selected = session_.GetSelectedObjects();
     if (selected.empty()) return;
     session_.GetComposition()->SelectObjects(&MVObject::selected);  // and no keys or parts
