@@ -57,9 +57,9 @@ bool EndsTool(int command, MVTool tool) {
 }
 
 // A drag computes each step from the values at the press. It would bring back deleted keys and drop pasted ones, move
-// the next vertex, or change the object at another time, too.
+// the next vertex, or change the object at another time, too. Copy needs the selection that a click makes at its end.
 bool EndsDrag(int command) {
-    return command == kCmdDelete || command == kCmdCut || command == kCmdPaste ||
+    return command == kCmdDelete || command == kCmdCut || command == kCmdCopy || command == kCmdPaste ||
            (command >= kCmdPlay && command <= kCmdGoToEnd);
 }
 

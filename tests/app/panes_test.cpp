@@ -175,6 +175,17 @@ TEST_F(PanesTest, DeleteIsForTheRowThatIsBeingClicked) {
     }
 }
 
+TEST_F(PanesTest, CopyIsForWhatIsBeingClicked) {
+    Run({MakeProject()}, [&](Driver& user) {
+        user.key("Ctrl+A");
+        user.press({.tag = 320, .at = platform::Point{600, 30}});  // the second bar in the timeline
+        user.key("Ctrl+C");
+        user.releaseButton();
+        user.key("Ctrl+V");
+        EXPECT_EQ(ObjectNames(), "круг, квадрат, круг");
+    });
+}
+
 TEST_F(PanesTest, DeleteIsntForTheObjectWhoseMenuWasClosedByAClick) {
     Run({MakeProject()}, [&](Driver& user) {
         for (const char* key : {"Delete", "Ctrl+X"}) {
