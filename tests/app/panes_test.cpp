@@ -234,6 +234,23 @@ TEST_F(PanesTest, AHeldPasteAddsOneCopy) {
     });
 }
 
+TEST_F(PanesTest, EscapeInATimeFieldDoesntEndTheEditing) {
+    SetSplitVariant("MORVANECursordurationframeratelocon", "MORVANECursordurationframeratelocoff", true);
+    Run({MakeProject()}, [&](Driver& user) {
+        const auto isEditing = [&] { return editor_->GetSession().GetComposition()->GetEditedShape() != nullptr; };
+        user.onMain([&] {
+            MVSourceComposition& composition = *editor_->GetSession().GetComposition();
+            composition.SelectObject(*composition.ListObjects()[0], MVSelectionMode::Vertices);
+        });
+        user.click({.tag = 1004});
+        user.type("5");
+        user.key("Escape");
+        EXPECT_TRUE(isEditing());
+        user.key("Escape");
+        EXPECT_FALSE(isEditing());
+    });
+}
+
 // As after a click on the zoom, a closed dialog, or a visit to another program.
 TEST_F(PanesTest, TheUserWritesOnAfterTheMainWindowHadTheKeyboard) {
     Run({MakeProject()}, [&](Driver& user) {

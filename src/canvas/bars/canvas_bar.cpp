@@ -15,6 +15,7 @@
 #include "imaging/core/rational.h"
 #include "model/editor_presets.h"
 #include "model/time_math.h"
+#include "platform/textcontrols.h"
 #include "project/project_items.h"
 
 using platform::Rect;
@@ -177,6 +178,14 @@ void MVCanvasBar::OnCommand(int id, int notifyCode) {
             return ShowToggle(kSnapping, IsChecked(kSnapping));
         default: LEmbeddedWindow::OnCommand(id, notifyCode);
     }
+}
+
+// Escape leaves only the field, and not the text or path that is being edited.
+bool MVCanvasBar::OnKeyDown(LKey key) {
+    const bool isInField = dynamic_cast<const platform::TextField*>(GetNativeWindow()->focus());
+    if (key != LKey::Escape || !isInField || !onTyped) return LEmbeddedWindow::OnKeyDown(key);
+    onTyped();
+    return true;
 }
 
 void MVCanvasBar::ShowGrid(bool show) {

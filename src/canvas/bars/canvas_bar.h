@@ -15,7 +15,7 @@ public:
     explicit MVCanvasBar(MVEditorSession& session) : session_(session) {}
 
     std::function<void(bool on)> onShowGrid;
-    std::function<void()> onTyped;  // called after Return in one of the time fields
+    std::function<void()> onTyped;  // called after Return or Escape in one of the time fields
 
     const platform::View* GetPreviousKeyButton() const;
 
@@ -27,6 +27,7 @@ public:
     void Layout(platform::Rect area) override;
     void UpdateControls() override;
     void OnCommand(int id, int notifyCode) override;
+    bool OnKeyDown(LKey key) override;
 
 private:
     void ShowToggle(int id, bool on);
