@@ -63,6 +63,10 @@ bool EndsDrag(int command) {
            (command >= kCmdPlay && command <= kCmdGoToEnd);
 }
 
+// After a key or an effect was deleted, its object would be next. Pasted objects would lie exactly on each other. So a
+// held key or a double click means these commands once.
+bool IsForOnce(int command) { return command == kCmdDelete || command == kCmdCut || command == kCmdPaste; }
+
 }  // namespace
 
 MainDialog::MainDialog() {
@@ -209,6 +213,7 @@ void MainDialog::AddCommands() {
 }
 
 void MainDialog::OnCommand(int id, int notifyCode) {
+    if (IsForOnce(id) && notifyCode == static_cast<int>(LControlEvent::DoubleClick)) return;
     if ((id == kCmdStop || id == kCmdUndo) && session_.GetUndoSteps().IsInEdit()) {
         return session_.Undo();  // takes back the drag, also while a text is edited
     }
@@ -305,10 +310,7 @@ bool MainDialog::OnKeyDown(LKey key) {
 }
 
 bool MainDialog::OnKeyRepeat(LKey key) {
-    // After a key or an effect was deleted, its object would be next. Pasted objects would lie exactly on each other.
-    const int command = FindCommandOfKey(MainWindowKeyTable, key);
-    const bool isForOnce = command == kCmdDelete || command == kCmdCut || command == kCmdPaste;
-    if (isForOnce || key == LKey::Backspace) return true;
+    if (IsForOnce(FindCommandOfKey(MainWindowKeyTable, key)) || key == LKey::Backspace) return true;
     return controls_.GetTimeline().GetField().IsEditing() || MovesSelection(key, true) || key == LKey(' ') ||
            HandleStandardShortcut(*this, key, MainWindowKeyTable);
 }

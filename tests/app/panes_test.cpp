@@ -21,11 +21,11 @@ protected:
     static Target Row(int row, double part = 0.5) {  // in the object list
         return {.tag = 1000, .at = platform::Point{60, kFirstRow + (row + part - 0.5) * kRow}};
     }
-    static void ClickTitle(Driver& user, const std::string& title) {  // a button or tab of the toolbar
+    static void ClickTitle(Driver& user, const std::string& title, int count = 1) {  // a button or tab of the toolbar
         for (const platform::Caption& caption : user.read({.tag = 2000})) {
             const platform::Rect& place = caption.place;
             if (caption.text == title)
-                return user.click({.at = platform::Point{place.x + place.w / 2, place.y + place.h / 2}});
+                return user.click({.at = platform::Point{place.x + place.w / 2, place.y + place.h / 2}}, 0, 0, count);
         }
         user.fail("no title " + title);
     }
@@ -231,6 +231,19 @@ TEST_F(PanesTest, AHeldPasteAddsOneCopy) {
             for (int i = 0; i < 5; ++i) editor_->OnKeyRepeat(LKey::Command | 'V');
         });
         EXPECT_EQ(ObjectNames(), "квадрат, квадрат, круг");
+    });
+}
+
+TEST_F(PanesTest, ADoubleClickPastesOnce) {
+    SetSplitVariant("MORVANEEdittabon", "MORVANEEdittaboff", true);
+    Run({MakeProject()}, [&](Driver& user) {
+        user.click(Row(0));
+        user.key("Ctrl+C");
+        ClickTitle(user, "Редактировать");
+        ClickTitle(user, "Вставить", 2);
+        EXPECT_EQ(ObjectNames(), "квадрат, квадрат, круг");
+        ClickTitle(user, "Вставить");
+        EXPECT_EQ(ObjectNames(), "квадрат, квадрат, квадрат, круг");
     });
 }
 

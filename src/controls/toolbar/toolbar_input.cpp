@@ -157,7 +157,10 @@ void LTabbedToolBar::ChooseItem(Tab& tab, Item& item) {
     const bool checksItself = !LToolBar::IsDropDown(item.kind);
     if (checksItself && LToolBar::IsToggle(item.kind)) SetChecked(tab, item, !item.checked);
     if (checksItself && LToolBar::IsRadio(item.kind)) SetChecked(tab, item, true);
-    if (item.command > 0) PostCommand(item.command);
+    // The window may ignore the further clicks of a double click.
+    const platform::MouseEvent* const mouse = platform::currentMouse();
+    const LControlEvent event = mouse && mouse->clicks > 1 ? LControlEvent::DoubleClick : LControlEvent::Action;
+    if (item.command > 0) PostCommand(item.command, static_cast<int>(event));
 }
 
 // The keyboard: Tab gives the toolbar the focus, the arrow keys move it, and Space and Return press a button.
