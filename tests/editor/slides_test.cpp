@@ -114,8 +114,19 @@ TEST_F(SlidesTest, CopiesGetATextOfTheirOwn) {
         WriteValue(edit, Composition(), text, text.GetText(), shown);
     }
     EXPECT_EQ(MoveSlide(task, session, 1, 0), LResult::Done);
+    const auto read = [&](int64_t time) {
+        std::string all;
+        for (MVObject& object : Composition().Objects()) {
+            auto* const seen = As<MVObjectText>(&object);
+            if (seen && Composition().IsObjectThere(object, time)) all += seen->GetText().GetValueAtTime(0).GetText();
+        }
+        return all;
+    };
     for (const auto& [time, letter] : {std::pair(0, "b"), {999, "b"}, {1000, "a"}, {2999, "a"}})
-        EXPECT_EQ(text.GetText().GetValueAtTime(text.GetLocalTime(time)).GetText(), letter) << time;
+        EXPECT_EQ(read(time), letter) << time;
+    DeleteObjects(session, {text.Serial()}, "");
+    for (const auto& [time, letter] : {std::pair(0, ""), {1000, "a"}, {2000, "a"}})
+        EXPECT_EQ(read(time), letter) << time;
 }
 
 TEST_F(SlidesTest, TheFirstOneHoldsAWholeFilm) {

@@ -185,13 +185,15 @@ std::vector<MVPlacement> Row::Place(const MVObject& object) const {
         const MVTimeSpan to = span.start < show_.begin ? span : StayBeyondEnd(span);
         return {{.from = span, .to = to, .keepsKeys = true}};
     }
-    if (show_.IsForWholeShow(object)) return {PlaceOnAll(object)};
+    const bool isDivided = object.Serial() == show_.divided;
+    if (!isDivided && show_.IsForWholeShow(object)) return {PlaceOnAll(object)};
     // Pages that follow each other share the object, unless it begins or ends between them.
     std::vector<MVSlideRange> parts;
     for (size_t i = 0; i < show_.row.size(); ++i) {
         const size_t source = show_.row[i].source;
         if (!home.Has(source)) continue;
-        const bool isNext = !parts.empty() && parts.back().last == i && home.Count() > 1;
+        const bool isOwn = isDivided && (i == show_.ownPage || i == show_.ownPage + 1);
+        const bool isNext = !parts.empty() && parts.back().last == i && home.Count() > 1 && !isOwn;
         const size_t last = isNext ? show_.row[i - 1].source : 0;
         const bool reachesEnd = span.end > show_.pages[last].end - show_.tolerance;
         const bool reachesStart = span.start < show_.pages[source].start + show_.tolerance;
@@ -210,6 +212,9 @@ std::vector<MVPlacement> Row::Place(const MVObject& object) const {
     const bool isKept = !places.empty() && places[0].to.start < show_.begin;
     if (early.GetLength() > show_.tolerance && !isKept)
         places.insert(places.begin(), {.from = early, .to = early, .keepsKeys = true});
+    const auto own =
+        std::ranges::find_if(places, [&](const MVPlacement& each) { return each.pages.Has(show_.ownPage); });
+    if (isDivided && own != places.end()) std::iter_swap(places.begin(), own);
     return places;
 }
 

@@ -30,6 +30,8 @@ struct MVSlideArrangement {
     double tolerance = 0;        // see GetSlideTolerance
     bool hasAllKeys = false;     // adds keys even for properties without any; needed if there were no slides
     bool copiesPhoto = false;    // the only photo is no background, but is copied with all that is on its page
+    MVSerial divided = 0;        // an object that shall be on `ownPage` alone; copies stay on the others
+    size_t ownPage = 0;
 
     double GetStart(size_t newPage) const;
     MVNewPage Keep(size_t page) const;  // with its length

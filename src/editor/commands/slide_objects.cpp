@@ -109,19 +109,18 @@ size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition,
 
 void LetTextDiffer(MVEditorSession& session, MVEdit& edit, MVObjectText& text) {
     if (!session.showsStoryboard || text.GetText().HasKeys()) return;
-    const MVSlideArrangement show = KeepSlides(*session.GetComposition());
-    const MVTimeSpan span = GetTimeSpan(text);
+    MVSourceComposition& composition = *session.GetComposition();
+    MVSlideArrangement show = KeepSlides(composition);
     MVTransform& transform = text.GetTransform();
-    std::vector<double> times;
-    for (const MVSlide& slide : show.slides) {
+    const auto hasPose = [&](const MVSlide& slide) {
         const double time = slide.start - static_cast<double>(text.origin);
-        const bool hasPose = transform.GetPosition().FindKeyAtTime(time) && transform.GetScale().FindKeyAtTime(time);
-        if (hasPose && slide.start > span.start - 1 && slide.start < span.end - 1) times.push_back(time);
-    }
-    if (times.size() < 2 || show.IsSlideShow()) return;
-    edit.GoToStartOfSlide(text);
-    edit.Change(text);
-    for (const double time : times) text.GetText().AddKeyAtTime(time);
+        return transform.GetPosition().FindKeyAtTime(time) && transform.GetScale().FindKeyAtTime(time);
+    };
+    if (show.FindHome(text).Count() < 2 || show.IsSlideShow() || std::ranges::count_if(show.slides, hasPose) < 2)
+        return;
+    show.divided = text.Serial();
+    show.ownPage = FindPageAtTime(show.pages, static_cast<double>(composition.currentTime));
+    ArrangeObjects(edit.ChangeProject(), composition, show);
 }
 
 const MVObject* FindFirstPhoto(const MVSourceComposition& composition, const MVSlideArrangement& show) {

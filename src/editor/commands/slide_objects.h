@@ -18,8 +18,8 @@ void PutOnSlide(const MVSourceComposition& composition, MVObject& object);
 size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition,
                      std::span<const std::unique_ptr<MVObject>> added);
 
-// Call it before the text is changed. If it has a pose on each slide, it can say something else on each one, too: the
-// others were copied for that.
+// Call it before the text is changed. If it has a pose on each slide, as copied slides share it, it stays on the
+// current one alone, and the others get copies of it.
 void LetTextDiffer(MVEditorSession& session, MVEdit& edit, MVObjectText& text);
 
 // For pasted objects
