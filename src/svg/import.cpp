@@ -22,6 +22,7 @@
 #include "model/source_object.h"
 #include "model/text_object.h"
 #include "paint/image_painter.h"
+#include "svg/areas.h"
 #include "svg/lines.h"
 #include "svg/paints.h"
 #include "svg/parser.h"
@@ -32,6 +33,7 @@ constexpr double kVideoHeight = 1080;
 constexpr double kSmallestSize = 0.1 / kVideoHeight;  // smaller shapes are left out; in composition units
 constexpr double kSheetSize = 1.01;                   // a white sheet may be smaller than the drawing by this factor
 constexpr double kLargestSide = 4096;                 // of images that are painted anew, in pixels
+constexpr double kEdge = 0.01;                        // of the drawing, by which objects may reach over its edge
 constexpr double kSameOpacity = 1.0 / 32;
 constexpr double kStrokeUnits = 100;  // outlines of texts are as wide as hundredths of a unit
 constexpr const char* kImageName = "Изображение";
@@ -262,13 +264,16 @@ std::unique_ptr<MVObject> CreateTextObject(const LSvgShape& shape, const LSvgTex
     return object;
 }
 
+platform::Bounds GetBox(const MVObject& object) {
+    LPathBuilder frame;
+    for (const MVPoint corner : object.GetQuadAtTime(0).corners) frame.LineTo(corner);
+    return frame.GetBounds();
+}
+
 // Turns a clip path into a mask, unless the whole object is inside. Returns false if the whole object is outside.
 bool ClipObject(MVObject& object, LPathBuilder clip, const platform::Affine& drawing) {
     clip.Transform(drawing);
-    const platform::Bounds area = clip.GetBounds();
-    LPathBuilder frame;
-    for (const MVPoint corner : object.GetQuadAtTime(0).corners) frame.LineTo(corner);
-    const platform::Bounds box = frame.GetBounds();
+    const platform::Bounds area = clip.GetBounds(), box = GetBox(object);
     if (box.right <= area.left || box.left >= area.right || box.bottom <= area.top || box.top >= area.bottom)
         return false;
     const bool isInside = box.left >= area.left - kSmallestSize && box.right <= area.right + kSmallestSize &&
@@ -376,7 +381,8 @@ class MVSvgImport {
 public:
     MVSvgImport(const LSvgDocument& document, const MVSourceComposition& composition,
                 std::vector<std::unique_ptr<MVObject>>& objects)
-        : view_(GetView(document)),
+        : hasEdge_(document.layers.empty()),
+          view_(GetView(document)),
           place_(PlaceDrawing(view_, composition)),
           duration_(composition.duration),
           objects_(objects) {}
@@ -387,9 +393,11 @@ public:
 
 private:
     MVTransform* Add(std::unique_ptr<MVObject> object, const LSvgShape& shape, MVTransform* parent = nullptr);
+    bool Clip(MVObject& object, const LSvgShape& shape) const;  // false if nothing is seen of it
     bool IsSheet(const LSvgShape& shape) const;
     void LetLargestMoveOthers();
 
+    const bool hasEdge_;  // what reaches over the edge isn't seen; Pictavo shows it
     const platform::Rect view_;
     const platform::Affine place_;
     const int64_t duration_;
@@ -439,9 +447,34 @@ bool MVSvgImport::AddShape(const LSvgShape& shape) {
     return true;
 }
 
+bool MVSvgImport::Clip(MVObject& object, const LSvgShape& shape) const {
+    LPathBuilder clip, edge;
+    if (shape.clip) clip = *shape.clip;
+    platform::Bounds seen = GetBox(object);
+    if (shape.clip) {
+        LPathBuilder placed = clip;
+        placed.Transform(place_);
+        const platform::Bounds area = placed.GetBounds();
+        seen = {std::max(seen.left, area.left), std::max(seen.top, area.top), std::min(seen.right, area.right),
+                std::min(seen.bottom, area.bottom)};
+    }
+    const platform::Point from = place_.map({view_.x, view_.y}), to = place_.map({view_.right(), view_.bottom()});
+    const double slack = kEdge * std::max(to.x - from.x, to.y - from.y);
+    const bool isInside = seen.left >= from.x - slack && seen.right <= to.x + slack && seen.top >= from.y - slack &&
+                          seen.bottom <= to.y + slack;
+    if (hasEdge_ && !isInside && !view_.empty() && object.GetTransform().GetOpacity().constant > 0) {
+        edge.AddRect(view_.x, view_.y, view_.w, view_.h);
+        edge.winding = true;
+        clip = shape.clip ? JoinSvgAreas(platform::intersect, clip, edge).value_or(clip) : edge;
+    } else if (!shape.clip) {
+        return true;
+    }
+    return ClipObject(object, std::move(clip), place_);
+}
+
 // Returns null if nothing is seen of the object.
 MVTransform* MVSvgImport::Add(std::unique_ptr<MVObject> object, const LSvgShape& shape, MVTransform* parent) {
-    if (!object || (shape.clip && !ClipObject(*object, *shape.clip, place_))) return nullptr;
+    if (!object || !Clip(*object, shape)) return nullptr;
     MVTransform& transform = object->GetTransform();
     object->duration = duration_;
     object->blendMode = static_cast<int32_t>(shape.blend);

@@ -45,6 +45,7 @@ constexpr std::string_view kLanguage = "ru";                       // of texts i
 constexpr std::string_view kSecondLanguage = "en";                 // that most people read
 constexpr LSvgLength kWhole = {1, true};                           // 100 %
 constexpr LSvgLength kNotSet = {-1};
+constexpr double kSameShape = 0.01;  // sheets whose proportions differ by less have those of their view box
 constexpr std::string_view kSpaceRule = "xml:space";  // renamed to "xml-space", so that the XML reader keeps it
 
 std::string FirstText(const LXmlNode& element) {
@@ -239,7 +240,7 @@ LResult LSvgParser::ReadSvg(const LXmlNode& element, LSvgStyle& style) {
     if (result != LResult::Done) return result;
     if (isInner) return PlaceContent(definitions_, element, style) ? WalkChildren(element, style) : result;
 
-    const platform::Rect box = ReadViewBox(element);
+    platform::Rect box = ReadViewBox(element);
     const bool hasBox = !box.empty();
     for (const std::string_view side : {"width", "height"}) {
         const auto length = ParseSvgLength(GetXmlAttribute(element, side), style.fontSize);
@@ -250,8 +251,17 @@ LResult LSvgParser::ReadSvg(const LXmlNode& element, LSvgStyle& style) {
     if (hasBox && width == 0) width = box.w;
     if (hasBox && height == 0) height = box.h;
     if (!hasBox) style.viewport = {width, height};
+    const bool isSized = style.lengths[LSvgStyle::Width].value > 0 && !style.lengths[LSvgStyle::Width].percent &&
+                         style.lengths[LSvgStyle::Height].value > 0 && !style.lengths[LSvgStyle::Height].percent;
     style.lengths[LSvgStyle::Width] = {width};
     style.lengths[LSvgStyle::Height] = {height};
+    if (hasBox && isSized && std::abs(width * box.h - height * box.w) > kSameShape * height * box.w) {
+        const platform::Affine place =
+            ReadSvgFit(GetXmlAttribute(element, "preserveAspectRatio")).Place(box, {0, 0, width, height});
+        const double unit = 1 / place.d;
+        style.transformation = place * platform::Affine{unit, 0, 0, unit, 0, 0} * style.transformation;
+        box = {0, 0, width * unit, height * unit};
+    }
 
     document_.viewBox = box;
     document_.width = std::trunc(std::clamp(width, 0.0, kSvgFarthest));

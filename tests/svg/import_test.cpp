@@ -190,6 +190,19 @@ TEST_F(SvgImport, OutlinesKeepTheirOwnOpacity) {
     }
 }
 
+// Clip art often has notes beside its page, or shapes that bleed over its edge.
+TEST_F(SvgImport, CutAtTheEdge) {
+    ASSERT_EQ(Import("<rect width='800' height='600' stroke='red'/><text x='10' y='-30'>note</text>"
+                     "<rect x='-100' y='50' width='200' height='100'/>"),
+              LResult::Done);
+    const auto objects = composition_.ListObjects();
+    ASSERT_EQ(objects.size(), 2u);
+    ASSERT_EQ(objects[0]->GetMasks().GetChildren().size(), 1u);
+    const MVRectangle shown = objects[0]->GetMasks().Masks()[0].GetVertexPath().GetBoxAtTime(0);
+    EXPECT_NEAR(objects[0]->LocalToWorld({shown.left, 0}, 0).x, -400 * 1.38 / 1000, 1e-6);
+    EXPECT_TRUE(objects[1]->GetMasks().GetChildren().empty()) << "only half of its outline reaches over";
+}
+
 TEST_F(SvgImport, ClipPathsBecomeMasks) {
     ASSERT_EQ(Import("<clipPath id='all'><rect width='800' height='600'/></clipPath>"
                      "<clipPath id='part'><circle cx='100' cy='100' r='50'/></clipPath>"

@@ -508,6 +508,23 @@ TEST(SvgParser, Size) {
         EXPECT_EQ(document.width, width) << attributes;
         EXPECT_EQ(document.height, height) << attributes;
     }
+
+    // What is seen of a square on a wide sheet, and where the square is.
+    const struct {
+        const char* fit;
+        platform::Rect view;
+        platform::Bounds square;
+    } sheets[] = {{"", {0, 0, 40, 20}, {10, 0, 30, 20}},
+                  {"xMaxYMid", {0, 0, 40, 20}, {20, 0, 40, 20}},
+                  {"none", {0, 0, 40, 20}, {0, 0, 40, 20}},
+                  {"xMidYMin slice", {0, 0, 20, 10}, {0, 0, 20, 20}}};
+    for (const auto& [fit, view, square] : sheets) {
+        const LSvgDocument document =
+            Read("<path d='M5 5H25V25H5z'/>",
+                 "width='400' height='200' viewBox='5 5 20 20' preserveAspectRatio='" + std::string(fit) + "'");
+        EXPECT_EQ(document.viewBox, view) << fit;
+        EXPECT_EQ(GetSvgBox(document.shapes), square) << fit;
+    }
 }
 
 TEST(SvgParser, References) {
