@@ -16,17 +16,18 @@
 #include "platform/geometry.h"
 #include "platform/text.h"
 
+struct LSvgGradientField;
 struct LSvgPaint {
-    enum Kind { None, Solid, Linear, Radial, Pattern };
+    enum Kind { None, Solid, Linear, Radial };
 
     Kind kind = None;
-    LGuiColorAlpha color;                      // of Solid; for Pattern its mean colour
-    std::shared_ptr<const LImageBuffer> tile;  // of Pattern; null if it is smaller than a unit
+    LGuiColorAlpha color;  // of Solid
 
     // Of gradients, in the shape's coordinates. Radial ones go from their centre, `from`, to an ellipse. Seen from the
     // centre, `to` and `side` would be at right angles if the ellipse was still a circle.
     std::vector<LGradientStop> stops;  // at least two
     platform::Point from, to, side;
+    std::shared_ptr<const LSvgGradientField> field;  // of gradients that are only similar to this one; null for others
 };
 
 // The kinds of shapes. All coordinates are the shape's own, before its transformation.

@@ -203,7 +203,7 @@ std::unique_ptr<MVObject> CreateShapeObject(const LSvgShape& shape, const std::s
     object->GetTransform().GetPosition().constant = centre;
     object->GetStrokeColor().constant = MVColor::FromGuiColor(ColorOf(shape.stroke));
     object->GetStrokeWidth().constant = strokeWidth;
-    if (shape.fill.kind == LSvgPaint::Solid || shape.fill.kind == LSvgPaint::Pattern) {
+    if (shape.fill.kind == LSvgPaint::Solid) {
         object->GetFillColor().constant = MVColor::FromGuiColor(shape.fill.color);
     } else if (shape.fill.kind && !box.empty()) {
         object->fillKind = MVObjectShape::Gradient;

@@ -8,12 +8,12 @@
 #include <utility>
 
 #include "corelib/text/strings.h"
-#include "paint/image_painter.h"
 #include "svg/colors.h"
+#include "svg/fills.h"
 
 struct LSvgGradient {
-    enum Spread { Pad, Reflect, Repeat };
-    enum Length { X1, Y1, X2, Y2, Cx, Cy, R, LengthCount };
+    using Spread = LSvgGradientField::Spread;
+    enum Length { X1, Y1, X2, Y2, Cx, Cy, R, Fx, Fy, Fr, LengthCount };
 
     bool radial = false;
     std::optional<LSvgLength> lengths[LengthCount];
@@ -26,14 +26,14 @@ struct LSvgGradient {
 namespace {
 
 constexpr size_t kMaxStops = 20, kMaxStopsInFile = 2000;
-constexpr double kSameColor = 1.5;  // the difference of a channel, up to which a stop isn't needed
-constexpr int kRounds = 8;          // of a repeating gradient
-constexpr double kMaxTileSide = 2048;
+constexpr double kSameColor = 1.5;   // the difference of a channel, up to which a stop isn't needed
+constexpr int kRounds = 8;           // of a repeating gradient
+constexpr double kSameFocus = 0.02;  // the distance from the centre, in radii, that isn't seen
 constexpr double kTileSlack = 0.01;  // how far a shape may exceed a tile before the pattern counts as repeated
 constexpr int kMaxReferences = 32;   // from gradient to gradient; they could form a circle
 
-constexpr std::string_view kLengthNames[] = {"x1", "y1", "x2", "y2", "cx", "cy", "r"};
-constexpr double kDefaults[] = {0, 0, 1, 0, 0.5, 0.5, 0.5};
+constexpr std::string_view kLengthNames[] = {"x1", "y1", "x2", "y2", "cx", "cy", "r", "fx", "fy", "fr"};
+constexpr double kDefaults[] = {0, 0, 1, 0, 0.5, 0.5, 0.5, 0, 0, 0};
 constexpr std::string_view kSpreads[] = {"pad", "reflect", "repeat"};
 
 std::string FindProperty(const LSvgDefinitions& definitions, const LXmlNode& element, std::string_view property) {
@@ -99,7 +99,7 @@ void ReadGradientElement(const LSvgDefinitions& definitions, const LXmlNode& ele
         } else if (name == "spreadMethod") {
             const auto* spread = std::ranges::find(kSpreads, TrimWhitespace(value));
             if (spread != std::end(kSpreads))
-                set(gradient.spread, static_cast<LSvgGradient::Spread>(spread - kSpreads));
+                set(gradient.spread, static_cast<LSvgGradientField::Spread>(spread - kSpreads));
         }
     });
     for (const LXmlNode& child : element.children) {
@@ -158,6 +158,20 @@ LSvgGradient ReadGradient(const LSvgDefinitions& definitions, const LXmlNode& el
     return gradient;
 }
 
+// How often it is repeated on its longer side, up to the corners of the box.
+double CountRounds(const LSvgGradientField& gradient, const platform::Bounds& box) {
+    const platform::Affine back = gradient.place.inverse();
+    const platform::Point way = gradient.to - gradient.from;
+    double most = 0;
+    for (const platform::Point corner :
+         {platform::Point{box.left, box.top}, {box.right, box.top}, {box.left, box.bottom}, {box.right, box.bottom}}) {
+        const platform::Point p = back.map(corner) - gradient.from;
+        most = std::max(most, gradient.radial ? std::hypot(p.x, p.y) / gradient.toRadius
+                                              : std::abs(p.x * way.x + p.y * way.y) / (way.x * way.x + way.y * way.y));
+    }
+    return most;
+}
+
 // Makes the gradient longer, so that it contains its repetitions.
 void RepeatGradient(LSvgPaint& paint, bool isMirrored) {
     const std::vector<LGradientStop> once = std::exchange(paint.stops, {});
@@ -187,9 +201,10 @@ LSvgPaint BuildGradientPaint(const LSvgGradient& gradient, const LSvgStyle& styl
     const auto get = [&](LSvgGradient::Length name) {
         const LSvgLength length = gradient.lengths[name].value_or(LSvgLength{kDefaults[name], true});
         if (!length.percent) return length.value;
-        if (name == LSvgGradient::R) return length.value * std::hypot(whole.w, whole.h) / std::sqrt(2);
-        return length.value *
-               (name == LSvgGradient::X1 || name == LSvgGradient::X2 || name == LSvgGradient::Cx ? whole.w : whole.h);
+        using G = LSvgGradient;
+        if (name == G::R || name == G::Fr) return length.value * std::hypot(whole.w, whole.h) / std::sqrt(2);
+        const bool isAcross = name == G::X1 || name == G::X2 || name == G::Cx || name == G::Fx;
+        return length.value * (isAcross ? whole.w : whole.h);
     };
     platform::Affine place = gradient.transform.value_or(platform::Affine());
     if (!inUserSpace) place = place * platform::Affine{box.width(), 0, 0, box.height(), box.left, box.top};
@@ -197,6 +212,8 @@ LSvgPaint BuildGradientPaint(const LSvgGradient& gradient, const LSvgStyle& styl
 
     LSvgPaint paint;
     paint.kind = gradient.radial ? LSvgPaint::Radial : LSvgPaint::Linear;
+    LSvgGradientField field = {.place = place, .radial = gradient.radial};
+    bool isUsual = true;  // false: brushes can't show it
     if (gradient.radial) {
         const double r = get(LSvgGradient::R);
         if (!(r > 0)) return last;
@@ -204,33 +221,29 @@ LSvgPaint BuildGradientPaint(const LSvgGradient& gradient, const LSvgStyle& styl
         paint.from = place.map({x, y});
         paint.to = place.map({x + r, y});
         paint.side = place.map({x, y + r});
+        field.to = {x, y};
+        field.toRadius = r;
+        field.fromRadius = get(LSvgGradient::Fr);
+        field.from = {gradient.lengths[LSvgGradient::Fx] ? get(LSvgGradient::Fx) : x,
+                      gradient.lengths[LSvgGradient::Fy] ? get(LSvgGradient::Fy) : y};
+        isUsual = std::hypot(field.from.x - x, field.from.y - y) + field.fromRadius <= kSameFocus * r;
     } else {
         const platform::Point from = {get(LSvgGradient::X1), get(LSvgGradient::Y1)},
                               to = {get(LSvgGradient::X2), get(LSvgGradient::Y2)};
         if (from == to) return last;
         paint.from = place.map(from);
         paint.to = MapSvgGradientEnd(place, from, to);
+        field.from = from;
+        field.to = to;
     }
-    paint.stops = gradient.stops;
-    const LSvgGradient::Spread spread = gradient.spread.value_or(LSvgGradient::Pad);
-    if (spread != LSvgGradient::Pad) RepeatGradient(paint, spread == LSvgGradient::Reflect);
+    paint.stops = field.stops = gradient.stops;
+    field.spread = gradient.spread.value_or(LSvgGradientField::Pad);
+    if (field.spread != LSvgGradientField::Pad) {
+        isUsual &= CountRounds(field, box) <= (gradient.radial ? kRounds : kRounds / 2);
+        RepeatGradient(paint, field.spread == LSvgGradientField::Reflect);
+    }
+    if (!isUsual) paint.field = std::make_shared<const LSvgGradientField>(std::move(field));
     return paint;
-}
-
-LGuiColorAlpha MixColors(const LImageBuffer& image) {
-    LImageBuffer pixels(PixelBGRA32, image.GetWidth(), image.GetHeight());
-    if (!pixels.HasPixels() || !pixels.ConvertFrom(image)) return {};
-    uint64_t sums[3] = {}, weight = 0;
-    for (int y = 0; y < pixels.GetHeight(); ++y) {
-        const uint8_t* p = pixels.Row<uint8_t>(y);
-        for (int x = 0; x < pixels.GetWidth(); ++x, p += 4) {
-            for (int i = 0; i < 3; ++i) sums[i] += uint64_t{p[i]} * p[3];
-            weight += p[3];
-        }
-    }
-    if (!weight) return {};
-    const auto mean = [&](int i) { return static_cast<uint8_t>(sums[i] / weight); };
-    return {mean(2), mean(1), mean(0)};
 }
 
 // Patterns take what they don't have from the one that they refer to.
@@ -252,26 +265,6 @@ platform::Point MapSvgGradientEnd(const platform::Affine& m, platform::Point fro
     if (!(length > 0)) return m.map(to);
     const platform::Point normal = {line.y / length, -line.x / length}, start = m.map(from), end = m.map(to) - start;
     return start + normal * (end.x * normal.x + end.y * normal.y);
-}
-
-LSvgPaint MakeSvgPattern(std::shared_ptr<const LImageBuffer> image) {
-    const LGuiColorAlpha color = MixColors(*image);
-    return {.kind = LSvgPaint::Pattern, .color = color, .tile = std::move(image)};
-}
-
-LSvgPaint MakeSvgPattern(const LPathBuilder& shapes, LGuiColorAlpha color) {
-    const platform::Bounds box = shapes.GetBounds();
-    const LSvgPaint plain = {.kind = LSvgPaint::Pattern, .color = color};
-    if (!(box.width() >= 1) || !(box.height() >= 1)) return plain;
-    LImageBuffer tile(PixelBGRA32, static_cast<int>(std::min(box.width(), kMaxTileSide)),
-                      static_cast<int>(std::min(box.height(), kMaxTileSide)), LAlpha::Premultiplied);
-    if (!tile.HasPixels()) return plain;
-    tile.Erase();
-    LImagePainter paint(tile);
-    paint->StrokePath(SolidBrush(color), nullptr, shapes, 1);
-    paint->FillPath(SolidBrush(color), shapes);
-    paint.Flush();
-    return {.kind = LSvgPaint::Pattern, .color = color, .tile = std::make_shared<const LImageBuffer>(std::move(tile))};
 }
 
 LSvgPaint MakeSvgPaint(const LSvgDefinitions& definitions, LSvgGradients& gradients, const LSvgStyle& style,

@@ -21,10 +21,6 @@ LSvgPaint MakeSvgPaint(const LSvgDefinitions& definitions, LSvgGradients& gradie
 // may change this angle, so the end is moved until it is right again.
 platform::Point MapSvgGradientEnd(const platform::Affine& m, platform::Point from, platform::Point to);
 
-// A pattern consists of an image, or of shapes, which are all painted in one colour. Tiny shapes give no tile.
-LSvgPaint MakeSvgPattern(std::shared_ptr<const LImageBuffer> image);
-LSvgPaint MakeSvgPattern(const LPathBuilder& shapes, LGuiColorAlpha color);
-
 // Where a pattern shows its content once.
 struct LSvgTile {
     platform::Rect area;       // in the pattern's coordinates

@@ -318,7 +318,7 @@ LResult LSvgParser::PlaceUse(const LXmlNode& element, LSvgStyle& style) {
     if (result != LResult::Done) return result;
     const LXmlNode* target = definitions_.FindElement(GetSvgReference(element));
     if (!target || !CanFollow(*target)) return LResult::Done;
-    const bool isInClipPath = clip_ && !mask_.isRead && !pattern_;  // where groups show nothing
+    const bool isInClipPath = clip_ && !mask_.isRead;  // where groups show nothing
     if (!IsSvgShape(target->name) &&
         (isInClipPath ? target->name != "text" : std::ranges::find(kUsable, target->name) == std::end(kUsable)))
         return LResult::Done;
@@ -389,20 +389,15 @@ LResult LSvgParser::AddMarkers(const std::vector<LSvgCorner>& corners, const LSv
 LResult LSvgParser::ReadImage(const LXmlNode& element, LSvgStyle& style) {
     if (!isPictavo_) style.ResetArea(kNotSet);
     const LResult result = Apply(element, style);
-    if (clip_ && !pattern_) mask_.isPlain = false;
-    if (result != LResult::Done || (clip_ && !pattern_)) return result;
+    if (clip_) mask_.isPlain = false;
+    if (result != LResult::Done || clip_) return result;
     if (const std::string drawing = ReadSvgInside(element, folder_); !drawing.empty())
         return AddDrawing(element, drawing, style);
     auto image = ReadSvgImage(element, style, folder_);
     if (!image) return LResult::Done;
     used_.pixels += int64_t{image->pixels->GetWidth()} * image->pixels->GetHeight();
     if (used_.pixels > kMaxPixels) return LResult::Failed;
-    if (pattern_) {
-        image->opacity = style.GetOpacity();
-        pattern_->photo = {std::move(*image), style.transformation};
-    } else {
-        AddShape(element, std::move(*image), style);
-    }
+    AddShape(element, std::move(*image), style);
     return LResult::Done;
 }
 
@@ -412,7 +407,7 @@ LResult LSvgParser::AddDrawing(const LXmlNode& element, std::string_view text, L
         used_.cost += static_cast<int64_t>(text.size() / kBytesPerCost);
         if (used_.cost > kMaxReferenceCost) return LResult::Failed;
     }
-    if (pattern_ || drawingDepth_ == kMaxDrawingDepth) return LResult::Done;
+    if (drawingDepth_ == kMaxDrawingDepth) return LResult::Done;
     LSvgParser parser(task_, {});
     parser.drawingDepth_ = drawingDepth_ + 1;
     parser.used_ = used_;

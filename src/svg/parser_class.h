@@ -21,28 +21,6 @@
 
 constexpr double kSvgFarthest = 1e9;  // shapes that reach farther are damaged, and are left out
 
-struct LSvgPhoto {
-    LSvgImage image;
-    platform::Affine place;  // from the image to the content of its pattern
-};
-
-// Collects the content of a pattern while it is read.
-struct LSvgPatternContent {
-    std::optional<LSvgPhoto> photo;
-    double red = 0, green = 0, blue = 0, area = 0;  // the colours of the shapes, multiplied by their areas
-
-    void Add(LGuiColor color, double shapeArea) {
-        red += color.red * shapeArea;
-        green += color.green * shapeArea;
-        blue += color.blue * shapeArea;
-        area += shapeArea;
-    }
-    LGuiColor MixColors() const {
-        const auto mean = [&](double sum) { return static_cast<uint8_t>(sum / area); };
-        return {mean(red), mean(green), mean(blue)};
-    }
-};
-
 struct LSvgCut {                    // hides what lies outside of the path
     LPathBuilder path;              // as a part of the box around the shapes
     platform::Affine fromBox = {};  // then moves it, in the element's coordinates
@@ -91,17 +69,17 @@ private:
     void AddToMask(const LSvgGeometry& geometry, const LSvgStyle& style);
     void AddShape(const LXmlNode& element, LSvgGeometry geometry, const LSvgStyle& style);
     LSvgPaint MakePaint(const LSvgStyle& style, const LSvgStyle::Paint& paint, const platform::Bounds& box);
-    bool AddPatternFill(const LSvgStyle& style, const LPathBuilder& outline, const platform::Bounds& box);
-
-    struct Pattern {
-        LSvgPaint paint;
-        std::optional<LSvgPhoto> photo;
-        std::vector<LSvgShape> shapes;  // without a photo
-    };
-    const Pattern& GetPattern(const LXmlNode& element, platform::Size viewport);
-    Pattern ReadPattern(const LXmlNode& element, platform::Size viewport);
+    // Makes what a gradient or pattern shows in the area, if a paint can't. Returns false if there is no need for that.
+    bool MakeFill(const LSvgStyle& style, const LSvgStyle::Paint& paint, const LPathBuilder& area,
+                  const platform::Bounds& box, std::vector<LSvgShape>& shapes);
+    bool MakePatternFill(const LSvgStyle& style, const LXmlNode& pattern, const LPathBuilder& clip,
+                         const platform::Bounds& box, std::vector<LSvgShape>& shapes);
+    const std::vector<LSvgShape>& GetPattern(const LXmlNode& element, platform::Size viewport);
     LSvgStyle MakeStyleInPlace(const LXmlNode& element) const;
     void FinishDocument();
+    platform::Rect GetView() const;  // the visible part of the drawing
+    bool CanPaint() const;
+    void CountPixels(const std::optional<LSvgShape>& painted);
 
     LTaskContext& task_;
     const std::string folder_;  // contains the images that the drawing refers to; "" if there is none
@@ -113,19 +91,18 @@ private:
     bool isPictavo_ = false;
     int depth_ = 0, drawingDepth_ = 0;  // the latter is that of drawings inside each other
     LPathBuilder* clip_ = nullptr;      // receives the shapes while a clip path or pattern is read
-    LSvgPatternContent* pattern_ = nullptr;
     struct Mask {
         bool isRead = false;
         bool byOpacity = false;  // its colours mean nothing
         bool isPlain = true;     // without half-tones, and not too large
         double opacity = 1;      // less only for a single shape
     } mask_;
-    std::vector<Layer> layers_;                    // of the elements that are being read
-    std::map<const LXmlNode*, Filter> filters_;    // those that have been read
-    LSvgGradients gradients_;                      // the same
-    std::map<const LXmlNode*, Pattern> patterns_;  // the same
-    std::vector<const LXmlNode*> references_;      // elements whose references are being followed
-    struct Usage {                                 // of what is limited; drawings inside of this one share it
+    std::vector<Layer> layers_;                                   // of the elements that are being read
+    std::map<const LXmlNode*, Filter> filters_;                   // those that have been read
+    LSvgGradients gradients_;                                     // the same
+    std::map<const LXmlNode*, std::vector<LSvgShape>> patterns_;  // the same
+    std::vector<const LXmlNode*> references_;                     // elements whose references are being followed
+    struct Usage {  // of what is limited; drawings inside of this one share it
         int64_t cost = 0, pixels = 0, paintedPixels = 0;
         size_t tileElementsLeft = 100'000;  // of all repeated patterns; larger ones become a plain colour
     } used_;

@@ -120,10 +120,8 @@ LResult LSvgParser::Apply(const LXmlNode& element, LSvgStyle& style) {
     const Filter* filter = style.filter && !clip_ && layers_.size() < kMaxLayers ? &GetFilter(*style.filter) : nullptr;
     if (filter && filter->hidesShapes) style.Fade(0);
     LResult result = LResult::Done;
-    if (!pattern_) {
-        if (style.mask) result = ApplyMask(*style.mask, style);
-        if (style.clipPath && result == LResult::Done) result = ApplyClipPath(*style.clipPath, style);
-    }
+    if (style.mask) result = ApplyMask(*style.mask, style);
+    if (style.clipPath && result == LResult::Done) result = ApplyClipPath(*style.clipPath, style);
     if (filter && filter->blur) {
         layers_.push_back({document_.shapes.size(), *filter->blur, style.transformation});
         layers_.back().clip = std::exchange(style.clip, nullptr);  // cuts what is blurred already
@@ -222,19 +220,24 @@ LResult LSvgParser::ApplyMask(const LXmlNode& element, LSvgStyle& style) {
     return result;
 }
 
+platform::Rect LSvgParser::GetView() const {
+    return document_.viewBox.empty() ? platform::Rect{0, 0, document_.width, document_.height} : document_.viewBox;
+}
+
+bool LSvgParser::CanPaint() const { return used_.paintedPixels < kMaxPaintedPixels; }
+
+void LSvgParser::CountPixels(const std::optional<LSvgShape>& painted) {
+    if (!painted) return;
+    const LImageBuffer& pixels = *std::get<LSvgImage>(painted->geometry).pixels;
+    used_.paintedPixels += std::max(int64_t{pixels.GetWidth()} * pixels.GetHeight(), kLeastPaintedPixels);
+}
+
 void LSvgParser::FinishLayer(Layer& layer) {
     std::vector<LSvgShape>& shapes = document_.shapes;
     if (layer.first >= shapes.size()) return;
-    const auto count = [&](const std::optional<LSvgShape>& painted) {
-        if (!painted) return;
-        const LImageBuffer& pixels = *std::get<LSvgImage>(painted->geometry).pixels;
-        used_.paintedPixels += std::max(int64_t{pixels.GetWidth()} * pixels.GetHeight(), kLeastPaintedPixels);
-    };
     const std::span<LSvgShape> content = std::span(shapes).subspan(layer.first);
     const auto first = shapes.begin() + static_cast<std::ptrdiff_t>(layer.first);
-    platform::Rect view = document_.viewBox;
-    if (view.empty()) view = {0, 0, document_.width, document_.height};
-    const bool canPaint = used_.paintedPixels < kMaxPaintedPixels;
+    const platform::Rect view = GetView();
     if (auto* cut = std::get_if<LSvgCut>(&layer.effect)) {
         cut->path.Transform(PlaceBox(content, layer.place) * cut->fromBox * layer.place);
         const platform::Bounds frame = cut->path.GetBounds(), all = GetSvgBox(content);
@@ -244,7 +247,7 @@ void LSvgParser::FinishLayer(Layer& layer) {
         return;
     }
     if (auto* mask = std::get_if<LSvgSoftMask>(&layer.effect)) {
-        if (!canPaint) return;
+        if (!CanPaint()) return;
         const platform::Affine place =
             mask->isInBox ? PlaceBox(content, layer.place) * layer.place : platform::Affine();
         for (LSvgShape& shape : mask->shapes) {
@@ -255,7 +258,7 @@ void LSvgParser::FinishLayer(Layer& layer) {
             shape.clip = std::make_shared<const LPathBuilder>(std::move(clip));
         }
         auto image = PaintSvgMasked(content, *mask, view);
-        count(image);
+        CountPixels(image);
         shapes.erase(first, shapes.end());
         if (image) shapes.push_back(std::move(*image));
         return;
@@ -263,9 +266,9 @@ void LSvgParser::FinishLayer(Layer& layer) {
     const auto& blur = std::get<LSvgBlur>(layer.effect);
     const double softness = blur.sigma * std::sqrt(std::abs(layer.place.determinant()));
     const bool isSharp = !blur.color && softness < kLeastSoftness * std::max(view.w, view.h);
-    if (!isSharp && canPaint) {
+    if (!isSharp && CanPaint()) {
         auto image = PaintSvgBlurred(task_, content, blur, layer.place, view);
-        count(image);
+        CountPixels(image);
         if (!blur.keepsShapes) shapes.erase(first, shapes.end());
         if (image) shapes.insert(shapes.begin() + static_cast<std::ptrdiff_t>(layer.first), std::move(*image));
     }
@@ -279,7 +282,7 @@ void LSvgParser::AddToClip(const LPathBuilder& outline) {
     std::optional<LPathBuilder> joined;
     if (clip_->IsEmpty()) {
         joined = outline;
-    } else if (!pattern_ && (!isApart || clip_->winding != outline.winding)) {
+    } else if (!isApart || clip_->winding != outline.winding) {
         joined = JoinSvgAreas(platform::unite, *clip_, outline);
     }
     if (joined) {

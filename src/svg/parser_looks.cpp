@@ -3,6 +3,7 @@
 #include <span>
 #include <utility>
 
+#include "svg/fills.h"
 #include "svg/lines.h"
 #include "svg/paints.h"
 #include "svg/parser_class.h"
@@ -86,47 +87,61 @@ void LSvgParser::AddShape(const LXmlNode& element, LSvgGeometry geometry, const 
     if (!IsInReach(placed) || !(width < kSvgFarthest)) return;
 
     if (clip_) {
-        if (mask_.isRead && !pattern_) return AddToMask(geometry, style);
-        if (!pattern_ && !style.IsVisible()) return;
-        outline.winding = !style.clipEvenOdd || pattern_;
-        if (style.clip && !pattern_) outline = IntersectSvgClips(*style.clip, std::move(outline));
+        if (mask_.isRead) return AddToMask(geometry, style);
+        if (!style.IsVisible()) return;
+        outline.winding = !style.clipEvenOdd;
+        if (style.clip) outline = IntersectSvgClips(*style.clip, std::move(outline));
         AddToClip(outline);
-        const LSvgStyle::Paint& paint = style.fill.on ? style.fill : style.stroke;
-        if (pattern_ && paint.on) pattern_->Add(paint.color, 1 + placed.width() * placed.height());
         return;
     }
     const double around = width / 2 * std::sqrt(std::abs(style.transformation.determinant()));
     farCorner_ = {std::max(farCorner_.x, placed.right + around), std::max(farCorner_.y, placed.bottom + around)};
 
-    const bool isText = std::holds_alternative<LSvgText>(geometry),
-               isImage = std::holds_alternative<LSvgImage>(geometry);
-    const bool hasPattern = !isText && !isImage && AddPatternFill(style, outline, box);
-    LSvgShape& shape = document_.shapes.emplace_back();
-    shape.id = GetXmlAttribute(element, "id");
-    shape.geometry = std::move(geometry);
-    shape.transformation = style.transformation;
-    shape.clip = style.clip;
-    shape.blend = style.blend;
+    const bool isText = std::holds_alternative<LSvgText>(geometry);
+    LSvgShape shape = {.id = std::string(GetXmlAttribute(element, "id")),
+                       .geometry = std::move(geometry),
+                       .transformation = style.transformation,
+                       .evenOdd = style.evenOdd && !isText,
+                       .strokeWidth = width,
+                       .clip = style.clip,
+                       .blend = style.blend};
     if (auto* image = std::get_if<LSvgImage>(&shape.geometry)) {
         image->opacity = style.GetOpacity();
+        document_.shapes.push_back(std::move(shape));
         return;
     }
-
-    shape.evenOdd = style.evenOdd && !isText;
-    if (!std::holds_alternative<LSvgLine>(shape.geometry) && !hasPattern)
-        shape.fill = MakePaint(style, style.fill, box);
-
-    shape.strokeWidth = width;
-    // In front, the glow around a text would cover its letters.
-    const bool isGlow = isText && style.isStrokeBehind && shape.fill.kind;
-    if (width > 0 && !isGlow) shape.stroke = MakePaint(style, style.stroke, box);
     shape.line = style.MakeLine(width, style.dashes.empty() ? 1 : GetDashUnit(element, shape.geometry));
+    outline.winding = !shape.evenOdd;
+    std::vector<LSvgShape> inside, edge;  // what a paint can't show
+    const bool hasArea = !std::holds_alternative<LSvgLine>(shape.geometry);
+    if (hasArea && !MakeFill(style, style.fill, outline, box, inside)) shape.fill = MakePaint(style, style.fill, box);
+    if (width > 0 && style.stroke.on) {
+        LPathBuilder line;
+        if (style.stroke.server) line = MakeSvgLineArea(MakeSvgOutline(shape.geometry), shape.line, width);
+        line.Transform(style.transformation);
+        if (!MakeFill(style, style.stroke, line, box, edge)) shape.stroke = MakePaint(style, style.stroke, box);
+    }
+
+    std::vector<LSvgShape>& shapes = document_.shapes;
+    const bool isStrokeBehind = style.isStrokeBehind && (shape.fill.kind || !inside.empty());
+    if (isStrokeBehind) {  // such as the glow around a text
+        if (shape.stroke.kind) {
+            shapes.push_back(shape);
+            shapes.back().fill = {};
+            if (isText) shapes.back().geometry = LSvgPath{MakeSvgOutline(shape.geometry)};
+        }
+        shape.stroke = {};
+        std::ranges::move(edge, std::back_inserter(shapes));
+    }
+    std::ranges::move(inside, std::back_inserter(shapes));
+    if (shape.fill.kind || shape.stroke.kind || (inside.empty() && edge.empty())) shapes.push_back(std::move(shape));
+    if (!isStrokeBehind) std::ranges::move(edge, std::back_inserter(shapes));
 }
 
 LSvgPaint LSvgParser::MakePaint(const LSvgStyle& style, const LSvgStyle::Paint& paint, const platform::Bounds& box) {
     LSvgPaint made;
     if (paint.on && paint.server && paint.server->name == "pattern") {
-        made = GetPattern(*paint.server, style.viewport).paint;
+        if (paint.hasOther) made = {.kind = LSvgPaint::Solid, .color = paint.color};
     } else {
         made = MakeSvgPaint(definitions_, gradients_, style, paint, box);
     }
@@ -134,75 +149,83 @@ LSvgPaint LSvgParser::MakePaint(const LSvgStyle& style, const LSvgStyle::Paint& 
     return made;
 }
 
-// Adds what the pattern shows inside of the outline. Returns false if it can't, so that its mean colour has to do.
-bool LSvgParser::AddPatternFill(const LSvgStyle& style, const LPathBuilder& outline, const platform::Bounds& box) {
-    if (!style.fill.on || !style.fill.server || style.fill.server->name != "pattern") return false;
-    const Pattern& pattern = GetPattern(*style.fill.server, style.viewport);
-    const auto tile = PlaceSvgTile(definitions_, *style.fill.server, style, box);
-    if (!tile) return true;  // it has no size, so it shows nothing
-    if (!pattern.photo && pattern.shapes.empty()) return false;
-    LPathBuilder clip = outline;
-    clip.winding = !style.evenOdd;
-    if (style.clip) clip = IntersectSvgClips(*style.clip, std::move(clip));
+bool LSvgParser::MakeFill(const LSvgStyle& style, const LSvgStyle::Paint& paint, const LPathBuilder& area,
+                          const platform::Bounds& box, std::vector<LSvgShape>& shapes) {
+    if (!paint.on || !paint.server || !(style.GetOpacity() * paint.opacity > 0)) return false;
+    auto clip = std::make_shared<const LPathBuilder>(style.clip ? IntersectSvgClips(*style.clip, area) : area);
+    if (paint.server->name == "pattern") {
+        if (!MakePatternFill(style, *paint.server, *clip, box, shapes)) return false;
+    } else {
+        const LSvgPaint made = MakeSvgPaint(definitions_, gradients_, style, paint, box);
+        if (!made.field || !CanPaint()) return false;
+        auto image = PaintSvgGradient(*made.field, style.transformation, clip->GetBounds(), GetView());
+        CountPixels(image);
+        if (image) shapes.push_back(std::move(*image));
+    }
+    for (LSvgShape& shape : shapes) {
+        shape.clip = clip;
+        shape.blend = style.blend;
+        FadeSvgShape(shape, style.GetOpacity() * paint.opacity);
+    }
+    return true;
+}
+
+bool LSvgParser::MakePatternFill(const LSvgStyle& style, const LXmlNode& element, const LPathBuilder& clip,
+                                 const platform::Bounds& box, std::vector<LSvgShape>& shapes) {
+    const std::vector<LSvgShape>& pattern = GetPattern(element, style.viewport);
+    const auto tile = PlaceSvgTile(definitions_, element, style, box);
+    if (!tile || pattern.empty()) return false;
     LPathBuilder seen = clip;
     seen.Transform(style.transformation.inverse());
-    std::vector<LSvgShape> shapes;
-    if (!pattern.photo) {
-        shapes = RepeatSvgTile(pattern.shapes, *tile, seen.GetBounds(), used_.tileElementsLeft);
-    } else if (tile->Contains(seen.GetBounds())) {  // design programs fill shapes with photos like that
-        shapes.push_back(
-            {.geometry = pattern.photo->image, .transformation = pattern.photo->place * tile->content * tile->place});
+    const auto isPlain = [](const LSvgShape& shape) {
+        return !std::holds_alternative<LSvgImage>(shape.geometry) && shape.fill.stops.empty() &&
+               shape.stroke.stops.empty() && shape.blend == LBlendMode::Normal;
+    };
+    if (pattern.size() == 1 && std::holds_alternative<LSvgImage>(pattern[0].geometry) &&
+        tile->Contains(seen.GetBounds())) {  // design programs fill shapes with photos like that
+        shapes = pattern;
+        shapes[0].transformation = shapes[0].transformation * tile->content * tile->place;
+    } else if (std::ranges::all_of(pattern, isPlain) && (pattern.size() == 1 || style.GetOpacity() == 1)) {
+        shapes = RepeatSvgTile(pattern, *tile, seen.GetBounds(), used_.tileElementsLeft);
     }
-
-    const auto area = std::make_shared<const LPathBuilder>(std::move(clip));
-    const double opacity = style.GetOpacity() * style.fill.opacity;
     for (LSvgShape& shape : shapes) {
         shape.transformation = shape.transformation * style.transformation;
         LPathBuilder frame = MakeSvgOutline(shape.geometry);
         frame.Transform(shape.transformation);
-        if (!IsInReach(frame.GetPointBounds())) return false;
-        shape.clip = area;
-        FadeSvgShape(shape, opacity);
+        if (IsInReach(frame.GetPointBounds())) continue;
+        shapes.clear();
+        break;
     }
-    std::ranges::move(shapes, std::back_inserter(document_.shapes));
-    return !shapes.empty();
+    if (!shapes.empty()) return true;
+    if (!CanPaint()) return false;
+    auto image = PaintSvgTiles(pattern, *tile, style.transformation, clip.GetBounds(), GetView());
+    CountPixels(image);
+    if (image) shapes.push_back(std::move(*image));
+    return true;
 }
 
-const LSvgParser::Pattern& LSvgParser::GetPattern(const LXmlNode& element, platform::Size viewport) {
+const std::vector<LSvgShape>& LSvgParser::GetPattern(const LXmlNode& element, platform::Size viewport) {
     const auto [entry, isNew] = patterns_.try_emplace(&element);
-    if (isNew) entry->second = ReadPattern(element, viewport);
-    return entry->second;
-}
-
-LSvgParser::Pattern LSvgParser::ReadPattern(const LXmlNode& element, platform::Size viewport) {
     const LXmlNode* source = &element;
     for (int i = 0; i < kMaxPatternReferences && source && source->children.empty(); ++i) {
         source = definitions_.FindElement(GetSvgReference(*source));
     }
-    if (!source) return {};
+    if (!isNew || !source || !CanFollow(*source)) return entry->second;
     LSvgStyle style = MakeStyleInPlace(*source);
     style.viewport = viewport;
-    LSvgPatternContent content;
-    LPathBuilder outlines;
-    LPathBuilder* const outerClip = std::exchange(clip_, &outlines);
-    pattern_ = &content;
+    LPathBuilder* const outerClip = std::exchange(clip_, nullptr);
+    const Mask outerMask = std::exchange(mask_, {});
+    std::vector<LSvgShape> shapes = std::exchange(document_.shapes, {});
+    const platform::Point farCorner = farCorner_;
     references_.push_back(source);
-    LResult result = WalkChildren(*source, style);
-    pattern_ = nullptr;
-    clip_ = nullptr;
-    std::vector<LSvgShape> shapes;
-    if (result == LResult::Done && !content.photo) {  // once more, now with all details
-        shapes = std::exchange(document_.shapes, {});
-        const platform::Point farCorner = farCorner_;
-        result = WalkChildren(*source, style);
-        farCorner_ = farCorner;
-        std::swap(shapes, document_.shapes);
-    }
+    const LResult result = WalkChildren(*source, style);
     references_.pop_back();
+    farCorner_ = farCorner;
+    std::swap(shapes, document_.shapes);
     clip_ = outerClip;
-    if (result != LResult::Done) return {};
-    if (content.photo) return {MakeSvgPattern(content.photo->image.pixels), content.photo, {}};
-    return {content.area > 0 ? MakeSvgPattern(outlines, content.MixColors()) : LSvgPaint(), {}, std::move(shapes)};
+    mask_ = outerMask;
+    if (result == LResult::Done) entry->second = std::move(shapes);
+    return entry->second;
 }
 
 // The style for the content of an element that is drawn elsewhere, such as a marker. It inherits from where it stands

@@ -72,9 +72,11 @@ void ReadPaint(const LSvgDefinitions& definitions, std::string_view text, LSvgSt
     }
     text = TrimWhitespace(text.substr(0, text.find("icc-color")));  // the same colour for printers
     const bool isNone = text == "none" || text == "transparent", isCurrentColor = EqualNoCase(text, "currentColor");
-    if (!server && !isNone && !isCurrentColor && !ParseColor(text, paint.color)) return;  // not a colour
+    const bool isColor = isNone || isCurrentColor || ParseColor(text, paint.color);
+    if (!server && !isColor) return;
     paint.server = server;
     paint.on = server || !isNone;
+    paint.hasOther = isColor && !isNone;
     paint.isCurrentColor = isCurrentColor;
 }
 

@@ -24,6 +24,7 @@ struct LSvgStyle {
         double opacity = 1;
         bool isCurrentColor = false;       // `color` is a copy of the style's `color`
         const LXmlNode* server = nullptr;  // a gradient or pattern, used in place of the colour; null: none
+        bool hasOther = false;             // the colour counts if that shows nothing
     };
 
     platform::Affine transformation;
@@ -54,7 +55,7 @@ struct LSvgStyle {
     LGuiColorAlpha color = {0, 0, 0};           // the value of "currentColor"
     bool evenOdd = false, clipEvenOdd = false;  // the rule for areas, and for those of clip paths
     LBlendMode blend = LBlendMode::Normal;      // for groups that of each shape
-    bool isStrokeBehind = false;                // behind the fill; only texts need it
+    bool isStrokeBehind = false;                // behind the fill
     LLineStyle line = {.miterLimit = 4};
     bool keepsLineWidth = false;  // it isn't scaled; not inherited
     std::vector<double> dashes;   // in user units

@@ -317,16 +317,18 @@ TEST_F(SvgImport, BlendModes) {
 }
 
 TEST_F(SvgImport, TextsKeepTheirOutlines) {
-    ASSERT_EQ(Import("<g font-size='100' stroke='red' stroke-width='20'><text y='300'>H</text>"
+    ASSERT_EQ(Import("<g font-size='100' stroke='red' stroke-width='20' stroke-linejoin='round'><text y='300'>H</text>"
                      "<text y='300' fill='none'>H</text><text y='300' paint-order='stroke'>H</text></g>"),
               LResult::Done);
     const auto text = [&](size_t index) -> const MVObjectText& {
         return dynamic_cast<const MVObjectText&>(*composition_.ListObjects().at(index));
     };
     EXPECT_EQ(text(0).GetStrokeWidth().constant, 0) << "it would cover the letters";
-    EXPECT_EQ(text(1).GetFillColor().constant, (MVColor{1, 0, 0}));
-    EXPECT_EQ(text(2).GetStrokeColor().constant, (MVColor{1, 0, 0}));
-    EXPECT_NEAR(Box(text(2)).height() - Box(text(0)).height(), 20 * 1.38 / 1000, 2e-3);
+    EXPECT_EQ(Shape(1).fillKind, MVObjectShape::None) << "so it lies behind them";
+    EXPECT_EQ(Shape(1).GetStrokeColor().constant, (MVColor{1, 0, 0}));
+    EXPECT_EQ(text(2).GetFillColor().constant, (MVColor{1, 0, 0}));
+    EXPECT_EQ(text(3).GetStrokeColor().constant, (MVColor{1, 0, 0}));
+    EXPECT_NEAR(Box(text(3)).height() - Box(text(0)).height(), 20 * 1.38 / 1000, 2e-3);
 }
 
 TEST_F(SvgImport, LayersAndStrokesOfPictavo) {
@@ -444,7 +446,7 @@ TEST_F(SvgImageImport, PhotosFillShapes) {
     ExpectBox(1, {500, 300, 520, 310}, kScale, {400, 300});
     EXPECT_EQ(objects[3]->GetTransform().GetOpacity().constant, 0.5);
     for (const size_t photo : {1, 2, 3}) EXPECT_EQ(objects[photo]->GetMasks().GetChildren().size(), 1u) << photo;
-    EXPECT_EQ(Shape(0).GetFillColor().constant, MVColor::FromGuiColor({0x10, 0x20, 0x30})) << "repeated";
+    ExpectBox(0, {0, 0, 50, 50}, kScale, {400, 300});  // repeated, as a new image
 }
 
 TEST_F(SvgImageImport, PatternsWithoutContentOrSizeShowNothing) {

@@ -427,21 +427,75 @@ TEST(SvgParser, PatternsRepeat) {
         "<pattern id='lines' width='9' height='9' patternUnits='userSpaceOnUse'><path d='M0 0v9M9 0v9' stroke='red'/>"
         "</pattern><rect width='60' height='50' fill='url(#lines)'/>");
     const auto outline = [&](size_t index) { return MakeSvgOutline(document.shapes.at(index).geometry); };
-    ASSERT_EQ(document.shapes.size(), 9u);
+    ASSERT_EQ(document.shapes.size(), 7u);
     EXPECT_EQ(Look(document.shapes[0]), "7fffd700 none 1.00");
     EXPECT_EQ(outline(0).GetBounds(), (platform::Bounds{5, 0, 65, 50}));
     EXPECT_EQ(Look(document.shapes[1]), "7fff0000 none 1.00");
     EXPECT_EQ(outline(1).GetBounds(), (platform::Bounds{8, 3, 62, 47}));
-    EXPECT_FALSE(document.shapes[2].fill.kind);
 
-    const platform::Bounds grid = outline(3).GetBounds();
+    const platform::Bounds grid = outline(2).GetBounds();
     EXPECT_NEAR(grid.left, 0, 1e-6) << "what reaches over the edge of a tile is cut";
     EXPECT_NEAR(grid.right, 100, 1e-6);
-    ASSERT_TRUE(document.shapes[3].clip);
-    EXPECT_EQ(document.shapes[3].clip->GetBounds(), (platform::Bounds{0, 0, 100, 100}));
-    EXPECT_EQ(Look(document.shapes[4]), "none ffff0000 1.00");
-    EXPECT_EQ(document.shapes[5].fill.kind, LSvgPaint::Pattern) << "too many for paths: a plain colour";
-    EXPECT_FALSE(IsSvgRectangle(outline(6))) << "lines along the edges of a tile have no area";
+    ASSERT_TRUE(document.shapes[2].clip);
+    EXPECT_EQ(document.shapes[2].clip->GetBounds(), (platform::Bounds{0, 0, 100, 100}));
+    EXPECT_EQ(Look(document.shapes[3]), "none ffff0000 1.00");
+    EXPECT_TRUE(std::holds_alternative<LSvgImage>(document.shapes[4].geometry)) << "too many for paths";
+    EXPECT_FALSE(IsSvgRectangle(outline(5))) << "lines along the edges of a tile have no area";
+}
+
+// Where no paint can show it.
+TEST(SvgParser, FillsBecomePictures) {
+    const std::string stops = "<stop stop-color='white'/><stop offset='1' stop-color='red'/>",
+                      area = "<rect x='100' y='100' width='100' height='100' fill='url(#a)'/>";
+    const struct {
+        std::string content;
+        platform::Point at;
+        LGuiColorAlpha color;
+    } cases[] = {
+        {"<radialGradient id='a' fx='.2'>" + stops + "</radialGradient>" + area, {120.5, 150.5}, {255, 252, 252}},
+        {"<radialGradient id='a' fx='.2'>" + stops + "</radialGradient>" + area, {160, 150}, {255, 128, 128}},
+        {"<radialGradient id='a' fr='.25'>" + stops + "</radialGradient>" + area, {160, 150}, {255, 255, 255}},
+        {"<radialGradient id='a' r='.2' fx='1'>" + stops + "</radialGradient>" + area, {120, 110}, {0, 0, 0, 0}},
+        {"<linearGradient id='a' x2='.02' spreadMethod='repeat'>" + stops + "</linearGradient>" + area,
+         {191, 150},
+         {255, 128, 128}},
+        {"<linearGradient id='b'>" + stops +
+             "</linearGradient><pattern id='a' width='.5' height='.5'>"
+             "<rect width='40' height='40' fill='url(#b)'/></pattern>" +
+             area,
+         {170, 160},
+         {255, 128, 128}},
+        {"<pattern id='a' width='20' height='20' patternUnits='userSpaceOnUse'><path d='M0 0h10v20H0z' fill='red'/>"
+         "<path d='M0 0h10v10H0z' fill='blue'/></pattern><path d='M100 150h99' fill='none' stroke='url(#a)' "
+         "stroke-width='50' "
+         "opacity='.5'/>",
+         {145, 145},
+         {0, 0, 255, 127}},
+    };
+    for (const auto& [content, at, color] : cases) {
+        const LSvgDocument document = Read(content);
+        ASSERT_EQ(document.shapes.size(), 1u) << content;
+        const auto* image = std::get_if<LSvgImage>(&document.shapes[0].geometry);
+        ASSERT_TRUE(image) << content;
+        const double scale = image->pixels->GetWidth() / image->width;
+        const uint8_t* p = image->pixels->Row<uint8_t>(static_cast<int>((at.y - image->y) * scale)) +
+                           4 * static_cast<int>((at.x - image->x) * scale);
+        EXPECT_NEAR(p[2], color.red, 6) << content;
+        EXPECT_NEAR(p[1], color.green, 6) << content;
+        EXPECT_NEAR(p[0], color.blue, 6) << content;
+        EXPECT_NEAR(p[3] * image->opacity, color.alpha, 2) << content;
+        ASSERT_TRUE(document.shapes[0].clip) << content;
+    }
+}
+
+TEST(SvgParser, StrokesBehindFills) {
+    const LSvgDocument document = Read(
+        "<circle r='5' stroke='red' paint-order='stroke'/><circle r='5' fill='none' stroke='red' "
+        "paint-order='stroke'/>");
+    ASSERT_EQ(document.shapes.size(), 3u);
+    EXPECT_EQ(Look(document.shapes[0]), "none ffff0000 1.00");
+    EXPECT_EQ(Look(document.shapes[1]), "ff000000 none 1.00");
+    EXPECT_EQ(Look(document.shapes[2]), "none ffff0000 1.00");
 }
 
 TEST(SvgParser, Backgrounds) {
@@ -754,7 +808,7 @@ TEST(SvgParser, HostileDrawingsEnd) {
         {"a pattern far away",
          "<pattern id='a' width='1' height='1' patternUnits='userSpaceOnUse' patternTransform='translate(0 -1e17)'>"
          "<circle r='.3'/></pattern><rect width='9' height='9' fill='url(#a)'/>",
-         LResult::Done, 2},
+         LResult::Done, 1},
         {"arrowheads on a long line",
          "<marker id='a'><circle r='1'/></marker><path marker-mid='url(#a)' d='M0 0" + longPath + "'/><circle r='5'/>",
          LResult::Done, 25'002},
