@@ -71,16 +71,18 @@ void LSvgParser::AddShape(const LXmlNode& element, LSvgGeometry geometry, const 
         outline.Transform(style.transformation);
         return AddShape(element, LSvgPath{std::move(outline)}, own);
     }
+    const platform::Bounds box = outline.GetBounds();
+    platform::Bounds fillBox = box;
     // Texts of the model have plain colours and no letters that stand on their own, so such a text becomes a shape.
     if (const auto* text = std::get_if<LSvgText>(&geometry); text && !clip_) {
         const bool hasServer = (style.fill.on && style.fill.server) || (style.stroke.on && style.stroke.server);
+        if (!text->box.empty()) fillBox = text->box;
         const platform::Affine& m = style.transformation;
         const double across = m.a * m.a + m.b * m.b, down = m.c * m.c + m.d * m.d, all = across + down;
         const bool isDistorted = std::abs(m.a * m.c + m.b * m.d) > 1e-3 * all || std::abs(across - down) > 1e-2 * all;
         if (hasServer || isDistorted || text->chunks.size() > 1 || text->chunks[0].stretch != 1)
             geometry = LSvgPath{outline};
     }
-    const platform::Bounds box = outline.GetBounds();
     const double width = std::max(style.Get(LSvgStyle::StrokeWidth), 0.0);
     outline.Transform(style.transformation);
     const platform::Bounds placed = outline.GetPointBounds();
@@ -114,7 +116,8 @@ void LSvgParser::AddShape(const LXmlNode& element, LSvgGeometry geometry, const 
     outline.winding = !shape.evenOdd;
     std::vector<LSvgShape> inside, edge;  // what a paint can't show
     const bool hasArea = !std::holds_alternative<LSvgLine>(shape.geometry);
-    if (hasArea && !MakeFill(style, style.fill, outline, box, inside)) shape.fill = MakePaint(style, style.fill, box);
+    if (hasArea && !MakeFill(style, style.fill, outline, fillBox, inside))
+        shape.fill = MakePaint(style, style.fill, fillBox);
     if (width > 0 && style.stroke.on) {
         LPathBuilder line;
         if (style.stroke.server) line = MakeSvgLineArea(MakeSvgOutline(shape.geometry), shape.line, width);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <numbers>
 #include <utility>
 
 #include "corelib/text/strings.h"
@@ -187,6 +188,30 @@ void LSvgTextReader::Read(const LXmlNode& element, const LSvgStyle& style) {
     ReadElement(element, style);
     if (!letters_.empty() && letters_.back().text == " " && !keepsSpaces_) letters_.pop_back();
     PlaceLetters({style.Get(LSvgStyle::X), style.Get(LSvgStyle::Y)});
+    const bool hasGradient =
+        std::ranges::any_of(runs_, [](const Run& run) { return run.style.fill.server || run.style.stroke.server; });
+    const platform::Bounds box = hasGradient ? GetBox() : platform::Bounds();
+    for (auto& [run, text] : texts_) {
+        text.box = box;
+        add_(runs_[run].element, std::move(text), runs_[run].style);
+    }
+}
+
+platform::Bounds LSvgTextReader::GetBox() const {
+    LPathBuilder corners;
+    for (const auto& [run, text] : texts_) {
+        const platform::Font font = platform::Font::make(text.font);
+        for (const LSvgTextChunk& chunk : text.chunks) {
+            const double angle = chunk.rotation * std::numbers::pi / 180, cosine = std::cos(angle),
+                         sine = std::sin(angle);
+            LPathBuilder line;
+            line.AddRect(0, -font.ascent(), MeasureSvgText(chunk.text, text.font) * chunk.stretch,
+                         font.ascent() + font.descent());
+            line.Transform({cosine, sine, -sine, cosine, chunk.place.x, chunk.place.y});
+            corners.Append(line);
+        }
+    }
+    return corners.GetBounds();
 }
 
 void LSvgTextReader::ReadSpaceRule(const LXmlNode& element) {
@@ -421,7 +446,7 @@ void LSvgTextReader::AddPieces() {
     const auto addLetters = [&](size_t run) {
         if (letters.chunks.empty()) return;
         letters.font = runs_[run].font;
-        add_(runs_[run].element, std::exchange(letters, {}), runs_[run].style);
+        texts_.emplace_back(run, std::exchange(letters, {}));
     };
     for (size_t i = 0; i < pieces.size(); ++i) {
         LSvgTextChunk chunk = pieces[i].chunk;

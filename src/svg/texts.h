@@ -43,6 +43,7 @@ private:
     void FinishPiece(size_t end);
     void FinishLine(size_t end);
     void AddPieces();
+    platform::Bounds GetBox() const;
 
     const LSvgDefinitions& definitions_;
     const AddCost addCost_;
@@ -50,7 +51,8 @@ private:
     std::vector<Run> runs_;
     std::vector<Letter> letters_;  // of the whole text
     std::vector<Path> paths_;
-    std::vector<Piece> pieces_;  // those that follow each other since the last given position
+    std::vector<Piece> pieces_;                       // those that follow each other since the last given position
+    std::vector<std::pair<size_t, LSvgText>> texts_;  // those that are placed, with the indices of their runs
     std::map<std::pair<size_t, std::string>, double> widths_;  // of letters, for each run
     bool keepsSpaces_ = false;
     int path_ = -1;  // the index of the one whose text is being read

@@ -260,6 +260,15 @@ TEST_F(SvgText, RaisedLetters) {
     EXPECT_EQ(Chunk(shapes[4]).place.y, 50);
 }
 
+TEST_F(SvgText, GradientsCoverTheWholeText) {
+    const auto shapes = Read(
+        "<linearGradient id='g' x2='0' y2='1'><stop/><stop offset='1'/></linearGradient>"
+        "<text y='50' font-size='20' fill='url(#g)'>one<tspan font-size='10'>two</tspan></text>");
+    ASSERT_EQ(shapes.size(), 2u);
+    EXPECT_LT(shapes[0].fill.from.y, MakeSvgOutline(shapes[0].geometry).GetBounds().top - 1) << "from line to line";
+    EXPECT_EQ(shapes[1].fill.from, shapes[0].fill.from);
+}
+
 TEST_F(SvgText, ChangedByTheirStyle) {
     const auto shapes = Read(
         "<text x='90' direction='rtl' style='text-transform:uppercase'>слово<foo>bar</foo></text>"
