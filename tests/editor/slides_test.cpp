@@ -1052,6 +1052,16 @@ TEST_F(SlideShow, APhotoThatWasCutTakesNothingOfTheOneBeforeIt) {
 }
 
 // Only the title makes slides, and it is there on all of them.
+TEST_F(SlideShow, AnOpeningIsCopiedWithoutTheSlidesOfPhotosThatFollowIt) {
+    Composition().RemoveChildren();
+    Add<MVObjectText>("Анна и Иван", 0, 16'000);
+    for (int i = 0; i < 3; ++i) added_.push_back(photo_.CreateObject());
+    PlaceOnSlides(session.GetProject(), Composition(), added_);
+    for (auto& photo : added_) Composition().AppendChild(std::move(photo));
+    EXPECT_EQ(DuplicateSlide(task, session, 0), LResult::Done);
+    EXPECT_THAT(starts(), ElementsAre(0, 16'000, 32'000, 37'000, 42'000));
+}
+
 TEST_F(SlideShow, TheLastTitleOfAFilmStaysBeforeNewPhotos) {
     Composition().DeleteObject(*find("d"));
     opacity().DropKeys(0);

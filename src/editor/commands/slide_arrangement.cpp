@@ -529,9 +529,10 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
         }
     }
     LinkParents(divided);
-    const auto isPhoto = [&](const MVObject& object) { return IsLargePicture(composition, object); };
-    if (!show.IsSlideShow() || std::ranges::none_of(composition.Objects(), isPhoto))
-        MarkSlides(composition, row.ListSlides());
+    const auto hasPhoto = [&](const MVNewPage& page) {
+        return show.pages[page.source].photo && !show.pages[page.source].isTitle;
+    };
+    if (!show.IsSlideShow() || std::ranges::none_of(show.row, hasPhoto)) MarkSlides(composition, row.ListSlides());
     for (const auto& [page, photo] : photos) AdaptFadeIn(*photo, page == 0);
     for (const auto& [page, photo] : last) {
         const auto next = photos.find(page);

@@ -95,7 +95,7 @@ size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition,
     auto time = static_cast<double>(FindTimeForPages(composition));
     for (const MVObject* const photo : photos) {
         const MVSlide slide{time, time + static_cast<double>(photo->duration)};
-        show.pages.push_back({slide, {show.slides.size(), show.slides.size() + 1}});
+        show.pages.push_back({slide, {show.slides.size(), show.slides.size() + 1}, photo->Serial()});
         show.slides.push_back(slide);
         show.row.push_back(show.Keep(show.pages.size() - 1));
         time = slide.end;
