@@ -180,6 +180,13 @@ std::vector<LSvgShape> SplitShape(LSvgShape shape, double scale) {
         parts[1].geometry = LSvgPath{MakeSvgLineArea(outline, shape.line, shape.strokeWidth, scale)};
         parts[1].evenOdd = false;
         parts[1].fill = std::exchange(parts[1].stroke, {});
+        if (area < 1 && std::abs(area - line) < kSameOpacity) {  // they don't show through each other
+            const LPathBuilder& edge = std::get<LSvgPath>(parts[1].geometry).outline;
+            LPathBuilder inside = outline;
+            inside.winding = !shape.evenOdd;
+            auto rest = JoinSvgAreas(platform::subtract, inside, edge);
+            if (rest) parts[0].geometry = LSvgPath{std::move(*rest)};
+        }
     }
     return parts;
 }

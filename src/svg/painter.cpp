@@ -28,6 +28,17 @@ void PaintSvgShapes(std::span<const LSvgShape> shapes, const platform::Affine& p
     LImagePainter paint(image);
     paint->SetPixelExact(true);
     for (const LSvgShape& shape : shapes) {
+        if (shape.blend != LBlendMode::Normal) {
+            LSvgShape alone = shape;
+            alone.blend = LBlendMode::Normal;
+            LImageBuffer layer(PixelBGRA32, image.GetWidth(), image.GetHeight(), LAlpha::Premultiplied);
+            if (!layer.HasPixels()) continue;
+            layer.Erase();
+            PaintSvgShapes({&alone, 1}, place, layer);
+            paint.Flush();
+            (void)BlendImages(shape.blend, image, layer);
+            continue;
+        }
         LPathBuilder path = MakeSvgOutline(shape.geometry);
         path.winding = !shape.evenOdd;
         paint->Native().save();

@@ -26,6 +26,11 @@ struct LSvgCut {                    // hides what lies outside of the path
     platform::Affine fromBox = {};  // then moves it, in the element's coordinates
 };
 
+struct LSvgGroup {  // shapes that are transparent or blended together, so that they don't show through each other
+    double opacity = 1;
+    LBlendMode blend = LBlendMode::Normal;
+};
+
 class LSvgParser {
 public:
     LSvgParser(LTaskContext& task, const std::string& folder) : task_(task), folder_(folder) {}
@@ -53,7 +58,7 @@ private:
     static constexpr size_t kMaxLayers = 8;  // inside each other
     struct Layer {                           // shapes that are masked or blurred together
         size_t first;
-        std::variant<LSvgSoftMask, LSvgBlur, LSvgCut> effect;
+        std::variant<LSvgSoftMask, LSvgBlur, LSvgCut, LSvgGroup> effect;
         platform::Affine place;                              // from the element's coordinates to the document's
         std::shared_ptr<const LPathBuilder> clip = nullptr;  // of a blur
     };
@@ -63,6 +68,7 @@ private:
     };
     const Filter& GetFilter(const LXmlNode& element);
     void FinishLayer(Layer& layer);
+    void FinishGroup(const LSvgGroup& group, size_t first);
     bool AddPencilStroke(const LXmlNode& element, LSvgStyle& style);
     LResult AddMarkers(const std::vector<LSvgCorner>& corners, const LSvgStyle& style);
     void AddToClip(const LPathBuilder& outline);

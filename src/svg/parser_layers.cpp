@@ -4,6 +4,7 @@
 #include <span>
 #include <utility>
 
+#include "corelib/text/strings.h"
 #include "svg/areas.h"
 #include "svg/lines.h"
 #include "svg/painter.h"
@@ -14,8 +15,10 @@ namespace {
 
 constexpr int64_t kMaxPaintedPixels = 1 << 26;    // of masked and blurred shapes; the others stay as they are
 constexpr int64_t kLeastPaintedPixels = 1 << 16;  // that an image counts as, since each one becomes a file
-constexpr double kLeastSoftness = 0.001;  // in sides of the drawing; shapes that are blurred by less stay shapes
-constexpr double kFrameMargin = 0.1;      // of a mask, beyond the box of what it masks
+constexpr double kLeastSoftness = 0.001;    // in sides of the drawing; shapes that are blurred by less stay shapes
+constexpr double kHardlyTransparent = 0.9;  // groups with more opacity stay shapes
+constexpr size_t kMostInImage = 100;        // shapes; larger groups stay shapes, so that drawings can be edited
+constexpr double kFrameMargin = 0.1;        // of a mask, beyond the box of what it masks
 
 // True if only the opacity of a mask's content counts, and not its light. Converters from PDF achieve that by a filter.
 bool GoesByOpacity(const LSvgDefinitions& definitions, const LXmlNode& mask) {
@@ -42,6 +45,14 @@ Shade GetShade(const LSvgStyle& style, const LSvgStyle::Paint& paint, bool byOpa
     if (paint.server || color.alpha < 255) return Shade::HalfTone;
     if (byOpacity || std::min({color.red, color.green, color.blue}) >= light) return Shade::White;
     return std::max({color.red, color.green, color.blue}) <= dark ? Shade::Black : Shade::HalfTone;
+}
+
+bool HasLinearLight(const LSvgDefinitions& definitions, const LXmlNode& mask) {
+    bool isLinear = false;
+    definitions.VisitProperties(mask, [&](std::string_view name, std::string_view value) {
+        if (name == "color-interpolation") isLinear = EqualNoCase(value, "linearRGB");
+    });
+    return isLinear;
 }
 
 // True if a filter shows the shadow of a shape, but not the shape. Design programs draw such a copy above or below it.
@@ -72,6 +83,33 @@ platform::Affine PlaceBox(std::span<const LSvgShape> shapes, const platform::Aff
     }
     if (box.left > box.right) return {};
     return {box.width(), 0, 0, box.height(), box.left, box.top};
+}
+
+bool Meet(const platform::Bounds& a, const platform::Bounds& b) {
+    return a.left < b.right && a.right > b.left && a.top < b.bottom && a.bottom > b.top;
+}
+
+// True if one shape covers a part of another one, or if finding out would take too long.
+bool Overlap(std::span<const LSvgShape> shapes) {
+    std::vector<LPathBuilder> areas;
+    for (const LSvgShape& shape : shapes) {
+        const LPathBuilder outline = MakeSvgOutline(shape.geometry);
+        LPathBuilder& area = areas.emplace_back();
+        if (shape.fill.kind || std::holds_alternative<LSvgImage>(shape.geometry)) area = outline;
+        area.winding = !shape.evenOdd;
+        if (shape.stroke.kind) {
+            area.Append(MakeSvgLineArea(outline, shape.line, shape.strokeWidth));
+            area.winding = true;
+        }
+        area.Transform(shape.transformation);
+        if (shape.clip) area = IntersectSvgClips(*shape.clip, std::move(area));
+        for (size_t i = 0; i + 1 < areas.size(); ++i) {
+            if (!Meet(areas[i].GetBounds(), area.GetBounds())) continue;
+            const auto common = JoinSvgAreas(platform::intersect, areas[i], area);
+            if (!common || !common->IsEmpty()) return true;
+        }
+    }
+    return false;
 }
 
 void AddClip(const std::shared_ptr<const LPathBuilder>& clip, std::span<LSvgShape> shapes) {
@@ -119,12 +157,20 @@ LResult LSvgParser::Apply(const LXmlNode& element, LSvgStyle& style) {
     }
     const Filter* filter = style.filter && !clip_ && layers_.size() < kMaxLayers ? &GetFilter(*style.filter) : nullptr;
     if (filter && filter->hidesShapes) style.Fade(0);
+    const size_t layerCount = layers_.size();
     LResult result = LResult::Done;
     if (style.mask) result = ApplyMask(*style.mask, style);
     if (style.clipPath && result == LResult::Done) result = ApplyClipPath(*style.clipPath, style);
     if (filter && filter->blur) {
         layers_.push_back({document_.shapes.size(), *filter->blur, style.transformation});
         layers_.back().clip = std::exchange(style.clip, nullptr);  // cuts what is blurred already
+    }
+    const bool isGroup = !IsSvgShape(element.name) && element.name != "text" && element.name != "image",
+               isTogether = style.HasOwnOpacity() || style.blend != LBlendMode::Normal || style.isIsolated;
+    if (isGroup && isTogether && !clip_ && layers_.size() < kMaxLayers) {  // it is finished last
+        const LSvgGroup group = {style.TakeOpacity(), std::exchange(style.blend, LBlendMode::Normal)};
+        layers_.insert(layers_.begin() + static_cast<std::ptrdiff_t>(layerCount),
+                       {document_.shapes.size(), group, style.transformation});
     }
     return result;
 }
@@ -197,7 +243,8 @@ LResult LSvgParser::ApplyMask(const LXmlNode& element, LSvgStyle& style) {
             layers_.push_back({document_.shapes.size(), LSvgCut{std::move(path)}, style.transformation});
         }
     } else if (canCut && result == LResult::Done) {
-        LSvgSoftMask soft = {.byOpacity = mask.byOpacity, .isInBox = isInBox};
+        LSvgSoftMask soft = {
+            .byOpacity = mask.byOpacity, .isLinear = HasLinearLight(definitions_, element), .isInBox = isInBox};
         std::swap(soft.shapes, document_.shapes);
         const platform::Point farCorner = farCorner_;
         result = WalkChildren(element, own);
@@ -238,6 +285,7 @@ void LSvgParser::FinishLayer(Layer& layer) {
     const std::span<LSvgShape> content = std::span(shapes).subspan(layer.first);
     const auto first = shapes.begin() + static_cast<std::ptrdiff_t>(layer.first);
     const platform::Rect view = GetView();
+    if (const auto* group = std::get_if<LSvgGroup>(&layer.effect)) return FinishGroup(*group, layer.first);
     if (auto* cut = std::get_if<LSvgCut>(&layer.effect)) {
         cut->path.Transform(PlaceBox(content, layer.place) * cut->fromBox * layer.place);
         const platform::Bounds frame = cut->path.GetBounds(), all = GetSvgBox(content);
@@ -273,6 +321,29 @@ void LSvgParser::FinishLayer(Layer& layer) {
         if (image) shapes.insert(shapes.begin() + static_cast<std::ptrdiff_t>(layer.first), std::move(*image));
     }
     if (layer.clip) AddClip(layer.clip, std::span(shapes).subspan(layer.first));
+}
+
+void LSvgParser::FinishGroup(const LSvgGroup& group, size_t first) {
+    std::vector<LSvgShape>& shapes = document_.shapes;
+    const std::span<LSvgShape> content = std::span(shapes).subspan(first);
+    const bool isSeen = group.blend != LBlendMode::Normal || group.opacity < kHardlyTransparent,
+               isBlended = std::ranges::any_of(
+                   content, [](const LSvgShape&shape) { return shape.blend != LBlendMode::Normal; });
+    if (CanPaint() && content.size() > 1 && content.size() < kMostInImage &&
+        (isBlended || (isSeen && Overlap(content)))) {
+        if (auto canvas = MakeSvgCanvas(GetSvgBox(content), GetView())) {
+            PaintSvgShapes(content, canvas->place, canvas->image);
+            canvas->image.Unpremultiply();
+            std::optional<LSvgShape> image = MakeSvgImageShape(std::move(canvas->image), canvas->frame);
+            CountPixels(image);
+            shapes.erase(shapes.begin() + static_cast<std::ptrdiff_t>(first), shapes.end());
+            shapes.push_back(std::move(*image));
+        }
+    }
+    for (LSvgShape& shape : std::span(shapes).subspan(first)) {
+        FadeSvgShape(shape, group.opacity);
+        if (group.blend != LBlendMode::Normal || shapes.size() == first + 1) shape.blend = group.blend;
+    }
 }
 
 // Each shape of a clip path has its own rule for holes, and shows what it covers whatever the others do.

@@ -10,6 +10,7 @@
 struct LSvgSoftMask {
     std::vector<LSvgShape> shapes;
     bool byOpacity = false;  // light and dark colours show the same
+    bool isLinear = false;   // half of the light is a lighter grey than on screens
     bool isInBox = false;    // the shapes' coordinates are still fractions of the box around what they mask
 };
 

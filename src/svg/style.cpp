@@ -211,6 +211,8 @@ LLineStyle LSvgStyle::MakeLine(double width, double dashUnit) const {
 
 void LSvgStyle::ApplyAttributes(const LSvgDefinitions& definitions, const LXmlNode& element) {
     clipPath = mask = filter = nullptr;
+    blend = LBlendMode::Normal;
+    isIsolated = false;
     keepsLineWidth = false;
     outerBaselineShift_ = baselineShift;
     outerOpacity_ *= isDisplayed_ ? opacity_ : 0;  // children can't become more visible
@@ -273,6 +275,8 @@ void LSvgStyle::ApplyAttribute(const LSvgDefinitions& definitions, std::string_v
         LookUp(kFillRules, value, clipEvenOdd);
     } else if (name == "mix-blend-mode") {
         LookUp(kBlendModes, value, blend);
+    } else if (name == "isolation") {
+        isIsolated = value == "isolate";
     } else if (name == "paint-order") {
         isStrokeBehind = value.find("stroke") < value.find("fill");
     } else if (name == "vector-effect") {

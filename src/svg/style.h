@@ -6,6 +6,7 @@
 #include <cmath>
 #include <memory>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "corelib/base/color.h"
@@ -54,7 +55,8 @@ struct LSvgStyle {
     Paint lineFill, lineStroke;                 // of the line that a marker belongs to, which may use them
     LGuiColorAlpha color = {0, 0, 0};           // the value of "currentColor"
     bool evenOdd = false, clipEvenOdd = false;  // the rule for areas, and for those of clip paths
-    LBlendMode blend = LBlendMode::Normal;      // for groups that of each shape
+    LBlendMode blend = LBlendMode::Normal;      // of this element; not inherited
+    bool isIsolated = false;                    // true if shapes inside are only blended with each other; the same
     bool isStrokeBehind = false;                // behind the fill
     LLineStyle line = {.miterLimit = 4};
     bool keepsLineWidth = false;  // it isn't scaled; not inherited
@@ -80,6 +82,8 @@ struct LSvgStyle {
     bool IsVisible() const { return IsDisplayed() && isVisible_; }
     double GetOpacity() const;  // multiplied by that of all parents; 0 if it is hidden
     void Fade(double opacity) { opacity_ *= opacity; }
+    bool HasOwnOpacity() const { return opacity_ > 0 && opacity_ < 1; }
+    double TakeOpacity() { return std::exchange(opacity_, 1); }  // without that of its parents
     LLineStyle MakeLine(double width, double dashUnit = 1) const;
     void ApplyAttributes(const LSvgDefinitions& definitions, const LXmlNode& element);
 

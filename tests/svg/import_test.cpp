@@ -178,6 +178,14 @@ TEST_F(SvgImport, WhiteSheetsBecomeInvisible) {
     for (size_t i = 0; i < 4; ++i) EXPECT_EQ(Shape(i).GetTransform().GetOpacity().constant, opacities[i]) << i;
 }
 
+TEST_F(SvgImport, TransparentAreasEndAtTheirOutlines) {
+    ASSERT_EQ(Import("<rect x='100' y='100' width='100' height='100' stroke='red' stroke-width='20' opacity='.5'/>"),
+              LResult::Done);
+    ASSERT_EQ(composition_.ListObjects().size(), 2u);
+    ExpectBox(1, {110, 110, 190, 190}, 1.38 / 1000, {400, 300});
+    ExpectBox(0, {90, 90, 210, 210}, 1.38 / 1000, {400, 300});
+}
+
 TEST_F(SvgImport, OutlinesKeepTheirOwnOpacity) {
     ASSERT_EQ(Import("<circle r='50' fill-opacity='.2' stroke='red'/><circle r='50' fill-opacity='0' stroke='red'/>"),
               LResult::Done);

@@ -488,6 +488,34 @@ TEST(SvgParser, FillsBecomePictures) {
     }
 }
 
+TEST(SvgParser, TransparentGroups) {
+    const std::string apart = "<circle cx='10' cy='10' r='9'/><circle cx='50' cy='50' r='9' fill='red'/>",
+                      over = "<rect width='50' height='50'/><rect x='25' width='50' height='50' fill='red'/>";
+    const struct {
+        std::string content;
+        size_t shapes;
+    } cases[] = {
+        {"<g opacity='.5'>" + apart + "</g>", 2},
+        {"<g opacity='.5'>" + over + "</g>", 1},
+        {"<g opacity='.95'>" + over + "</g>", 2},
+        {"<g opacity='.5'>" + Repeat(over, 100) + "</g>", 200},
+        {"<g style='mix-blend-mode:multiply'>" + over + "</g>", 1},
+        {"<g style='isolation:isolate'>" + over + "</g>", 2},
+        {"<g style='isolation:isolate'><rect width='9' height='9'/><rect width='9' height='9' "
+         "style='mix-blend-mode:multiply'/></g>",
+         1},
+        {"<g opacity='.5'><rect width='50' height='50' style='mix-blend-mode:multiply'/></g>", 1},
+    };
+    for (const auto& [content, count] : cases) {
+        const LSvgDocument document = Read(content);
+        EXPECT_EQ(document.shapes.size(), count) << content.substr(0, 100);
+        const LSvgShape& shape = document.shapes.back();
+        const auto* image = std::get_if<LSvgImage>(&shape.geometry);
+        const bool isHalf = content.find("'.5'") != std::string::npos;
+        if (isHalf) EXPECT_NEAR(image ? image->opacity * 255 : shape.fill.color.alpha, 127, 1);
+    }
+}
+
 TEST(SvgParser, StrokesBehindFills) {
     const LSvgDocument document = Read(
         "<circle r='5' stroke='red' paint-order='stroke'/><circle r='5' fill='none' stroke='red' "
