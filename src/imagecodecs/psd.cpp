@@ -7,6 +7,7 @@
 #include "imagecodecs/formats.h"
 #include "imagecodecs/packets.h"
 #include "imaging/core/pixels.h"
+#include "platform/ink_colours.h"
 
 namespace {
 
@@ -54,7 +55,7 @@ bool ReadPsdPalette(LByteReader& in, std::array<uint32_t, 256>& palette) {
     return reds;
 }
 
-// Applies the black channel. `left`: 255 without ink, 0 for black.
+// Applies the black channel of files without a profile. `left`: 255 without ink, 0 for black.
 uint32_t DarkenByInk(uint32_t color, uint32_t left) {
     const auto channel = [&](int shift) { return ((color >> shift & 255) * left * 257 + 255) >> 16; };
     return MakeArgb(255, channel(16), channel(8), channel(0));
@@ -130,12 +131,18 @@ LResult DecodePsdImage(LTaskContext& task, std::string_view file, LImageBuffer& 
     image.Fill(0xFF000000);
 
     LPacketReader bytes(in, packing == 1 ? ReadPackBits : nullptr);
+    const std::string_view profile = FindResource(resources, kColorProfile);
+    const platform::InkColours inks(header.mode == kCmyk ? profile : "");
     const size_t sampleBytes = header.depth / 8;  // only the upper 8 of 16 bits are used
     std::vector<uint8_t> line(header.width * sampleBytes);
     for (uint32_t channel = 0; channel < channels; ++channel) {
         LRangeTaskContext part(task, 1.0 * channel / channels, 1.0 / channels);
         const LResult result = ReadRows(part, image, [&](uint32_t* row) {
             if (!bytes.Read(line.data(), line.size())) return false;
+            if (channel == 3 && inks) {
+                inks.addBlack(line.data(), sampleBytes, reinterpret_cast<uint8_t*>(row), header.width);
+                return true;
+            }
             for (size_t x = 0; x < header.width; ++x) {
                 const uint32_t sample = line[x * sampleBytes];
                 if (channel == colors)
@@ -155,6 +162,6 @@ LResult DecodePsdImage(LTaskContext& task, std::string_view file, LImageBuffer& 
     }
     if (!isOnWhite) MakeOpaqueUnlessAlpha(image);  // an extra channel without a name may be a selection, too
     if (isOnWhite && header.mode == kRgb && channels > colors) TakeOffWhite(DecodedPixels(image));
-    ApplyColorProfile(image, FindResource(resources, kColorProfile));
+    ApplyColorProfile(image, profile);
     return LResult::Done;
 }

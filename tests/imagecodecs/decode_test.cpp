@@ -254,6 +254,45 @@ TEST_F(Decode, ProfilesAreFollowedInAllFormats) {
     EXPECT_LE(LargestDifference(Pixels(image), expected), 1) << "frames mustn't change their colours";
 }
 
+// The profile describes a printer with four black inks.
+TEST_F(Decode, PrintsLookLikeTheirInks) {
+    const auto number = [](uint32_t value) {
+        std::string text;
+        for (int shift = 24; shift >= 0; shift -= 8) text += static_cast<char>(value >> shift);
+        return text;
+    };
+    std::string table("mft1\0\0\0\0\4\3\2\0", 12), curve;  // from 4 inks to 3 values, with 2 steps for each ink
+    for (int i = 0; i < 9; ++i) table += number(i % 4 == 0 ? 0x10000 : 0);
+    for (int i = 0; i < 256; ++i) curve += static_cast<char>(i);
+    for (int i = 0; i < 4; ++i) table += curve;
+    for (int inks = 0; inks < 16; ++inks) table += inks == 0 ? "\xFF\x80\x80" : "\x40\x80\x80";  // lightness, no hue
+    table += curve + curve + curve;
+    constexpr uint32_t start = 128 + 4 + 2 * 12, whiteBytes = 20;
+    std::string profile =
+        number(start + whiteBytes + static_cast<uint32_t>(table.size())) + number(0) + number(2 << 24);
+    profile += "prtrCMYKLab " + std::string(12, '\0') + "acsp" + std::string(28, '\0');
+    const std::string white = number(63190) + number(65536) + number(54061);
+    profile += white;
+    profile.resize(128);
+    profile += number(2) + "wtpt" + number(start) + number(whiteBytes) + "A2B0" + number(start + whiteBytes) +
+               number(static_cast<uint32_t>(table.size())) + "XYZ " + number(0) + white + table;
+
+    ASSERT_TRUE(WriteWholeFile(folder + "inks.icc", profile));
+    const std::string print = "-colorspace CMYK -quality 95 -profile " + folder + "inks.icc ";
+    const std::string names[] = {"a.jpg", "a.tiff", "planes.tiff", "a.psd"};
+    for (const std::string& name : names) {
+        WriteImages("24x16", folder, {{print + (name == "planes.tiff" ? "-interlace plane" : ""), name}});
+        LImageBuffer image;
+        ASSERT_TRUE(LoadImageFile(image, folder + name)) << name;
+        int mostHue = 0;
+        for (const uint32_t color : std::span(image.Row<uint32_t>(0), 24 * 16)) {
+            const auto [least, most] = std::minmax({color >> 16 & 255, color >> 8 & 255, color & 255});
+            mostHue = std::max(mostHue, static_cast<int>(most - least));
+        }
+        EXPECT_LE(mostHue, 4) << name;
+    }
+}
+
 TEST_F(Decode, WrongExtensions) {
     WriteImages(
         "8x4", folder,

@@ -157,44 +157,6 @@ TEST(ImageFiles, KeepTheStrongColoursOfPhones) {
     }
 }
 
-// The profile describes a printer with four black inks.
-TEST(ImageFiles, PrintsLookLikeTheirInks) {
-    const auto number = [](uint32_t value) {
-        std::string text;
-        for (int shift = 24; shift >= 0; shift -= 8) text += static_cast<char>(value >> shift);
-        return text;
-    };
-    std::string table("mft1\0\0\0\0\4\3\2\0", 12), curve;  // from 4 inks to 3 values, with 2 steps for each ink
-    for (int i = 0; i < 9; ++i) table += number(i % 4 == 0 ? 0x10000 : 0);
-    for (int i = 0; i < 256; ++i) curve += static_cast<char>(i);
-    for (int i = 0; i < 4; ++i) table += curve;
-    for (int inks = 0; inks < 16; ++inks) table += inks == 0 ? "\xFF\x80\x80" : "\x40\x80\x80";  // lightness, no hue
-    table += curve + curve + curve;
-    constexpr uint32_t start = 128 + 4 + 2 * 12, whiteBytes = 20;
-    std::string profile =
-        number(start + whiteBytes + static_cast<uint32_t>(table.size())) + number(0) + number(2 << 24);
-    profile += "prtrCMYKLab " + std::string(12, '\0') + "acsp" + std::string(28, '\0');
-    const std::string white = number(63190) + number(65536) + number(54061);
-    profile += white;
-    profile.resize(128);
-    profile += number(2) + "wtpt" + number(start) + number(whiteBytes) + "A2B0" + number(start + whiteBytes) +
-               number(static_cast<uint32_t>(table.size())) + "XYZ " + number(0) + white + table;
-
-    const std::string folder = ScratchFolder() + "/";
-    ASSERT_TRUE(WriteWholeFile(folder + "inks.icc", profile));
-    WriteImages("24x16", folder, {{"-colorspace CMYK -quality 95 -profile " + folder + "inks.icc", "a.jpg"}});
-    DecodedImage image;
-    ASSERT_EQ(decodeImage(*ReadWholeFile(folder + "a.jpg"), image), LResult::Done);
-    int mostHue = 0;
-    for (size_t i = 0; i < image.pixels.size(); i += 4) {
-        const auto [least, most] =
-            std::minmax({static_cast<uint8_t>(image.pixels[i]), static_cast<uint8_t>(image.pixels[i + 1]),
-                         static_cast<uint8_t>(image.pixels[i + 2])});
-        mostHue = std::max(mostHue, most - least);
-    }
-    EXPECT_LE(mostHue, 4);
-}
-
 // Photos store how the camera was held, as a short or as a long number.
 TEST(ImageFiles, StandUpright) {
     const char* orientations[] = {"TopRight", "BottomRight", "BottomLeft", "LeftTop",

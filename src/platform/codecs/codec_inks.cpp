@@ -1,18 +1,17 @@
-// Reads JPEG files that are made for printing. Their profile tells what their inks look like. Qt mixes the inks as if
-// they were light, so that prints have the colours of neon signs.
+// Reads JPEG files that are made for printing. Qt would ignore their profile.
 #include "platform/codecs/codecs.h"
 
-#if defined(HAVE_LIBJPEG) && defined(HAVE_LCMS2)
+#ifdef HAVE_LIBJPEG
 
 #include <csetjmp>
 #include <cstdio>
 #include <cstdlib>
-#include <memory>
 #include <utility>
 #include <vector>
 
 #include <jpeglib.h>
-#include <lcms2.h>
+
+#include "platform/ink_colours.h"
 
 namespace platform {
 
@@ -50,25 +49,21 @@ bool readHeader(Reader& reader, FileBytes bytes) {
            jpeg_read_icc_profile(&reader.file, &reader.profile, &reader.profileBytes);
 }
 
-bool readRows(Reader& reader, cmsHTRANSFORM colours, JSAMPROW row, QImage& to) {
+bool readRows(Reader& reader, const InkColours& colours, JSAMPROW row, QImage& to) {
     if (setjmp(reader.errors.out)) return false;
     reader.file.out_color_space = JCS_CMYK;
     jpeg_start_decompress(&reader.file);
     while (reader.file.output_scanline < reader.file.output_height) {
         const auto y = static_cast<int>(reader.file.output_scanline);
         jpeg_read_scanlines(&reader.file, &row, 1);
-        cmsDoTransform(colours, row, to.scanLine(y), reader.file.output_width);
+        // Only photo editors store what the inks leave of the white paper.
+        const size_t samples = size_t{reader.file.output_width} * 4;
+        for (size_t i = 0; i < samples && !reader.file.saw_Adobe_marker; ++i) row[i] = static_cast<JSAMPLE>(~row[i]);
+        colours.show(row, to.scanLine(y), reader.file.output_width);
     }
     jpeg_finish_decompress(&reader.file);
     return true;
 }
-
-struct Free {
-    void operator()(void* profile) const { cmsCloseProfile(profile); }
-};
-struct FreeTransform {
-    void operator()(void* transform) const { cmsDeleteTransform(transform); }
-};
 
 }  // namespace
 
@@ -79,18 +74,12 @@ LResult decodeInks(FileBytes bytes, Decoded& to) {
     if (!mayHold(bytes, pixels)) return LResult::Failed;
     if (!hasMemoryForImage(pixels)) return LResult::NoMemory;
 
-    const std::unique_ptr<void, Free> inks(cmsOpenProfileFromMem(reader.profile, reader.profileBytes));
-    const std::unique_ptr<void, Free> screen(cmsCreate_sRGBProfile());
-    if (!inks || cmsGetColorSpace(inks.get()) != cmsSigCmykData) return LResult::Failed;
-    // Photo editors store what the inks leave of the white paper.
-    const auto stored = reader.file.saw_Adobe_marker ? TYPE_CMYK_8_REV : TYPE_CMYK_8;
-    const std::unique_ptr<void, FreeTransform> colours(cmsCreateTransform(
-        inks.get(), stored, screen.get(), TYPE_BGRA_8, INTENT_RELATIVE_COLORIMETRIC, cmsFLAGS_BLACKPOINTCOMPENSATION));
+    const InkColours colours({reinterpret_cast<const char*>(reader.profile), reader.profileBytes});
     QImage image(static_cast<int>(reader.file.image_width), static_cast<int>(reader.file.image_height),
                  QImage::Format_RGB32);
     if (!colours || image.isNull()) return LResult::Failed;
     std::vector<uint8_t> row(size_t{reader.file.image_width} * 4);
-    if (!readRows(reader, colours.get(), row.data(), image)) return LResult::Failed;
+    if (!readRows(reader, colours, row.data(), image)) return LResult::Failed;
     to.image = std::move(image);
     to.bits = 24;
     to.density = densityOf(bytes);

@@ -12,6 +12,8 @@
 #include <QFloat16>
 #include <tiffio.h>
 
+#include "platform/ink_colours.h"
+
 namespace platform {
 
 namespace {
@@ -151,6 +153,18 @@ void apply(Role role, const uint8_t* from, size_t step, const QRgb* palette, int
     each([at = Colour + 2 - role](uint8_t* pixel, uint8_t value) { pixel[at] = value; });
 }
 
+// What the file tells about the meaning of its samples.
+struct Colours {
+    std::array<QRgb, 256> palette;
+    InkColours inks;
+};
+
+std::string_view profileOf(TIFF* file) {
+    uint32_t bytes = 0;
+    const char* profile = nullptr;
+    return TIFFGetField(file, TIFFTAG_ICCPROFILE, &bytes, &profile) ? std::string_view(profile, bytes) : "";
+}
+
 std::array<QRgb, 256> paletteOf(TIFF* file, int bits) {
     std::array<QRgb, 256> palette;
     palette.fill(qRgb(0, 0, 0));
@@ -173,7 +187,7 @@ bool readBlock(TIFF* file, size_t plane, Block& block) {
 }
 
 // The last tiles may extend beyond the image.
-void applyBlock(const Samples& samples, size_t plane, const Block& block, const QRgb* palette, QImage& to) {
+void applyBlock(const Samples& samples, size_t plane, const Block& block, const Colours& colours, QImage& to) {
     const size_t together = samples.inPlane(), count = block.width * together, rowBytes = samples.bytesOf(count);
     const auto pixels = static_cast<int>(std::min(block.width, static_cast<uint32_t>(to.width()) - block.left)),
                rows = static_cast<int>(std::min(block.height, static_cast<uint32_t>(to.height()) - block.top));
@@ -182,14 +196,22 @@ void applyBlock(const Samples& samples, size_t plane, const Block& block, const 
         unpack(samples, block.bytes.data() + static_cast<size_t>(y) * rowBytes, count, values.data());
         auto* const row = reinterpret_cast<QRgb*>(to.scanLine(static_cast<int>(block.top) + y)) + block.left;
         if (plane == 0) std::fill_n(row, pixels, qRgb(0, 0, 0));
-        for (size_t i = 0; i < together && plane + i < samples.roles.size(); ++i)
-            apply(samples.roles[plane + i], values.data() + i, together, palette, pixels, row);
+        for (size_t i = 0; i < together && plane + i < samples.roles.size(); ++i) {
+            const Role role = samples.roles[plane + i];
+            if (role != Black || !colours.inks) {
+                apply(role, values.data() + i, together, colours.palette.data(), pixels, row);
+                continue;
+            }
+            for (size_t at = i; at < count; at += together) values[at] = static_cast<uint8_t>(~values[at]);
+            colours.inks.addBlack(&values[i], together, reinterpret_cast<uint8_t*>(row), static_cast<size_t>(pixels));
+        }
     }
 }
 
 // If each sample has its own plane, all blocks are read once for each plane.
 bool readSamples(TIFF* file, const Samples& samples, QImage& to) {
-    const std::array<QRgb, 256> palette = paletteOf(file, samples.bits);
+    const bool isPrint = samples.photometric == PHOTOMETRIC_SEPARATED;
+    const Colours colours = {paletteOf(file, samples.bits), InkColours(isPrint ? profileOf(file) : "")};
     const bool tiled = TIFFIsTiled(file);
     const auto right = static_cast<uint32_t>(to.width()), bottom = static_cast<uint32_t>(to.height());
     Block block{0, 0, right, 1, {}};
@@ -209,7 +231,7 @@ bool readSamples(TIFF* file, const Samples& samples, QImage& to) {
         for (block.top = 0; block.top < bottom; block.top += block.height) {
             for (block.left = 0; block.left < right; block.left += block.width) {
                 if (!readBlock(file, plane, block)) return false;
-                applyBlock(samples, plane, block, palette.data(), to);
+                applyBlock(samples, plane, block, colours, to);
             }
         }
     }
@@ -265,10 +287,9 @@ LResult decodeTiff(FileBytes bytes, Decoded& to) {
         done = TIFFReadRGBAImageOriented(file.get(), width, height, pixels, orientation, 1) != 0;
     }
     if (!done) return LResult::Failed;
-    uint32_t profileBytes = 0;
-    const char* profile = nullptr;
-    if (TIFFGetField(file.get(), TIFFTAG_ICCPROFILE, &profileBytes, &profile))
-        image.setColorSpace(QColorSpace::fromIccProfile(QByteArray(profile, static_cast<qsizetype>(profileBytes))));
+    const std::string_view profile = profileOf(file.get());
+    if (!profile.empty())
+        image.setColorSpace(QColorSpace::fromIccProfile({profile.data(), static_cast<qsizetype>(profile.size())}));
     to.image = std::move(image);
     to.bits = samples.bits * samples.count;
     to.density = densityOf(bytes);
