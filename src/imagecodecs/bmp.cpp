@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <utility>
 #include <vector>
 
 #include "corelib/files/bytes.h"
@@ -17,6 +18,7 @@ constexpr uint32_t kMagic = 0x4D42;  // "BM"
 constexpr uint32_t kCoreHeaderBytes = 12, kHeaderBytes = 40, kMaskedHeaderBytes = 52, kAlphaHeaderBytes = 56;
 constexpr uint32_t kFullHeaderBytes = 124, kSrgb = 0x73524742;
 constexpr std::array<uint32_t, 4> kUsualMasks = {0x00FF0000, 0x0000FF00, 0x000000FF, 0xFF000000};  // of BGRA32
+constexpr uint64_t kMostInRun = 1 << 12;  // pixels for a byte: empty lines take two bytes
 enum BmpPacking : uint32_t { kPlain, kRuns8, kRuns4, kMasks };
 
 struct BmpHeader {
@@ -80,32 +82,64 @@ std::vector<uint32_t> ReadBmpPalette(LByteReader& in, const BmpHeader& header) {
     return palette;
 }
 
-// Reads a line that is packed as runs and single indices. It has to be complete at its end mark. Some programs also
-// pack the padding after a row.
-bool ReadBmpRuns(LByteReader& in, bool halfBytes, size_t width, std::vector<uint8_t>& line, bool isLast) {
-    const auto indexOf = [&](uint8_t byte, size_t i) -> uint8_t {
-        return !halfBytes ? byte : i % 2 == 0 ? byte >> 4 : byte & 15;
-    };
-    for (size_t at = 0; !in.HasFailed();) {
-        size_t count = in.Byte();
-        const uint8_t value = in.Byte();
-        if (count == 0 && value < 3) {  // 0 ends the line, 1 the image
-            if (at < width || value == 2) return false;
-            if (value == 0 && isLast) return in.Byte() == 0 && in.Byte() == 1;
-            return (value == 1) == isLast;
+// Unpacks runs and single indices, line by line. Lines may end early, and a mark can skip pixels and lines: all these
+// pixels have index 0.
+class BmpRuns {
+public:
+    BmpRuns(LByteReader& in, bool halfBytes) : in_(in), halfBytes_(halfBytes) {}
+
+    // Some programs also pack the padding after a row, so `line` has room for it.
+    bool ReadLine(std::vector<uint8_t>& line) {
+        std::ranges::fill(line, 0);
+        if (emptyLines_ > 0) {
+            --emptyLines_;
+            return true;
         }
+        for (size_t at = std::exchange(start_, 0);;) {
+            size_t count = in_.Byte();
+            const uint8_t value = in_.Byte();
+            if (in_.HasFailed() || (count == 0 && value == kEndOfImage)) {
+                emptyLines_ = SIZE_MAX;
+                return true;
+            }
+            if (count == 0 && value == kEndOfLine) return true;
+            if (count == 0 && value == kSkip) {
+                at += in_.Byte();
+                const size_t lines = in_.Byte();
+                if (lines == 0) continue;
+                start_ = at;
+                emptyLines_ = lines - 1;
+                return true;
+            }
+            if (!ReadRun(count, value, line, at)) return false;
+        }
+    }
+
+private:
+    enum Mark : uint8_t { kEndOfLine, kEndOfImage, kSkip };  // after a count of 0
+
+    // A count of 0 means that `value` single indices follow.
+    bool ReadRun(size_t count, uint8_t value, std::vector<uint8_t>& line, size_t& at) {
         const uint8_t* bytes = nullptr;
         if (count == 0) {
             count = value;
-            const size_t size = halfBytes ? (count + 1) / 2 : count;
-            bytes = in.Bytes(size + size % 2);
+            const size_t size = halfBytes_ ? (count + 1) / 2 : count;
+            bytes = in_.Bytes(size + size % 2);
             if (!bytes) return false;
         }
-        if (count > line.size() - at) return false;
-        for (size_t i = 0; i < count; ++i) line[at++] = indexOf(bytes ? bytes[halfBytes ? i / 2 : i] : value, i);
+        if (at > line.size() || count > line.size() - at) return false;
+        for (size_t i = 0; i < count; ++i) {
+            const uint8_t byte = bytes ? bytes[halfBytes_ ? i / 2 : i] : value;
+            line[at++] = !halfBytes_ ? byte : i % 2 == 0 ? byte >> 4 : byte & 15;
+        }
+        return true;
     }
-    return false;
-}
+
+    LByteReader& in_;
+    const bool halfBytes_;
+    size_t start_ = 0;       // of the next line that isn't empty
+    size_t emptyLines_ = 0;  // to come
+};
 
 void UnpackBmpIndices(const uint8_t* bytes, uint32_t bits, std::vector<uint8_t>& line) {
     for (size_t i = 0; i < line.size(); ++i) {
@@ -144,6 +178,10 @@ LResult DecodeBmpImage(LTaskContext& task, std::string_view file, LImageBuffer& 
     BmpHeader header;
     if (!ReadBmpInfoHeader(in, header) || !IsKnownKind(header)) return LResult::Failed;
     task.SetStatusLine("Декодирование образа DIB", 1);
+    // The oldest headers don't tell the number of colours. The pixels follow the last one.
+    const size_t paletteAt = file.size() - in.Left();
+    if (header.bytes == kCoreHeaderBytes && pixelsAt > paletteAt)
+        header.colors = static_cast<uint32_t>(std::min<size_t>(header.colors, (pixelsAt - paletteAt) / 3));
     const std::vector<uint32_t> palette = ReadBmpPalette(in, header);
     const size_t at = file.size() - in.Left();
     if (in.HasFailed() || (pixelsAt != 0 && pixelsAt < at)) return LResult::Failed;
@@ -151,17 +189,16 @@ LResult DecodeBmpImage(LTaskContext& task, std::string_view file, LImageBuffer& 
 
     const bool upwards = header.height > 0, packed = header.packing == kRuns8 || header.packing == kRuns4;
     const auto width = static_cast<uint64_t>(header.width), height = static_cast<uint64_t>(std::abs(header.height));
-    if (!CreateDecodedImage(image, width, height, in.Left(), packed ? 128 : 16)) return LResult::Failed;
+    if (!CreateDecodedImage(image, width, height, in.Left(), packed ? kMostInRun : 16)) return LResult::Failed;
     image.SetResolution(header.dotsX, header.dotsY);
     image.SetPixelAspect({static_cast<int>(header.dotsY), static_cast<int>(header.dotsX)});
 
     const uint64_t rowBytes = (width * header.bits + 31) / 32 * 4;
     std::vector<uint8_t> line(packed ? rowBytes * 8 / header.bits : width);
-    uint64_t rowsLeft = height;
+    BmpRuns runs(in, header.packing == kRuns4);
     const auto read = [&](uint32_t* row) {
-        --rowsLeft;
         if (packed) {
-            if (!ReadBmpRuns(in, header.packing == kRuns4, width, line, rowsLeft == 0)) return false;
+            if (!runs.ReadLine(line)) return false;
         } else {
             const uint8_t* bytes = in.Bytes(rowBytes);
             if (!bytes) {  // cut off: the rest of the image is black

@@ -326,6 +326,8 @@ TEST_F(Decode, FilesByHand) {
             AppendLittle(file, static_cast<uint32_t>(number), 4);
         return file + rest;
     };
+    std::string runColors(64, '\0');  // the second of 16 colours is red
+    runColors[6] = '\xFF';
     const auto masks = [](uint32_t red, uint32_t green, uint32_t blue) {
         std::string text;
         for (const uint32_t mask : {red, green, blue}) AppendLittle(text, mask, 4);
@@ -385,7 +387,9 @@ TEST_F(Decode, FilesByHand) {
         {"bmp", bmp(40, 2, -2, 24, 0, {"\0\0\xFF\xFF\0\0\0\0", 8}), {kRed, kBlue}},
         {"bmp", bmp(40, 1, 2, 24, 0, {"\0\0\xFF\0", 4}), {kBlack}},  // the top row is missing
         {"bmp", bmp(40, 2, 1, 4, 2, std::string(64, '\0') + std::string("\2\0\0\1", 4)), {kBlack, kBlack}},
-        {"bmp", bmp(40, 2, 1, 4, 2, std::string(64, '\0') + std::string("\1\0\0\1", 4)), {}},
+        {"bmp", bmp(40, 2, 1, 4, 2, std::string(64, '\0') + std::string("\x09\0\0\1", 4)), {}},
+        {"bmp", bmp(40, 2, 2, 4, 2, runColors + std::string("\1\x10\0\0\0\2\1\0\1\x10\0\1", 12)), {kBlack, kRed}},
+        {"bmp", bmp(40, 2, 2, 4, 2, runColors + std::string("\0\2\1\1\1\x10", 6)), {kBlack, kRed}},
         {"bmp", bmp(40, 2, -1, 4, 2, std::string(64, '\0') + std::string("\2\0\0\1", 4)), {}},
         {"bmp", bmp(20, 2, 1, 24, 0, std::string(99, '\0')), {}},
         {"bmp", bmp(40, 2, INT32_MIN, 24, 0, std::string(99, '\0')), {}},
