@@ -14,7 +14,7 @@ constexpr struct {
     {F::Videos | F::OfferedMedia | F::OfferedVideos, "3gp asf avi flv m4v mkv mov mp4 mpg mts ogv webm wmv"},
     {F::Videos | F::OfferedMedia, "rm"},
     {F::Videos | F::OfferedVideos,
-     "264 apng asx bik dat div divx dv flc m2t m2ts mjpeg mp4v mpeg ogm swf ts ts4 vob xvid y4m"},
+     "264 apng asx bik dat div divx dv flc m2t m2ts mjpeg mjpg mp4v mpeg ogm swf ts ts4 vob xvid y4m"},
     {F::Videos,
      "3g2 3gpp amv dvr-ms f4v fli h264 h265 hevc ivf m1v m2v mj2 mod mpe mpv mxf nsv nut obu qt rmvb roq smk tod tp "
      "trp wtv xmv"},
