@@ -12,6 +12,7 @@
 namespace {
 
 constexpr double kInch = 0.0254;  // in metres
+constexpr uint32_t kBlack = 0xFF000000, kWhite = 0xFFFFFFFF;
 constexpr int kRunMark = 0xC0, kPaletteMark = 12;
 constexpr int kShifts[] = {16, 8, 0, 24};  // of red, green, blue and alpha
 
@@ -40,7 +41,9 @@ bool ReadPcxHeader(LByteReader& in, PcxHeader& header) {
     header.planes = in.Byte();
     header.lineBytes = number();
     in.Skip(60);
-    if (header.PixelBits() == 1) header.palette = {0xFF000000, 0xFFFFFFFF};
+    // Set bits are white, except in files whose palette says the contrary. Many programs leave it empty.
+    if (header.PixelBits() == 1 && (header.palette[0] != kWhite || header.palette[1] != kBlack))
+        header.palette = {kBlack, kWhite};
     const int bits = header.PixelBits();
     return !in.HasFailed() && version <= 5 && version != 1 && header.width > 0 && header.height > 0 &&
            (bits == 1 || bits == 2 || bits == 4 || (bits == 3 && header.bits == 1) ||
@@ -56,6 +59,9 @@ LPacket ReadPcxPacket(LByteReader& in, size_t) {
 
 // Reads the palette after the pixels, and replaces their indices by colours.
 bool ApplyPcxPalette(LByteReader& in, LImageBuffer& image) {
+    // Some programs write more pixels than the image has. The palette ends the file.
+    constexpr size_t paletteBytes = 1 + 3 * 256;
+    if (in.Peek() != kPaletteMark && in.Left() > paletteBytes) in.Skip(in.Left() - paletteBytes);
     if (in.Byte() != kPaletteMark) return false;
     std::array<uint32_t, 256> palette;
     for (uint32_t& color : palette) color = 0xFF000000 | in.Big(3);

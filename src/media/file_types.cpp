@@ -22,8 +22,9 @@ constexpr struct {
      "aac ac3 aif aifc aiff amr ape au aup caf cda dart dct ds2 dts flac gsm kar m4a m4b m4r mid midi mka moh mp2 mp3 "
      "mpc oga opus qcp ra ram rmj shn smf snd spx tta voc vox w64 wav weba wma wv"},
     {F::Sounds | F::Videos | F::OfferedMedia | F::OfferedVideos, "ogg"},
-    {F::OfferedMedia | F::OfferedPhotos, "avif bmp heic heif jfif jp2 jpeg jpg pcx png psd tga tif tiff wbmp webp"},
-    {F::OfferedPhotos, "dcr dng pgf pnm ras"},
+    {F::OfferedMedia | F::OfferedPhotos,
+     "avif bmp dib heic heif jfif jp2 jpe jpeg jpf jpg pbm pcx pgm png pnm ppm psd ras tga tif tiff wbmp webp"},
+    {F::OfferedPhotos, "dcr dng pgf"},
     {F::Videos | F::OfferedMedia | F::OfferedVideos | F::OfferedPhotos, "gif"},
     {F::Videos | F::OfferedVideos | F::OfferedPhotos, "mtv"},
     {F::OfferedMedia, "mp3g"},

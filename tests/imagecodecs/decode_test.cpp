@@ -294,10 +294,14 @@ TEST_F(Decode, PrintsLookLikeTheirInks) {
 }
 
 TEST_F(Decode, WrongExtensions) {
-    WriteImages(
-        "8x4", folder,
-        {{"-define webp:lossless=true", "webp:a.jpg"}, {"", "png:a.bmp"}, {"", "jpg:a.webp"}, {"", "avif:b.webp"}});
-    for (const std::string name : {"a.jpg", "a.bmp", "a.webp", "b.webp"}) {
+    WriteImages("8x4", folder,
+                {{"-define webp:lossless=true", "webp:a.jpg"},
+                 {"", "png:a.bmp"},
+                 {"", "jpg:a.webp"},
+                 {"", "avif:b.webp"},
+                 {"", "psd:b.jpg"},
+                 {"-type TrueColor", "sun:a.abc"}});
+    for (const std::string name : {"a.jpg", "a.bmp", "a.webp", "b.webp", "b.jpg", "a.abc"}) {
         LImageBuffer image;
         EXPECT_TRUE(LoadImageFile(image, folder + name)) << name;
         EXPECT_EQ(image.GetWidth(), 8) << name;
@@ -325,6 +329,12 @@ TEST_F(Decode, FilesByHand) {
         for (const int number : {0, 0, 0, headerBytes, width, height, 1 | bits << 16, packing, 0, 0, 0, 0, 0})
             AppendLittle(file, static_cast<uint32_t>(number), 4);
         return file + rest;
+    };
+    // Two pixels of one bit, 0 and 1.
+    const auto bitPcx = [](const std::string& palette) {
+        std::string file("\x0A\5\0\1\0\0\0\0\1\0\0\0\0\0\0\0", 16);
+        file += palette + std::string(49 - palette.size(), '\0') + std::string("\1\2\0", 3);
+        return file + std::string(60, '\0') + std::string("\x40\0", 2);
     };
     std::string runColors(64, '\0');  // the second of 16 colours is red
     runColors[6] = '\xFF';
@@ -393,6 +403,8 @@ TEST_F(Decode, FilesByHand) {
         {"bmp", bmp(40, 2, -1, 4, 2, std::string(64, '\0') + std::string("\2\0\0\1", 4)), {}},
         {"bmp", bmp(20, 2, 1, 24, 0, std::string(99, '\0')), {}},
         {"bmp", bmp(40, 2, INT32_MIN, 24, 0, std::string(99, '\0')), {}},
+        {"pcx", bitPcx(""), {kBlack, kWhite}},
+        {"pcx", bitPcx({"\xFF\xFF\xFF\0\0\0", 6}), {kWhite, kBlack}},
         {"wbmp", {"\0\0\2\1\x40", 5}, {kBlack, kWhite}},
         {"wbmp", {"\0\0\xFF\xFF\xFF\xFF\xFF\xFF\x7F\1", 10}, {}},
         {"png", "", {}},

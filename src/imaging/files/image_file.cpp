@@ -13,6 +13,8 @@
 
 namespace {
 
+using namespace std::string_view_literals;
+
 constexpr size_t kShownName = 31;  // in characters
 constexpr double kOpened = 0.1;    // progress when the file has been read
 constexpr int kReadLockMs = 5000;  // how long to wait for a program that writes the file
@@ -24,7 +26,9 @@ constexpr struct {
     size_t at;
     std::string_view bytes, extension;
 } kSignatures[] = {{0, "\x89PNG\r\n", "png"}, {0, "\xFF\xD8\xFF", "jpg"}, {0, "GIF8", "gif"},
-                   {8, "WEBPVP8", "webp"},    {4, "ftypavif", "avif"},    {4, "ftypheic", "heic"}};
+                   {8, "WEBPVP8", "webp"},    {4, "ftypavif", "avif"},    {4, "ftypheic", "heic"},
+                   {4, "jP  \r\n", "jp2"},    {0, "8BPS", "psd"},         {0, "\x59\xA6\x6A\x95", "ras"},
+                   {0, "II*\0"sv, "tif"},     {0, "MM\0*"sv, "tif"}};
 constexpr size_t kSignatureBytes = 16;  // at the start of a file
 
 const LImageCodec* FindCodecByContent(std::string_view file) {

@@ -71,7 +71,8 @@ Samples samplesOf(TIFF* file) {
         TIFFSetField(file, TIFFTAG_JPEGCOLORMODE, JPEGCOLORMODE_RGB);
         samples.photometric = PHOTOMETRIC_RGB;
     }
-    const bool isFraction = samples.format == SAMPLEFORMAT_IEEEFP && (samples.bits == 16 || samples.bits == 32);
+    const bool isFraction =
+        samples.format == SAMPLEFORMAT_IEEEFP && (samples.bits == 16 || samples.bits == 32 || samples.bits == 64);
     const bool isWhole = samples.format == SAMPLEFORMAT_UINT && (samples.bits <= 16 || samples.bits == 32);
     if (!isFraction && !isWhole) return samples;
 
@@ -113,7 +114,8 @@ void unpack(const Samples& samples, const uint8_t* from, size_t count, uint8_t* 
         std::memcpy(to, from, count);
     } else if (samples.format == SAMPLEFORMAT_IEEEFP) {
         if (bits == 16) each(qfloat16(), [](qfloat16 value) { return byteOf(float(value)); });
-        if (bits == 32) each(float(), [](float value) { return byteOf(value); });
+        if (bits == 32) each(float(), byteOf);
+        if (bits == 64) each(double(), byteOf);
     } else if (bits == 16) {
         each(uint16_t(), narrow);
     } else if (bits == 32) {
