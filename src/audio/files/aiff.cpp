@@ -100,7 +100,7 @@ LSoundSource OpenAiffReader(const std::string& path) {
 LSoundSource OpenBigWaveReader(const std::string& path) {
     LFile file;
     if (!file.Open(path, LFile::Read)) return MakeFailedSoundSource(LSoundStatus::CannotOpen);
-    constexpr size_t plainBytes = 16, extendedBytes = 26;
+    constexpr size_t plainBytes = 16, extendedBytes = 28;
     char format[extendedBytes] = {};
     const auto formatBytes = FindChunk(file, "fmt ");
     const size_t wanted = formatBytes ? std::min<size_t>(*formatBytes, extendedBytes) : 0;
@@ -111,7 +111,11 @@ LSoundSource OpenBigWaveReader(const std::string& path) {
     const uint32_t channels = reader.Big(2), sampleRate = reader.Big(4);
     reader.Skip(6);
     const int bits = int(reader.Big(2));
-    if (tag == LWaveFormat::Extensible) tag = LByteReader({format + extendedBytes - 2, 2}).Big(2);
+    if (tag == LWaveFormat::Extensible) {  // the encoding has two or four bytes, depending on the program
+        LByteReader hidden({format + extendedBytes - 4, 4});
+        tag = hidden.Big(2);
+        if (tag == 0) tag = hidden.Big(2);
+    }
     const auto dataBytes = FindChunk(file, "data");
     if (!dataBytes || channels == 0 || channels > 255 || sampleRate == 0 || sampleRate > INT32_MAX)
         return MakeFailedSoundSource(LSoundStatus::Malformed);

@@ -239,6 +239,18 @@ TEST(OpenSoundFile, WhatIsNoSoundSaysSo) {
     EXPECT_EQ(OpenSoundFile(path + "x")->GetStatus(), LSoundStatus::CannotOpen);
 }
 
+TEST(Wave, BigEndianOnesStoreTheirEncodingInTwoOrFourBytes) {
+    for (const std::string& encoding : {std::string("\0\1", 2), std::string("\0\0\0\1", 4)}) {
+        std::string format("\xFF\xFE\0\1\0\0\x1F\x40\0\0\x3E\x80\0\2\0\x10\0\x16\0\x10\0\0\0\4", 24);
+        format += encoding;
+        format.resize(40);
+        const std::string path = JoinPath(ScratchFolder(), "big.wav");
+        EXPECT_TRUE(WriteWholeFile(
+            path, std::string("RIFX\0\0\0\x3EWAVEfmt \0\0\0\x28", 20) + format + std::string("data\0\0\0\2\0\5", 10)));
+        EXPECT_EQ(ReadSamples(OpenSoundFile(path), 1), Samples{80});
+    }
+}
+
 TEST(Wave, ATemporaryFileGoesWithItsSource) {
     const std::string path = SaveWave(Format(1, 8) + Chunk("data", "ab"));
     LSoundSource source = OpenTempWaveSource(path);
