@@ -6,6 +6,7 @@
 #include "corelib/files/bytes.h"
 #include "imagecodecs/formats.h"
 #include "imagecodecs/packets.h"
+#include "imagecodecs/psd_layers.h"
 #include "imaging/core/pixels.h"
 #include "platform/ink_colours.h"
 
@@ -13,7 +14,7 @@ namespace {
 
 constexpr uint32_t kLongestSide = 30000, kPaletteBytes = 768;
 enum PsdMode : uint32_t { kGrey = 1, kIndexed = 2, kRgb = 3, kCmyk = 4 };
-enum PsdResource : uint32_t { kChannelNames = 1006, kColorProfile = 1039 };
+enum PsdResource : uint32_t { kChannelNames = 1006, kColorProfile = 1039, kVersion = 1057 };
 
 struct PsdHeader {
     uint32_t channels, height, width, depth, mode;
@@ -38,13 +39,6 @@ uint32_t ColorChannels(const PsdHeader& header) {
     if (header.mode == kRgb) count = 3;
     if (header.mode == kCmyk) count = 4;
     return count <= header.channels ? count : 0;
-}
-
-LPacket ReadPackBits(LByteReader& in, size_t) {
-    const auto count = static_cast<int8_t>(in.Byte());
-    if (count >= 0) return {static_cast<size_t>(count) + 1};
-    if (count == -128) return {};
-    return {static_cast<size_t>(1 - count), in.Bytes(1)};
 }
 
 bool ReadPsdPalette(LByteReader& in, std::array<uint32_t, 256>& palette) {
@@ -74,18 +68,18 @@ std::string_view FindResource(std::string_view resources, uint32_t number) {
     return {};
 }
 
-// Skips the layers. Returns true if the merged image was blended with white and has alpha in an extra channel. Photo
-// editors mark this by a negative number of layers.
-bool SkipLayers(LByteReader& in) {
-    const uint32_t bytes = in.Big(4);
-    if (bytes < 6) {
-        in.Skip(bytes);
-        return false;
-    }
+// True if the merged image was blended with white and has alpha in an extra channel. Photo editors mark this by a
+// negative number of layers.
+bool IsOnWhite(std::string_view layers) {
+    LByteReader in(layers);
     in.Skip(4);
-    const auto layers = static_cast<int16_t>(in.Big(2));
-    in.Skip(bytes - 6);
-    return layers < 0;
+    return static_cast<int16_t>(in.Big(2)) < 0;
+}
+
+// To save space, photo editors can leave out the merged image. It is only white then.
+bool HasMergedImage(std::string_view resources) {
+    const std::string_view version = FindResource(resources, kVersion);
+    return version.size() < 5 || version[4] != 0;
 }
 
 // Removes the white background from the colours. Some programs set the mark although the image isn't on white, so this
@@ -115,12 +109,16 @@ LResult DecodePsdImage(LTaskContext& task, std::string_view file, LImageBuffer& 
         in.Skip(in.Big(4));
     else if (!ReadPsdPalette(in, palette))
         return LResult::Failed;
-    const uint32_t resourceBytes = in.Big(4);
-    const std::string_view resources = file.substr(file.size() - in.Left(), resourceBytes);
-    in.Skip(resourceBytes);
+    const auto readSection = [&] {
+        const uint32_t bytes = in.Big(4);
+        const std::string_view section = file.substr(file.size() - in.Left(), bytes);
+        in.Skip(bytes);
+        return section;
+    };
+    const std::string_view resources = readSection(), layers = readSection();
     // Photo editors give names to the selections that they save as extra channels.
     const bool hasNames = !FindResource(resources, kChannelNames).empty();
-    const bool isOnWhite = SkipLayers(in), hasAlpha = isOnWhite || !hasNames;
+    const bool isOnWhite = IsOnWhite(layers), hasAlpha = isOnWhite || !hasNames;
     const uint32_t packing = in.Big(2);
     if (packing == 1) in.Skip(uint64_t{2} * header.channels * header.height);  // how long each packed row is
 
@@ -128,10 +126,16 @@ LResult DecodePsdImage(LTaskContext& task, std::string_view file, LImageBuffer& 
     if (in.HasFailed() || packing > 1 || colors == 0) return LResult::Failed;
     if (!CreateDecodedImage(image, header.width, header.height, in.Left(), packing == 1 ? 64 : 1))
         return LResult::Failed;
+    const std::string_view profile = FindResource(resources, kColorProfile);
+    const bool isLight = header.mode == kGrey || header.mode == kRgb;
+    if (!HasMergedImage(resources) && isLight && header.depth == 8 &&
+        DrawPsdLayers(layers, header.mode == kGrey, image)) {
+        ApplyColorProfile(image, profile);
+        return LResult::Done;
+    }
     image.Fill(0xFF000000);
 
     LPacketReader bytes(in, packing == 1 ? ReadPackBits : nullptr);
-    const std::string_view profile = FindResource(resources, kColorProfile);
     const platform::InkColours inks(header.mode == kCmyk ? profile : "");
     const size_t sampleBytes = header.depth / 8;  // only the upper 8 of 16 bits are used
     std::vector<uint8_t> line(header.width * sampleBytes);

@@ -19,6 +19,28 @@ protected:
     const std::string folder = ScratchFolder() + "/";
 };
 
+// Photo editors can leave out the merged image to save space.
+TEST_F(Encode, LayersAreDrawnWithoutAMergedImage) {
+    LPlainTaskContext task;
+    LPsdWriter writer;
+    LImageBuffer layer(PixelBGRA32, 9, 5);
+    for (const uint32_t color : {0xFFFF0000u, 0x8000FF00u, 0xFF0000FFu}) {
+        layer.Fill(color);
+        ASSERT_EQ(writer.AddLayer(task, layer), LResult::Done);
+    }
+    layer.Fill(0xFFFFFFFF);
+    std::string file;
+    ASSERT_EQ(writer.Write(task, layer, file), LResult::Done);
+    constexpr std::string_view record = "8BIMnorm\xFF";
+    file[file.rfind(record) + record.size() + 1] = 2;  // hides the highest layer
+    file.replace(30, 4,
+                 std::string("\0\0\0\x12"
+                             "8BIM\4\x21\0\0\0\0\0\5\0\0\0\1\0\0",
+                             22));
+    ASSERT_TRUE(DecodeImageMemory(layer, file, "psd"));
+    EXPECT_EQ(layer.Row<uint32_t>(4)[8], 0xFF7F8000);
+}
+
 }  // namespace
 
 TEST_F(Encode, OthersReadEveryPixel) {
