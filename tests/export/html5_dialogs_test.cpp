@@ -72,11 +72,11 @@ TEST_F(Html5DialogsTest, SettingsAreRemembered) {
     settings.Load();
     EXPECT_FALSE(settings.saveVideo);
     EXPECT_TRUE(settings.usePressToPlay);
-    settings.folder = "/missing";
-    const std::string folder = ScratchFolder();
+    settings.folder = "/proc/missing";
+    const std::string folder = ScratchFolder() + "/новая";
     Drive([&] { EXPECT_TRUE(ShowHtml5ExportSettings(&owner, settings, 1)); },
           [&](Driver& user) {
-              user.key("Return");  // refused: no valid folder
+              user.key("Return");  // refused: it can't be created
               user.click({.tag = kFolder});
               user.key("Ctrl+A");
               user.type(folder);

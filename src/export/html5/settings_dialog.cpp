@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
+#include "corelib/files/folder_tree.h"
 #include "corelib/files/lock.h"
+#include "corelib/files/path.h"
 #include "corelib/os/help.h"
 #include "corelib/text/format.h"
 #include "dialogs/file_panels.h"
@@ -131,6 +133,7 @@ void LHtml5ExportGeneralPage::OnCommand(int id, int notifyCode) {
 
 bool LHtml5ExportGeneralPage::OnOK() {
     const std::string folder = GetEditText(kFolder);
+    if (folder.starts_with('/') && !FileExists(folder)) CreateFolderTree(folder);
     if (!folder.starts_with('/') || !IsFolderWritable(folder)) {
         ShowBubbleTip(kFolder, "Невозможно записать в выбранную папку");
         return false;
