@@ -16,7 +16,7 @@
 
 namespace {
 
-constexpr rlim_t kOpenFiles = 4096;  // for projects with many media files; the default limit is 1024
+constexpr rlim_t kOpenFiles = 65'536;  // for all media files of a project, which stay open; the default limit is 1024
 
 void AllowManyFiles() {
     rlimit limit;
