@@ -36,23 +36,28 @@ namespace {
 
 constexpr int64_t kLeastThought = 500;  // in milliseconds; nobody reads a question faster
 
+bool IsFrom(int command, int first, int last) { return command >= first && command <= last; }
+
+// True for masks, effects and blending modes, which the selected objects get.
+bool IsForObjects(int command) {
+    return command == kCmdNewMask || command == kCmdMaskButton ||
+           IsFrom(command, kCmdFirstVideoEffect, kCmdLastSoundEffect) ||
+           IsFrom(command, kCmdFirstBlending, kCmdLastBlending);
+}
+
 // Any command finishes a shape or text that is being drawn, but for those that take a part of it or bring it back. The
 // other tools last until one is chosen, and the eraser and the fill tool also until objects get something new.
 bool EndsTool(int command, MVTool tool) {
-    const auto isFrom = [=](int first, int last) { return command >= first && command <= last; };
     if (command == kCmdStop || command == kCmdSelectTool) return true;
     switch (tool) {
         case MVTool::Pencil:
         case MVTool::Line: return false;
         case MVTool::Eraser:
         case MVTool::Restore:
-        case MVTool::Fill:
-            return command == kCmdNewMask || command == kCmdMaskButton ||
-                   isFrom(kCmdFirstVideoEffect, kCmdLastSoundEffect) || isFrom(kCmdFirstBlending, kCmdLastBlending) ||
-                   isFrom(kCmdFirstComposition, kCmdLastComposition);
+        case MVTool::Fill: return IsForObjects(command) || IsFrom(command, kCmdFirstComposition, kCmdLastComposition);
         default:  // the commands from the pencil on choose a tool or change its brush
             return command != kCmdUndo && command != kCmdRedo && command != kCmdDelete && command != kCmdCut &&
-                   !(command == kCmdPaste && DrawsPaths(tool)) && !isFrom(kCmdPencil, kCmdThickerBrush);
+                   !(command == kCmdPaste && DrawsPaths(tool)) && !IsFrom(command, kCmdPencil, kCmdThickerBrush);
     }
 }
 
@@ -225,7 +230,7 @@ void MainDialog::OnCommand(int id, int notifyCode) {
     // Quick users press Delete before they have released the mouse.
     if (id != kCmdStop && id != kCmdUndo && id != kCmdRedo) controls_.FinishClick();
     // What is selected may be on a slide that playback has left. Then it is deselected now.
-    if (session_.showsStoryboard && deletes) session_.GetPlayback().Stop();
+    if (session_.showsStoryboard && (deletes || IsForObjects(id))) session_.GetPlayback().Stop();
     if (EndsDrag(id)) controls_.EndDrag();
     if (EndsTool(id, session_.GetTool())) {
         const bool finishes = id == kCmdStop || id == kCmdSelectTool || id == kCmdFinishShape;

@@ -373,7 +373,7 @@ TEST_F(PanesTest, PasteIsForTheSlideThatIsBeingClicked) {
     });
 }
 
-TEST_F(PanesTest, DeleteLeavesTheSlideFromWhichPlaybackBegan) {
+TEST_F(PanesTest, DeleteAndEffectsLeaveTheSlideFromWhichPlaybackBegan) {
     Run({MakeProject()}, [&](Driver& user) {
         ShowTwoSlides(user);
         const auto playUntil = [&](int command) {
@@ -384,12 +384,17 @@ TEST_F(PanesTest, DeleteLeavesTheSlideFromWhichPlaybackBegan) {
                 editor_->GetSession().GetPlayback().Stop();
             });
         };
-        for (const int command : {kCmdPlay, kCmdDelete}) {  // after a pause, and without one
+        const int effect = kCmdFirstVideoEffect + 1;
+        for (const int command : {int{kCmdPlay}, int{kCmdDelete}, effect}) {  // after a pause, and without one
             user.onMain([&] { editor_->GetSession().SetCurrentTime(0); });
             user.click(Row(0));
             playUntil(command);
             user.key("Delete");
             EXPECT_EQ(ObjectNames(), "квадрат, круг");
+            user.onMain([&] {
+                const MVObject& left = *editor_->GetSession().GetComposition()->ListObjects()[0];
+                EXPECT_TRUE(left.GetEffects().GetChildren().empty());
+            });
         }
 
         user.onMain([&] { editor_->GetSession().SetCurrentTime(0); });
