@@ -1104,14 +1104,16 @@ TEST_F(SlideShow, WordsFollowATextThatWasAloneOnItsSlide) {
 TEST_F(SlideShow, ALogoThatWasMadeSmallerIsPastedOntoAPhoto) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());
+    SetObjectDuration(session, find("c")->Serial(), 2000);
     find("d")->GetTransform().GetScale().constant = {0.1, 0.1};
     Composition().SelectObject(*find("d"));
     for (const unsigned command : {kCmdCopy, kCmdCut}) {
-        session.SetCurrentTime(12'000);
+        session.SetCurrentTime(10'000);
         session.commands.Run(session, command);
         session.SetCurrentTime(8000);  // which is shown anyway after the cut
         session.commands.Run(session, kCmdPaste);
         EXPECT_EQ(Composition().GetSelectedObjects()[0]->GetStart(), 8000);
+        EXPECT_EQ(Composition().GetSelectedObjects()[0]->GetEnd(), 10'000);
         EXPECT_EQ(find("c")->GetStart(), 8000);
         Composition().SelectObject(*find("d"));
     }

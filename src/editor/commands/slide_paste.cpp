@@ -44,6 +44,7 @@ PastedShow::PastedShow(MVSourceComposition& composition, const std::vector<MVObj
     objects.aspect = composition.aspect;
     objects.format.frameRate = composition.format.frameRate;
     MoveObjects(composition, pasted, objects);
+    if (HasOnlySmallPictures(composition, pasted)) return;  // they come onto the current page, whatever they had
     const auto isSlide = [&](const MVObject* object) { return IsSlide(composition, *object); };
     std::ranges::copy_if(pasted, std::back_inserter(photos), isSlide);
     std::ranges::stable_sort(photos, {}, &MVObject::GetStart);
@@ -259,7 +260,9 @@ void ForgetPages(const MVSourceComposition& composition) {
 void MoveToPage(const MVSourceComposition& composition, const std::vector<MVObject*>& objects,
                 const MVSlideArrangement& show, size_t place) {
     const MVPage& page = show.pages[place];
-    const auto isThere = [&](const MVObject* object) { return show.FindHome(GetTimeSpan(*object)).Has(place); };
+    const auto isThere = [&](const MVObject* object) {
+        return !(object->flags & kHadPage) && show.FindHome(GetTimeSpan(*object)).Has(place);
+    };
     if (std::ranges::any_of(objects, isThere)) return;
     const double first = GetTimeSpan(**std::ranges::min_element(objects, {}, &MVObject::GetStart)).start;
     const double from = show.pages[FindPageAtTime(show.pages, first + show.tolerance)].start;
@@ -274,13 +277,15 @@ void MoveToPage(const MVSourceComposition& composition, const std::vector<MVObje
     }
     for (MVObject* const object : objects) {
         const MVTimeSpan span = GetTimeSpan(*object);
-        const double distance =
-            songs.contains(object) ? span.start - firstSong : std::min(span.start - from, (page.end - page.start) / 2);
+        const bool wasAlone = object->flags & kHadPage;
+        const double distance = songs.contains(object) ? span.start - firstSong
+                                : wasAlone             ? 0
+                                                       : std::min(span.start - from, (page.end - page.start) / 2);
         const double start = page.start + distance;
         const double end = start + span.GetLength();
         const MVSlideRange home = show.FindHome(span);
         double last = end;
-        if (home.Count() == 1 && !IsSound(*object)) {
+        if ((home.Count() == 1 || wasAlone) && !IsSound(*object)) {
             const bool lastsWithPage =
                 object->GetSourceDuration() == 0 && std::abs(span.end - show.pages[home.first].end) < show.tolerance;
             last = std::min(lastsWithPage ? std::max(end, page.end) : end, page.end + show.GetFadeAfter(place));
@@ -427,15 +432,13 @@ size_t PlacePhotos(const MVClipboard& clipboard, PastedShow& pasted, MVSourceCom
 std::unique_ptr<MVSourceComposition> CloneForCopying(const MVSourceComposition& composition, bool isCut) {
     const MVSlideArrangement show = KeepSlides(composition);
     if (show.pages.empty()) return nullptr;
-    // Small pictures come onto the current page, and so do texts that are copied without a photo.
+    // Without a photo, copies become captions, also that of a title with a page of its own.
     const std::vector<MVObject*> selected = composition.GetSelectedObjects();
-    const bool hadPages =
-        !HasOnlySmallPictures(composition, selected) &&
-        (isCut || std::ranges::any_of(selected, [](const MVObject* each) { return IsPicture(*each); }));
+    if (!isCut && std::ranges::none_of(selected, [](const MVObject* each) { return IsPicture(*each); })) return nullptr;
     auto clone = std::make_unique<MVSourceComposition>(composition, MVCopy::Exact);
     const auto isSelected = [](const MVObject* object) { return object->selected; };
     const std::vector<std::vector<MVObject*>> contents = ListContents(composition, show, isSelected);
-    if (hadPages) MarkPages(composition, show, contents, isCut, *clone);
+    MarkPages(composition, show, contents, isCut, *clone);
     if (isCut && !composition.HasSelectedParts()) CopyWordsThatStay(*clone, contents);
     return clone;
 }
