@@ -426,6 +426,8 @@ TEST_F(Gestures, PencilStrokesAndLines) {
     const auto& line = dynamic_cast<MVObjectShape&>(Object(0));
     EXPECT_EQ(line.GetVertexPath().GetVertexCount(), 2U);
     EXPECT_NEAR(line.GetBoundsAtTime(0).width(), 0.51, 0.01) << "with the width of the line";
+    session.SetTool(MVTool::Line);
+    Drag({0, 0.1}, {{0.002, 0.1}});
     session.SetTool(MVTool::Pencil);
     Drag({0, 0.1}, {});
     EXPECT_EQ(Names(), "Линия 1, левый, правый") << "a click draws nothing";

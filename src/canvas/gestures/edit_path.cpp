@@ -190,7 +190,11 @@ platform::Cursor MVAddVertex::GetCursor() const { return GetResourceCursor(LPict
 // Lines
 
 MVDrawLine::MVDrawLine(const MVCanvasView& view, const MVPointer& pressed, bool isStroke)
-    : view_(view), isStroke_(isStroke), last_(pressed.at), edit_(view.session, "Добавить произвольную фигуру") {}
+    : view_(view),
+      isStroke_(isStroke),
+      start_(pressed.at),
+      last_(pressed.at),
+      edit_(view.session, "Добавить произвольную фигуру") {}
 
 void MVDrawLine::Begin() {
     const MVToolSettings& settings = view_.session.toolSettings;
@@ -208,8 +212,8 @@ MVObjectShape* MVDrawLine::FindShape() const { return As<MVObjectShape>(view_.se
 
 void MVDrawLine::Move(const MVPointer& pointer) {
     const double distance = std::hypot(pointer.at.x - last_.x, pointer.at.y - last_.y);
-    // A click without dragging draws nothing.
-    if (!view_.session.GetComposition() || (distance < 1 && (isStroke_ || !shape_))) return;
+    const bool draws = isStroke_ ? distance >= 1 : start_.HasBegun(pointer.at);  // a click draws nothing
+    if (!view_.session.GetComposition() || !draws) return;
     if (!shape_ && !edit_.HasChanged()) Begin();
     MVObjectShape* const shape = FindShape();
     if (!shape) return;

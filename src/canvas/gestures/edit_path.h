@@ -67,6 +67,7 @@ private:
 
     const MVCanvasView& view_;
     const bool isStroke_;
+    MVDragStart start_;
     platform::Point last_;
     MVEdit edit_;
     MVSerial shape_ = 0;
