@@ -1,5 +1,5 @@
 // Adds, subtracts and intersects areas, such as the white and black parts of a mask. For the results, both fill rules
-// are right.
+// are right; but what a rectangle leaves of another area keeps the rule of that.
 #pragma once
 
 #include "platform/path.h"

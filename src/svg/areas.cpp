@@ -45,5 +45,6 @@ std::optional<LPathBuilder> JoinSvgAreas(platform::Path (*join)(platform::Area, 
     if (!isInRectangle && CountCrossings(a, b) > kMaxCrossings) return {};
     LPathBuilder joined;
     joined.Append(join({a.GetPath(), a.winding}, {b.GetPath(), b.winding}));
+    if (isInRectangle) joined.winding = IsSvgRectangle(a) ? b.winding : a.winding;  // its parts may still overlap
     return joined;
 }

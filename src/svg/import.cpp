@@ -163,16 +163,24 @@ bool IsOfSingleLines(const LPathBuilder& outline) {  // they have no area, whate
     });
 }
 
+// True if a transformation makes lines wider in one direction than in another. `width`: the mean, in pixels.
+bool IsUneven(const platform::Affine& m, double width) {
+    constexpr double kSeen = 1;
+    const double sum = m.a * m.a + m.b * m.b + m.c * m.c + m.d * m.d, size = std::abs(m.determinant());
+    return size > 0 && width * std::sqrt(std::max(sum / size - 2, 0.0)) > kSeen;
+}
+
 // An outline that needs another opacity than the area becomes an object of its own. Outlines of the model are solid,
-// plain and round, so any other one becomes an area, too. `scale` leads to the pixels of a usual video.
+// plain, even and round, so any other one becomes an area, too. `scale` leads to the pixels of a usual video.
 std::vector<LSvgShape> SplitShape(LSvgShape shape, double scale) {
     const double area = GetOpacity(shape.fill), line = GetOpacity(shape.stroke);
     const LPathBuilder outline = MakeSvgOutline(shape.geometry);
     if (!(area > 0) || IsOfSingleLines(outline)) shape.fill = {};
     if (!(line > 0)) shape.stroke = {};
-    const bool isArea = shape.stroke.kind && scale > 0 &&
-                        (shape.line.dash || !shape.stroke.stops.empty() ||
-                         !LooksSvgLineRound(outline, shape.line, shape.strokeWidth, scale));
+    const bool isArea =
+        shape.stroke.kind && scale > 0 &&
+        (shape.line.dash || !shape.stroke.stops.empty() || IsUneven(shape.transformation, shape.strokeWidth * scale) ||
+         !LooksSvgLineRound(outline, shape.line, shape.strokeWidth, scale));
     if (!isArea && (!shape.fill.kind || !shape.stroke.kind || std::abs(area - line) < kSameOpacity)) return {shape};
     std::vector<LSvgShape> parts = {shape, shape};
     parts[0].stroke = parts[1].fill = {};

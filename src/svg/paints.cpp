@@ -102,6 +102,7 @@ void ReadGradientElement(const LSvgDefinitions& definitions, const LXmlNode& ele
                 set(gradient.spread, static_cast<LSvgGradientField::Spread>(spread - kSpreads));
         }
     });
+    if (!gradient.stops.empty()) return;
     for (const LXmlNode& child : element.children) {
         if (gradient.stops.size() == kMaxStopsInFile) break;
         if (child.name == "stop") AddStop(definitions, child, gradient.stops);
@@ -174,7 +175,9 @@ double CountRounds(const LSvgGradientField& gradient, const platform::Bounds& bo
 
 // Makes the gradient longer, so that it contains its repetitions.
 void RepeatGradient(LSvgPaint& paint, bool isMirrored) {
-    const std::vector<LGradientStop> once = std::exchange(paint.stops, {});
+    std::vector<LGradientStop> once = std::exchange(paint.stops, {});
+    if (once.front().position > 0) once.insert(once.begin(), {once.front().color, 0});
+    if (once.back().position < 1) once.push_back({once.back().color, 1});
     for (int round = 0; round < kRounds; ++round) {
         const bool isBackwards = isMirrored && round % 2;
         for (size_t i = 0; i < once.size(); ++i) {

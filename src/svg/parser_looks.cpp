@@ -12,6 +12,7 @@
 namespace {
 
 constexpr int kMaxPatternReferences = 32;  // from pattern to pattern; they could form a circle
+constexpr double kSharpest = 2000;         // pixels along the longer side of a drawing
 
 bool IsInReach(const platform::Bounds& box) {  // false also for infinite numbers
     return std::max({-box.left, -box.top, box.right, box.bottom}) < kSvgFarthest &&
@@ -120,7 +121,12 @@ void LSvgParser::AddShape(const LXmlNode& element, LSvgGeometry geometry, const 
         shape.fill = MakePaint(style, style.fill, fillBox);
     if (width > 0 && style.stroke.on) {
         LPathBuilder line;
-        if (style.stroke.server) line = MakeSvgLineArea(MakeSvgOutline(shape.geometry), shape.line, width);
+        if (style.stroke.server) {
+            const platform::Rect view = GetView();
+            const double detail =
+                kSharpest / std::max({view.w, view.h, 1.0}) * std::sqrt(std::abs(style.transformation.determinant()));
+            line = MakeSvgLineArea(MakeSvgOutline(shape.geometry), shape.line, width, detail);
+        }
         line.Transform(style.transformation);
         if (!MakeFill(style, style.stroke, line, box, edge)) shape.stroke = MakePaint(style, style.stroke, box);
     }

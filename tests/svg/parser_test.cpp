@@ -7,6 +7,7 @@
 
 #include <gtest/gtest.h>
 
+#include "svg/areas.h"
 #include "svg/painter.h"
 #include "tests/support/scratch.h"
 
@@ -234,6 +235,19 @@ TEST(SvgParser, ClipPathsInsideEachOther) {
     EXPECT_TRUE(clip.HitTestFill({20, 50}));
     EXPECT_FALSE(clip.HitTestFill({5, 5})) << "outside of the disc";
     EXPECT_FALSE(clip.HitTestFill({50, 50})) << "beside the high path";
+}
+
+// What a rectangle leaves of a line that covers itself isn't a hole.
+TEST(SvgParser, OverlapsStayFilled) {
+    LPathBuilder line, frame;
+    line.winding = frame.winding = true;
+    line.AddRect(0, 0, 10, 10);
+    line.AddRect(5, 5, 10, 10);
+    frame.AddRect(2, 2, 20, 20);
+    const auto cut = JoinSvgAreas(platform::intersect, line, frame);
+    ASSERT_TRUE(cut);
+    EXPECT_TRUE(cut->HitTestFill({7, 7}));
+    EXPECT_FALSE(cut->HitTestFill({1, 1}));
 }
 
 TEST(SvgParser, ClipPathsStayInPlace) {
@@ -682,6 +696,16 @@ TEST(SvgParser, Gradients) {
         "<stop stop-color='currentColor' stop-opacity='inherit'/><stop offset='1' stop-color='inherit'/>"
         "</linearGradient></g><rect width='9' height='9' fill='url(#a)' color='blue'/>");
     EXPECT_EQ(inheriting.shapes.at(0).fill.stops, (std::vector<LGradientStop>{{{0, 255, 0, 51}, 0}, {{255, 0, 0}, 1}}));
+
+    const LSvgDocument owned = Read(
+        "<linearGradient id='a'><stop stop-color='red'/><stop offset='1'/></linearGradient>"
+        "<linearGradient id='b' href='#a' x2='.5' spreadMethod='repeat'><stop offset='.5' stop-color='lime'/>"
+        "<stop offset='.5' stop-color='blue'/></linearGradient><rect width='9' height='9' fill='url(#b)'/>");
+    const std::vector<LGradientStop>& repeated = owned.shapes.at(0).fill.stops;
+    ASSERT_GE(repeated.size(), 8u);
+    EXPECT_EQ(repeated[3].color, (LGuiColorAlpha{0, 0, 255})) << "up to its end";
+    EXPECT_EQ(repeated[4].color, (LGuiColorAlpha{0, 255, 0})) << "then it begins anew";
+    EXPECT_EQ(repeated[3].position, repeated[4].position);
 
     const LSvgDocument early = Read(
         "<rect width='9' height='9' fill='url(#late)' opacity='.5'/>"
