@@ -96,9 +96,14 @@ MVTimelinePane::MVTimelinePane(MVEditorSession& session)
         session_.GetPlayback().PlayFrameSound(*session_.GetComposition());
     };
     slideTimes_.onPageChanged = storyboard_.onPageChanged = [this] { ShowSlidePage(); };
-    slideDrops_.Accept<MVDraggedMedia>([&session](const MVDraggedMedia& media, platform::Point) {
-        session.requests.Send(editor::AddFiles{media.paths});
-    });
+    // Recorded words come to the current slide.
+    const auto addToSlide = [this](const std::vector<std::string>& paths, platform::Point at) {
+        storyboard_.SelectSlideAt(at);
+        session_.requests.Send(editor::AddFiles{paths});
+    };
+    slideDrops_.AcceptFiles(addToSlide);
+    slideDrops_.Accept<MVDraggedMedia>(
+        [=](const MVDraggedMedia& media, platform::Point at) { addToSlide(media.paths, at); });
     slideTimes_.onMenu = [this] { ShowStoryboardMenu(); };
     ruler_.onMenu = [this](int64_t time, int bookmark) { ShowRulerMenu(time, bookmark); };
     status_.onMemoryNews = [this] { rows_.Invalidate(); };  // the rows mark objects that don't fit into the memory

@@ -8,6 +8,7 @@
 #include "imaging/files/image_file.h"
 #include "project/project_items.h"
 #include "tests/app/editor.h"
+#include "tests/support/scratch.h"
 
 using platform::Driver;
 using platform::Target;
@@ -508,6 +509,23 @@ TEST_F(PanesTest, DeleteLeavesWhatWasSelectedBeforeASlide) {
         user.key("Escape");
         user.key("Delete");
         EXPECT_EQ(ObjectNames(), "квадрат") << "it was clicked itself, although with the other button";
+    });
+}
+
+TEST_F(PanesTest, WordsComeToTheSlideOnWhichTheyAreDropped) {
+    const std::string words = JoinPath(ScratchFolder(), "слова.wav");
+    RunTool("ffmpeg -v error -f lavfi -i sine=d=1 '" + words + "'");
+    Run({MakeProject()}, [&](Driver& user) {
+        ShowTwoSlides(user);
+        user.click({.tag = 325, .at = platform::Point{30, 50}});
+        user.dropFiles({.tag = 325, .at = platform::Point{110, 50}}, {words});
+        user.key("Return");  // sound is to be heard
+        user.onMain([&] {
+            for (const MVObject* object : editor_->GetSession().GetComposition()->ListObjects()) {
+                if (object->GetName() == "слова") EXPECT_EQ(object->GetStart(), 2000);
+            }
+        });
+        EXPECT_THAT(ObjectNames(), HasSubstr("слова"));
     });
 }
 

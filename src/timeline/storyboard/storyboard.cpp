@@ -347,6 +347,11 @@ void MVStoryBoard::SelectSlide(int slide) {
     Invalidate();
 }
 
+void MVStoryBoard::SelectSlideAt(Point at) {
+    const int slide = layout_.first + static_cast<int>(std::max(at.x, 0.0) / layout_.GetPitch());
+    if (slide < layout_.CountSlides()) SelectSlide(slide);
+}
+
 void MVStoryBoard::DeselectOtherSlides() {
     MVSourceComposition* const composition = session_.GetComposition();
     if (!composition || layout_.slides.empty()) return;

@@ -17,7 +17,8 @@ public:
 
     std::function<void()> onPageChanged;
 
-    void Refresh();      // call it when the storyboard becomes visible
+    void Refresh();                          // call it when the storyboard becomes visible
+    void SelectSlideAt(platform::Point at);  // nothing happens beside the slides
     void FinishClick();  // selects the slide that is being clicked, although the mouse button is still held
     // Otherwise Delete or a drag would change objects of another slide, which the user doesn't see.
     void DeselectOtherSlides();
