@@ -27,7 +27,7 @@ namespace {
 
 constexpr size_t kMaxStops = 20, kMaxStopsInFile = 2000;
 constexpr double kSameColor = 1.5;   // the difference of a channel, up to which a stop isn't needed
-constexpr int kRounds = 8;           // of a repeating gradient
+constexpr double kMostRounds = 20;   // of a repeating gradient that stays one
 constexpr double kSameFocus = 0.02;  // the distance from the centre, in radii, that isn't seen
 constexpr double kTileSlack = 0.01;  // how far a shape may exceed a tile before the pattern counts as repeated
 constexpr int kMaxReferences = 32;   // from gradient to gradient; they could form a circle
@@ -159,43 +159,48 @@ LSvgGradient ReadGradient(const LSvgDefinitions& definitions, const LXmlNode& el
     return gradient;
 }
 
-// How often it is repeated on its longer side, up to the corners of the box.
-double CountRounds(const LSvgGradientField& gradient, const platform::Bounds& box) {
+// The repetitions that are seen in the box: 0 and 1 are the ends of the gradient itself.
+struct Rounds {
+    double first = 0, last = 1;
+};
+
+Rounds FindRounds(const LSvgGradientField& gradient, const platform::Bounds& box) {
     const platform::Affine back = gradient.place.inverse();
     const platform::Point way = gradient.to - gradient.from;
-    double most = 0;
+    Rounds rounds;
     for (const platform::Point corner :
          {platform::Point{box.left, box.top}, {box.right, box.top}, {box.left, box.bottom}, {box.right, box.bottom}}) {
         const platform::Point p = back.map(corner) - gradient.from;
-        most = std::max(most, gradient.radial ? std::hypot(p.x, p.y) / gradient.toRadius
-                                              : std::abs(p.x * way.x + p.y * way.y) / (way.x * way.x + way.y * way.y));
+        const double at = gradient.radial ? std::hypot(p.x, p.y) / gradient.toRadius
+                                          : (p.x * way.x + p.y * way.y) / (way.x * way.x + way.y * way.y);
+        rounds = {std::min(rounds.first, std::floor(at)), std::max(rounds.last, std::ceil(at))};
     }
-    return most;
+    return rounds;
 }
 
 // Makes the gradient longer, so that it contains its repetitions.
-void RepeatGradient(LSvgPaint& paint, bool isMirrored) {
+void RepeatGradient(LSvgPaint& paint, Rounds rounds, bool isMirrored) {
     std::vector<LGradientStop> once = std::exchange(paint.stops, {});
     if (once.front().position > 0) once.insert(once.begin(), {once.front().color, 0});
     if (once.back().position < 1) once.push_back({once.back().color, 1});
-    for (int round = 0; round < kRounds; ++round) {
-        const bool isBackwards = isMirrored && round % 2;
+    const double count = rounds.last - rounds.first;
+    for (double round = 0; round < count; ++round) {
+        const bool isBackwards = isMirrored && std::fmod(round + rounds.first, 2) != 0;
         for (size_t i = 0; i < once.size(); ++i) {
             const LGradientStop& stop = once[isBackwards ? once.size() - 1 - i : i];
             const double position = isBackwards ? 1 - stop.position : stop.position;
-            paint.stops.push_back({stop.color, (round + position) / kRounds});
+            paint.stops.push_back({stop.color, (round + position) / count});
         }
     }
-    const auto along = [&](platform::Point to, int rounds) { return paint.from + (to - paint.from) * rounds; };
-    const int before = paint.kind == LSvgPaint::Radial ? 0 : kRounds / 2;
-    const platform::Point from = along(paint.to, -before);
-    paint.to = along(paint.to, kRounds - before);
-    paint.side = along(paint.side, kRounds);
-    paint.from = from;
+    const platform::Point from = paint.from;
+    const auto along = [&](platform::Point to, double at) { return from + (to - from) * at; };
+    paint.from = along(paint.to, rounds.first);
+    paint.to = along(paint.to, rounds.last);
+    paint.side = along(paint.side, rounds.last);
 }
 
 LSvgPaint BuildGradientPaint(const LSvgGradient& gradient, const LSvgStyle& style, const platform::Bounds& box) {
-    if (gradient.stops.empty()) return {};
+    if (gradient.stops.empty()) return {.kind = LSvgPaint::Solid, .color = {0, 0, 0, 0}};
     const LSvgPaint last = {.kind = LSvgPaint::Solid, .color = gradient.stops.back().color};
     if (gradient.stops.size() == 1) return last;
 
@@ -242,8 +247,12 @@ LSvgPaint BuildGradientPaint(const LSvgGradient& gradient, const LSvgStyle& styl
     paint.stops = field.stops = gradient.stops;
     field.spread = gradient.spread.value_or(LSvgGradientField::Pad);
     if (field.spread != LSvgGradientField::Pad) {
-        isUsual &= CountRounds(field, box) <= (gradient.radial ? kRounds : kRounds / 2);
-        RepeatGradient(paint, field.spread == LSvgGradientField::Reflect);
+        const Rounds rounds = FindRounds(field, box);
+        if (rounds.last - rounds.first <= kMostRounds) {
+            RepeatGradient(paint, rounds, field.spread == LSvgGradientField::Reflect);
+        } else {
+            isUsual = false;
+        }
     }
     if (!isUsual) paint.field = std::make_shared<const LSvgGradientField>(std::move(field));
     return paint;

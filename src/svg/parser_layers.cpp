@@ -213,7 +213,9 @@ LResult LSvgParser::ApplyClipPath(const LXmlNode& element, LSvgStyle& style) {
     references_.pop_back();
     if (!isInBox) {
         AddSvgClip(std::move(path), style);
-    } else if (!clip_ && layers_.size() < kMaxLayers) {
+    } else if (clip_) {
+        mask_.isPlain = false;
+    } else if (layers_.size() < kMaxLayers) {
         layers_.push_back({document_.shapes.size(), LSvgCut{std::move(path), moved}, style.transformation});
     }
     return result;
@@ -235,6 +237,7 @@ LResult LSvgParser::ApplyMask(const LXmlNode& element, LSvgStyle& style) {
     LResult result = WalkChildren(element, own);
     clip_ = outer;
     const Mask mask = std::exchange(mask_, outerMask);
+    if (clip_ && (isInBox || !mask.isPlain)) mask_.isPlain = false;
     if (mask.isPlain) {
         style.Fade(mask.opacity);
         if (!isInBox) {
@@ -378,6 +381,7 @@ void LSvgParser::AddToMask(const LSvgGeometry& geometry, const LSvgStyle& style)
         if (shade == Shade::HalfTone) mask_.isPlain = false;
         if (!mask_.isPlain) return;
         part.Transform(style.transformation);
+        if (style.clip) part = IntersectSvgClips(*style.clip, std::move(part));
         if (!mask.IsEmpty()) {
             auto joined = JoinSvgAreas(shade == Shade::White ? platform::unite : platform::subtract, mask, part);
             mask_.isPlain = joined.has_value();

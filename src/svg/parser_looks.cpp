@@ -11,6 +11,7 @@
 
 namespace {
 
+constexpr int kSameAlpha = 8;              // differences of opacity that are hardly seen
 constexpr int kMaxPatternReferences = 32;  // from pattern to pattern; they could form a circle
 constexpr double kSharpest = 2000;         // pixels along the longer side of a drawing
 
@@ -132,16 +133,15 @@ void LSvgParser::AddShape(const LXmlNode& element, LSvgGeometry geometry, const 
     }
 
     std::vector<LSvgShape>& shapes = document_.shapes;
-    const bool isStrokeBehind = style.isStrokeBehind && (shape.fill.kind || !inside.empty());
-    if (isStrokeBehind) {  // such as the glow around a text
-        if (shape.stroke.kind) {
-            shapes.push_back(shape);
-            shapes.back().fill = {};
-            if (isText) shapes.back().geometry = LSvgPath{MakeSvgOutline(shape.geometry)};
-        }
-        shape.stroke = {};
-        std::ranges::move(edge, std::back_inserter(shapes));
+    const bool isStrokeBehind = style.isStrokeBehind && (shape.fill.kind || !inside.empty()),
+               isOtherOpacity = isText && shape.fill.kind &&
+                                std::abs(shape.fill.color.alpha - shape.stroke.color.alpha) > kSameAlpha;
+    if (shape.stroke.kind && (isStrokeBehind || isOtherOpacity)) {  // such as the glow around a text
+        LSvgShape& line = edge.emplace_back(shape);
+        line.fill = shape.stroke = {};
+        if (isText) line.geometry = LSvgPath{MakeSvgOutline(shape.geometry)};
     }
+    if (isStrokeBehind) std::ranges::move(edge, std::back_inserter(shapes));
     std::ranges::move(inside, std::back_inserter(shapes));
     if (shape.fill.kind || shape.stroke.kind || (inside.empty() && edge.empty())) shapes.push_back(std::move(shape));
     if (!isStrokeBehind) std::ranges::move(edge, std::back_inserter(shapes));
@@ -149,11 +149,10 @@ void LSvgParser::AddShape(const LXmlNode& element, LSvgGeometry geometry, const 
 
 LSvgPaint LSvgParser::MakePaint(const LSvgStyle& style, const LSvgStyle::Paint& paint, const platform::Bounds& box) {
     LSvgPaint made;
-    if (paint.on && paint.server && paint.server->name == "pattern") {
-        if (paint.hasOther) made = {.kind = LSvgPaint::Solid, .color = paint.color};
-    } else {
-        made = MakeSvgPaint(definitions_, gradients_, style, paint, box);
-    }
+    const bool isPattern = paint.server && paint.server->name == "pattern";
+    if (!isPattern) made = MakeSvgPaint(definitions_, gradients_, style, paint, box);
+    if (paint.on && paint.server && paint.hasOther && !made.kind)
+        made = {.kind = LSvgPaint::Solid, .color = paint.color};
     Fade(made, style.GetOpacity() * paint.opacity);
     return made;
 }

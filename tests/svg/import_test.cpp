@@ -339,6 +339,15 @@ TEST_F(SvgImport, TextsKeepTheirOutlines) {
     EXPECT_NEAR(Box(text(3)).height() - Box(text(0)).height(), 20 * 1.38 / 1000, 2e-3);
 }
 
+TEST_F(SvgImport, TextsWithTwoOpacities) {
+    ASSERT_EQ(Import("<text y='300' font-size='100' stroke='red' fill-opacity='.3'>H</text>"), LResult::Done);
+    const auto objects = composition_.ListObjects();
+    ASSERT_EQ(objects.size(), 2u);
+    EXPECT_EQ(objects[0]->GetTransform().GetOpacity().constant, 1) << "the outline, as a shape";
+    EXPECT_EQ(objects[1]->Type(), MVNodeType::TextObject);
+    EXPECT_NEAR(objects[1]->GetTransform().GetOpacity().constant, 0.3, 0.01);
+}
+
 TEST_F(SvgImport, LayersAndStrokesOfPictavo) {
     const std::string content =
         "<g class='Sky'><rect width='800' height='600' fill='white'/><circle cx='50' cy='60' r='20'/></g>"

@@ -92,6 +92,9 @@ TEST(SvgStyle, Cascade) {
          "ff00ff00 ff007f00 1.00"},
         {"<g fill='none'><circle r='5' fill='rubbish' stroke='url(#no) teal'/></g>", "none ff008080 1.00"},
         {"<g fill='red'><circle r='5' style='fill:initial' visibility='rubbish'/></g>", "ff000000 none 1.00"},
+        {"<linearGradient id='g'><stop/><stop offset='1'/></linearGradient><path d='M0 0h9' fill='none' "
+         "stroke='url(#g) teal'/>",
+         "none ff008080 1.00"},  // a line without height has no box for the gradient
         {"<line x2='5' stroke='teal'/>", "none ff008080 1.00"},
         {"<g><line x2='5' stroke='teal'/></g>", "none ffffc0cb 1.00"},
         {"<g><circle r='5' class='last'/></g>", "ff000000 none 1.00"},
@@ -675,7 +678,7 @@ TEST(SvgParser, Gradients) {
     EXPECT_EQ(round.from, (platform::Point{50, 50}));
     EXPECT_EQ(round.to, (platform::Point{90, 50}));
     EXPECT_EQ(round.side, (platform::Point{50, 70}));
-    EXPECT_EQ(document.shapes[2].stroke.kind, LSvgPaint::None);
+    EXPECT_EQ(document.shapes[2].stroke.color.alpha, 0) << "without stops";
     EXPECT_EQ(document.shapes[3].fill.kind, LSvgPaint::None);
     EXPECT_EQ(document.shapes[4].fill.color, (LGuiColorAlpha{255, 0, 0}));
 
