@@ -436,7 +436,6 @@ void LSvgTextReader::FinishLine(size_t end) {
     const bool isOnPath = letters_[end - 1].path >= 0;
     const double back = isOnPath ? 0 : WidthBefore(runs_[pieces_[0].run].style, at_.x - lineStart_.x);
     for (Piece& piece : pieces_) piece.chunk.place.x -= back;
-    at_.x -= back;
     AddPieces();
 }
 
