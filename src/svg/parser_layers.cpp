@@ -159,7 +159,8 @@ LResult LSvgParser::Apply(const LXmlNode& element, LSvgStyle& style) {
     if (filter && filter->hidesShapes) style.Fade(0);
     const size_t layerCount = layers_.size();
     LResult result = LResult::Done;
-    if (style.mask) result = ApplyMask(*style.mask, style);
+    if (style.mask && !clip_) result = ApplyMask(*style.mask, style);
+    if (style.mask && mask_.isRead) mask_.isPlain = false;  // clip paths ignore masks inside
     if (style.clipPath && result == LResult::Done) result = ApplyClipPath(*style.clipPath, style);
     if (filter && filter->blur) {
         layers_.push_back({document_.shapes.size(), *filter->blur, style.transformation});

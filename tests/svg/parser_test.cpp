@@ -227,6 +227,19 @@ TEST(SvgParser, MasksWithHalfTones) {
     EXPECT_EQ(pixel(250, 200)[3], 0);
 }
 
+TEST(SvgParser, MasksInsideMasks) {
+    const LSvgDocument document = Read(
+        "<mask id='a'><path d='M0 0H50V100H0z' fill='white'/></mask>"
+        "<mask id='b'><path d='M0 0H100V50H0z' fill='white' mask='url(#a)'/></mask>"
+        "<clipPath id='c'><path d='M0 0H100V50H0z' mask='url(#a)'/></clipPath>"
+        "<path d='M0 0H100V100H0z' mask='url(#b)'/><path d='M0 0H100V100H0z' clip-path='url(#c)'/>");
+    ASSERT_EQ(document.shapes.size(), 2u);
+    const platform::Bounds box = GetSvgBox({document.shapes.begin(), 1});
+    EXPECT_NEAR(box.right, 50, 1);
+    EXPECT_NEAR(box.bottom, 50, 1);
+    EXPECT_EQ(document.shapes[1].clip->GetBounds(), (platform::Bounds{0, 0, 100, 50})) << "clip paths ignore masks";
+}
+
 TEST(SvgParser, ClipPathsInsideEachOther) {
     const LSvgDocument document = Read(
         "<clipPath id='disc'><circle cx='50' cy='50' r='50'/></clipPath><clipPath id='high'><path d='M0 0h40v99H0z'/>"
