@@ -84,6 +84,7 @@ struct LSvgShape {
     platform::Affine transformation;  // from the shape's coordinates to the document's
 
     LSvgPaint fill, stroke;
+    bool isLineClear = false;  // the fill is seen through the stroke
     bool evenOdd = false;
     double strokeWidth = 1;
     LLineStyle line;

@@ -181,14 +181,15 @@ std::vector<LSvgShape> SplitShape(LSvgShape shape, double scale) {
         shape.stroke.kind && scale > 0 &&
         (shape.line.dash || !shape.stroke.stops.empty() || IsUneven(shape.transformation, shape.strokeWidth * scale) ||
          !LooksSvgLineRound(outline, shape.line, shape.strokeWidth, scale));
-    if (!isArea && (!shape.fill.kind || !shape.stroke.kind || std::abs(area - line) < kSameOpacity)) return {shape};
+    const bool isTogether = std::abs(area - line) < kSameOpacity && !shape.isLineClear;
+    if (!isArea && (!shape.fill.kind || !shape.stroke.kind || isTogether)) return {shape};
     std::vector<LSvgShape> parts = {shape, shape};
     parts[0].stroke = parts[1].fill = {};
     if (isArea) {
         parts[1].geometry = LSvgPath{MakeSvgLineArea(outline, shape.line, shape.strokeWidth, scale)};
         parts[1].evenOdd = false;
         parts[1].fill = std::exchange(parts[1].stroke, {});
-        if (area < 1 && std::abs(area - line) < kSameOpacity) {  // they don't show through each other
+        if (area < 1 && isTogether) {  // they don't show through each other
             const LPathBuilder& edge = std::get<LSvgPath>(parts[1].geometry).outline;
             LPathBuilder inside = outline;
             inside.winding = !shape.evenOdd;

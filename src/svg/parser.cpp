@@ -333,6 +333,8 @@ LResult LSvgParser::PlaceUse(const LXmlNode& element, LSvgStyle& style) {
         style.lengths = own.lengths;
         if (!PlaceContent(definitions_, *target, style)) return result;
     }
+    style.lineFill = style.fill;  // for "context-fill" and "context-stroke"
+    style.lineStroke = style.stroke;
     references_.push_back(target);
     result = hasFrame ? ReadGroup(*target, style) : ReadElement(*target, style);
     references_.pop_back();
@@ -353,8 +355,17 @@ LResult LSvgParser::ReadShape(const LXmlNode& element, LSvgStyle& style) {
         if (auto geometry = ReadSvgGeometry(element, style)) {
             std::vector<LSvgCorner> corners;
             if (style.HasMarkers() && !clip_) corners = FindSvgCorners(element, *geometry);
-            AddShape(element, std::move(*geometry), style);
-            result = AddMarkers(corners, style);
+            if (corners.empty() || style.markerPlace == LSvgStyle::InFront) {
+                AddShape(element, std::move(*geometry), style);
+                result = AddMarkers(corners, style);
+            } else {
+                LSvgStyle behind = style, inFront = style;
+                (style.isStrokeBehind ? behind.fill : behind.stroke).on = false;
+                (style.isStrokeBehind ? inFront.stroke : inFront.fill).on = false;
+                if (style.markerPlace == LSvgStyle::Between) AddShape(element, *geometry, behind);
+                result = AddMarkers(corners, style);
+                AddShape(element, std::move(*geometry), style.markerPlace == LSvgStyle::Between ? inFront : style);
+            }
         }
     }
     return result == LResult::Done ? WalkChildren(element, style) : result;

@@ -24,6 +24,8 @@ constexpr double kSvgFarthest = 1e9;  // shapes that reach farther are damaged, 
 struct LSvgCut {                    // hides what lies outside of the path
     LPathBuilder path;              // as a part of the box around the shapes
     platform::Affine fromBox = {};  // then moves it, in the element's coordinates
+    std::string_view shape = {};    // in place of the path: that of a style sheet
+    double fontSize = 0;            // for this shape
 };
 
 struct LSvgGroup {  // shapes that are transparent or blended together, so that they don't show through each other
@@ -52,6 +54,7 @@ private:
 
     LResult Apply(const LXmlNode& element, LSvgStyle& style);
     LResult ApplyClipPath(const LXmlNode& element, LSvgStyle& style);
+    bool IsMaskedByItself(const LXmlNode& mask) const;
     LResult ApplyMask(const LXmlNode& element, LSvgStyle& style);
     bool CanFollow(const LXmlNode& target) const;  // false if the references form a circle, or are too many
     bool AddCost(const LXmlNode& element);

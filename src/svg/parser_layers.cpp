@@ -6,6 +6,7 @@
 
 #include "corelib/text/strings.h"
 #include "svg/areas.h"
+#include "svg/clip_shapes.h"
 #include "svg/lines.h"
 #include "svg/painter.h"
 #include "svg/parser_class.h"
@@ -18,6 +19,7 @@ constexpr int64_t kLeastPaintedPixels = 1 << 16;  // that an image counts as, si
 constexpr double kLeastSoftness = 0.001;    // in sides of the drawing; shapes that are blurred by less stay shapes
 constexpr double kHardlyTransparent = 0.9;  // groups with more opacity stay shapes
 constexpr size_t kMostInImage = 100;        // shapes; larger groups stay shapes, so that drawings can be edited
+constexpr int kMostMasks = 8;               // that a mask has itself
 constexpr double kFrameMargin = 0.1;        // of a mask, beyond the box of what it masks
 
 // True if only the opacity of a mask's content counts, and not its light. Converters from PDF achieve that by a filter.
@@ -162,6 +164,10 @@ LResult LSvgParser::Apply(const LXmlNode& element, LSvgStyle& style) {
     if (style.mask && !clip_) result = ApplyMask(*style.mask, style);
     if (style.mask && mask_.isRead) mask_.isPlain = false;  // clip paths ignore masks inside
     if (style.clipPath && result == LResult::Done) result = ApplyClipPath(*style.clipPath, style);
+    if (!style.clipShape.empty() && !clip_ && layers_.size() < kMaxLayers) {
+        layers_.push_back({document_.shapes.size(), LSvgCut{.shape = style.clipShape, .fontSize = style.fontSize},
+                           style.transformation});
+    }
     if (filter && filter->blur) {
         layers_.push_back({document_.shapes.size(), *filter->blur, style.transformation});
         layers_.back().clip = std::exchange(style.clip, nullptr);  // cuts what is blurred already
@@ -222,6 +228,15 @@ LResult LSvgParser::ApplyClipPath(const LXmlNode& element, LSvgStyle& style) {
     return result;
 }
 
+bool LSvgParser::IsMaskedByItself(const LXmlNode& mask) const {
+    const LXmlNode* next = &mask;
+    for (int i = 0; i < kMostMasks && next; ++i) {
+        next = MakeStyleInPlace(*next).mask;
+        if (next == &mask) return true;
+    }
+    return false;
+}
+
 LResult LSvgParser::ApplyMask(const LXmlNode& element, LSvgStyle& style) {
     if (!CanFollow(element)) return LResult::Done;
     const bool isInBox = GetXmlAttribute(element, "maskContentUnits") == "objectBoundingBox",
@@ -267,6 +282,7 @@ LResult LSvgParser::ApplyMask(const LXmlNode& element, LSvgStyle& style) {
     } else if (canCut) {
         layers_.push_back({document_.shapes.size(), LSvgCut{std::move(edge)}, style.transformation});
     }
+    if (own.mask && result == LResult::Done && !IsMaskedByItself(element)) result = ApplyMask(*own.mask, style);
     references_.pop_back();
     return result;
 }
@@ -291,7 +307,15 @@ void LSvgParser::FinishLayer(Layer& layer) {
     const platform::Rect view = GetView();
     if (const auto* group = std::get_if<LSvgGroup>(&layer.effect)) return FinishGroup(*group, layer.first);
     if (auto* cut = std::get_if<LSvgCut>(&layer.effect)) {
-        cut->path.Transform(PlaceBox(content, layer.place) * cut->fromBox * layer.place);
+        const platform::Affine box = PlaceBox(content, layer.place);
+        if (cut->shape.empty()) {
+            cut->path.Transform(box * cut->fromBox * layer.place);
+        } else {
+            auto path = ParseSvgClipShape(cut->shape, {box.tx, box.ty, box.tx + box.a, box.ty + box.d}, cut->fontSize);
+            if (!path) return;
+            cut->path = std::move(*path);
+            cut->path.Transform(layer.place);
+        }
         const platform::Bounds frame = cut->path.GetBounds(), all = GetSvgBox(content);
         const bool hidesNothing = frame.left <= all.left && frame.top <= all.top && frame.right >= all.right &&
                                   frame.bottom >= all.bottom && IsSvgRectangle(cut->path);

@@ -130,6 +130,7 @@ void LSvgParser::AddShape(const LXmlNode& element, LSvgGeometry geometry, const 
         }
         line.Transform(style.transformation);
         if (!MakeFill(style, style.stroke, line, box, edge)) shape.stroke = MakePaint(style, style.stroke, box);
+        shape.isLineClear = style.stroke.opacity * style.stroke.color.alpha < 255;
     }
 
     std::vector<LSvgShape>& shapes = document_.shapes;

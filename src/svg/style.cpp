@@ -211,6 +211,7 @@ LLineStyle LSvgStyle::MakeLine(double width, double dashUnit) const {
 
 void LSvgStyle::ApplyAttributes(const LSvgDefinitions& definitions, const LXmlNode& element) {
     clipPath = mask = filter = nullptr;
+    clipShape = {};
     blend = LBlendMode::Normal;
     isIsolated = false;
     keepsLineWidth = false;
@@ -278,7 +279,11 @@ void LSvgStyle::ApplyAttribute(const LSvgDefinitions& definitions, std::string_v
     } else if (name == "isolation") {
         isIsolated = value == "isolate";
     } else if (name == "paint-order") {
-        isStrokeBehind = value.find("stroke") < value.find("fill");
+        const auto place = [&](std::string_view part) { return std::min(value.find(part), value.size()); };
+        isStrokeBehind = place("stroke") < place("fill");
+        const bool areBehindFill = place("markers") < place("fill"),
+                   areBehindStroke = place("markers") < place("stroke");
+        markerPlace = areBehindFill && areBehindStroke ? Behind : areBehindFill || areBehindStroke ? Between : InFront;
     } else if (name == "vector-effect") {
         keepsLineWidth = value == "non-scaling-stroke";
     } else if (name == "stroke-linecap") {
@@ -332,5 +337,6 @@ void LSvgStyle::ApplyAttribute(const LSvgDefinitions& definitions, std::string_v
         const LXmlNode* found = definitions.FindElement(ParseUrlReference(value));
         const bool isMask = name == "mask";
         (isMask ? mask : clipPath) = found && found->name == (isMask ? "mask" : "clipPath") ? found : nullptr;
+        if (!isMask) clipShape = value.starts_with("url") ? std::string_view() : value;
     }
 }

@@ -58,6 +58,7 @@ struct LSvgStyle {
     LBlendMode blend = LBlendMode::Normal;      // of this element; not inherited
     bool isIsolated = false;                    // true if shapes inside are only blended with each other; the same
     bool isStrokeBehind = false;                // behind the fill
+    enum { Behind, Between, InFront } markerPlace = InFront;  // of fill and stroke
     LLineStyle line = {.miterLimit = 4};
     bool keepsLineWidth = false;  // it isn't scaled; not inherited
     std::vector<double> dashes;   // in user units
@@ -69,6 +70,7 @@ struct LSvgStyle {
 
     const LXmlNode* filter = nullptr;                     // of this element; not inherited
     const LXmlNode *clipPath = nullptr, *mask = nullptr;  // the same
+    std::string_view clipShape;                           // in place of `clipPath`: "circle(50%)"; the same
     std::shared_ptr<const LPathBuilder> clip;             // in the document's coordinates
 
     LSvgStyle();

@@ -339,6 +339,14 @@ TEST_F(SvgImport, TextsKeepTheirOutlines) {
     EXPECT_NEAR(Box(text(3)).height() - Box(text(0)).height(), 20 * 1.38 / 1000, 2e-3);
 }
 
+TEST_F(SvgImport, FillsAreSeenThroughLines) {
+    ASSERT_EQ(Import("<circle cx='99' cy='99' r='50' fill-opacity='.5' stroke='red' stroke-opacity='.5'/>"
+                     "<circle cx='99' cy='99' r='50' stroke='red' opacity='.5'/>"),
+              LResult::Done);
+    EXPECT_EQ(composition_.ListObjects().size(), 3u)
+        << "the line is an object of its own, or fades together with the fill";
+}
+
 TEST_F(SvgImport, TextsWithTwoOpacities) {
     ASSERT_EQ(Import("<text y='300' font-size='100' stroke='red' fill-opacity='.3'>H</text>"), LResult::Done);
     const auto objects = composition_.ListObjects();

@@ -95,6 +95,8 @@ TEST(SvgStyle, Cascade) {
         {"<linearGradient id='g'><stop/><stop offset='1'/></linearGradient><path d='M0 0h9' fill='none' "
          "stroke='url(#g) teal'/>",
          "none ff008080 1.00"},  // a line without height has no box for the gradient
+        {"<defs><circle id='c' r='5' fill='context-stroke'/></defs><use href='#c' stroke='teal'/>",
+         "ff008080 ff008080 1.00"},
         {"<line x2='5' stroke='teal'/>", "none ff008080 1.00"},
         {"<g><line x2='5' stroke='teal'/></g>", "none ffffc0cb 1.00"},
         {"<g><circle r='5' class='last'/></g>", "ff000000 none 1.00"},
@@ -281,32 +283,43 @@ TEST(SvgParser, WhatClipPathsAndMasksShow) {
         std::string look, content;
         platform::Bounds shown;  // of a rectangle from 0 to 100
     } cases[] = {
-        {"clip-path", "<clipPath id='c'><g><rect width='9' height='9'/></g></clipPath>", {}},
-        {"clip-path",
+        {"clip-path='url(#c)", "<clipPath id='c'><g><rect width='9' height='9'/></g></clipPath>", {}},
+        {"clip-path='url(#c)",
          "<clipPath id='c'><rect width='50' height='9'/><rect width='9' height='99' display='none'/>"
          "<rect width='9' height='99' visibility='hidden'/></clipPath>",
          {0, 0, 50, 9}},
-        {"clip-path",
+        {"clip-path='url(#c)",
          "<clipPath id='c' clip-path='url(#d)'><rect width='50' height='9'/></clipPath>"
          "<clipPath id='d'><rect x='20' width='99' height='99'/></clipPath>",
          {20, 0, 50, 9}},
-        {"clip-path", "<mask id='c'><rect width='9' height='9' fill='white'/></mask>", {0, 0, 100, 100}},
-        {"clip-path",
+        {"clip-path='url(#c)", "<mask id='c'><rect width='9' height='9' fill='white'/></mask>", {0, 0, 100, 100}},
+        {"clip-path='url(#c)",
          "<clipPath id='c' clipPathUnits='objectBoundingBox'><rect x='.5' width='.5' height='.1'/></clipPath>",
          {50, 0, 100, 10}},
-        {"mask", "<mask id='c' x='.2' width='.5'><rect width='99' height='99' fill='white'/></mask>", {20, 0, 70, 99}},
-        {"mask",
+        {"style='clip-path:circle(10px at 20px 60%)", {}, {10, 50, 30, 70}},
+        {"style='clip-path:ellipse(farthest-side 10%)", {}, {0, 40, 100, 60}},
+        {"style='clip-path:inset(10px 20%)", {}, {20, 10, 80, 90}},
+        {"style='clip-path:polygon(10% 0, 100% 0, 100% 50px)", {}, {10, 0, 100, 50}},
+        {"mask='url(#c)",
+         "<mask id='c' mask='url(#d)'><rect width='50' height='100' fill='white'/></mask>"
+         "<mask id='d' mask='url(#e)'><rect x='20' width='80' height='100' fill='white'/></mask><mask id='e' "
+         "mask='url(#e)'>"
+         "<rect width='80' height='90' fill='white'/></mask>",
+         {20, 0, 50, 90}},
+        {"mask='url(#c)",
+         "<mask id='c' x='.2' width='.5'><rect width='99' height='99' fill='white'/></mask>",
+         {20, 0, 70, 99}},
+        {"mask='url(#c)",
          "<mask id='c' maskUnits='userSpaceOnUse' x='5' y='5' width='30' height='10' transform='scale(2)'>"
          "<rect width='99' height='99' fill='white'/></mask>",
          {5, 5, 35, 15}},
-        {"mask",
+        {"mask='url(#c)",
          "<mask id='c' maskContentUnits='objectBoundingBox'><rect x='.5' width='.5' height='.5' fill='white'/></mask>",
          {50, 0, 100, 50}},
     };
     for (const auto& [look, content, shown] : cases) {
-        const LSvgDocument document =
-            Read(content + "<g " + look +
-                 "='url(#c)'><rect width='10' height='100'/><rect x='10' width='90' height='100'/></g>");
+        const LSvgDocument document = Read(
+            content + "<g " + look + "'><rect width='10' height='100'/><rect x='10' width='90' height='100'/></g>");
         ASSERT_EQ(document.shapes.size(), 2u) << content;
         platform::Bounds box = GetSvgBox(document.shapes);
         if (!(box.width() > 0)) box = {};
@@ -554,6 +567,27 @@ TEST(SvgParser, StrokesBehindFills) {
     EXPECT_EQ(Look(document.shapes[0]), "none ffff0000 1.00");
     EXPECT_EQ(Look(document.shapes[1]), "ff000000 none 1.00");
     EXPECT_EQ(Look(document.shapes[2]), "none ffff0000 1.00");
+}
+
+TEST(SvgParser, MarkersBehindTheirLines) {
+    const std::string content =
+        "<marker id='m'><circle r='1' fill='red'/></marker><path d='M0 0h9v9' stroke='lime' marker-start='url(#m)' "
+        "paint-order='*'/>";
+    const struct {
+        const char* order;
+        std::vector<std::string> looks;
+    } cases[] = {
+        {"normal", {"ff000000 ff00ff00 1.00", "ffff0000 none 1.00"}},
+        {"markers", {"ffff0000 none 1.00", "ff000000 ff00ff00 1.00"}},
+        {"fill markers", {"ff000000 none 1.00", "ffff0000 none 1.00", "none ff00ff00 1.00"}},
+        {"stroke markers", {"none ff00ff00 1.00", "ffff0000 none 1.00", "ff000000 none 1.00"}},
+    };
+    for (const auto& [order, looks] : cases) {
+        std::string text = content;
+        const LSvgDocument document = Read(text.replace(text.find('*'), 1, order));
+        ASSERT_EQ(document.shapes.size(), looks.size()) << order;
+        for (size_t i = 0; i < looks.size(); ++i) EXPECT_EQ(Look(document.shapes[i]), looks[i]) << order;
+    }
 }
 
 TEST(SvgParser, Backgrounds) {
