@@ -16,6 +16,7 @@ namespace {
 
 constexpr int64_t kMaxPaintedPixels = 1 << 26;    // of masked and blurred shapes; the others stay as they are
 constexpr int64_t kLeastPaintedPixels = 1 << 16;  // that an image counts as, since each one becomes a file
+constexpr int64_t kPixelsForCheck = 1 << 12;      // that it counts as to see whether a shape covers another one
 constexpr double kLeastSoftness = 0.001;    // in sides of the drawing; shapes that are blurred by less stay shapes
 constexpr double kHardlyTransparent = 0.9;  // groups with more opacity stay shapes
 constexpr size_t kMostInImage = 100;        // shapes; larger groups stay shapes, so that drawings can be edited
@@ -87,28 +88,29 @@ platform::Affine PlaceBox(std::span<const LSvgShape> shapes, const platform::Aff
     return {box.width(), 0, 0, box.height(), box.left, box.top};
 }
 
-bool Meet(const platform::Bounds& a, const platform::Bounds& b) {
-    return a.left < b.right && a.right > b.left && a.top < b.bottom && a.bottom > b.top;
-}
-
-// True if one shape covers a part of another one, or if finding out would take too long.
+// True if one shape plainly covers a part of another one. Edges that only touch each other share their pixels.
 bool Overlap(std::span<const LSvgShape> shapes) {
-    std::vector<LPathBuilder> areas;
-    for (const LSvgShape& shape : shapes) {
-        const LPathBuilder outline = MakeSvgOutline(shape.geometry);
-        LPathBuilder& area = areas.emplace_back();
-        if (shape.fill.kind || std::holds_alternative<LSvgImage>(shape.geometry)) area = outline;
-        area.winding = !shape.evenOdd;
-        if (shape.stroke.kind) {
-            area.Append(MakeSvgLineArea(outline, shape.line, shape.strokeWidth));
-            area.winding = true;
+    constexpr double side = 256;  // of a small picture, in pixels
+    constexpr int full = 255, both = full * 4 / 3;
+    const platform::Bounds all = GetSvgBox(shapes);
+    const auto canvas = MakeSvgCanvas(all, {}, side / std::max(all.width(), all.height()));
+    if (!canvas) return false;
+    LImageBuffer image(PixelBGRA32, canvas->image.GetWidth(), canvas->image.GetHeight(), LAlpha::Premultiplied);
+    if (!image.HasPixels()) return false;
+    std::vector<int> sums(static_cast<size_t>(image.GetWidth()) * static_cast<size_t>(image.GetHeight()));
+    for (LSvgShape shape : shapes) {
+        for (LSvgPaint* paint : {&shape.fill, &shape.stroke}) {
+            if (paint->kind) *paint = {.kind = LSvgPaint::Solid, .color = {0, 0, 0}};
         }
-        area.Transform(shape.transformation);
-        if (shape.clip) area = IntersectSvgClips(*shape.clip, std::move(area));
-        for (size_t i = 0; i + 1 < areas.size(); ++i) {
-            if (!Meet(areas[i].GetBounds(), area.GetBounds())) continue;
-            const auto common = JoinSvgAreas(platform::intersect, areas[i], area);
-            if (!common || !common->IsEmpty()) return true;
+        image.Erase();
+        PaintSvgShapes({&shape, 1}, canvas->place, image);
+        auto sum = sums.begin();
+        for (int y = 0; y < image.GetHeight(); ++y) {
+            const uint8_t* p = image.Row<uint8_t>(y);
+            for (int x = 0; x < image.GetWidth(); ++x, ++sum) {
+                *sum += p[4 * x + 3];
+                if (*sum > both) return true;
+            }
         }
     }
     return false;
@@ -354,11 +356,14 @@ void LSvgParser::FinishLayer(Layer& layer) {
 void LSvgParser::FinishGroup(const LSvgGroup& group, size_t first) {
     std::vector<LSvgShape>& shapes = document_.shapes;
     const std::span<LSvgShape> content = std::span(shapes).subspan(first);
-    const bool isSeen = group.blend != LBlendMode::Normal || group.opacity < kHardlyTransparent,
-               isBlended = std::ranges::any_of(
-                   content, [](const LSvgShape&shape) { return shape.blend != LBlendMode::Normal; });
-    if (CanPaint() && content.size() > 1 && content.size() < kMostInImage &&
-        (isBlended || (isSeen && Overlap(content)))) {
+    const bool isSeen = group.blend != LBlendMode::Normal || group.opacity < kHardlyTransparent;
+    const auto isBlended = [](const LSvgShape& shape) { return shape.blend != LBlendMode::Normal; };
+    bool isImage = CanPaint() && content.size() > 1 && content.size() < kMostInImage;
+    if (isImage && !std::ranges::any_of(content, isBlended)) {
+        used_.paintedPixels += std::ssize(content) * kPixelsForCheck;
+        isImage = isSeen && Overlap(content);
+    }
+    if (isImage) {
         if (auto canvas = MakeSvgCanvas(GetSvgBox(content), GetView())) {
             PaintSvgShapes(content, canvas->place, canvas->image);
             canvas->image.Unpremultiply();

@@ -922,6 +922,10 @@ TEST(SvgParser, HostileDrawingsEnd) {
          "<linearGradient id='a'>" + Repeat("<stop stop-color='red'/><stop stop-color='blue'/>", 1000) +
              "</linearGradient>" + Repeat("<circle r='5' fill='url(#a)'/>", 20'000),
          LResult::Done, 20'000},
+        {"many transparent groups", Repeat("<g opacity='.5'><path d='M0 0h9v9z'/><path d='M50 50h9v9z'/></g>", 20'000),
+         LResult::Done, 40'000},
+        {"many transparent groups of shapes that cover each other",
+         Repeat("<g opacity='.5'><path d='M0 0h99v99z'/><path d='M0 0h99v99z'/></g>", 10'000), LResult::Done, 19'967},
         {"a long variable, often",
          "<g style='--a:" + std::string(1'000'000, 'x') + "'>" + Repeat("<circle r='5' fill='var(--a)'/>", 10'000),
          LResult::Done, 10'000},
