@@ -6,6 +6,7 @@
 #include "gui/input/menu.h"
 #include "gui/paint/picture_ids.h"
 #include "gui/windows/window.h"
+#include "net/auth/services.h"
 #include "platform/desktop.h"
 #include "platform/panels.h"
 
@@ -33,24 +34,22 @@ constexpr MenuTableRow kMenu[] = {
     kCloseSubmenu,
 };
 
-std::string Host(const char* network, const char* usual) { return ReadSetting("ServiceHosts", network, usual); }
-
 std::string AddressFor(int command, const std::string& page) {
     if (command == kLike) return ReadSetting("ServiceHosts", "MakerPage");
     if (page.empty()) return {};
     if (command == kFacebook) {
-        const std::string host = Host("Facebook", "www.facebook.com");
+        const std::string host = ReadServiceHost("Facebook", "www.facebook.com");
         return FormatString(
             "https://%s/v4.0/dialog/share?app_id=%s&display=page&href=http%%3A%%2F%%2F%s"
             "&redirect_uri=https%%3A%%2F%%2F%s",
-            host, ReadSetting("ServiceCredentials", "FacebookApp", "100000000000001"), page, host);
+            host, ReadServiceCredential("FacebookApp", "100000000000001"), page, host);
     }
     if (command == kTwitter) {
-        return FormatString("https://%s/?status=%U%s", Host("Twitter", "twitter.com"),
+        return FormatString("https://%s/?status=%U%s", ReadServiceHost("Twitter", "twitter.com"),
                             "Я только что скачал Morvane Редактор анимации. Попробуй здесь: ", page);
     }
     return FormatString("http://%s/shareArticle?url=%s&title=Tessaly+Software&mini=true",
-                        Host("LinkedIn", "www.linkedin.com"), page);
+                        ReadServiceHost("LinkedIn", "www.linkedin.com"), page);
 }
 
 }  // namespace
