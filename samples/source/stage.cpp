@@ -155,11 +155,6 @@ void FillLinear(MVObjectShape& shape, const std::vector<uint32_t>& colors, MVPoi
                                     .toY = static_cast<float>(to.y)};
 }
 
-void FillRadial(MVObjectShape& shape, const std::vector<uint32_t>& colors) {
-    FillLinear(shape, colors, {0.5, 0.5}, {1, 0.5});
-    shape.GetGradient().constant.type = 1;
-}
-
 void FillBackground(MVSourceComposition& scene, const std::vector<uint32_t>& colors) {
     scene.background = MVSourceComposition::Gradient;
     scene.backgroundGradient = {.stops = MakeStops(colors), .fromX = 0.5f, .fromY = 0, .toX = 0.5f, .toY = 1};

@@ -49,7 +49,6 @@ void Fill(MVObjectShape& shape, uint32_t color);
 // Evenly spaced colours from one point of its box to another: (0, 0) is its left top corner, (1, 1) its right bottom
 // one.
 void FillLinear(MVObjectShape& shape, const std::vector<uint32_t>& colors, MVPoint from, MVPoint to);
-void FillRadial(MVObjectShape& shape, const std::vector<uint32_t>& colors);            // from its middle to its edges
 void FillBackground(MVSourceComposition& scene, const std::vector<uint32_t>& colors);  // from the top to the bottom
 void Blur(MVObject& object, double amount);                                            // 0 to 100, for its size
 void Blend(MVObject& object, LBlendMode mode);

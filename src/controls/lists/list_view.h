@@ -40,8 +40,6 @@ public:
     std::function<int(const LListItem& a, const LListItem& b, int column)> compare;
     void SortRows(int column, bool ascending = true);
     void SortRows() { SortRows(sortColumn_, isAscending_); }  // like the last time; initially by column 0
-    int GetSortColumn() const { return sortColumn_; }
-    bool IsSortAscending() const { return isAscending_; }
 
     // Columns
 
