@@ -7,9 +7,8 @@
 #include <vector>
 
 // Writes one colourful image, "37x23", into several files of a folder, each with its own arguments: {"-depth 16",
-// "a.png"}.
-// Names may choose a variant of the format, "bmp3:a.bmp". Files whose names begin with "alpha" get a transparent
-// image.
+// "a.png"}. Names may choose a variant of the format, "bmp3:a.bmp". Files whose names begin with "alpha" get a
+// transparent image.
 void WriteImages(const std::string& size, const std::string& folder,
                  const std::vector<std::pair<std::string, std::string>>& files);
 
