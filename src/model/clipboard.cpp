@@ -89,6 +89,27 @@ bool PasteKeysInto(MVModelNode* target, const MVAnimationBase& copied, const MVO
     return true;
 }
 
+bool IsMovement(MVPropertyId id) { return id >= MVPropertyId::Anchor && id <= MVPropertyId::Rotation; }
+
+bool HasParentAmong(std::span<MVObject* const> objects, const MVObject& object) {
+    return std::ranges::any_of(
+        objects, [&](const MVObject* other) { return object.GetTransform().IsBelow(other->GetTransform()); });
+}
+
+// Delete takes a pasted effect or mask, like a new one, and not its object.
+void SelectPasted(MVSourceComposition& composition, std::span<MVObject* const> objects, MVNodeType type) {
+    const bool isMask = type == MVNodeType::Mask || type == MVNodeType::MaskList;
+    const MVSelectionMode mode = isMask ? MVSelectionMode::Masks : MVSelectionMode::Effects;
+    const MVSelectionMode before = composition.GetSelectionMode();
+    const bool selects =
+        (isMask || type == MVNodeType::Effect) && (before <= MVSelectionMode::Effects || before == mode);
+    if (selects && objects.size() == 1) {
+        composition.SelectObject(*objects[0], mode);
+    } else {
+        composition.KeepObjects();
+    }
+}
+
 // True for a path of which no keys are selected. If it was cut, only its selected vertices were.
 bool IsWholePath(const MVModelNode& part) {
     const auto* const path = As<MVVertexPath>(&part);
@@ -355,31 +376,20 @@ void MVClipboard::PasteProperties(MVSourceComposition& composition) {
     const std::vector<MVObject*> targets = ListTargets(composition);
     // A key that was clicked while several objects were selected isn't meant for the others.
     const bool returns = wereSeveral_ && std::ranges::count(targets, parts_[0].object, &MVObject::Serial) > 0;
+    const auto isMeantFor = [&](const MVObject& object, const Part& part) {
+        // Pasted into all objects, an effect isn't doubled where it was copied.
+        if (part.object == object.Serial()) return targets.size() == 1 || wasCut_ || ParameterOf(*part.node);
+        // A click on a parent selects its children, too: they follow it, and don't get its movement once more.
+        return !returns && !(IsMovement(part.node->Id()) && HasParentAmong(targets, object));
+    };
     for (MVObject* object : targets) {
         const auto now = object->GetLocalTime(composition.currentTime);
-        const auto isAbove = [&](const MVObject* other) {
-            return object->GetTransform().IsBelow(other->GetTransform());
-        };
         for (const Part& part : parts_) {
-            // Pasted into all objects, an effect isn't doubled where it was copied.
-            const bool hasIt = part.object == object->Serial() && !wasCut_ && !ParameterOf(*part.node);
-            if (hasIt && targets.size() > 1) continue;
-            if (returns && part.object != object->Serial()) continue;
-            // A click on a parent selects its children, too: they follow it, and don't get its movement once more.
-            const MVPropertyId id = part.node->Id();
-            const bool moves = id >= MVPropertyId::Anchor && id <= MVPropertyId::Rotation;
-            if (moves && part.object != object->Serial() && std::ranges::any_of(targets, isAbove)) continue;
-            if (BelongsTo(part, *object) && PastePart(part, *object, now, firstKey)) events_.ObjectChanged(*object);
+            if (!isMeantFor(*object, part) || !BelongsTo(part, *object)) continue;
+            if (PastePart(part, *object, now, firstKey)) events_.ObjectChanged(*object);
         }
     }
-    // Delete takes a pasted effect or mask, like a new one, and not its object.
-    const MVNodeType type = parts_[0].node->Type();
-    const MVSelectionMode mode = type == MVNodeType::Effect                                 ? MVSelectionMode::Effects
-                                 : type == MVNodeType::Mask || type == MVNodeType::MaskList ? MVSelectionMode::Masks
-                                                                                            : MVSelectionMode::Object;
-    const MVSelectionMode before = composition.GetSelectionMode();
-    const bool selects = mode != MVSelectionMode::Object && (before <= MVSelectionMode::Effects || before == mode);
-    targets.size() == 1 && selects ? composition.SelectObject(*targets[0], mode) : composition.KeepObjects();
+    SelectPasted(composition, targets, parts_[0].node->Type());
     events_.EditDone();
 }
 
