@@ -275,6 +275,26 @@ void RestoreHandles(MVKeyedValue<MVGradient>& gradient) {
     }
 }
 
+constexpr struct {
+    std::string_view name;
+    float MVGradient::*coordinate;
+} kGradientCoordinates[] = {
+    {"from_x", &MVGradient::fromX}, {"from_y", &MVGradient::fromY}, {"side_x", &MVGradient::sideX},
+    {"side_y", &MVGradient::sideY}, {"to_x", &MVGradient::toX},     {"to_y", &MVGradient::toY},
+};
+
+float ParseReal(std::string_view text) { return static_cast<float>(ParseDecimal(text)); }
+
+// Stops without a position (NAN) are ignored in the end.
+void ParseGradientStop(const PairReader& pair, MVGradientStopColor& stop) {
+    const auto channel = [&] { return static_cast<uint8_t>(ParseInt64(pair.value)) / 255.0; };
+    if (pair.name == "pos") stop.position = pair.value.empty() ? NAN : ParseReal(pair.value);
+    if (pair.name == "alpha") stop.opacity = ParseReal(pair.value);
+    if (pair.name == "color_r") stop.color.red = channel();
+    if (pair.name == "color_g") stop.color.green = channel();
+    if (pair.name == "color_b") stop.color.blue = channel();
+}
+
 }  // namespace
 
 template <class T>
@@ -341,45 +361,24 @@ void WriteGradientText(const MVGradient& gradient, std::string& text) {
 }
 
 void ParseGradientText(std::string_view text, MVGradient& gradient) {
-    struct Stop {
-        MVGradientStopColor stop;
-        bool present = false;  // keys without a position are ignored
-    };
-    std::vector<Stop> stops;
     size_t count = 0;
     MVGradient parsed{.stops = {}, .fromX = 0, .fromY = 0, .toX = 0, .toY = 0};
-
+    std::vector<MVGradientStopColor>& stops = parsed.stops;
     for (PairReader pair(text); pair.Next();) {
-        const auto real = [&] { return static_cast<float>(ParseDecimal(pair.value)); };
         if (pair.number == PairReader::kNone) {
             if (pair.name == "size") count = ParseCount(pair.value);
-            if (pair.name == "from_x") parsed.fromX = real();
-            if (pair.name == "from_y") parsed.fromY = real();
-            if (pair.name == "side_x") parsed.sideX = real();
-            if (pair.name == "side_y") parsed.sideY = real();
-            if (pair.name == "to_x") parsed.toX = real();
-            if (pair.name == "to_y") parsed.toY = real();
             if (pair.name == "type") parsed.type = static_cast<int32_t>(ParseInt64(pair.value));
-            continue;
+            for (const auto& [name, coordinate] : kGradientCoordinates) {
+                if (pair.name == name) parsed.*coordinate = ParseReal(pair.value);
+            }
+        } else if (pair.number < text.size()) {
+            if (pair.number >= stops.size()) stops.resize(pair.number + 1, {.position = NAN});
+            ParseGradientStop(pair, stops[pair.number]);
         }
-        if (pair.number >= text.size()) continue;
-        if (pair.number >= stops.size()) stops.resize(pair.number + 1);
-        Stop& stop = stops[pair.number];
-        const auto channel = [&] { return static_cast<uint8_t>(ParseInt64(pair.value)) / 255.0; };
-        if (pair.name == "pos") {
-            stop.stop.position = real();
-            stop.present = !pair.value.empty();
-        }
-        if (pair.name == "alpha") stop.stop.opacity = real();
-        if (pair.name == "color_r") stop.stop.color.red = channel();
-        if (pair.name == "color_g") stop.stop.color.green = channel();
-        if (pair.name == "color_b") stop.stop.color.blue = channel();
     }
     stops.resize(std::min(count, stops.size()));
-    for (const Stop& stop : stops) {
-        if (stop.present) parsed.stops.push_back(stop.stop);
-    }
-    if (!parsed.stops.empty()) gradient = std::move(parsed);
+    std::erase_if(stops, [](const MVGradientStopColor& stop) { return std::isnan(stop.position); });
+    if (!stops.empty()) gradient = std::move(parsed);
 }
 
 void WriteVertexArrayText(const MVVertices& vertices, std::string& text) {
