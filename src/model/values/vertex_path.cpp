@@ -51,6 +51,25 @@ void KeepElements(std::vector<T>& elements, const std::vector<size_t>& kept, siz
     elements = std::move(result);
 }
 
+// A figure that loses its last vertex ends at the one before.
+void RemoveFigureEnds(MVPathLayout& layout, const std::vector<char>& removed) {
+    std::vector<char> ends;
+    layout.figureEnds.resize(removed.size());
+    for (size_t i = 0; i < removed.size(); ++i) {
+        const char end = i + 1 < removed.size() ? layout.figureEnds[i] : char{MVPathLayout::None};
+        if (!removed[i]) {
+            ends.push_back(end);
+        } else if (end && !ends.empty() && !ends.back()) {
+            ends.back() = end;
+        }
+    }
+    if (!ends.empty() && ends.back()) {  // nothing remains of the last figure
+        layout.openPath = ends.back() == MVPathLayout::Open;
+        ends.back() = MVPathLayout::None;
+    }
+    layout.figureEnds = std::move(ends);
+}
+
 // For lists that may be shorter than there are vertices.
 void InsertZeros(std::vector<char>& list, size_t place, size_t added) {
     if (list.empty()) return;
@@ -367,7 +386,7 @@ void MVVertexPath::DeleteSelectedVertices() {
 void MVVertexPath::RemoveVertices(const std::vector<char>& removed) {
     const size_t count = removed.size();
     std::vector<size_t> kept;
-    std::vector<char> flags, ends;
+    std::vector<char> flags;
     const auto keep = [&](size_t index, char flag) {
         kept.push_back(index);
         flags.push_back(flag);
@@ -375,18 +394,9 @@ void MVVertexPath::RemoveVertices(const std::vector<char>& removed) {
 
     if (!IsChain()) {
         for (size_t i = 0; i < count; ++i) {
-            const char end = i + 1 < count && EndsFigure(i) ? figureEnds[i] : char{None};
-            if (!removed[i]) {
-                keep(i, IsCurve(i));
-                ends.push_back(end);
-            } else if (end && !ends.empty() && !ends.back()) {
-                ends.back() = end;  // the figure ends at the vertex before
-            }
+            if (!removed[i]) keep(i, IsCurve(i));
         }
-        if (!ends.empty() && ends.back()) {  // nothing remains of the last figure
-            openPath = ends.back() == Open;
-            ends.back() = None;
-        }
+        if (!figureEnds.empty()) RemoveFigureEnds(*this, removed);
     } else {
         // If a segment loses an end or a control point, it continues to the next remaining vertex. It remains a curve
         // if its first and its last part still have their control points.
@@ -411,7 +421,6 @@ void MVVertexPath::RemoveVertices(const std::vector<char>& removed) {
     selection_.resize(count);
     KeepElements(selection_, kept, count);
     if (!curveFlags.empty()) curveFlags = flags;
-    if (!figureEnds.empty()) figureEnds = ends;
 }
 
 void MVVertexPath::MoveSelectedVertices(MVPoint offset, double time) {
