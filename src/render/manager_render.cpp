@@ -62,6 +62,61 @@ bool IsPlainShape(const MVObject& object) {
     return object.Type() == MVNodeType::ShapeObject && !MVObjectEffects::AreOn(object);
 }
 
+// For films and nested compositions. Clips may end a millisecond before the frame on which the next one begins. At
+// another rate, a frame of the film may begin just there.
+void LeaveCut(const MVSourceComposition& composition, int64_t& moment, double& time) {
+    const int64_t near = OnNearFrame(moment, composition.format.frameRate),
+                  frame = near < composition.duration ? near : moment;
+    if (frame > moment) time = std::max(time, static_cast<double>(frame));  // nothing from before a cut is seen
+    moment = GetMomentBeforeCut(composition, frame);
+    if (moment < frame) time = static_cast<double>(moment);  // later, nested compositions would be empty
+}
+
+using DrawOne = std::function<void(MVDrawing& to, const MVObject& object)>;
+
+// Draws the objects on a layer of their own, so that blend modes don't affect what is below the composition.
+void DrawBlended(MVDrawing& drawing, std::span<MVObject* const> objects, const DrawOne& draw) {
+    MVDrawing::Group layer = {.content = std::make_unique<MVDrawing>(drawing.GetSize()), .isLayer = true};
+    for (const MVObject* object : objects) {
+        MVDrawing::Group group = {.content = std::make_unique<MVDrawing>(drawing.GetSize()),
+                                  .isLayer = object->blendMode != 0,
+                                  .mode = static_cast<LBlendMode>(object->blendMode)};
+        draw(*group.content, *object);
+        layer.content->AddGroup({}, std::move(group));
+    }
+    drawing.AddGroup({}, std::move(layer));
+}
+
+// Draws from front to back, in growing batches, and stops when everything behind is hidden.
+void DrawFromFront(MVDrawing& drawing, std::span<MVObject* const> objects, const DrawOne& draw) {
+    std::vector<MVDrawing> parts;
+    parts.reserve(objects.size());
+    for (size_t i = 0; i < objects.size(); ++i) parts.emplace_back(drawing.GetSize());
+    std::vector<uint8_t> isDrawn(objects.size());
+    bool isHidden = false;
+    size_t lowest = objects.size();
+    for (size_t batch = kFirstBatch; lowest > 0 && !isHidden; batch *= kMore) {
+        const size_t end = std::exchange(lowest, lowest - std::min(lowest, batch));
+        ParallelRows(static_cast<int>(end - lowest), [&](int first, int last) {
+            size_t part = lowest + static_cast<size_t>(first);  // of all shapes up to the next other object
+            for (size_t i = part; i < lowest + static_cast<size_t>(last); ++i) {
+                isDrawn[i] = IsPlainShape(*objects[i]);
+                if (isDrawn[i]) {
+                    draw(parts[part], *objects[i]);
+                } else {
+                    part = i + 1;
+                }
+            }
+        });
+        for (size_t i = end; i-- > lowest && !isHidden;) {
+            if (!isDrawn[i]) draw(parts[i], *objects[i]);
+            isHidden = parts[i].Hides(drawing.GetArea());
+            if (isHidden) lowest = i;
+        }
+    }
+    drawing.Append(std::span(parts).subspan(lowest));
+}
+
 void FillAll(MVDrawing& drawing, const LGuiBrush& brush) {
     platform::Path path;
     path.addRect({0, 0, 1.0 * drawing.GetSize().width, 1.0 * drawing.GetSize().height});
@@ -300,62 +355,18 @@ void MVManagerRender::DrawObjects(MVDrawing& drawing, const MVSourceComposition&
     int64_t moment = GetMoment(time, jobs_.back()->rest_, composition.duration);
     const bool isOnCanvas = view.shownBy == 0 && frameRate_ == 0;
     if (!isOnCanvas) {
-        // Clips may end a millisecond before the frame on which the next one begins. At another rate, a frame of the
-        // film may begin just there.
-        const int64_t near = OnNearFrame(moment, composition.format.frameRate),
-                      frame = near < composition.duration ? near : moment;
-        if (frame > moment) time = std::max(time, static_cast<double>(frame));  // nothing from before a cut is seen
-        moment = GetMomentBeforeCut(composition, frame);
-        if (moment < frame) time = static_cast<double>(moment);  // later, nested compositions would be empty
+        LeaveCut(composition, moment, time);
         // Only the composition on the canvas still shows its last objects at their end.
         if (moment == GetLastEnd(composition) && moment < composition.duration) return;
     }
     const std::vector<MVObject*> objects = composition.GetVisibleObjectsAt(moment);
     const bool isBlended = std::ranges::any_of(objects, [](const MVObject* object) { return object->blendMode != 0; });
-    if (isBlended) {
-        // A layer of its own, so that blend modes don't affect objects below the composition.
-        MVDrawing::Group layer = {.content = std::make_unique<MVDrawing>(drawing.GetSize()), .isLayer = true};
-        for (const MVObject* object : objects) {
-            MVDrawing::Group group = {.content = std::make_unique<MVDrawing>(drawing.GetSize()),
-                                      .isLayer = object->blendMode != 0,
-                                      .mode = static_cast<LBlendMode>(object->blendMode)};
-            DrawObject(*group.content, *object, time - static_cast<double>(object->origin),
-                       {view.toPixels, 1, view.shownBy, view.speed});
-            layer.content->AddGroup({}, std::move(group));
-        }
-        drawing.AddGroup({}, std::move(layer));
-        return;
-    }
-    // Draws from front to back, in growing batches, and stops when everything behind is hidden.
-    std::vector<MVDrawing> parts;
-    parts.reserve(objects.size());
-    for (size_t i = 0; i < objects.size(); ++i) parts.emplace_back(drawing.GetSize());
-    std::vector<uint8_t> isDrawn(objects.size());
-    const auto draw = [&](size_t i, size_t part) {
-        DrawObject(parts[part], *objects[i], time - static_cast<double>(objects[i]->origin), view);
+    View seen = view;
+    if (isBlended) seen.opacity = 1;
+    const auto draw = [&](MVDrawing& to, const MVObject& object) {
+        DrawObject(to, object, time - static_cast<double>(object.origin), seen);
     };
-    bool isHidden = false;
-    size_t lowest = objects.size();
-    for (size_t batch = kFirstBatch; lowest > 0 && !isHidden; batch *= kMore) {
-        const size_t end = std::exchange(lowest, lowest - std::min(lowest, batch));
-        ParallelRows(static_cast<int>(end - lowest), [&](int first, int last) {
-            size_t part = lowest + static_cast<size_t>(first);  // of all shapes up to the next other object
-            for (size_t i = part; i < lowest + static_cast<size_t>(last); ++i) {
-                isDrawn[i] = IsPlainShape(*objects[i]);
-                if (isDrawn[i]) {
-                    draw(i, part);
-                } else {
-                    part = i + 1;
-                }
-            }
-        });
-        for (size_t i = end; i-- > lowest && !isHidden;) {
-            if (!isDrawn[i]) draw(i, i);
-            isHidden = parts[i].Hides(drawing.GetArea());
-            if (isHidden) lowest = i;
-        }
-    }
-    drawing.Append(std::span(parts).subspan(lowest));
+    isBlended ? DrawBlended(drawing, objects, draw) : DrawFromFront(drawing, objects, draw);
 }
 
 void MVManagerRender::DrawObject(MVDrawing& drawing, const MVObject& object, double time, const View& view) {
