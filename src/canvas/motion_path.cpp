@@ -59,6 +59,25 @@ std::vector<MVObject*> ListObjectsWithPath(const MVCanvasView& view) {
     return objects;
 }
 
+// Each result holds several paths, but not all: a very long one would need too much memory.
+std::vector<LPathBuilder> JoinCurves(std::span<const std::vector<Placed>> paths) {
+    std::vector<LPathBuilder> curves;
+    for (const std::vector<Placed>& placed : paths) {
+        if (curves.empty() || curves.back().Elements().size() > kMostCurves) curves.emplace_back();
+        LPathBuilder& path = curves.back();
+        path.MoveTo(placed[0].key);
+        for (size_t i = 1; i < placed.size(); ++i) {
+            const Placed &from = placed[i - 1], &to = placed[i];
+            if (from.next == from.key && to.previous == to.key) {
+                path.LineTo(to.key);  // stroked much faster than the same line as a curve
+            } else {
+                path.CurveTo(from.next, to.previous, to.key);
+            }
+        }
+    }
+    return curves;
+}
+
 }  // namespace
 
 MVMotionPoint HitTestMotionPath(const MVCanvasView& view, Point at) {
@@ -88,20 +107,8 @@ MVMotionPoint HitTestMotionPath(const MVCanvasView& view, Point at) {
 void PaintMotionPaths(LPaintContext& context, const MVCanvasView& view) {
     const std::vector<MVObject*> objects = ListObjectsWithPath(view);
     std::vector<std::vector<Placed>> paths;
-    std::vector<LPathBuilder> curves;  // several paths each, since a very long one would need too much memory
-    for (const MVObject* object : objects) {
-        const std::vector<Placed>& placed = paths.emplace_back(PlaceKeys(view, *object));
-        if (curves.empty() || curves.back().Elements().size() > kMostCurves) curves.emplace_back();
-        curves.back().MoveTo(placed[0].key);
-        for (size_t i = 1; i < placed.size(); ++i) {
-            const Placed &from = placed[i - 1], &to = placed[i];
-            if (from.next == from.key && to.previous == to.key) {
-                curves.back().LineTo(to.key);  // stroked much faster than the same line as a curve
-            } else {
-                curves.back().CurveTo(from.next, to.previous, to.key);
-            }
-        }
-    }
+    for (const MVObject* object : objects) paths.push_back(PlaceKeys(view, *object));
+    const std::vector<LPathBuilder> curves = JoinCurves(paths);
     // The shades make the paths visible on any background.
     for (const LPathBuilder& some : curves) context.StrokePath(SolidBrush(kShade), nullptr, some, 2.5);
     for (const LPathBuilder& some : curves) context.StrokePath(SolidBrush(kPath), nullptr, some, 1);

@@ -15,6 +15,7 @@ constexpr double kReach = 10;       // in points of the canvas
 constexpr double kParallel = 1e-6;  // the sine of the angle below which edges count as parallel
 
 double SquaredLength(MVPoint p) { return p.x * p.x + p.y * p.y; }
+
 struct Edge {
     MVPoint from, to;
     MVPoint point;  // the dragged point
@@ -22,6 +23,16 @@ struct Edge {
     MVPoint Direction() const { return to - from; }
     MVPoint Offset() const { return NearestPointOnSegment(point, from, to) - point; }
 };
+
+// Visits each edge of the quads with each of the points.
+template <class Visit>
+void ForEachEdge(std::span<const MVPoint> points, std::span<const MVQuad> quads, Visit visit) {
+    for (const MVPoint& point : points) {
+        for (const MVQuad& quad : quads) {
+            for (int i = 0; i < 4; ++i) visit(Edge{quad.corners[i], quad.corners[(i + 1) % 4], point});
+        }
+    }
+}
 
 // Returns the offset that moves both points onto the lines of their edges.
 std::optional<MVPoint> FitBoth(const Edge& first, const Edge& second) {
@@ -48,41 +59,25 @@ MVPoint SnapToQuads(std::span<const MVPoint> points, std::span<const MVQuad> qua
         distance = squared;
         return true;
     };
-    for (const MVPoint& point : points) {
-        for (const MVQuad& quad : quads) {
-            for (const MVPoint& corner : quad.corners) offer(corner - point);
-        }
-    }
+    ForEachEdge(points, quads, [&](const Edge& edge) { offer(edge.from - edge.point); });  // all corners
     if (nearest) return *nearest;
 
-    std::optional<Edge> edge;
-    for (const MVPoint& point : points) {
-        for (const MVQuad& quad : quads) {
-            for (int i = 0; i < 4; ++i) {
-                const Edge next = {quad.corners[i], quad.corners[(i + 1) % 4], point};
-                if (offer(next.Offset())) edge = next;
-            }
-        }
-    }
-    if (!edge) return {};
+    std::optional<Edge> first;
+    ForEachEdge(points, quads, [&](const Edge& edge) {
+        if (offer(edge.Offset())) first = edge;
+    });
+    if (!first) return {};
 
     // Another point may reach an edge that crosses the first one.
-    std::optional<MVPoint> both;
-    double bothDistance = 2 * tolerance * tolerance;
-    for (const MVPoint& point : points) {
-        if (point == edge->point) continue;
-        for (const MVQuad& quad : quads) {
-            for (int i = 0; i < 4; ++i) {
-                const Edge next = {quad.corners[i], quad.corners[(i + 1) % 4], point};
-                if (SquaredLength(next.Offset()) > tolerance * tolerance) continue;
-                const std::optional<MVPoint> offset = FitBoth(*edge, next);
-                if (!offset || SquaredLength(*offset) >= bothDistance) continue;
-                both = offset;
-                bothDistance = SquaredLength(*offset);
-            }
-        }
-    }
-    return both.value_or(*nearest);
+    distance = 2 * tolerance * tolerance;
+    ForEachEdge(points, quads, [&](const Edge& edge) {
+        if (edge.point == first->point || SquaredLength(edge.Offset()) > tolerance * tolerance) return;
+        const std::optional<MVPoint> offset = FitBoth(*first, edge);
+        if (!offset || SquaredLength(*offset) >= distance) return;
+        nearest = offset;
+        distance = SquaredLength(*offset);
+    });
+    return *nearest;
 }
 
 MVCanvasSnapping::MVCanvasSnapping(const MVCanvasView& view) : view_(view) {
