@@ -49,6 +49,42 @@ std::string Transfer(const std::string& path, const std::string& from, const std
     return ResolveRelativePath(to, MakeRelativePath(from, path));
 }
 
+bool IsSavedElsewhere(const std::string& project) {
+    return FileExists(project) && ReadFolderOfSaving(project) != GetParentFolder(project);
+}
+
+using NewPaths = std::map<std::string, std::string>;  // by the old ones, for files and folders
+
+// Finds the files that have moved along when the folder of a project was renamed. `before` and `now` are paths of the
+// project's file.
+NewPaths FindMovedFiles(const std::vector<std::string>& files, const std::string& before, const std::string& now) {
+    const std::string from = GetParentFolder(before), to = GetParentFolder(now);
+    // Unless the project's file has moved along, files beside the new one are others with the same names. The user may
+    // have renamed it, too, and replaces it now. If it was saved there, it is another one.
+    if (FileExists(before) || !(IsSavedElsewhere(Transfer(before, from, to)) || IsSavedElsewhere(now))) return {};
+    NewPaths moved;
+    bool hasFound = false;
+    for (const std::string& file : files) {
+        const std::filesystem::path old = file, place = Transfer(file, from, to);
+        if (FileExists(old)) continue;
+        const bool isThere = FileExists(place);
+        hasFound |= isThere;
+        moved[old] = isThere ? place : old;  // a copy of the folder may lack what was added later
+        // Older states of the project may use other files of this folder.
+        if (isThere && !FileExists(old.parent_path())) moved[old.parent_path()] = place.parent_path();
+    }
+    return hasFound ? moved : NewPaths();
+}
+
+std::string GetNewPath(const std::string& file, const NewPaths& moved) {
+    for (std::filesystem::path old = file; old.has_relative_path(); old = old.parent_path()) {
+        const auto found = moved.find(old);
+        if (found == moved.end()) continue;
+        return FileExists(file) ? file : found->second + file.substr(old.native().size());
+    }
+    return file;
+}
+
 // The folder in which the project was saved: where files of the bin have the paths that objects store. "" if no file
 // tells it. `folder` is where the project is now.
 std::string FindFolderOfSaving(const MVProject& project, const std::string& folder) {
@@ -135,44 +171,15 @@ void MVMediaPaths::FindMoved(MVProject& project, const std::optional<std::string
 
 std::function<void(MVProject&)> FindMovedMedia(const MVProject& project, const std::string& before,
                                                const std::string& now) {
-    const std::string from = GetParentFolder(before), to = GetParentFolder(now);
-    if (before.empty() || from == to) return {};
+    if (before.empty() || GetParentFolder(before) == GetParentFolder(now)) return {};
     std::vector<std::string> files = project.mediaBin.GetPaths();
     files.push_back(before);
     for (const MVMediaSource* item : CollectMediaItems(project)) files.push_back(item->path);
     // The old folder's disk may be gone, and the project is being saved elsewhere because of that.
     constexpr int kLongestMs = 3000;
-    using Paths = std::map<std::string, std::string>;
-    const auto moved = AskDetached<Paths>(kLongestMs, [=] {
-        Paths found;
-        // Unless the project's file has moved along, files beside the new one are others with the same names. The user
-        // may have renamed it, too, and replaces it now. If it was saved there, it is another one.
-        const auto hasMoved = [](const std::string& file) {
-            return FileExists(file) && ReadFolderOfSaving(file) != GetParentFolder(file);
-        };
-        if (FileExists(before) || !(hasMoved(Transfer(before, from, to)) || hasMoved(now))) return found;
-        bool hasFound = false;
-        for (const std::string& file : files) {
-            const std::filesystem::path old = file, place = Transfer(file, from, to);
-            if (FileExists(old)) continue;
-            const bool isThere = FileExists(place);
-            hasFound |= isThere;
-            found[old] = isThere ? place : old;  // a copy of the folder may lack what was added later
-            // Older states of the project may use other files of this folder.
-            if (isThere && !FileExists(old.parent_path())) found[old.parent_path()] = place.parent_path();
-        }
-        if (!hasFound) found.clear();
-        return found;
-    });
+    const auto moved = AskDetached<NewPaths>(kLongestMs, [=] { return FindMovedFiles(files, before, now); });
     if (!moved || moved->empty()) return {};
     return [moved = *moved](MVProject& state) {
-        MapMediaPaths(state, [&](const std::string& file) {
-            for (std::filesystem::path old = file; old.has_relative_path(); old = old.parent_path()) {
-                const auto found = moved.find(old);
-                if (found == moved.end()) continue;
-                return FileExists(file) ? file : found->second + file.substr(old.native().size());
-            }
-            return file;
-        });
+        MapMediaPaths(state, [&](const std::string& file) { return GetNewPath(file, moved); });
     };
 }
