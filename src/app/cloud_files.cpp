@@ -82,6 +82,46 @@ void ConnectMedia(const std::string& path, const std::vector<std::string>& media
     if (isChanged) (void)SaveProjectWithUiBlock(path, project, panes, false);
 }
 
+struct Downloads {
+    std::vector<std::string> projects, media;  // the paths of the files
+    std::string failures;                      // a line for each, with the reason
+};
+
+Downloads Download(LWindow& window, const std::string& title, LCloudStorage& cloud,
+                   const std::vector<RemoteEntry>& entries, const std::string& folder) {
+    Downloads done;
+    (void)RunTask(&window, {.title = title}, [&](LTaskContext& task) {
+        for (const RemoteEntry& entry : entries) {
+            task.SetStatusLine(title);
+            task.SetStatusLine(entry.name, 1);
+            const std::string path = MakeLocalPath(folder, entry.name);
+            const LResult result = cloud.DownloadFile(task, entry, path);
+            if (result == LResult::Cancelled) return result;
+            if (result == LResult::Failed) {
+                AppendFormat(done.failures, "\n%s: %s", entry.name, cloud.LastError());
+            } else {
+                (EqualNoCase(PathExtension(path), kExtension) ? done.projects : done.media).push_back(path);
+            }
+        }
+        return LResult::Done;
+    });
+    return done;
+}
+
+// Deletes the files of which this computer has the original, and leaves out all that the project uses.
+void LeaveOutUsed(std::vector<std::string>& media, const MVProject& project) {
+    std::set<std::string> paths, names;
+    for (const MVMediaSource* const item : CollectMediaItems(project)) {
+        paths.insert(item->path);
+        names.insert(GetFileName(item->path));
+    }
+    std::erase_if(media, [&](const std::string& path) {
+        const bool isUsed = names.contains(GetFileName(path));
+        if (isUsed && !paths.contains(path)) std::filesystem::remove(path);
+        return isUsed;
+    });
+}
+
 void OpenFromCloud(MVEditorSession& session, LWindow& window, MVProjectFiles& files, const MVCloudService& service) {
     const std::string title = FormatString("Скачивание из %s", service.name);
     const std::unique_ptr<LCloudStorage> cloud = service.makeClient({});
@@ -93,23 +133,7 @@ void OpenFromCloud(MVEditorSession& session, LWindow& window, MVProjectFiles& fi
     // This isn't a cache folder, since projects go on using the media files.
     const std::string folder = MakeTemporaryFolder(MakeAppDataSubfolder("CloudFiles"));
     if (folder.empty()) return ShowError(&window, "Не удалось создать папку для файлов", title);
-    std::vector<std::string> projects, media;
-    std::string failures;
-    (void)RunTask(&window, {.title = title}, [&](LTaskContext& task) {
-        for (const RemoteEntry& entry : dialog.chosen) {
-            task.SetStatusLine(title);
-            task.SetStatusLine(entry.name, 1);
-            const std::string path = MakeLocalPath(folder, entry.name);
-            const LResult result = cloud->DownloadFile(task, entry, path);
-            if (result == LResult::Cancelled) return result;
-            if (result == LResult::Failed) {
-                AppendFormat(failures, "\n%s: %s", entry.name, cloud->LastError());
-            } else {
-                (EqualNoCase(PathExtension(path), kExtension) ? projects : media).push_back(path);
-            }
-        }
-        return LResult::Done;
-    });
+    auto [projects, media, failures] = Download(window, title, *cloud, dialog.chosen, folder);
     if (!failures.empty()) ShowError(&window, "Не удалось скачать:" + failures, title);
     bool isOpen = projects.empty();
     for (const std::string& path : projects) {
@@ -121,18 +145,7 @@ void OpenFromCloud(MVEditorSession& session, LWindow& window, MVProjectFiles& fi
         DeleteFolderTree(folder);
         return;
     }
-    if (!projects.empty()) {
-        std::set<std::string> paths, names;
-        for (const MVMediaSource* const item : CollectMediaItems(session.GetProject())) {
-            paths.insert(item->path);
-            names.insert(GetFileName(item->path));
-        }
-        std::erase_if(media, [&](const std::string& path) {
-            const bool isUsed = names.contains(GetFileName(path));
-            if (isUsed && !paths.contains(path)) std::filesystem::remove(path);  // this computer has the original
-            return isUsed;
-        });
-    }
+    if (!projects.empty()) LeaveOutUsed(media, session.GetProject());
     if (!media.empty()) files.addMedia(media);
 }
 
