@@ -107,36 +107,44 @@ uint32_t FindEndOfVolumes(LTaskContext& task, LDiscDrive& drive) {
     return end;
 }
 
-LBurnStatus Format(LTaskContext& task, LDiscDrive& drive, uint32_t sectors) {
-    constexpr int kComplete = 3, kZeroWrites = 32;
-    LDiscInfo info;
-    if (LBurnStatus status = drive.ReadDiscInformation(task, info); !status.IsDone()) return status;
+LBurnStatus StartFormatting(LTaskContext& task, LDiscDrive& drive, uint32_t sectors, bool wasInterrupted) {
     const LMediaKind kind = drive.GetMedia();
-    if (info.backgroundFormat != kComplete) {
-        if (kind == DvdPlusRw || !sectors) sectors = ReadFormatCapacities(task, drive).value_or(sectors);
-        LBurnStatus status;
-        if (kind == DvdPlusRw) {
-            constexpr uint32_t kGoesOn = 1;  // continues formatting that was interrupted
-            if (info.backgroundFormat != 0) status = drive.FormatUnit(task, sectors, 0x98, kGoesOn);
-            if (info.backgroundFormat == 0 || !status.IsDone()) status = drive.FormatUnit(task, sectors, 0x98, 0);
-        } else {
-            status = drive.FormatUnit(task, sectors, kind == BdRe ? 0xC0 : 0, kind == BdRe ? 0x1000 : 0);
-        }
-        if (!status.IsDone()) return status;
-        while (!task.ShouldStop()) {
-            const bool isRead = drive.ReadDiscInformation(task, info).IsDone();
-            if (isRead && (kind != DvdPlusRw || info.backgroundFormat != 0)) break;
-            if (task.Sleep(kFormatPollMs)) return {LBurnCode::Cancelled};
-        }
-    }
+    if (kind == BdRe) return drive.FormatUnit(task, sectors, 0xC0, 0x1000);
+    if (kind != DvdPlusRw) return drive.FormatUnit(task, sectors, 0, 0);
+    constexpr uint32_t kGoesOn = 1;
+    if (wasInterrupted && drive.FormatUnit(task, sectors, 0x98, kGoesOn).IsDone()) return {};
+    return drive.FormatUnit(task, sectors, 0x98, 0);
+}
+
+// Overwrites the start of the disc, so that nothing of its file system remains.
+LBurnStatus WriteZeros(LTaskContext& task, LDiscDrive& drive) {
+    constexpr uint32_t kWrites = 32;
     const std::vector<uint8_t> zeros(size_t{drive.SectorsPerWrite()} * kDiscSector);
-    for (uint32_t i = 0; i < kZeroWrites; ++i) {
-        LBurnStatus status =
-            drive.WriteBlocks(task, i * drive.SectorsPerWrite(), zeros.data(), drive.SectorsPerWrite());
+    for (uint32_t i = 0; i < kWrites; ++i) {
+        const uint32_t sector = i * drive.SectorsPerWrite();
+        LBurnStatus status = drive.WriteBlocks(task, sector, zeros.data(), drive.SectorsPerWrite());
         if (!status.IsDone()) return status;
     }
     (void)drive.SynchronizeCache(task);
     return {};
+}
+
+LBurnStatus Format(LTaskContext& task, LDiscDrive& drive, uint32_t sectors) {
+    constexpr int kComplete = 3;
+    LDiscInfo info;
+    if (LBurnStatus status = drive.ReadDiscInformation(task, info); !status.IsDone()) return status;
+    if (info.backgroundFormat == kComplete) return WriteZeros(task, drive);
+
+    const bool isDvdPlus = drive.GetMedia() == DvdPlusRw;
+    if (isDvdPlus || !sectors) sectors = ReadFormatCapacities(task, drive).value_or(sectors);
+    LBurnStatus status = StartFormatting(task, drive, sectors, info.backgroundFormat != 0);
+    if (!status.IsDone()) return status;
+    while (!task.ShouldStop()) {
+        const bool isRead = drive.ReadDiscInformation(task, info).IsDone();
+        if (isRead && (!isDvdPlus || info.backgroundFormat != 0)) break;
+        if (task.Sleep(kFormatPollMs)) return {LBurnCode::Cancelled};
+    }
+    return WriteZeros(task, drive);
 }
 
 }  // namespace
