@@ -154,6 +154,23 @@ bool HasNextDisc(LWindow* owner) {
     return question.DoModal(owner) == 1;
 }
 
+// Chooses the bit rate with which the video fills the disc.
+bool FitBitrate(MVExportJob& job, int64_t bytes) {
+    LOutputSettings::Dvd& video = job.output.dvd;
+    video.maxBitrate = 9000;
+    video.averageBitrate = ComputeDiscVideoBitrate(job.length, video.audioBitrate, video.maxBitrate, bytes);
+    return video.averageBitrate >= 1;
+}
+
+LDiscClip MakeFilm(const MVExportJob& job) {
+    LDiscClip film{.video = job.MakeVideo(), .sound = job.MakeSound()};
+    film.chapters.Insert(0);
+    for (const LTimeLineBookmark& bookmark : job.composition->bookmarks) {
+        if (bookmark.time < job.length) film.chapters.Insert(bookmark.time);
+    }
+    return film;
+}
+
 // The size of the video is limited by the disc in the drive, or by the largest image.
 LResult RunVideoDiscExport(LWindow* owner, MVExportJob& job, LDiscType type) {
     const MVExportSettings::Disc& disc = job.settings.disc;
@@ -165,11 +182,8 @@ LResult RunVideoDiscExport(LWindow* owner, MVExportJob& job, LDiscType type) {
         if (!FitsVideo(*drive, type, job)) return LResult::Failed;
         if (drive->freeSectors > 0) bytes = GetFreeBytes(*drive);  // 0 if unknown
     }
-    if (isDvd && disc.dvd.autoBitrate) {
-        LOutputSettings::Dvd& video = job.output.dvd;
-        video.maxBitrate = 9000;
-        video.averageBitrate = ComputeDiscVideoBitrate(job.length, video.audioBitrate, video.maxBitrate, bytes);
-        if (video.averageBitrate < 1) return Fail(job, BurnErrorText(LBurnCode::NoSpace));
+    if (isDvd && disc.dvd.autoBitrate && !FitBitrate(job, bytes)) {
+        return Fail(job, BurnErrorText(LBurnCode::NoSpace));
     }
     job.output.SaveToProfile();
 
@@ -182,12 +196,7 @@ LResult RunVideoDiscExport(LWindow* owner, MVExportJob& job, LDiscType type) {
     project.compilation.SetLabel(disc.name);
     if (makesImage) project.imagePath = disc.imagePath;
     project.drive = disc.drive;
-    LDiscClip film{.video = job.MakeVideo(), .sound = job.MakeSound()};
-    film.chapters.Insert(0);
-    for (const LTimeLineBookmark& bookmark : job.composition->bookmarks) {
-        if (bookmark.time < job.length) film.chapters.Insert(bookmark.time);
-    }
-    AddClipToTitle(project.GetTitle(1), disc.name, std::move(film));
+    AddClipToTitle(project.GetTitle(1), disc.name, MakeFilm(job));
     const auto run = [&](LDiscAuthoringProject::Mode mode) {
         project.mode = mode;
         const LResult result = RunTask(owner, kMaking, [&](LTaskContext& task) { return AuthorDisc(task, request); });
