@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numeric>
+#include <utility>
 
 #include "corelib/text/numbers.h"
 #include "corelib/text/strings.h"
@@ -219,16 +220,30 @@ void LSvgStyle::ApplyAttributes(const LSvgDefinitions& definitions, const LXmlNo
     outerOpacity_ *= isDisplayed_ ? opacity_ : 0;  // children can't become more visible
     opacity_ = 1;
     isDisplayed_ = true;
+    std::vector<std::pair<std::string, std::string_view>> given;
+    definitions.VisitProperties(element, [&](std::string_view name, std::string_view value) {
+        if (value == "inherit" || value == "unset") {  // the style began as a copy of the parent's
+            std::erase_if(given, [&](const auto& earlier) { return earlier.first == name; });
+        } else {
+            given.emplace_back(name, value);
+        }
+    });
+    const double outerSize = fontSize;
+    for (const auto& [name, value] : given) {  // first, since other lengths depend on it
+        if (name != "font" && name != "font-size") continue;
+        fontSize = outerSize;
+        ApplyAttribute(definitions, name, value);
+    }
     std::string_view transform, origin;
-    definitions.VisitProperties(element, [&](auto name, auto value) {
+    for (const auto& [name, value] : given) {
         if (name == "transform") {
             transform = value;
         } else if (name == "transform-origin") {
             origin = value;
-        } else {
+        } else if (name != "font" && name != "font-size") {
             ApplyAttribute(definitions, name, value);
         }
-    });
+    }
     if (!transform.empty()) {
         const platform::Point fixed = ReadOrigin(origin, *this);
         transformation = platform::Affine{1, 0, 0, 1, -fixed.x, -fixed.y} * ParseTransform(transform) *
@@ -251,7 +266,6 @@ void LSvgStyle::SetPaint(const LSvgDefinitions& definitions, std::string_view va
 }
 
 void LSvgStyle::ApplyAttribute(const LSvgDefinitions& definitions, std::string_view name, std::string_view value) {
-    if (value == "inherit" || value == "unset") return;  // the style began as a copy of the parent's
     if (Length length; LookUp(kLengths, name, length)) {
         if (const auto read = ParseSvgLength(value, fontSize)) lengths[length] = *read;
     } else if (name == "fill") {

@@ -78,6 +78,8 @@ TEST(SvgStyle, Cascade) {
         {"<circle r='5' fill='hsl(210deg 50% 40%)' stroke='hsl(-60 100% 50% / 25%)'/>", "ff336699 40ff00ff 1.00"},
         {"<circle r='5' font-size='10' stroke-width='2ex'/>", "ff000000 none 10.00"},
         {"<circle r='5' stroke-width='1in'/>", "ff000000 none 96.00"},
+        {"<circle r='5' stroke-width='.5em' style='font-size:200%' font-size='5'/>", "ff000000 none 16.00"},
+        {"<g fill='red'><circle r='5' fill='blue' style='fill:inherit'/></g>", "ffff0000 none 1.00"},
         {"<circle r='5' stroke-width='nan'/>", "ff000000 none 1.00"},
         {"<circle r='5' stroke-width='+.25e1px'/>", "ff000000 none 2.50"},
         {"<g class='var'><circle r='5' fill='var(--main)' stroke='var(--b)'/></g>", "ffff0000 ff112233 1.00"},
