@@ -367,6 +367,21 @@ TEST(MediaReader, ColoursShapeAndAlpha) {
     }
 }
 
+// As in browsers, also if the file has a background colour.
+TEST(MediaReader, GifsAreClearWhereAnImageWasRemoved) {
+    const std::string path = ScratchFolder() + "/a.gif";
+    RunTool("convert -delay 10 -dispose none -size 9x6 xc:red -dispose background -size 3x2 -page +1+1 xc:blue " +
+            std::string("-page +5+3 xc:lime ") + path);
+    const LMediaSourceRef video = OpenMediaSource(path);
+    LVideoFrame frame;
+    for (const uint32_t color : {0xFFFF0000u, 0xFF0000FFu, 0u}) {
+        ASSERT_TRUE(video->ReadFrame(task, frame));
+        const uint32_t found = frame.image.Row<uint32_t>(1)[1];
+        EXPECT_EQ(color >> 24 ? found : found >> 24, color);
+        EXPECT_EQ(frame.image.Row<uint32_t>(0)[0], 0xFFFF0000);
+    }
+}
+
 TEST(MediaReader, ManyAtOnceBesideExports) {
     const std::string path = TestVideo("video.mp4", "-pix_fmt yuv420p -g 50");
     std::vector<std::thread> readers;

@@ -276,6 +276,7 @@ int LStreamDecoder::SendPacket() {
     } while (!atEnd_ && !IsWanted(*packet_));
     needsKey_ = false;
     if (parts_ && !atEnd_) CorrectTimes();
+    if (codec_->codec_id == AV_CODEC_ID_GIF && !atEnd_) palettes_.Separate(*packet_);
     const bool isSkipped =
         !atEnd_ && packet_->pts != AV_NOPTS_VALUE && ToMicroseconds(packet_->pts, stream_->time_base) < firstWanted_;
     codec_->skip_frame = isSkipped ? AVDISCARD_NONREF : AVDISCARD_DEFAULT;

@@ -10,6 +10,7 @@
 #include <cstdint>
 #include <optional>
 
+#include "media/ffmpeg/gif_palettes.h"
 #include "media/ffmpeg/library.h"
 
 struct LCloseInput {
@@ -75,6 +76,7 @@ private:
     AVStream* stream_ = nullptr;  // owned by `file_`
     LFFmpegPtr<AVCodecContext> codec_;
     LFFmpegPtr<AVPacket> packet_;
+    LGifPalettes palettes_;
     std::shared_ptr<const LJoinedParts> parts_;  // null for most files
     int64_t place_ = 0;      // the position of the last packet in the file, in bytes; some packets have no position
     bool atEnd_ = false;     // true if there are no more packets
