@@ -83,56 +83,51 @@ std::vector<uint32_t> ReadBmpPalette(LByteReader& in, const BmpHeader& header) {
 }
 
 // Unpacks runs and single indices, line by line. Lines may end early, and a mark can skip pixels and lines: all these
-// pixels have index 0.
+// pixels have index 0. What is too long for its line is left out.
 class BmpRuns {
 public:
     BmpRuns(LByteReader& in, bool halfBytes) : in_(in), halfBytes_(halfBytes) {}
 
-    // Some programs also pack the padding after a row, so `line` has room for it.
-    bool ReadLine(std::vector<uint8_t>& line) {
+    void ReadLine(std::vector<uint8_t>& line) {
         std::ranges::fill(line, 0);
         if (emptyLines_ > 0) {
             --emptyLines_;
-            return true;
+            return;
         }
         for (size_t at = std::exchange(start_, 0);;) {
-            size_t count = in_.Byte();
+            const size_t count = in_.Byte();
             const uint8_t value = in_.Byte();
             if (in_.HasFailed() || (count == 0 && value == kEndOfImage)) {
                 emptyLines_ = SIZE_MAX;
-                return true;
+                return;
             }
-            if (count == 0 && value == kEndOfLine) return true;
-            if (count == 0 && value == kSkip) {
+            if (count > 0) {
+                ReadRun(count, &value, 0, line, at);
+            } else if (value > kSkip) {
+                const size_t size = halfBytes_ ? (value + 1u) / 2 : value;
+                if (const uint8_t* const bytes = in_.Bytes(size + size % 2)) ReadRun(value, bytes, 1, line, at);
+            } else if (value == kEndOfLine) {
+                return;
+            } else {
                 at += in_.Byte();
                 const size_t lines = in_.Byte();
                 if (lines == 0) continue;
                 start_ = at;
                 emptyLines_ = lines - 1;
-                return true;
+                return;
             }
-            if (!ReadRun(count, value, line, at)) return false;
         }
     }
 
 private:
     enum Mark : uint8_t { kEndOfLine, kEndOfImage, kSkip };  // after a count of 0
 
-    // A count of 0 means that `value` single indices follow.
-    bool ReadRun(size_t count, uint8_t value, std::vector<uint8_t>& line, size_t& at) {
-        const uint8_t* bytes = nullptr;
-        if (count == 0) {
-            count = value;
-            const size_t size = halfBytes_ ? (count + 1) / 2 : count;
-            bytes = in_.Bytes(size + size % 2);
-            if (!bytes) return false;
+    // `step` is 0 if all pixels come from the first byte.
+    void ReadRun(size_t count, const uint8_t* bytes, size_t step, std::vector<uint8_t>& line, size_t& at) const {
+        for (size_t i = 0; i < count; ++i, ++at) {
+            const uint8_t byte = bytes[(halfBytes_ ? i / 2 : i) * step];
+            if (at < line.size()) line[at] = !halfBytes_ ? byte : i % 2 == 0 ? byte >> 4 : byte & 15;
         }
-        if (at > line.size() || count > line.size() - at) return false;
-        for (size_t i = 0; i < count; ++i) {
-            const uint8_t byte = bytes ? bytes[halfBytes_ ? i / 2 : i] : value;
-            line[at++] = !halfBytes_ ? byte : i % 2 == 0 ? byte >> 4 : byte & 15;
-        }
-        return true;
     }
 
     LByteReader& in_;
@@ -194,11 +189,11 @@ LResult DecodeBmpImage(LTaskContext& task, std::string_view file, LImageBuffer& 
     image.SetPixelAspect({static_cast<int>(header.dotsY), static_cast<int>(header.dotsX)});
 
     const uint64_t rowBytes = (width * header.bits + 31) / 32 * 4;
-    std::vector<uint8_t> line(packed ? rowBytes * 8 / header.bits : width);
+    std::vector<uint8_t> line(width);
     BmpRuns runs(in, header.packing == kRuns4);
     const auto read = [&](uint32_t* row) {
         if (packed) {
-            if (!runs.ReadLine(line)) return false;
+            runs.ReadLine(line);
         } else {
             const uint8_t* bytes = in.Bytes(rowBytes);
             if (!bytes) {  // cut off: the rest of the image is black

@@ -397,7 +397,7 @@ TEST_F(Decode, FilesByHand) {
         {"bmp", bmp(40, 2, -2, 24, 0, {"\0\0\xFF\xFF\0\0\0\0", 8}), {kRed, kBlue}},
         {"bmp", bmp(40, 1, 2, 24, 0, {"\0\0\xFF\0", 4}), {kBlack}},  // the top row is missing
         {"bmp", bmp(40, 2, 1, 4, 2, std::string(64, '\0') + std::string("\2\0\0\1", 4)), {kBlack, kBlack}},
-        {"bmp", bmp(40, 2, 1, 4, 2, std::string(64, '\0') + std::string("\x09\0\0\1", 4)), {}},
+        {"bmp", bmp(40, 2, 1, 4, 2, std::string(64, '\0') + std::string("\x09\0\0\1", 4)), {kBlack, kBlack}},
         {"bmp", bmp(40, 2, 2, 4, 2, runColors + std::string("\1\x10\0\0\0\2\1\0\1\x10\0\1", 12)), {kBlack, kRed}},
         {"bmp", bmp(40, 2, 2, 4, 2, runColors + std::string("\0\2\1\1\1\x10", 6)), {kBlack, kRed}},
         {"bmp", bmp(40, 2, -1, 4, 2, std::string(64, '\0') + std::string("\2\0\0\1", 4)), {}},
