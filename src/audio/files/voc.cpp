@@ -72,7 +72,7 @@ public:
         const auto add = [&](int code, int magnitudeBits, int extraStep) {
             const int magnitude = code & ((1 << magnitudeBits) - 1), change = magnitude << (step_ + extraStep);
             value_ = std::clamp(code >> magnitudeBits & 1 ? value_ - change : value_ + change, 0, 255);
-            const bool grows = magnitudeBits == 3 ? magnitude >= 5 : magnitude > 0;
+            const bool grows = magnitude >= 2 * magnitudeBits - 1;
             step_ = std::clamp(step_ + (grows ? 1 : magnitude == 0 ? -1 : 0), 0, 3);
             samples.push_back(value_ * 4096 - kFullScale);
         };
