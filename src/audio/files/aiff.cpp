@@ -24,9 +24,10 @@ constexpr struct {
     {"NONE", 32, LPcmFormat::Int32Big},  {"twos", 8, LPcmFormat::Int8},       {"twos", 16, LPcmFormat::Int16Big},
     {"twos", 24, LPcmFormat::Int24Big},  {"twos", 32, LPcmFormat::Int32Big},  {"sowt", 8, LPcmFormat::Int8},
     {"sowt", 16, LPcmFormat::Int16},     {"sowt", 24, LPcmFormat::Int24},     {"sowt", 32, LPcmFormat::Int32},
-    {"fl32", 0, LPcmFormat::Float32Big}, {"FL32", 0, LPcmFormat::Float32Big}, {"fl64", 0, LPcmFormat::Float64Big},
-    {"FL64", 0, LPcmFormat::Float64Big}, {"alaw", 0, LPcmFormat::ALaw},       {"ALAW", 0, LPcmFormat::ALaw},
-    {"ulaw", 0, LPcmFormat::MuLaw},      {"ULAW", 0, LPcmFormat::MuLaw},
+    {"in24", 0, LPcmFormat::Int24Big},   {"42ni", 0, LPcmFormat::Int24},      {"in32", 0, LPcmFormat::Int32Big},
+    {"23ni", 0, LPcmFormat::Int32},      {"fl32", 0, LPcmFormat::Float32Big}, {"FL32", 0, LPcmFormat::Float32Big},
+    {"fl64", 0, LPcmFormat::Float64Big}, {"FL64", 0, LPcmFormat::Float64Big}, {"alaw", 0, LPcmFormat::ALaw},
+    {"ALAW", 0, LPcmFormat::ALaw},       {"ulaw", 0, LPcmFormat::MuLaw},      {"ULAW", 0, LPcmFormat::MuLaw},
 };
 
 constexpr struct {
