@@ -5,6 +5,7 @@
 #include <map>
 #include <memory>
 #include <optional>
+#include <span>
 #include <string>
 #include <variant>
 #include <vector>
@@ -88,6 +89,7 @@ private:
     void FinishDocument();
     platform::Rect GetView() const;  // the visible part of the drawing
     bool CanPaint() const;
+    bool CanPaint(std::span<const LSvgShape> shapes);  // counts them; false if the drawing has painted too much
     void CountPixels(const std::optional<LSvgShape>& painted);
 
     LTaskContext& task_;
@@ -113,6 +115,7 @@ private:
     std::vector<const LXmlNode*> references_;                     // elements whose references are being followed
     struct Usage {  // of what is limited; drawings inside of this one share it
         int64_t cost = 0, pixels = 0, paintedPixels = 0;
+        double coverage = 0;
         size_t tileElementsLeft = 100'000;  // of all repeated patterns; larger ones become a plain colour
     } used_;
 };

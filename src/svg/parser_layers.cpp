@@ -15,6 +15,7 @@
 namespace {
 
 constexpr int64_t kMaxPaintedPixels = 1 << 26;    // of masked and blurred shapes; the others stay as they are
+constexpr double kMaxCoverage = 250;              // how often these shapes may cover the whole drawing
 constexpr int64_t kLeastPaintedPixels = 1 << 16;  // that an image counts as, since each one becomes a file
 constexpr int64_t kPixelsForCheck = 1 << 12;      // that it counts as to see whether a shape covers another one
 constexpr double kLeastSoftness = 0.001;    // in sides of the drawing; shapes that are blurred by less stay shapes
@@ -295,6 +296,18 @@ platform::Rect LSvgParser::GetView() const {
 
 bool LSvgParser::CanPaint() const { return used_.paintedPixels < kMaxPaintedPixels; }
 
+bool LSvgParser::CanPaint(std::span<const LSvgShape> shapes) {
+    const platform::Rect view = GetView();
+    for (const LSvgShape& shape : shapes) {
+        if (used_.coverage > kMaxCoverage) return false;
+        const platform::Bounds box = GetSvgBox({&shape, 1});
+        const double width = std::min(box.right, view.right()) - std::max(box.left, view.x),
+                     height = std::min(box.bottom, view.bottom()) - std::max(box.top, view.y);
+        if (width > 0 && height > 0) used_.coverage += width / view.w * height / view.h;
+    }
+    return CanPaint();
+}
+
 void LSvgParser::CountPixels(const std::optional<LSvgShape>& painted) {
     if (!painted) return;
     const LImageBuffer& pixels = *std::get<LSvgImage>(painted->geometry).pixels;
@@ -325,7 +338,7 @@ void LSvgParser::FinishLayer(Layer& layer) {
         return;
     }
     if (auto* mask = std::get_if<LSvgSoftMask>(&layer.effect)) {
-        if (!CanPaint()) return;
+        if (!CanPaint(content) || !CanPaint(mask->shapes)) return;
         const platform::Affine place =
             mask->isInBox ? PlaceBox(content, layer.place) * layer.place : platform::Affine();
         for (LSvgShape& shape : mask->shapes) {
@@ -344,7 +357,7 @@ void LSvgParser::FinishLayer(Layer& layer) {
     const auto& blur = std::get<LSvgBlur>(layer.effect);
     const double softness = blur.sigma * std::sqrt(std::abs(layer.place.determinant()));
     const bool isSharp = !blur.color && softness < kLeastSoftness * std::max(view.w, view.h);
-    if (!isSharp && CanPaint()) {
+    if (!isSharp && CanPaint(content)) {
         auto image = PaintSvgBlurred(task_, content, blur, layer.place, view);
         CountPixels(image);
         if (!blur.keepsShapes) shapes.erase(first, shapes.end());
@@ -358,7 +371,7 @@ void LSvgParser::FinishGroup(const LSvgGroup& group, size_t first) {
     const std::span<LSvgShape> content = std::span(shapes).subspan(first);
     const bool isSeen = group.blend != LBlendMode::Normal || group.opacity < kHardlyTransparent;
     const auto isBlended = [](const LSvgShape& shape) { return shape.blend != LBlendMode::Normal; };
-    bool isImage = CanPaint() && content.size() > 1 && content.size() < kMostInImage;
+    bool isImage = content.size() > 1 && content.size() < kMostInImage && CanPaint(content);
     if (isImage && !std::ranges::any_of(content, isBlended)) {
         used_.paintedPixels += std::ssize(content) * kPixelsForCheck;
         isImage = isSeen && Overlap(content);

@@ -920,6 +920,11 @@ TEST(SvgParser, HostileDrawingsEnd) {
          "<filter id='a'>" + Repeat("<feOffset/>", 50'000) + "</filter>" +
              Repeat("<circle r='5' filter='url(#a)'/>", 10'000),
          LResult::Done, 10'000},
+        {"gradients in a mask, often",
+         "<linearGradient id='a'><stop stop-color='white'/><stop offset='1'/></linearGradient><mask id='b'>" +
+             Repeat("<rect width='900' height='900' fill='url(#a)'/>", 3000) + "</mask>" +
+             Repeat("<rect width='900' height='900' mask='url(#b)'/>", 15),
+         LResult::Done, 15},
         {"a long gradient, often",
          "<linearGradient id='a'>" + Repeat("<stop stop-color='red'/><stop stop-color='blue'/>", 1000) +
              "</linearGradient>" + Repeat("<circle r='5' fill='url(#a)'/>", 20'000),
