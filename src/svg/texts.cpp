@@ -360,6 +360,7 @@ void LSvgTextReader::PlaceLetters(platform::Point at) {
         }
     }
     FinishLine(letters_.size());
+    AddPieces();
 }
 
 void LSvgTextReader::PlaceLetter(size_t i) {
@@ -436,11 +437,12 @@ void LSvgTextReader::FinishLine(size_t end) {
     const bool isOnPath = letters_[end - 1].path >= 0;
     const double back = isOnPath ? 0 : WidthBefore(runs_[pieces_[0].run].style, at_.x - lineStart_.x);
     for (Piece& piece : pieces_) piece.chunk.place.x -= back;
-    AddPieces();
+    std::ranges::move(std::exchange(pieces_, {}), std::back_inserter(placed_));
 }
 
 void LSvgTextReader::AddPieces() {
-    const std::vector<Piece> pieces = std::exchange(pieces_, {});
+    const std::vector<Piece> pieces = std::exchange(placed_, {});
+    if (pieces.empty()) return;
     LSvgText letters;  // that stand on their own
     const auto addLetters = [&](size_t run) {
         if (letters.chunks.empty()) return;

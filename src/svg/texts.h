@@ -52,6 +52,7 @@ private:
     std::vector<Letter> letters_;  // of the whole text
     std::vector<Path> paths_;
     std::vector<Piece> pieces_;                       // those that follow each other since the last given position
+    std::vector<Piece> placed_;                       // the others
     std::vector<std::pair<size_t, LSvgText>> texts_;  // those that are placed, with the indices of their runs
     std::map<std::pair<size_t, std::string>, double> widths_;  // of letters, for each run
     bool keepsSpaces_ = false;

@@ -172,6 +172,7 @@ TEST_F(SvgText, LettersStandWhereTheFileSays) {
     }
     EXPECT_NEAR(box("<text x='10' y='50' rotate='90'>H</text>").top, 50, 3);
 
+    EXPECT_EQ(Read("<text x='10 50 90 200' y='50'>HHHword</text>").size(), 2u) << "letters together, and a word";
     const auto shapes = Read("<text x='10 26.7 43.3 60 65.5' font-family='Arial' font-size='20'>mmm W</text>");
     ASSERT_EQ(shapes.size(), 1u);
     EXPECT_EQ(Chunk(shapes[0]).text, "mmm W") << "as the font has it";
