@@ -55,6 +55,7 @@ private:
 
     LResult Apply(const LXmlNode& element, LSvgStyle& style);
     LResult ApplyClipPath(const LXmlNode& element, LSvgStyle& style);
+    void AddCut(LPathBuilder path, bool isInBox, LSvgStyle& style, const platform::Affine& fromBox = {});
     bool IsMaskedByItself(const LXmlNode& mask) const;
     LResult ApplyMask(const LXmlNode& element, LSvgStyle& style);
     bool CanFollow(const LXmlNode& target) const;  // false if the references form a circle, or are too many
@@ -72,7 +73,11 @@ private:
     };
     const Filter& GetFilter(const LXmlNode& element);
     void FinishLayer(Layer& layer);
-    void FinishGroup(const LSvgGroup& group, size_t first);
+    void Finish(LSvgCut& cut, const Layer& layer);
+    void Finish(LSvgSoftMask& mask, const Layer& layer);
+    void Finish(const LSvgBlur& blur, const Layer& layer);
+    void Finish(const LSvgGroup& group, const Layer& layer);
+    void ReplaceByImage(size_t first, std::optional<LSvgShape> image);  // all shapes from the first one on
     bool AddPencilStroke(const LXmlNode& element, LSvgStyle& style);
     LResult AddMarkers(const std::vector<LSvgCorner>& corners, const LSvgStyle& style);
     void AddToClip(const LPathBuilder& outline);

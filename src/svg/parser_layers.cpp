@@ -221,12 +221,10 @@ LResult LSvgParser::ApplyClipPath(const LXmlNode& element, LSvgStyle& style) {
     clip_ = outer;
     mask_ = outerMask;
     references_.pop_back();
-    if (!isInBox) {
-        AddSvgClip(std::move(path), style);
-    } else if (clip_) {
+    if (isInBox && clip_) {
         mask_.isPlain = false;
-    } else if (layers_.size() < kMaxLayers) {
-        layers_.push_back({document_.shapes.size(), LSvgCut{std::move(path), moved}, style.transformation});
+    } else {
+        AddCut(std::move(path), isInBox, style, moved);
     }
     return result;
 }
@@ -240,31 +238,26 @@ bool LSvgParser::IsMaskedByItself(const LXmlNode& mask) const {
     return false;
 }
 
+// Only outside of clip paths and masks.
 LResult LSvgParser::ApplyMask(const LXmlNode& element, LSvgStyle& style) {
     if (!CanFollow(element)) return LResult::Done;
     const bool isInBox = GetXmlAttribute(element, "maskContentUnits") == "objectBoundingBox",
-               isFrameInBox = GetXmlAttribute(element, "maskUnits") != "userSpaceOnUse",
-               canCut = !clip_ && layers_.size() < kMaxLayers;
+               isFrameInBox = GetXmlAttribute(element, "maskUnits") != "userSpaceOnUse";
     LSvgStyle own = MakeStyleInPlace(element);
     own.viewport = style.viewport;
     if (!isInBox) own.transformation = style.transformation;
     LPathBuilder path;
     path.winding = true;
     references_.push_back(&element);
-    LPathBuilder* const outer = std::exchange(clip_, &path);
-    const Mask outerMask = std::exchange(mask_, {.isRead = true, .byOpacity = GoesByOpacity(definitions_, element)});
+    clip_ = &path;
+    mask_ = {.isRead = true, .byOpacity = GoesByOpacity(definitions_, element)};
     LResult result = WalkChildren(element, own);
-    clip_ = outer;
-    const Mask mask = std::exchange(mask_, outerMask);
-    if (clip_ && (isInBox || !mask.isPlain)) mask_.isPlain = false;
+    clip_ = nullptr;
+    const Mask mask = std::exchange(mask_, {});
     if (mask.isPlain) {
         style.Fade(mask.opacity);
-        if (!isInBox) {
-            AddSvgClip(std::move(path), style);
-        } else if (canCut) {
-            layers_.push_back({document_.shapes.size(), LSvgCut{std::move(path)}, style.transformation});
-        }
-    } else if (canCut && result == LResult::Done) {
+        AddCut(std::move(path), isInBox, style);
+    } else if (layers_.size() < kMaxLayers && result == LResult::Done) {
         LSvgSoftMask soft = {
             .byOpacity = mask.byOpacity, .isLinear = HasLinearLight(definitions_, element), .isInBox = isInBox};
         std::swap(soft.shapes, document_.shapes);
@@ -278,16 +271,21 @@ LResult LSvgParser::ApplyMask(const LXmlNode& element, LSvgStyle& style) {
     const platform::Rect frame = ReadFrame(element, style, isFrameInBox);
     LPathBuilder edge;
     if (!frame.empty()) edge.AddRect(frame.x, frame.y, frame.w, frame.h);
+    if (!isFrameInBox) edge.Transform(style.transformation);
     edge.winding = true;
-    if (!isFrameInBox) {
-        edge.Transform(style.transformation);
-        AddSvgClip(std::move(edge), style);
-    } else if (canCut) {
-        layers_.push_back({document_.shapes.size(), LSvgCut{std::move(edge)}, style.transformation});
-    }
+    AddCut(std::move(edge), isFrameInBox, style);
     if (own.mask && result == LResult::Done && !IsMaskedByItself(element)) result = ApplyMask(*own.mask, style);
     references_.pop_back();
     return result;
+}
+
+// `isInBox`: the path is a part of the box around what the element shows, and not in the document's coordinates.
+void LSvgParser::AddCut(LPathBuilder path, bool isInBox, LSvgStyle& style, const platform::Affine& fromBox) {
+    if (!isInBox) {
+        AddSvgClip(std::move(path), style);
+    } else if (layers_.size() < kMaxLayers) {
+        layers_.push_back({document_.shapes.size(), LSvgCut{std::move(path), fromBox}, style.transformation});
+    }
 }
 
 platform::Rect LSvgParser::GetView() const {
@@ -315,60 +313,63 @@ void LSvgParser::CountPixels(const std::optional<LSvgShape>& painted) {
 }
 
 void LSvgParser::FinishLayer(Layer& layer) {
+    if (layer.first >= document_.shapes.size()) return;
+    std::visit([&](auto& effect) { Finish(effect, layer); }, layer.effect);
+}
+
+void LSvgParser::Finish(LSvgCut& cut, const Layer& layer) {
+    const std::span<LSvgShape> content = std::span(document_.shapes).subspan(layer.first);
+    const platform::Affine box = PlaceBox(content, layer.place);
+    LPathBuilder& path = cut.path;
+    if (cut.shape.empty()) {
+        path.Transform(box * cut.fromBox * layer.place);
+    } else {
+        auto shape = ParseSvgClipShape(cut.shape, {box.tx, box.ty, box.tx + box.a, box.ty + box.d}, cut.fontSize);
+        if (!shape) return;
+        path = std::move(*shape);
+        path.Transform(layer.place);
+    }
+    const platform::Bounds frame = path.GetBounds(), all = GetSvgBox(content);
+    const bool hidesNothing = frame.left <= all.left && frame.top <= all.top && frame.right >= all.right &&
+                              frame.bottom >= all.bottom && IsSvgRectangle(path);
+    if (!hidesNothing) AddClip(std::make_shared<const LPathBuilder>(std::move(path)), content);
+}
+
+void LSvgParser::Finish(LSvgSoftMask& mask, const Layer& layer) {
+    const std::span<LSvgShape> content = std::span(document_.shapes).subspan(layer.first);
+    if (!CanPaint(content) || !CanPaint(mask.shapes)) return;
+    const platform::Affine place = PlaceBox(content, layer.place) * layer.place;
+    for (LSvgShape& shape : mask.shapes) {
+        if (!mask.isInBox) break;
+        shape.transformation = shape.transformation * place;
+        if (!shape.clip) continue;
+        LPathBuilder clip = *shape.clip;
+        clip.Transform(place);
+        shape.clip = std::make_shared<const LPathBuilder>(std::move(clip));
+    }
+    ReplaceByImage(layer.first, PaintSvgMasked(content, mask, GetView()));
+}
+
+void LSvgParser::Finish(const LSvgBlur& blur, const Layer& layer) {
     std::vector<LSvgShape>& shapes = document_.shapes;
-    if (layer.first >= shapes.size()) return;
     const std::span<LSvgShape> content = std::span(shapes).subspan(layer.first);
-    const auto first = shapes.begin() + static_cast<std::ptrdiff_t>(layer.first);
     const platform::Rect view = GetView();
-    if (const auto* group = std::get_if<LSvgGroup>(&layer.effect)) return FinishGroup(*group, layer.first);
-    if (auto* cut = std::get_if<LSvgCut>(&layer.effect)) {
-        const platform::Affine box = PlaceBox(content, layer.place);
-        if (cut->shape.empty()) {
-            cut->path.Transform(box * cut->fromBox * layer.place);
-        } else {
-            auto path = ParseSvgClipShape(cut->shape, {box.tx, box.ty, box.tx + box.a, box.ty + box.d}, cut->fontSize);
-            if (!path) return;
-            cut->path = std::move(*path);
-            cut->path.Transform(layer.place);
-        }
-        const platform::Bounds frame = cut->path.GetBounds(), all = GetSvgBox(content);
-        const bool hidesNothing = frame.left <= all.left && frame.top <= all.top && frame.right >= all.right &&
-                                  frame.bottom >= all.bottom && IsSvgRectangle(cut->path);
-        if (!hidesNothing) AddClip(std::make_shared<const LPathBuilder>(std::move(cut->path)), content);
-        return;
-    }
-    if (auto* mask = std::get_if<LSvgSoftMask>(&layer.effect)) {
-        if (!CanPaint(content) || !CanPaint(mask->shapes)) return;
-        const platform::Affine place =
-            mask->isInBox ? PlaceBox(content, layer.place) * layer.place : platform::Affine();
-        for (LSvgShape& shape : mask->shapes) {
-            shape.transformation = shape.transformation * place;
-            if (!shape.clip || !mask->isInBox) continue;
-            LPathBuilder clip = *shape.clip;
-            clip.Transform(place);
-            shape.clip = std::make_shared<const LPathBuilder>(std::move(clip));
-        }
-        auto image = PaintSvgMasked(content, *mask, view);
-        CountPixels(image);
-        shapes.erase(first, shapes.end());
-        if (image) shapes.push_back(std::move(*image));
-        return;
-    }
-    const auto& blur = std::get<LSvgBlur>(layer.effect);
     const double softness = blur.sigma * std::sqrt(std::abs(layer.place.determinant()));
     const bool isSharp = !blur.color && softness < kLeastSoftness * std::max(view.w, view.h);
     if (!isSharp && CanPaint(content)) {
         auto image = PaintSvgBlurred(task_, content, blur, layer.place, view);
-        CountPixels(image);
-        if (!blur.keepsShapes) shapes.erase(first, shapes.end());
-        if (image) shapes.insert(shapes.begin() + static_cast<std::ptrdiff_t>(layer.first), std::move(*image));
+        if (!blur.keepsShapes) {
+            ReplaceByImage(layer.first, std::move(image));
+        } else if (image) {
+            CountPixels(image);
+            shapes.insert(shapes.begin() + static_cast<std::ptrdiff_t>(layer.first), std::move(*image));
+        }
     }
     if (layer.clip) AddClip(layer.clip, std::span(shapes).subspan(layer.first));
 }
 
-void LSvgParser::FinishGroup(const LSvgGroup& group, size_t first) {
-    std::vector<LSvgShape>& shapes = document_.shapes;
-    const std::span<LSvgShape> content = std::span(shapes).subspan(first);
+void LSvgParser::Finish(const LSvgGroup& group, const Layer& layer) {
+    const std::span<LSvgShape> content = std::span(document_.shapes).subspan(layer.first);
     const bool isSeen = group.blend != LBlendMode::Normal || group.opacity < kHardlyTransparent;
     const auto isBlended = [](const LSvgShape& shape) { return shape.blend != LBlendMode::Normal; };
     bool isImage = content.size() > 1 && content.size() < kMostInImage && CanPaint(content);
@@ -380,16 +381,20 @@ void LSvgParser::FinishGroup(const LSvgGroup& group, size_t first) {
         if (auto canvas = MakeSvgCanvas(GetSvgBox(content), GetView())) {
             PaintSvgShapes(content, canvas->place, canvas->image);
             canvas->image.Unpremultiply();
-            std::optional<LSvgShape> image = MakeSvgImageShape(std::move(canvas->image), canvas->frame);
-            CountPixels(image);
-            shapes.erase(shapes.begin() + static_cast<std::ptrdiff_t>(first), shapes.end());
-            shapes.push_back(std::move(*image));
+            ReplaceByImage(layer.first, MakeSvgImageShape(std::move(canvas->image), canvas->frame));
         }
     }
-    for (LSvgShape& shape : std::span(shapes).subspan(first)) {
+    const std::span<LSvgShape> left = std::span(document_.shapes).subspan(layer.first);
+    for (LSvgShape& shape : left) {
         FadeSvgShape(shape, group.opacity);
-        if (group.blend != LBlendMode::Normal || shapes.size() == first + 1) shape.blend = group.blend;
+        if (group.blend != LBlendMode::Normal || left.size() == 1) shape.blend = group.blend;
     }
+}
+
+void LSvgParser::ReplaceByImage(size_t first, std::optional<LSvgShape> image) {
+    CountPixels(image);
+    document_.shapes.resize(first);
+    if (image) document_.shapes.push_back(std::move(*image));
 }
 
 // Each shape of a clip path has its own rule for holes, and shows what it covers whatever the others do.
