@@ -13,8 +13,9 @@
 //       ...
 //   };
 //
-// Buttons post their commands to the window. A toggle button has its new state by then. Operations for a command affect
-// all buttons with that command, on all tabs.
+// Buttons post their commands to the window. A toggle button has its new state by then. The second click of a double
+// click has the notify code LControlEvent::DoubleClick. Operations for a command affect all buttons with that command,
+// on all tabs.
 #pragma once
 
 #include <optional>
