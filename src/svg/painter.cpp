@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr double kViewPixels = 1440;  // the longer side of the drawing has as many
+constexpr double kViewWidth = 1920, kViewHeight = 1440;  // the whole drawing fits into as many pixels
 constexpr double kLargestSide = 2048;
 
 LGuiBrush MakeBrush(const LSvgPaint& paint) {
@@ -101,8 +101,8 @@ std::optional<LSvgCanvas> MakeSvgCanvas(const platform::Bounds& area, const plat
     }
     const double side = std::max(box.width(), box.height());
     if (!(box.width() > 0) || !(box.height() > 0)) return {};
-    const double scale =
-        std::min({kViewPixels / (view.empty() ? side : std::max(view.w, view.h)), kLargestSide / side, sharpest});
+    const platform::Size whole = view.empty() ? platform::Size{side, side} : platform::Size{view.w, view.h};
+    const double scale = std::min({kViewWidth / whole.w, kViewHeight / whole.h, kLargestSide / side, sharpest});
     if (!std::isfinite(side * scale)) return {};
     const int width = static_cast<int>(std::ceil(box.width() * scale)),
               height = static_cast<int>(std::ceil(box.height() * scale));

@@ -5,6 +5,7 @@
 
 #include "svg/fills.h"
 #include "svg/lines.h"
+#include "svg/painter.h"
 #include "svg/paints.h"
 #include "svg/parser_class.h"
 #include "svg/tiles.h"
@@ -52,6 +53,24 @@ double MeasureLine(const LPathBuilder& line) {
 double GetDashUnit(const LXmlNode& element, const LSvgGeometry& geometry) {
     const auto parts = ParseSvgLength(GetXmlAttribute(element, "pathLength"), 0);
     return parts && parts->value > 0 ? MeasureLine(MakeSvgOutline(geometry)) / parts->value : 1;
+}
+
+// The mean colour of a pattern, by the areas of its shapes.
+LSvgPaint MixColors(const std::vector<LSvgShape>& shapes) {
+    double red = 0, green = 0, blue = 0, area = 0;
+    for (const LSvgShape& shape : shapes) {
+        const LSvgPaint& paint = shape.fill.kind ? shape.fill : shape.stroke;
+        const LGuiColor color = paint.stops.empty() ? paint.color : paint.stops[paint.stops.size() / 2].color;
+        const platform::Bounds box = GetSvgBox({&shape, 1});
+        const double own = box.width() > 0 && box.height() > 0 ? box.width() * box.height() : 0;
+        red += color.red * own;
+        green += color.green * own;
+        blue += color.blue * own;
+        area += own;
+    }
+    if (!(area > 0)) return {};
+    const auto mean = [&](double sum) { return static_cast<uint8_t>(sum / area); };
+    return {.kind = LSvgPaint::Solid, .color = {mean(red), mean(green), mean(blue)}};
 }
 
 }  // namespace
@@ -206,7 +225,10 @@ bool LSvgParser::MakePatternFill(const LSvgStyle& style, const LXmlNode& element
         break;
     }
     if (!shapes.empty()) return true;
-    if (!CanPaint()) return false;
+    if (!CanPaint()) {
+        shapes.push_back({.geometry = LSvgPath{clip}, .fill = MixColors(pattern), .evenOdd = !clip.winding});
+        return true;
+    }
     auto image = PaintSvgTiles(pattern, *tile, style.transformation, clip.GetBounds(), GetView());
     CountPixels(image);
     if (image) shapes.push_back(std::move(*image));

@@ -929,6 +929,11 @@ TEST(SvgParser, HostileDrawingsEnd) {
          "<linearGradient id='a'>" + Repeat("<stop stop-color='red'/><stop stop-color='blue'/>", 1000) +
              "</linearGradient>" + Repeat("<circle r='5' fill='url(#a)'/>", 20'000),
          LResult::Done, 20'000},
+        {"a pattern of gradients, often",
+         "<linearGradient id='g'><stop/><stop offset='1'/></linearGradient><pattern id='a' width='.1' height='.1'>"
+         "<rect width='9' height='9' fill='url(#g)'/></pattern>" +
+             Repeat("<rect width='99' height='99' fill='url(#a)'/>", 1000),
+         LResult::Done, 1000},
         {"many transparent groups", Repeat("<g opacity='.5'><path d='M0 0h9v9z'/><path d='M50 50h9v9z'/></g>", 20'000),
          LResult::Done, 40'000},
         {"many transparent groups of shapes that cover each other",
