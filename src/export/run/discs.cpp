@@ -9,17 +9,13 @@
 #include "corelib/os/folders.h"
 #include "corelib/text/format.h"
 #include "dialogs/message_box.h"
-#include "dialogs/wait_dialog.h"
 #include "disc/authoring/author_disc.h"
 #include "disc/burner/burn_job.h"
 #include "disc/burner/drive_list.h"
+#include "export/run/run_export.h"
 #include "media/output/output_limits.h"
 
 namespace {
-
-const LWaitOptions kMaking = {.title = "Создание фильма...",
-                              .cancelQuestion = "Вы уверены, что хотите отменить операцию?",
-                              .showsTimeLeft = true};
 
 constexpr char kNoVideo[] = "Не удалось создать видео файл.";
 constexpr char kNoDrive[] = "Не удалось инициализировать дисковод.";
@@ -85,7 +81,7 @@ LResult RunDataDiscExport(LWindow* owner, MVExportJob& job) {
     const LUnfinishedFolder folder(GetCachesFolder());  // for the video until it is on the disc
     if (folder.GetPath().empty()) return Fail(job, kNoVideo);
     disc.videoPath = JoinPath(folder.GetPath(), SanitizeFileName(disc.name), GetOutputExtension(job.output));
-    LResult result = RunTask(owner, kMaking, [&](LTaskContext& task) { return RunExportJob(task, job); });
+    LResult result = RunTask(owner, DescribeExportStep(), [&](LTaskContext& task) { return RunExportJob(task, job); });
     if (result != LResult::Done) {
         if (result == LResult::Failed && job.error.empty()) job.error = kNoVideo;
         return result;
@@ -96,7 +92,7 @@ LResult RunDataDiscExport(LWindow* owner, MVExportJob& job) {
     do {
         LDiscBurnJob burning(content, *type, makesImage ? disc.imagePath : "");
         burning.SetDrive(disc.drive);
-        result = RunTask(owner, kMaking, [&](LTaskContext& task) { return burning.Run(task); });
+        result = RunTask(owner, DescribeExportStep(), [&](LTaskContext& task) { return burning.Run(task); });
         if (result == LResult::Failed) job.error = burning.GetErrorText();
     } while (result == LResult::Done && !makesImage && WantsAnotherCopy(owner));
     return result;
@@ -199,7 +195,8 @@ LResult RunVideoDiscExport(LWindow* owner, MVExportJob& job, LDiscType type) {
     AddClipToTitle(project.GetTitle(1), disc.name, MakeFilm(job));
     const auto run = [&](LDiscAuthoringProject::Mode mode) {
         project.mode = mode;
-        const LResult result = RunTask(owner, kMaking, [&](LTaskContext& task) { return AuthorDisc(task, request); });
+        const LResult result =
+            RunTask(owner, DescribeExportStep(), [&](LTaskContext& task) { return AuthorDisc(task, request); });
         if (result == LResult::Failed) job.error = project.error;
         return result;
     };

@@ -6,11 +6,8 @@
 #include "corelib/files/path.h"
 #include "corelib/files/temporary.h"
 #include "dialogs/message_box.h"
-#include "dialogs/wait_dialog.h"
 
 namespace {
-
-constexpr char kCancelQuestion[] = "Вы уверены, что хотите отменить операцию?";
 
 // Collects the reason of a failed upload for a single message.
 class UploadTask : public LQuietTaskContext {
@@ -46,15 +43,13 @@ bool CheckDiscImageTarget(LWindow* owner, const std::string& path) {
 LResult Upload(LWindow* owner, MVExportJob& job, MVUploadService& uploads) {
     for (;;) {
         std::string reason;
-        const LResult result =
-            RunTask(owner, {.title = "Идет загрузка...", .cancelQuestion = kCancelQuestion, .showsTimeLeft = true},
-                    [&](LTaskContext& task) {
-                        task.SetStatusLine("Идет загрузка...");  // until the service says more
-                        UploadTask upload(task);
-                        const LResult end = uploads.Upload(upload, job);
-                        reason = upload.reason;
-                        return end;
-                    });
+        const LResult result = RunTask(owner, DescribeExportStep("Идет загрузка..."), [&](LTaskContext& task) {
+            task.SetStatusLine("Идет загрузка...");  // until the service says more
+            UploadTask upload(task);
+            const LResult end = uploads.Upload(upload, job);
+            reason = upload.reason;
+            return end;
+        });
         if (result == LResult::Done) {
             if (job.settings.upload.deleteFile) unlink(job.path.c_str());
             return result;
@@ -77,39 +72,41 @@ LResult Upload(LWindow* owner, MVExportJob& job, MVUploadService& uploads) {
     }
 }
 
+LResult MakeAndUpload(LWindow* owner, MVExportJob& job, MVUploadService& uploads) {
+    job.settings.upload.path = MakeTemporaryFile(GetOutputExtension(job.output));
+    const LResult result = RunTask(owner, DescribeExportStep(), [&](LTaskContext& task) {
+        task.SetStatusLine("Проверка статуса авторизации");
+        UploadTask check(task);
+        if (uploads.CanUpload(check, job)) return RunExportJob(task, job);
+        if (job.error.empty()) job.error = check.reason;
+        return task.ShouldStop() ? LResult::Cancelled : LResult::Failed;
+    });
+    if (result == LResult::Done) return Upload(owner, job, uploads);
+    unlink(job.settings.upload.path.c_str());
+    return result;
+}
+
 LResult MakeAndDeliver(LWindow* owner, MVExportJob& job, const MVExportServices& services) {
     const MVDestinationInfo* const info = FindDestination(job.settings.destination);
     if (!info || !services.Serve(*info)) {
         job.error = "Недопустимый тип экспорта.";
         return LResult::Failed;
     }
+    if (info->step == MVExportStep::Upload) return MakeAndUpload(owner, job, *services.uploads);
     if (info->step == MVExportStep::Disc) {
         const MVExportSettings::Disc& disc = job.settings.disc;
         const bool makesImage = disc.drive == MVExportSettings::kNoDrive;
         if (makesImage && !CheckDiscImageTarget(owner, disc.imagePath)) return LResult::Cancelled;
         return services.discs->WriteDisc(owner, job);
     }
-
-    const bool isUpload = info->step == MVExportStep::Upload;
-    if (isUpload) job.settings.upload.path = MakeTemporaryFile(GetOutputExtension(job.output));
-    const LResult result =
-        RunTask(owner, {.title = "Создание фильма...", .cancelQuestion = kCancelQuestion, .showsTimeLeft = true},
-                [&](LTaskContext& task) {
-                    if (isUpload) task.SetStatusLine("Проверка статуса авторизации");
-                    UploadTask check(task);
-                    if (isUpload && !services.uploads->CanUpload(check, job)) {
-                        if (job.error.empty()) job.error = check.reason;
-                        return task.ShouldStop() ? LResult::Cancelled : LResult::Failed;
-                    }
-                    return RunExportJob(task, job);
-                });
-    if (!isUpload) return result;
-    if (result == LResult::Done) return Upload(owner, job, *services.uploads);
-    unlink(job.settings.upload.path.c_str());
-    return result;
+    return RunTask(owner, DescribeExportStep(), [&](LTaskContext& task) { return RunExportJob(task, job); });
 }
 
 }  // namespace
+
+LWaitOptions DescribeExportStep(const char* title) {
+    return {.title = title, .cancelQuestion = "Вы уверены, что хотите отменить операцию?", .showsTimeLeft = true};
+}
 
 LResult RunExportWithProgress(LWindow* owner, MVExportJob& job, const MVExportServices& services) {
     const LResult result = MakeAndDeliver(owner, job, services);
