@@ -218,11 +218,9 @@ void MVAddMedia::AddToBin(MVEdit& edit, const Items& items) {
     for (const auto& item : items) edit.ChangeProject().mediaBin.Add(item->path);
 }
 
-// Asks the user about all files before anything changes.
-void MVAddMedia::InsertLoadedMedia(MVEdit& edit, const Items& items) {
+std::vector<std::unique_ptr<MVObject>> MVAddMedia::CreateObjects(const Items& items, int64_t& duration) {
     std::vector<std::unique_ptr<MVObject>> objects;
-    int64_t duration = session_.GetComposition() ? session_.GetComposition()->duration : GetLongest(items);
-    const bool isSlideShow = session_.showsStoryboard;
+    const bool isSlideShow = session_.showsStoryboard;  // which is as long as its slides
     std::optional<Answer> forAll;
     for (const auto& item : items) {
         std::unique_ptr<MVObject> object = item->CreateObject();
@@ -234,12 +232,18 @@ void MVAddMedia::InsertLoadedMedia(MVEdit& edit, const Items& items) {
         }
         objects.push_back(std::move(object));
     }
-    if (objects.empty()) return;
-    AddToBin(edit, items);
     for (const auto& object : objects) {  // images last as long as the composition, also if a later file made it longer
         if (!isSlideShow && !IsPlayed(*object)) object->duration = duration;
     }
+    return objects;
+}
 
+void MVAddMedia::InsertLoadedMedia(MVEdit& edit, const Items& items) {
+    const bool isSlideShow = session_.showsStoryboard;
+    int64_t duration = session_.GetComposition() ? session_.GetComposition()->duration : GetLongest(items);
+    std::vector<std::unique_ptr<MVObject>> objects = CreateObjects(items, duration);  // before anything changes
+    if (objects.empty()) return;
+    AddToBin(edit, items);
     const bool hasSound = std::ranges::any_of(objects, [](const auto& object) { return object->HasSound(); });
     if (!session_.GetComposition()) {
         const std::string name = FormatString("%s Композиция", objects.front()->GetName());

@@ -34,6 +34,8 @@ private:
     void TellWhatFailed();
     void OfferToHearSound();  // if the current playback mode plays no sound
     static void AddToBin(MVEdit& edit, const Items& items);
+    // Asks the user about all long files. `duration` is that of the composition, which may grow.
+    std::vector<std::unique_ptr<MVObject>> CreateObjects(const Items& items, int64_t& duration);
     void InsertLoadedMedia(MVEdit& edit, const Items& items);
     void ImportSvg(const std::string& path);  // adds the drawing as shapes and texts
     enum class Answer { Cancel, MakeCompositionLonger, CutObject };
