@@ -52,15 +52,12 @@ PastedShow::PastedShow(MVSourceComposition& composition, const std::vector<MVObj
 }
 
 const MVObject& PastedShow::FindPhotoOf(const MVObject& object) const {
+    const uint32_t mark = object.flags & kPhotoMark;
+    const auto own = std::ranges::find(photos, mark, [](const MVObject* photo) { return photo->flags & kPhotoMark; });
+    if (mark && own != photos.end()) return **own;
     const auto getStart = [](const MVObject* photo) { return GetTimeSpan(*photo).start; };
-    const MVTimeSpan span = GetTimeSpan(object);
-    const auto next = std::ranges::upper_bound(photos, span.start + tolerance, {}, getStart);
-    if (next == photos.begin()) return **next;
-    const auto beginsSoon = [&](const MVObject* photo) {
-        const double start = getStart(photo);
-        return start - span.start < std::min(span.GetLength() / 4, (start - getStart(next[-1])) / 2);
-    };
-    return next != photos.end() && beginsSoon(*next) ? **next : *next[-1];
+    const auto next = std::ranges::upper_bound(photos, GetTimeSpan(object).start + tolerance, {}, getStart);
+    return next == photos.begin() ? **next : *next[-1];
 }
 
 // Titles and music of the whole show return to all of it, and aren't doubled.
@@ -109,7 +106,6 @@ int64_t FindSceneEnd(const PastedShow& pasted, const MVObject& photo) {
 void CloseGaps(PastedShow& pasted, int64_t start) {
     struct Scene {
         int64_t end, way;
-        bool keepsDistance;
     };
     std::map<const MVObject*, Scene> scenes;  // of the photos
     Scene* last = nullptr;
@@ -121,7 +117,7 @@ void CloseGaps(PastedShow& pasted, int64_t start) {
         const int64_t both = std::max<int64_t>(lastEnd - photo->GetStart(), 0);
         const int64_t way = keepsDistance ? last->way : end - both - photo->GetStart();
         lastEnd = FindSceneEnd(pasted, *photo);
-        last = &(scenes[photo] = {lastEnd, way, keepsDistance});
+        last = &(scenes[photo] = {lastEnd, way});
         end = lastEnd + way;
         pasted.objects.duration = std::max(pasted.objects.duration, end);  // an earlier one may last longer
     }
@@ -130,8 +126,8 @@ void CloseGaps(PastedShow& pasted, int64_t start) {
         const MVObject& photo = pasted.FindPhotoOf(object);
         const Scene& scene = scenes[&photo];
         // What mostly lay on the page before begins with the photo, unless it lasted until that ended.
-        const bool isBefore = !scene.keepsDistance && object.GetStart() + object.duration / 2 <= photo.GetStart() &&
-                              object.GetEnd() < scene.end;
+        const bool isBefore =
+            object.GetStart() + object.duration / 2 <= photo.GetStart() && object.GetEnd() < scene.end;
         const bool isWithin = object.GetStart() < scene.end && !isBefore;
         moves.emplace_back(&object, scene.way + (isWithin ? 0 : photo.GetStart() - object.GetStart()));
     }
@@ -389,12 +385,13 @@ void MarkPages(const MVSourceComposition& composition, const MVSlideArrangement&
             photo ? photo->selected : keepsDistance && std::ranges::all_of(contents[i], &MVObject::selected);
     }
     for (size_t i = 0; i < pages.size(); ++i) {
+        for (const MVObject* const object : contents[i])
+            clone.FindObject(object->Serial())->flags |= GetPhotoMark(pages[i].photo);
         MVObject* const photo = clone.FindObject(pages[i].photo);
         const MVObject* const next = i + 1 < pages.size() ? composition.FindObject(pages[i + 1].photo) : nullptr;
         const bool isCaption =
             isCut && photo && photo->selected && !IsCutWithPage(photo, contents[show.GetPagesLike(i).first]);
         if (photo && !isCaption) photo->flags |= kHadPage;
-        if (photo) photo->flags |= GetPhotoMark(photo->Serial());
         if (!photo || (next && next->selected)) continue;
         photo->duration = std::min(photo->duration, RoundToInteger(pages[i].end) - photo->GetStart());
     }
