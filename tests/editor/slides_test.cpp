@@ -1074,6 +1074,30 @@ TEST_F(SlideShow, TheLastTitleOfAFilmStaysBeforeNewPhotos) {
     EXPECT_EQ(find("подпись")->GetEnd(), 16'000);
 }
 
+// All slides share one text, which says something else on each.
+TEST_F(SlideShow, APhotoTakesNoneOfTheTextsBehindIt) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    for (const bool hasWords : {false, true}) {
+        Composition().RemoveChildren();
+        Composition().duration = 5000;
+        Add<MVObjectText>("Вопрос", 0, 5000);
+        for (int i = 0; i < 4; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+        MVObject& photo = Composition().InsertChild(0, photo_.CreateObject());
+        SetTimeSpan(photo, 1000, 2000);
+        photo.GetTransform().GetPosition().AddKeyAtTime(0);
+        if (hasWords) Composition().AppendChild(MVAudioSource("/w.wav", 1000, 1, 1000).CreateObject()).origin = 1000;
+        Composition().SelectObject(photo);
+        session.commands.Run(session, kCmdCut);
+        EXPECT_THAT(starts(), ElementsAre(0, 1000, 2000, 3000));
+        session.SetCurrentTime(3000);
+        session.commands.Run(session, kCmdPaste);
+        EXPECT_THAT(starts(), ElementsAre(0, 1000, 2000, 3000, 4000));
+        EXPECT_EQ(DeleteSlide(task, session, 1), LResult::Done);
+        EXPECT_THAT(starts(), ElementsAre(0, 1000, 2000, 3000));
+    }
+}
+
 // They can't be seen on the slide that the text leaves, and users delete that.
 TEST_F(SlideShow, WordsFollowATextThatWasAloneOnItsSlide) {
     session.showsStoryboard = true;

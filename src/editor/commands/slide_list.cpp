@@ -75,6 +75,17 @@ bool HasSlideKeys(MVObject& object) {
     });
 }
 
+bool HasPose(MVObject& object, double time) {
+    MVTransform& transform = object.GetTransform();
+    const double own = time - static_cast<double>(object.origin);
+    return transform.GetPosition().FindKeyAtTime(own) && transform.GetScale().FindKeyAtTime(own) &&
+           transform.GetRotation().FindKeyAtTime(own);
+}
+
+bool IsCopiedText(MVObject& object, double time) {
+    return object.Type() == MVNodeType::TextObject && HasPose(object, time);
+}
+
 std::vector<MVAnimationBase*> FindSlideMarks(MVObject& object) {
     std::vector<MVAnimationBase*> marks;
     for (const MVSlideLook& look : kSlideLooks) {

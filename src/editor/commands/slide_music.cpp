@@ -144,11 +144,15 @@ std::vector<std::vector<MVObject*>> ListContents(const MVSourceComposition& comp
                (!contents[page].empty() && std::ranges::all_of(contents[page], isDeleted));
     };
     for (MVObject& object : composition.Objects()) {
-        if (IsSound(object) || isDeleted(&object) || show.IsForWholeShow(object)) continue;
+        if (IsSound(object) || isDeleted(&object)) continue;
         const MVSlideRange home = show.FindHome(object);
         std::set<size_t> pages;
         for (size_t i = home.first; i < home.last; ++i) pages.insert(show.GetPagesLike(i).first);
-        if (pages.size() < 2 || !std::ranges::all_of(pages, losesPhoto)) continue;
+        if (pages.size() < 2) continue;
+        const bool losesAll = !show.IsForWholeShow(object) && std::ranges::all_of(pages, losesPhoto);
+        std::erase_if(pages, [&](size_t page) {
+            return !losesAll && !(losesPhoto(page) && IsCopiedText(object, show.pages[page].start));
+        });
         const auto isBehind = [&](const MVObject* other) {
             return composition.IndexOfChild(*other) > composition.IndexOfChild(object);
         };

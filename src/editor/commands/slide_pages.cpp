@@ -112,16 +112,13 @@ std::vector<Scene> ListScenes(const MVSourceComposition& composition, const std:
     return row;
 }
 
-// Which slides begin with more than a fade, and on which something that was drawn gets another pose: new slides repeat
-// its whole state.
+// Which slides begin with more than a fade, and on which something that was drawn or typed gets another pose
 struct Marks {
     std::vector<bool> isPage, isPose;
 };
 Marks FindMarks(const MVSourceComposition& composition, const std::vector<MVSlide>& slides) {
     Marks marks{std::vector<bool>(slides.size()), std::vector<bool>(slides.size())};
     for (MVObject& object : composition.Objects()) {
-        const bool isDrawn = !IsPicture(object) && !IsSound(object) && object.Type() != MVNodeType::TextObject;
-        MVTransform& transform = object.GetTransform();
         for (const MVSlideLook& look : kSlideLooks) {
             const MVAnimationBase* const parameter = FindLook(object, look.id);
             if (!parameter || look.id == MVPropertyId::Opacity) continue;
@@ -130,9 +127,7 @@ Marks FindMarks(const MVSourceComposition& composition, const std::vector<MVSlid
                 const auto found = std::ranges::lower_bound(slides, time - kTolerance, {}, &MVSlide::start);
                 if (found == slides.end() || !IsSame(found->start, time)) continue;
                 marks.isPage[found - slides.begin()] = true;
-                if (isDrawn && look.id == MVPropertyId::Position && transform.GetScale().FindKeyAtTime(keyTime) &&
-                    transform.GetRotation().FindKeyAtTime(keyTime))
-                    marks.isPose[found - slides.begin()] = true;
+                if (!IsPicture(object) && HasPose(object, time)) marks.isPose[found - slides.begin()] = true;
             }
         }
     }
@@ -189,7 +184,7 @@ void SetPhoto(const MVSourceComposition& composition, const Scene& scene, const 
     if (next && scene.end <= next->start + tolerance) next = nullptr;
     const double end = next ? next->start : scene.end;
     MVPage *const first = &pages.front(), *last = first;
-    while (last != &pages.back() && last[1].start < end - tolerance) ++last;
+    while (!scene.hasLostPhoto && last != &pages.back() && last[1].start < end - tolerance) ++last;
     if (end <= last->end - tolerance && BeginsAnything(composition, {end, last->end})) return;
     for (MVPage* page = first; page <= last; ++page) {
         page->hasLostPhoto = scene.hasLostPhoto;

@@ -324,10 +324,12 @@ void TakeWordsAlong(const MVClipboard& clipboard, PastedShow& pasted, MVSourceCo
         if (MVObject* const words = FindWordsThatStayed(clipboard, composition, *copy)) copies[words] = copy;
     }
     std::set<size_t> used;
-    for (const MVObject& title : composition.Objects()) {  // also those over several slides
-        if (IsSound(title) || show.IsForWholeShow(title)) continue;
+    for (MVObject& title : composition.Objects()) {  // also those over several slides
+        if (IsSound(title)) continue;
         const MVSlideRange home = show.FindHome(title);
-        for (size_t i = home.first; i < home.last; ++i) used.insert(i);
+        for (size_t i = home.first; i < home.last; ++i) {
+            if (!show.IsForWholeShow(title) || IsCopiedText(title, show.pages[i].start)) used.insert(i);
+        }
     }
     const std::vector<std::vector<MVObject*>> contents = ListContents(composition, show);
     for (size_t i = 0; i < contents.size(); ++i) {
