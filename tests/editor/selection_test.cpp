@@ -62,7 +62,7 @@ TEST_F(SelectionTest, WhatIsEditedIsCopiedWhole) {
         MVEdit edit(session, "Добавить текст");
         auto text = std::make_unique<MVObjectText>("Титр");
         text->GetText().constant.SetText("Конец");
-        Composition().SelectObject(AddObject(edit, std::move(text)), MVSelectionMode::Text);
+        Composition().SelectObject(AddObject(session, edit, std::move(text)), MVSelectionMode::Text);
     }
     EndEditMode(session);
     session.commands.Run(session, kCmdCopy);

@@ -1702,6 +1702,17 @@ TEST_F(SlideShow, NestedCompositionsComeOntoTheCurrentOne) {
     EXPECT_EQ(Object(0).GetEnd(), 10'000);
 }
 
+TEST_F(SlideShow, WhatIsTypedOrDrawnComesOntoTheCurrentOne) {
+    for (const bool showsStoryboard : {false, true}) {
+        session.showsStoryboard = showsStoryboard;
+        session.SetCurrentTime(9000);
+        MVEdit edit(session, "");
+        const MVObject& text = AddObject(session, edit, std::make_unique<MVObjectText>("Лето"));
+        EXPECT_EQ(text.GetStart(), showsStoryboard ? 8000 : 0);
+        EXPECT_EQ(text.GetEnd(), showsStoryboard ? 12'000 : 16'000);
+    }
+}
+
 TEST_F(SlideShow, NewPhotosComeBehindTheTitle) {
     Composition().InsertChild(0, Composition().TakeChild(*find("подпись")));
     EXPECT_EQ(PlaceNewPhoto(), 2U);

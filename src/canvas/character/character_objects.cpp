@@ -6,6 +6,7 @@
 #include "canvas/character/character_drawings.h"
 #include "canvas/character/character_layout.h"
 #include "editor/commands/composition_commands.h"
+#include "editor/commands/slide_objects.h"
 #include "editor/edit.h"
 #include "model/shape_object.h"
 #include "project/project_items.h"
@@ -79,4 +80,5 @@ void AddCharacter(MVEditorSession& session, const LCharacter& character) {
     composition.SelectObjects([&](const MVObject& object) {
         return &object == &figure || object.GetTransform().IsBelow(figure.GetTransform());
     });
+    PutOnSlide(session, composition.GetSelectedObjects());
 }

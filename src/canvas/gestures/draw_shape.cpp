@@ -36,7 +36,7 @@ MVDrawShape::MVDrawShape(const MVCanvasView& view, const MVPointer& pressed)
       edit_(view.session, tool_.addCaption) {
     auto shape = std::make_unique<MVObjectShape>(MakeShapeName(*view.session.GetComposition(), tool_.tool));
     shape->GetTransform().GetPosition().constant = start_;
-    shape_ = AddObject(edit_, std::move(shape)).Serial();
+    shape_ = AddObject(view.session, edit_, std::move(shape)).Serial();
     edit_.Step();
 }
 

@@ -134,7 +134,7 @@ MVAddVertex::MVAddVertex(const MVCanvasView& view, const MVPointer& pressed, MVT
         }
         created->GetVertexPath().openPath = tool != MVTool::Freeform;
         shape = created.get();
-        AddObject(edit_, std::move(created));
+        AddObject(view.session, edit_, std::move(created));
         composition.SelectObject(*shape, MVSelectionMode::Vertices);
     } else {
         closes_ = ClosesPath(view, pressed.at);
@@ -205,7 +205,7 @@ void MVDrawLine::Begin() {
     shape->GetStrokeColor().constant = settings.brush.color;
     shape->GetStrokeWidth().constant = settings.brush.size / 1000.0;
     shape->GetVertexPath().AddVertex(isStroke_ ? view_.ViewToComposition(last_) : SnapToGrid(view_, last_));
-    shape_ = AddObject(edit_, std::move(shape)).Serial();
+    shape_ = AddObject(view_.session, edit_, std::move(shape)).Serial();
 }
 
 MVObjectShape* MVDrawLine::FindShape() const { return As<MVObjectShape>(view_.session.FindObject(shape_)); }

@@ -120,7 +120,7 @@ bool MVSketchContainer::AddSketch(const LImageBuffer& image) {
         return false;
     }
     MVEdit edit(session_, "Добавить эскиз в проект");
-    MVObject& object = AddObject(edit, picture->CreateObject());
+    MVObject& object = AddObject(session_, edit, picture->CreateObject());
     object.smoothsPixels = true;
     const double width = session_.GetComposition()->GetAspect();
     object.GetTransform().GetScale().constant = {width, width};  // the image is one unit wide

@@ -19,7 +19,7 @@ constexpr Template kTemplates[] = {{"Печатная машинка", MVTextAni
 
 // Adds the text and begins to edit it.
 void AddText(MVEdit& edit, MVEditorSession& session, std::unique_ptr<MVObjectText> text) {
-    session.GetComposition()->SelectObject(AddObject(edit, std::move(text)), MVSelectionMode::Text);
+    session.GetComposition()->SelectObject(AddObject(session, edit, std::move(text)), MVSelectionMode::Text);
 }
 
 }  // namespace

@@ -23,7 +23,7 @@ namespace {
 
 void AddParentObject(MVEditorSession& session) {
     MVEdit edit(session, "Добавить родительский объект");
-    AddObject(edit, std::make_unique<MVObjectNull>("Родитель"));
+    AddObject(session, edit, std::make_unique<MVObjectNull>("Родитель"));
 }
 
 void AddNestedComposition(MVEditorSession& session, int index) {
@@ -32,9 +32,7 @@ void AddNestedComposition(MVEditorSession& session, int index) {
     MVSourceComposition* const shown = place < all.size() ? all[place].get() : nullptr;
     if (!shown || shown->ContainsComposition(*session.GetComposition())) return;
     MVEdit edit(session, "Добавить новый объект в композицию");
-    MVObject& object = AddObject(edit, std::make_unique<MVObjectComposition>(shown));
-    object.duration = shown->duration;
-    if (session.showsStoryboard) PutOnSlide(*session.GetComposition(), object);
+    AddObject(session, edit, std::make_unique<MVObjectComposition>(shown));
 }
 
 // Masks
@@ -139,7 +137,7 @@ void AddParticles(MVEditorSession& session, int index) {
         return;
     }
     MVEdit edit(session, "Добавить эффект");
-    MVObject& object = AddObject(edit, image->CreateObject());
+    MVObject& object = AddObject(session, edit, image->CreateObject());
     MVTransform& transform = object.GetTransform();
     const double width = session.GetComposition()->GetAspect();
     transform.GetScale().constant = {width, width};  // the image is one unit wide
@@ -187,9 +185,10 @@ void RotateSelected(MVEditorSession& session, double degrees) {
 
 }  // namespace
 
-MVObject& AddObject(MVEdit& edit, std::unique_ptr<MVObject> object) {
+MVObject& AddObject(MVEditorSession& session, MVEdit& edit, std::unique_ptr<MVObject> object) {
     MVSourceComposition& composition = edit.ChangeComposition();
-    object->duration = composition.duration;
+    object->duration = object->GetSourceDuration() > 0 ? object->GetSourceDuration() : composition.duration;
+    PutOnSlide(session, {object.get()});
     MVObject& added = composition.InsertChild(0, std::move(object));
     composition.SelectObject(added);
     return added;

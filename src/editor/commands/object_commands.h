@@ -9,8 +9,9 @@ class MVEdit;
 
 std::vector<MVCommand> ListObjectCommands();
 
-// Adds the object in front of all others and selects it. Unless it has a duration, it lasts as long as the composition.
-MVObject& AddObject(MVEdit& edit, std::unique_ptr<MVObject> object);
+// Adds the object in front of all others and selects it. Unless its source has a duration, it lasts as long as the
+// composition, or as the current slide.
+MVObject& AddObject(MVEditorSession& session, MVEdit& edit, std::unique_ptr<MVObject> object);
 
 // The selected objects that a drag or a command moves. Locked ones stay, and those below a selected one follow it.
 std::vector<MVObject*> ListMovedObjects(const MVSourceComposition& composition);

@@ -76,12 +76,14 @@ void MakeSlide(MVObject& picture, double start, double aspect) {
 
 }  // namespace
 
-void PutOnSlide(const MVSourceComposition& composition, MVObject& object) {
-    const MVSlideArrangement show = KeepSlides(composition);
+void PutOnSlide(const MVEditorSession& session, const std::vector<MVObject*>& added) {
+    const MVSourceComposition& composition = *session.GetComposition();
+    const MVSlideArrangement show = session.showsStoryboard ? KeepSlides(composition) : MVSlideArrangement();
     if (show.pages.empty()) return;
     const MVPage& page = show.pages[FindPageAtTime(show.pages, static_cast<double>(composition.currentTime))];
     const int64_t start = RoundToInteger(page.start);
-    SetTimeSpan(object, start, std::min(start + object.duration, RoundToInteger(page.end)));
+    for (MVObject* const object : added)
+        SetTimeSpan(*object, start, std::min(start + object->duration, RoundToInteger(page.end)));
 }
 
 size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition,
@@ -111,11 +113,7 @@ void LetTextDiffer(MVEditorSession& session, MVEdit& edit, MVObjectText& text) {
     if (!session.showsStoryboard || text.GetText().HasKeys()) return;
     MVSourceComposition& composition = *session.GetComposition();
     MVSlideArrangement show = KeepSlides(composition);
-    MVTransform& transform = text.GetTransform();
-    const auto hasPose = [&](const MVSlide& slide) {
-        const double time = slide.start - static_cast<double>(text.origin);
-        return transform.GetPosition().FindKeyAtTime(time) && transform.GetScale().FindKeyAtTime(time);
-    };
+    const auto hasPose = [&](const MVSlide& slide) { return HasPose(text, slide.start); };
     if (show.FindHome(text).Count() < 2 || show.IsSlideShow() || std::ranges::count_if(show.slides, hasPose) < 2)
         return;
     show.divided = text.Serial();

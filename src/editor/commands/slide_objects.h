@@ -9,8 +9,8 @@
 #include "editor/edit.h"
 #include "model/text_object.h"
 
-// Shows the object on the current slide, until its end at the latest.
-void PutOnSlide(const MVSourceComposition& composition, MVObject& object);
+// While slides are shown, what the user types, draws or adds to the canvas is only for the current one.
+void PutOnSlide(const MVEditorSession& session, const std::vector<MVObject*>& added);
 
 // Sets the times of objects that are about to be added. Images and videos fill the frame and become new slides at the
 // end. Music plays below all slides, one song after the other, and a single short sound begins with the current one.

@@ -61,6 +61,7 @@ std::vector<Scene> ListPhotos(const MVSourceComposition& composition) {
         if (IsLargePicture(composition, object))
             all.push_back({{GetSlideStart(object), GetTimeSpan(object).end}, &object});
     }
+    std::ranges::reverse(all);  // a sketch in front of a photo has no page
     std::ranges::stable_sort(all, IsEarlier);
     const auto isBackground = [&](const Scene& photo) {
         int within = -1;  // without itself
@@ -184,6 +185,7 @@ void SetPhoto(const MVSourceComposition& composition, const Scene& scene, const 
     if (next && scene.end <= next->start + tolerance) next = nullptr;
     const double end = next ? next->start : scene.end;
     MVPage *const first = &pages.front(), *last = first;
+    // What comes after a page that has lost its photo may be a page of its own.
     while (!scene.hasLostPhoto && last != &pages.back() && last[1].start < end - tolerance) ++last;
     if (end <= last->end - tolerance && BeginsAnything(composition, {end, last->end})) return;
     for (MVPage* page = first; page <= last; ++page) {

@@ -318,6 +318,9 @@ void MVAddMedia::ImportSvg(const std::string& path) {
     if (made) AddActiveComposition(edit.ChangeProject(), std::move(made));
     MVSourceComposition& composition = edit.ChangeComposition();
     composition.ClearSelection();
+    std::vector<MVObject*> added;
+    for (const auto& object : objects) added.push_back(object.get());
+    PutOnSlide(session_, added);
     for (auto& object : objects) composition.InsertChild(0, std::move(object));
 }
 
