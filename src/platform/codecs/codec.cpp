@@ -271,7 +271,7 @@ LResult decodeFile(FileBytes file, DecodeTarget* stop, Decoded& to) {
         if (!holds(file, s.at, s.bytes)) continue;
         if (s.decode) return s.decode(file, to);
         if (s.format == std::string_view("tiff")) {
-            if (isCameraRaw(file)) break;
+            if (!isFinishedTiff(file) && isCameraRaw(file)) break;
 #ifdef HAVE_LIBTIFF
             return decodeTiff(file, to);  // Qt reserves memory for any number of samples
 #endif

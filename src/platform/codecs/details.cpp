@@ -138,6 +138,20 @@ uint32_t orientationOf(FileBytes file) {
     return 1;
 }
 
+bool isFinishedTiff(FileBytes file) {
+    constexpr uint32_t isReduced = 254, photometric = 262, colour = 2, colourDifferences = 6, lastUsual = 10;
+    const Numbers numbers(file, startsWith(file, "MM"));
+    const size_t folder = numbers.at(4, 4);
+    for (size_t entry = folder + 2, end = entry + 12 * size_t(numbers.at(folder, 2)); entry < end; entry += 12) {
+        const uint32_t tag = numbers.at(entry, 2);
+        if (tag == isReduced && numbers.at(entry + 8, 4) & 1) return false;  // a thumbnail
+        if (tag != photometric) continue;
+        const uint32_t kind = numbers.at(entry + 8, 2);
+        return kind != colour && kind != colourDifferences && kind <= lastUsual;
+    }
+    return false;
+}
+
 Density densityOf(FileBytes file) {
     if (startsWith(file, "\x89PNG")) return ofPng(file);
     if (startsWith(file, "BM")) return ofBmp(file);
