@@ -54,6 +54,15 @@ std::optional<LGuiColorAlpha> ReadMatrixColor(const LXmlNode& step) {
     return LGuiColorAlpha{channel(m[4]), channel(m[9]), channel(m[14]), channel(m[18])};
 }
 
+bool MakesOpaque(const LXmlNode& step) {
+    std::string_view text = GetXmlAttribute(step, "values");
+    double number = 0;
+    for (int i = 0; i < 19; ++i) {
+        if (!ScanPathNumber(text, number)) return false;
+    }
+    return number > 1;
+}
+
 }  // namespace
 
 std::optional<LSvgBlur> ReadSvgBlur(const LSvgDefinitions& definitions, const LXmlNode& filter) {
@@ -65,7 +74,10 @@ std::optional<LSvgBlur> ReadSvgBlur(const LSvgDefinitions& definitions, const LX
         const bool hasBegun = blur.sigma > 0 || blur.offset != platform::Point();
         if (!hasBegun && Uses(step, "SourceAlpha")) isShadow = true;
         if (name == "feGaussianBlur") {
-            if (!(blur.sigma > 0)) blur.sigma = ReadNumber(step, "stdDeviation");
+            std::string_view text = GetXmlAttribute(step, "stdDeviation");
+            double across = 0, down = 0;
+            if (ScanPathNumber(text, across) && ScanPathNumber(text, down) && across != down) return {};
+            if (!(blur.sigma > 0)) blur.sigma = across;
         } else if (name == "feOffset") {
             if (blur.offset == platform::Point()) blur.offset = {ReadNumber(step, "dx"), ReadNumber(step, "dy")};
         } else if (name == "feDropShadow") {
@@ -77,7 +89,9 @@ std::optional<LSvgBlur> ReadSvgBlur(const LSvgDefinitions& definitions, const LX
             const LGuiColorAlpha color = ReadFlood(definitions, step);
             if (color.alpha > 0) blur.color = color;
         } else if (name == "feColorMatrix") {
-            if (const auto color = ReadMatrixColor(step); color && !(hasBegun && blur.color)) blur.color = color;
+            const auto color = ReadMatrixColor(step);
+            if (!color && (hasBegun || !MakesOpaque(step))) return {};
+            if (color && !(hasBegun && blur.color)) blur.color = color;
         } else if (name == "feComponentTransfer") {
             const LXmlNode* part = step.FindChild("feFuncA");
             if (!part || !isShadow) return {};
@@ -85,8 +99,10 @@ std::optional<LSvgBlur> ReadSvgBlur(const LSvgDefinitions& definitions, const LX
             blur.color->alpha =
                 static_cast<uint8_t>(blur.color->alpha * std::clamp(ReadNumber(*part, "slope", 1), 0.0, 1.0));
         } else if (name == "feMerge" || name == "feBlend" || name == "feComposite") {
-            if (GetXmlAttribute(step, "operator") == "arithmetic") return {};  // for example a shadow on the inside
+            const std::string_view how = GetXmlAttribute(step, "operator");
+            if (how == "arithmetic") return {};  // for example a shadow on the inside
             if (hasBegun && Uses(step, "SourceGraphic")) {
+                if (!how.empty() && how != "over") return {};
                 blur.keepsShapes = true;  // others may follow, but the first shadow is enough
                 break;
             }

@@ -1,4 +1,5 @@
-// The filters that drawings use most: blurred shapes, and shadows behind shapes. What they show becomes an image.
+// The filters that drawings use most: blurred shapes, and shadows behind shapes. What they show becomes an image, while
+// the shapes stay. filters.h has the others.
 #pragma once
 
 #include <optional>

@@ -15,6 +15,7 @@
 #include "svg/blurs.h"
 #include "svg/definitions.h"
 #include "svg/document.h"
+#include "svg/filters.h"
 #include "svg/markers.h"
 #include "svg/paints.h"
 #include "svg/soft_masks.h"
@@ -63,18 +64,20 @@ private:
     static constexpr size_t kMaxLayers = 8;  // inside each other
     struct Layer {                           // shapes that are masked or blurred together
         size_t first;
-        std::variant<LSvgSoftMask, LSvgBlur, LSvgCut, LSvgGroup> effect;
+        std::variant<LSvgSoftMask, LSvgBlur, LSvgFilter, LSvgCut, LSvgGroup> effect;
         platform::Affine place;                              // from the element's coordinates to the document's
         std::shared_ptr<const LPathBuilder> clip = nullptr;  // of a blur
     };
     struct Filter {
         std::optional<LSvgBlur> blur;
+        bool isOther = false;  // it can be painted, too
         bool hidesShapes = false;
     };
     const Filter& GetFilter(const LXmlNode& element);
     void FinishLayer(Layer& layer);
     void Finish(LSvgCut& cut, const Layer& layer);
     void Finish(LSvgSoftMask& mask, const Layer& layer);
+    void Finish(const LSvgFilter& filter, const Layer& layer);
     void Finish(const LSvgBlur& blur, const Layer& layer);
     void Finish(const LSvgGroup& group, const Layer& layer);
     void ReplaceByImage(size_t first, std::optional<LSvgShape> image);  // all shapes from the first one on

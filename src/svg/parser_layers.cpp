@@ -171,11 +171,14 @@ LResult LSvgParser::Apply(const LXmlNode& element, LSvgStyle& style) {
         layers_.push_back({document_.shapes.size(), LSvgCut{.shape = style.clipShape, .fontSize = style.fontSize},
                            style.transformation});
     }
-    if (filter && filter->blur) {
-        layers_.push_back({document_.shapes.size(), *filter->blur, style.transformation});
+    const bool isFiltered = filter && (filter->blur || filter->isOther);
+    if (isFiltered) {
+        layers_.push_back({document_.shapes.size(), LSvgFilter{style.filter, style.viewport}, style.transformation});
+        if (filter->blur) layers_.back().effect = *filter->blur;
         layers_.back().clip = std::exchange(style.clip, nullptr);  // cuts what is blurred already
     }
-    const bool isGroup = !IsSvgShape(element.name) && element.name != "text" && element.name != "image",
+    const bool isGroup = (!IsSvgShape(element.name) && element.name != "text" && element.name != "image") ||
+                         (filter && filter->isOther),
                isTogether = style.HasOwnOpacity() || style.blend != LBlendMode::Normal || style.isIsolated;
     if (isGroup && isTogether && !clip_ && layers_.size() < kMaxLayers) {  // it is finished last
         const LSvgGroup group = {style.TakeOpacity(), std::exchange(style.blend, LBlendMode::Normal)};
@@ -190,7 +193,10 @@ const LSvgParser::Filter& LSvgParser::GetFilter(const LXmlNode& element) {
     if (isNew) {
         Filter& filter = entry->second;
         filter.blur = ReadSvgBlur(definitions_, element);
-        filter.hidesShapes = !filter.blur && MakesOnlyShadow(element);
+        filter.isOther = !filter.blur && CanPaintSvgFilter(element);
+        const auto isStep = [](const LXmlNode& child) { return child.name.starts_with("fe"); };
+        const bool isEmpty = std::ranges::none_of(element.children, isStep) && GetSvgReference(element).empty();
+        filter.hidesShapes = !filter.blur && !filter.isOther && (isEmpty || MakesOnlyShadow(element));
     }
     return entry->second;
 }
@@ -348,6 +354,17 @@ void LSvgParser::Finish(LSvgSoftMask& mask, const Layer& layer) {
         shape.clip = std::make_shared<const LPathBuilder>(std::move(clip));
     }
     ReplaceByImage(layer.first, PaintSvgMasked(content, mask, GetView()));
+}
+
+void LSvgParser::Finish(const LSvgFilter& filter, const Layer& layer) {
+    const std::span<LSvgShape> content = std::span(document_.shapes).subspan(layer.first);
+    if (CanPaint(content)) {
+        auto image =
+            PaintSvgFiltered(definitions_, filter, content, layer.place, PlaceBox(content, layer.place), GetView());
+        if (image) used_.coverage += CountSvgFilterWork(*filter.element, std::get<LSvgImage>(image->geometry));
+        ReplaceByImage(layer.first, std::move(image));
+    }
+    if (layer.clip) AddClip(layer.clip, std::span(document_.shapes).subspan(layer.first));
 }
 
 void LSvgParser::Finish(const LSvgBlur& blur, const Layer& layer) {

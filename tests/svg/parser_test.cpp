@@ -630,7 +630,41 @@ TEST(SvgParser, BlursAndShadows) {
     EXPECT_NEAR(alpha(shadow, 70, 90), 127, 2);
     EXPECT_EQ(shadow.pixels->Row<uint8_t>(20)[2], 255) << "red";
     EXPECT_EQ(document.shapes[2].fill.color.alpha, 255) << "the shape is in front of its shadow";
-    EXPECT_EQ(document.shapes.back().fill.color.alpha, 0) << "would hide the shape, instead of a shadow inside of it";
+    const auto& inner = std::get<LSvgImage>(document.shapes.back().geometry);
+    EXPECT_GT(alpha(inner, 51, 70), 70) << "dark at the edge";
+    EXPECT_LT(alpha(inner, 70, 70), 20) << "but not in the middle";
+}
+
+// What a filter makes of an orange square, in its middle. "none": it is hidden; "same": it isn't changed.
+TEST(SvgParser, OtherFilters) {
+    const struct {
+        const char *steps, *color;
+    } cases[] = {
+        {"", "none"},
+        {"<feTurbulence/>", "same"},
+        {"<feColorMatrix type='saturate' values='0'/>", "ff747474"},
+        {"<feColorMatrix type='hueRotate' values='90'/>", "ff00a01d"},
+        {"<feColorMatrix values='0 0 1 0 0 0 1 0 0 0 1 0 0 0 0 0 0 0 .5 0'/>", "800066cb"},
+        {"<feComponentTransfer><feFuncR type='table' tableValues='1 0'/></feComponentTransfer>", "ff336600"},
+        {"<feFlood flood-color='lime'/><feComposite in2='SourceGraphic' operator='out'/>", "00000000"},
+        {"<feFlood flood-color='lime' result='a'/><feBlend in='SourceGraphic' in2='a' mode='screen'/>", "ffccff00"},
+        {"<feMerge><feMergeNode in='SourceAlpha'/></feMerge>", "ff000000"},
+        {"<feMorphology radius='60'/>", "00000000"},
+    };
+    for (const auto& [steps, color] : cases) {
+        const LSvgDocument document = Read("<filter id='f' color-interpolation-filters='sRGB'>" + std::string(steps) +
+                                           "</filter><path d='M0 0H100V100H0z' fill='#c60' filter='url(#f)'/>");
+        ASSERT_EQ(document.shapes.size(), 1u) << steps;
+        const auto* image = std::get_if<LSvgImage>(&document.shapes[0].geometry);
+        std::string look = document.shapes[0].fill.color.alpha ? "same" : "none";
+        if (image) {
+            char text[16];
+            const uint32_t* row = image->pixels->Row<uint32_t>(image->pixels->GetHeight() / 2);
+            snprintf(text, sizeof text, "%08x", row[image->pixels->GetWidth() / 2]);
+            look = text;
+        }
+        EXPECT_EQ(look, color) << steps;
+    }
 }
 
 TEST(SvgParser, MistakesInSizes) {
