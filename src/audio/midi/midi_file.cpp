@@ -11,12 +11,19 @@ namespace {
 
 constexpr std::string_view kFileHead = "MThd", kTrackHead = "MTrk";
 constexpr uint32_t kHeaderBytes = 6;
-constexpr int kSingleTrack = 0, kTracks = 1;  // the formats of MIDI files
-constexpr uint32_t kSmpteTime = 0x8000;       // set if the division counts frames of a video
+constexpr int kSingleTrack = 0, kTracks = 1, kSongs = 2;  // the formats of MIDI files
+constexpr uint32_t kSmpteTime = 0x8000;                   // set if the division counts frames of a video
 constexpr int32_t kUsualTempo = 500'000;
 constexpr double kLongestTime = 9e18;  // in nanoseconds; only damaged files reach it
 
-enum Status : uint8_t { kSysEx = 0xF0, kSysExGoesOn = 0xF7, kMeta = 0xFF };
+enum Status : uint8_t {
+    kSysEx = 0xF0,
+    kTimeCode = 0xF1,
+    kSongPosition = 0xF2,
+    kSongNumber = 0xF3,
+    kSysExGoesOn = 0xF7,
+    kMeta = 0xFF
+};
 enum MetaType : uint8_t {
     kNotice = 0x02,
     kName = 0x03,
@@ -102,23 +109,29 @@ LResult LMidiFile::Read(LFile& file, LTaskContext& task) {
     const std::string_view bytes(header, sizeof(header));
     LByteReader reader(bytes.substr(kFileHead.size()));
     const uint32_t headerBytes = reader.Big(4), form = reader.Big(2), count = reader.Big(2), ticks = reader.Big(2);
-    if (!bytes.starts_with(kFileHead) || headerBytes != kHeaderBytes || form > kTracks) return LResult::Failed;
+    if (!bytes.starts_with(kFileHead) || headerBytes != kHeaderBytes || form > kSongs) return LResult::Failed;
     if (ticks == 0 || ticks & kSmpteTime) return LResult::Failed;
     division = static_cast<int>(ticks);
-    tracks.resize(form == kSingleTrack ? 1 : count);
-    return form == kSingleTrack ? ReadSingleTrack(file, task) : ReadTracks(file, task);
+    const bool isSingle = form == kSingleTrack && count <= 1;  // some programs write this format for several tracks
+    tracks.resize(isSingle ? 1 : count);
+    return isSingle ? ReadSingleTrack(file, task) : ReadTracks(file, task, form == kSongs);
 }
 
-// Returns false if the chunk isn't a track, or the file ends within it.
+// Skips chunks that aren't tracks. Returns false if there is no other track, or the file ends within it.
 bool LMidiFile::ReadChunk(LFile& file, std::string& chunk, bool& isEnd) const {
-    char head[kTrackHead.size() + 4];
-    const size_t got = file.ReadBytes(head, sizeof(head));
-    isEnd = got == 0;
-    if (got != sizeof(head) || !std::string_view(head, sizeof(head)).starts_with(kTrackHead)) return false;
-    const uint32_t bytes = LByteReader({head + kTrackHead.size(), 4}).Big(4);
-    if (bytes > file.Size() - std::min(file.Tell(), file.Size())) return false;
-    chunk.resize(bytes);
-    return file.ReadBytes(chunk.data(), bytes) == bytes;
+    for (bool hasSkipped = false;; hasSkipped = true) {
+        char head[kTrackHead.size() + 4];
+        const size_t got = file.ReadBytes(head, sizeof(head));
+        isEnd = got == 0 && !hasSkipped;
+        if (got != sizeof(head)) return false;
+        const uint32_t bytes = LByteReader({head + kTrackHead.size(), 4}).Big(4);
+        if (bytes > file.Size() - std::min(file.Tell(), file.Size())) return false;
+        if (std::string_view(head, sizeof(head)).starts_with(kTrackHead)) {
+            chunk.resize(bytes);
+            return file.ReadBytes(chunk.data(), bytes) == bytes;
+        }
+        if (!file.Skip(bytes)) return false;
+    }
 }
 
 LResult LMidiFile::ReadSingleTrack(LFile& file, LTaskContext& task) {
@@ -136,9 +149,11 @@ LResult LMidiFile::ReadSingleTrack(LFile& file, LTaskContext& task) {
     return LResult::Done;
 }
 
-// Tracks without events are dropped. Often the first track contains only the tempo of the song.
-LResult LMidiFile::ReadTracks(LFile& file, LTaskContext& task) {
+// Tracks without events are dropped. Often the first track contains only the tempo of the song. With `areSongs`, each
+// track is a song of its own, and they are played one after the other.
+LResult LMidiFile::ReadTracks(LFile& file, LTaskContext& task, bool areSongs) {
     const size_t count = tracks.size();
+    int64_t start = 0;
     int filled = 0;
     LResult result = LResult::Done;
     for (size_t i = 0; i < count && result == LResult::Done; ++i) {
@@ -149,9 +164,11 @@ LResult LMidiFile::ReadTracks(LFile& file, LTaskContext& task) {
             if (!isEnd) result = LResult::Failed;
             break;
         }
-        Chunk chunk{.bytes = LByteReader(data), .track = filled};
+        Chunk chunk{.bytes = LByteReader(data), .track = filled, .tick = start};
+        if (!tempos.empty() && areSongs) tempos.push_back({static_cast<int32_t>(start), kUsualTempo});
         while (chunk.bytes.Left() > 0 && !chunk.isOver && result == LResult::Done)
             if (!ReadEvent(chunk)) result = LResult::Failed;
+        if (areSongs) start = std::min<int64_t>(chunk.tick, std::numeric_limits<int32_t>::max());
         LMidiTrack& track = tracks[static_cast<size_t>(filled)];
         if (i == 0 && title.empty()) title = track.name;
         if (!track.events.empty()) {
@@ -185,7 +202,11 @@ bool LMidiFile::ReadEvent(Chunk& chunk) {
         if (status == kMeta) ReadMetaEvent(chunk, {reinterpret_cast<const char*>(data), length}, type);
         return true;
     }
-    if (status < LMidiEvent::NoteOff || status >= kSysEx) return false;
+    if (status < LMidiEvent::NoteOff) return false;
+    if (status > kSysEx) {  // messages between devices, which only faulty programs store
+        bytes.Skip(status == kSongPosition ? 2 : status == kTimeCode || status == kSongNumber ? 1 : 0);
+        return !bytes.HasFailed();
+    }
     chunk.status = status;
     LMidiEvent event{.tick = static_cast<int32_t>(chunk.tick), .status = status};
     event.data1 = bytes.Byte() & 0x7F;

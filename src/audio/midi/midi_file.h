@@ -125,7 +125,7 @@ private:
     void ReadMetaEvent(Chunk& chunk, std::string_view data, uint8_t type);
     bool ReadChunk(LFile& file, std::string& chunk, bool& isEnd) const;
     LResult ReadSingleTrack(LFile& file, LTaskContext& task);
-    LResult ReadTracks(LFile& file, LTaskContext& task);
+    LResult ReadTracks(LFile& file, LTaskContext& task, bool areSongs);
 
     LMidiTrack* FindNextTrack();
     int32_t GetNextTick();

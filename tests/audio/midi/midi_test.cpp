@@ -101,6 +101,23 @@ TEST(MidiFile, TracksHoldWhatIsPlayed) {
     EXPECT_EQ(song.tracks[1].name, "");
 }
 
+TEST(MidiFile, UnusualFiles) {
+    const std::string note = Bytes({48, 0x90, 60, 100, 48, 0xF1, 5, 0, 0x80, 60, 0, 0, 0xFF, 0x2F, 0});
+    const std::string fast = Bytes({0, 0xFF, 0x51, 3, 1, 0, 0});
+    LMidiFile song;
+    // Songs in a row, with a chunk that isn't a track.
+    EXPECT_EQ(Read(Header(2, 2) + Chunk("MTrk", fast + note) + Chunk("XFIH", "abc") + Chunk("MTrk", note), song),
+              LResult::Done);
+    ASSERT_EQ(song.tracks.size(), 2);
+    EXPECT_THAT(song.tracks[0].events, ElementsAre(Event{48, 0x90, 60, 100}, Event{96, 0x80, 60, 0}));
+    EXPECT_THAT(song.tracks[1].events, ElementsAre(Event{144, 0x90, 60, 100}, Event{192, 0x80, 60, 0}));
+    EXPECT_EQ(song.GetLength(), 65 + 500) << "each song has its own tempo";
+
+    EXPECT_EQ(Read(Header(0, 2) + Chunk("MTrk", note) + Chunk("MTrk", note), song), LResult::Done);
+    ASSERT_EQ(song.tracks.size(), 2);
+    EXPECT_EQ(song.tracks[1].events, song.tracks[0].events);
+}
+
 TEST(MidiFile, DamageIsNoticed) {
     const std::string note = Bytes({0, 0x90, 60, 100});
     const struct {
@@ -109,7 +126,7 @@ TEST(MidiFile, DamageIsNoticed) {
     } cases[] = {
         {"no ticks", Header(1, 1, 0) + Chunk("MTrk", note)},
         {"frames", Header(1, 1, 0xE728) + Chunk("MTrk", note)},
-        {"songs in a row", Header(2, 1) + Chunk("MTrk", note)},
+        {"an unknown kind", Header(3, 1) + Chunk("MTrk", note)},
         {"no status", Header(1, 1) + Chunk("MTrk", Bytes({0, 60, 100}))},
         {"text past the end", Header(0, 1) + Chunk("MTrk", Bytes({0, 0xFF, 3, 100, 'a'}))},
         {"chunk past the end", (Header(0, 1) + Chunk("MTrk", note)).substr(0, 24)},
