@@ -6,6 +6,8 @@
 #include <ranges>
 
 #include "corelib/text/strings.h"
+#include "svg/filter_functions.h"
+#include "svg/values.h"
 
 namespace {
 
@@ -217,6 +219,15 @@ void LSvgDefinitions::AddRules(std::string_view sheet) {
 const LXmlNode* LSvgDefinitions::FindElement(std::string_view id) const {
     const auto found = elements_.find(id);
     return found == elements_.end() ? nullptr : found->second;
+}
+
+const LXmlNode* LSvgDefinitions::FindFilter(std::string_view value) const {
+    if (value.starts_with("url")) return FindElement(ParseUrlReference(value));
+    const auto made = madeFilters_.find(value);
+    if (made != madeFilters_.end()) return made->second.FindChild("filter");
+    LXmlNode& tree = madeFilters_[std::string(value)];
+    tree.ParseChildren(WriteSvgFilter(value));
+    return tree.FindChild("filter");
 }
 
 std::vector<const LXmlNode*> LSvgDefinitions::ListParents(const LXmlNode& element) const {

@@ -4,6 +4,7 @@
 
 #include <deque>
 #include <functional>
+#include <map>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -17,6 +18,10 @@ public:
     void Read(const LXmlNode& tree);
 
     const LXmlNode* FindElement(std::string_view id) const;  // the first one with this id, or null
+
+    // The value of "filter": a reference, or functions such as "blur(5px)", for which an element is made. Null if it
+    // names no filter.
+    const LXmlNode* FindFilter(std::string_view value) const;
 
     std::vector<const LXmlNode*> ListParents(const LXmlNode& element) const;  // the outermost first
 
@@ -52,6 +57,7 @@ private:
         rules_;  // by what their last part selects: "*", "name", ".class" or "#id"
     std::unordered_map<const LXmlNode*, const LXmlNode*> parents_;
     size_t ruleCount_ = 0;
+    mutable std::map<std::string, LXmlNode, std::less<>> madeFilters_;
     mutable std::unordered_map<const LXmlNode*, Variables> variables_;
     mutable std::unordered_set<std::string> replaced_;  // values that contained variables
     mutable int variablesLeft_ = 200'000;               // limits the time for hostile files

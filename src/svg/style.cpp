@@ -346,7 +346,7 @@ void LSvgStyle::ApplyAttribute(const LSvgDefinitions& definitions, std::string_v
     } else if (name == "marker") {
         markers.fill(definitions.FindElement(ParseUrlReference(value)));
     } else if (name == "filter") {
-        filter = definitions.FindElement(ParseUrlReference(value));
+        filter = definitions.FindFilter(value);
     } else if (name == "clip-path" || name == "mask") {
         const LXmlNode* found = definitions.FindElement(ParseUrlReference(value));
         const bool isMask = name == "mask";

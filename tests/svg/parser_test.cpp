@@ -650,10 +650,14 @@ TEST(SvgParser, OtherFilters) {
         {"<feFlood flood-color='lime' result='a'/><feBlend in='SourceGraphic' in2='a' mode='screen'/>", "ffccff00"},
         {"<feMerge><feMergeNode in='SourceAlpha'/></feMerge>", "ff000000"},
         {"<feMorphology radius='60'/>", "00000000"},
+        {"grayscale(1)", "ff747474"},
+        {"invert(100%) opacity(.5)", "803499ff"},
+        {"rubbish(1)", "same"},
     };
     for (const auto& [steps, color] : cases) {
-        const LSvgDocument document = Read("<filter id='f' color-interpolation-filters='sRGB'>" + std::string(steps) +
-                                           "</filter><path d='M0 0H100V100H0z' fill='#c60' filter='url(#f)'/>");
+        const std::string text = steps, value = text.find('(') == std::string::npos ? "url(#f)" : text;
+        const LSvgDocument document = Read("<filter id='f' color-interpolation-filters='sRGB'>" + text +
+                                           "</filter><path d='M0 0H100V100H0z' fill='#c60' filter='" + value + "'/>");
         ASSERT_EQ(document.shapes.size(), 1u) << steps;
         const auto* image = std::get_if<LSvgImage>(&document.shapes[0].geometry);
         std::string look = document.shapes[0].fill.color.alpha ? "same" : "none";
