@@ -67,7 +67,7 @@ struct LSvgTextChunk {
 struct LSvgText {
     platform::FontSpec font;            // its size is in the drawing's units
     std::vector<LSvgTextChunk> chunks;  // one for each letter that stands on its own
-    platform::Bounds box = {};          // of the whole text and its lines, if it has a gradient
+    platform::Bounds box = {};          // of the whole text, for its gradients
 };
 // A stroke drawn by hand.
 struct LSvgPencil {

@@ -374,6 +374,7 @@ LResult LSvgParser::ReadShape(const LXmlNode& element, LSvgStyle& style) {
 // Draws an arrowhead, for example, at each corner of the line that has one.
 LResult LSvgParser::AddMarkers(const std::vector<LSvgCorner>& corners, const LSvgStyle& style) {
     LResult result = LResult::Done;
+    const size_t firstLayer = std::exchange(firstLayer_, layers_.size());
     for (size_t i = 0; i < corners.size() && result == LResult::Done; ++i) {
         const bool isFirst = i == 0, isLast = i + 1 == corners.size();
         const LXmlNode* marker = style.markers[isFirst  ? LSvgStyle::FirstCorner
@@ -394,6 +395,7 @@ LResult LSvgParser::AddMarkers(const std::vector<LSvgCorner>& corners, const LSv
         result = WalkChildren(*marker, own);
         references_.pop_back();
     }
+    firstLayer_ = firstLayer;
     return result;
 }
 
@@ -434,6 +436,10 @@ LResult LSvgParser::AddDrawing(const LXmlNode& element, std::string_view text, L
     const platform::Affine fit = ReadSvgFit(GetXmlAttribute(element, "preserveAspectRatio")).Place(view, area),
                            place = fit * style.transformation;
     const platform::Point from = fit.map({view.x, view.y}), to = fit.map({view.right(), view.bottom()});
+    LPathBuilder frame;
+    frame.AddRect(area.x, area.y, area.w, area.h);
+    frame.Transform(style.transformation);
+    AddToBoxes(frame);
     CutTo(area, style);
     CutTo({from.x, from.y, to.x - from.x, to.y - from.y}, style);
     for (LSvgShape& shape : drawing.shapes) {

@@ -2,6 +2,7 @@
 // parser_looks.cpp, which makes their fills, and in parser_layers.cpp, which makes their clip paths, masks and blurs.
 #pragma once
 
+#include <cmath>
 #include <map>
 #include <memory>
 #include <optional>
@@ -67,6 +68,9 @@ private:
         std::variant<LSvgSoftMask, LSvgBlur, LSvgFilter, LSvgCut, LSvgGroup> effect;
         platform::Affine place;                              // from the element's coordinates to the document's
         std::shared_ptr<const LPathBuilder> clip = nullptr;  // of a blur
+        platform::Bounds box = {HUGE_VAL, HUGE_VAL, -HUGE_VAL, -HUGE_VAL};  // of its shapes, without their lines
+
+        platform::Affine PlaceBox() const;
     };
     struct Filter {
         std::optional<LSvgBlur> blur;
@@ -74,6 +78,7 @@ private:
         bool hidesShapes = false;
     };
     const Filter& GetFilter(const LXmlNode& element);
+    void AddToBoxes(const LPathBuilder& outline);
     void FinishLayer(Layer& layer);
     void Finish(LSvgCut& cut, const Layer& layer);
     void Finish(LSvgSoftMask& mask, const Layer& layer);
@@ -116,9 +121,10 @@ private:
         bool isPlain = true;     // without half-tones, and not too large
         double opacity = 1;      // less only for a single shape
     } mask_;
-    std::vector<Layer> layers_;                                   // of the elements that are being read
-    std::map<const LXmlNode*, Filter> filters_;                   // those that have been read
-    LSvgGradients gradients_;                                     // the same
+    std::vector<Layer> layers_;                  // of the elements that are being read
+    size_t firstLayer_ = 0;                      // that contains what is read now; others only refer to it
+    std::map<const LXmlNode*, Filter> filters_;  // those that have been read
+    LSvgGradients gradients_;                    // the same
     std::map<const LXmlNode*, std::vector<LSvgShape>> patterns_;  // the same
     std::vector<const LXmlNode*> references_;                     // elements whose references are being followed
     struct Usage {  // of what is limited; drawings inside of this one share it

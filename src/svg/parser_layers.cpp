@@ -74,21 +74,6 @@ bool MakesOnlyShadow(const LXmlNode& filter) {
     return !isFirst;
 }
 
-// Leads from a square with sides of 1 to the box around the shapes. `place` leads from there to the document.
-platform::Affine PlaceBox(std::span<const LSvgShape> shapes, const platform::Affine& place) {
-    platform::Bounds box = {HUGE_VAL, HUGE_VAL, -HUGE_VAL, -HUGE_VAL};
-    for (const LSvgShape& shape : shapes) {
-        LPathBuilder outline = MakeSvgOutline(shape.geometry);
-        if (outline.IsEmpty()) continue;
-        outline.Transform(shape.transformation * place.inverse());
-        const platform::Bounds own = outline.GetBounds();
-        box = {std::min(box.left, own.left), std::min(box.top, own.top), std::max(box.right, own.right),
-               std::max(box.bottom, own.bottom)};
-    }
-    if (box.left > box.right) return {};
-    return {box.width(), 0, 0, box.height(), box.left, box.top};
-}
-
 // True if one shape plainly covers a part of another one. Edges that only touch each other share their pixels.
 bool Overlap(std::span<const LSvgShape> shapes) {
     constexpr double side = 256;  // of a small picture, in pixels
@@ -268,7 +253,9 @@ LResult LSvgParser::ApplyMask(const LXmlNode& element, LSvgStyle& style) {
             .byOpacity = mask.byOpacity, .isLinear = HasLinearLight(definitions_, element), .isInBox = isInBox};
         std::swap(soft.shapes, document_.shapes);
         const platform::Point farCorner = farCorner_;
+        const size_t firstLayer = std::exchange(firstLayer_, layers_.size());
         result = WalkChildren(element, own);
+        firstLayer_ = firstLayer;
         farCorner_ = farCorner;
         std::swap(soft.shapes, document_.shapes);
         layers_.push_back({document_.shapes.size(), std::move(soft), style.transformation});
@@ -318,6 +305,24 @@ void LSvgParser::CountPixels(const std::optional<LSvgShape>& painted) {
     used_.paintedPixels += std::max(int64_t{pixels.GetWidth()} * pixels.GetHeight(), kLeastPaintedPixels);
 }
 
+// Leads from a square with sides of 1 to the box around the shapes.
+platform::Affine LSvgParser::Layer::PlaceBox() const {
+    if (box.left > box.right) return {};
+    return {box.width(), 0, 0, box.height(), box.left, box.top};
+}
+
+// `outline`: in the document's coordinates.
+void LSvgParser::AddToBoxes(const LPathBuilder& outline) {
+    for (Layer& layer : std::span(layers_).subspan(firstLayer_)) {
+        if (std::holds_alternative<LSvgGroup>(layer.effect) || outline.IsEmpty()) continue;
+        LPathBuilder own = outline;
+        own.Transform(layer.place.inverse());
+        const platform::Bounds box = own.GetBounds();
+        layer.box = {std::min(layer.box.left, box.left), std::min(layer.box.top, box.top),
+                     std::max(layer.box.right, box.right), std::max(layer.box.bottom, box.bottom)};
+    }
+}
+
 void LSvgParser::FinishLayer(Layer& layer) {
     if (layer.first >= document_.shapes.size()) return;
     std::visit([&](auto& effect) { Finish(effect, layer); }, layer.effect);
@@ -325,7 +330,7 @@ void LSvgParser::FinishLayer(Layer& layer) {
 
 void LSvgParser::Finish(LSvgCut& cut, const Layer& layer) {
     const std::span<LSvgShape> content = std::span(document_.shapes).subspan(layer.first);
-    const platform::Affine box = PlaceBox(content, layer.place);
+    const platform::Affine box = layer.PlaceBox();
     LPathBuilder& path = cut.path;
     if (cut.shape.empty()) {
         path.Transform(box * cut.fromBox * layer.place);
@@ -344,7 +349,7 @@ void LSvgParser::Finish(LSvgCut& cut, const Layer& layer) {
 void LSvgParser::Finish(LSvgSoftMask& mask, const Layer& layer) {
     const std::span<LSvgShape> content = std::span(document_.shapes).subspan(layer.first);
     if (!CanPaint(content) || !CanPaint(mask.shapes)) return;
-    const platform::Affine place = PlaceBox(content, layer.place) * layer.place;
+    const platform::Affine place = layer.PlaceBox() * layer.place;
     for (LSvgShape& shape : mask.shapes) {
         if (!mask.isInBox) break;
         shape.transformation = shape.transformation * place;
@@ -359,8 +364,7 @@ void LSvgParser::Finish(LSvgSoftMask& mask, const Layer& layer) {
 void LSvgParser::Finish(const LSvgFilter& filter, const Layer& layer) {
     const std::span<LSvgShape> content = std::span(document_.shapes).subspan(layer.first);
     if (CanPaint(content)) {
-        auto image =
-            PaintSvgFiltered(definitions_, filter, content, layer.place, PlaceBox(content, layer.place), GetView());
+        auto image = PaintSvgFiltered(definitions_, filter, content, layer.place, layer.PlaceBox(), GetView());
         if (image) used_.coverage += CountSvgFilterWork(*filter.element, std::get<LSvgImage>(image->geometry));
         ReplaceByImage(layer.first, std::move(image));
     }

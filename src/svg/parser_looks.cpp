@@ -120,6 +120,15 @@ void LSvgParser::AddShape(const LXmlNode& element, LSvgGeometry geometry, const 
     const double around = width / 2 * std::sqrt(std::abs(style.transformation.determinant()));
     farCorner_ = {std::max(farCorner_.x, placed.right + around), std::max(farCorner_.y, placed.bottom + around)};
 
+    if (fillBox == box) {
+        AddToBoxes(outline);
+    } else {  // a text
+        LPathBuilder frame;
+        frame.AddRect(fillBox.left, fillBox.top, fillBox.width(), fillBox.height());
+        frame.Transform(style.transformation);
+        AddToBoxes(frame);
+    }
+
     const bool isText = std::holds_alternative<LSvgText>(geometry);
     LSvgShape shape = {.id = std::string(GetXmlAttribute(element, "id")),
                        .geometry = std::move(geometry),
@@ -248,9 +257,11 @@ const std::vector<LSvgShape>& LSvgParser::GetPattern(const LXmlNode& element, pl
     const Mask outerMask = std::exchange(mask_, {});
     std::vector<LSvgShape> shapes = std::exchange(document_.shapes, {});
     const platform::Point farCorner = farCorner_;
+    const size_t firstLayer = std::exchange(firstLayer_, layers_.size());
     references_.push_back(source);
     const LResult result = WalkChildren(*source, style);
     references_.pop_back();
+    firstLayer_ = firstLayer;
     farCorner_ = farCorner;
     std::swap(shapes, document_.shapes);
     clip_ = outerClip;

@@ -188,9 +188,7 @@ void LSvgTextReader::Read(const LXmlNode& element, const LSvgStyle& style) {
     ReadElement(element, style);
     if (!letters_.empty() && letters_.back().text == " " && !keepsSpaces_) letters_.pop_back();
     PlaceLetters({style.Get(LSvgStyle::X), style.Get(LSvgStyle::Y)});
-    const bool hasGradient =
-        std::ranges::any_of(runs_, [](const Run& run) { return run.style.fill.server || run.style.stroke.server; });
-    const platform::Bounds box = hasGradient ? GetBox() : platform::Bounds();
+    const platform::Bounds box = GetBox();
     for (auto& [run, text] : texts_) {
         text.box = box;
         add_(runs_[run].element, std::move(text), runs_[run].style);

@@ -332,6 +332,26 @@ TEST(SvgParser, WhatClipPathsAndMasksShow) {
     }
 }
 
+// Their boxes don't depend on how they are shown.
+TEST(SvgParser, ClipPathsInTheBoxesOfPictures) {
+    const std::string clip =
+        "<clipPath id='c' clipPathUnits='objectBoundingBox'><circle cx='.5' cy='.5' r='.5'/><path d='M0 0h.1v.1z'/>"
+        "</clipPath><radialGradient id='g' fx='.2'><stop/><stop offset='1' stop-color='red'/></radialGradient>";
+    for (const char* look : {"fill='red'", "fill='url(#g)' stroke='red' stroke-width='40'",
+                             "stroke='url(#g)' stroke-width='40'", "opacity='.5'"}) {
+        const LSvgDocument document =
+            Read(clip + "<rect x='50' y='50' width='100' height='100' clip-path='url(#c)' " + look + "/>");
+        for (const LSvgShape& shape : document.shapes) {
+            ASSERT_TRUE(shape.clip) << look;
+            const platform::Bounds box = shape.clip->GetBounds();
+            EXPECT_NEAR(box.left, 50, 0.1) << look;
+            EXPECT_NEAR(box.right, 150, 0.1) << look;
+            const platform::Point edge = {100 + 49.5 * std::cos(0.4), 100 + 49.5 * std::sin(0.4)};
+            EXPECT_TRUE(shape.clip->HitTestFill(edge)) << "a smooth circle";
+        }
+    }
+}
+
 TEST(SvgParser, FramesOfSymbolsAndBoxes) {
     const LSvgDocument document = Read(
         "<symbol id='cut' viewBox='0 0 10 10'><rect width='20' height='5'/></symbol>"
