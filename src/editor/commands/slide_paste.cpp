@@ -144,51 +144,44 @@ MVObject& CopyPart(MVSourceComposition& composition, const MVObject& title, cons
     return part;
 }
 
-// Pages that have lost their photo, and the pasted one that takes their place
-struct Filled {
-    MVSerial photo;
-    MVSlideRange pages;
-};
+// Pages that have lost their photo, each with the pasted one that takes its place
+using Filled = std::map<size_t, MVSerial>;
 
 // Photos return to what they have left behind, if any of that is shown, or the page after it.
-std::vector<Filled> FindLeftPages(const PastedShow& pasted, const MVSlideArrangement& show, size_t shown) {
-    std::vector<Filled> filled;
+Filled FindLeftPages(const PastedShow& pasted, const MVSlideArrangement& show, size_t shown) {
+    Filled filled;
     bool isShown = false;
-    size_t next = 0;
+    auto next = show.pages.begin();
     for (const MVObject* const photo : pasted.photos) {
-        const auto isLeft = [&](const MVPage& page) {
-            return page.hasLostPhoto && page.lostPhoto == (photo->flags & kPhotoMark);
-        };
-        const auto left = std::find_if(show.pages.begin() + static_cast<ptrdiff_t>(next), show.pages.end(), isLeft);
+        const uint32_t mark = photo->flags & kPhotoMark;
+        const auto isLeft = [=](const MVPage& page) { return page.hasLostPhoto && page.lostPhoto == mark; };
+        const auto left = std::find_if(next, show.pages.end(), isLeft);
         if (left == show.pages.end()) continue;
-        const MVSlideRange pages = show.GetPagesLike(static_cast<size_t>(left - show.pages.begin()));
-        filled.push_back({photo->Serial(), pages});
-        isShown |= pages.first <= shown && shown <= pages.last;
-        next = pages.last;
+        const auto page = static_cast<size_t>(left - show.pages.begin());
+        filled[page] = photo->Serial();
+        isShown |= page == shown || page + 1 == shown;
+        next = left + 1;
     }
-    return isShown ? filled : std::vector<Filled>();
+    return isShown ? filled : Filled();
 }
 
 // Elsewhere, they fill the current page, and those after it, if these have lost other photos. Images then last as long
 // as these pages, unless they have captions of their own: other captions and words remain there.
-std::vector<Filled> FillLostPages(PastedShow& pasted, const MVSlideArrangement& show, size_t page) {
+Filled FillLostPages(PastedShow& pasted, const MVSlideArrangement& show, size_t shown) {
     const bool hasCaptions = pasted.objects.GetChildren().size() > pasted.photos.size();
-    std::vector<Filled> filled;
+    Filled filled;
     for (MVObject* const photo : pasted.photos) {
-        if (page >= show.pages.size() || !show.pages[page].hasLostPhoto) break;
-        const MVSlideRange pages = show.GetPagesLike(page);
-        filled.push_back({photo->Serial(), pages});
-        page = pages.last;
-        if (hasCaptions || photo->GetSourceDuration() > 0) continue;
-        const double length = show.pages[pages.last - 1].end - show.pages[pages.first].start;
-        SetTimeSpan(*photo, photo->GetStart(), photo->GetStart() + RoundToInteger(length));
+        if (shown >= show.pages.size() || !show.pages[shown].hasLostPhoto) break;
+        filled[shown] = photo->Serial();
+        const int64_t length = RoundToInteger(show.pages[shown++].GetLength());
+        if (!hasCaptions && photo->GetSourceDuration() == 0)
+            SetTimeSpan(*photo, photo->GetStart(), photo->GetStart() + length);
     }
     return filled;
 }
 
 // Adds pages to the row in front of `place`, or instead of those that they fill.
-void AddPages(const MVSlideArrangement& added, const std::vector<Filled>& filled, size_t place,
-              MVSlideArrangement& show) {
+void AddPages(const MVSlideArrangement& added, const Filled& filled, size_t place, MVSlideArrangement& show) {
     const size_t firstSlide = show.slides.size(), firstPage = show.pages.size();
     std::vector<MVNewPage> row;
     auto next = show.row.begin();
@@ -198,10 +191,10 @@ void AddPages(const MVSlideArrangement& added, const std::vector<Filled>& filled
     keepUntil(place);
     show.slides.insert(show.slides.end(), added.slides.begin(), added.slides.end());
     for (MVPage page : added.pages) {
-        const auto lost = std::ranges::find(filled, page.photo, &Filled::photo);
+        const auto lost = std::ranges::find(filled, page.photo, &Filled::value_type::second);
         if (lost != filled.end() && !page.goesOn) {
-            keepUntil(lost->pages.first);
-            while (next != show.row.end() && next->source < lost->pages.last) ++next;
+            keepUntil(lost->first);
+            ++next;
         }
         page.slides = {page.slides.first + firstSlide, page.slides.last + firstSlide};
         show.pages.push_back(page);
@@ -214,17 +207,16 @@ void AddPages(const MVSlideArrangement& added, const std::vector<Filled>& filled
 // Moves what is left on the filled pages to their new photos. `contents` are those of the existing pages. Returns
 // photos that have to come behind something.
 std::vector<std::pair<MVSerial, const MVObject*>> MoveToPhotos(MVSourceComposition& composition,
-                                                               const MVSlideArrangement& show,
-                                                               const std::vector<Filled>& filled,
+                                                               const MVSlideArrangement& show, const Filled& filled,
                                                                const std::vector<std::vector<MVObject*>>& contents) {
     std::vector<std::pair<MVSerial, const MVObject*>> behind;
     std::map<size_t, std::pair<MVSerial, int64_t>> moved;  // the photos of the filled pages, and the ways to these
-    for (const auto& [photo, pages] : filled) {
+    for (const auto& [lost, photo] : filled) {
         const auto page = std::ranges::find(show.pages, photo, &MVPage::photo);
         if (page == show.pages.end()) continue;
-        const int64_t way = RoundToInteger(page->start - show.pages[pages.first].start);
-        for (size_t i = pages.first; i < pages.last; ++i) moved[i] = {photo, way};
-        for (MVObject* const object : contents[pages.first]) {
+        const int64_t way = RoundToInteger(page->start - show.pages[lost].start);
+        moved[lost] = {photo, way};
+        for (MVObject* const object : contents[lost]) {
             object->origin += way;
             if (ForgetLostPhoto(*object)) behind.emplace_back(photo, object);
         }
@@ -318,7 +310,7 @@ MVObject* FindWordsThatStayed(const MVClipboard& clipboard, const MVSourceCompos
 // The words go along, unless something else has taken their slide, or fills it: then they stay, and aren't doubled.
 // What has lost its photo closes if nothing else is left there.
 void TakeWordsAlong(const MVClipboard& clipboard, PastedShow& pasted, MVSourceComposition& composition,
-                    const std::vector<Filled>& filled, MVSlideArrangement& show) {
+                    const Filled& filled, MVSlideArrangement& show) {
     std::map<MVObject*, const MVObject*> copies;
     for (const MVObject* const copy : pasted.objects.ListObjects()) {
         if (MVObject* const words = FindWordsThatStayed(clipboard, composition, *copy)) copies[words] = copy;
@@ -333,9 +325,8 @@ void TakeWordsAlong(const MVClipboard& clipboard, PastedShow& pasted, MVSourceCo
     }
     const std::vector<std::vector<MVObject*>> contents = ListContents(composition, show);
     for (size_t i = 0; i < contents.size(); ++i) {
-        const auto isFilled = [=](const Filled& each) { return each.pages.Has(i); };
         const bool isEmpty = !used.contains(i), hasLostPhoto = show.pages[i].hasLostPhoto;
-        if (!(isEmpty || hasLostPhoto) || std::ranges::any_of(filled, isFilled)) continue;
+        if (!(isEmpty || hasLostPhoto) || filled.contains(i)) continue;
         size_t left = contents[i].size();
         for (MVObject* const object : contents[i]) {
             if (copies.erase(object) == 0) continue;
@@ -343,7 +334,7 @@ void TakeWordsAlong(const MVClipboard& clipboard, PastedShow& pasted, MVSourceCo
             --left;
         }
         if (left == 0 && !contents[i].empty() && isEmpty && hasLostPhoto)
-            std::erase_if(show.row, [&](const MVNewPage& page) { return show.GetPagesLike(i).Has(page.source); });
+            std::erase_if(show.row, [&](const MVNewPage& page) { return page.source == i; });
     }
     for (const auto& [words, copy] : copies) pasted.objects.TakeChild(*copy);
 }
@@ -404,9 +395,9 @@ size_t PlacePhotos(const MVClipboard& clipboard, PastedShow& pasted, MVSourceCom
                    MVSlideArrangement& show) {
     ReturnWhatLasts(clipboard, pasted, composition, show);
     size_t place = page < show.pages.size() ? show.GetPagesLike(page).first : page;
-    std::vector<Filled> filled = FindLeftPages(pasted, show, place);
+    Filled filled = FindLeftPages(pasted, show, place);
     if (filled.empty()) filled = FillLostPages(pasted, show, place);
-    if (!filled.empty()) place = std::min(place, filled[0].pages.first);
+    if (!filled.empty()) place = std::min(place, filled.begin()->first);
     TakeWordsAlong(clipboard, pasted, composition, filled, show);
     CloseGaps(pasted, FindTimeForPages(composition));
     MVSlideArrangement added = KeepSlides(pasted.objects, true);
@@ -459,8 +450,10 @@ void PlacePasted(MVEditorSession& session, MVEdit& edit) {
     const size_t page =
         isAtEnd ? show.pages.size() : FindPageAtTime(show.pages, static_cast<double>(composition.currentTime));
     if (pasted.photos.empty()) {
-        const MVSlideRange filled = isAtEnd ? MVSlideRange{0, page} : show.GetPagesLike(page);
-        TakeWordsAlong(clipboard, pasted, composition, {{0, filled}}, show);
+        const MVSlideRange kept = isAtEnd ? MVSlideRange{0, page} : show.GetPagesLike(page);
+        Filled filled;
+        for (size_t i = kept.first; i < kept.last; ++i) filled[i] = 0;
+        TakeWordsAlong(clipboard, pasted, composition, filled, show);
         const std::vector<MVObject*> added = pasted.objects.ListObjects();
         MoveObjects(pasted.objects, added, composition);
         if (!isAtEnd) MoveToPage(composition, added, show, page);
