@@ -335,6 +335,8 @@ void LSvgStyle::ApplyAttribute(const LSvgDefinitions& definitions, std::string_v
         lineThrough = value == "line-through" || (lineThrough && value != "none");
     } else if (name == "direction") {
         isRightToLeft = value == "rtl";
+    } else if (name == "writing-mode") {
+        isVertical = value.starts_with("tb") || value.starts_with("vertical");
     } else if (name == "text-transform") {
         letterCase = value == "uppercase" ? Upper : value == "lowercase" ? Lower : AsWritten;
     } else if (name == "text-anchor") {

@@ -40,7 +40,7 @@ struct LSvgStyle {
     double baselineShift = 0;                                                    // upwards, for the 2 of "m²"
     bool IsSpaced() const { return std::abs(letterSpacing) > 0.05 * fontSize; }  // smaller gaps are hardly seen
     enum Anchor { Start, Middle, End } anchor = Start;  // the part of a text that is at its position
-    bool isRightToLeft = false;
+    bool isRightToLeft = false, isVertical = false;
     enum LetterCase { AsWritten, Upper, Lower } letterCase = AsWritten;
     enum Baseline {
         Letters,

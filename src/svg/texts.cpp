@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "corelib/text/strings.h"
+#include "corelib/text/unicode.h"
 #include "paint/path_data.h"
 #include "svg/shapes.h"
 
@@ -114,6 +115,11 @@ std::vector<platform::Point> Flatten(const LPathBuilder& path) {
     return points;
 }
 
+bool IsSquare(std::string_view letter) {  // as in Chinese, Japanese and Korean
+    constexpr char32_t first = 0x2E80;
+    return TakeCharacter(letter).value_or(0) >= first;
+}
+
 bool IsAccent(std::string_view letter) { return letter.starts_with("\xCC") || letter.starts_with("\xCD"); }
 
 }  // namespace
@@ -160,6 +166,7 @@ struct LSvgTextReader::Letter {
     int path = -1;  // the index of the one that it follows
     std::array<std::optional<double>, ListCount> given = {};
     double stretch = 1, gap = 0;  // `gap` follows it
+    bool isUpright = false;       // in a vertical line
 
     double Get(List list) const { return given[list].value_or(0); }
 };
@@ -187,12 +194,28 @@ void LSvgTextReader::Read(const LXmlNode& element, const LSvgStyle& style) {
     for (const LXmlNode* owner : owners) ReadSpaceRule(*owner);
     ReadElement(element, style);
     if (!letters_.empty() && letters_.back().text == " " && !keepsSpaces_) letters_.pop_back();
-    PlaceLetters({style.Get(LSvgStyle::X), style.Get(LSvgStyle::Y)});
+    if (style.isVertical) {
+        TurnPlaces();
+        PlaceLetters({style.Get(LSvgStyle::Y), -style.Get(LSvgStyle::X)});
+    } else {
+        PlaceLetters({style.Get(LSvgStyle::X), style.Get(LSvgStyle::Y)});
+    }
     const platform::Bounds box = GetBox();
     for (auto& [run, text] : texts_) {
         text.box = box;
         add_(runs_[run].element, std::move(text), runs_[run].style);
     }
+}
+
+// Vertical lines are placed as level ones, and then turned.
+void LSvgTextReader::TurnPlaces() {
+    for (Letter& letter : letters_) {
+        for (const auto& [x, y] : {std::pair{Letter::X, Letter::Y}, {Letter::Dx, Letter::Dy}}) {
+            std::swap(letter.given[x], letter.given[y]);
+            if (letter.given[y]) *letter.given[y] *= -1;
+        }
+    }
+    for (Run& run : runs_) run.style.transformation = platform::Affine{0, 1, -1, 0, 0, 0} * run.style.transformation;
 }
 
 platform::Bounds LSvgTextReader::GetBox() const {
@@ -292,11 +315,14 @@ void LSvgTextReader::AddLetters(const LXmlNode& element, std::string_view text, 
         }
         if (run == runs_.size()) {
             const platform::FontSpec font = MakeSvgFont(style);
+            const bool isCentred = style.isVertical && style.baseline == LSvgStyle::Letters;
+            const LSvgStyle::Baseline baseline = isCentred ? LSvgStyle::Centre : style.baseline;
             runs_.push_back({element, style, font, MeasureSvgSpace(font),
-                             DropOf(style.baseline, platform::Font::make(font)) - style.baselineShift});
+                             DropOf(baseline, platform::Font::make(font)) - style.baselineShift});
         }
         const double gap = (style.IsSpaced() ? style.letterSpacing : 0) + (letter == " " ? style.wordSpacing : 0);
-        letters_.push_back({.text = std::move(letter), .run = run, .path = path_, .gap = gap});
+        const bool isUpright = style.isVertical && IsSquare(letter);
+        letters_.push_back({.text = std::move(letter), .run = run, .path = path_, .gap = gap, .isUpright = isUpright});
     }
 }
 
@@ -331,6 +357,7 @@ void LSvgTextReader::ReadPlaces(const LXmlNode& element, const LSvgStyle& style,
 double LSvgTextReader::MeasureLetter(size_t i, bool isJoined) {
     const Letter& letter = letters_[i];
     const Run& run = runs_[letter.run];
+    if (letter.isUpright) return run.font.size + letter.gap;
     double width = run.space;
     if (letter.text != " ") {
         // Together with the next one, since the font moves some pairs closer.
@@ -366,7 +393,7 @@ void LSvgTextReader::PlaceLetter(size_t i) {
     const Run& run = runs_[letter.run];
     const double dx = letter.Get(Letter::Dx), dy = letter.Get(Letter::Dy);
     const auto &x = letter.given[Letter::X], &y = letter.given[Letter::Y];
-    const bool isPlain = letter.Get(Letter::Rotate) == 0 && letter.gap == 0 && letter.stretch == 1;
+    const bool isPlain = letter.Get(Letter::Rotate) == 0 && letter.gap == 0 && letter.stretch == 1 && !letter.isUpright;
     // Converters from PDF give the place of each letter, though most stand where the font puts them anyway.
     const bool isInPlace =
         (!x || (run.style.anchor == LSvgStyle::Start && std::abs(*x - next_) < kSamePlace * run.style.fontSize)) &&
@@ -383,8 +410,13 @@ void LSvgTextReader::PlaceLetter(size_t i) {
         lineStart_ = at_ + platform::Point{dx, 0};
     }
     at_ = at_ + platform::Point{dx, dy};
-    pieces_.push_back(
-        {letter.run, {letter.text, {at_.x, at_.y + run.drop}, letter.Get(Letter::Rotate), letter.stretch}, isPlain});
+    LSvgTextChunk chunk = {letter.text, {at_.x, at_.y + run.drop}, letter.Get(Letter::Rotate), letter.stretch};
+    if (letter.isUpright) {
+        constexpr double kAscent = 0.88;  // of the square that such letters fill
+        chunk.place = {at_.x + kAscent * run.font.size, at_.y + MeasureSvgText(letter.text, run.font) / 2};
+        chunk.rotation -= 90;
+    }
+    pieces_.push_back({letter.run, std::move(chunk), isPlain});
     next_ = at_.x + MeasureLetter(i, true);
     if (!isPlain) at_.x += MeasureLetter(i);
 }

@@ -44,6 +44,7 @@ private:
     void FinishLine(size_t end);
     void AddPieces();
     platform::Bounds GetBox() const;
+    void TurnPlaces();
 
     const LSvgDefinitions& definitions_;
     const AddCost addCost_;

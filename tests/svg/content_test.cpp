@@ -270,6 +270,20 @@ TEST_F(SvgText, GradientsCoverTheWholeText) {
     EXPECT_EQ(shapes[1].fill.from, shapes[0].fill.from);
 }
 
+TEST_F(SvgText, VerticalLines) {
+    const auto shapes =
+        Read("<text x='100' y='20' writing-mode='tb' font-size='20'>down<tspan x='50' y='30'>日</tspan></text>");
+    ASSERT_EQ(shapes.size(), 2u);
+    const platform::Point start = shapes[0].transformation.map(Chunk(shapes[0]).place);
+    EXPECT_NEAR(start.x, 100, 10) << "its middle is at the position";
+    EXPECT_LT(start.x, 100);
+    EXPECT_NEAR(start.y, 20, 1e-9);
+    LPathBuilder letter = MakeSvgOutline(shapes[1].geometry);
+    letter.Transform(shapes[1].transformation);
+    EXPECT_NEAR(letter.GetBounds().middle().x, 50, 3);
+    EXPECT_GT(letter.GetBounds().top, 29);
+}
+
 TEST_F(SvgText, ChangedByTheirStyle) {
     const auto shapes = Read(
         "<text x='90' direction='rtl' style='text-transform:uppercase'>слово<foo>bar</foo></text>"
