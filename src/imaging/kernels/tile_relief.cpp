@@ -213,6 +213,35 @@ L_VECTORIZED void PaintRow(const Relief* relief, uint32_t color, uint32_t* pixel
     }
 }
 
+// The colours of all tiles, row after row.
+std::vector<uint32_t> MeanColors(const LImageBuffer& premultiplied, const Grid& grid) {
+    const LRectangle frame = {0, 0, premultiplied.GetWidth(), premultiplied.GetHeight()};
+    std::vector<uint32_t> means(static_cast<size_t>(grid.rows) * grid.columns);
+    const auto compute = [&](int first, int last) {
+        for (int i = first * grid.columns; i < last * grid.columns; ++i) {
+            const LPoint place = grid.PlaceOf(i / grid.columns, i % grid.columns);
+            const LRectangle area = LRectangle{0, 0, grid.tile.width, grid.tile.height}.Moved(place.x, place.y);
+            means[i] = MeanColor(premultiplied, area.Intersected(frame));
+        }
+    };
+    ParallelRows(grid.rows, compute, 1);
+    return means;
+}
+
+// Paints what all tiles show on line `y` of the image.
+void PaintTiles(const Grid& grid, std::span<const uint32_t> colors, int y, uint32_t* pixels, int width) {
+    for (int row = grid.FirstRowAt(y); row <= grid.LastRowAt(y); ++row) {
+        for (int column = 0; column < grid.columns; ++column) {
+            const LPoint place = grid.PlaceOf(row, column);
+            if (y < place.y || y >= place.y + grid.tile.height) break;
+            const int left = std::max(0, place.x), right = std::min(width, place.x + grid.tile.width);
+            if (left >= right) continue;
+            const uint32_t color = colors[static_cast<size_t>(row) * grid.columns + column];
+            PaintRow(&grid.tile.At(left - place.x, y - place.y), color, pixels + left, right - left);
+        }
+    }
+}
+
 }  // namespace
 
 LResult RenderTileRelief(LTaskContext& task, LImageBuffer& image, const LTileRelief& tiles) {
@@ -221,38 +250,19 @@ LResult RenderTileRelief(LTaskContext& task, LImageBuffer& image, const LTileRel
     const Tile tile(tiles, image.GetHeight());
     if (tile.width == 0) return LResult::Failed;
 
-    const Grid grid(tile, image.GetSize(), tiles.origin);
-    const LRectangle frame = {0, 0, image.GetWidth(), image.GetHeight()};
-    std::vector<uint32_t> means(static_cast<size_t>(grid.rows) * grid.columns);
     LImageBuffer copy;
     const LImageBuffer* const colors = WithPremultipliedColors(image, copy);
     LImageBuffer made(image.GetFormat());  // the image stays unchanged if this is cancelled
     if (!colors || !made.HasPixels()) return LResult::NoMemory;
-    ParallelRows(
-        grid.rows,
-        [&](int first, int last) {
-            for (int i = first * grid.columns; i < last * grid.columns; ++i) {
-                const LPoint place = grid.PlaceOf(i / grid.columns, i % grid.columns);
-                const LRectangle area = LRectangle{0, 0, tile.width, tile.height}.Moved(place.x, place.y);
-                means[i] = MeanColor(*colors, area.Intersected(frame));
-            }
-        },
-        1);
-
-    const LResult result = ForRows(task, frame.bottom, [&](LRowBand& rows) {
+    const Grid grid(tile, image.GetSize(), tiles.origin);
+    const std::vector<uint32_t> means = MeanColors(*colors, grid);
+    const int width = image.GetWidth();
+    const LResult result = ForRows(task, image.GetHeight(), [&](LRowBand& rows) {
         for (int y; rows.Next(y);) {
             const uint32_t* const from = image.Row<uint32_t>(y);
             uint32_t* const pixels = made.Row<uint32_t>(y);
-            for (int x = 0; x < frame.right; ++x) pixels[x] = (from[x] & 0xFF000000) | kGrey;
-            for (int row = grid.FirstRowAt(y); row <= grid.LastRowAt(y); ++row)
-                for (int column = 0; column < grid.columns; ++column) {
-                    const LPoint place = grid.PlaceOf(row, column);
-                    if (y < place.y || y >= place.y + tile.height) break;
-                    const int left = std::max(0, place.x), right = std::min(frame.right, place.x + tile.width);
-                    const uint32_t color = means[static_cast<size_t>(row) * grid.columns + column];
-                    if (left < right)
-                        PaintRow(&tile.At(left - place.x, y - place.y), color, pixels + left, right - left);
-                }
+            for (int x = 0; x < width; ++x) pixels[x] = (from[x] & 0xFF000000) | kGrey;
+            PaintTiles(grid, means, y, pixels, width);
         }
     });
     if (result == LResult::Done) image = std::move(made);

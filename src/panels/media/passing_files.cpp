@@ -18,6 +18,16 @@
 
 namespace {
 
+// If the folder is write-protected, or on a disk that is full or gone, the copy comes to the program's own files.
+LResult CopyFileTo(LTaskContext& task, const std::string& path, const std::string& folder, std::string& copy) {
+    LResult result = CopyMediaFile(task, path, folder, copy);
+    if (result != LResult::Failed) return result;
+    const std::string other = MakeTemporaryFolder(MakeAppDataSubfolder("Dropped"));
+    result = CopyMediaFile(task, path, other, copy);
+    if (result != LResult::Done) rmdir(other.c_str());
+    return result;
+}
+
 // Changes the paths of those that were copied. False if the user cancels.
 bool CopyTo(const std::string& folder, LWindow& window, std::vector<std::string>& paths) {
     // Nothing is won if the project itself may vanish.
@@ -27,12 +37,7 @@ bool CopyTo(const std::string& folder, LWindow& window, std::vector<std::string>
         for (std::string& path : paths) {
             if (!MayVanish(path) || !FileExists(path)) continue;
             std::string copy;
-            LResult result = CopyMediaFile(task, path, folder, copy);
-            if (result == LResult::Failed) {  // the folder may be write-protected, or on a disk that is full or gone
-                const std::string other = MakeTemporaryFolder(MakeAppDataSubfolder("Dropped"));
-                result = CopyMediaFile(task, path, other, copy);
-                if (result != LResult::Done) rmdir(other.c_str());
-            }
+            const LResult result = CopyFileTo(task, path, folder, copy);
             if (result == LResult::Cancelled) return result;
             if (result == LResult::Done) copies.push_back(path = copy);
             if (result == LResult::Failed) failed.push_back(path);
