@@ -34,7 +34,7 @@ std::string FindStashedSnapshot(const std::string& stash) {
     return IsFolder(stash) ? MVManagerUndo::FindLatestSnapshot(stash) : stash;
 }
 
-// What is kept for the next start.
+// Lists the snapshots that the user has put off until the next start.
 std::vector<std::string> ListStashes() {
     std::vector<std::string> stashes;
     for (LDirectoryIterator entry(GetAppDataFolder(), "stashed autosave*"); entry.Next();) {

@@ -22,7 +22,7 @@ struct MVVertexHit {
 void StartEditing(MVEditorSession& session, MVObject& object);
 
 std::vector<MVVertexPath*> ListEditedPaths(const MVSourceComposition& composition);  // empty if no path is being edited
-// Of the edited paths. From now on Delete is for vertices, and not for the object. Returns false if none was selected.
+// Deselects those of the edited paths. Delete is for vertices then, and not for the object. False if none was selected.
 bool DeselectVertices(MVSourceComposition& composition);
 
 MVVertexHit HitTestVertices(const MVCanvasView& view, platform::Point at);

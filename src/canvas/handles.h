@@ -34,10 +34,10 @@ MVObject* FindOpenObject(const MVSourceComposition& composition);
 // Returns the selected objects. They show no frame while a part of them is edited or the pencil is used, and sounds
 // never do.
 std::vector<MVObject*> ListObjectsWithFrame(const MVCanvasView& view);
-// Without those that aren't there at the current time, such as the slide before: handles around what is seen now would
-// seem to belong to that.
+// Leaves out objects that aren't there at the current time, such as the photo of the slide before: their handles would
+// seem to belong to what is seen.
 std::vector<MVObject*> ListPresentObjectsWithFrame(const MVCanvasView& view);
-// Also without locked ones, and without those that move with a selected parent: the handles of its many children would
+// Also leaves out locked objects, and those that move with a selected parent: the handles of its many children would
 // leave no room to drag it.
 std::vector<MVObject*> ListObjectsWithHandles(const MVCanvasView& view);
 

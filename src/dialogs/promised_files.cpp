@@ -19,7 +19,7 @@ constexpr char kQuestion[] =
     "Приложение скопирует файлы в эту папку:\r\n\"%s\"\r\n\r\nНажмите \"Скопировать\", чтобы продолжить. При желании "
     "вы можете перенести их в другую папку. Нажмите \"Перенести в папку\", чтобы выбрать для этого путь.";
 
-// What came of the last drag.
+// The result of the last drag, for another call with the same folder.
 struct {
     std::string folder;
     std::vector<std::string> received;  // empty if the user declined

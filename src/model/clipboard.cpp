@@ -59,8 +59,8 @@ void AppendCopies(MVModelNode& to, const MVModelNode& from) {
     for (const auto& child : from.GetChildren()) to.AppendChild(child->Clone());
 }
 
-// Of the selected keys, or of all if none is selected. Those from before the start of the composition don't count,
-// since nobody sees them.
+// Returns the time of the first selected key, or of the first one if none is selected. Keys from before the start of
+// the composition don't count, since nobody sees them.
 double FindFirstTime(const MVAnimationBase& parameter) {
     const bool isWhole = !parameter.HasSelectedKeys();
     for (const MVKey& key : const_cast<MVAnimationBase&>(parameter).KeyList()) {

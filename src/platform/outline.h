@@ -20,8 +20,7 @@ struct Column {
     CellKind cell = Text;
     std::string title;
     int align = TextBox::Left;
-    // Of the contents, without the gap of 12 points between columns.
-    double width = 100, minWidth = 10, maxWidth = 10000;
+    double width = 100, minWidth = 10, maxWidth = 10000;  // without the gap of 12 points between columns
     bool userSized = true, stretches = false, hidden = false, editable = false;
 };
 

@@ -25,8 +25,8 @@ size_t LimitInSettings(std::string_view key) {
     return static_cast<size_t>(std::max(0, ReadSettingInt("Settings", key, 1000))) << 20;
 }
 
-// What the time of a frame lacks, since it is cut to whole milliseconds. Without it, videos would show some pictures
-// twice and leave others out while their pictures and the frames slowly pass each other.
+// Returns what the time of a frame lacks, since it is cut to whole milliseconds. Without that, videos would show some
+// pictures twice and leave others out while their pictures and the frames slowly pass each other.
 double GetRest(int64_t time, double frameRate) {
     if (IsNearZero(frameRate)) return 0;
     const auto whole = static_cast<double>(time);

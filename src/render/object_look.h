@@ -13,7 +13,7 @@ public:
     static MVObjectLook& Of(const MVObject& object) { return Of(object.look); }  // one thread at a time for each object
     static MVObjectLook& Of(const MVTextLine& line) { return Of(line.look); }
 
-    // Of shapes. Valid until the next call.
+    // The results are valid until the next call.
     const LPathBuilder& GetOutline(const MVObjectShape& shape, double time);
     MVDrawing::FillRef GetFill(const MVObjectShape& shape, double time, uint8_t alpha);  // null: it has none
 

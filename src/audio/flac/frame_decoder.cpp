@@ -20,7 +20,7 @@ constexpr auto kChecksums = [] {  // for headers, computed byte by byte
     return table;
 }();
 
-// For whole frames. There are eight tables, since eight bytes are processed at once.
+// For the checksum of a whole frame. There are eight tables, since eight bytes are processed at once.
 constexpr auto kFrameChecksums = [] {
     std::array<std::array<uint16_t, 256>, 8> tables{};
     for (int i = 0; i < 256; i++) {

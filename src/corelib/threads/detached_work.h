@@ -14,7 +14,7 @@
 // `isStopped` before it changes anything for good. It returns false if it has failed.
 LResult RunDetached(LTaskContext& task, std::function<bool(const std::atomic<bool>& isStopped)> work);
 
-// Asks something that may take long, such as whether a file exists. Nothing if the task is stopped before the answer.
+// Asks something that may take long, such as whether a file exists. Returns nothing if the task is stopped first.
 template <class Answer>
 std::optional<Answer> AskDetached(LTaskContext& task, std::function<Answer()> question) {
     const auto answer = std::make_shared<Answer>();
@@ -25,7 +25,7 @@ std::optional<Answer> AskDetached(LTaskContext& task, std::function<Answer()> qu
     return RunDetached(task, ask) == LResult::Done ? std::optional(std::move(*answer)) : std::nullopt;
 }
 
-// The same for the main thread, where nobody can stop a wait. Nothing if there is no answer within this time.
+// The same for the main thread, where nobody can stop a wait. Returns nothing if the answer takes longer than that.
 template <class Answer>
 std::optional<Answer> AskDetached(int longestMs, std::function<Answer()> question) {
     class Brief : public LPlainTaskContext {

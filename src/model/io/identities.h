@@ -7,12 +7,12 @@
 
 #include "model/node.h"
 
-// For writing. The identities within an object follow from its serial number, so its record doesn't depend on other
-// objects, and equal projects give equal files.
+// Gives out the identities while a project is written. Those within an object follow from its serial number, so its
+// record doesn't depend on other objects, and equal projects give equal files.
 class MVIdentityWriter {
 public:
-    // Of an item, an object, a transform, or the one other property to which a composition refers, before that is
-    // written. 0 for null.
+    // `node` is an item, an object, a transform, or the one other property to which a composition refers. Ask for that
+    // before it is written. 0 for null.
     int64_t IdentityOf(const MVModelNode* node);
 
     void BeginObject(const MVModelNode& object) { last_ = IdentityOf(&object) + Others; }

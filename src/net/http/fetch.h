@@ -6,5 +6,5 @@
 #include "corelib/base/result.h"
 #include "corelib/threads/task_context.h"
 
-// Of longer texts, only the first `maxBytes` are received. If the result isn't Done, `text` is empty.
+// Receives no more than the first `maxBytes` of a text. If the result isn't Done, `text` is empty.
 LResult FetchUrlText(LTaskContext& task, const std::string& url, std::string& text, size_t maxBytes, int timeoutMs);

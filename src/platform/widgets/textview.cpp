@@ -65,7 +65,7 @@ protected:
         if (!view || isHistory) return event->ignore();  // there was nothing to undo here, so the window gets the key
         const Ref<TextView> held(&view->owner);
         if (view->changedBy(*event)) return;
-        // Without its text, which Qt would insert: that of shortcuts in other alphabets than the Latin one.
+        // This copy has no text: Qt would insert the letters of shortcuts in other alphabets than the Latin one.
         QKeyEvent key(event->type(), event->key(), event->modifiers());
         QTextEdit::keyPressEvent(&key);
         event->setAccepted(key.isAccepted());
