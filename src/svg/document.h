@@ -68,6 +68,7 @@ struct LSvgText {
     platform::FontSpec font;            // its size is in the drawing's units
     std::vector<LSvgTextChunk> chunks;  // one for each letter that stands on its own
     platform::Bounds box = {};          // of the whole text, for its gradients
+    bool hasOverline = false;
 };
 // A stroke drawn by hand.
 struct LSvgPencil {

@@ -60,7 +60,9 @@ void OutlineMaker::operator()(const LSvgText& text) const {
     const platform::Font font = platform::Font::make(text.font);
     for (const LSvgTextChunk& chunk : text.chunks) {
         LPathBuilder letters;
-        letters.Append(platform::TextLayout(chunk.text, font).outline());
+        const platform::TextLayout layout(chunk.text, font);
+        letters.Append(layout.outline());
+        if (text.hasOverline) letters.AddRect(0, -font.ascent(), layout.used().w, font.underlineThickness());
         const double angle = chunk.rotation * std::numbers::pi / 180, cosine = std::cos(angle), sine = std::sin(angle);
         letters.Scale(chunk.stretch, 1);
         letters.Transform({cosine, sine, -sine, cosine, chunk.place.x, chunk.place.y});

@@ -101,7 +101,7 @@ void LSvgParser::AddShape(const LXmlNode& element, LSvgGeometry geometry, const 
         const platform::Affine& m = style.transformation;
         const double across = m.a * m.a + m.b * m.b, down = m.c * m.c + m.d * m.d, all = across + down;
         const bool isDistorted = std::abs(m.a * m.c + m.b * m.d) > 1e-3 * all || std::abs(across - down) > 1e-2 * all;
-        if (hasServer || isDistorted || text->chunks.size() > 1 || text->chunks[0].stretch != 1)
+        if (hasServer || isDistorted || text->hasOverline || text->chunks.size() > 1 || text->chunks[0].stretch != 1)
             geometry = LSvgPath{outline};
     }
     const double width = std::max(style.Get(LSvgStyle::StrokeWidth), 0.0);

@@ -331,8 +331,12 @@ void LSvgStyle::ApplyAttribute(const LSvgDefinitions& definitions, std::string_v
     } else if (name == "font-style") {
         LookUp(kFontStyles, value, italic);
     } else if (name == "text-decoration") {
-        underline = value == "underline" || (underline && value != "none");
-        lineThrough = value == "line-through" || (lineThrough && value != "none");
+        const auto add = [&](bool& line, std::string_view word) {  // lines of outer elements stay
+            line = value.find(word) != value.npos || (line && value != "none");
+        };
+        add(underline, "underline");
+        add(overline, "overline");
+        add(lineThrough, "line-through");
     } else if (name == "direction") {
         isRightToLeft = value == "rtl";
     } else if (name == "writing-mode") {

@@ -35,7 +35,7 @@ struct LSvgStyle {
     std::string_view fontFamily = "Arial";  // as in the file, where it is often a list
     double fontSize = 16;
     int fontWeight = 400;
-    bool italic = false, underline = false, lineThrough = false;
+    bool italic = false, underline = false, overline = false, lineThrough = false;
     double letterSpacing = 0, wordSpacing = 0;
     double baselineShift = 0;                                                    // upwards, for the 2 of "m²"
     bool IsSpaced() const { return std::abs(letterSpacing) > 0.05 * fontSize; }  // smaller gaps are hardly seen

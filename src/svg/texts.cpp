@@ -203,6 +203,7 @@ void LSvgTextReader::Read(const LXmlNode& element, const LSvgStyle& style) {
     const platform::Bounds box = GetBox();
     for (auto& [run, text] : texts_) {
         text.box = box;
+        text.hasOverline = runs_[run].style.overline;
         add_(runs_[run].element, std::move(text), runs_[run].style);
     }
 }

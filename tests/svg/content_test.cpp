@@ -270,6 +270,15 @@ TEST_F(SvgText, GradientsCoverTheWholeText) {
     EXPECT_EQ(shapes[1].fill.from, shapes[0].fill.from);
 }
 
+TEST_F(SvgText, LinesAroundLetters) {
+    const auto shapes = Read(
+        "<text y='50' text-decoration='underline line-through'>a<tspan text-decoration='overline'>x</tspan></text>");
+    ASSERT_EQ(shapes.size(), 2u);
+    const platform::FontSpec& font = std::get<LSvgText>(shapes[0].geometry).font;
+    EXPECT_TRUE(font.underline && font.strike);
+    EXPECT_LT(MakeSvgOutline(shapes[1].geometry).GetBounds().top, 50 - 0.8 * font.size) << "a shape with a line above";
+}
+
 TEST_F(SvgText, VerticalLines) {
     const auto shapes =
         Read("<text x='100' y='20' writing-mode='tb' font-size='20'>down<tspan x='50' y='30'>日</tspan></text>");
