@@ -18,11 +18,11 @@ constexpr int64_t kMaxPaintedPixels = 1 << 26;    // of masked and blurred shape
 constexpr double kMaxCoverage = 250;              // how often these shapes may cover the whole drawing
 constexpr int64_t kLeastPaintedPixels = 1 << 16;  // that an image counts as, since each one becomes a file
 constexpr int64_t kPixelsForCheck = 1 << 12;      // that it counts as to see whether a shape covers another one
-constexpr double kLeastSoftness = 0.001;    // in sides of the drawing; shapes that are blurred by less stay shapes
-constexpr double kHardlyTransparent = 0.9;  // groups with more opacity stay shapes
-constexpr size_t kMostInImage = 100;        // shapes; larger groups stay shapes, so that drawings can be edited
-constexpr int kMostMasks = 8;               // that a mask has itself
-constexpr double kFrameMargin = 0.1;        // of a mask, beyond the box of what it masks
+constexpr double kLeastSoftness = 0.001;     // in sides of the drawing; shapes that are blurred by less stay shapes
+constexpr double kHardlyTransparent = 0.95;  // groups with more opacity stay shapes
+constexpr size_t kMostInImage = 100;         // shapes; larger groups stay shapes, so that drawings can be edited
+constexpr int kMostMasks = 8;                // that a mask has itself
+constexpr double kFrameMargin = 0.1;         // of a mask, beyond the box of what it masks
 
 // True if only the opacity of a mask's content counts, and not its light. Converters from PDF achieve that by a filter.
 bool GoesByOpacity(const LSvgDefinitions& definitions, const LXmlNode& mask) {
@@ -162,10 +162,8 @@ LResult LSvgParser::Apply(const LXmlNode& element, LSvgStyle& style) {
         if (filter->blur) layers_.back().effect = *filter->blur;
         layers_.back().clip = std::exchange(style.clip, nullptr);  // cuts what is blurred already
     }
-    const bool isGroup = (!IsSvgShape(element.name) && element.name != "text" && element.name != "image") ||
-                         (filter && filter->isOther),
-               isTogether = style.HasOwnOpacity() || style.blend != LBlendMode::Normal || style.isIsolated;
-    if (isGroup && isTogether && !clip_ && layers_.size() < kMaxLayers) {  // it is finished last
+    const bool isTogether = style.HasOwnOpacity() || style.blend != LBlendMode::Normal || style.isIsolated;
+    if (isTogether && !clip_ && layers_.size() < kMaxLayers) {  // it is finished last
         const LSvgGroup group = {style.TakeOpacity(), std::exchange(style.blend, LBlendMode::Normal)};
         layers_.insert(layers_.begin() + static_cast<std::ptrdiff_t>(layerCount),
                        {document_.shapes.size(), group, style.transformation});

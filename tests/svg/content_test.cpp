@@ -338,7 +338,7 @@ TEST_F(SvgText, WebPages) {
 TEST_F(SvgImage, DrawingsInside) {
     const std::string drawing =
         "<svg xmlns='http://www.w3.org/2000/svg' width='100%' viewBox='0 0 10 20'>"
-        "<rect width='5' height='20' fill='red'/><rect id='me' width='5' height='5'/></svg>";
+        "<rect width='5' height='20' fill='red'/><rect id='me' x='5' width='5' height='5'/></svg>";
     const std::string folder = ScratchFolder();
     ASSERT_TRUE(WriteWholeFile(folder + "/inner.svg", drawing));
     std::string plain = drawing, escaped;
