@@ -211,6 +211,7 @@ public:
     int selected() const;  // -1 if there are no pages
     void select(int index);
     std::string label(int index) const;
+    void setLabel(int index, std::string label);
     View* page(int index) const;
     Rect contentRect() const;
     double labelWidth(int index) const;

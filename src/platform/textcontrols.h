@@ -158,6 +158,7 @@ public:
     void setMargins(double left, double right);
     void setWrap(bool wrap);
     void setScrollable(bool scrollable);  // if false, there are no scroll bars, and the text only follows the caret
+    void showSelection(bool show, bool withFocus);  // in the colours of a view that has the keyboard, or hasn't
     void setEditable(bool editable);
     bool isRich = false;  // if true, text that was copied from another text view keeps its styles when it is pasted
     void setPrompt(std::string prompt);

@@ -176,7 +176,8 @@ TEST_F(Controls, SteppersRepeatWithinTheirRange) {
 TEST_F(Controls, TabsAskAndTellInOrder) {
     const Ref<Tabs> tabs = add(makeRef<Tabs>(log));
     for (const char* label : {"a", "c"}) tabs->insert(9, label, makeRef<View>());
-    tabs->insert(1, "b", makeRef<View>());
+    tabs->insert(1, "x", makeRef<View>());
+    tabs->setLabel(1, "b");
     EXPECT_THAT(log, ElementsAre("from  to a", "at a"));
     EXPECT_EQ(tabs->page(0)->frame(), tabs->contentRect());
     EXPECT_TRUE(tabs->page(1)->hidden());

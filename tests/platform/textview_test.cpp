@@ -401,6 +401,23 @@ TEST_F(TextViews, InsideAScrollViewItScrollsItself) {
     EXPECT_EQ(scroll->origin().y, 400);
 }
 
+TEST_F(TextViews, SelectionsCanBeHiddenOrLookUnused) {
+    text->setText("слово");
+    text->select({0, 5});
+    drive([&](Driver& user) {
+        user.onMain([&] {
+            const auto look = [&](bool isShown, bool hasKeyboard) {
+                text->showSelection(isShown, hasKeyboard);
+                return static_cast<QTextEdit*>(text->impl().scrollArea)->grab().toImage();
+            };
+            const QImage shown = look(true, true), unused = look(true, false), hidden = look(false, true);
+            EXPECT_NE(shown, unused);
+            EXPECT_NE(shown, hidden);
+            EXPECT_NE(unused, hidden);
+        });
+    });
+}
+
 TEST_F(TextViews, JoinEmojiAndLeaveSymbolsPlain) {
     text->setText("✔👨‍👩‍👧");
     drive([&](Driver& user) {

@@ -137,6 +137,12 @@ void TabView::select(int index) {
 
 std::string TabView::label(int index) const { return index >= 0 && index < count() ? state_->tabs[index].label : ""; }
 
+void TabView::setLabel(int index, std::string label) {
+    if (index < 0 || index >= count()) return;
+    state_->tabs[index].label = std::move(label);
+    update();
+}
+
 View* TabView::page(int index) const {
     return index >= 0 && index < count() ? state_->tabs[index].page.get() : nullptr;
 }

@@ -299,6 +299,14 @@ void TextView::setScrollable(bool scrollable) {
     state_->widget->setVerticalScrollBarPolicy(policy);
 }
 
+void TextView::showSelection(bool show, bool withFocus) {
+    QPalette palette = state_->widget->palette();
+    const QColor back = toQt(withFocus ? look::kTextSelection : look::kRowSelection);
+    for (const auto group : {QPalette::Active, QPalette::Inactive})
+        palette.setColor(group, QPalette::Highlight, show ? back : Qt::transparent);
+    state_->widget->setPalette(palette);
+}
+
 void TextView::setEditable(bool editable) {
     state_->editable = editable;
     state_->widget->setReadOnly(!editable);
