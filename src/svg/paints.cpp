@@ -16,6 +16,7 @@ struct LSvgGradient {
     enum Length { X1, Y1, X2, Y2, Cx, Cy, R, Fx, Fy, Fr, LengthCount };
 
     bool radial = false;
+    bool isOnSheet = true;  // percentages are those of the whole drawing
     std::optional<LSvgLength> lengths[LengthCount];
     std::optional<bool> inUserSpace;  // if false, values are fractions of the shape's box
     std::optional<platform::Affine> transform;
@@ -147,9 +148,15 @@ bool IsGradient(const LXmlNode* element) {
     return element && (element->name == "linearGradient" || element->name == "radialGradient");
 }
 
+// False inside of an inner drawing, which has its own size.
+bool IsOnSheet(const LSvgDefinitions& definitions, const LXmlNode& element) {
+    return std::ranges::count(definitions.ListParents(element), "svg", &LXmlNode::name) < 2;
+}
+
 LSvgGradient ReadGradient(const LSvgDefinitions& definitions, const LXmlNode& element, double fontSize) {
     LSvgGradient gradient;
     gradient.radial = element.name == "radialGradient";
+    gradient.isOnSheet = IsOnSheet(definitions, element);
     const LXmlNode* source = &element;
     for (int i = 0; i < kMaxReferences && IsGradient(source); ++i) {
         ReadGradientElement(definitions, *source, fontSize, gradient);
@@ -205,7 +212,9 @@ LSvgPaint BuildGradientPaint(const LSvgGradient& gradient, const LSvgStyle& styl
     if (gradient.stops.size() == 1) return last;
 
     const bool inUserSpace = gradient.inUserSpace.value_or(false);
-    const platform::Size whole = inUserSpace ? style.viewport : platform::Size{1, 1};
+    const platform::Size whole = !inUserSpace         ? platform::Size{1, 1}
+                                 : gradient.isOnSheet ? style.sheet
+                                                      : style.viewport;
     const auto get = [&](LSvgGradient::Length name) {
         const LSvgLength length = gradient.lengths[name].value_or(LSvgLength{kDefaults[name], true});
         if (!length.percent) return length.value;
@@ -305,7 +314,9 @@ std::optional<LSvgTile> PlaceSvgTile(const LSvgDefinitions& definitions, const L
                                      const LSvgStyle& style, const platform::Bounds& box) {
     const auto get = [&](std::string_view name) { return GetPatternAttribute(definitions, &pattern, name); };
     const bool inUserSpace = get("patternUnits") == "userSpaceOnUse";
-    const platform::Size whole = inUserSpace ? style.viewport : platform::Size{1, 1};
+    const platform::Size whole = !inUserSpace                      ? platform::Size{1, 1}
+                                 : IsOnSheet(definitions, pattern) ? style.sheet
+                                                                   : style.viewport;
     const auto length = [&](std::string_view name, double side) {
         const LSvgLength read = ParseSvgLength(get(name), style.fontSize).value_or(LSvgLength());
         return read.value * (read.percent ? side : 1);

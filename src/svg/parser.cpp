@@ -251,6 +251,7 @@ LResult LSvgParser::ReadSvg(const LXmlNode& element, LSvgStyle& style) {
     if (hasBox && width == 0) width = box.w;
     if (hasBox && height == 0) height = box.h;
     if (!hasBox) style.viewport = {width, height};
+    style.sheet = sheet_ = style.viewport;
     const bool isSized = style.lengths[LSvgStyle::Width].value > 0 && !style.lengths[LSvgStyle::Width].percent &&
                          style.lengths[LSvgStyle::Height].value > 0 && !style.lengths[LSvgStyle::Height].percent;
     style.lengths[LSvgStyle::Width] = {width};

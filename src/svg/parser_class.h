@@ -110,6 +110,7 @@ private:
     LXmlNode tree_;
     LSvgDocument document_;
     LSvgDefinitions definitions_;
+    platform::Size sheet_;       // 100 % of the whole drawing
     platform::Point farCorner_;  // the lower right corner of everything that is drawn
 
     bool isPictavo_ = false;

@@ -274,6 +274,7 @@ const std::vector<LSvgShape>& LSvgParser::GetPattern(const LXmlNode& element, pl
 // in the file.
 LSvgStyle LSvgParser::MakeStyleInPlace(const LXmlNode& element) const {
     LSvgStyle style;
+    style.sheet = sheet_;
     for (const LXmlNode* parent : definitions_.ListParents(element)) style.ApplyAttributes(definitions_, *parent);
     style.ApplyAttributes(definitions_, element);
     style.ResetOpacity();

@@ -30,6 +30,7 @@ struct LSvgStyle {
 
     platform::Affine transformation;
     platform::Size viewport;  // 100 % of its sides, for lengths in percent
+    platform::Size sheet;     // the same of the whole drawing
     std::array<LSvgLength, LengthCount> lengths = {};
 
     std::string_view fontFamily = "Arial";  // as in the file, where it is often a list

@@ -817,6 +817,12 @@ TEST(SvgParser, Gradients) {
     EXPECT_EQ(repeated[4].color, (LGuiColorAlpha{0, 255, 0})) << "then it begins anew";
     EXPECT_EQ(repeated[3].position, repeated[4].position);
 
+    const LSvgDocument inner = Read(
+        "<linearGradient id='a' gradientUnits='userSpaceOnUse' x2='50%'><stop/><stop offset='1'/></linearGradient>"
+        "<svg width='50' height='50'><rect width='40' height='40' fill='url(#a)'/></svg>",
+        "viewBox='0 0 200 200'");
+    EXPECT_EQ(inner.shapes.at(0).fill.to.x, 100) << "half of where the gradient stands";
+
     const LSvgDocument early = Read(
         "<rect width='9' height='9' fill='url(#late)' opacity='.5'/>"
         "<defs><linearGradient id='late'><stop/><stop offset='1'/></linearGradient></defs>");
