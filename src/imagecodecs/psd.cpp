@@ -162,6 +162,10 @@ LResult DecodePsdImage(LTaskContext& task, std::string_view file, LImageBuffer& 
             }
             return true;
         });
+        if (result == LResult::Failed && channel == colors) {  // some programs count channels that they don't write
+            for (uint32_t& color : DecodedPixels(image)) color |= 0xFF000000;
+            break;
+        }
         if (result != LResult::Done) return result;
     }
     if (!isOnWhite) MakeOpaqueUnlessAlpha(image);  // an extra channel without a name may be a selection, too

@@ -387,6 +387,7 @@ TEST_F(Decode, FilesByHand) {
         {"tga", tga(2, 0, 0, 1, 32, 1, "1234"), {}},
         {"psd", psd(1, {"\xFF\0\0\0\0\xFF\0\xFF", 8}), {0x00FF0000, kBlue}},
         {"psd", psd(1, {"\xFF\0\0\0\0\xFF\0\0", 8}), {kRed, kBlue}},  // an empty selection
+        {"psd", psd(1, {"\xFF\0\0\0\0\xFF", 6}), {kRed, kBlue}},      // lacks its last channel
         {"psd", psd(1, {"\xFF\0\0\0\0\xFF\0\xFF", 8}, selection), {kRed, kBlue}},
         {"psd", psd(-1, {"\xFF\0\0\0\0\xFF\0\xFF", 8}, selection), {0x00FF0000, kBlue}},
         {"psd", psd(-1, {"\xFF\0\0\0\0\xFF\0\0", 8}), {0x00FF0000, 0x000000FF}},
