@@ -44,8 +44,9 @@ LResult decodeRaw(FileBytes file, DecodeTarget* stop, Decoded& to);
 LResult decodeTiff(FileBytes file, Decoded& to);
 LResult decodeInks(FileBytes file, Decoded& to);  // fails for JPEG files without inks, or without a profile
 bool isCameraRaw(FileBytes file);                 // many raw files are TIFF files whose first image is a thumbnail
-// True for TIFF files that begin with a picture in greys or inks. Raw files begin with a thumbnail in colour or with
-// raw pixels. The library for raw files would take such pictures for raw pixels if they name a camera.
+// True for TIFF files that begin with a picture in greys or inks, or with more than 8 bits. Raw files begin with a
+// small colour picture or with raw pixels. The library for raw files would take such pictures for raw pixels if they
+// name a camera.
 bool isFinishedTiff(FileBytes file);
 
 bool encodeJpeg(const QImage& image, int quality, int dotsPerMetre, std::string& out);

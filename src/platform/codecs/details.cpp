@@ -139,15 +139,25 @@ uint32_t orientationOf(FileBytes file) {
 }
 
 bool isFinishedTiff(FileBytes file) {
-    constexpr uint32_t isReduced = 254, photometric = 262, colour = 2, colourDifferences = 6, lastUsual = 10;
+    constexpr uint32_t isReduced = 254, sampleBits = 258, photometric = 262, colour = 2, colourDifferences = 6,
+                       lastUsual = 10;
     const Numbers numbers(file, startsWith(file, "MM"));
     const size_t folder = numbers.at(4, 4);
+    bool isDeep = false;  // thumbnails aren't
     for (size_t entry = folder + 2, end = entry + 12 * size_t(numbers.at(folder, 2)); entry < end; entry += 12) {
-        const uint32_t tag = numbers.at(entry, 2);
-        if (tag == isReduced && numbers.at(entry + 8, 4) & 1) return false;  // a thumbnail
-        if (tag != photometric) continue;
-        const uint32_t kind = numbers.at(entry + 8, 2);
-        return kind != colour && kind != colourDifferences && kind <= lastUsual;
+        const size_t value = entry + 8;
+        switch (numbers.at(entry, 2)) {
+            case isReduced:
+                if (numbers.at(value, 4) & 1) return false;
+                break;
+            case sampleBits:  // more than two numbers are stored elsewhere
+                isDeep = numbers.at(numbers.at(entry + 4, 4) > 2 ? numbers.at(value, 4) : value, 2) > 8;
+                break;
+            case photometric: {
+                const uint32_t kind = numbers.at(value, 2);
+                return kind == colour || kind == colourDifferences ? isDeep : kind <= lastUsual;
+            }
+        }
     }
     return false;
 }
