@@ -10,7 +10,7 @@
 #include "corelib/text/format.h"
 #include "corelib/text/strings.h"
 #include "disc/bluray/playlist.h"
-#include "media/clip_info.h"
+#include "media/bluray_clip_info.h"
 #include "media/export.h"
 #include "media/open.h"
 

@@ -1,4 +1,4 @@
-#include "media/clip_info.h"
+#include "media/bluray_clip_info.h"
 
 #include <dlfcn.h>
 #include <gtest/gtest.h>
