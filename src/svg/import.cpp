@@ -24,6 +24,7 @@
 #include "paint/image_painter.h"
 #include "svg/areas.h"
 #include "svg/lines.h"
+#include "svg/painter.h"
 #include "svg/paints.h"
 #include "svg/parser.h"
 
@@ -120,19 +121,12 @@ LGuiColor ColorOf(const LSvgPaint& paint) {
     return {mean(&LGuiColor::red), mean(&LGuiColor::green), mean(&LGuiColor::blue)};
 }
 
-// That of the most visible part. It becomes the opacity of the object, since colours of the model have none.
-double GetOpacity(const LSvgPaint& paint) {
-    uint8_t most = paint.kind && paint.stops.empty() ? paint.color.alpha : 0;
-    for (const LGradientStop& stop : paint.stops) most = std::max(most, stop.color.alpha);
-    return most / 255.0;
-}
-
 // `box`: the area that the model relates the gradient to.
 MVGradient MakeGradient(const LSvgPaint& paint, const platform::Affine& place, const platform::Bounds& box) {
     const auto relative = [&](platform::Point placed) {
         return MVPoint{(placed.x - box.left) / box.width(), (placed.y - box.top) / box.height()};
     };
-    const double opacity = GetOpacity(paint);
+    const double opacity = GetSvgOpacity(paint);
     MVGradient gradient;
     gradient.stops.clear();
     for (const LGradientStop& stop : paint.stops) {
@@ -173,7 +167,7 @@ bool IsUneven(const platform::Affine& m, double width) {
 // An outline that needs another opacity than the area becomes an object of its own. Outlines of the model are solid,
 // plain, even and round, so any other one becomes an area, too. `scale` leads to the pixels of a usual video.
 std::vector<LSvgShape> SplitShape(LSvgShape shape, double scale) {
-    const double area = GetOpacity(shape.fill), line = GetOpacity(shape.stroke);
+    const double area = GetSvgOpacity(shape.fill), line = GetSvgOpacity(shape.stroke);
     const LPathBuilder outline = MakeSvgOutline(shape.geometry);
     if (!(area > 0) || IsOfSingleLines(outline)) shape.fill = {};
     if (!(line > 0)) shape.stroke = {};
@@ -231,7 +225,7 @@ std::unique_ptr<MVObject> CreateShapeObject(const LSvgShape& shape, const std::s
         const auto* pencil = std::get_if<LSvgPencil>(&shape.geometry);
         if (pencil) object->GetFillColor().constant = MVColor::FromGuiColor(pencil->inside);
     }
-    object->GetTransform().GetOpacity().constant = std::max(GetOpacity(shape.fill), GetOpacity(shape.stroke));
+    object->GetTransform().GetOpacity().constant = std::max(GetSvgOpacity(shape.fill), GetSvgOpacity(shape.stroke));
     return object;
 }
 
@@ -266,7 +260,7 @@ std::unique_ptr<MVObject> CreateTextObject(const LSvgShape& shape, const LSvgTex
     // Texts always have a fill, so letters without one are filled like their outlines.
     object->GetFillColor().constant = MVColor::FromGuiColor(ColorOf(shape.fill.kind ? shape.fill : shape.stroke));
     object->GetStrokeColor().constant = MVColor::FromGuiColor(ColorOf(shape.stroke));
-    object->GetTransform().GetOpacity().constant = std::max(GetOpacity(shape.fill), GetOpacity(shape.stroke));
+    object->GetTransform().GetOpacity().constant = std::max(GetSvgOpacity(shape.fill), GetSvgOpacity(shape.stroke));
     const double lineHeight = std::max(1.0, std::round(font.size * kFontScaleRatio));  // fonts have whole ones
     object->font = {font.family, lineHeight, font.weight > 500, font.italic, font.underline, font.strike};
 
@@ -443,7 +437,7 @@ bool MVSvgImport::IsSheet(const LSvgShape& shape) const {
 
 bool MVSvgImport::AddShape(const LSvgShape& shape) {
     if (const auto* text = std::get_if<LSvgText>(&shape.geometry)) {
-        if (!(std::max(GetOpacity(shape.fill), GetOpacity(shape.stroke)) > 0)) return true;
+        if (!(std::max(GetSvgOpacity(shape.fill), GetSvgOpacity(shape.stroke)) > 0)) return true;
         for (const LSvgTextChunk& chunk : text->chunks) Add(CreateTextObject(shape, chunk, place_), shape);
     } else if (const auto* image = std::get_if<LSvgImage>(&shape.geometry)) {
         if (shape.transformation.determinant() == 0 || !(image->opacity > 0)) return true;

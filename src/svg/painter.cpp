@@ -9,6 +9,7 @@ namespace {
 
 constexpr double kViewWidth = 1920, kViewHeight = 1440;  // the whole drawing fits into as many pixels
 constexpr double kLargestSide = 2048;
+constexpr double kSameOpacity = 1.0 / 32;
 
 LGuiBrush MakeBrush(const LSvgPaint& paint) {
     if (paint.kind == LSvgPaint::Linear) return LinearGradientBrush(paint.from, paint.to, paint.stops);
@@ -23,6 +24,20 @@ LGuiBrush MakeBrush(const LSvgPaint& paint) {
 }
 
 }  // namespace
+
+double GetSvgOpacity(const LSvgPaint& paint) {
+    uint8_t most = paint.kind && paint.stops.empty() ? paint.color.alpha : 0;
+    for (const LGradientStop& stop : paint.stops) most = std::max(most, stop.color.alpha);
+    return most / 255.0;
+}
+
+void FadeSvgPaint(LSvgPaint& paint, double opacity) {
+    const auto fade = [&](LGuiColorAlpha& color) {
+        color.alpha = static_cast<uint8_t>(std::min(color.alpha * opacity, 255.0));
+    };
+    fade(paint.color);
+    for (LGradientStop& stop : paint.stops) fade(stop.color);
+}
 
 void PaintSvgShapes(std::span<const LSvgShape> shapes, const platform::Affine& place, LImageBuffer& image) {
     LImagePainter paint(image);
@@ -51,8 +66,18 @@ void PaintSvgShapes(std::span<const LSvgShape> shapes, const platform::Affine& p
             paint->DrawImageScaled(MakeImage(*photo->pixels), photo->x, photo->y, photo->width, photo->height,
                                    photo->opacity);
         }
-        if (shape.fill.kind) paint->FillPath(MakeBrush(shape.fill), path);
-        if (shape.stroke.kind) paint->StrokePath(MakeBrush(shape.stroke), &shape.line, path, shape.strokeWidth);
+        LSvgPaint fill = shape.fill, stroke = shape.stroke;
+        const double opacity = GetSvgOpacity(fill);
+        const bool isTogether = fill.kind && stroke.kind && !shape.isLineClear && opacity > 0 && opacity < 1 &&
+                                std::abs(opacity - GetSvgOpacity(stroke)) < kSameOpacity;
+        if (isTogether) {  // the fill doesn't show through the line
+            FadeSvgPaint(fill, 1 / opacity);
+            FadeSvgPaint(stroke, 1 / opacity);
+            paint->Native().beginLayer();
+        }
+        if (fill.kind) paint->FillPath(MakeBrush(fill), path);
+        if (stroke.kind) paint->StrokePath(MakeBrush(stroke), &shape.line, path, shape.strokeWidth);
+        if (isTogether) paint->Native().endLayer(opacity);
         paint->Native().restore();
     }
     paint.Flush();

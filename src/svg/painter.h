@@ -14,6 +14,9 @@ void PaintSvgShapes(std::span<const LSvgShape> shapes, const platform::Affine& p
 // The drawing is fitted into the size, on white.
 LImageBuffer PaintSvgDrawing(const LSvgDocument& document, int width, int height);
 
+double GetSvgOpacity(const LSvgPaint& paint);  // that of its most visible part
+void FadeSvgPaint(LSvgPaint& paint, double opacity);
+
 platform::Bounds GetSvgBox(std::span<const LSvgShape> shapes);  // the area that they may cover, with their outlines
 
 // An empty image for a part of a drawing.

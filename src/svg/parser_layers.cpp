@@ -391,10 +391,12 @@ void LSvgParser::Finish(const LSvgGroup& group, const Layer& layer) {
     const std::span<LSvgShape> content = std::span(document_.shapes).subspan(layer.first);
     const bool isSeen = group.blend != LBlendMode::Normal || group.opacity < kHardlyTransparent;
     const auto isBlended = [](const LSvgShape& shape) { return shape.blend != LBlendMode::Normal; };
-    bool isImage = content.size() > 1 && content.size() < kMostInImage && CanPaint(content);
+    const LSvgShape& first = content[0];
+    const bool hasParts = content.size() > 1 || (first.isLineClear && first.fill.kind && first.stroke.kind);
+    bool isImage = hasParts && content.size() < kMostInImage && CanPaint(content);
     if (isImage && !std::ranges::any_of(content, isBlended)) {
         used_.paintedPixels += std::ssize(content) * kPixelsForCheck;
-        isImage = isSeen && Overlap(content);
+        isImage = isSeen && (content.size() == 1 || Overlap(content));
     }
     if (isImage) {
         if (auto canvas = MakeSvgCanvas(GetSvgBox(content), GetView())) {

@@ -21,12 +21,6 @@ bool IsInReach(const platform::Bounds& box) {  // false also for infinite number
            std::isfinite(box.left + box.top + box.right + box.bottom);
 }
 
-void Fade(LSvgPaint& paint, double opacity) {
-    const auto fade = [&](LGuiColorAlpha& color) { color.alpha = static_cast<uint8_t>(color.alpha * opacity); };
-    fade(paint.color);
-    for (LGradientStop& stop : paint.stops) fade(stop.color);
-}
-
 double MeasureLine(const LPathBuilder& line) {
     using Element = LPathBuilder::Element;
     constexpr int kSteps = 32;  // along a curve
@@ -76,8 +70,8 @@ LSvgPaint MixColors(const std::vector<LSvgShape>& shapes) {
 }  // namespace
 
 void FadeSvgShape(LSvgShape& shape, double opacity) {
-    Fade(shape.fill, opacity);
-    Fade(shape.stroke, opacity);
+    FadeSvgPaint(shape.fill, opacity);
+    FadeSvgPaint(shape.stroke, opacity);
     if (auto* image = std::get_if<LSvgImage>(&shape.geometry)) image->opacity *= opacity;
 }
 
@@ -158,7 +152,10 @@ void LSvgParser::AddShape(const LXmlNode& element, LSvgGeometry geometry, const 
         }
         line.Transform(style.transformation);
         if (!MakeFill(style, style.stroke, line, box, edge)) shape.stroke = MakePaint(style, style.stroke, box);
-        shape.isLineClear = style.stroke.opacity * style.stroke.color.alpha < 255;
+        const auto isClear = [](const LGradientStop& stop) { return stop.color.alpha < 255; };
+        shape.isLineClear =
+            style.stroke.opacity < 1 ||
+            (style.stroke.server ? std::ranges::any_of(shape.stroke.stops, isClear) : style.stroke.color.alpha < 255);
     }
 
     std::vector<LSvgShape>& shapes = document_.shapes;
@@ -182,7 +179,7 @@ LSvgPaint LSvgParser::MakePaint(const LSvgStyle& style, const LSvgStyle::Paint& 
     if (!isPattern) made = MakeSvgPaint(definitions_, gradients_, style, paint, box);
     if (paint.on && paint.server && paint.hasOther && !made.kind)
         made = {.kind = LSvgPaint::Solid, .color = paint.color};
-    Fade(made, style.GetOpacity() * paint.opacity);
+    FadeSvgPaint(made, style.GetOpacity() * paint.opacity);
     return made;
 }
 

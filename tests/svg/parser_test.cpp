@@ -581,6 +581,19 @@ TEST(SvgParser, TransparentGroups) {
     }
 }
 
+// In pictures, too.
+TEST(SvgParser, TransparentLinesHideTheirFills) {
+    const LSvgDocument document =
+        Read("<rect x='50' y='50' width='100' height='100' fill='blue' stroke='red' stroke-width='40' opacity='.5'/>",
+             "width='200' height='200'");
+    const LImageBuffer image = PaintSvgDrawing(document, 200, 200);
+    for (const int x : {40, 60}) {
+        const uint8_t* p = image.Row<uint8_t>(100) + 4 * x;
+        EXPECT_NEAR(p[2], 255, 2) << x;
+        EXPECT_NEAR(p[0], 128, 2) << x;
+    }
+}
+
 TEST(SvgParser, StrokesBehindFills) {
     const LSvgDocument document = Read(
         "<circle r='5' stroke='red' paint-order='stroke'/><circle r='5' fill='none' stroke='red' "
