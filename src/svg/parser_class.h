@@ -78,7 +78,7 @@ private:
         bool hidesShapes = false;
     };
     const Filter& GetFilter(const LXmlNode& element);
-    void AddToBoxes(const LPathBuilder& outline);
+    void AddToBoxes(const platform::Bounds& box, const platform::Affine& toDocument);
     void FinishLayer(Layer& layer);
     void Finish(LSvgCut& cut, const Layer& layer);
     void Finish(LSvgSoftMask& mask, const Layer& layer);

@@ -309,15 +309,17 @@ platform::Affine LSvgParser::Layer::PlaceBox() const {
     return {box.width(), 0, 0, box.height(), box.left, box.top};
 }
 
-// `outline`: in the document's coordinates.
-void LSvgParser::AddToBoxes(const LPathBuilder& outline) {
+// `box`: that of a shape. The box around a turned one is that of its corners, as in browsers.
+void LSvgParser::AddToBoxes(const platform::Bounds& box, const platform::Affine& toDocument) {
+    LPathBuilder corners;
+    corners.AddRect(box.left, box.top, box.width(), box.height());
     for (Layer& layer : std::span(layers_).subspan(firstLayer_)) {
-        if (std::holds_alternative<LSvgGroup>(layer.effect) || outline.IsEmpty()) continue;
-        LPathBuilder own = outline;
-        own.Transform(layer.place.inverse());
-        const platform::Bounds box = own.GetBounds();
-        layer.box = {std::min(layer.box.left, box.left), std::min(layer.box.top, box.top),
-                     std::max(layer.box.right, box.right), std::max(layer.box.bottom, box.bottom)};
+        if (std::holds_alternative<LSvgGroup>(layer.effect)) continue;
+        LPathBuilder placed = corners;
+        placed.Transform(toDocument * layer.place.inverse());
+        const platform::Bounds own = placed.GetBounds();
+        layer.box = {std::min(layer.box.left, own.left), std::min(layer.box.top, own.top),
+                     std::max(layer.box.right, own.right), std::max(layer.box.bottom, own.bottom)};
     }
 }
 

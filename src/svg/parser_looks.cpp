@@ -114,14 +114,7 @@ void LSvgParser::AddShape(const LXmlNode& element, LSvgGeometry geometry, const 
     const double around = width / 2 * std::sqrt(std::abs(style.transformation.determinant()));
     farCorner_ = {std::max(farCorner_.x, placed.right + around), std::max(farCorner_.y, placed.bottom + around)};
 
-    if (fillBox == box) {
-        AddToBoxes(outline);
-    } else {  // a text
-        LPathBuilder frame;
-        frame.AddRect(fillBox.left, fillBox.top, fillBox.width(), fillBox.height());
-        frame.Transform(style.transformation);
-        AddToBoxes(frame);
-    }
+    AddToBoxes(fillBox, style.transformation);
 
     const bool isText = std::holds_alternative<LSvgText>(geometry);
     LSvgShape shape = {.id = std::string(GetXmlAttribute(element, "id")),
