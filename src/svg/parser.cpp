@@ -1,6 +1,7 @@
 #include "svg/parser.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <map>
 #include <utility>
@@ -10,6 +11,7 @@
 #include "corelib/text/numbers.h"
 #include "corelib/text/strings.h"
 #include "corelib/text/unicode.h"
+#include "paint/path_data.h"
 #include "svg/colors.h"
 #include "svg/images.h"
 #include "svg/parser_class.h"
@@ -64,6 +66,14 @@ size_t CountLetters(const LXmlNode& element) {  // elements inside count as lett
     return count;
 }
 
+// A view box without an area, which shows nothing. One with mistakes is ignored.
+bool IsViewBoxFlat(const LXmlNode& element) {
+    std::string_view text = GetXmlAttribute(element, "viewBox");
+    std::array<double, 4> sides;
+    return std::ranges::all_of(sides, [&](double& side) { return ScanPathNumber(text, side); }) &&
+           std::min(sides[2], sides[3]) == 0;
+}
+
 platform::Rect ReadViewBox(const LXmlNode& element) { return ReadSvgViewBox(GetXmlAttribute(element, "viewBox")); }
 
 // False if an element is only meant for other programs or languages.
@@ -112,6 +122,7 @@ bool PlaceContent(const LSvgDefinitions& definitions, const LXmlNode& element, L
     for (const LSvgStyle::Length side : {LSvgStyle::Width, LSvgStyle::Height}) {
         if (!(style.lengths[side].value > 0)) return false;
     }
+    if (IsViewBoxFlat(element)) return false;
     const platform::Rect box = ReadViewBox(element);
     platform::Affine place = {1, 0, 0, 1, area.x, area.y};
     if (!area.empty()) {

@@ -375,6 +375,8 @@ TEST(SvgParser, FramesOfInnerDrawings) {
         {"<svg x='10' width='50' height='20'>*</svg>", {10, 0, 60, 20}},
         {"<svg x='10' width='50' height='20' style='overflow:visible'>*</svg>", {10, 0, 110, 100}},
         {"<svg width='0' height='20'>*</svg>", none},
+        {"<svg width='20' height='20' viewBox='0 0 0 9'>*</svg>", none},
+        {"<svg width='20' height='20' viewBox='0 0 9'>*</svg>", {0, 0, 20, 20}},
         {"<symbol id='a'>*</symbol><use href='#a' y='5' width='50%' height='20'/>", {0, 5, 50, 25}},
         {"<defs><svg id='a' x='3' width='50' height='20'>*</svg></defs><use href='#a' x='7'/>", {10, 0, 60, 20}},
         {"<defs><svg id='a' x='3' width='50' height='20'>*</svg></defs><use href='#a' width='9'/>", {3, 0, 12, 20}},
