@@ -5,6 +5,7 @@
 #include <iterator>
 #include <ranges>
 
+#include "corelib/text/numbers.h"
 #include "corelib/text/strings.h"
 #include "svg/filter_functions.h"
 #include "svg/values.h"
@@ -165,6 +166,22 @@ bool HasAttribute(const LXmlNode& element, std::string_view test) {
     return (' ' + *found + ' ').find(' ' + std::string(wanted) + ' ') != value.npos;
 }
 
+// `formula`: "odd", "even", "3" or "2n+1", for every second one from the first one on.
+bool IsCounted(int position, std::string_view formula) {
+    if (formula == "odd") formula = "2n+1";
+    if (formula == "even") formula = "2n";
+    int step = 0;
+    if (const size_t n = formula.find('n'); n != std::string_view::npos) {
+        const std::string_view factor = TrimWhitespace(formula.substr(0, n));
+        step = factor.empty() || factor == "+" ? 1 : factor == "-" ? -1 : ParseInt(factor);
+        formula.remove_prefix(n + 1);
+    }
+    std::string first(formula);
+    std::erase(first, ' ');
+    const int64_t distance = int64_t{position} - ParseInt(first);
+    return step ? distance % step == 0 && distance / step >= 0 : distance == 0;
+}
+
 bool IsElement(const LXmlNode& node) { return !node.name.empty() && node.name[0] != '!' && node.name[0] != '?'; }
 
 }  // namespace
@@ -249,6 +266,12 @@ const LXmlNode* LSvgDefinitions::FindNeighbour(const LXmlNode& element, int step
     return nullptr;
 }
 
+int LSvgDefinitions::CountUpTo(const LXmlNode& element) const {
+    int count = 1;
+    for (const LXmlNode* at = &element; count < kMaxSteps && (at = FindNeighbour(*at, -1));) ++count;
+    return count;
+}
+
 // `part` is a selector without blanks, such as "rect.small[x='1']". States such as ":hover" never apply. ":root" is the
 // whole drawing.
 bool LSvgDefinitions::IsSelected(const LXmlNode& element, std::string_view part) const {
@@ -262,14 +285,16 @@ bool LSvgDefinitions::IsSelected(const LXmlNode& element, std::string_view part)
         std::string_view other;  // in parentheses
         if (part.starts_with('(')) other = TakeUntil(part, ")").substr(1);
         if (part.starts_with(']') || part.starts_with(')')) part.remove_prefix(1);
-        const bool fits = kind == '['             ? HasAttribute(element, word)
-                          : kind == '.'           ? HasClass(element, word)
-                          : kind == '#'           ? GetXmlAttribute(element, "id") == word
-                          : word == "root"        ? element.name == "svg"
-                          : word == "first-child" ? !FindNeighbour(element, -1)
-                          : word == "last-child"  ? !FindNeighbour(element, 1)
-                          : word == "not"         ? !IsSelected(element, other)
-                                                  : false;
+        const bool fits = kind == '['                       ? HasAttribute(element, word)
+                          : kind == '.'                     ? HasClass(element, word)
+                          : kind == '#'                     ? GetXmlAttribute(element, "id") == word
+                          : word == "root"                  ? element.name == "svg"
+                          : word == "first-child"           ? !FindNeighbour(element, -1)
+                          : word == "last-child"            ? !FindNeighbour(element, 1)
+                          : word == "not"                   ? !IsSelected(element, other)
+                          : word == "is" || word == "where" ? IsSelected(element, other)
+                          : word == "nth-child"             ? IsCounted(CountUpTo(element), other)
+                                                            : false;
         if (!fits) return false;
     }
     return true;

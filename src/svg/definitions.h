@@ -42,6 +42,7 @@ private:
     void ReadStyleSheet(const LXmlNode& element);
     void AddRules(std::string_view sheet);
     const LXmlNode* FindNeighbour(const LXmlNode& element, int step) const;  // `step`: 1 or -1; null if there is none
+    int CountUpTo(const LXmlNode& element) const;                            // 1 for the first child
     bool IsSelected(const LXmlNode& element, std::string_view part) const;
     bool Applies(std::string_view selector, const LXmlNode* element) const;
     std::vector<Rule> FindRules(const LXmlNode& element) const;

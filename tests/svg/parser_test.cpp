@@ -54,7 +54,7 @@ TEST(SvgStyle, Cascade) {
         "g.deep>circle.x[r='6']{fill:teal} g:hover "
         "circle,[r=''],[r=],.node>.x,>a,b>{fill:lime} "
         "@media screen{a + circle,a~path /* and */ ,[d~='b'],[d^=c],[d$=\"c\"]{fill:tan}} "
-        "line:first-child,.last:last-child:not(circle){stroke:pink</style>";
+        "line:first-child,.row>:nth-child(2n),.last:last-child:not(circle){stroke:pink</style>";
     const struct {
         const char *element, *look;
     } cases[] = {
@@ -107,6 +107,8 @@ TEST(SvgStyle, Cascade) {
         {"<a/>text<!-- comment --><circle r='5'/>", "ffd2b48c none 1.00"},
         {"<a/><g/><path d='M0 0h5v5'/>", "ffd2b48c none 1.00"},
         {"<circle r='5' d='a b'/>", "ffd2b48c none 1.00"},
+        {"<g class='row'><a/><path d='M0 0h5v5'/></g>", "ffd2b48c ffffc0cb 1.00"},
+        {"<g class='row'><path d='M0 0h5v5'/></g>", "ff000000 none 1.00"},
         {"<circle r='5' d='ab c'/>", "ffd2b48c none 1.00"},
         {"<circle r='5' d='ab'/>", "ff000000 none 1.00"},
         {"<polyline points='0 0 5 0 5 5' stroke='teal'/>", "ff000000 ff008080 1.00"},
