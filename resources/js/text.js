@@ -80,10 +80,11 @@ class Text extends SceneObject {
         this.color = new KeyedColor(data.text.color);
         this.strokeColor = new KeyedColor(data.text.strokeColor);
         this.strokeWidth = new KeyedValue(data.text.strokeWidth);
-        this.strings = data.text.strings.map(({time, baseline, text}) => ({time, runs: this.layOut(text, baseline)}));
+        this.strings =
+            data.text.strings.map(({time, baseline, x = 0, text}) => ({time, runs: this.layOut(text, baseline, x)}));
     }
 
-    layOut(text, firstBaseline) {
+    layOut(text, firstBaseline, left) {
         const context = layers.take();
         context.textRendering = 'geometricPrecision';
         let font = this.data.font, isUnderlined = false;
@@ -110,6 +111,7 @@ class Text extends SceneObject {
         lines.forEach((line, i) => {
             const baseline = top + Math.max(...line.map((run) => run.ascent));
             for (const run of line) {
+                run.x += left;
                 if (spaceBefore)
                     run.x += widest.left - inks[i].left + (widthOf(widest) - widthOf(inks[i])) * spaceBefore;
                 run.y = baseline;

@@ -76,8 +76,26 @@ TextStyle GetStyle(const LFontDescription& font) {
         .family = font.face, .size = font.size, .bold = font.bold, .italic = font.italic, .underline = font.underline};
 }
 
-// Prices keep their right edges in line, and titles their middle, when they get longer. What the text says at other
-// times, and what is attached to it, would move along.
+// Where the lines are aligned, unless nothing is written there.
+std::optional<double> FindAlignedEdge(const MVObjectText& text, double time) {
+    const MVTextDrawing& drawing = text.LayoutAtTime(time);
+    if (drawing.IsEmpty()) return std::nullopt;
+    return GetAlignedEdge(drawing, text.alignment);
+}
+
+// What the text says now stays in its place. What keys let it say at other times is aligned with that.
+void SetAlignment(MVObjectText& text, MVTextAlign alignment, double time) {
+    if (text.alignment == alignment) return;
+    const double left = text.LayoutAtTime(time).GetBounds().left;
+    text.alignment = alignment;
+    if (!text.GetText().HasKeys() && !text.alignedEdge) return;
+    text.alignedEdge.reset();
+    text.alignedEdge = FindAlignedEdge(text, time);
+    if (text.alignedEdge) *text.alignedEdge += left - text.LayoutAtTime(time).GetBounds().left;
+}
+
+// Prices keep their right edges in line, and titles their middle, when they get longer. What is attached to the text
+// would move along, and what it says at other times has `alignedEdge`.
 void KeepAlignedEdge(MVObjectText& text, const MVRectangle& before, double time) {
     if (text.GetText().HasKeys() || !text.GetTransform().GetChildTransforms().empty()) return;
     const MVRectangle now = text.GetBoundsAtTime(time);
@@ -398,7 +416,7 @@ void LTextEditorPanel::Align(int align) {
     LEditView* const view = GetEditView(kText);
     view->setPara({0, view->length()}, {.align = align});
     if (MVObjectText* const text = FindEdited()) {
-        typing_->Change(*text).alignment = static_cast<MVTextAlign>(align);
+        SetAlignment(typing_->Change(*text), static_cast<MVTextAlign>(align), time_);
         typing_->End();
     }
     ShowStyle();
@@ -441,13 +459,20 @@ void LTextEditorPanel::WriteText() {
     LetTextDiffer(session_, *typing_, *text);
     time_ = text->GetLocalTime(composition.currentTime);
     const MVRectangle before = text->GetBoundsAtTime(time_);
+    const std::optional<double> edge = text->alignedEdge ? text->alignedEdge : FindAlignedEdge(*text, time_);
     hasAddedKey_ |= strings.HasKeys() && !FindKeyInFrame(composition, *text, strings, composition.currentTime);
     WriteValue(*typing_, composition, *text, strings, typed);
     if (hasAddedKey_) RemoveUselessKey(*text);
     shown_ = strings.GetValueAtTime(time_);
     // Undo in the text view may have changed the alignment.
     const auto alignment = static_cast<MVTextAlign>(GetEditView(kText)->GetAlignment());
-    if (std::exchange(text->alignment, alignment) == alignment) KeepAlignedEdge(*text, before, time_);
+    if (text->alignment != alignment) {
+        SetAlignment(*text, alignment, time_);
+    } else if (strings.HasKeys()) {
+        if (alignment != MVTextAlign::Left) text->alignedEdge = edge;
+    } else {
+        KeepAlignedEdge(*text, before, time_);
+    }
     text->UpdateName();
     typing_->End();
 }

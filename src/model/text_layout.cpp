@@ -313,6 +313,17 @@ MVTextDrawing LayoutLines(const MVString& text, const LFontDescription& font, MV
     return drawing;
 }
 
+double GetAlignedEdge(const MVTextDrawing& drawing, MVTextAlign alignment) {
+    if (drawing.lines.empty()) return 0;
+    const MVTextDrawing::Line& line = drawing.lines.front();
+    switch (alignment) {
+        case MVTextAlign::Left: break;
+        case MVTextAlign::Centre: return line.place.x + line.whole->bounds.middle().x;
+        case MVTextAlign::Right: return line.place.x + line.whole->bounds.right;
+    }
+    return line.place.x;
+}
+
 std::vector<MVTextRun> ListTextRuns(const MVString& text, const LFontDescription& font) {
     std::vector<MVTextRun> runs;
     for (const Runs& line : DivideIntoLines(text, font)) {

@@ -73,6 +73,9 @@ private:
 MVTextDrawing LayoutLines(const MVString& text, const LFontDescription& font, MVTextAlign alignment,
                           const MVTextAnimation& animation = {}, const MVTextDrawing& last = {});
 
+// Where all lines begin, have their middle or end, depending on the alignment.
+double GetAlignedEdge(const MVTextDrawing& drawing, MVTextAlign alignment);
+
 // The same text for those who set it themselves: its characters, font by font. A line ends with "\n".
 std::vector<MVTextRun> ListTextRuns(const MVString& text, const LFontDescription& font);
 double GetFirstBaseline(const MVString& text, const LFontDescription& font);

@@ -37,6 +37,7 @@ MVObjectText::MVObjectText(const MVObjectText& other, MVCopy copy)
     : MVObject(other, copy),
       font(other.font),
       alignment(other.alignment),
+      alignedEdge(other.alignedEdge),
       animationMode(other.animationMode),
       customName(other.customName),
       furtherLayout(other.furtherLayout),
@@ -104,7 +105,7 @@ bool MVObjectText::UsesProperty(MVPropertyId id) const {
 
 MVObjectText::Layout MVObjectText::GetLayout(double time) const {
     const auto valueOf = [&](MVPropertyId id) { return GetTextAnimParam(id).GetValueAtTime(time); };
-    Layout layout = {.text = GetText().GetValueAtTime(time), .font = font, .alignment = alignment};
+    Layout layout = {.text = GetText().GetValueAtTime(time), .font = font, .alignment = alignment, .edge = alignedEdge};
     if (layoutTimeLock) return layout;
     const double progress = valueOf(MVPropertyId::TextAnimation);
     switch (animationMode) {
@@ -134,7 +135,9 @@ const MVTextDrawing& MVObjectText::LayoutAtTime(double time) const {
     Layout layout = GetLayout(time);
     if (layout != laidOut_) {
         drawing_ = LayoutLines(layout.text, layout.font, layout.alignment, layout.animation, drawing_);
-        if (layout.shift != 0) drawing_.Translate(layout.shift, 0);
+        const double edge = GetAlignedEdge(drawing_, layout.alignment);
+        const double shift = layout.shift + (layout.edge.value_or(edge) - edge);
+        if (shift != 0) drawing_.Translate(shift, 0);
         laidOut_ = std::move(layout);
     }
     return drawing_;

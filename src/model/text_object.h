@@ -2,6 +2,7 @@
 #pragma once
 
 #include <array>
+#include <optional>
 
 #include "model/object.h"
 #include "model/text_layout.h"
@@ -10,6 +11,9 @@ class MVObjectText : public MVObject {
 public:
     LFontDescription font = {.face = "Arial", .size = 20};  // for parts of the text without formatting
     MVTextAlign alignment = MVTextAlign::Left;
+    // Where the aligned edge of the lines stays while keys change the text, in hundredths of a unit. Without it, all
+    // texts begin at 0.
+    std::optional<double> alignedEdge;
     MVTextAnimation::Mode animationMode = MVTextAnimation::None;
 
     bool layoutTimeLock = false;  // while the text is being edited: shows all of it, without its animation
@@ -61,6 +65,7 @@ private:
         LFontDescription font;
         MVTextAlign alignment = MVTextAlign::Left;
         MVTextAnimation animation;
+        std::optional<double> edge;
         double shift = 0;  // to the right
 
         bool operator==(const Layout&) const = default;

@@ -408,3 +408,30 @@ TEST_F(TypingTest, KeepsTheAlignedEdgeInItsPlace) {
         }
     });
 }
+
+TEST_F(TypingTest, WhatKeysChangeKeepsTheAlignedEdge) {
+    DriveWindow(owner_, [&](Driver& user) {
+        const auto getText = [&]() -> MVObjectText& { return *As<MVObjectText>(session_.FindObject(text_)); };
+        const auto getBox = [&](double time) {
+            MVRectangle box;
+            user.onMain([&] { box = getText().GetBoundsAtTime(time); });
+            return box;
+        };
+        user.type("Да");
+        user.click({.tag = kFirstAlign + 1});
+        user.onMain([&] {
+            getText().GetText().SetKeyAtTime(getText().GetText().constant, 0);
+            session_.GetComposition()->currentTime = 2000;
+            panel_.Update(owner_, {300, 300});
+        });
+        user.key("Ctrl+A");
+        user.type("А как дела у тебя?");
+        EXPECT_GT(getBox(2000).width(), 2 * getBox(0).width());
+        EXPECT_NEAR(getBox(2000).middle().x, getBox(0).middle().x, 1e-9);
+
+        const MVRectangle before = getBox(2000);
+        user.click({.tag = kFirstAlign + 2});
+        EXPECT_NEAR(getBox(2000).left, before.left, 1e-9);
+        EXPECT_NEAR(getBox(0).right, before.right, 1e-9);
+    });
+}

@@ -182,6 +182,9 @@ TEST_F(Html5PlayerTest, KeysOfATextHaveTheirOwnPlaces) {
     add("Один", 20, 300);
     add("Два", 80, 600);
     ExpectSameLook(project, {0, 0.4, 0.8}, 0.02);
+    text.alignment = MVTextAlign::Right;
+    text.alignedEdge = 90;
+    ExpectSameLook(project, {0, 0.4, 0.8}, 0.02);
 }
 
 TEST_F(Html5PlayerTest, BlanksAndDirectionsOfTexts) {

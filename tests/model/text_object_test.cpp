@@ -135,6 +135,7 @@ TEST_F(TextObject, ComesBackFromItsRecord) {
     text.SetName("Заголовок");
     text.font = {.face = "Times", .size = 12.5, .bold = true, .underline = true};
     text.alignment = MVTextAlign::Right;
+    text.alignedEdge = 12.5;
     text.furtherLayout[2] = 7;
     text.GetStrokeWidth().SetKeyAtTime(1, 2);
     const auto record = [](const MVObjectText& object) {

@@ -289,7 +289,12 @@ void DataWriter::WriteVertexList(const MVVertexPath& path) {
 
 std::string DataWriter::FormatTextRuns(const MVObjectText& text, const MVString& string, double time) const {
     std::string runs =
-        FormatString("{ time: %d, baseline: %lf, text: [ ", RoundToInteger(time), GetFirstBaseline(string, text.font));
+        FormatString("{ time: %d, baseline: %lf, ", RoundToInteger(time), GetFirstBaseline(string, text.font));
+    if (text.alignedEdge) {
+        const MVTextDrawing drawing = LayoutLines(string, text.font, text.alignment);
+        AppendFormat(runs, "x: %lf, ", *text.alignedEdge - GetAlignedEdge(drawing, text.alignment));
+    }
+    runs += "text: [ ";
     std::string font;
     int underline = -1;
     for (const MVTextRun& run : ListTextRuns(string, text.font)) {

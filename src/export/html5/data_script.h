@@ -38,8 +38,9 @@
 //   text { strings, font, lineHeight, alignment, color, strokeColor, strokeWidth }
 //              font sizes, lineHeight and strokeWidth are in hundredths of a unit: draw the text scaled by 0.01. (0, 0)
 //              is the left end of the first baseline; lines are aligned within the widest line. Each string is shown
-//              from its time on. It consists of runs { subtext, font, underline }. `subtext` is URL-encoded, and "\n"
-//              ends a line. `font` and `underline` apply until a later run changes them; the first run has both.
+//              from its time on, moved by its `x` if it has one. It consists of runs { subtext, font, underline }.
+//              `subtext` is URL-encoded, and "\n" ends a line. `font` and `underline` apply until a later run changes
+//              them; the first run has both.
 //   effect [ { type, parameters } ]
 //              1 black and white, 2 sepia, 3 negative
 //   mask [ { feather, opacity, expansion, vertexList } ]

@@ -19,6 +19,7 @@ enum Tag : uint16_t {
     kAlignment = 89,
     kFurtherLayout = 90,  // also uses the next two tags
     kLayoutFlag = 93,
+    kAlignedEdge = 200,  // only if it is set
 
     kStroke = 94,
     kStrokeFields = 95,  // also uses the next two tags
@@ -64,6 +65,7 @@ void ReadLayout(const LChunk& chunk, MVObjectText& text) {
         if (field.tag >= kFurtherLayout && field.tag < kLayoutFlag)
             text.furtherLayout[field.tag - kFurtherLayout] = value;
         if (field.tag == kLayoutFlag) text.layoutFlag = value;
+        if (field.tag == kAlignedEdge) text.alignedEdge = field.Number();
     }
 }
 
@@ -96,6 +98,7 @@ void WriteTextFields(MVModelWriter& writer, const MVObjectText& text) {
         file.WriteInt32(kAlignment, static_cast<int32_t>(text.alignment));
         for (uint16_t i = 0; i < 3; ++i) file.WriteInt32(kFurtherLayout + i, text.furtherLayout[i]);
         file.WriteByte(kLayoutFlag, text.layoutFlag);
+        if (text.alignedEdge) file.WriteDouble(kAlignedEdge, *text.alignedEdge);
     });
     writer.file.WriteContainer(
         kStroke, [&] { WriteStroke(writer, kStrokeFields, text.GetStrokeColor(), text.GetStrokeWidth()); });
