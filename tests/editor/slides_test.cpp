@@ -1125,6 +1125,25 @@ TEST_F(SlideShow, WordsFollowATextThatWasAloneOnItsSlide) {
     }
 }
 
+// The words of the first one are also heard on the next slide, and the second one has no keys.
+TEST_F(SlideShow, TitlesWithoutAPhotoArePastedElsewhereAfterAnotherEdit) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    for (const char* name : {"b", "c", "титул", "подпись", "песня", "слова"}) Composition().DeleteObject(*find(name));
+    Composition().duration = 20'000;
+    Add<MVObjectText>("Начало", 4000, 12'000);
+    Add<MVObjectText>("Конец", 16'000, 20'000);
+    Composition().AppendChild(MVAudioSource("/w.wav", 1000, 1, 9000).CreateObject()).origin = 4000;
+    for (const char* name : {"Начало", "Конец"}) {
+        Composition().SelectObject(*find(name));
+        session.commands.Run(session, kCmdCut);
+        MVEdit(session, "").ChangeComposition();
+        session.SetCurrentTime(find("d")->GetStart());
+        session.commands.Run(session, kCmdPaste);
+    }
+    EXPECT_EQ(times(), "Начало 8000-12000 w 8000-12000 Конец 4000-8000 a 0-4000 d 8000-12000 ");
+}
+
 TEST_F(SlideShow, ALogoThatWasMadeSmallerIsPastedOntoAPhoto) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());

@@ -249,7 +249,8 @@ void MoveToPage(const MVSourceComposition& composition, const std::vector<MVObje
                 const MVSlideArrangement& show, size_t place) {
     const MVPage& page = show.pages[place];
     const auto isThere = [&](const MVObject* object) {
-        return !(object->flags & kHadPage) && show.FindHome(GetTimeSpan(*object)).Has(place);
+        const MVSlideRange home = show.FindHome(GetTimeSpan(*object));
+        return !(object->flags & kHadPage) && (IsSound(*object) ? home.first == place : home.Has(place));
     };
     if (std::ranges::any_of(objects, isThere)) return;
     const double first = GetTimeSpan(**std::ranges::min_element(objects, {}, &MVObject::GetStart)).start;
@@ -384,7 +385,11 @@ void MarkPages(const MVSourceComposition& composition, const MVSlideArrangement&
         const MVObject* const next = i + 1 < pages.size() ? composition.FindObject(pages[i + 1].photo) : nullptr;
         const bool isCaption =
             isCut && photo && photo->selected && !IsCutWithPage(photo, contents[show.GetPagesLike(i).first]);
-        if (photo && !isCaption) photo->flags |= kHadPage;
+        if (photo && !isCaption) {
+            photo->flags |= kHadPage;
+            if (!HasSlideKeys(*photo))
+                photo->GetTransform().GetAnchor().AddKeyAtTime(static_cast<double>(photo->inPoint));
+        }
         if (!photo || (next && next->selected)) continue;
         photo->duration = std::min(photo->duration, RoundToInteger(pages[i].end) - photo->GetStart());
     }
