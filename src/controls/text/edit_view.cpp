@@ -66,6 +66,61 @@ void Follow(const LTextFormatCommand& command, ParaStyle& paragraph) {
     }
 }
 
+// Adds the commands that lead from the last style of a text to the next one.
+class StyleWriter {
+public:
+    // Without paragraphs, lines through letters and colours behind them are left out, too.
+    StyleWriter(LFormattedText& text, bool withParagraphs) : text_(text), withParagraphs_(withParagraphs) {
+        if (withParagraphs) text.SetColor(0, {}), colors_.emplace_back();  // index 0 means "no colour"
+    }
+
+    void Write(const TextStyle& style) {
+        const auto write = [&](auto TextStyle::*member, LTextFormat format, int32_t value) {
+            if (!last_ || (*last_).*member != style.*member) text_.AddCommand(format, value);
+        };
+        write(&TextStyle::family, LTextFormat::Font, text_.FindOrAddFont(style.family));
+        write(&TextStyle::size, LTextFormat::Size, static_cast<int32_t>(std::lround(style.size * 2)));
+        write(&TextStyle::colour, LTextFormat::Color, IndexOf(style.colour));
+        write(&TextStyle::bold, LTextFormat::Bold, style.bold);
+        write(&TextStyle::italic, LTextFormat::Italic, style.italic);
+        write(&TextStyle::underline, LTextFormat::Underline, style.underline);
+        if (withParagraphs_) {
+            if (style.strike != (last_ && last_->strike)) text_.AddCommand(LTextFormat::Strike, style.strike);
+            if (style.back != (last_ ? last_->back : std::nullopt)) {
+                text_.AddCommand(LTextFormat::BackColor, style.back ? IndexOf(*style.back) : 0);
+            }
+        }
+        last_ = style;
+    }
+
+    void Write(const ParaStyle& paragraph) {
+        const auto write = [&](auto ParaStyle::*member, LTextFormat format, double value) {
+            if (lastParagraph_.*member == paragraph.*member) return;
+            text_.AddCommand(format, static_cast<int32_t>(std::lround(value)));
+        };
+        write(&ParaStyle::align, LTextFormat::Align, paragraph.align);
+        write(&ParaStyle::firstIndent, LTextFormat::FirstIndent, paragraph.firstIndent / kTwip);
+        write(&ParaStyle::before, LTextFormat::SpaceBefore, paragraph.before / kTwip);
+        write(&ParaStyle::after, LTextFormat::SpaceAfter, paragraph.after / kTwip);
+        lastParagraph_ = paragraph;
+    }
+
+private:
+    int32_t IndexOf(const platform::Colour& native) {
+        const LGuiColor color = FromNativeColor(native);
+        const auto known = std::find(colors_.begin(), colors_.end(), color);
+        const auto index = static_cast<size_t>(known - colors_.begin());
+        if (known == colors_.end()) text_.SetColor(index, *colors_.emplace_back(color));
+        return static_cast<int32_t>(index);
+    }
+
+    LFormattedText& text_;
+    const bool withParagraphs_;
+    std::optional<TextStyle> last_;
+    ParaStyle lastParagraph_;
+    std::vector<std::optional<LGuiColor>> colors_;
+};
+
 }  // namespace
 
 LEditView::LEditView(const LEditFlags& flags)
@@ -178,51 +233,17 @@ void LEditView::ShowText(const LFormattedText& text, bool withParagraphs) {
 LFormattedText LEditView::CollectText(bool withParagraphs) const {
     LFormattedText text;
     const std::u16string units = Utf8ToUtf16(this->text());
-    std::optional<TextStyle> before;
-    ParaStyle paragraphBefore;
-    std::vector<std::optional<LGuiColor>> colors;
-    if (withParagraphs) text.SetColor(0, {}), colors.emplace_back();  // index 0 means "no colour"
-    const auto indexOf = [&](const platform::Colour& native) {
-        const LGuiColor color = FromNativeColor(native);
-        const auto known = std::find(colors.begin(), colors.end(), color);
-        const auto index = static_cast<size_t>(known - colors.begin());
-        if (known == colors.end()) text.SetColor(index, *colors.emplace_back(color));
-        return static_cast<int32_t>(index);
-    };
+    StyleWriter styles(text, withParagraphs);
     Range run, line;
-    for (int at = 0; at < length();) {
-        const TextStyle style = styleAt(at, &run);
-        const ParaStyle paragraph = paraAt(at, &line);
-        const int end = withParagraphs ? std::min(run.end(), line.end()) : run.end();
-        const auto tell = [&](auto TextStyle::*member, LTextFormat format, int32_t value) {
-            if (!before || (*before).*member != style.*member) text.AddCommand(format, value);
-        };
-        const auto tellOfParagraph = [&](auto ParaStyle::*member, LTextFormat format, double value) {
-            if (paragraphBefore.*member != paragraph.*member) {
-                text.AddCommand(format, static_cast<int32_t>(std::lround(value)));
-            }
-        };
-        tell(&TextStyle::family, LTextFormat::Font, text.FindOrAddFont(style.family));
-        tell(&TextStyle::size, LTextFormat::Size, static_cast<int32_t>(std::lround(style.size * 2)));
-        tell(&TextStyle::colour, LTextFormat::Color, indexOf(style.colour));
-        tell(&TextStyle::bold, LTextFormat::Bold, style.bold);
-        tell(&TextStyle::italic, LTextFormat::Italic, style.italic);
-        tell(&TextStyle::underline, LTextFormat::Underline, style.underline);
+    for (int at = 0, end; at < length(); at = end) {
+        styles.Write(styleAt(at, &run));
+        end = run.end();
         if (withParagraphs) {
-            if (style.strike != (before && before->strike)) text.AddCommand(LTextFormat::Strike, style.strike);
-            if (style.back != (before ? before->back : std::nullopt)) {
-                text.AddCommand(LTextFormat::BackColor, style.back ? indexOf(*style.back) : 0);
-            }
-            tellOfParagraph(&ParaStyle::align, LTextFormat::Align, paragraph.align);
-            tellOfParagraph(&ParaStyle::firstIndent, LTextFormat::FirstIndent, paragraph.firstIndent / kTwip);
-            tellOfParagraph(&ParaStyle::before, LTextFormat::SpaceBefore, paragraph.before / kTwip);
-            tellOfParagraph(&ParaStyle::after, LTextFormat::SpaceAfter, paragraph.after / kTwip);
-            paragraphBefore = paragraph;
+            styles.Write(paraAt(at, &line));
+            end = std::min(end, line.end());
         }
         text.AppendText(
             Utf16ToUtf8(std::u16string_view(units).substr(static_cast<size_t>(at), static_cast<size_t>(end - at))));
-        before = style;
-        at = end;
     }
     return text;
 }
