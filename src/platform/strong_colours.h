@@ -1,4 +1,4 @@
-// Photos of phones and cameras may contain stronger colours than usual screens show.
+// Photos of phones and cameras, and screenshots of good screens, contain stronger colours than usual screens show.
 #pragma once
 
 #include <string_view>

@@ -148,9 +148,15 @@ TEST(ImageFiles, KeepTheStrongColoursOfPhones) {
     const std::string folder = ScratchFolder() + "/", phone = folder + "phone.icc", screen = folder + "screen.icc";
     EXPECT_TRUE(WriteWholeFile(phone, QColorSpace(QColorSpace::DisplayP3).iccProfile().toStdString()));
     EXPECT_TRUE(WriteWholeFile(screen, QColorSpace(QColorSpace::SRgb).iccProfile().toStdString()));
-    const std::string names[] = {"a.png", "a.jpg", "a.tiff", "turned.tiff"}, how = "-quality 100 -profile " + phone;
+    // Screenshots contain the measured colours of their screen.
+    const QColorSpace measured({0.3127, 0.329}, {0.69, 0.31}, {0.26, 0.68}, {0.15, 0.055},
+                               QColorSpace::TransferFunction::SRgb);
+    EXPECT_TRUE(WriteWholeFile(folder + "measured.icc", measured.iccProfile().toStdString()));
+    const std::string names[] = {"a.png", "a.jpg", "a.tiff", "turned.tiff", "screenshot.png"};
     for (const std::string& name : names) {
-        WriteImages("24x16", folder, {{(name == "turned.tiff" ? "-orient RightTop " : "") + how, name}});
+        const std::string how = name == "turned.tiff" ? "-orient RightTop " : "";
+        const std::string profile = name == "screenshot.png" ? folder + "measured.icc" : phone;
+        WriteImages("24x16", folder, {{how + "-quality 100 -profile " + profile, name}});
         DecodedImage image;
         ASSERT_EQ(decodeImage(*ReadWholeFile(folder + name), image), LResult::Done);
         const std::string expected = ReadImages({folder + name + " -auto-orient -alpha opaque -profile " + screen});

@@ -221,8 +221,20 @@ LResult decodeGif(FileBytes file, Decoded& to) {
 // Returns nothing for usual colours.
 std::optional<QColorTransform> fromStrongColours(const QColorSpace& space) {
     const QColorSpace::Primaries primaries = space.primaries();
-    if (primaries == QColorSpace::Primaries::Custom || primaries == QColorSpace::Primaries::SRgb) return {};
-    return space.transformationToColorSpace(QColorSpace::SRgb);
+    if (!space.isValid() || primaries == QColorSpace::Primaries::SRgb) return {};
+    const QColorTransform colours = space.transformationToColorSpace(QColorSpace::SRgb);
+    if (primaries != QColorSpace::Primaries::Custom) return colours;
+    // Screenshots may contain the profile of their screen. Most screens differ too little to be seen.
+    constexpr qsizetype kindAt = 16;  // in a profile
+    if (!space.iccProfile().mid(kindAt).startsWith("RGB ")) return {};
+    constexpr int visible = 10;
+    constexpr QRgb samples[] = {qRgb(200, 60, 60), qRgb(60, 200, 60), qRgb(60, 60, 200), qRgb(128, 128, 128)};
+    const bool isOther = std::ranges::any_of(samples, [&](QRgb stored) {
+        const QRgb shown = colours.map(stored);
+        return std::max({std::abs(qRed(shown) - qRed(stored)), std::abs(qGreen(shown) - qGreen(stored)),
+                         std::abs(qBlue(shown) - qBlue(stored))}) > visible;
+    });
+    return isOther ? std::optional(colours) : std::nullopt;
 }
 
 // Some PNG files contain amounts of light, which would be shown much too dark.
