@@ -98,78 +98,106 @@ void TakeOffWhite(std::span<uint32_t> colors) {
     }
 }
 
-}  // namespace
-
-LResult DecodePsdImage(LTaskContext& task, std::string_view file, LImageBuffer& image) {
-    LByteReader in(file);
+// What a file tells before the pixels of its merged image.
+struct PsdDocument {
     PsdHeader header;
-    if (!ReadPsdHeader(in, header)) return LResult::Failed;
     std::array<uint32_t, 256> palette;
+    std::string_view resources, layers;
+    uint32_t colors = 0;    // the number of colour channels
+    uint32_t channels = 0;  // the number of those that the image consists of: the colours, and perhaps alpha
+    bool isOnWhite = false;
+    bool isPacked = false;
+};
+
+bool ReadPsdDocument(std::string_view file, LByteReader& in, PsdDocument& psd) {
+    const PsdHeader& header = psd.header;
+    if (!ReadPsdHeader(in, psd.header)) return false;
     if (header.mode != kIndexed)
         in.Skip(in.Big(4));
-    else if (!ReadPsdPalette(in, palette))
-        return LResult::Failed;
+    else if (!ReadPsdPalette(in, psd.palette))
+        return false;
     const auto readSection = [&] {
         const uint32_t bytes = in.Big(4);
         const std::string_view section = file.substr(file.size() - in.Left(), bytes);
         in.Skip(bytes);
         return section;
     };
-    const std::string_view resources = readSection(), layers = readSection();
-    // Photo editors give names to the selections that they save as extra channels.
-    const bool hasNames = !FindResource(resources, kChannelNames).empty();
-    const bool isOnWhite = IsOnWhite(layers), hasAlpha = isOnWhite || !hasNames;
+    psd.resources = readSection();
+    psd.layers = readSection();
     const uint32_t packing = in.Big(2);
-    if (packing == 1) in.Skip(uint64_t{2} * header.channels * header.height);  // how long each packed row is
+    psd.isPacked = packing == 1;
+    if (psd.isPacked) in.Skip(uint64_t{2} * header.channels * header.height);  // how long each packed row is
 
-    const uint32_t colors = ColorChannels(header), channels = std::min(header.channels, colors + hasAlpha);
-    if (in.HasFailed() || packing > 1 || colors == 0) return LResult::Failed;
-    if (!CreateDecodedImage(image, header.width, header.height, in.Left(), packing == 1 ? 64 : 1))
-        return LResult::Failed;
-    const std::string_view profile = FindResource(resources, kColorProfile);
-    const bool isLight = header.mode == kGrey || header.mode == kRgb;
-    if (!HasMergedImage(resources) && isLight && header.depth == 8 &&
-        DrawPsdLayers(layers, header.mode == kGrey, image)) {
-        ApplyColorProfile(image, profile);
-        return LResult::Done;
+    // Photo editors give names to the selections that they save as extra channels.
+    psd.isOnWhite = IsOnWhite(psd.layers);
+    const bool hasAlpha = psd.isOnWhite || FindResource(psd.resources, kChannelNames).empty();
+    psd.colors = ColorChannels(header);
+    psd.channels = std::min(header.channels, psd.colors + hasAlpha);
+    return !in.HasFailed() && packing <= 1 && psd.colors > 0;
+}
+
+// Adds one channel to the pixels of a row.
+void AddSamples(const PsdDocument& psd, uint32_t channel, const uint8_t* samples, uint32_t* row) {
+    const size_t sampleBytes = psd.header.depth / 8;  // only the upper 8 of 16 bits are used
+    for (size_t x = 0; x < psd.header.width; ++x) {
+        const uint32_t sample = samples[x * sampleBytes];
+        if (channel == psd.colors)
+            row[x] = (row[x] & 0xFFFFFF) | sample << 24;
+        else if (psd.header.mode == kIndexed)
+            row[x] = psd.palette[sample];
+        else if (psd.header.mode == kGrey)
+            row[x] |= sample * 0x010101;
+        else if (channel < 3)
+            row[x] |= sample << (16 - 8 * channel);
+        else
+            row[x] = DarkenByInk(row[x], sample);
     }
-    image.Fill(0xFF000000);
+}
 
-    LPacketReader bytes(in, packing == 1 ? ReadPackBits : nullptr);
-    const platform::InkColours inks(header.mode == kCmyk ? profile : "");
-    const size_t sampleBytes = header.depth / 8;  // only the upper 8 of 16 bits are used
-    std::vector<uint8_t> line(header.width * sampleBytes);
-    for (uint32_t channel = 0; channel < channels; ++channel) {
-        LRangeTaskContext part(task, 1.0 * channel / channels, 1.0 / channels);
+LResult ReadMergedImage(LTaskContext& task, LByteReader& in, const PsdDocument& psd, std::string_view profile,
+                        LImageBuffer& image) {
+    image.Fill(0xFF000000);
+    LPacketReader bytes(in, psd.isPacked ? ReadPackBits : nullptr);
+    const platform::InkColours inks(psd.header.mode == kCmyk ? profile : "");
+    const uint32_t width = psd.header.width, sampleBytes = psd.header.depth / 8;
+    std::vector<uint8_t> line(size_t{width} * sampleBytes);
+    for (uint32_t channel = 0; channel < psd.channels; ++channel) {
+        LRangeTaskContext part(task, 1.0 * channel / psd.channels, 1.0 / psd.channels);
         const LResult result = ReadRows(part, image, [&](uint32_t* row) {
             if (!bytes.Read(line.data(), line.size())) return false;
             if (channel == 3 && inks) {
-                inks.addBlack(line.data(), sampleBytes, reinterpret_cast<uint8_t*>(row), header.width);
-                return true;
-            }
-            for (size_t x = 0; x < header.width; ++x) {
-                const uint32_t sample = line[x * sampleBytes];
-                if (channel == colors)
-                    row[x] = (row[x] & 0xFFFFFF) | sample << 24;
-                else if (header.mode == kIndexed)
-                    row[x] = palette[sample];
-                else if (header.mode == kGrey)
-                    row[x] |= sample * 0x010101;
-                else if (channel < 3)
-                    row[x] |= sample << (16 - 8 * channel);
-                else
-                    row[x] = DarkenByInk(row[x], sample);
+                inks.addBlack(line.data(), sampleBytes, reinterpret_cast<uint8_t*>(row), width);
+            } else {
+                AddSamples(psd, channel, line.data(), row);
             }
             return true;
         });
-        if (result == LResult::Failed && channel == colors) {  // some programs count channels that they don't write
+        if (result == LResult::Failed && channel == psd.colors) {  // some programs count channels that they don't write
             for (uint32_t& color : DecodedPixels(image)) color |= 0xFF000000;
             break;
         }
         if (result != LResult::Done) return result;
     }
-    if (!isOnWhite) MakeOpaqueUnlessAlpha(image);  // an extra channel without a name may be a selection, too
-    if (isOnWhite && header.mode == kRgb && channels > colors) TakeOffWhite(DecodedPixels(image));
+    if (!psd.isOnWhite) MakeOpaqueUnlessAlpha(image);  // an extra channel without a name may be a selection, too
+    if (psd.isOnWhite && psd.header.mode == kRgb && psd.channels > psd.colors) TakeOffWhite(DecodedPixels(image));
+    return LResult::Done;
+}
+
+}  // namespace
+
+LResult DecodePsdImage(LTaskContext& task, std::string_view file, LImageBuffer& image) {
+    LByteReader in(file);
+    PsdDocument psd;
+    if (!ReadPsdDocument(file, in, psd)) return LResult::Failed;
+    const PsdHeader& header = psd.header;
+    if (!CreateDecodedImage(image, header.width, header.height, in.Left(), psd.isPacked ? 64 : 1))
+        return LResult::Failed;
+    const std::string_view profile = FindResource(psd.resources, kColorProfile);
+    const bool isGrey = header.mode == kGrey, hasKnownLayers = (isGrey || header.mode == kRgb) && header.depth == 8;
+    if (HasMergedImage(psd.resources) || !hasKnownLayers || !DrawPsdLayers(psd.layers, isGrey, image)) {
+        const LResult result = ReadMergedImage(task, in, psd, profile, image);
+        if (result != LResult::Done) return result;
+    }
     ApplyColorProfile(image, profile);
     return LResult::Done;
 }
