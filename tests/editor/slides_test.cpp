@@ -1729,6 +1729,7 @@ TEST_F(SlideShow, WhatIsTypedOrDrawnComesOntoTheCurrentOne) {
         const MVObject& text = AddObject(session, edit, std::make_unique<MVObjectText>("Лето"));
         EXPECT_EQ(text.GetStart(), showsStoryboard ? 8000 : 0);
         EXPECT_EQ(text.GetEnd(), showsStoryboard ? 12'000 : 16'000);
+        EXPECT_EQ(AddObject(session, edit, std::make_unique<MVObjectNull>("Лиса")).GetEnd(), 16'000);
     }
 }
 

@@ -188,7 +188,7 @@ void RotateSelected(MVEditorSession& session, double degrees) {
 MVObject& AddObject(MVEditorSession& session, MVEdit& edit, std::unique_ptr<MVObject> object) {
     MVSourceComposition& composition = edit.ChangeComposition();
     object->duration = object->GetSourceDuration() > 0 ? object->GetSourceDuration() : composition.duration;
-    PutOnSlide(session, {object.get()});
+    if (object->Type() != MVNodeType::NullObject) PutOnSlide(session, {object.get()});
     MVObject& added = composition.InsertChild(0, std::move(object));
     composition.SelectObject(added);
     return added;

@@ -10,7 +10,7 @@ class MVEdit;
 std::vector<MVCommand> ListObjectCommands();
 
 // Adds the object in front of all others and selects it. Unless its source has a duration, it lasts as long as the
-// composition, or as the current slide.
+// composition, or as the current slide. Parents are there on all slides, as their children may be.
 MVObject& AddObject(MVEditorSession& session, MVEdit& edit, std::unique_ptr<MVObject> object);
 
 // The selected objects that a drag or a command moves. Locked ones stay, and those below a selected one follow it.
