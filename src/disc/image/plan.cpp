@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <optional>
 #include <tuple>
+#include <utility>
 
 #include "corelib/files/path.h"
 #include "corelib/text/strings.h"
@@ -69,6 +70,51 @@ void MakeTail(const LDiscTypeInfo& info, const LDiscPlanOptions& options, bool i
     if (info.udf) PutAtSector(plan.tail, last - plan.tailSector, MakeUdfAnchor(info.udfRevision, last));
 }
 
+// The file systems of an image. All of them lead to the same files.
+class Volumes {
+public:
+    Volumes(const LDiscCompilation& disc, const std::vector<LDiscFilePlace>& files, LDiscType type) {
+        const LDiscTypeInfo& info = GetDiscTypeInfo(type);
+        if (info.iso) iso_.emplace(disc, files, false);
+        if (info.joliet) joliet_.emplace(disc, files, true);
+        if (info.udf) udf_.emplace(disc, files, info.udfRevision, type == LDiscType::DvdVideo);
+    }
+
+    LBurnCode Check() const {
+        if (iso_ && iso_->FolderCount() > kMaxFolders) return LBurnCode::CannotMakeFileSystem;
+        return udf_ && !udf_->CanRecord() ? LBurnCode::CannotMakeUdf : LBurnCode::Done;
+    }
+
+    // Returns the sector of the first file.
+    uint32_t Place(const DescriptorSectors& descriptors) {
+        // If there is room, the path tables lie before UDF's anchor. The folders follow after it.
+        uint32_t sector = PlacePathTables(udf_ ? kPathTablesBesideUdf : descriptors.end);
+        if (udf_) sector = sector <= kUdfAnchor ? kUdfHead : PlacePathTables(kUdfHead);
+        if (iso_) sector = iso_->PlaceDirectories(sector);
+        if (joliet_) sector = joliet_->PlaceDirectories(sector);
+        return udf_ ? udf_->Place(sector) : sector;
+    }
+
+    void Write(const DescriptorSectors& descriptors, LDiscImagePlan& plan) const {
+        if (iso_) {
+            iso_->Write(plan.head, descriptors.primary, plan.sectors);
+            if (descriptors.bootRecord) PutAtSector(plan.head, descriptors.bootRecord, MakeBootRecord(plan.tailSector));
+            if (joliet_) joliet_->Write(plan.head, descriptors.joliet, plan.sectors);
+            PutAtSector(plan.head, descriptors.terminator, MakeVolumeSetTerminator());
+        }
+        if (udf_) udf_->Write(plan.head, descriptors.end, plan.tailSector);
+    }
+
+private:
+    uint32_t PlacePathTables(uint32_t sector) {
+        if (iso_) sector = iso_->PlacePathTables(sector);
+        return joliet_ ? joliet_->PlacePathTables(sector) : sector;
+    }
+
+    std::optional<LIso9660Volume> iso_, joliet_;
+    std::optional<LUdfVolume> udf_;
+};
+
 }  // namespace
 
 LBurnCode PlanDiscImage(LTaskContext& task, const LDiscCompilation& disc, LDiscType type,
@@ -87,43 +133,17 @@ LBurnCode PlanDiscImage(LTaskContext& task, const LDiscCompilation& disc, LDiscT
     constexpr uint64_t kMaxSectors = 0xF000'0000;
     if (disc.Root().size / kDiscSector + dataSectors > kMaxSectors) return LBurnCode::NoSpace;
 
-    std::optional<LIso9660Volume> iso, joliet;
-    std::optional<LUdfVolume> udf;
-    if (info.iso) iso.emplace(disc, files, false);
-    if (info.joliet) joliet.emplace(disc, files, true);
-    if (info.udf) udf.emplace(disc, files, info.udfRevision, type == LDiscType::DvdVideo);
-    if (iso && iso->FolderCount() > kMaxFolders) return LBurnCode::CannotMakeFileSystem;
-    if (udf && !udf->CanRecord()) return LBurnCode::CannotMakeUdf;
+    Volumes volumes(disc, files, type);
+    if (const LBurnCode code = volumes.Check(); code != LBurnCode::Done) return code;
     if (task.ShouldStop()) return LBurnCode::Cancelled;
-
     const DescriptorSectors descriptors(info, isBootable);
-    // If there is room, the path tables lie before UDF's anchor. The folders follow after it.
-    const auto placePathTables = [&](uint32_t sector) {
-        if (iso) sector = iso->PlacePathTables(sector);
-        return joliet ? joliet->PlacePathTables(sector) : sector;
-    };
-    uint32_t sector = placePathTables(udf ? kPathTablesBesideUdf : descriptors.end);
-    if (udf) sector = sector <= kUdfAnchor ? kUdfHead : placePathTables(kUdfHead);
-    if (iso) sector = iso->PlaceDirectories(sector);
-    if (joliet) sector = joliet->PlaceDirectories(sector);
-    if (udf) sector = udf->Place(sector);
+    const uint32_t firstFile = volumes.Place(descriptors);
     if (task.ShouldStop()) return LBurnCode::Cancelled;
 
-    const uint32_t firstFile = sector;
-    for (LDiscFilePlace& place : files) {
-        place.sector = sector;
-        sector += place.sectors;
-    }
-    plan.tailSector = sector;
+    plan.tailSector = firstFile;
+    for (LDiscFilePlace& place : files) place.sector = std::exchange(plan.tailSector, plan.tailSector + place.sectors);
     MakeTail(info, options, isBootable, plan);
-
     plan.head.resize(size_t{firstFile} * kDiscSector);
-    if (iso) {
-        iso->Write(plan.head, descriptors.primary, plan.sectors);
-        if (isBootable) PutAtSector(plan.head, descriptors.bootRecord, MakeBootRecord(plan.tailSector));
-        if (joliet) joliet->Write(plan.head, descriptors.joliet, plan.sectors);
-        PutAtSector(plan.head, descriptors.terminator, MakeVolumeSetTerminator());
-    }
-    if (udf) udf->Write(plan.head, descriptors.end, plan.tailSector);
+    volumes.Write(descriptors, plan);
     return task.ShouldStop() ? LBurnCode::Cancelled : LBurnCode::Done;
 }
