@@ -358,7 +358,7 @@ void LSvgDefinitions::VisitProperties(const LXmlNode& element, const Visitor& vi
 
 void LSvgDefinitions::VisitWritten(const LXmlNode& element, const Visitor& visit) const {
     for (const auto& [name, value] : element.attributes) {
-        if (name != "class" && name != "style") visit(name, value);
+        if (name != "class" && name != "style" && name != "marker") visit(name, value);  // only styles have "marker"
     }
     const std::vector<Rule> rules = FindRules(element);
     for (const bool important : {false, true}) {

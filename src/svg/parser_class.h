@@ -57,6 +57,7 @@ private:
 
     LResult Apply(const LXmlNode& element, LSvgStyle& style);
     LResult ApplyClipPath(const LXmlNode& element, LSvgStyle& style);
+    void AddFrame(const LXmlNode& element, std::string_view units, LSvgStyle& style);
     void AddCut(LPathBuilder path, bool isInBox, LSvgStyle& style, const platform::Affine& fromBox = {});
     bool IsMaskedByItself(const LXmlNode& mask) const;
     LResult ApplyMask(const LXmlNode& element, LSvgStyle& style);

@@ -108,7 +108,16 @@ void AddClip(const std::shared_ptr<const LPathBuilder>& clip, std::span<LSvgShap
     }
 }
 
-// The area outside of which a mask hides everything, in the units of what it masks or, with `isInBox`, in its boxes.
+void Move(LSvgShape& shape, platform::Point by) {
+    if (by == platform::Point()) return;
+    shape.transformation = shape.transformation * platform::Affine{1, 0, 0, 1, by.x, by.y};
+    if (!shape.clip) return;
+    LPathBuilder clip = *shape.clip;
+    clip.Translate(by.x, by.y);
+    shape.clip = std::make_shared<const LPathBuilder>(std::move(clip));
+}
+
+// The area outside of which a mask or filter hides everything, in the units of what it changes or as a part of its box.
 platform::Rect ReadFrame(const LXmlNode& mask, const LSvgStyle& style, bool isInBox) {
     const platform::Size whole = isInBox ? platform::Size{1, 1} : style.viewport;
     const auto read = [&](std::string_view name, double side, double otherwise) {
@@ -157,6 +166,7 @@ LResult LSvgParser::Apply(const LXmlNode& element, LSvgStyle& style) {
                            style.transformation});
     }
     const bool isFiltered = filter && (filter->blur || filter->isOther);
+    if (isFiltered && filter->blur) AddFrame(*style.filter, "filterUnits", style);
     if (isFiltered) {
         layers_.push_back({document_.shapes.size(), LSvgFilter{style.filter, style.viewport}, style.transformation});
         if (filter->blur) layers_.back().effect = *filter->blur;
@@ -230,8 +240,7 @@ bool LSvgParser::IsMaskedByItself(const LXmlNode& mask) const {
 // Only outside of clip paths and masks.
 LResult LSvgParser::ApplyMask(const LXmlNode& element, LSvgStyle& style) {
     if (!CanFollow(element)) return LResult::Done;
-    const bool isInBox = GetXmlAttribute(element, "maskContentUnits") == "objectBoundingBox",
-               isFrameInBox = GetXmlAttribute(element, "maskUnits") != "userSpaceOnUse";
+    const bool isInBox = GetXmlAttribute(element, "maskContentUnits") == "objectBoundingBox";
     LSvgStyle own = MakeStyleInPlace(element);
     own.viewport = style.viewport;
     if (!isInBox) own.transformation = style.transformation;
@@ -259,15 +268,21 @@ LResult LSvgParser::ApplyMask(const LXmlNode& element, LSvgStyle& style) {
         layers_.push_back({document_.shapes.size(), std::move(soft), style.transformation});
     }
 
-    const platform::Rect frame = ReadFrame(element, style, isFrameInBox);
-    LPathBuilder edge;
-    if (!frame.empty()) edge.AddRect(frame.x, frame.y, frame.w, frame.h);
-    if (!isFrameInBox) edge.Transform(style.transformation);
-    edge.winding = true;
-    AddCut(std::move(edge), isFrameInBox, style);
+    AddFrame(element, "maskUnits", style);
     if (own.mask && result == LResult::Done && !IsMaskedByItself(element)) result = ApplyMask(*own.mask, style);
     references_.pop_back();
     return result;
+}
+
+// Hides what lies outside of the frame of a mask or filter. `units`: the attribute that says what its sides refer to.
+void LSvgParser::AddFrame(const LXmlNode& element, std::string_view units, LSvgStyle& style) {
+    const bool isInBox = GetXmlAttribute(element, units) != "userSpaceOnUse";
+    const platform::Rect frame = ReadFrame(element, style, isInBox);
+    LPathBuilder edge;
+    if (!frame.empty()) edge.AddRect(frame.x, frame.y, frame.w, frame.h);
+    if (!isInBox) edge.Transform(style.transformation);
+    edge.winding = true;
+    AddCut(std::move(edge), isInBox, style);
 }
 
 // `isInBox`: the path is a part of the box around what the element shows, and not in the document's coordinates.
@@ -340,10 +355,15 @@ void LSvgParser::Finish(LSvgCut& cut, const Layer& layer) {
         path = std::move(*shape);
         path.Transform(layer.place);
     }
-    const platform::Bounds frame = path.GetBounds(), all = GetSvgBox(content);
-    const bool hidesNothing = frame.left <= all.left && frame.top <= all.top && frame.right >= all.right &&
-                              frame.bottom >= all.bottom && IsSvgRectangle(path);
-    if (!hidesNothing) AddClip(std::make_shared<const LPathBuilder>(std::move(path)), content);
+    const platform::Bounds frame = path.GetBounds();
+    const bool isRectangle = IsSvgRectangle(path);
+    const auto clip = std::make_shared<const LPathBuilder>(std::move(path));
+    for (LSvgShape& shape : content) {
+        const platform::Bounds own = GetSvgBox({&shape, 1});
+        const bool isInside = isRectangle && frame.left <= own.left && frame.top <= own.top &&
+                              frame.right >= own.right && frame.bottom >= own.bottom;
+        if (!isInside) AddClip(clip, {&shape, 1});
+    }
 }
 
 void LSvgParser::Finish(LSvgSoftMask& mask, const Layer& layer) {
@@ -377,6 +397,10 @@ void LSvgParser::Finish(const LSvgBlur& blur, const Layer& layer) {
     const platform::Rect view = GetView();
     const double softness = blur.sigma * std::sqrt(std::abs(layer.place.determinant()));
     const bool isSharp = !blur.color && softness < kLeastSoftness * std::max(view.w, view.h);
+    if (isSharp && !blur.keepsShapes) {
+        const platform::Point by = layer.place.map(blur.offset) - layer.place.map({});
+        for (LSvgShape& shape : content) Move(shape, by);
+    }
     if (!isSharp && CanPaint(content)) {
         auto image = PaintSvgBlurred(task_, content, blur, layer.place, view);
         if (!blur.keepsShapes) {

@@ -611,6 +611,7 @@ TEST(SvgParser, StrokesBehindFills) {
 TEST(SvgParser, MarkersBehindTheirLines) {
     const std::string content =
         "<marker id='m'><circle r='1' fill='red'/></marker><path d='M0 0h9v9' stroke='lime' marker-start='url(#m)' "
+        "marker='url(#m)' "
         "paint-order='*'/>";
     const struct {
         const char* order;
@@ -637,6 +638,15 @@ TEST(SvgParser, Backgrounds) {
     EXPECT_EQ(Read("<circle r='5'/>", "viewBox='0 0 9 9' style='background:#fff'").shapes.size(), 1u);
 }
 
+TEST(SvgParser, MovedShapesStayShapes) {
+    const LSvgDocument document = Read(
+        "<filter id='f'><feOffset dx='5' dy='2'/></filter><path d='M0 0h100v50H0z' filter='url(#f)' "
+        "transform='scale(2)'/>");
+    ASSERT_EQ(document.shapes.size(), 1u);
+    EXPECT_TRUE(std::holds_alternative<LSvgPath>(document.shapes[0].geometry));
+    EXPECT_EQ(document.shapes[0].transformation.map({}), (platform::Point{10, 4}));
+}
+
 TEST(SvgParser, BlursAndShadows) {
     const LSvgDocument document = Read(
         "<filter id='soft'><feGaussianBlur stdDeviation='5'/></filter>"
@@ -653,7 +663,7 @@ TEST(SvgParser, BlursAndShadows) {
     const auto& soft = std::get<LSvgImage>(document.shapes[0].geometry);
     EXPECT_NEAR(soft.x, 85, 1e-6) << "reaches out by three sigmas";
     ASSERT_TRUE(document.shapes[0].clip);
-    EXPECT_EQ(document.shapes[0].clip->GetBounds(), (platform::Bounds{100, 100, 150, 199}));
+    EXPECT_EQ(document.shapes[0].clip->GetBounds(), (platform::Bounds{100, 100, 150, 155})) << "in the filter's frame";
     const auto alpha = [](const LSvgImage& image, double x, double y) {
         const double scale = image.pixels->GetWidth() / image.width;
         return image.pixels->Row<uint8_t>(
