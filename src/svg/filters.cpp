@@ -17,9 +17,6 @@
 
 namespace {
 
-constexpr std::string_view kSteps[] = {"feBlend",  "feColorMatrix", "feComponentTransfer", "feComposite",
-                                       "feFlood",  "feDropShadow",  "feGaussianBlur",      "feMerge",
-                                       "feOffset", "feMorphology"};
 constexpr size_t kMaxSteps = 40;
 constexpr double kMaxPixels = 1 << 20;
 constexpr double kViewPixels = 1440;  // the longer side of the drawing has as many
@@ -207,12 +204,32 @@ public:
           unit_(std::sqrt(std::abs(place.determinant()))),
           source_(std::make_shared<const Picture>(std::move(source))) {}
 
+    // Changes what the step takes from before. Null for unknown steps.
+    using Action = void (FilterPainter::*)(const LXmlNode& step, Picture& picture);
+    static Action FindAction(std::string_view name) {
+        static constexpr std::pair<std::string_view, Action> actions[] = {
+            {"feBlend", &FilterPainter::BlendBoth},
+            {"feColorMatrix", &FilterPainter::MultiplyColors},
+            {"feComponentTransfer", &FilterPainter::BendColors},
+            {"feComposite", &FilterPainter::Compose},
+            {"feDropShadow", &FilterPainter::DropShadow},
+            {"feFlood", &FilterPainter::Flood},
+            {"feGaussianBlur", &FilterPainter::Blur},
+            {"feMerge", &FilterPainter::Merge},
+            {"feMorphology", &FilterPainter::Grow},
+            {"feOffset", &FilterPainter::Move}};
+        const auto* found = std::ranges::find(actions, name, &std::pair<std::string_view, Action>::first);
+        return found == std::end(actions) ? nullptr : found->second;
+    }
+
     Picture Paint() {
         Shared last = source_;
         for (const LXmlNode& step : filter_.element->children) {
             if (!step.name.starts_with("fe")) continue;
             previous_ = last;
-            Picture picture = Run(step);
+            isLinear_ = IsLinear(step);
+            Picture picture = Get(step, "in");
+            (this->*FindAction(step.name))(step, picture);
             Crop(step, picture);
             last = std::make_shared<const Picture>(std::move(picture));
             if (const std::string_view name = GetXmlAttribute(step, "result"); !name.empty())
@@ -283,7 +300,7 @@ private:
         return flood;
     }
 
-    void Blur(const LXmlNode& step, Picture& picture) const {
+    void Blur(const LXmlNode& step, Picture& picture) {
         const std::vector<float> sigmas = ReadNumbers(step, "stdDeviation");
         if (sigmas.empty()) return;
         for (const bool areRows : {true, false}) {
@@ -292,7 +309,7 @@ private:
         }
     }
 
-    void Move(const LXmlNode& step, Picture& picture) const {
+    void Move(const LXmlNode& step, Picture& picture) {
         const platform::Point way =
             (isInBox_ ? box_ * place_ : place_).mapOffset({ReadNumber(step, "dx"), ReadNumber(step, "dy")});
         const int dx = static_cast<int>(std::clamp(std::round(way.x), -1e6, 1e6)),
@@ -312,8 +329,8 @@ private:
         }
     }
 
-    // `a` receives the result.
-    static void Compose(const LXmlNode& step, Picture& a, const Picture& b) {
+    void Compose(const LXmlNode& step, Picture& a) {
+        const Picture b = Get(step, "in2");
         const std::string_view how = GetXmlAttribute(step, "operator");
         const float k1 = ReadNumber(step, "k1"), k2 = ReadNumber(step, "k2"), k3 = ReadNumber(step, "k3"),
                     k4 = ReadNumber(step, "k4");
@@ -335,70 +352,69 @@ private:
         }
     }
 
-    Picture Run(const LXmlNode& step) {
-        isLinear_ = IsLinear(step);
-        const std::string& name = step.name;
-        Picture picture = name == "feMerge" ? *source_ : Get(step, "in");
-        if (name == "feFlood") {
-            std::ranges::fill(picture.pixels, ReadFlood(step));
-        } else if (name == "feOffset") {
-            Move(step, picture);
-        } else if (name == "feGaussianBlur") {
-            Blur(step, picture);
-        } else if (name == "feDropShadow") {
-            const Picture front = picture;
-            const Pixel flood = ReadFlood(step);
-            Blur(step, picture);
-            Move(step, picture);
-            for (Pixel& p : picture.pixels) p = {flood[0] * p[3], flood[1] * p[3], flood[2] * p[3], flood[3] * p[3]};
-            DrawOver(front, picture);
-        } else if (name == "feColorMatrix") {
-            const std::array<float, 20> m = ReadMatrix(step);
-            ChangeColors(picture, [&](Pixel& p) {
-                const Pixel old = p;
-                for (size_t c = 0; c < 4; ++c) {
-                    const float* row = m.data() + 5 * c;
-                    p[c] = row[0] * old[0] + row[1] * old[1] + row[2] * old[2] + row[3] * old[3] + row[4];
-                }
-            });
-        } else if (name == "feComponentTransfer") {
-            const std::array curves = {ReadCurve(step.FindChild("feFuncR")), ReadCurve(step.FindChild("feFuncG")),
-                                       ReadCurve(step.FindChild("feFuncB")), ReadCurve(step.FindChild("feFuncA"))};
-            ChangeColors(picture, [&](Pixel& p) {
-                for (size_t c = 0; c < 4; ++c)
-                    p[c] = curves[c][static_cast<size_t>(std::clamp(p[c], 0.0f, 1.0f) * 255 + 0.5f)];
-            });
-        } else if (name == "feComposite") {
-            Compose(step, picture, Get(step, "in2"));
-        } else if (name == "feBlend") {
-            const Picture behind = Get(step, "in2");
-            const std::string_view mode = GetXmlAttribute(step, "mode");
-            for (size_t i = 0; i < picture.pixels.size(); ++i) {
-                Pixel& p = picture.pixels[i];
-                const Pixel& q = behind.pixels[i];
-                for (size_t c = 0; c < 3; ++c) p[c] = Blend(mode, p[c], p[3], q[c], q[3]);
-                p[3] = p[3] + q[3] * (1 - p[3]);
+    void DropShadow(const LXmlNode& step, Picture& picture) {
+        const Picture front = picture;
+        const Pixel flood = ReadFlood(step);
+        Blur(step, picture);
+        Move(step, picture);
+        for (Pixel& p : picture.pixels) p = {flood[0] * p[3], flood[1] * p[3], flood[2] * p[3], flood[3] * p[3]};
+        DrawOver(front, picture);
+    }
+
+    void Flood(const LXmlNode& step, Picture& picture) { std::ranges::fill(picture.pixels, ReadFlood(step)); }
+
+    void MultiplyColors(const LXmlNode& step, Picture& picture) {
+        const std::array<float, 20> m = ReadMatrix(step);
+        ChangeColors(picture, [&](Pixel& p) {
+            const Pixel old = p;
+            for (size_t c = 0; c < 4; ++c) {
+                const float* row = m.data() + 5 * c;
+                p[c] = row[0] * old[0] + row[1] * old[1] + row[2] * old[2] + row[3] * old[3] + row[4];
             }
-        } else if (name == "feMerge") {
-            picture.isLinear = isLinear_;
-            std::ranges::fill(picture.pixels, Pixel());
-            for (const LXmlNode& layer : step.children) {
-                if (layer.name == "feMergeNode") DrawOver(Get(layer, "in"), picture);
-            }
-        } else if (name == "feMorphology") {
-            const std::vector<float> radii = ReadNumbers(step, "radius");
-            for (const bool areRows : {true, false}) {
-                const double radius = radii.empty() ? 0 : ToPixels(areRows ? radii.front() : radii.back(), areRows);
-                GrowLines(picture, areRows, static_cast<int>(std::clamp(std::round(radius), 0.0, kMaxRadius)),
-                          GetXmlAttribute(step, "operator") != "dilate");
-            }
+        });
+    }
+
+    void BendColors(const LXmlNode& step, Picture& picture) {
+        const std::array curves = {ReadCurve(step.FindChild("feFuncR")), ReadCurve(step.FindChild("feFuncG")),
+                                   ReadCurve(step.FindChild("feFuncB")), ReadCurve(step.FindChild("feFuncA"))};
+        ChangeColors(picture, [&](Pixel& p) {
+            for (size_t c = 0; c < 4; ++c)
+                p[c] = curves[c][static_cast<size_t>(std::clamp(p[c], 0.0f, 1.0f) * 255 + 0.5f)];
+        });
+    }
+
+    void BlendBoth(const LXmlNode& step, Picture& picture) {
+        const Picture behind = Get(step, "in2");
+        const std::string_view mode = GetXmlAttribute(step, "mode");
+        for (size_t i = 0; i < picture.pixels.size(); ++i) {
+            Pixel& p = picture.pixels[i];
+            const Pixel& q = behind.pixels[i];
+            for (size_t c = 0; c < 3; ++c) p[c] = Blend(mode, p[c], p[3], q[c], q[3]);
+            p[3] = p[3] + q[3] * (1 - p[3]);
         }
-        return picture;
+    }
+
+    void Merge(const LXmlNode& step, Picture& picture) {
+        std::ranges::fill(picture.pixels, Pixel());
+        for (const LXmlNode& layer : step.children) {
+            if (layer.name == "feMergeNode") DrawOver(Get(layer, "in"), picture);
+        }
+    }
+
+    void Grow(const LXmlNode& step, Picture& picture) {
+        const std::vector<float> radii = ReadNumbers(step, "radius");
+        for (const bool areRows : {true, false}) {
+            const double radius = radii.empty() ? 0 : ToPixels(areRows ? radii.front() : radii.back(), areRows);
+            GrowLines(picture, areRows, static_cast<int>(std::clamp(std::round(radius), 0.0, kMaxRadius)),
+                      GetXmlAttribute(step, "operator") != "dilate");
+        }
     }
 
     bool IsLinear(const LXmlNode& step) const {
         bool isLinear = true;
-        for (const LXmlNode* element : {filter_.element, &step}) {
+        std::vector<const LXmlNode*> owners = definitions_.ListParents(*filter_.element);
+        owners.insert(owners.end(), {filter_.element, &step});
+        for (const LXmlNode* element : owners) {
             definitions_.VisitProperties(*element, [&](std::string_view name, std::string_view value) {
                 if (name == "color-interpolation-filters" && value != "inherit") isLinear = value != "sRGB";
             });
@@ -423,7 +439,7 @@ bool CanPaintSvgFilter(const LXmlNode& filter) {
     size_t count = 0;
     for (const LXmlNode& step : filter.children) {
         if (!step.name.starts_with("fe")) continue;
-        if (++count > kMaxSteps || std::ranges::find(kSteps, step.name) == std::end(kSteps)) return false;
+        if (++count > kMaxSteps || !FilterPainter::FindAction(step.name)) return false;
     }
     return count > 0;
 }
