@@ -265,52 +265,8 @@ void LSvgStyle::SetPaint(const LSvgDefinitions& definitions, std::string_view va
     }
 }
 
-void LSvgStyle::ApplyAttribute(const LSvgDefinitions& definitions, std::string_view name, std::string_view value) {
-    if (Length length; LookUp(kLengths, name, length)) {
-        if (const auto read = ParseSvgLength(value, fontSize)) lengths[length] = *read;
-    } else if (name == "fill") {
-        SetPaint(definitions, value, fill);
-    } else if (name == "stroke") {
-        SetPaint(definitions, value, stroke);
-    } else if (name == "color") {
-        ParseColor(value, color);
-    } else if (name == "opacity") {
-        opacity_ = ReadSvgFraction(value);
-    } else if (name == "fill-opacity") {
-        fill.opacity = ReadSvgFraction(value);
-    } else if (name == "stroke-opacity") {
-        stroke.opacity = ReadSvgFraction(value);
-    } else if (name == "display") {
-        isDisplayed_ = value != "none";
-    } else if (name == "visibility") {
-        LookUp(kVisibility, value, isVisible_);
-    } else if (name == "fill-rule") {
-        LookUp(kFillRules, value, evenOdd);
-    } else if (name == "clip-rule") {
-        LookUp(kFillRules, value, clipEvenOdd);
-    } else if (name == "mix-blend-mode") {
-        LookUp(kBlendModes, value, blend);
-    } else if (name == "isolation") {
-        isIsolated = value == "isolate";
-    } else if (name == "paint-order") {
-        const auto place = [&](std::string_view part) { return std::min(value.find(part), value.size()); };
-        isStrokeBehind = place("stroke") < place("fill");
-        const bool areBehindFill = place("markers") < place("fill"),
-                   areBehindStroke = place("markers") < place("stroke");
-        markerPlace = areBehindFill && areBehindStroke ? Behind : areBehindFill || areBehindStroke ? Between : InFront;
-    } else if (name == "vector-effect") {
-        keepsLineWidth = value == "non-scaling-stroke";
-    } else if (name == "stroke-linecap") {
-        LookUp(kCaps, value, line.cap);
-    } else if (name == "stroke-linejoin") {
-        LookUp(kJoins, value, line.join);
-    } else if (name == "stroke-miterlimit") {
-        if (const auto limit = ParseNumber(value)) line.miterLimit = std::max(*limit, 1.0);
-    } else if (name == "stroke-dasharray") {
-        dashes = ReadDashes(value, *this);
-    } else if (name == "stroke-dashoffset") {
-        if (const auto offset = ParseSvgLength(value, fontSize)) dashOffset = AlongDiagonal(*offset);
-    } else if (name == "font-size") {
+bool LSvgStyle::ApplyTextProperty(std::string_view name, std::string_view value) {
+    if (name == "font-size") {
         fontSize = ReadFontSize(value, fontSize);
     } else if (name == "font") {
         ReadFont(value, *this);
@@ -347,6 +303,65 @@ void LSvgStyle::ApplyAttribute(const LSvgDefinitions& definitions, std::string_v
         LookUp(kAnchors, value, anchor);
     } else if (name == "dominant-baseline" || name == "alignment-baseline") {
         LookUp(kBaselines, value, baseline);
+    } else {
+        return false;
+    }
+    return true;
+}
+
+bool LSvgStyle::ApplyLineProperty(std::string_view name, std::string_view value) {
+    if (name == "vector-effect") {
+        keepsLineWidth = value == "non-scaling-stroke";
+    } else if (name == "stroke-linecap") {
+        LookUp(kCaps, value, line.cap);
+    } else if (name == "stroke-linejoin") {
+        LookUp(kJoins, value, line.join);
+    } else if (name == "stroke-miterlimit") {
+        if (const auto limit = ParseNumber(value)) line.miterLimit = std::max(*limit, 1.0);
+    } else if (name == "stroke-dasharray") {
+        dashes = ReadDashes(value, *this);
+    } else if (name == "stroke-dashoffset") {
+        if (const auto offset = ParseSvgLength(value, fontSize)) dashOffset = AlongDiagonal(*offset);
+    } else {
+        return false;
+    }
+    return true;
+}
+
+void LSvgStyle::ApplyAttribute(const LSvgDefinitions& definitions, std::string_view name, std::string_view value) {
+    if (ApplyTextProperty(name, value) || ApplyLineProperty(name, value)) return;
+    if (Length length; LookUp(kLengths, name, length)) {
+        if (const auto read = ParseSvgLength(value, fontSize)) lengths[length] = *read;
+    } else if (name == "fill") {
+        SetPaint(definitions, value, fill);
+    } else if (name == "stroke") {
+        SetPaint(definitions, value, stroke);
+    } else if (name == "color") {
+        ParseColor(value, color);
+    } else if (name == "opacity") {
+        opacity_ = ReadSvgFraction(value);
+    } else if (name == "fill-opacity") {
+        fill.opacity = ReadSvgFraction(value);
+    } else if (name == "stroke-opacity") {
+        stroke.opacity = ReadSvgFraction(value);
+    } else if (name == "display") {
+        isDisplayed_ = value != "none";
+    } else if (name == "visibility") {
+        LookUp(kVisibility, value, isVisible_);
+    } else if (name == "fill-rule") {
+        LookUp(kFillRules, value, evenOdd);
+    } else if (name == "clip-rule") {
+        LookUp(kFillRules, value, clipEvenOdd);
+    } else if (name == "mix-blend-mode") {
+        LookUp(kBlendModes, value, blend);
+    } else if (name == "isolation") {
+        isIsolated = value == "isolate";
+    } else if (name == "paint-order") {
+        const auto place = [&](std::string_view part) { return std::min(value.find(part), value.size()); };
+        isStrokeBehind = place("stroke") < place("fill");
+        const bool areBehindFill = place("markers") < place("fill"),
+                   areBehindStroke = place("markers") < place("stroke");
+        markerPlace = areBehindFill && areBehindStroke ? Behind : areBehindFill || areBehindStroke ? Between : InFront;
     } else if (Marker corner; LookUp(kMarkers, name, corner)) {
         markers[corner] = definitions.FindElement(ParseUrlReference(value));
     } else if (name == "marker") {

@@ -96,5 +96,8 @@ private:
     bool isDisplayed_ = true, isVisible_ = true;
 
     void SetPaint(const LSvgDefinitions& definitions, std::string_view value, Paint& paint) const;
+    // These return false for other properties.
+    bool ApplyTextProperty(std::string_view name, std::string_view value);
+    bool ApplyLineProperty(std::string_view name, std::string_view value);
     void ApplyAttribute(const LSvgDefinitions& definitions, std::string_view name, std::string_view value);
 };
