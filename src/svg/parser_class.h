@@ -92,6 +92,9 @@ private:
     void AddToClip(const LPathBuilder& outline);
     void AddToMask(const LSvgGeometry& geometry, const LSvgStyle& style);
     void AddShape(const LXmlNode& element, LSvgGeometry geometry, const LSvgStyle& style);
+    void AddPaintedShape(LSvgShape shape, const LPathBuilder& area, const LSvgStyle& style,
+                         const platform::Bounds& box);
+    void PaintLine(const LSvgStyle& style, LSvgShape& shape, std::vector<LSvgShape>& edge);
     LSvgPaint MakePaint(const LSvgStyle& style, const LSvgStyle::Paint& paint, const platform::Bounds& box);
     // Makes what a gradient or pattern shows in the area, if a paint can't. Returns false if there is no need for that.
     bool MakeFill(const LSvgStyle& style, const LSvgStyle::Paint& paint, const LPathBuilder& area,

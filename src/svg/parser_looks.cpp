@@ -67,6 +67,15 @@ LSvgPaint MixColors(const std::vector<LSvgShape>& shapes) {
     return {.kind = LSvgPaint::Solid, .color = {mean(red), mean(green), mean(blue)}};
 }
 
+// Texts of the model have plain colours and no letters that stand on their own. Any other text becomes a shape.
+bool IsPlainText(const LSvgText& text, const LSvgStyle& style) {
+    const bool hasServer = (style.fill.on && style.fill.server) || (style.stroke.on && style.stroke.server);
+    const platform::Affine& m = style.transformation;
+    const double across = m.a * m.a + m.b * m.b, down = m.c * m.c + m.d * m.d, all = across + down;
+    const bool isDistorted = std::abs(m.a * m.c + m.b * m.d) > 1e-3 * all || std::abs(across - down) > 1e-2 * all;
+    return !hasServer && !isDistorted && !text.hasOverline && text.chunks.size() == 1 && text.chunks[0].stretch == 1;
+}
+
 }  // namespace
 
 void FadeSvgShape(LSvgShape& shape, double opacity) {
@@ -86,17 +95,10 @@ void LSvgParser::AddShape(const LXmlNode& element, LSvgGeometry geometry, const 
         outline.Transform(style.transformation);
         return AddShape(element, LSvgPath{std::move(outline)}, own);
     }
-    const platform::Bounds box = outline.GetBounds();
-    platform::Bounds fillBox = box;
-    // Texts of the model have plain colours and no letters that stand on their own, so such a text becomes a shape.
+    platform::Bounds box = outline.GetBounds();
     if (const auto* text = std::get_if<LSvgText>(&geometry); text && !clip_) {
-        const bool hasServer = (style.fill.on && style.fill.server) || (style.stroke.on && style.stroke.server);
-        if (!text->box.empty()) fillBox = text->box;
-        const platform::Affine& m = style.transformation;
-        const double across = m.a * m.a + m.b * m.b, down = m.c * m.c + m.d * m.d, all = across + down;
-        const bool isDistorted = std::abs(m.a * m.c + m.b * m.d) > 1e-3 * all || std::abs(across - down) > 1e-2 * all;
-        if (hasServer || isDistorted || text->hasOverline || text->chunks.size() > 1 || text->chunks[0].stretch != 1)
-            geometry = LSvgPath{outline};
+        if (!text->box.empty()) box = text->box;
+        if (!IsPlainText(*text, style)) geometry = LSvgPath{outline};
     }
     const double width = std::max(style.Get(LSvgStyle::StrokeWidth), 0.0);
     outline.Transform(style.transformation);
@@ -113,14 +115,11 @@ void LSvgParser::AddShape(const LXmlNode& element, LSvgGeometry geometry, const 
     }
     const double around = width / 2 * std::sqrt(std::abs(style.transformation.determinant()));
     farCorner_ = {std::max(farCorner_.x, placed.right + around), std::max(farCorner_.y, placed.bottom + around)};
+    AddToBoxes(box, style.transformation);
 
-    AddToBoxes(fillBox, style.transformation);
-
-    const bool isText = std::holds_alternative<LSvgText>(geometry);
     LSvgShape shape = {.id = std::string(GetXmlAttribute(element, "id")),
                        .geometry = std::move(geometry),
                        .transformation = style.transformation,
-                       .evenOdd = style.evenOdd && !isText,
                        .strokeWidth = width,
                        .clip = style.clip,
                        .blend = style.blend};
@@ -129,30 +128,23 @@ void LSvgParser::AddShape(const LXmlNode& element, LSvgGeometry geometry, const 
         document_.shapes.push_back(std::move(shape));
         return;
     }
+    shape.evenOdd = style.evenOdd && !std::holds_alternative<LSvgText>(shape.geometry);
     shape.line = style.MakeLine(width, style.dashes.empty() ? 1 : GetDashUnit(element, shape.geometry));
     outline.winding = !shape.evenOdd;
+    AddPaintedShape(std::move(shape), outline, style, box);
+}
+
+// `area`: the outline in the document's coordinates; `box`: that of the shape, to which gradients may be relative.
+void LSvgParser::AddPaintedShape(LSvgShape shape, const LPathBuilder& area, const LSvgStyle& style,
+                                 const platform::Bounds& box) {
     std::vector<LSvgShape> inside, edge;  // what a paint can't show
     const bool hasArea = !std::holds_alternative<LSvgLine>(shape.geometry);
-    if (hasArea && !MakeFill(style, style.fill, outline, fillBox, inside))
-        shape.fill = MakePaint(style, style.fill, fillBox);
-    if (width > 0 && style.stroke.on) {
-        LPathBuilder line;
-        if (style.stroke.server) {
-            const platform::Rect view = GetView();
-            const double detail =
-                kSharpest / std::max({view.w, view.h, 1.0}) * std::sqrt(std::abs(style.transformation.determinant()));
-            line = MakeSvgLineArea(MakeSvgOutline(shape.geometry), shape.line, width, detail);
-        }
-        line.Transform(style.transformation);
-        if (!MakeFill(style, style.stroke, line, box, edge)) shape.stroke = MakePaint(style, style.stroke, box);
-        const auto isClear = [](const LGradientStop& stop) { return stop.color.alpha < 255; };
-        shape.isLineClear =
-            style.stroke.opacity < 1 ||
-            (style.stroke.server ? std::ranges::any_of(shape.stroke.stops, isClear) : style.stroke.color.alpha < 255);
-    }
+    if (hasArea && !MakeFill(style, style.fill, area, box, inside)) shape.fill = MakePaint(style, style.fill, box);
+    if (shape.strokeWidth > 0 && style.stroke.on) PaintLine(style, shape, edge);
 
     std::vector<LSvgShape>& shapes = document_.shapes;
-    const bool isStrokeBehind = style.isStrokeBehind && (shape.fill.kind || !inside.empty()),
+    const bool isText = std::holds_alternative<LSvgText>(shape.geometry),
+               isStrokeBehind = style.isStrokeBehind && (shape.fill.kind || !inside.empty()),
                isOtherOpacity = isText && shape.fill.kind &&
                                 std::abs(shape.fill.color.alpha - shape.stroke.color.alpha) > kSameAlpha;
     if (shape.stroke.kind && (isStrokeBehind || isOtherOpacity)) {  // such as the glow around a text
@@ -164,6 +156,26 @@ void LSvgParser::AddShape(const LXmlNode& element, LSvgGeometry geometry, const 
     std::ranges::move(inside, std::back_inserter(shapes));
     if (shape.fill.kind || shape.stroke.kind || (inside.empty() && edge.empty())) shapes.push_back(std::move(shape));
     if (!isStrokeBehind) std::ranges::move(edge, std::back_inserter(shapes));
+}
+
+// `edge` gets what a paint can't show.
+void LSvgParser::PaintLine(const LSvgStyle& style, LSvgShape& shape, std::vector<LSvgShape>& edge) {
+    LPathBuilder line;
+    platform::Bounds box;  // of texts, that of their letters
+    if (style.stroke.server) {
+        const LPathBuilder outline = MakeSvgOutline(shape.geometry);
+        box = outline.GetBounds();
+        const platform::Rect view = GetView();
+        const double detail =
+            kSharpest / std::max({view.w, view.h, 1.0}) * std::sqrt(std::abs(style.transformation.determinant()));
+        line = MakeSvgLineArea(outline, shape.line, shape.strokeWidth, detail);
+        line.Transform(style.transformation);
+    }
+    if (!MakeFill(style, style.stroke, line, box, edge)) shape.stroke = MakePaint(style, style.stroke, box);
+    const auto isClear = [](const LGradientStop& stop) { return stop.color.alpha < 255; };
+    shape.isLineClear =
+        style.stroke.opacity < 1 ||
+        (style.stroke.server ? std::ranges::any_of(shape.stroke.stops, isClear) : style.stroke.color.alpha < 255);
 }
 
 LSvgPaint LSvgParser::MakePaint(const LSvgStyle& style, const LSvgStyle::Paint& paint, const platform::Bounds& box) {
