@@ -1144,6 +1144,22 @@ TEST_F(SlideShow, TitlesWithoutAPhotoArePastedElsewhereAfterAnotherEdit) {
     EXPECT_EQ(times(), "Начало 8000-12000 w 8000-12000 Конец 4000-8000 a 0-4000 d 8000-12000 ");
 }
 
+TEST_F(SlideShow, ASlideWithAMovedFigureStaysWithoutItsCaption) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    Composition().duration = 5000;
+    Add<MVObjectShape>("лиса", 0, 5000);
+    for (int i = 0; i < 4; ++i) {
+        EXPECT_EQ(AddSlide(task, session), LResult::Done);
+        find("лиса")->GetTransform().GetPosition().SetKeyAtTime({0.1 * i, 0}, 1000 * i);
+    }
+    PlaceNewPhoto();
+    Composition().InsertChild(0, std::move(added_[0]));
+    Add<MVObjectText>("Привет", 2000, 3000);
+    DeleteObjects(session, {find("Привет")->Serial()}, "");
+    EXPECT_THAT(starts(), ElementsAre(0, 1000, 2000, 3000, 4000));
+}
+
 TEST_F(SlideShow, ALogoThatWasMadeSmallerIsPastedOntoAPhoto) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());

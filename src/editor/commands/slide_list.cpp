@@ -82,10 +82,6 @@ bool HasPose(MVObject& object, double time) {
            transform.GetRotation().FindKeyAtTime(own);
 }
 
-bool IsCopiedText(MVObject& object, double time) {
-    return object.Type() == MVNodeType::TextObject && HasPose(object, time);
-}
-
 std::vector<MVAnimationBase*> FindSlideMarks(MVObject& object) {
     std::vector<MVAnimationBase*> marks;
     for (const MVSlideLook& look : kSlideLooks) {

@@ -41,9 +41,6 @@ MVAnimationBase* FindLook(MVObject& object, MVPropertyId id);  // null if it has
 
 bool HasSlideKeys(MVObject& object);
 bool HasPose(MVObject& object, double time);  // if all its state has keys then, as on slides that were copied
-// A text that was copied with its slide, and is needed there. Titles of photos have no poses, and drawn frames have one
-// on each slide.
-bool IsCopiedText(MVObject& object, double time);
 
 // Those with a single key that animates nothing, but begins a slide: at the start of the object, or before it if that
 // was cut off later.

@@ -151,7 +151,7 @@ std::vector<std::vector<MVObject*>> ListContents(const MVSourceComposition& comp
         if (pages.size() < 2) continue;
         const bool losesAll = !show.IsForWholeShow(object) && std::ranges::all_of(pages, losesPhoto);
         std::erase_if(pages, [&](size_t page) {
-            return !losesAll && !(losesPhoto(page) && IsCopiedText(object, show.pages[page].start));
+            return !losesAll && !(losesPhoto(page) && HasOwnPose(object, show.pages[page]));
         });
         const auto isBehind = [&](const MVObject* other) {
             return composition.IndexOfChild(*other) > composition.IndexOfChild(object);

@@ -23,6 +23,6 @@ bool AreWords(const MVTimeSpan& sound, const MVSlideArrangement& show);
 std::vector<std::vector<MVObject*>> ListContents(const MVSourceComposition& composition,
                                                  const MVSlideArrangement& show);
 // The same, for deleting some of it. A title over several photos belongs to none of their pages. But if all of them are
-// deleted, it belongs to each page, or it would vanish with these. So does a text that was copied with it.
+// deleted, it belongs to each page, or it would vanish with these. So does what has a pose of its own there.
 std::vector<std::vector<MVObject*>> ListContents(const MVSourceComposition& composition, const MVSlideArrangement& show,
                                                  const std::function<bool(const MVObject* object)>& isDeleted);

@@ -208,6 +208,14 @@ bool IsLargePicture(const MVSourceComposition& composition, const MVObject& obje
     return std::hypot(diagonal.x, diagonal.y) > std::hypot(composition.GetAspect(), 1) / 2;
 }
 
+bool HasOwnPose(MVObject& object, const MVPage& page) {
+    if (!HasPose(object, page.start)) return false;
+    const auto keys = object.GetTransform().GetPosition().Keys();
+    const auto isMoved = [&](const auto& key) { return key.value != keys.front().value; };
+    const bool isHidden = page.photo && !page.isTitle;
+    return object.Type() == MVNodeType::TextObject || (!isHidden && std::ranges::any_of(keys, isMoved));
+}
+
 std::vector<double> FindStartsOfTitles(const MVSourceComposition& composition) {
     std::vector<Scene> titles = ListTitles(composition, ListPhotos(composition));
     std::ranges::stable_sort(titles, IsEarlier);

@@ -321,7 +321,7 @@ void TakeWordsAlong(const MVClipboard& clipboard, PastedShow& pasted, MVSourceCo
         if (IsSound(title)) continue;
         const MVSlideRange home = show.FindHome(title);
         for (size_t i = home.first; i < home.last; ++i) {
-            if (!show.IsForWholeShow(title) || IsCopiedText(title, show.pages[i].start)) used.insert(i);
+            if (!show.IsForWholeShow(title) || HasOwnPose(title, show.pages[i])) used.insert(i);
         }
     }
     const std::vector<std::vector<MVObject*>> contents = ListContents(composition, show);
