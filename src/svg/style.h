@@ -39,7 +39,7 @@ struct LSvgStyle {
     bool italic = false, underline = false, overline = false, lineThrough = false;
     double letterSpacing = 0, wordSpacing = 0;
     double baselineShift = 0;                                                    // upwards, for the 2 of "m²"
-    bool IsSpaced() const { return std::abs(letterSpacing) > 0.05 * fontSize; }  // smaller gaps are hardly seen
+    bool IsSpaced() const { return std::abs(letterSpacing) > 0.04 * fontSize; }  // smaller gaps are hardly seen
     enum Anchor { Start, Middle, End } anchor = Start;  // the part of a text that is at its position
     bool isRightToLeft = false, isVertical = false;
     enum LetterCase { AsWritten, Upper, Lower } letterCase = AsWritten;

@@ -96,11 +96,17 @@ double DropOf(LSvgStyle::Baseline baseline, const platform::Font& font) {
     return letter.GetBounds().height() / 2;
 }
 
-std::vector<platform::Point> Flatten(const LPathBuilder& path) {
-    std::vector<platform::Point> points;
+using Points = std::vector<platform::Point>;
+
+std::vector<Points> Flatten(const LPathBuilder& path) {  // one for each figure
+    std::vector<Points> figures;
     for (const LPathBuilder::Element& e : path.Elements()) {
-        if (e.kind == LPathBuilder::Element::Close) break;  // texts don't continue on the next figure
-        if (e.kind == LPathBuilder::Element::Move && !points.empty()) break;
+        if (e.kind == LPathBuilder::Element::Move || figures.empty()) figures.emplace_back();
+        Points& points = figures.back();
+        if (e.kind == LPathBuilder::Element::Close) {
+            points.push_back(points.front());
+            continue;
+        }
         if (e.kind == LPathBuilder::Element::Curve && !points.empty()) {
             const platform::Point from = points.back();
             for (int i = 1; i < kLinesPerCurve; ++i) {
@@ -112,7 +118,25 @@ std::vector<platform::Point> Flatten(const LPathBuilder& path) {
         }
         points.push_back(e.end);
     }
-    return points;
+    return figures;
+}
+
+double MeasureLine(const Points& points) {
+    double length = 0;
+    for (size_t i = 1; i < points.size(); ++i) {
+        const platform::Point way = points[i] - points[i - 1];
+        length += std::hypot(way.x, way.y);
+    }
+    return length;
+}
+
+// Texts continue on the next figure.
+bool FindPlace(const std::vector<Points>& figures, double distance, LPathPosition& place) {
+    for (const Points& points : figures) {
+        if (PointAtDistance(points, distance, place)) return true;
+        distance -= MeasureLine(points);
+    }
+    return false;
 }
 
 bool IsSquare(std::string_view letter) {  // as in Chinese, Japanese and Korean
@@ -172,7 +196,7 @@ struct LSvgTextReader::Letter {
 };
 
 struct LSvgTextReader::Path {
-    std::vector<platform::Point> points;
+    std::vector<Points> figures;
     double start;
 };
 
@@ -272,7 +296,7 @@ void LSvgTextReader::ReadElement(const LXmlNode& element, const LSvgStyle& style
             ReadElement(child, own);
         }
     }
-    ReadPlaces(element, style, first);
+    if (element.name != "textPath") ReadPlaces(element, style, first);
     keepsSpaces_ = keptSpaces;
     --depth_;
 }
@@ -281,12 +305,9 @@ void LSvgTextReader::ReadPath(const LXmlNode& element, const LXmlNode& target, c
     LPathBuilder line = ParsePathData(GetXmlAttribute(target, "d"));
     line.Transform(ParseTransform(GetXmlAttribute(target, "transform")));
     Path path = {Flatten(line), 0};
-    if (path.points.empty()) return;
+    if (path.figures.empty()) return;
     double length = 0;
-    for (size_t i = 1; i < path.points.size(); ++i) {
-        const platform::Point way = path.points[i] - path.points[i - 1];
-        length += std::hypot(way.x, way.y);
-    }
+    for (const Points& points : path.figures) length += MeasureLine(points);
     const LSvgLength start =
         ParseSvgLength(GetXmlAttribute(element, "startOffset"), style.fontSize).value_or(LSvgLength());
     path.start = start.value * (start.percent ? length : 1);
@@ -432,13 +453,14 @@ void LSvgTextReader::PlaceOnPath(size_t i) {
         for (size_t k = i; k < letters_.size() && letters_[k].path == letter.path; ++k) width += MeasureLetter(k);
         walked_ = path.start - WidthBefore(run.style, width);
         sunk_ = 0;
+        walked_ += letter.Get(Letter::X);
     }
     walked_ += letter.Get(Letter::Dx);
     sunk_ += letter.Get(Letter::Dy);
     const double width = MeasureLetter(i) - letter.gap, middle = walked_ + width / 2;
     walked_ += width + letter.gap;
     LPathPosition on;
-    if (middle < 0 || !PointAtDistance(path.points, middle, on)) return;
+    if (middle < 0 || !FindPlace(path.figures, middle, on)) return;
     at_ = lineStart_ = on.point + on.direction * (width / 2);
     if (letter.text == " ") return;
     const platform::Point place = on.point - on.direction * (width / 2) - on.normal * (sunk_ + run.drop);

@@ -270,6 +270,16 @@ TEST_F(SvgText, GradientsCoverTheWholeText) {
     EXPECT_EQ(shapes[1].fill.from, shapes[0].fill.from);
 }
 
+TEST_F(SvgText, AlongSeveralFigures) {
+    const auto shapes = Read(
+        "<defs><path id='p' d='M0 50H20M0 90H300'/></defs><text x='5' font-size='20'><textPath href='#p' dy='9'>"
+        "M<tspan fill='red'>WWW</tspan></textPath></text>");
+    ASSERT_EQ(shapes.size(), 2u);
+    EXPECT_NEAR(Chunk(shapes[0]).place.x, 5, 1e-9) << "begins later";
+    EXPECT_NEAR(Chunk(shapes[0]).place.y, 50, 1e-9);
+    EXPECT_NEAR(MakeSvgOutline(shapes[1].geometry).GetBounds().bottom, 90, 1) << "goes on below";
+}
+
 TEST_F(SvgText, LinesAroundLetters) {
     const auto shapes = Read(
         "<text y='50' text-decoration='underline line-through'>a<tspan text-decoration='overline'>x</tspan></text>");
