@@ -20,7 +20,7 @@ constexpr struct {
      "trp wtv xmv"},
     {F::Sounds | F::OfferedMedia,
      "aac ac3 aif aifc aiff amr ape au aup caf cda dart dct ds2 dts flac gsm kar m4a m4b m4r mid midi mka moh mp2 mp3 "
-     "mpc oga opus qcp ra ram rmj shn smf snd spx tta voc vox w64 wav weba wma wv"},
+     "mpc oga opus qcp ra ram rmi rmj shn smf snd spx tta voc vox w64 wav weba wma wv"},
     {F::Sounds | F::Videos | F::OfferedMedia | F::OfferedVideos, "ogg"},
     {F::OfferedMedia | F::OfferedPhotos,
      "avif bmp dib heic heif jfif jp2 jpe jpeg jpf jpg pbm pcx pgm png pnm ppm psd ras tga tif tiff wbmp webp"},

@@ -53,7 +53,7 @@ constexpr struct {
      OpenAiffReader},
     {[](const Candidate& file) { return file.Has(".snd") || file.Has("dns."); }, OpenAuReader},
     {[](const Candidate& file) { return file.Has("Creative Voice File"); }, OpenVocReader},
-    {[](const Candidate& file) { return file.Has("MThd"); }, OpenMidiSound},
+    {[](const Candidate& file) { return file.Has("MThd") || file.Has("RMID", 8); }, OpenMidiSound},
     {[](const Candidate& file) { return file.Has("ds2", 1); }, OpenDssReader},
     {[](const Candidate& file) { return file.IsNamed(".mp3"); }, OpenMp3Reader},
     {[](const Candidate& file) {

@@ -105,8 +105,13 @@ struct LMidiFile::Chunk {
 LResult LMidiFile::Read(LFile& file, LTaskContext& task) {
     *this = {};
     char header[kFileHead.size() + 4 + kHeaderBytes];
-    if (file.ReadBytes(header, sizeof(header)) != sizeof(header)) return LResult::Failed;
     const std::string_view bytes(header, sizeof(header));
+    if (file.ReadBytes(header, sizeof(header)) != sizeof(header)) return LResult::Failed;
+    if (bytes.starts_with("RIFF") && bytes.substr(8).starts_with("RMID")) {  // other programs wrap the file like sound
+        constexpr uint64_t wrapperBytes = 20;
+        if (!file.Seek(wrapperBytes) || file.ReadBytes(header, sizeof(header)) != sizeof(header))
+            return LResult::Failed;
+    }
     LByteReader reader(bytes.substr(kFileHead.size()));
     const uint32_t headerBytes = reader.Big(4), form = reader.Big(2), count = reader.Big(2), ticks = reader.Big(2);
     if (!bytes.starts_with(kFileHead) || headerBytes != kHeaderBytes || form > kSongs) return LResult::Failed;

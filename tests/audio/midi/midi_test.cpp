@@ -113,7 +113,8 @@ TEST(MidiFile, UnusualFiles) {
     EXPECT_THAT(song.tracks[1].events, ElementsAre(Event{144, 0x90, 60, 100}, Event{192, 0x80, 60, 0}));
     EXPECT_EQ(song.GetLength(), 65 + 500) << "each song has its own tempo";
 
-    EXPECT_EQ(Read(Header(0, 2) + Chunk("MTrk", note) + Chunk("MTrk", note), song), LResult::Done);
+    const std::string wrapper("RIFF\x60\0\0\0RMIDdata\x54\0\0\0", 20);
+    EXPECT_EQ(Read(wrapper + Header(0, 2) + Chunk("MTrk", note) + Chunk("MTrk", note), song), LResult::Done);
     ASSERT_EQ(song.tracks.size(), 2);
     EXPECT_EQ(song.tracks[1].events, song.tracks[0].events);
 }
