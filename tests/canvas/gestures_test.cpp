@@ -1000,6 +1000,12 @@ TEST_F(Gestures, TextsMoveByTheirTemplates) {
     EXPECT_EQ(add(MVTextAnimationChoice::Wave, 90'000, true)->duration, 90'000);
     EXPECT_THAT(UndoAll(), testing::AllOf(testing::SizeIs(4), testing::Each("Добавить анимированный текст")));
     EXPECT_LT(Composition().duration, 90'000);
+
+    session.showsStoryboard = true;
+    for (const double slide : {0, 1000}) Object(0).GetTransform().GetPosition().AddKeyAtTime(slide);
+    const MVObjectText* const onSlide = add(MVTextAnimationChoice::Typewriter, 3000, false);
+    EXPECT_EQ(onSlide->duration, 1000);
+    EXPECT_EQ(onSlide->GetTextAnimParam(MVPropertyId::TextAnimation).GetValueAtTime(1000), 1) << "all letters";
 }
 
 // Extreme sizes and scales must give finite numbers, and nothing may jump.

@@ -1,5 +1,7 @@
 #include "canvas/tools/text_tool.h"
 
+#include <algorithm>
+
 #include "editor/commands/object_commands.h"
 #include "editor/edit.h"
 #include "editor/messages.h"
@@ -61,5 +63,8 @@ void AddAnimatedText(MVEditorSession& session, MVPoint place, const MVTextAnimat
     MVEdit edit(session, "Добавить анимированный текст");
     MVSourceComposition& composition = edit.ChangeComposition();
     if (animation.fitsComposition) SetCompositionDuration(session.GetProject(), composition, animation.duration);
+    const MVObject& added = *text;
     AddText(edit, session, std::move(text));
+    // All letters have to appear, also on a short slide.
+    progress.RetimeKey(progress.Keys().back(), static_cast<double>(std::min(animation.duration, added.duration)));
 }
