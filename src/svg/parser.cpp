@@ -447,10 +447,8 @@ LResult LSvgParser::AddDrawing(const LXmlNode& element, std::string_view text, L
 
     const platform::Affine fit = ReadSvgFit(GetXmlAttribute(element, "preserveAspectRatio")).Place(view, area),
                            place = fit * style.transformation;
-    const platform::Point from = fit.map({view.x, view.y}), to = fit.map({view.right(), view.bottom()});
     AddToBoxes({area.x, area.y, area.right(), area.bottom()}, style.transformation);
     CutTo(area, style);
-    CutTo({from.x, from.y, to.x - from.x, to.y - from.y}, style);
     for (LSvgShape& shape : drawing.shapes) {
         shape.transformation = shape.transformation * place;
         if (shape.clip) {

@@ -363,6 +363,6 @@ TEST_F(SvgImage, DrawingsInside) {
         EXPECT_EQ(shapes[0].fill.color, (LGuiColorAlpha{255, 0, 0, 127}));
         EXPECT_EQ(shapes[0].transformation.map({10, 20}), (platform::Point{130, 40})) << "centred";
         ASSERT_TRUE(shapes[0].clip);
-        EXPECT_EQ(shapes[0].clip->GetBounds(), (platform::Bounds{110, 0, 130, 40})) << "cut at its edge";
+        EXPECT_EQ(shapes[0].clip->GetBounds(), (platform::Bounds{100, 0, 140, 40})) << "cut at the edge of the image";
     }
 }
