@@ -1158,6 +1158,33 @@ TEST_F(SlideShow, ASlideWithAMovedFigureStaysWithoutItsCaption) {
     Add<MVObjectText>("Привет", 2000, 3000);
     DeleteObjects(session, {find("Привет")->Serial()}, "");
     EXPECT_THAT(starts(), ElementsAre(0, 1000, 2000, 3000, 4000));
+
+    session.commands.Add(ListEditCommands());
+    Add<MVObjectText>("Привет", 2000, 3000);
+    Composition().AppendChild(MVAudioSource("/w.wav", 1000, 1, 1000).CreateObject()).origin = 2000;
+    Composition().SelectObject(*find("Привет"));
+    session.commands.Run(session, kCmdCut);
+    session.SetCurrentTime(0);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(find("Привет")->GetStart(), 0);
+    EXPECT_EQ(find("w")->GetStart(), 2000) << "the figure speaks";
+}
+
+TEST_F(SlideShow, ATextFillsTheSlideOntoWhichItIsPasted) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    Composition().RemoveChildren();
+    Composition().duration = 5000;
+    Add<MVObjectShape>("рамка", 0, 5000);
+    for (int i = 0; i < 4; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    Add<MVObjectText>("Привет", 2000, 3000);
+    Composition().SelectObject(*find("Привет"));
+    session.commands.Run(session, kCmdCopy);
+    for (const size_t slide : {0, 3}) {  // at the time at which the text was copied, or behind it
+        EXPECT_EQ(SetSlideLength(task, session, slide, 4000), LResult::Done);
+        session.commands.Run(session, kCmdPaste);
+        EXPECT_EQ(GetTimeSpan(*Composition().GetSelectedObjects()[0]), ListSlides(Composition())[slide]);
+    }
 }
 
 TEST_F(SlideShow, ALogoThatWasMadeSmallerIsPastedOntoAPhoto) {

@@ -140,8 +140,8 @@ std::vector<std::vector<MVObject*>> ListContents(const MVSourceComposition& comp
     std::vector<std::vector<MVObject*>> contents = ListContents(composition, show);
     const auto losesPhoto = [&](size_t page) {
         const MVObject* const photo = composition.FindObject(show.pages[page].photo);
-        return (photo && isDeleted(photo)) ||
-               (!contents[page].empty() && std::ranges::all_of(contents[page], isDeleted));
+        const auto isGone = [&](const MVObject* object) { return IsSound(*object) || isDeleted(object); };
+        return (photo && isDeleted(photo)) || (!contents[page].empty() && std::ranges::all_of(contents[page], isGone));
     };
     for (MVObject& object : composition.Objects()) {
         if (IsSound(object) || isDeleted(&object)) continue;

@@ -46,9 +46,10 @@ enum : uint32_t {
     kEndedEarly = 1 << 17,     // it was there after all other photos, but not until the end of the show
     kKeepsDistance = 1 << 18,  // all that lay between it and the photo before was copied, too
     kStayed = 1 << 19,         // words that have stayed when their photo or title was cut
-    kPhotoMark = ~0U << 20,    // a part of the photo's serial number: what it has left behind has the same mark
+    kFilledPage = 1 << 20,     // it was there from the start of its page to the end
+    kPhotoMark = ~0U << 21,    // a part of the photo's serial number: what it has left behind has the same mark
 };
-constexpr uint32_t GetPhotoMark(MVSerial photo) { return static_cast<uint32_t>(photo) << 20; }
+constexpr uint32_t GetPhotoMark(MVSerial photo) { return static_cast<uint32_t>(photo) << 21; }
 
 // True if the page can't close without a loss, though the object is also there on others: it is a text that was copied
 // with the page, or a figure that moves, and no photo hides it. A frame has the same pose on all pages.

@@ -240,7 +240,7 @@ std::vector<std::pair<MVSerial, const MVObject*>> MoveToPhotos(MVSourceCompositi
 
 void ForgetPages(const MVSourceComposition& composition) {
     for (MVObject& object : composition.Objects())
-        object.flags &= ~(kHadPage | kEndedEarly | kKeepsDistance | kStayed | kPhotoMark);
+        object.flags &= ~(kHadPage | kEndedEarly | kKeepsDistance | kStayed | kFilledPage | kPhotoMark);
 }
 
 // Objects without a photo keep their distance from the start of the page. Songs begin with it: they may have followed
@@ -250,7 +250,7 @@ void MoveToPage(const MVSourceComposition& composition, const std::vector<MVObje
     const MVPage& page = show.pages[place];
     const auto isThere = [&](const MVObject* object) {
         const MVSlideRange home = show.FindHome(GetTimeSpan(*object));
-        return !(object->flags & kHadPage) && (IsSound(*object) ? home.first == place : home.Has(place));
+        return !(object->flags & kFilledPage) && (IsSound(*object) ? home.first == place : home.Has(place));
     };
     if (std::ranges::any_of(objects, isThere)) return;
     const double first = GetTimeSpan(**std::ranges::min_element(objects, {}, &MVObject::GetStart)).start;
@@ -266,17 +266,17 @@ void MoveToPage(const MVSourceComposition& composition, const std::vector<MVObje
     }
     for (MVObject* const object : objects) {
         const MVTimeSpan span = GetTimeSpan(*object);
-        const bool wasAlone = object->flags & kHadPage;
+        const bool fills = object->flags & kFilledPage;
         const double distance = songs.contains(object) ? span.start - firstSong
-                                : wasAlone             ? 0
+                                : fills                ? 0
                                                        : std::min(span.start - from, (page.end - page.start) / 2);
         const double start = page.start + distance;
         const double end = start + span.GetLength();
         const MVSlideRange home = show.FindHome(span);
         double last = end;
-        if ((home.Count() == 1 || wasAlone) && !IsSound(*object)) {
-            const bool lastsWithPage =
-                object->GetSourceDuration() == 0 && std::abs(span.end - show.pages[home.first].end) < show.tolerance;
+        if ((fills || home.Count() == 1) && !IsSound(*object)) {
+            const bool lastsWithPage = object->GetSourceDuration() == 0 &&
+                                       (fills || std::abs(span.end - show.pages[home.first].end) < show.tolerance);
             last = std::min(lastsWithPage ? std::max(end, page.end) : end, page.end + show.GetFadeAfter(place));
         }
         object->origin = RoundToInteger(start) - object->inPoint;
@@ -427,13 +427,20 @@ size_t PlacePhotos(const MVClipboard& clipboard, PastedShow& pasted, MVSourceCom
 std::unique_ptr<MVSourceComposition> CloneForCopying(const MVSourceComposition& composition, bool isCut) {
     const MVSlideArrangement show = KeepSlides(composition);
     if (show.pages.empty()) return nullptr;
-    // Without a photo, copies become captions, also that of a title with a page of its own.
     const std::vector<MVObject*> selected = composition.GetSelectedObjects();
-    if (!isCut && std::ranges::none_of(selected, [](const MVObject* each) { return IsPicture(*each); })) return nullptr;
     auto clone = std::make_unique<MVSourceComposition>(composition, MVCopy::Exact);
     const auto isSelected = [](const MVObject* object) { return object->selected; };
     const std::vector<std::vector<MVObject*>> contents = ListContents(composition, show, isSelected);
-    MarkPages(composition, show, contents, isCut, *clone);
+    for (MVObject& object : clone->Objects()) {
+        const MVSlideRange home = show.FindHome(object);
+        if (IsSound(object) || home.Count() == 0 || home.last > show.GetPagesLike(home.first).last) continue;
+        const MVTimeSpan page{show.pages[home.first].start, show.pages[home.last - 1].end};
+        const bool begins = std::abs(GetTimeSpan(object).start - page.start) < show.tolerance;
+        if (begins && GetTimeSpan(object).end > page.end - show.tolerance) object.flags |= kFilledPage;
+    }
+    // Without a photo, copies become captions, also that of a title with a page of its own.
+    if (isCut || std::ranges::any_of(selected, [](const MVObject* each) { return IsPicture(*each); }))
+        MarkPages(composition, show, contents, isCut, *clone);
     if (isCut && !composition.HasSelectedParts()) CopyWordsThatStay(*clone, contents);
     return clone;
 }
