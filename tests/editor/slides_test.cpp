@@ -129,6 +129,25 @@ TEST_F(SlidesTest, CopiesGetATextOfTheirOwn) {
         EXPECT_EQ(read(time), letter) << time;
 }
 
+TEST_F(SlidesTest, CopiesGetATextOfTheirOwnBesidePhotos) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    auto& text = Composition().AppendChild(std::make_unique<MVObjectText>());
+    text.duration = Composition().duration;
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    for (int i = 0; i < 2; ++i) {
+        std::vector<std::unique_ptr<MVObject>> added;
+        added.push_back(MVImageSource("/a.png", kPhoto).CreateObject());
+        added[0]->duration = 5000;
+        const size_t place = PlaceOnSlides(session.GetProject(), Composition(), added);
+        Composition().InsertChild(place, std::move(added[0]));
+    }
+    session.SetCurrentTime(1000);
+    MVEdit edit(session, "");
+    LetTextDiffer(session, edit, text);
+    EXPECT_EQ(GetTimeSpan(text), (MVTimeSpan{1000, 2000}));
+}
+
 TEST_F(SlidesTest, TheFirstOneHoldsAWholeFilm) {
     Composition().RemoveChildren();
     for (const int64_t start : {0, 2000}) {

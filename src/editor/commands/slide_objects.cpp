@@ -114,8 +114,7 @@ void LetTextDiffer(MVEditorSession& session, MVEdit& edit, MVObjectText& text) {
     MVSourceComposition& composition = *session.GetComposition();
     MVSlideArrangement show = KeepSlides(composition);
     const auto hasPose = [&](const MVSlide& slide) { return HasPose(text, slide.start); };
-    if (show.FindHome(text).Count() < 2 || show.IsSlideShow() || std::ranges::count_if(show.slides, hasPose) < 2)
-        return;
+    if (show.FindHome(text).Count() < 2 || std::ranges::count_if(show.slides, hasPose) < 2) return;
     show.divided = text.Serial();
     show.ownPage = FindPageAtTime(show.pages, static_cast<double>(composition.currentTime));
     ArrangeObjects(edit.ChangeProject(), composition, show);
