@@ -171,25 +171,24 @@ std::vector<LSvgShape> SplitShape(LSvgShape shape, double scale) {
     const LPathBuilder outline = MakeSvgOutline(shape.geometry);
     if (!(area > 0) || IsOfSingleLines(outline)) shape.fill = {};
     if (!(line > 0)) shape.stroke = {};
-    const bool isArea =
-        shape.stroke.kind && scale > 0 &&
-        (shape.line.dash || !shape.stroke.stops.empty() || IsUneven(shape.transformation, shape.strokeWidth * scale) ||
-         !LooksSvgLineRound(outline, shape.line, shape.strokeWidth, scale));
+    const bool isArea = shape.stroke.kind && (shape.line.dash || !shape.stroke.stops.empty() ||
+                                              IsUneven(shape.transformation, shape.strokeWidth * scale) ||
+                                              !LooksSvgLineRound(outline, shape.line, shape.strokeWidth, scale));
     const bool isTogether = std::abs(area - line) < kSameOpacity && !shape.isLineClear;
-    if (!isArea && (!shape.fill.kind || !shape.stroke.kind || isTogether)) return {shape};
+    if (!(scale > 0) || (!isArea && (!shape.fill.kind || !shape.stroke.kind || isTogether))) return {shape};
     std::vector<LSvgShape> parts = {shape, shape};
     parts[0].stroke = parts[1].fill = {};
+    const LPathBuilder edge = MakeSvgLineArea(outline, shape.line, shape.strokeWidth, scale);
+    if (shape.fill.kind && line < 1 && !shape.isLineClear) {  // the area isn't seen through a line that fades with it
+        LPathBuilder inside = outline;
+        inside.winding = !shape.evenOdd;
+        auto rest = JoinSvgAreas(platform::subtract, inside, edge);
+        if (rest) parts[0].geometry = LSvgPath{std::move(*rest)};
+    }
     if (isArea) {
-        parts[1].geometry = LSvgPath{MakeSvgLineArea(outline, shape.line, shape.strokeWidth, scale)};
+        parts[1].geometry = LSvgPath{edge};
         parts[1].evenOdd = false;
         parts[1].fill = std::exchange(parts[1].stroke, {});
-        if (area < 1 && isTogether) {  // they don't show through each other
-            const LPathBuilder& edge = std::get<LSvgPath>(parts[1].geometry).outline;
-            LPathBuilder inside = outline;
-            inside.winding = !shape.evenOdd;
-            auto rest = JoinSvgAreas(platform::subtract, inside, edge);
-            if (rest) parts[0].geometry = LSvgPath{std::move(*rest)};
-        }
     }
     return parts;
 }

@@ -9,7 +9,6 @@ namespace {
 
 constexpr double kViewWidth = 1920, kViewHeight = 1440;  // the whole drawing fits into as many pixels
 constexpr double kLargestSide = 2048;
-constexpr double kSameOpacity = 1.0 / 32;
 
 LGuiBrush MakeBrush(const LSvgPaint& paint) {
     if (paint.kind == LSvgPaint::Linear) return LinearGradientBrush(paint.from, paint.to, paint.stops);
@@ -67,9 +66,8 @@ void PaintSvgShapes(std::span<const LSvgShape> shapes, const platform::Affine& p
                                    photo->opacity);
         }
         LSvgPaint fill = shape.fill, stroke = shape.stroke;
-        const double opacity = GetSvgOpacity(fill);
-        const bool isTogether = fill.kind && stroke.kind && !shape.isLineClear && opacity > 0 && opacity < 1 &&
-                                std::abs(opacity - GetSvgOpacity(stroke)) < kSameOpacity;
+        const double opacity = GetSvgOpacity(stroke);
+        const bool isTogether = fill.kind && !shape.isLineClear && opacity > 0 && opacity < 1;
         if (isTogether) {  // the fill doesn't show through the line
             FadeSvgPaint(fill, 1 / opacity);
             FadeSvgPaint(stroke, 1 / opacity);

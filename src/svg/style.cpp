@@ -182,13 +182,6 @@ void LSvgStyle::ResetLengths() {
     lengths[StrokeWidth] = strokeWidth;
 }
 
-void LSvgStyle::ResetShape() {
-    lengths = LSvgStyle().lengths;
-    fill = {.on = true};
-    stroke = {};
-    outerOpacity_ = opacity_ = 1;
-}
-
 void LSvgStyle::ResetOpacity() {
     outerOpacity_ = opacity_ = 1;
     isDisplayed_ = true;

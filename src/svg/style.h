@@ -79,8 +79,7 @@ struct LSvgStyle {
     double AlongDiagonal(LSvgLength length) const;  // the same for what has no direction
     void ResetArea(LSvgLength side);                // sets "x" and "y" to 0, and "width" and "height" to `side`
     void ResetLengths();                            // all but the width of lines
-    void ResetShape();    // clip paths and masks inherit no lengths, paints and opacity from the elements that use them
-    void ResetOpacity();  // also shows what is hidden
+    void ResetOpacity();                            // also shows what is hidden
     bool IsDisplayed() const { return isDisplayed_ && outerOpacity_ > 0; }
     bool IsVisible() const { return IsDisplayed() && isVisible_; }
     double GetOpacity() const;  // multiplied by that of all parents; 0 if it is hidden

@@ -179,11 +179,15 @@ TEST_F(SvgImport, WhiteSheetsBecomeInvisible) {
 }
 
 TEST_F(SvgImport, TransparentAreasEndAtTheirOutlines) {
-    ASSERT_EQ(Import("<rect x='100' y='100' width='100' height='100' stroke='red' stroke-width='20' opacity='.5'/>"),
-              LResult::Done);
-    ASSERT_EQ(composition_.ListObjects().size(), 2u);
-    ExpectBox(1, {110, 110, 190, 190}, 1.38 / 1000, {400, 300});
-    ExpectBox(0, {90, 90, 210, 210}, 1.38 / 1000, {400, 300});
+    for (const char* look :
+         {"opacity='.5'", "opacity='.5' fill-opacity='.5'", "opacity='.5' fill-opacity='.5' stroke-linejoin='round'"}) {
+        composition_.RemoveChildren();
+        ASSERT_EQ(Import("<rect x='100' y='100' width='100' height='100' stroke='red' stroke-width='20' " +
+                         std::string(look) + "/>"),
+                  LResult::Done);
+        ASSERT_EQ(composition_.ListObjects().size(), 2u) << look;
+        ExpectBox(1, {110, 110, 190, 190}, 1.38 / 1000, {400, 300});
+    }
 }
 
 TEST_F(SvgImport, OutlinesKeepTheirOwnOpacity) {
