@@ -1624,6 +1624,22 @@ TEST_F(SlideShow, APhotoThatIsMovedToAnEmptySlideFillsIt) {
     }
 }
 
+TEST_F(SlideShow, ACaptionEndsWithTheClipThatReplacesItsPhoto) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    SetTimeSpan(*find("подпись"), 4000, 8000);
+    DeleteObjects(session, {find("b")->Serial()}, "");
+    added_.push_back(MVVideoSource("/clip.mp4", LMediaVideoFormat(kPhoto), 3000).CreateObject());
+    PlaceOnSlides(session.GetProject(), Composition(), added_);
+    MVObject& clip = Composition().InsertChild(2, std::move(added_[0]));
+    Composition().SelectObject(clip);
+    session.commands.Run(session, kCmdCut);
+    session.SetCurrentTime(4000);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_THAT(times(), testing::HasSubstr("подпись 4000-7000 clip 4000-7000 "));
+    EXPECT_EQ(find("c")->GetStart(), 7000);
+}
+
 TEST_F(SlideShow, ATitleOverSeveralPhotosStaysIfOneIsReplaced) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());

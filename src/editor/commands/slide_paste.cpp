@@ -204,8 +204,8 @@ void AddPages(const MVSlideArrangement& added, const Filled& filled, size_t plac
     show.row = std::move(row);
 }
 
-// Moves what is left on the filled pages to their new photos. `contents` are those of the existing pages. Returns
-// photos that have to come behind something.
+// Moves what is left on the filled pages to their new photos, which may be shorter. `contents` are those of the
+// existing pages. Returns photos that have to come behind something.
 std::vector<std::pair<MVSerial, const MVObject*>> MoveToPhotos(MVSourceComposition& composition,
                                                                const MVSlideArrangement& show, const Filled& filled,
                                                                const std::vector<std::vector<MVObject*>>& contents) {
@@ -216,8 +216,13 @@ std::vector<std::pair<MVSerial, const MVObject*>> MoveToPhotos(MVSourceCompositi
         if (page == show.pages.end()) continue;
         const int64_t way = RoundToInteger(page->start - show.pages[lost].start);
         moved[lost] = {photo, way};
+        const MVSlideRange pages = show.GetPagesLike(static_cast<size_t>(page - show.pages.begin()));
+        const double end = show.pages[pages.last - 1].end;
         for (MVObject* const object : contents[lost]) {
+            const bool wasWithin = GetTimeSpan(*object).end < show.pages[lost].end + show.tolerance;
             object->origin += way;
+            if (wasWithin && !IsSound(*object) && GetTimeSpan(*object).end > end + show.tolerance)
+                SetEnd(*object, RoundToInteger(end));
             if (ForgetLostPhoto(*object)) behind.emplace_back(photo, object);
         }
     }
