@@ -1624,6 +1624,20 @@ TEST_F(SlideShow, APhotoThatIsMovedToAnEmptySlideFillsIt) {
     }
 }
 
+TEST_F(SlideShow, APhotoFillsTheEmptySlideBehindItsOwn) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    Add<MVObjectText>("дата", 8000, 12'000);
+    DeleteObjects(session, {find("c")->Serial()}, "");
+    Composition().SelectObject(*find("b"));
+    session.SetCurrentTime(5000);
+    session.commands.Run(session, kCmdCut);
+    session.SetCurrentTime(8000);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(find("b")->GetStart(), 8000);
+    EXPECT_EQ(find("подпись")->GetStart(), 4500);
+}
+
 TEST_F(SlideShow, ACaptionEndsWithTheClipThatReplacesItsPhoto) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());

@@ -77,7 +77,7 @@ MVCutPages FindCutPages(const MVSourceComposition& composition) {
         if (isClosed) continue;  // takes no time after the cut
         const double end = time + show.pages[show.GetPagesLike(i).last - 1].end - show.pages[i].start;
         if (hasOnlyWordsLeft) cut.wordsLeft.push_back({time, end});
-        if (isCut || wasCut) cut.returnTimes.push_back({time, end});
+        if (isCut || (wasCut && !show.pages[i].hasLostPhoto)) cut.returnTimes.push_back({time, end});
         wasCut = isCut;
         time = end;
     }

@@ -15,8 +15,8 @@ struct MVCutPages {
     // What belonged to other photos returns to these.
     bool areWhole = false;
     std::vector<MVTimeSpan> wordsLeft;  // pages on which only words remain, which will follow their photo
-    // When all returns as it was: on pages on which something remains, and those after them, and on those that share
-    // something that was cut.
+    // When all returns as it was: on pages on which something remains, on those after them unless they have lost
+    // another photo, and on those that share something that was cut.
     std::vector<MVTimeSpan> returnTimes;
 };
 

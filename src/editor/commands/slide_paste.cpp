@@ -147,7 +147,8 @@ MVObject& CopyPart(MVSourceComposition& composition, const MVObject& title, cons
 // Pages that have lost their photo, each with the pasted one that takes its place
 using Filled = std::map<size_t, MVSerial>;
 
-// Photos return to what they have left behind, if any of that is shown, or the page after it.
+// Photos return to what they have left behind, if any of that is shown, or the page after it. But if that has lost
+// another photo, it is to be filled.
 Filled FindLeftPages(const PastedShow& pasted, const MVSlideArrangement& show, size_t shown) {
     Filled filled;
     bool isShown = false;
@@ -159,7 +160,7 @@ Filled FindLeftPages(const PastedShow& pasted, const MVSlideArrangement& show, s
         if (left == show.pages.end()) continue;
         const auto page = static_cast<size_t>(left - show.pages.begin());
         filled[page] = photo->Serial();
-        isShown |= page == shown || page + 1 == shown;
+        isShown |= page == shown || (page + 1 == shown && (left + 1 == show.pages.end() || !left[1].hasLostPhoto));
         next = left + 1;
     }
     return isShown ? filled : Filled();
