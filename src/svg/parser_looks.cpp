@@ -255,6 +255,13 @@ const std::vector<LSvgShape>& LSvgParser::GetPattern(const LXmlNode& element, pl
     if (!isNew || !source || !CanFollow(*source)) return entry->second;
     LSvgStyle style = MakeStyleInPlace(*source);
     style.viewport = viewport;
+    const platform::Rect view = document_.viewBox;  // decides how sharp the images are that the content contains
+    const auto get = [&](std::string_view name) {
+        const std::string_view own = GetXmlAttribute(element, name);
+        return own.empty() ? GetXmlAttribute(*source, name) : own;
+    };
+    if (get("patternContentUnits") == "objectBoundingBox") document_.viewBox = {-0.5, -0.5, 2, 2};
+    if (const platform::Rect own = ReadSvgViewBox(get("viewBox")); !own.empty()) document_.viewBox = own;
     LPathBuilder* const outerClip = std::exchange(clip_, nullptr);
     const Mask outerMask = std::exchange(mask_, {});
     std::vector<LSvgShape> shapes = std::exchange(document_.shapes, {});
@@ -266,6 +273,7 @@ const std::vector<LSvgShape>& LSvgParser::GetPattern(const LXmlNode& element, pl
     firstLayer_ = firstLayer;
     farCorner_ = farCorner;
     std::swap(shapes, document_.shapes);
+    document_.viewBox = view;
     clip_ = outerClip;
     mask_ = outerMask;
     if (result == LResult::Done) entry->second = std::move(shapes);

@@ -473,6 +473,16 @@ TEST(SvgParser, LinesOfMapsKeepTheirWidth) {
     EXPECT_EQ(std::get<LSvgPath>(document.shapes[0].geometry).outline.GetBounds(), (platform::Bounds{10, 20, 50, 20}));
 }
 
+// Their content may be smaller than a unit.
+TEST(SvgParser, PatternsAreSharp) {
+    const LSvgDocument document = Read(
+        "<pattern id='p' width='1' height='1' patternContentUnits='objectBoundingBox'><g opacity='.5'>"
+        "<rect width='.5' height='.5'/><circle cx='.5' cy='.5' r='.3'/></g></pattern>"
+        "<rect width='100' height='100' fill='url(#p)'/>");
+    ASSERT_EQ(document.shapes.size(), 1u);
+    EXPECT_GT(std::get<LSvgImage>(document.shapes[0].geometry).pixels->GetWidth(), 200);
+}
+
 // A ring of a chart: its "pathLength" says how many units go around.
 TEST(SvgParser, DashesInPartsOfTheLine) {
     const LSvgDocument document = Read(
