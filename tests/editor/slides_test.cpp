@@ -132,7 +132,7 @@ TEST_F(SlidesTest, CopiesGetATextOfTheirOwn) {
 TEST_F(SlidesTest, CopiesGetATextOfTheirOwnBesidePhotos) {
     session.showsStoryboard = true;
     Composition().RemoveChildren();
-    auto& text = Composition().AppendChild(std::make_unique<MVObjectText>());
+    auto& text = Composition().AppendChild(std::make_unique<MVObjectText>("a"));
     text.duration = Composition().duration;
     for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
     for (int i = 0; i < 2; ++i) {
@@ -142,10 +142,17 @@ TEST_F(SlidesTest, CopiesGetATextOfTheirOwnBesidePhotos) {
         const size_t place = PlaceOnSlides(session.GetProject(), Composition(), added);
         Composition().InsertChild(place, std::move(added[0]));
     }
-    session.SetCurrentTime(1000);
+    session.SetCurrentTime(0);
     MVEdit edit(session, "");
     LetTextDiffer(session, edit, text);
-    EXPECT_EQ(GetTimeSpan(text), (MVTimeSpan{1000, 2000}));
+    EXPECT_EQ(GetTimeSpan(text), (MVTimeSpan{0, 1000}));
+
+    // They stay on their slides when the next one gets another text.
+    session.SetCurrentTime(1000);
+    AddObject(session, edit, std::make_unique<MVObjectText>("b"));
+    EXPECT_EQ(SetSlideLength(task, session, 1, 2000), LResult::Done);
+    EXPECT_EQ(GetTimeSpan(text), (MVTimeSpan{0, 1000}));
+    EXPECT_EQ(GetTimeSpan(*find("a 1")), (MVTimeSpan{1000, 14'000}));
 }
 
 TEST_F(SlidesTest, TheFirstOneHoldsAWholeFilm) {

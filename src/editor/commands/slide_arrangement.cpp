@@ -461,7 +461,9 @@ bool MVSlideArrangement::IsForWholeShow(const MVObject& object) const {
     const size_t count = CountPages();
     if (count > 1 && GetPagesLike(0).last < count) {
         // A film may begin before its first slide. Its last title isn't for all of it, but a title over all photos is.
-        const MVPage& first = pages[FindFirstPhoto()];
+        const size_t home = FindFirstPage(span), firstPhoto = FindFirstPhoto();
+        if (home > 0 && home < firstPhoto) return false;  // begins between the opening titles
+        const MVPage& first = pages[firstPhoto];
         const bool hasPhoto = first.photo || first.hasLostPhoto;
         const double firstMiddle = ((hasPhoto ? first.start : 0) + first.end) / 2;
         const double lastMiddle = (pages[count - 1].start + pages[count - 1].end) / 2;
