@@ -1645,6 +1645,20 @@ TEST_F(SlideShow, APhotoFillsTheEmptySlideBehindItsOwn) {
     EXPECT_EQ(find("подпись")->GetStart(), 4500);
 }
 
+TEST_F(SlideShow, TheSlidesBeforeThePhotosCloseWithTheirText) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    Composition().duration = 5000;
+    Add<MVObjectText>("Начало", 0, 5000);
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    for (int i = 0; i < 2; ++i) {
+        PlaceNewPhoto();
+        Composition().AppendChild(std::move(added_[0]));
+    }
+    DeleteObjects(session, {find("Начало")->Serial()}, "");
+    EXPECT_THAT(starts(), ElementsAre(0, 5000));
+}
+
 TEST_F(SlideShow, ACaptionEndsWithTheClipThatReplacesItsPhoto) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());

@@ -135,13 +135,23 @@ std::vector<std::vector<MVObject*>> ListContents(const MVSourceComposition& comp
     return contents;
 }
 
+bool LosesAllSeen(const std::vector<MVObject*>& content, const std::function<bool(const MVObject* object)>& isDeleted) {
+    const auto isGone = [&](const MVObject* object) { return IsSound(*object) || isDeleted(object); };
+    return std::ranges::any_of(content, isDeleted) && std::ranges::all_of(content, isGone);
+}
+
 std::vector<std::vector<MVObject*>> ListContents(const MVSourceComposition& composition, const MVSlideArrangement& show,
                                                  const std::function<bool(const MVObject* object)>& isDeleted) {
     std::vector<std::vector<MVObject*>> contents = ListContents(composition, show);
+    for (MVObject& object : composition.Objects()) {  // what only it fills closes with it
+        const MVSlideRange home = isDeleted(&object) && !IsSound(object) ? show.FindHome(object) : MVSlideRange();
+        for (size_t i = home.first; home.Count() > 1 && i < home.last; ++i) {
+            if (!show.pages[i].photo && HasOwnPose(object, show.pages[i])) contents[i].push_back(&object);
+        }
+    }
     const auto losesPhoto = [&](size_t page) {
         const MVObject* const photo = composition.FindObject(show.pages[page].photo);
-        const auto isGone = [&](const MVObject* object) { return IsSound(*object) || isDeleted(object); };
-        return (photo && isDeleted(photo)) || (!contents[page].empty() && std::ranges::all_of(contents[page], isGone));
+        return photo ? isDeleted(photo) : LosesAllSeen(contents[page], isDeleted);
     };
     for (MVObject& object : composition.Objects()) {
         if (IsSound(object) || isDeleted(&object)) continue;

@@ -22,6 +22,8 @@ bool AreWords(const MVTimeSpan& sound, const MVSlideArrangement& show);
 // it stands at the first one.
 std::vector<std::vector<MVObject*>> ListContents(const MVSourceComposition& composition,
                                                  const MVSlideArrangement& show);
+// True if only words remain.
+bool LosesAllSeen(const std::vector<MVObject*>& content, const std::function<bool(const MVObject* object)>& isDeleted);
 // The same, for deleting some of it. A title over several photos belongs to none of their pages. But if all of them are
 // deleted, it belongs to each page, or it would vanish with these. So does what has a pose of its own there.
 std::vector<std::vector<MVObject*>> ListContents(const MVSourceComposition& composition, const MVSlideArrangement& show,

@@ -292,13 +292,18 @@ void MoveToPage(const MVSourceComposition& composition, const std::vector<MVObje
 
 // Words belong to the photo on their page, or else to its titles. When these are cut, the words remain on an empty
 // slide. They are copied, too, as users delete that slide.
-void CopyWordsThatStay(MVSourceComposition& clone, const std::vector<std::vector<MVObject*>>& contents) {
+void CopyWordsThatStay(MVSourceComposition& clone, const MVSlideArrangement& show,
+                       const std::vector<std::vector<MVObject*>>& contents) {
     for (const std::vector<MVObject*>& content : contents) {
         const auto isPhoto = [&](const MVObject* object) { return IsLargePicture(clone, *object); };
         const bool hasPhoto = std::ranges::any_of(content, isPhoto);
         const auto hasWords = [&](const MVObject* object) { return hasPhoto ? isPhoto(object) : !IsSound(*object); };
         const auto keepsWords = [&](const MVObject* object) { return hasWords(object) && !object->selected; };
-        if (std::ranges::none_of(content, hasWords) || std::ranges::any_of(content, keepsWords)) continue;
+        const auto isOnlyHere = [&](const MVObject* object) {
+            const MVSlideRange home = show.FindHome(*object);
+            return hasWords(object) && home.last <= show.GetPagesLike(home.first).last;
+        };
+        if (std::ranges::none_of(content, isOnlyHere) || std::ranges::any_of(content, keepsWords)) continue;
         for (const MVObject* const object : content) {
             if (object->selected || !IsSound(*object)) continue;
             MVObject& words = *clone.FindObject(object->Serial());
@@ -447,7 +452,7 @@ std::unique_ptr<MVSourceComposition> CloneForCopying(const MVSourceComposition& 
     // Without a photo, copies become captions, also that of a title with a page of its own.
     if (isCut || std::ranges::any_of(selected, [](const MVObject* each) { return IsPicture(*each); }))
         MarkPages(composition, show, contents, isCut, *clone);
-    if (isCut && !composition.HasSelectedParts()) CopyWordsThatStay(*clone, contents);
+    if (isCut && !composition.HasSelectedParts()) CopyWordsThatStay(*clone, show, contents);
     return clone;
 }
 

@@ -123,13 +123,12 @@ bool ClosePages(const MVSourceComposition& composition, const std::set<MVSerial>
     bool losesPhotos = false;
     const auto isDeleted = [&](const MVObject* object) { return deleted.contains(object->Serial()); };
     const std::vector<std::vector<MVObject*>> contents = ListContents(composition, show, isDeleted);
-    const auto isPhoto = [&](const MVObject* object) { return IsLargePicture(composition, *object); };
     for (size_t i = contents.size(); i-- > 0;) {
         MVPage& page = show.pages[i];
         if (page.goesOn) continue;
         const bool isEmptied = !contents[i].empty() && std::ranges::all_of(contents[i], isDeleted);
         const MVObject* const photo = composition.FindObject(page.photo);
-        const bool losesPhoto = photo ? isDeleted(photo) : isEmptied && std::ranges::any_of(contents[i], isPhoto);
+        const bool losesPhoto = photo ? isDeleted(photo) : LosesAllSeen(contents[i], isDeleted);
         if (!losesPhoto && !(page.hasLostPhoto && std::ranges::any_of(contents[i], isDeleted))) continue;
         losesPhotos = true;
         bool isInFront = true;
