@@ -1196,6 +1196,28 @@ TEST_F(SlideShow, ASlideWithAMovedFigureStaysWithoutItsCaption) {
     EXPECT_EQ(find("w")->GetStart(), 2000) << "the figure speaks";
 }
 
+// Also if a sketch was drawn there, or a text was typed and deleted before.
+TEST_F(SlideShow, ADrawnSlideStaysWithoutWhatWasAddedLater) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    Composition().duration = 5000;
+    Add<MVObjectShape>("лиса", 0, 5000);
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    PlaceNewPhoto();
+    Composition().InsertChild(0, std::move(added_[0]));
+    for (const bool isSketch : {false, false, true}) {
+        session.SetCurrentTime(1000);
+        MVObject* added = nullptr;
+        {
+            MVEdit edit(session, "");
+            added = &AddObject(session, edit, isSketch ? photo_.CreateObject() : std::make_unique<MVObjectText>("Ой"));
+            added->smoothsPixels = isSketch;
+        }
+        DeleteObjects(session, {added->Serial()}, "");
+        EXPECT_THAT(starts(), ElementsAre(0, 1000, 2000, 3000)) << isSketch;
+    }
+}
+
 TEST_F(SlideShow, ATextFillsTheSlideOntoWhichItIsPasted) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());

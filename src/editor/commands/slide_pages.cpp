@@ -193,7 +193,8 @@ void SetPhoto(const MVSourceComposition& composition, const Scene& scene, const 
         if (scene.hasLostPhoto) page->lostPhoto = FindLostPhoto(*scene.object)->flags >> kMarkShift & kPhotoMark;
         page->photo = scene.hasLostPhoto ? 0 : scene.object->Serial();
         page->goesOn = page != first;
-        page->isTitle = !scene.hasLostPhoto && !IsPicture(*scene.object);
+        // Sketches are transparent.
+        page->isTitle = !scene.hasLostPhoto && (!IsPicture(*scene.object) || scene.object->smoothsPixels);
     }
     last->rest = std::max(last->end - end, 0.0);
     if (!scene.hasLostPhoto) FindFades(composition, scene, next, first, last);
@@ -210,10 +211,12 @@ bool IsLargePicture(const MVSourceComposition& composition, const MVObject& obje
 
 bool HasOwnPose(MVObject& object, const MVPage& page) {
     if (!HasPose(object, page.start)) return false;
+    if (object.Type() == MVNodeType::TextObject || page.isTitle) return true;
+    const MVKey* const mark = FindLostPhoto(object);  // a title may have been deleted there before
+    if (mark && IsSame(mark->time + static_cast<double>(object.origin), page.start)) return true;
     const auto keys = object.GetTransform().GetPosition().Keys();
     const auto isMoved = [&](const auto& key) { return key.value != keys.front().value; };
-    const bool isHidden = page.photo && !page.isTitle;
-    return object.Type() == MVNodeType::TextObject || (!isHidden && std::ranges::any_of(keys, isMoved));
+    return !page.photo && std::ranges::any_of(keys, isMoved);
 }
 
 std::vector<double> FindStartsOfTitles(const MVSourceComposition& composition) {

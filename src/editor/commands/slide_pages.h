@@ -52,7 +52,8 @@ enum : uint32_t {
 constexpr uint32_t GetPhotoMark(MVSerial photo) { return static_cast<uint32_t>(photo) << 21; }
 
 // True if the page can't close without a loss, though the object is also there on others: it is a text that was copied
-// with the page, or a figure that moves, and no photo hides it. A frame has the same pose on all pages.
+// with the page, a figure that moves, or anything that is seen there beside a title. A frame around photos isn't
+// needed.
 bool HasOwnPose(MVObject& object, const MVPage& page);
 
 // When titles begin that are seen without a photo
