@@ -87,9 +87,11 @@ std::optional<LSvgShape> PaintSvgTiles(std::span<const LSvgShape> content, const
     auto canvas = MakeSvgCanvas(area, view);
     if (!canvas) return {};
     const platform::Affine toPixels = tile.place * toDocument * canvas->place;
+    const double across = tile.area.w * std::hypot(toPixels.a, toPixels.b),
+                 down = tile.area.h * std::hypot(toPixels.c, toPixels.d);
+    if (!(across > 0) || !(down > 0)) return {};
     const auto count = [](double pixels) { return std::clamp(std::ceil(pixels), 1.0, kMostTilePixels); };
-    const double wide = count(tile.area.w * std::hypot(toPixels.a, toPixels.b)),
-                 high = count(tile.area.h * std::hypot(toPixels.c, toPixels.d));
+    const double wide = count(across), high = count(down);
     LImageBuffer once(PixelBGRA32, static_cast<int>(wide), static_cast<int>(high), LAlpha::Premultiplied);
     if (!once.HasPixels()) return {};
     once.Erase();
@@ -97,7 +99,9 @@ std::optional<LSvgShape> PaintSvgTiles(std::span<const LSvgShape> content, const
     PaintSvgShapes(content, tile.content * fromPixels.inverse(), once);
 
     LGuiBrush brush = PatternBrush(MakeImage(once));
-    brush.place = fromPixels * toPixels;
+    // Tiles that are smaller than a pixel only show their mean colour, so larger ones do.
+    brush.place =
+        platform::Affine{std::max(1 / across, 1.0), 0, 0, std::max(1 / down, 1.0), 0, 0} * fromPixels * toPixels;
     LImageBuffer& image = canvas->image;
     LImagePainter painter(image);
     painter->FillRect(brush, 0, 0, image.GetWidth(), image.GetHeight());

@@ -17,10 +17,12 @@
 
 namespace {
 
-constexpr size_t kMaxSteps = 40;
+constexpr size_t kMaxSteps = 60;  // and merged pictures
+constexpr double kStepWork = 2;   // in whole pictures, for a step that paints one
 constexpr double kMaxPixels = 1 << 20;
 constexpr double kViewPixels = 1440;  // the longer side of the drawing has as many
 constexpr double kMaxRadius = 1000;   // of thicker and thinner shapes, in pixels
+constexpr double kFarthest = 1e6;     // that a picture is moved, in pixels
 
 using Pixel = std::array<float, 4>;  // red, green, blue, alpha; from 0 to 1, and premultiplied
 
@@ -45,6 +47,12 @@ std::vector<float> MakeTable(float (*convert)(float)) {
     return table;
 }
 
+// Both also limit what isn't a number.
+float Limit(float value) { return value > 0 ? std::min(value, 1.0f) : 0; }
+int ToWhole(double value, double least, double most) {
+    return static_cast<int>(std::fmin(std::fmax(std::round(value), least), most));
+}
+
 // Changes colours that aren't premultiplied.
 template <class Change>
 void ChangeColors(Picture& picture, Change change) {
@@ -53,7 +61,7 @@ void ChangeColors(Picture& picture, Change change) {
             for (size_t i = 0; i < 3; ++i) p[i] /= p[3];
         }
         change(p);
-        for (float& channel : p) channel = std::clamp(channel, 0.0f, 1.0f);
+        for (float& channel : p) channel = Limit(channel);
         for (size_t i = 0; i < 3; ++i) p[i] *= p[3];
     }
 }
@@ -100,7 +108,7 @@ void GrowLines(Picture& picture, bool areRows, int radius, bool shrinks) {
     const int length = areRows ? picture.width : picture.height, count = areRows ? picture.height : picture.width;
     const auto step = static_cast<size_t>(areRows ? 1 : picture.width),
                next = static_cast<size_t>(areRows ? picture.width : 1);
-    const size_t size = 2 * static_cast<size_t>(radius) + 1;
+    const size_t size = 2 * static_cast<size_t>(std::min(radius, length)) + 1;
     for (int i = 0; i < count; ++i) {
         Pixel* first = picture.pixels.data() + static_cast<size_t>(i) * next;
         std::vector<Pixel> line(static_cast<size_t>(length) + size);  // transparent at both ends
@@ -312,8 +320,7 @@ private:
     void Move(const LXmlNode& step, Picture& picture) {
         const platform::Point way =
             (isInBox_ ? box_ * place_ : place_).mapOffset({ReadNumber(step, "dx"), ReadNumber(step, "dy")});
-        const int dx = static_cast<int>(std::clamp(std::round(way.x), -1e6, 1e6)),
-                  dy = static_cast<int>(std::clamp(std::round(way.y), -1e6, 1e6));
+        const int dx = ToWhole(way.x, -kFarthest, kFarthest), dy = ToWhole(way.y, -kFarthest, kFarthest);
         Picture moved = {picture.width, picture.height, picture.isLinear, std::vector<Pixel>(picture.pixels.size())};
         for (int y = std::max(dy, 0); y < std::min(picture.height + dy, picture.height); ++y) {
             for (int x = std::max(dx, 0); x < std::min(picture.width + dx, picture.width); ++x)
@@ -345,7 +352,7 @@ private:
                        : how == "atop"       ? x * alphaB + y * (1 - alphaA)
                        : how == "xor"        ? x * (1 - alphaB) + y * (1 - alphaA)
                        : how == "lighter"    ? std::min(x + y, 1.0f)
-                       : how == "arithmetic" ? std::clamp(k1 * x * y + k2 * x + k3 * y + k4, 0.0f, 1.0f)
+                       : how == "arithmetic" ? Limit(k1 * x * y + k2 * x + k3 * y + k4)
                                              : x + y * (1 - alphaA);
             }
             for (size_t c = 0; c < 3; ++c) p[c] = std::min(p[c], p[3]);
@@ -378,8 +385,7 @@ private:
         const std::array curves = {ReadCurve(step.FindChild("feFuncR")), ReadCurve(step.FindChild("feFuncG")),
                                    ReadCurve(step.FindChild("feFuncB")), ReadCurve(step.FindChild("feFuncA"))};
         ChangeColors(picture, [&](Pixel& p) {
-            for (size_t c = 0; c < 4; ++c)
-                p[c] = curves[c][static_cast<size_t>(std::clamp(p[c], 0.0f, 1.0f) * 255 + 0.5f)];
+            for (size_t c = 0; c < 4; ++c) p[c] = curves[c][static_cast<size_t>(Limit(p[c]) * 255 + 0.5f)];
         });
     }
 
@@ -405,8 +411,7 @@ private:
         const std::vector<float> radii = ReadNumbers(step, "radius");
         for (const bool areRows : {true, false}) {
             const double radius = radii.empty() ? 0 : ToPixels(areRows ? radii.front() : radii.back(), areRows);
-            GrowLines(picture, areRows, static_cast<int>(std::clamp(std::round(radius), 0.0, kMaxRadius)),
-                      GetXmlAttribute(step, "operator") != "dilate");
+            GrowLines(picture, areRows, ToWhole(radius, 0, kMaxRadius), GetXmlAttribute(step, "operator") != "dilate");
         }
     }
 
@@ -439,14 +444,15 @@ bool CanPaintSvgFilter(const LXmlNode& filter) {
     size_t count = 0;
     for (const LXmlNode& step : filter.children) {
         if (!step.name.starts_with("fe")) continue;
-        if (++count > kMaxSteps || !FilterPainter::FindAction(step.name)) return false;
+        count += 1 + (step.name == "feMerge" ? step.children.size() : 0);
+        if (count > kMaxSteps || !FilterPainter::FindAction(step.name)) return false;
     }
     return count > 0;
 }
 
 double CountSvgFilterWork(const LXmlNode& filter, const LSvgImage& result) {
     const double pixels = static_cast<double>(result.pixels->GetWidth()) * result.pixels->GetHeight();
-    return static_cast<double>(filter.children.size()) * pixels / kMaxPixels;
+    return kStepWork * static_cast<double>(filter.children.size()) * pixels / kMaxPixels;
 }
 
 std::optional<LSvgShape> PaintSvgFiltered(const LSvgDefinitions& definitions, const LSvgFilter& filter,
@@ -486,8 +492,7 @@ std::optional<LSvgShape> PaintSvgFiltered(const LSvgDefinitions& definitions, co
         uint8_t* p = image.Row<uint8_t>(y);
         for (int x = 0; x < result.width; ++x, p += 4) {
             const Pixel& from = result.Row(y)[x];
-            for (size_t c = 0; c < 4; ++c)
-                p[c] = static_cast<uint8_t>(std::clamp(from[c == 3 ? 3 : 2 - c], 0.0f, 1.0f) * 255 + 0.5f);
+            for (size_t c = 0; c < 4; ++c) p[c] = static_cast<uint8_t>(Limit(from[c == 3 ? 3 : 2 - c]) * 255 + 0.5f);
         }
     }
     image.Unpremultiply();

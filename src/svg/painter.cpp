@@ -22,6 +22,29 @@ LGuiBrush MakeBrush(const LSvgPaint& paint) {
     return brush;
 }
 
+// Needs only the shape's own part of the image, since a drawing may blend thousands of small shapes.
+void BlendShape(LSvgShape shape, const platform::Affine& place, LImageBuffer& image) {
+    const LBlendMode mode = std::exchange(shape.blend, LBlendMode::Normal);
+    const platform::Bounds box = GetSvgBox({&shape, 1});
+    if (!(box.width() > 0)) return;
+    LPathBuilder frame;
+    frame.AddRect(box.left, box.top, box.width(), box.height());
+    frame.Transform(place);
+    const platform::Bounds area = frame.GetBounds();
+    const auto limit = [](double pixel, int side) { return static_cast<int>(std::clamp<double>(pixel, 0, side)); };
+    const LRectangle part = {
+        limit(std::floor(area.left), image.GetWidth()), limit(std::floor(area.top), image.GetHeight()),
+        limit(std::ceil(area.right), image.GetWidth()), limit(std::ceil(area.bottom), image.GetHeight())};
+    if (part.IsEmpty()) return;
+    LImageBuffer layer(PixelBGRA32, part.Width(), part.Height(), LAlpha::Premultiplied), target = image.Part(part);
+    if (!layer.HasPixels()) return;
+    layer.Erase();
+    PaintSvgShapes(
+        {&shape, 1},
+        place * platform::Affine{1, 0, 0, 1, -static_cast<double>(part.left), -static_cast<double>(part.top)}, layer);
+    (void)BlendImages(mode, target, layer, {part.left, part.top});
+}
+
 }  // namespace
 
 double GetSvgOpacity(const LSvgPaint& paint) {
@@ -43,14 +66,8 @@ void PaintSvgShapes(std::span<const LSvgShape> shapes, const platform::Affine& p
     paint->SetPixelExact(true);
     for (const LSvgShape& shape : shapes) {
         if (shape.blend != LBlendMode::Normal) {
-            LSvgShape alone = shape;
-            alone.blend = LBlendMode::Normal;
-            LImageBuffer layer(PixelBGRA32, image.GetWidth(), image.GetHeight(), LAlpha::Premultiplied);
-            if (!layer.HasPixels()) continue;
-            layer.Erase();
-            PaintSvgShapes({&alone, 1}, place, layer);
             paint.Flush();
-            (void)BlendImages(shape.blend, image, layer);
+            BlendShape(shape, place, image);
             continue;
         }
         LPathBuilder path = MakeSvgOutline(shape.geometry);

@@ -79,10 +79,9 @@ bool Overlap(std::span<const LSvgShape> shapes) {
     constexpr double side = 256;  // of a small picture, in pixels
     constexpr int full = 255, both = full * 4 / 3;
     const platform::Bounds all = GetSvgBox(shapes);
-    const auto canvas = MakeSvgCanvas(all, {}, side / std::max(all.width(), all.height()));
+    auto canvas = MakeSvgCanvas(all, {}, side / std::max(all.width(), all.height()));
     if (!canvas) return false;
-    LImageBuffer image(PixelBGRA32, canvas->image.GetWidth(), canvas->image.GetHeight(), LAlpha::Premultiplied);
-    if (!image.HasPixels()) return false;
+    LImageBuffer& image = canvas->image;
     std::vector<int> sums(static_cast<size_t>(image.GetWidth()) * static_cast<size_t>(image.GetHeight()));
     for (LSvgShape shape : shapes) {
         for (LSvgPaint* paint : {&shape.fill, &shape.stroke}) {

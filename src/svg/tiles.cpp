@@ -60,6 +60,7 @@ std::vector<LSvgShape> RepeatSvgTile(const std::vector<LSvgShape>& content, cons
                  top = std::floor((box.top - area.y) / area.h + kSlack),
                  bottom = std::ceil((box.bottom - area.y) / area.h - kSlack), columns = right - left,
                  rows = bottom - top;
+    if (!(columns > 0) || !(rows > 0)) return {};
 
     std::vector<LSvgShape> shapes;
     for (const LSvgShape& shape : content) {

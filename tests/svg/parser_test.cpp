@@ -1035,6 +1035,26 @@ TEST(SvgParser, HostileDrawingsEnd) {
          "<rect width='9' height='9' fill='url(#g)'/></pattern>" +
              Repeat("<rect width='99' height='99' fill='url(#a)'/>", 1000),
          LResult::Done, 1000},
+        {"a pattern smaller than pixels",
+         "<linearGradient id='g'><stop/><stop offset='1'/></linearGradient><pattern id='a' width='1e-9' height='1e-9'>"
+         "<rect width='9' height='9' fill='url(#g)'/></pattern><rect width='99' height='99' fill='url(#a)'/>",
+         LResult::Done, 1},
+        {"a pattern without end",
+         "<pattern id='a' width='1e38' height='1e9' patternTransform='scale(1e-30)'><circle r='1'/></pattern>"
+         "<rect width='99' height='99' fill='url(#a)'/>",
+         LResult::Done, 1},
+        {"a filter with large numbers",
+         "<filter id='a'><feOffset dx='1e300'/><feComposite operator='arithmetic' k2='1e300' k3='-1e300' "
+         "in='SourceGraphic' in2='SourceGraphic'/></filter><rect width='99' height='99' filter='url(#a)'/>",
+         LResult::Done, 1},
+        {"a filter that merges many pictures",
+         "<filter id='a'><feMerge>" + Repeat("<feMergeNode in='SourceGraphic'/>", 10'000) +
+             "</feMerge></filter><rect width='99' height='99' filter='url(#a)'/>",
+         LResult::Done, 1},
+        {"many small blended shapes in a mask",
+         "<mask id='a'><rect width='99' height='99' fill='gray'/></mask><g mask='url(#a)'>" +
+             Repeat("<path d='M0 0h1v1z' style='mix-blend-mode:multiply'/>", 10'000) + "</g>",
+         LResult::Done, 1},
         {"many transparent groups", Repeat("<g opacity='.5'><path d='M0 0h9v9z'/><path d='M50 50h9v9z'/></g>", 20'000),
          LResult::Done, 40'000},
         {"many transparent groups of shapes that cover each other",
