@@ -12,13 +12,16 @@ namespace {
 // The time depends on how often lines cross each other. Rectangles only cut the lines one by one.
 constexpr size_t kMaxElements = 5000, kMaxElementsInRectangle = 10000;
 constexpr int kMaxCrossings = 5000;
-constexpr int kLeastSide = 10;  // as a power of 2; smaller curves would be cut coarsely
+constexpr double kMaxWork = 5e9, kLeastWork = 3e5;  // of a drawing, and of a single join; in pairs of lines
+constexpr int kLeastSide = 10;                      // as a power of 2; smaller curves would be cut coarsely
 
 // Where curves nearly touch, whole parts of a result may be missing. So it is checked in a small picture, and made anew
 // in other sizes if it is wrong.
 constexpr double kScales[] = {1, 0.37, 2.9, 0.11, 0.013};
 constexpr int kCheckedSide = 48;                // in pixels
 constexpr int kFewWrong = 2, kMostWrong = 100;  // wrong pixels, and the part of all that may be
+
+thread_local double workLeft = kMaxWork;
 
 // Counts the pairs of lines that may cross each other, up to the limit.
 int CountCrossings(const LPathBuilder& a, const LPathBuilder& b) {
@@ -63,11 +66,15 @@ std::vector<uint8_t> Cover(const LPathBuilder& path, const platform::Bounds& box
 
 }  // namespace
 
+void RenewSvgJoins() { workLeft = kMaxWork; }
+
 std::optional<LPathBuilder> JoinSvgAreas(platform::Path (*join)(platform::Area, platform::Area), const LPathBuilder& a,
                                          const LPathBuilder& b) {
     const size_t count = a.Elements().size() + b.Elements().size();
     const bool isInRectangle = join == platform::intersect && (IsSvgRectangle(a) || IsSvgRectangle(b));
     if (count > (isInRectangle ? kMaxElementsInRectangle : kMaxElements)) return {};
+    if (workLeft < 0) return {};
+    workLeft -= kLeastWork + static_cast<double>(count) * static_cast<double>(count);
     if (!isInRectangle && CountCrossings(a, b) > kMaxCrossings) return {};
 
     const platform::Bounds first = a.GetBounds(), second = b.GetBounds();

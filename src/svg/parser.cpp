@@ -12,6 +12,7 @@
 #include "corelib/text/strings.h"
 #include "corelib/text/unicode.h"
 #include "paint/path_data.h"
+#include "svg/areas.h"
 #include "svg/colors.h"
 #include "svg/images.h"
 #include "svg/parser_class.h"
@@ -484,6 +485,7 @@ LResult LSvgParser::ReadWebText(const LXmlNode& element, LSvgStyle& style) {
 }
 
 LResult ParseSvg(LTaskContext& task, std::string_view text, LSvgDocument& document, const std::string& folder) {
+    RenewSvgJoins();
     return LSvgParser(task, folder).Parse(text, document);
 }
 
