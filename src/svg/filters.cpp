@@ -17,12 +17,12 @@
 
 namespace {
 
-constexpr size_t kMaxSteps = 60;  // and merged pictures
-constexpr double kStepWork = 2;   // in whole pictures, for a step that paints one
-constexpr double kMaxPixels = 1 << 20;
-constexpr double kViewPixels = 1440;  // the longer side of the drawing has as many
-constexpr double kMaxRadius = 1000;   // of thicker and thinner shapes, in pixels
-constexpr double kFarthest = 1e6;     // that a picture is moved, in pixels
+constexpr size_t kMaxSteps = 60;
+constexpr double kStepWork = 3;                                 // in whole pictures, for a step that paints one
+constexpr double kMaxPixels = 1 << 20, kMaxTogether = 1 << 24;  // of a step, and of all steps of a filter
+constexpr double kViewPixels = 1440;                            // the longer side of the drawing has as many
+constexpr double kMaxRadius = 1000;                             // of thicker and thinner shapes, in pixels
+constexpr double kFarthest = 1e6;                               // that a picture is moved, in pixels
 
 using Pixel = std::array<float, 4>;  // red, green, blue, alpha; from 0 to 1, and premultiplied
 
@@ -438,21 +438,27 @@ private:
     bool isLinear_ = true;  // how the current step mixes colours
 };
 
-}  // namespace
-
-bool CanPaintSvgFilter(const LXmlNode& filter) {
+size_t CountSteps(const LXmlNode& filter) {  // and merged pictures
     size_t count = 0;
     for (const LXmlNode& step : filter.children) {
         if (!step.name.starts_with("fe")) continue;
-        count += 1 + (step.name == "feMerge" ? step.children.size() : 0);
-        if (count > kMaxSteps || !FilterPainter::FindAction(step.name)) return false;
+        count += 1 + static_cast<size_t>(std::ranges::count(step.children, "feMergeNode", &LXmlNode::name));
     }
-    return count > 0;
+    return count;
+}
+
+}  // namespace
+
+bool CanPaintSvgFilter(const LXmlNode& filter) {
+    const size_t count = CountSteps(filter);
+    return count > 0 && count <= kMaxSteps && std::ranges::all_of(filter.children, [](const LXmlNode& step) {
+               return !step.name.starts_with("fe") || FilterPainter::FindAction(step.name);
+           });
 }
 
 double CountSvgFilterWork(const LXmlNode& filter, const LSvgImage& result) {
     const double pixels = static_cast<double>(result.pixels->GetWidth()) * result.pixels->GetHeight();
-    return kStepWork * static_cast<double>(filter.children.size()) * pixels / kMaxPixels;
+    return kStepWork * static_cast<double>(CountSteps(filter)) * pixels / kMaxPixels;
 }
 
 std::optional<LSvgShape> PaintSvgFiltered(const LSvgDefinitions& definitions, const LSvgFilter& filter,
@@ -472,9 +478,10 @@ std::optional<LSvgShape> PaintSvgFiltered(const LSvgDefinitions& definitions, co
     region.AddRect(sides[0], sides[1], sides[2], sides[3]);
     region.Transform(isInBox ? box * place : place);
     const platform::Bounds area = region.GetBounds();
-    const double side = std::max(view.w, view.h);
-    const double sharpest = std::min(side > 0 ? kViewPixels / side : HUGE_VAL,
-                                     std::sqrt(kMaxPixels / std::max(area.width() * area.height(), 1e-9)));
+    const double side = std::max(view.w, view.h),
+                 pixels = std::min(kMaxPixels, kMaxTogether / static_cast<double>(CountSteps(*filter.element))),
+                 sharpest = std::min(side > 0 ? kViewPixels / side : HUGE_VAL,
+                                     std::sqrt(pixels / std::max(area.width() * area.height(), 1e-9)));
     auto canvas = MakeSvgCanvas(area, {}, sharpest);
     if (!canvas) return {};
     auto& [image, toPixels, frame] = *canvas;
