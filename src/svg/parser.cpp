@@ -31,8 +31,8 @@ constexpr int kLayerDepth = 2;  // the depth of groups that are directly inside 
 
 // References can make a small file endless: for example ten groups, each of which uses the previous one ten times. So
 // the cost of referenced elements is limited: each element costs 1, and 1 more for every letter of a text, or for every
-// kBytesPerCost bytes that describe a shape.
-constexpr int64_t kMaxReferenceCost = 100'000;
+// kBytesPerCost bytes that describe a shape. Large files, such as whole decks of cards, may refer to more.
+constexpr int64_t kMaxReferenceCost = 100'000, kMaxCostInLargeFile = 400'000;
 constexpr size_t kBytesPerCost = 16;
 constexpr int64_t kMaxMarkerCost = kMaxReferenceCost / 2;  // long lines show fewer markers, so that the rest is seen
 
@@ -162,6 +162,7 @@ bool IsUtf8(std::string_view text) {
 }  // namespace
 
 LResult LSvgParser::Parse(std::string_view text, LSvgDocument& document) {
+    if (!drawingDepth_) used_.maxCost = std::clamp(std::ssize(text) / 2, kMaxReferenceCost, kMaxCostInLargeFile);
     std::string expanded;
     if (!ExpandXmlEntities(text, expanded)) return LResult::Failed;
     for (size_t at = 0; (at = expanded.find(kSpaceRule, at)) != std::string::npos;) expanded[at + 3] = '-';
@@ -242,7 +243,7 @@ bool LSvgParser::AddCost(const LXmlNode& element) {
     const bool isText = element.name == "text" || element.name == "foreignObject";
     const size_t bytes = GetXmlAttribute(element, "d").size() + GetXmlAttribute(element, "points").size();
     used_.cost += static_cast<int64_t>(1 + bytes / kBytesPerCost + (isText ? CountLetters(element) : 0));
-    return used_.cost <= kMaxReferenceCost;
+    return used_.cost <= used_.maxCost;
 }
 
 LResult LSvgParser::ReadSvg(const LXmlNode& element, LSvgStyle& style) {
@@ -431,7 +432,7 @@ LResult LSvgParser::ReadImage(const LXmlNode& element, LSvgStyle& style) {
 LResult LSvgParser::AddDrawing(const LXmlNode& element, std::string_view text, LSvgStyle& style) {
     if (!references_.empty()) {
         used_.cost += static_cast<int64_t>(text.size() / kBytesPerCost);
-        if (used_.cost > kMaxReferenceCost) return LResult::Failed;
+        if (used_.cost > used_.maxCost) return LResult::Failed;
     }
     if (drawingDepth_ == kMaxDrawingDepth) return LResult::Done;
     LSvgParser parser(task_, {});
@@ -472,7 +473,7 @@ LResult LSvgParser::ReadText(const LXmlNode& element, LSvgStyle& style) {
         definitions_, [&](const LXmlNode& target) { return AddCost(target); },
         [&](const LXmlNode& run, LSvgText text, const LSvgStyle& own) { AddShape(run, std::move(text), own); });
     reader.Read(element, style);
-    return used_.cost > kMaxReferenceCost ? LResult::Failed : LResult::Done;
+    return used_.cost > used_.maxCost ? LResult::Failed : LResult::Done;
 }
 
 LResult LSvgParser::ReadWebText(const LXmlNode& element, LSvgStyle& style) {

@@ -133,7 +133,7 @@ private:
     std::map<const LXmlNode*, std::vector<LSvgShape>> patterns_;  // the same
     std::vector<const LXmlNode*> references_;                     // elements whose references are being followed
     struct Usage {  // of what is limited; drawings inside of this one share it
-        int64_t cost = 0, pixels = 0, paintedPixels = 0;
+        int64_t cost = 0, maxCost = 0, pixels = 0, paintedPixels = 0;
         double coverage = 0;
         size_t tileElementsLeft = 100'000;  // of all repeated patterns; larger ones become a plain colour
     } used_;

@@ -988,6 +988,9 @@ TEST(SvgParser, HostileDrawingsEnd) {
          LResult::Done, 1},
         {"deep", Repeat("<g>", 100'000), LResult::Failed, 0},
         {"uses of uses", uses, LResult::Failed, 0},
+        {"a large file that refers to much",
+         "<g id='a'>" + Repeat("<circle r='5'/>", 20'000) + "</g>" + Repeat("<use xlink:href='#a'/>", 6), LResult::Done,
+         140'000},
         {"a long chain", "<defs>" + chain + "</defs><use xlink:href='#u0'/><circle r='5' clip-path='url(#c0)'/>",
          LResult::Done, 1},
         {"entities of entities", entities + "]>&e10;", LResult::Failed, 0},
@@ -1066,7 +1069,7 @@ TEST(SvgParser, HostileDrawingsEnd) {
          Repeat("<image width='9' height='9' xlink:href=\"data:image/svg+xml,<svg width='9' height='9'>" + inner +
                     "</svg>\"/>",
                 100),
-         LResult::Done, 99},
+         LResult::Done, 429},
     };
     for (const auto& [what, content, result, shapes] : cases) {
         LSvgDocument document;
