@@ -77,9 +77,7 @@ std::optional<LPathBuilder> JoinSvgAreas(platform::Path (*join)(platform::Area, 
     workLeft -= kLeastWork + static_cast<double>(count) * static_cast<double>(count);
     if (!isInRectangle && CountCrossings(a, b) > kMaxCrossings) return {};
 
-    const platform::Bounds first = a.GetBounds(), second = b.GetBounds();
-    const platform::Bounds box = {std::min(first.left, second.left), std::min(first.top, second.top),
-                                  std::max(first.right, second.right), std::max(first.bottom, second.bottom)};
+    const platform::Bounds box = UniteSvgBoxes(a.GetBounds(), b.GetBounds());
     const double side = std::max(box.width(), box.height());
     const double scale = side > 0 ? std::ldexp(1.0, std::max(kLeastSide - std::ilogb(side), 0)) : 1;
     std::optional<LPathBuilder> best;

@@ -105,6 +105,8 @@ struct LSvgDocument {
     platform::Rect viewBox;  // the visible part of the coordinates; empty: from the origin to `width` and `height`
     std::vector<LSvgShape> shapes;
     std::vector<LSvgLayer> layers;  // none in most drawings
+
+    platform::Rect GetView() const { return viewBox.empty() ? platform::Rect{0, 0, width, height} : viewBox; }
 };
 
 // The outline of a shape in its own coordinates: for images their frame, for texts their letters.

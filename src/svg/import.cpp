@@ -40,10 +40,6 @@ constexpr double kStrokeUnits = 100;  // outlines of texts are as wide as hundre
 constexpr const char* kImageName = "Изображение";
 constexpr size_t kStarElements = 11, kMostPolygonElements = 14;  // the number of elements decides how a path is named
 
-platform::Rect GetView(const LSvgDocument& document) {
-    return document.viewBox.empty() ? platform::Rect{0, 0, document.width, document.height} : document.viewBox;
-}
-
 // Returns the transformation that centres the drawing in the composition, without cutting it off.
 platform::Affine PlaceDrawing(const platform::Rect& view, const MVSourceComposition& composition) {
     if (view.empty()) return {};
@@ -391,7 +387,7 @@ public:
     MVSvgImport(const LSvgDocument& document, const MVSourceComposition& composition,
                 std::vector<std::unique_ptr<MVObject>>& objects)
         : hasEdge_(document.layers.empty()),
-          view_(GetView(document)),
+          view_(document.GetView()),
           place_(PlaceDrawing(view_, composition)),
           duration_(composition.duration),
           objects_(objects) {}
@@ -463,9 +459,7 @@ bool MVSvgImport::Clip(MVObject& object, const LSvgShape& shape) const {
     if (shape.clip) {
         LPathBuilder placed = clip;
         placed.Transform(place_);
-        const platform::Bounds area = placed.GetBounds();
-        seen = {std::max(seen.left, area.left), std::max(seen.top, area.top), std::min(seen.right, area.right),
-                std::min(seen.bottom, area.bottom)};
+        seen = IntersectSvgBoxes(seen, placed.GetBounds());
     }
     const platform::Point from = place_.map({view_.x, view_.y}), to = place_.map({view_.right(), view_.bottom()});
     const double slack = kEdge * std::max(to.x - from.x, to.y - from.y);

@@ -26,8 +26,6 @@ double GetDifference(const LLineStyle& style, platform::Point before, platform::
     return (isPointed ? 1 / half - 1 : 1 - half) / 2;
 }
 
-}  // namespace
-
 // Lines without a length, which only show their ends.
 void AddDots(const LPathBuilder& line, const LLineStyle& style, double width, LPathBuilder& area) {
     using Element = LPathBuilder::Element;
@@ -50,6 +48,8 @@ void AddDots(const LPathBuilder& line, const LLineStyle& style, double width, LP
         }
     }
 }
+
+}  // namespace
 
 LPathBuilder MakeSvgLineArea(const LPathBuilder& line, const LLineStyle& style, double width, double detail) {
     LPathBuilder large = line, area;

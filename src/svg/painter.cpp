@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "paint/image_painter.h"
+#include "svg/areas.h"
 
 namespace {
 
@@ -101,8 +102,7 @@ void PaintSvgShapes(std::span<const LSvgShape> shapes, const platform::Affine& p
 LImageBuffer PaintSvgDrawing(const LSvgDocument& document, int width, int height) {
     LImageBuffer image(PixelBGRA32, width, height, LAlpha::Premultiplied);
     image.Fill(0xFFFFFFFF);
-    const platform::Rect view =
-        document.viewBox.empty() ? platform::Rect{0, 0, document.width, document.height} : document.viewBox;
+    const platform::Rect view = document.GetView();
     if (view.empty()) return image;
     const double scale = std::min(width / view.w, height / view.h);
     PaintSvgShapes(document.shapes,
@@ -113,7 +113,7 @@ LImageBuffer PaintSvgDrawing(const LSvgDocument& document, int width, int height
 }
 
 platform::Bounds GetSvgBox(std::span<const LSvgShape> shapes) {
-    platform::Bounds all = {HUGE_VAL, HUGE_VAL, -HUGE_VAL, -HUGE_VAL};
+    platform::Bounds all = kNoSvgBox;
     for (const LSvgShape& shape : shapes) {
         LPathBuilder outline = MakeSvgOutline(shape.geometry);
         outline.Transform(shape.transformation);
@@ -121,26 +121,17 @@ platform::Bounds GetSvgBox(std::span<const LSvgShape> shapes) {
         const double line =
             shape.stroke.kind ? shape.strokeWidth * std::sqrt(std::abs(shape.transformation.determinant())) : 0;
         box = {box.left - line, box.top - line, box.right + line, box.bottom + line};
-        if (shape.clip) {
-            const platform::Bounds clip = shape.clip->GetBounds();
-            box = {std::max(box.left, clip.left), std::max(box.top, clip.top), std::min(box.right, clip.right),
-                   std::min(box.bottom, clip.bottom)};
-        }
-        if (!(box.width() > 0) || !(box.height() > 0)) continue;
-        all = {std::min(all.left, box.left), std::min(all.top, box.top), std::max(all.right, box.right),
-               std::max(all.bottom, box.bottom)};
+        if (shape.clip) box = IntersectSvgBoxes(box, shape.clip->GetBounds());
+        if (!box.empty()) all = UniteSvgBoxes(all, box);
     }
     return all;
 }
 
 std::optional<LSvgCanvas> MakeSvgCanvas(const platform::Bounds& area, const platform::Rect& view, double sharpest) {
-    platform::Bounds box = area;
-    if (!view.empty()) {
-        box = {std::max(box.left, view.x), std::max(box.top, view.y), std::min(box.right, view.right()),
-               std::min(box.bottom, view.bottom())};
-    }
+    const platform::Bounds box =
+        view.empty() ? area : IntersectSvgBoxes(area, {view.x, view.y, view.right(), view.bottom()});
+    if (box.empty()) return {};
     const double side = std::max(box.width(), box.height());
-    if (!(box.width() > 0) || !(box.height() > 0)) return {};
     const platform::Size whole = view.empty() ? platform::Size{side, side} : platform::Size{view.w, view.h};
     const double scale = std::min({kViewWidth / whole.w, kViewHeight / whole.h, kLargestSide / side, sharpest});
     if (!std::isfinite(side * scale)) return {};

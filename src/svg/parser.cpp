@@ -442,8 +442,7 @@ LResult LSvgParser::AddDrawing(const LXmlNode& element, std::string_view text, L
     const LResult result = parser.Parse(text, drawing);
     used_ = parser.used_;
     if (result != LResult::Done) return task_.ShouldStop() ? LResult::Cancelled : LResult::Done;
-    platform::Rect view = drawing.viewBox;
-    if (view.empty()) view = {0, 0, drawing.width, drawing.height};
+    const platform::Rect view = drawing.GetView();
     const platform::Rect area = GetSvgImageArea(style, {drawing.width, drawing.height});
     if (view.empty() || area.empty()) return LResult::Done;
 

@@ -1,8 +1,8 @@
 // Turns the elements of a drawing into shapes. Its functions are in parser.cpp, which reads the elements, in
-// parser_looks.cpp, which makes their fills, and in parser_layers.cpp, which makes their clip paths, masks and blurs.
+// parser_looks.cpp, which makes their fills, and in parser_layers.cpp, which makes what several shapes share: clip
+// paths, masks, filters and opacity.
 #pragma once
 
-#include <cmath>
 #include <map>
 #include <memory>
 #include <optional>
@@ -13,6 +13,7 @@
 
 #include "corelib/base/result.h"
 #include "corelib/threads/task_context.h"
+#include "svg/areas.h"
 #include "svg/blurs.h"
 #include "svg/definitions.h"
 #include "svg/document.h"
@@ -69,7 +70,7 @@ private:
         std::variant<LSvgSoftMask, LSvgBlur, LSvgFilter, LSvgCut, LSvgGroup> effect;
         platform::Affine place;                              // from the element's coordinates to the document's
         std::shared_ptr<const LPathBuilder> clip = nullptr;  // of a blur
-        platform::Bounds box = {HUGE_VAL, HUGE_VAL, -HUGE_VAL, -HUGE_VAL};  // of its shapes, without their lines
+        platform::Bounds box = kNoSvgBox;                    // of its shapes, without their lines
 
         platform::Affine PlaceBox() const;
     };
@@ -104,7 +105,6 @@ private:
     const std::vector<LSvgShape>& GetPattern(const LXmlNode& element, platform::Size viewport);
     LSvgStyle MakeStyleInPlace(const LXmlNode& element) const;
     void FinishDocument();
-    platform::Rect GetView() const;  // the visible part of the drawing
     bool CanPaint() const;
     bool CanPaint(std::span<const LSvgShape> shapes);  // counts them; false if the drawing has painted too much
     void CountPixels(const std::optional<LSvgShape>& painted);
@@ -119,7 +119,7 @@ private:
 
     bool isPictavo_ = false;
     int depth_ = 0, drawingDepth_ = 0;  // the latter is that of drawings inside each other
-    LPathBuilder* clip_ = nullptr;      // receives the shapes while a clip path or pattern is read
+    LPathBuilder* clip_ = nullptr;      // receives the shapes while a clip path or mask is read
     struct Mask {
         bool isRead = false;
         bool byOpacity = false;  // its colours mean nothing

@@ -293,20 +293,15 @@ void LSvgParser::AddCut(LPathBuilder path, bool isInBox, LSvgStyle& style, const
     }
 }
 
-platform::Rect LSvgParser::GetView() const {
-    return document_.viewBox.empty() ? platform::Rect{0, 0, document_.width, document_.height} : document_.viewBox;
-}
-
 bool LSvgParser::CanPaint() const { return used_.paintedPixels < kMaxPaintedPixels; }
 
 bool LSvgParser::CanPaint(std::span<const LSvgShape> shapes) {
-    const platform::Rect view = GetView();
+    const platform::Rect view = document_.GetView();
     for (const LSvgShape& shape : shapes) {
         if (used_.coverage > kMaxCoverage) return false;
-        const platform::Bounds box = GetSvgBox({&shape, 1});
-        const double width = std::min(box.right, view.right()) - std::max(box.left, view.x),
-                     height = std::min(box.bottom, view.bottom()) - std::max(box.top, view.y);
-        if (width > 0 && height > 0) used_.coverage += width / view.w * height / view.h;
+        const platform::Bounds box =
+            IntersectSvgBoxes(GetSvgBox({&shape, 1}), {view.x, view.y, view.right(), view.bottom()});
+        if (!box.empty()) used_.coverage += box.width() / view.w * box.height() / view.h;
     }
     return CanPaint();
 }
@@ -332,8 +327,7 @@ void LSvgParser::AddToBoxes(const platform::Bounds& box, const platform::Affine&
         LPathBuilder placed = corners;
         placed.Transform(toDocument * layer.place.inverse());
         const platform::Bounds own = placed.GetBounds();
-        layer.box = {std::min(layer.box.left, own.left), std::min(layer.box.top, own.top),
-                     std::max(layer.box.right, own.right), std::max(layer.box.bottom, own.bottom)};
+        layer.box = UniteSvgBoxes(layer.box, own);
     }
 }
 
@@ -377,13 +371,14 @@ void LSvgParser::Finish(LSvgSoftMask& mask, const Layer& layer) {
         clip.Transform(place);
         shape.clip = std::make_shared<const LPathBuilder>(std::move(clip));
     }
-    ReplaceByImage(layer.first, PaintSvgMasked(content, mask, GetView()));
+    ReplaceByImage(layer.first, PaintSvgMasked(content, mask, document_.GetView()));
 }
 
 void LSvgParser::Finish(const LSvgFilter& filter, const Layer& layer) {
     const std::span<LSvgShape> content = std::span(document_.shapes).subspan(layer.first);
     if (CanPaint(content)) {
-        auto image = PaintSvgFiltered(definitions_, filter, content, layer.place, layer.PlaceBox(), GetView());
+        auto image =
+            PaintSvgFiltered(definitions_, filter, content, layer.place, layer.PlaceBox(), document_.GetView());
         if (image) used_.coverage += CountSvgFilterWork(*filter.element, std::get<LSvgImage>(image->geometry));
         ReplaceByImage(layer.first, std::move(image));
     }
@@ -393,7 +388,7 @@ void LSvgParser::Finish(const LSvgFilter& filter, const Layer& layer) {
 void LSvgParser::Finish(const LSvgBlur& blur, const Layer& layer) {
     std::vector<LSvgShape>& shapes = document_.shapes;
     const std::span<LSvgShape> content = std::span(shapes).subspan(layer.first);
-    const platform::Rect view = GetView();
+    const platform::Rect view = document_.GetView();
     const double softness = blur.sigma * std::sqrt(std::abs(layer.place.determinant()));
     const bool isSharp = !blur.color && softness < kLeastSoftness * std::max(view.w, view.h);
     if (isSharp && !blur.keepsShapes) {
@@ -424,7 +419,7 @@ void LSvgParser::Finish(const LSvgGroup& group, const Layer& layer) {
         isImage = isSeen && (content.size() == 1 || Overlap(content));
     }
     if (isImage) {
-        if (auto canvas = MakeSvgCanvas(GetSvgBox(content), GetView())) {
+        if (auto canvas = MakeSvgCanvas(GetSvgBox(content), document_.GetView())) {
             PaintSvgShapes(content, canvas->place, canvas->image);
             canvas->image.Unpremultiply();
             ReplaceByImage(layer.first, MakeSvgImageShape(std::move(canvas->image), canvas->frame));

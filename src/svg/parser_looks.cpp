@@ -165,7 +165,7 @@ void LSvgParser::PaintLine(const LSvgStyle& style, LSvgShape& shape, std::vector
     if (style.stroke.server) {
         const LPathBuilder outline = MakeSvgOutline(shape.geometry);
         box = outline.GetBounds();
-        const platform::Rect view = GetView();
+        const platform::Rect view = document_.GetView();
         const double detail =
             kSharpest / std::max({view.w, view.h, 1.0}) * std::sqrt(std::abs(style.transformation.determinant()));
         line = MakeSvgLineArea(outline, shape.line, shape.strokeWidth, detail);
@@ -197,7 +197,7 @@ bool LSvgParser::MakeFill(const LSvgStyle& style, const LSvgStyle::Paint& paint,
     } else {
         const LSvgPaint made = MakeSvgPaint(definitions_, gradients_, style, paint, box);
         if (!made.field || !CanPaint()) return false;
-        auto image = PaintSvgGradient(*made.field, style.transformation, clip->GetBounds(), GetView());
+        auto image = PaintSvgGradient(*made.field, style.transformation, clip->GetBounds(), document_.GetView());
         CountPixels(image);
         if (image) shapes.push_back(std::move(*image));
     }
@@ -240,7 +240,7 @@ bool LSvgParser::MakePatternFill(const LSvgStyle& style, const LXmlNode& element
         shapes.push_back({.geometry = LSvgPath{clip}, .fill = MixColors(pattern), .evenOdd = !clip.winding});
         return true;
     }
-    auto image = PaintSvgTiles(pattern, *tile, style.transformation, clip.GetBounds(), GetView());
+    auto image = PaintSvgTiles(pattern, *tile, style.transformation, clip.GetBounds(), document_.GetView());
     CountPixels(image);
     if (image) shapes.push_back(std::move(*image));
     return true;

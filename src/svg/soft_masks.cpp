@@ -5,6 +5,7 @@
 #include <cmath>
 #include <utility>
 
+#include "svg/areas.h"
 #include "svg/painter.h"
 
 namespace {
@@ -39,11 +40,7 @@ void ApplyMask(LImageBuffer& mask, const LSvgSoftMask& how, LImageBuffer& image)
 
 std::optional<LSvgShape> PaintSvgMasked(std::span<const LSvgShape> content, const LSvgSoftMask& mask,
                                         const platform::Rect& view) {
-    platform::Bounds area = GetSvgBox(content);
-    const platform::Bounds box = GetSvgBox(mask.shapes);
-    area = {std::max(area.left, box.left), std::max(area.top, box.top), std::min(area.right, box.right),
-            std::min(area.bottom, box.bottom)};
-    auto canvas = MakeSvgCanvas(area, view);
+    auto canvas = MakeSvgCanvas(IntersectSvgBoxes(GetSvgBox(content), GetSvgBox(mask.shapes)), view);
     if (!canvas) return {};
     auto& [image, place, frame] = *canvas;
     LImageBuffer light(PixelBGRA32, image.GetWidth(), image.GetHeight(), LAlpha::Premultiplied);
