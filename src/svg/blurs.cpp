@@ -7,7 +7,7 @@
 
 #include "imaging/kernels/box_blur.h"
 #include "paint/path_data.h"
-#include "svg/colors.h"
+#include "svg/filters.h"
 #include "svg/painter.h"
 #include "svg/values.h"
 
@@ -26,17 +26,6 @@ bool Uses(const LXmlNode& step, std::string_view source) {
     return GetXmlAttribute(step, "in") == source || GetXmlAttribute(step, "in2") == source ||
            std::ranges::any_of(step.children,
                                [&](const LXmlNode& part) { return GetXmlAttribute(part, "in") == source; });
-}
-
-LGuiColorAlpha ReadFlood(const LSvgDefinitions& definitions, const LXmlNode& step) {
-    LGuiColorAlpha color = {0, 0, 0};
-    double opacity = 1;
-    definitions.VisitProperties(step, [&](std::string_view name, std::string_view value) {
-        if (name == "flood-color") ParseColor(value, color);
-        if (name == "flood-opacity") opacity = ReadSvgFraction(value);
-    });
-    color.alpha = static_cast<uint8_t>(color.alpha * opacity + 0.5);
-    return color;
 }
 
 // A matrix that gives everything the same colour.
@@ -83,10 +72,10 @@ std::optional<LSvgBlur> ReadSvgBlur(const LSvgDefinitions& definitions, const LX
         } else if (name == "feDropShadow") {
             return LSvgBlur{.sigma = ReadNumber(step, "stdDeviation", 2),
                             .offset = {ReadNumber(step, "dx", 2), ReadNumber(step, "dy", 2)},
-                            .color = ReadFlood(definitions, step),
+                            .color = ReadSvgFlood(definitions, step),
                             .keepsShapes = true};
         } else if (name == "feFlood") {
-            const LGuiColorAlpha color = ReadFlood(definitions, step);
+            const LGuiColorAlpha color = ReadSvgFlood(definitions, step);
             if (color.alpha > 0) blur.color = color;
         } else if (name == "feColorMatrix") {
             const auto color = ReadMatrixColor(step);

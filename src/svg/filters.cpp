@@ -296,13 +296,8 @@ private:
     }
 
     Pixel ReadFlood(const LXmlNode& step) const {
-        LGuiColorAlpha color = {0, 0, 0};
-        double opacity = 1;
-        definitions_.VisitProperties(step, [&](std::string_view name, std::string_view value) {
-            if (name == "flood-color") ParseColor(value, color);
-            if (name == "flood-opacity") opacity = ReadSvgFraction(value);
-        });
-        const auto alpha = static_cast<float>(color.alpha * opacity / 255);
+        const LGuiColorAlpha color = ReadSvgFlood(definitions_, step);
+        const float alpha = color.alpha / 255.0f;
         Pixel flood = {color.red / 255.0f, color.green / 255.0f, color.blue / 255.0f, alpha};
         for (size_t i = 0; i < 3; ++i) flood[i] = (isLinear_ ? ToLight(flood[i]) : flood[i]) * alpha;
         return flood;
@@ -448,6 +443,17 @@ size_t CountSteps(const LXmlNode& filter) {  // and merged pictures
 }
 
 }  // namespace
+
+LGuiColorAlpha ReadSvgFlood(const LSvgDefinitions& definitions, const LXmlNode& step) {
+    LGuiColorAlpha color = {0, 0, 0};
+    double opacity = 1;
+    definitions.VisitProperties(step, [&](std::string_view name, std::string_view value) {
+        if (name == "flood-color") ParseColor(value, color);
+        if (name == "flood-opacity") opacity = ReadSvgFraction(value);
+    });
+    color.alpha = static_cast<uint8_t>(color.alpha * opacity + 0.5);
+    return color;
+}
 
 bool CanPaintSvgFilter(const LXmlNode& filter) {
     const size_t count = CountSteps(filter);

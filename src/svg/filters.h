@@ -13,6 +13,8 @@ struct LSvgFilter {
     platform::Size viewport;  // 100 % of its sides, for lengths in percent
 };
 
+LGuiColorAlpha ReadSvgFlood(const LSvgDefinitions& definitions, const LXmlNode& step);  // the colour that a step adds
+
 // False for filters with other steps, such as noise. Shapes stay as they are then.
 bool CanPaintSvgFilter(const LXmlNode& filter);
 
