@@ -16,7 +16,7 @@ struct MVPage : MVTimeSpan {
     bool goesOn = false;        // true if the page before it has the same photo, or had it
     bool hasLostPhoto = false;  // see MarkLostPhoto
     uint32_t lostPhoto = 0;     // which one: its GetPhotoMark
-    bool isTitle = false;       // begins with a title
+    bool isTitle = false;       // begins with a title or a sketch, behind which others are seen
     double fadeIn = 0;          // how long the photo before it is still needed behind this one
     double fadeOut = 0;         // how long its own photo goes on in front of the next one
     double rest = 0;            // without the photo, at the end; filled if the page gets another length

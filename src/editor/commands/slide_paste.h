@@ -6,11 +6,12 @@
 #include "editor/edit.h"
 
 // Returns the composition from which the selected objects are to be copied; null without slides. Photos are copied
-// without the time in which they fade into a photo that isn't copied. The copies remember if they had a slide of their
-// own, and if something remains on it.
+// without the time in which they fade into a photo that isn't copied. The copies remember what they were on their slide
+// (see the flags in slide_pages.h).
 std::unique_ptr<MVSourceComposition> CloneForCopying(const MVSourceComposition& composition, bool isCut);
 
 // Places selected objects that were just pasted, if the storyboard is shown. Pages of photos come before the current
 // one, or take its place if it has lost its photo; photos without captions also get its length. Other objects come to
-// the current page, if none of them is there already, and keep their distance from its start.
+// the current page, if none of them is there already. They fill it if they did so before, and take recorded words along
+// if nothing else is seen with these.
 void PlacePasted(MVEditorSession& session, MVEdit& edit);
