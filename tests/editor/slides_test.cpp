@@ -1218,6 +1218,22 @@ TEST_F(SlideShow, ADrawnSlideStaysWithoutWhatWasAddedLater) {
     }
 }
 
+TEST_F(SlideShow, ASketchIsNoPhoto) {
+    session.showsStoryboard = true;
+    for (const char* name : {"a", "b", "c"}) find(name)->duration = 5000;  // they fade into each other
+    const std::string before = times();
+    session.SetCurrentTime(5000);
+    MVSerial sketch = 0;
+    {
+        MVEdit edit(session, "");
+        MVObject& added = AddObject(session, edit, photo_.CreateObject());
+        added.smoothsPixels = true;
+        sketch = added.Serial();
+    }
+    DeleteObjects(session, {sketch}, "");
+    EXPECT_EQ(times(), before);
+}
+
 TEST_F(SlideShow, ATextFillsTheSlideOntoWhichItIsPasted) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());

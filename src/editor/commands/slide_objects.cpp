@@ -79,7 +79,7 @@ void MakeSlide(MVObject& picture, double start, double aspect) {
 void PutOnSlide(const MVEditorSession& session, const std::vector<MVObject*>& added) {
     const MVSourceComposition& composition = *session.GetComposition();
     const MVSlideArrangement show = session.showsStoryboard ? KeepSlides(composition) : MVSlideArrangement();
-    if (show.pages.empty()) return;
+    if (show.pages.empty() || static_cast<double>(composition.currentTime) < std::floor(show.begin)) return;
     const MVPage& page = show.pages[FindPageAtTime(show.pages, static_cast<double>(composition.currentTime))];
     const int64_t start = RoundToInteger(page.start);
     for (MVObject* const object : added)

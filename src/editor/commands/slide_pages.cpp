@@ -193,8 +193,7 @@ void SetPhoto(const MVSourceComposition& composition, const Scene& scene, const 
         if (scene.hasLostPhoto) page->lostPhoto = FindLostPhoto(*scene.object)->flags >> kMarkShift & kPhotoMark;
         page->photo = scene.hasLostPhoto ? 0 : scene.object->Serial();
         page->goesOn = page != first;
-        // Sketches are transparent.
-        page->isTitle = !scene.hasLostPhoto && (!IsPicture(*scene.object) || scene.object->smoothsPixels);
+        page->isTitle = !scene.hasLostPhoto && !IsLargePicture(composition, *scene.object);
     }
     last->rest = std::max(last->end - end, 0.0);
     if (!scene.hasLostPhoto) FindFades(composition, scene, next, first, last);
@@ -203,7 +202,7 @@ void SetPhoto(const MVSourceComposition& composition, const Scene& scene, const 
 }  // namespace
 
 bool IsLargePicture(const MVSourceComposition& composition, const MVObject& object) {
-    if (!IsPicture(object)) return false;
+    if (!IsPicture(object) || object.smoothsPixels) return false;  // sketches are transparent
     const MVQuad quad = object.GetQuadAtTime(static_cast<double>(object.inPoint));
     const MVPoint diagonal = quad.corners[2] - quad.corners[0];
     return std::hypot(diagonal.x, diagonal.y) > std::hypot(composition.GetAspect(), 1) / 2;
