@@ -1218,6 +1218,18 @@ TEST_F(SlideShow, ADrawnSlideStaysWithoutWhatWasAddedLater) {
     }
 }
 
+TEST_F(SlideShow, CopiesGetASketchOfTheirOwn) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    Composition().duration = 5000;
+    Composition().AppendChild(photo_.CreateObject()).smoothsPixels = true;
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    EXPECT_EQ(Composition().GetChildren().size(), 3U);
+    DeleteObjects(session, {Object(1).Serial()}, "");
+    EXPECT_EQ(Composition().GetChildren().size(), 2U);
+    EXPECT_EQ(Composition().duration, 2000);
+}
+
 TEST_F(SlideShow, ASketchIsNoPhoto) {
     session.showsStoryboard = true;
     for (const char* name : {"a", "b", "c"}) find(name)->duration = 5000;  // they fade into each other
@@ -1232,6 +1244,32 @@ TEST_F(SlideShow, ASketchIsNoPhoto) {
     }
     DeleteObjects(session, {sketch}, "");
     EXPECT_EQ(times(), before);
+}
+
+TEST_F(SlideShow, ASketchIsPastedLikeACaption) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    Composition().RemoveChildren();
+    Composition().duration = 5000;
+    Add<MVObjectShape>("лиса", 0, 5000);
+    MVPointParameter& place = find("лиса")->GetTransform().GetPosition();
+    for (int i = 0; i < 3; ++i) {
+        EXPECT_EQ(AddSlide(task, session), LResult::Done);
+        place.SetKeyAtTime({0.1 * i, 0}, 1000 * i);
+    }
+    PlaceNewPhoto();
+    Composition().InsertChild(0, std::move(added_[0]));
+    session.SetCurrentTime(0);
+    {
+        MVEdit edit(session, "");
+        AddObject(session, edit, photo_.CreateObject()).smoothsPixels = true;
+    }
+    session.commands.Run(session, kCmdCut);
+    MVEdit(session, "").ChangeComposition();  // so that it is pasted, and not only returned
+    session.SetCurrentTime(1000);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(session.GetSelectedObjects().at(0)->GetStart(), 1000);
+    EXPECT_EQ(place.GetValueAtTime(0), MVPoint(0, 0)) << "the scene that it has left stays";
 }
 
 TEST_F(SlideShow, ATextFillsTheSlideOntoWhichItIsPasted) {
