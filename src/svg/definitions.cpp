@@ -225,7 +225,8 @@ void LSvgDefinitions::AddRules(std::string_view sheet) {
         while (!selectors.empty()) {
             const std::string_view selector = TrimWhitespace(TakeUntil(selectors, ","));
             if (!selectors.empty()) selectors.remove_prefix(1);
-            if (selector.empty() || kCombinators.find(selector.back()) != std::string_view::npos) continue;
+            const auto isCombinator = [](char c) { return kCombinators.find(c) != std::string_view::npos; };
+            if (selector.empty() || isCombinator(selector.front()) || isCombinator(selector.back())) continue;
             std::vector<Rule>& rules = rules_[GetSelectorKey(selector)];
             if (rules.size() < kMaxRules)
                 rules.push_back({RankSelector(selector), ruleCount_++, selector, declarations});

@@ -42,11 +42,11 @@ constexpr int64_t kMaxPixels = 1 << 28;  // of all images in a drawing
 // "flowRoot" are only the area that a text fills.
 constexpr std::string_view kUnseen[] = {"defs",  "symbol", "clipPath", "mask",  "marker", "flowRoot",
                                         "title", "desc",   "metadata", "style", "script"};
-constexpr std::string_view kUsable[] = {"g",    "symbol", "svg",
-                                        "text", "image",  "use"};  // what "use" shows, besides shapes
-constexpr std::string_view kLanguage = "ru";                       // of texts in several languages
-constexpr std::string_view kSecondLanguage = "en";                 // that most people read
-constexpr LSvgLength kWhole = {1, true};                           // 100 %
+constexpr std::string_view kUsable[] = {"g",    "a",     "symbol", "svg",
+                                        "text", "image", "use"};  // what "use" shows, besides shapes
+constexpr std::string_view kLanguage = "ru";                      // of texts in several languages
+constexpr std::string_view kSecondLanguage = "en";                // that most people read
+constexpr LSvgLength kWhole = {1, true};                          // 100 %
 constexpr LSvgLength kNotSet = {-1};
 constexpr double kSameShape = 0.01;  // sheets whose proportions differ by less have those of their view box
 constexpr std::string_view kSpaceRule = "xml:space";  // renamed to "xml-space", so that the XML reader keeps it
@@ -220,6 +220,7 @@ LResult LSvgParser::ReadElement(const LXmlNode& element, LSvgStyle& style) {
     static constexpr Action kActions[] = {
         {"svg", &LSvgParser::ReadSvg},
         {"g", &LSvgParser::ReadGroup},
+        {"a", &LSvgParser::ReadGroup},  // a link
         {"use", &LSvgParser::PlaceUse},
         {"text", &LSvgParser::ReadText},
         {"image", &LSvgParser::ReadImage},
@@ -236,7 +237,7 @@ LResult LSvgParser::ReadElement(const LXmlNode& element, LSvgStyle& style) {
         if (action.name == element.name) return (this->*action.read)(element, style);
     }
     if (IsSvgPaint(element.name) || std::ranges::find(kUnseen, element.name) != std::end(kUnseen)) return LResult::Done;
-    return WalkChildren(element, style);  // links and unknown elements
+    return WalkChildren(element, style);
 }
 
 bool LSvgParser::AddCost(const LXmlNode& element) {

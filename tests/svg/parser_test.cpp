@@ -99,6 +99,7 @@ TEST(SvgStyle, Cascade) {
          "none ff008080 1.00"},  // a line without height has no box for the gradient
         {"<defs><circle id='c' r='5' fill='context-stroke'/></defs><use href='#c' stroke='teal'/>",
          "ff008080 ff008080 1.00"},
+        {"<a fill='teal'><circle r='5'/></a>", "ff008080 none 1.00"},
         {"<line x2='5' stroke='teal'/>", "none ff008080 1.00"},
         {"<g><line x2='5' stroke='teal'/></g>", "none ffffc0cb 1.00"},
         {"<g><circle r='5' class='last'/></g>", "ff000000 none 1.00"},
