@@ -178,8 +178,13 @@ std::optional<LSvgGeometry> ReadSvgGeometry(const LXmlNode& element, const LSvgS
     }
     if (name == "line") return LSvgLine{style.Get(S::X1), style.Get(S::Y1), style.Get(S::X2), style.Get(S::Y2)};
     if (name == "rect") {
-        return LSvgRect{style.Get(S::X),      style.Get(S::Y),  style.Get(S::Width),
-                        style.Get(S::Height), style.Get(S::Rx), style.Get(S::Ry)};
+        LSvgRect rect = {style.Get(S::X),      style.Get(S::Y),  style.Get(S::Width),
+                         style.Get(S::Height), style.Get(S::Rx), style.Get(S::Ry)};
+        for (const std::string_view side : {"rx", "ry"}) {  // a missing radius is as large as the other one, but not 0
+            const auto radius = ParseSvgLength(GetXmlAttribute(element, side), style.fontSize);
+            if (radius && radius->value == 0) rect.rx = rect.ry = 0;
+        }
+        return rect;
     }
     std::vector<platform::Point> points = ReadPointList(GetXmlAttribute(element, "points"));
     if (points.empty()) return std::nullopt;

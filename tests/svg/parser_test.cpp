@@ -737,6 +737,14 @@ TEST(SvgParser, MistakesInSizes) {
     EXPECT_EQ(std::get<LSvgPolygon>(document.shapes[0].geometry).points.size(), 3u);
 }
 
+TEST(SvgParser, RoundCorners) {
+    const LSvgDocument document = Read(
+        "<rect width='20' height='20' ry='5'/><rect width='20' height='20' rx='0.0' ry='5'/>"
+        "<rect width='20' height='20' rx='5' ry='0'/>");
+    ASSERT_EQ(document.shapes.size(), 3u);
+    for (size_t i = 0; i < 3; ++i) EXPECT_EQ(IsSvgRectangle(MakeSvgOutline(document.shapes[i].geometry)), i > 0) << i;
+}
+
 TEST(SvgParser, Size) {
     const struct {
         const char* attributes;
