@@ -5,9 +5,12 @@
 #include "corelib/text/format.h"
 #include "editor/command_ids.h"
 #include "editor/commands/edit_commands.h"
+#include "editor/commands/object_commands.h"
 #include "editor/commands/slide_objects.h"
 #include "editor/commands/slides.h"
+#include "editor/write_value.h"
 #include "model/source_object.h"
+#include "model/text_object.h"
 #include "tests/editor/editor_test.h"
 
 namespace {
@@ -155,6 +158,16 @@ protected:
             for (const std::string& other : others) page += other;
         }
         return pages;
+    }
+    Pages DescribeSlides() {  // what is seen on each, and where
+        Pages slides;
+        for (const MVSlide& slide : ListSlides(Composition())) {
+            std::string& text = slides.emplace_back(FormatString("%.0f ms", slide.GetLength()));
+            for (MVObject* const figure : Composition().GetVisibleObjectsAt(std::llround(slide.start)))
+                text += FormatString(", %s at %.2f", GetBaseName(*figure),
+                                     figure->LocalToWorld({0, 0}, figure->GetLocalTime(slide.start)).x);
+        }
+        return slides;
     }
     // The logo and the music last for the whole show, unless there is no more music.
     bool LastsForAll() {
@@ -323,16 +336,6 @@ TEST_F(SlideLawsTest, WaysBackLeadToTheFirstShow) {
 
 // Without photos, each slide shows poses of figures. Some of them end within a slide.
 TEST_F(SlideLawsTest, AnimationsKeepTheirPoses) {
-    const auto describe = [&] {
-        Pages slides;
-        for (const MVSlide& slide : ListSlides(Composition())) {
-            std::string& text = slides.emplace_back(FormatString("%.0f ms", slide.GetLength()));
-            for (MVObject* const figure : Composition().GetVisibleObjectsAt(std::llround(slide.start)))
-                text += FormatString(", %s at %.2f", GetBaseName(*figure),
-                                     figure->LocalToWorld({0, 0}, figure->GetLocalTime(slide.start)).x);
-        }
-        return slides;
-    };
     for (int round = 0; round < 200; ++round) {
         Composition().RemoveChildren();
         const int count = 2 + Any(5);
@@ -346,7 +349,7 @@ TEST_F(SlideLawsTest, AnimationsKeepTheirPoses) {
             for (int i = first; i <= last; ++i)
                 figure.GetPosition().SetKeyAtTime({0.1 * i, 0}, static_cast<double>(starts[i] - starts[first]));
         }
-        Pages expected = describe();
+        Pages expected = DescribeSlides();
         const size_t from = Any(count), to = Any(count);
         const std::string slide = expected[from];
         const int command = round % 4;
@@ -365,8 +368,58 @@ TEST_F(SlideLawsTest, AnimationsKeepTheirPoses) {
                 EXPECT_EQ(MoveSlide(task, session, to, from), LResult::Done);
             }
         }
-        ASSERT_EQ(describe(), expected) << round << ": " << command << ' ' << from << ' ' << to;
+        ASSERT_EQ(DescribeSlides(), expected) << round << ": " << command << ' ' << from << ' ' << to;
         UndoAll();
+    }
+}
+
+// In a tale of drawn slides, among which are photos
+TEST_F(SlideLawsTest, WhatIsAddedAndDeletedAgainLeavesNoTrace) {
+    const auto getImage = [] { return MVImageSource("/a.png", LImageFormat(PixelBGRA32, 1280, 720)).CreateObject(); };
+    const auto addToSlide = [&](int kind) -> MVObject& {
+        MVEdit edit(session, "");
+        if (kind == 0) return AddObject(session, edit, std::make_unique<MVObjectText>("text"));
+        if (kind == 1) return AddObject(session, edit, std::make_unique<MVObjectShape>("shape"));
+        MVObject& sketch = AddObject(session, edit, getImage());
+        sketch.smoothsPixels = true;
+        return sketch;
+    };
+    const auto addPhoto = [&] {
+        std::vector<std::unique_ptr<MVObject>> added;
+        added.push_back(getImage());
+        added[0]->duration = 5000;
+        const size_t place = PlaceOnSlides(session.GetProject(), Composition(), added);
+        Composition().InsertChild(place, std::move(added[0]));
+    };
+    const auto goToAny = [&] {
+        const std::vector<MVSlide> slides = ListSlides(Composition());
+        const int slide = Any(static_cast<int>(slides.size()));
+        session.SetCurrentTime(std::llround(slides[slide].start));
+        return static_cast<size_t>(slide);
+    };
+    for (int round = 0; round < 100; ++round) {
+        Composition().RemoveChildren();
+        Composition().duration = 30'000;
+        MVObject& figure = addToSlide(1);
+        for (int i = 1 + Any(3); i >= 0; --i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+        std::string way;
+        for (int i = 0; i < 6; ++i) {
+            const size_t slide = goToAny();
+            const int change = Any(5), kind = Any(3);
+            if (change == 0) addPhoto();
+            if (change == 1) addToSlide(Any(3));
+            if (change == 2) EXPECT_EQ(DuplicateSlide(task, session, slide), LResult::Done);
+            if (change == 3) (void)MoveSlide(task, session, slide, goToAny());
+            if (change == 4) {
+                MVEdit edit(session, "");
+                WriteValue(edit, Composition(), figure, figure.GetTransform().GetPosition(), MVPoint(0.1 * i, 0));
+            }
+            way += FormatString(" %d:%d", change, slide);
+            const Pages before = DescribeSlides();
+            goToAny();
+            DeleteObjects(session, {addToSlide(kind).Serial()}, "");
+            ASSERT_EQ(DescribeSlides(), before) << round << ":" << way << ", " << kind;
+        }
     }
 }
 
