@@ -126,7 +126,7 @@ std::unique_ptr<MVMediaSource> MakeTransparentImage(MVEditorSession& session, co
     return session.GetMediaFiles().LoadFile(task, path);
 }
 
-// Adds balloons, snowflakes or snow to the whole composition, as an effect of a transparent image.
+// Adds balloons, snowflakes or snow, as an effect of a transparent image.
 void AddParticles(MVEditorSession& session, int index) {
     const int effectId = EffectBalloons + index;
     FetchSprites(session, effectId);
