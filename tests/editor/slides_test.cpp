@@ -1834,6 +1834,20 @@ TEST_F(SlideShow, ATitleStaysIfAllPhotosBehindItAreCut) {
     }
 }
 
+TEST_F(SlideShow, ATitleStaysWholeIfThePhotosBehindItReturnLater) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    for (const char* name : {"подпись", "слова"}) Composition().DeleteObject(*find(name));
+    Add<MVObjectShape>("дата", 4000, 12'000);
+    Composition().SelectObjects(
+        [](const MVObject& object) { return object.GetName() == "b" || object.GetName() == "c"; });
+    session.SetCurrentTime(5000);
+    session.commands.Run(session, kCmdCut);
+    MVEdit(session, "").ChangeComposition();
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(find("дата")->duration, 8000);
+}
+
 TEST_F(SlideShow, CopiesOnASlideForgetWhereTheyWere) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());

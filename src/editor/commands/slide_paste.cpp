@@ -217,8 +217,10 @@ std::vector<std::pair<MVSerial, const MVObject*>> MoveToPhotos(MVSourceCompositi
         if (page == show.pages.end()) continue;
         const int64_t way = RoundToInteger(page->start - show.pages[lost].start);
         moved[lost] = {photo, way};
-        const MVSlideRange pages = show.GetPagesLike(static_cast<size_t>(page - show.pages.begin()));
-        const double end = show.pages[pages.last - 1].end;
+        const auto fillsNext = [&](const MVPage& other) {
+            return !other.goesOn && std::ranges::count(filled, other.photo, &Filled::value_type::second) > 0;
+        };
+        const double end = std::find_if(page + 1, show.pages.end(), fillsNext)[-1].end;  // others may follow the photo
         for (MVObject* const object : contents[lost]) {
             const bool wasWithin = GetTimeSpan(*object).end < show.pages[lost].end + show.tolerance;
             object->origin += way;
