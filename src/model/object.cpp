@@ -47,7 +47,7 @@ MVObject::MVObject(const MVObject& other, MVCopy copy)
     selected = copy == MVCopy::Exact && other.selected;
     erasedDiscs = other.erasedDiscs;
     eraserSize = other.eraserSize;
-    smoothsPixels = other.smoothsPixels;
+    isSketch = other.isSketch;
     if (copy == MVCopy::Exact) return;
     for (MVAnimationBase* parameter : CollectParameters(*this)) {
         for (MVKey& key : parameter->KeyList()) key.Set(MVKey::Selected, false);

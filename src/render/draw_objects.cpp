@@ -196,7 +196,7 @@ void MVManagerRender::DrawImageObject(MVDrawing& drawing, const MVObject& object
     const MVMatrix place = toUnits * view.toPixels;
 
     const LSize size = source.format.GetSize();
-    const auto draw = [=, opacity = view.opacity, smooth = object.smoothsPixels || smoothsImages_](
+    const auto draw = [=, opacity = view.opacity, smooth = object.isSketch || smoothsImages_](
                           const MVMediaFile::Image& image, MVMatrix& where) -> MVDrawing::Image {
         if (!image.pixels) return {};
         // A file whose size has changed since it was added keeps its place.

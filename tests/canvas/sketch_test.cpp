@@ -127,7 +127,7 @@ protected:
         EXPECT_TRUE(sketches.AddSketch(image));
         session.Undo();
         session.Redo();
-        EXPECT_TRUE(Object(0).smoothsPixels);
+        EXPECT_TRUE(Object(0).isSketch);
         const std::string path = static_cast<MVMediaSource*>(Object(0).GetSource())->path;
         EXPECT_TRUE(FileExists(path));
         if (place == Place::File) EXPECT_TRUE(session.SaveProject(ScratchFolder() + "/a.apj"));

@@ -381,7 +381,7 @@ TEST_F(SlideLawsTest, WhatIsAddedAndDeletedAgainLeavesNoTrace) {
         if (kind == 0) return AddObject(session, edit, std::make_unique<MVObjectText>("text"));
         if (kind == 1) return AddObject(session, edit, std::make_unique<MVObjectShape>("shape"));
         MVObject& sketch = AddObject(session, edit, getImage());
-        sketch.smoothsPixels = true;
+        sketch.isSketch = true;
         return sketch;
     };
     const auto addPhoto = [&] {

@@ -1211,7 +1211,7 @@ TEST_F(SlideShow, ADrawnSlideStaysWithoutWhatWasAddedLater) {
         {
             MVEdit edit(session, "");
             added = &AddObject(session, edit, isSketch ? photo_.CreateObject() : std::make_unique<MVObjectText>("Ой"));
-            added->smoothsPixels = isSketch;
+            added->isSketch = isSketch;
         }
         DeleteObjects(session, {added->Serial()}, "");
         EXPECT_THAT(starts(), ElementsAre(0, 1000, 2000, 3000)) << isSketch;
@@ -1222,7 +1222,7 @@ TEST_F(SlideShow, CopiesGetASketchOfTheirOwn) {
     session.showsStoryboard = true;
     Composition().RemoveChildren();
     Composition().duration = 5000;
-    Composition().AppendChild(photo_.CreateObject()).smoothsPixels = true;
+    Composition().AppendChild(photo_.CreateObject()).isSketch = true;
     for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
     EXPECT_EQ(Composition().GetChildren().size(), 3U);
     DeleteObjects(session, {Object(1).Serial()}, "");
@@ -1239,7 +1239,7 @@ TEST_F(SlideShow, ASketchIsNoPhoto) {
     {
         MVEdit edit(session, "");
         MVObject& added = AddObject(session, edit, photo_.CreateObject());
-        added.smoothsPixels = true;
+        added.isSketch = true;
         sketch = added.Serial();
     }
     DeleteObjects(session, {sketch}, "");
@@ -1262,7 +1262,7 @@ TEST_F(SlideShow, ASketchIsPastedLikeACaption) {
     session.SetCurrentTime(0);
     {
         MVEdit edit(session, "");
-        AddObject(session, edit, photo_.CreateObject()).smoothsPixels = true;
+        AddObject(session, edit, photo_.CreateObject()).isSketch = true;
     }
     session.commands.Run(session, kCmdCut);
     MVEdit(session, "").ChangeComposition();  // so that it is pasted, and not only returned

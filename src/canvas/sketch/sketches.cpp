@@ -39,7 +39,7 @@ std::string MakeRunFolder() {
 MVSketchContainer::MVSketchContainer(MVEditorSession& session, LWindow& window)
     : session_(session), window_(window), saving_(session.fileChanged.Connect([this] { KeepSaved(); })) {
     opening_ = session.changed.Connect([this](const MVChange& change) {
-        if (change.kind == MVChange::Replaced) SmoothSketches();
+        if (change.kind == MVChange::Replaced) MarkSketches();
     });
 }
 
@@ -64,12 +64,12 @@ void MVSketchContainer::KeepUsed() {
     for (const MVMediaSource* item : CollectMediaItems(session_.GetProject())) files_.erase(item->path);
 }
 
-void MVSketchContainer::SmoothSketches() {
+void MVSketchContainer::MarkSketches() {
     const std::string all = JoinPath(GetAppDataFolder(), kFolder) + "/";
     for (const auto& composition : session_.GetProject().compositions) {
         for (MVObject& object : composition->Objects()) {
             const auto* const source = object.Type() == MVNodeType::ImageObject ? object.GetSource() : nullptr;
-            if (source) object.smoothsPixels = static_cast<const MVMediaSource*>(source)->path.starts_with(all);
+            if (source) object.isSketch = static_cast<const MVMediaSource*>(source)->path.starts_with(all);
         }
     }
 }
@@ -121,7 +121,7 @@ bool MVSketchContainer::AddSketch(const LImageBuffer& image) {
     }
     MVEdit edit(session_, "Добавить эскиз в проект");
     MVObject& object = AddObject(session_, edit, picture->CreateObject());
-    object.smoothsPixels = true;
+    object.isSketch = true;
     const double width = session_.GetComposition()->GetAspect();
     object.GetTransform().GetScale().constant = {width, width};  // the image is one unit wide
     return true;

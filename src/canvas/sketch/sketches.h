@@ -27,7 +27,7 @@ public:
 private:
     std::string Save(const LImageBuffer& image);  // "" on failure
     void KeepSaved();
-    void SmoothSketches();  // after the project was replaced, since it doesn't store this
+    void MarkSketches();  // after the project was replaced, since it doesn't store this
     void Draw();
 
     MVEditorSession& session_;

@@ -76,7 +76,7 @@ std::vector<Scene> ListPhotos(const MVSourceComposition& composition) {
 // What has slides of its own between the photos, and what is left on pages that have lost theirs
 std::vector<Scene> ListTitles(const MVSourceComposition& composition, const std::vector<Scene>& photos) {
     const auto end = static_cast<double>(composition.duration);
-    const auto needsPage = [](const MVObject& object) { return FindLostPhoto(object) || object.smoothsPixels; };
+    const auto needsPage = [](const MVObject& object) { return FindLostPhoto(object) || object.isSketch; };
     const bool hasPhotos = !photos.empty() || std::ranges::any_of(composition.Objects(), needsPage);
     std::vector<Scene> titles;
     for (MVObject& object : composition.Objects()) {
@@ -202,7 +202,7 @@ void SetPhoto(const MVSourceComposition& composition, const Scene& scene, const 
 }  // namespace
 
 bool IsLargePicture(const MVSourceComposition& composition, const MVObject& object) {
-    if (!IsPicture(object) || object.smoothsPixels) return false;  // sketches are transparent
+    if (!IsPicture(object) || object.isSketch) return false;  // sketches are transparent
     const MVQuad quad = object.GetQuadAtTime(static_cast<double>(object.inPoint));
     const MVPoint diagonal = quad.corners[2] - quad.corners[0];
     return std::hypot(diagonal.x, diagonal.y) > std::hypot(composition.GetAspect(), 1) / 2;
