@@ -1272,6 +1272,35 @@ TEST_F(SlideShow, ASketchIsPastedLikeACaption) {
     EXPECT_EQ(place.GetValueAtTime(0), MVPoint(0, 0)) << "the scene that it has left stays";
 }
 
+// A photo that is pasted there gets a slide of its own.
+TEST_F(SlideShow, ASceneWhoseTextWasMovedIsNoEmptySlide) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    Composition().RemoveChildren();
+    Composition().duration = 5000;
+    Add<MVObjectShape>("лиса", 0, 5000);
+    MVPointParameter& place = find("лиса")->GetTransform().GetPosition();
+    for (int i = 0; i < 4; ++i) {
+        EXPECT_EQ(AddSlide(task, session), LResult::Done);
+        place.SetKeyAtTime({0.1 * i, 0}, 1000 * i);
+    }
+    PlaceNewPhoto();
+    Composition().InsertChild(0, std::move(added_[0]));
+    session.SetCurrentTime(1000);
+    {
+        MVEdit edit(session, "");
+        AddObject(session, edit, std::make_unique<MVObjectText>("Ночь"));
+    }
+    session.commands.Run(session, kCmdCut);
+    session.SetCurrentTime(0);
+    session.commands.Run(session, kCmdPaste);
+    Composition().SelectObject(*find("d"));
+    session.commands.Run(session, kCmdCut);
+    session.SetCurrentTime(1000);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_THAT(starts(), ElementsAre(0, 1000, 6000, 7000, 8000));
+}
+
 TEST_F(SlideShow, ATextFillsTheSlideOntoWhichItIsPasted) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());

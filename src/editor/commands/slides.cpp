@@ -132,9 +132,9 @@ bool ClosePages(const MVSourceComposition& composition, const std::set<MVSerial>
         if (!losesPhoto && !(page.hasLostPhoto && std::ranges::any_of(contents[i], isDeleted))) continue;
         losesPhotos = true;
         bool isInFront = true;
-        for (MVObject* const object : contents[i]) {
+        for (MVObject* const object : contents[i]) {  // what has a pose of its own keeps the page without a mark
             isInFront &= object != photo;
-            if (!isDeleted(object)) MarkLostPhoto(*object, page, isInFront);
+            if (!isDeleted(object) && !HasOwnPose(*object, page)) MarkLostPhoto(*object, page, isInFront);
         }
         page.fadeIn = 0;
         const MVSlideRange closed = show.GetPagesLike(i);
