@@ -365,6 +365,20 @@ protected:
         added_.push_back(photo_.CreateObject());
         return PlaceOnSlides(session.GetProject(), Composition(), added_);
     }
+    // A tale: a fox that stands elsewhere on each slide, unless `step` is 0, and a photo at the end
+    MVPointParameter& TellTale(int scenes, double step = 0.1) {
+        Composition().RemoveChildren();
+        Composition().duration = 5000;
+        Add<MVObjectShape>("лиса", 0, 5000);
+        MVPointParameter& place = find("лиса")->GetTransform().GetPosition();
+        for (int i = 0; i < scenes; ++i) {
+            EXPECT_EQ(AddSlide(task, session), LResult::Done);
+            place.SetKeyAtTime({step * i, 0}, 1000 * i);
+        }
+        PlaceNewPhoto();
+        Composition().InsertChild(0, std::move(added_[0]));
+        return place;
+    }
     MVNumberParameter& opacity() { return find("b")->GetTransform().GetOpacity(); }
     MVImageSource photo_{"/a.png", kPhoto};
     std::vector<std::unique_ptr<MVObject>> added_;
@@ -1172,15 +1186,7 @@ TEST_F(SlideShow, TitlesWithoutAPhotoArePastedElsewhereAfterAnotherEdit) {
 
 TEST_F(SlideShow, ASlideWithAMovedFigureStaysWithoutItsCaption) {
     session.showsStoryboard = true;
-    Composition().RemoveChildren();
-    Composition().duration = 5000;
-    Add<MVObjectShape>("лиса", 0, 5000);
-    for (int i = 0; i < 4; ++i) {
-        EXPECT_EQ(AddSlide(task, session), LResult::Done);
-        find("лиса")->GetTransform().GetPosition().SetKeyAtTime({0.1 * i, 0}, 1000 * i);
-    }
-    PlaceNewPhoto();
-    Composition().InsertChild(0, std::move(added_[0]));
+    TellTale(4);
     Add<MVObjectText>("Привет", 2000, 3000);
     DeleteObjects(session, {find("Привет")->Serial()}, "");
     EXPECT_THAT(starts(), ElementsAre(0, 1000, 2000, 3000, 4000));
@@ -1199,12 +1205,7 @@ TEST_F(SlideShow, ASlideWithAMovedFigureStaysWithoutItsCaption) {
 // Also if a sketch was drawn there, or a text was typed and deleted before.
 TEST_F(SlideShow, ADrawnSlideStaysWithoutWhatWasAddedLater) {
     session.showsStoryboard = true;
-    Composition().RemoveChildren();
-    Composition().duration = 5000;
-    Add<MVObjectShape>("лиса", 0, 5000);
-    for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
-    PlaceNewPhoto();
-    Composition().InsertChild(0, std::move(added_[0]));
+    TellTale(3, 0);
     for (const bool isSketch : {false, false, true}) {
         session.SetCurrentTime(1000);
         MVObject* added = nullptr;
@@ -1249,16 +1250,7 @@ TEST_F(SlideShow, ASketchIsNoPhoto) {
 TEST_F(SlideShow, ASketchIsPastedLikeACaption) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());
-    Composition().RemoveChildren();
-    Composition().duration = 5000;
-    Add<MVObjectShape>("лиса", 0, 5000);
-    MVPointParameter& place = find("лиса")->GetTransform().GetPosition();
-    for (int i = 0; i < 3; ++i) {
-        EXPECT_EQ(AddSlide(task, session), LResult::Done);
-        place.SetKeyAtTime({0.1 * i, 0}, 1000 * i);
-    }
-    PlaceNewPhoto();
-    Composition().InsertChild(0, std::move(added_[0]));
+    const MVPointParameter& place = TellTale(3);
     session.SetCurrentTime(0);
     {
         MVEdit edit(session, "");
@@ -1276,16 +1268,7 @@ TEST_F(SlideShow, ASketchIsPastedLikeACaption) {
 TEST_F(SlideShow, ASceneWhoseTextWasMovedIsNoEmptySlide) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());
-    Composition().RemoveChildren();
-    Composition().duration = 5000;
-    Add<MVObjectShape>("лиса", 0, 5000);
-    MVPointParameter& place = find("лиса")->GetTransform().GetPosition();
-    for (int i = 0; i < 4; ++i) {
-        EXPECT_EQ(AddSlide(task, session), LResult::Done);
-        place.SetKeyAtTime({0.1 * i, 0}, 1000 * i);
-    }
-    PlaceNewPhoto();
-    Composition().InsertChild(0, std::move(added_[0]));
+    TellTale(4);
     session.SetCurrentTime(1000);
     {
         MVEdit edit(session, "");
