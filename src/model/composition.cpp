@@ -1,6 +1,7 @@
 #include "model/composition.h"
 
 #include <algorithm>
+#include <cmath>
 #include <unordered_set>
 
 #include "corelib/text/format.h"
@@ -20,10 +21,20 @@ bool HasSolo(const MVSourceComposition& composition, bool (*test)(const MVObject
 
 bool IsThere(const MVObject& object, int64_t moment) { return object.GetStart() <= moment && moment < object.GetEnd(); }
 
+// True if the storyboard has a slide that begins then without any object: a key of the anchor stands for it.
+bool BeginsEmptySlide(const MVSourceComposition& composition, int64_t time) {
+    const auto isMarked = [=](const MVObject& object) {
+        return std::ranges::any_of(object.GetTransform().GetAnchor().Keys(), [&](const MVKey& key) {
+            return std::floor(static_cast<double>(object.origin) + key.time) == static_cast<double>(time);
+        });
+    };
+    return time < composition.duration && std::ranges::any_of(composition.Objects(), isMarked);
+}
+
 // The last moment of all shows the objects that are there just before it. After slides were moved, a clip may begin a
 // millisecond or two after the end of the one before it: a frame that begins just between them would be empty.
 int64_t GetShownMoment(const MVSourceComposition& composition, int64_t time) {
-    if (time > 0 && time == GetLastEnd(composition)) return time - 1;
+    if (time > 0 && time == GetLastEnd(composition)) return BeginsEmptySlide(composition, time) ? time : time - 1;
     bool hasEnd = false;
     int64_t next = INT64_MAX;
     for (const MVObject& object : composition.Objects()) {

@@ -9,6 +9,7 @@
 #include "editor/commands/edit_commands.h"
 #include "editor/commands/object_commands.h"
 #include "editor/commands/slide_objects.h"
+#include "editor/commands/time_commands.h"
 #include "editor/write_value.h"
 #include "model/source_object.h"
 #include "model/text_object.h"
@@ -1262,6 +1263,28 @@ TEST_F(SlideShow, ASketchIsPastedLikeACaption) {
     session.commands.Run(session, kCmdPaste);
     EXPECT_EQ(session.GetSelectedObjects().at(0)->GetStart(), 1000);
     EXPECT_EQ(place.GetValueAtTime(0), MVPoint(0, 0)) << "the scene that it has left stays";
+}
+
+TEST_F(SlideShow, SlidesBehindTheLastObjectAreEmpty) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    Composition().RemoveChildren();
+    Composition().duration = 3000;
+    Add<MVObjectShape>("лиса", 0, 3000);
+    for (int i = 0; i < 4; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    session.SetCurrentTime(0);
+    {
+        MVEdit edit(session, "");
+        AddObject(session, edit, std::make_unique<MVObjectText>("Жила-была лиса"));
+    }
+    Composition().SelectObject(*find("лиса"));
+    session.commands.Run(session, kCmdCut);
+    EXPECT_THAT(starts(), ElementsAre(0, 1000, 2000, 3000));
+    for (const int64_t time : {1000, 2000, 3000}) {
+        GoToTime(session, time);
+        EXPECT_EQ(Composition().currentTime, time);
+        EXPECT_THAT(Composition().GetVisibleObjectsAt(time), ElementsAre()) << time;
+    }
 }
 
 // A photo that is pasted there gets a slide of its own.

@@ -125,7 +125,9 @@ MVCommand MakePlayCommand(int id, double speed) {
 void GoToTime(MVEditorSession& session, int64_t time) {
     const MVSourceComposition& composition = *session.GetComposition();
     session.GetPlayback().Stop();
-    const int64_t reached = std::clamp<int64_t>(time, 0, GetLastEnd(composition));
+    const int64_t end =
+        session.showsStoryboard ? composition.duration : GetLastEnd(composition);  // slides may be empty
+    const int64_t reached = std::clamp<int64_t>(time, 0, end);
     // The timeline may show another part.
     reached == composition.currentTime ? session.Notify({MVChange::Time}) : session.SetCurrentTime(reached);
 }
