@@ -96,7 +96,7 @@ void Fill(MVProject& project) {
     Add(inner, sound.CreateObject());
     Add(composition, inner.CreateObject());
     Add(composition, video.CreateObject());
-    Add(composition, image.CreateObject());
+    Add(composition, image.CreateObject()).isSketch = true;
     Add(composition, std::make_unique<MVObjectNull>("Опора", MVPoint{0.1, 1.0 / 3}));
     auto& text = static_cast<MVObjectText&>(Add(composition, std::make_unique<MVObjectText>("Титр")));
     text.GetText().constant.SetText("Привет,\nмир!");
@@ -185,6 +185,7 @@ TEST(ProjectIo, EverythingComesBack) {
     EXPECT_EQ(video.path, "/home/Анна/Фильм/море.mp4");
     EXPECT_EQ(video.sound->sampleCount, int64_t{1} << 33);
     EXPECT_EQ(video.format.GetPixelAspect(), (LRational{4, 3}));
+    EXPECT_TRUE(composition.Objects()[2].isSketch);
     EXPECT_FALSE(static_cast<MVObjectText&>(composition.Objects()[4]).customName) << "only the user's names stay";
 }
 

@@ -69,7 +69,7 @@ void MVSketchContainer::MarkSketches() {
     for (const auto& composition : session_.GetProject().compositions) {
         for (MVObject& object : composition->Objects()) {
             const auto* const source = object.Type() == MVNodeType::ImageObject ? object.GetSource() : nullptr;
-            if (source) object.isSketch = static_cast<const MVMediaSource*>(source)->path.starts_with(all);
+            if (source) object.isSketch |= static_cast<const MVMediaSource*>(source)->path.starts_with(all);
         }
     }
 }

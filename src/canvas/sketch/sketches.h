@@ -27,7 +27,7 @@ public:
 private:
     std::string Save(const LImageBuffer& image);  // "" on failure
     void KeepSaved();
-    void MarkSketches();  // after the project was replaced, since it doesn't store this
+    void MarkSketches();  // of older files, which don't tell them from other images
     void Draw();
 
     MVEditorSession& session_;

@@ -14,7 +14,7 @@
 
 namespace {
 
-// New fields of objects, also those in text_object_io.cpp, take tags from 201 on.
+// New fields of objects, also those in text_object_io.cpp, take tags from 202 on.
 enum Tag : uint16_t {
     kElement = 4,
 
@@ -35,6 +35,7 @@ enum Tag : uint16_t {
 
     kEraserPoints = 177,
     kEraserSizes = 178,
+    kIsSketch = 201,  // only if it is one; older versions ignore it
 
     // Fields of the transform.
     kTransformIdentity = 54,
@@ -193,6 +194,7 @@ void WriteObjectFields(MVModelWriter& writer, const MVObject& object) {
     file.WriteInt32(kFlags, static_cast<int32_t>(object.flags));
     file.WriteInt64(kIdentity, writer.identities.IdentityOf(&object));
     WriteErasedDiscs(file, object.erasedDiscs);
+    if (object.isSketch) file.WriteByte(kIsSketch, true);
     WriteKind(writer, object);
 }
 
@@ -228,6 +230,7 @@ void ReadObjectFields(MVModelReader& reader, const LChunk& chunk, MVObject& obje
                     if (size.tag == kElement) eraserSizes.push_back(size.Number());
                 }
                 break;
+            case kIsSketch: object.isSketch = field.Integer(); break;
             default: ReadFieldOfKind(reader, field, object);
         }
     }
