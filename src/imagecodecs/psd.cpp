@@ -194,10 +194,10 @@ LResult DecodePsdImage(LTaskContext& task, std::string_view file, LImageBuffer& 
         return LResult::Failed;
     const std::string_view profile = FindResource(psd.resources, kColorProfile);
     const bool isGrey = header.mode == kGrey, hasKnownLayers = (isGrey || header.mode == kRgb) && header.depth == 8;
-    if (HasMergedImage(psd.resources) || !hasKnownLayers || !DrawPsdLayers(psd.layers, isGrey, image)) {
-        const LResult result = ReadMergedImage(task, in, psd, profile, image);
-        if (result != LResult::Done) return result;
-    }
+    LResult result = LResult::Failed;
+    if (!HasMergedImage(psd.resources) && hasKnownLayers) result = DrawPsdLayers(task, psd.layers, isGrey, image);
+    if (result == LResult::Failed) result = ReadMergedImage(task, in, psd, profile, image);
+    if (result != LResult::Done) return result;
     ApplyColorProfile(image, profile);
     return LResult::Done;
 }

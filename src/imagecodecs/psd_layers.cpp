@@ -1,9 +1,11 @@
 #include "imagecodecs/psd_layers.h"
 
 #include <optional>
+#include <span>
 #include <vector>
 
 #include "corelib/os/memory.h"
+#include "imagecodecs/formats.h"
 #include "imaging/core/pixels.h"
 #include "imaging/kernels/blend.h"
 
@@ -141,40 +143,78 @@ bool ReadPlane(std::string_view channel, LRectangle place, Plane& plane) {
     return LPacketReader(in, packing == 1 ? ReadPackBits : nullptr).Read(plane.values.data(), pixels);
 }
 
-// Reads the channels of a layer from `in`, and draws them. `base` is the alpha of the last layer that wasn't clipped.
-bool DrawLayer(LByteReader& in, Layer& layer, bool isGrey, Plane& base, LImageBuffer& image) {
+// The last layer that isn't clipped. It is drawn after those that are clipped to it have changed its colours.
+struct Base {
+    LRectangle seen;      // its part inside the image
+    LImageBuffer pixels;  // empty if it isn't visible
+    LBlendMode mode = LBlendMode::Normal;
+
+    bool DrawOn(LImageBuffer& image) {
+        if (!pixels.HasPixels()) return true;
+        pixels.Premultiply();
+        LImageBuffer target = image.Part(seen);
+        return BlendImages(mode, target, pixels, {seen.left, seen.top}) == LResult::Done;
+    }
+};
+
+// Draws a clipped layer onto the colours of `target`, whose alpha doesn't change.
+bool DrawClipped(LBlendMode mode, LImageBuffer& pixels, LImageBuffer target, LPoint origin) {
+    constexpr uint32_t alphaBits = 0xFF000000;
+    LImageBuffer colors(PixelBGRA32, target.GetWidth(), target.GetHeight());
+    if (!colors.CopyPixels(target)) return false;
+    for (uint32_t& color : DecodedPixels(colors)) color |= alphaBits;
+    colors.Premultiply();
+    pixels.Premultiply();
+    if (BlendImages(mode, colors, pixels, origin) != LResult::Done) return false;
+    for (int y = 0; y < target.GetHeight(); ++y) {
+        const uint32_t* color = colors.Row<uint32_t>(y);
+        for (uint32_t& pixel : std::span(target.Row<uint32_t>(y), static_cast<size_t>(target.GetWidth())))
+            pixel = (pixel & alphaBits) | (*color++ & ~alphaBits);
+    }
+    return true;
+}
+
+// Reads the channels of a layer from `in`, and draws them.
+LResult DrawLayer(LTaskContext& task, LByteReader& in, Layer& layer, bool isGrey, Base& base, LImageBuffer& image) {
     Plane colors[3], alpha = {.outside = 255};
     for (const auto& [kind, bytes] : layer.channels) {
         const auto* const data = reinterpret_cast<const char*>(in.Bytes(bytes));
-        if (!data) return false;
+        if (!data) return LResult::Failed;
         if (layer.isHidden) continue;
         const bool isColor = kind >= kRed && kind < (isGrey ? 1 : 3);
         Plane* const plane = isColor ? &colors[kind] : kind == kAlpha ? &alpha : kind == kMask ? &layer.mask : nullptr;
-        if (plane && !ReadPlane({data, bytes}, kind == kMask ? layer.mask.place : layer.place, *plane)) return false;
+        if (plane && !ReadPlane({data, bytes}, kind == kMask ? layer.mask.place : layer.place, *plane))
+            return LResult::Failed;
     }
-    if (!layer.isClipped && layer.group == Group::None) {
-        base = {.place = layer.place, .values = alpha.values};
-        if (base.values.empty()) base.values.assign(colors[0].values.size(), 255);  // none if the layer is hidden
+    if (layer.group != Group::None) return LResult::Done;
+    if (!layer.isClipped) {
+        if (!base.DrawOn(image)) return LResult::Failed;
+        base = {};
     }
-    const LRectangle seen = layer.place.Intersected({0, 0, image.GetWidth(), image.GetHeight()});
-    if (layer.isHidden || layer.group != Group::None || seen.IsEmpty() || colors[0].values.empty()) return true;
+    const LRectangle room = layer.isClipped ? base.seen : LRectangle{0, 0, image.GetWidth(), image.GetHeight()};
+    const LRectangle seen = layer.place.Intersected(room);
+    if (layer.isHidden || seen.IsEmpty() || colors[0].values.empty()) return LResult::Done;
 
     LImageBuffer pixels(PixelBGRA32, seen.Width(), seen.Height());
-    if (!pixels.HasPixels()) return false;
-    for (int y = seen.top; y < seen.bottom; ++y) {
-        auto* pixel = pixels.Row<uint32_t>(y - seen.top);
-        for (int x = seen.left; x < seen.right; ++x) {
-            const LPoint point = {x, y};
+    if (!pixels.HasPixels()) return LResult::Failed;
+    LPoint point = {0, seen.top};
+    const LResult result = ReadRows(task, pixels, [&](uint32_t* pixel) {
+        for (point.x = seen.left; point.x < seen.right; ++point.x) {
             uint32_t opacity = alpha.At(point) * layer.opacity / 255;
             if (layer.hasMask) opacity = opacity * layer.mask.At(point) / 255;
-            if (layer.isClipped) opacity = opacity * base.At(point) / 255;
             const uint32_t red = colors[0].At(point);
             *pixel++ = MakeArgb(opacity, red, isGrey ? red : colors[1].At(point), isGrey ? red : colors[2].At(point));
         }
+        ++point.y;
+        return true;
+    });
+    if (result != LResult::Done) return result;
+    if (!layer.isClipped) {
+        base = {seen, std::move(pixels), layer.mode};
+        return LResult::Done;
     }
-    pixels.Premultiply();
-    LImageBuffer target = image.Part(seen);
-    return BlendImages(layer.mode, target, pixels, {seen.left, seen.top}) == LResult::Done;
+    LImageBuffer target = base.pixels.Part(seen.Moved(-base.seen.left, -base.seen.top));
+    return DrawClipped(layer.mode, pixels, std::move(target), {seen.left, seen.top}) ? LResult::Done : LResult::Failed;
 }
 
 }  // namespace
@@ -186,22 +226,27 @@ LPacket ReadPackBits(LByteReader& in, size_t) {
     return {static_cast<size_t>(1 - count), in.Bytes(1)};
 }
 
-bool DrawPsdLayers(std::string_view section, bool isGrey, LImageBuffer& image) {
+LResult DrawPsdLayers(LTaskContext& task, std::string_view section, bool isGrey, LImageBuffer& image) {
     LByteReader in(section);
     in.Skip(4);
     std::vector<Layer> layers;
     const int count = static_cast<int16_t>(in.Big(2));  // negative if the merged image has alpha
     for (int left = std::abs(count); left > 0; --left) {
         std::optional<Layer> layer = ReadLayer(in, section);
-        if (!layer) return false;
+        if (!layer) return LResult::Failed;
         layers.push_back(std::move(*layer));
     }
     ApplyGroups(layers);
     image.Erase();
     image.Premultiply();
-    Plane base;
-    const bool isWhole =
-        std::ranges::all_of(layers, [&](Layer& layer) { return DrawLayer(in, layer, isGrey, base, image); });
+    Base base;
+    LResult result = LResult::Done;
+    for (size_t i = 0; i < layers.size() && result == LResult::Done; ++i) {
+        const double share = 1.0 / static_cast<double>(layers.size());
+        LRangeTaskContext part(task, static_cast<double>(i) * share, share);
+        result = DrawLayer(part, in, layers[i], isGrey, base, image);
+    }
+    if (result == LResult::Done && !base.DrawOn(image)) result = LResult::Failed;
     image.Unpremultiply();
-    return isWhole;
+    return result;
 }

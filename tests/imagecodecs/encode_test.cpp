@@ -39,6 +39,10 @@ TEST_F(Encode, LayersAreDrawnWithoutAMergedImage) {
                              22));
     ASSERT_TRUE(DecodeImageMemory(layer, file, "psd"));
     EXPECT_EQ(layer.Row<uint32_t>(4)[8], 0xFF7F8000);
+
+    file.replace(file.rfind(record) + record.size(), 2, std::string("\1\0", 2));  // clips it to the transparent layer
+    ASSERT_TRUE(DecodeImageMemory(layer, file, "psd"));
+    EXPECT_EQ(layer.Row<uint32_t>(4)[8], 0xFF7F0080);
 }
 
 }  // namespace
