@@ -236,6 +236,7 @@ LResult DrawPsdLayers(LTaskContext& task, std::string_view section, bool isGrey,
         if (!layer) return LResult::Failed;
         layers.push_back(std::move(*layer));
     }
+    if (layers.empty()) return LResult::Failed;
     ApplyGroups(layers);
     image.Erase();
     image.Premultiply();

@@ -11,5 +11,5 @@
 LPacket ReadPackBits(LByteReader& in, size_t pixelBytes);  // for LPacketReader
 
 // `section` is the layer section of a document with 8 bits a channel, without its length. `image` has the size of the
-// document. Effects and adjustments are left out. Fails if the section is damaged.
+// document. Effects and adjustments are left out. Fails if the section is damaged or has no layers.
 LResult DrawPsdLayers(LTaskContext& task, std::string_view section, bool isGrey, LImageBuffer& image);

@@ -357,6 +357,7 @@ TEST_F(Decode, FilesByHand) {
         "8BIM\3\xED\2ab\0\0\0\0\1x\0"
         "8BIM\3\xEE\0\0\0\0\0\2\1A",
         30);  // and something before it
+    const std::string unmerged("8BIM\4\x21\0\0\0\0\0\5\0\0\0\1\0\0", 18);
     using Row = std::vector<uint32_t>;
     constexpr uint32_t kBlack = 0xFF000000, kWhite = 0xFFFFFFFF, kRed = 0xFFFF0000, kBlue = 0xFF0000FF;
     const struct {
@@ -390,6 +391,7 @@ TEST_F(Decode, FilesByHand) {
         {"psd", psd(1, {"\xFF\0\0\0\0\xFF", 6}), {kRed, kBlue}},      // lacks its last channel
         {"psd", psd(1, {"\xFF\0\0\0\0\xFF\0\xFF", 8}, selection), {kRed, kBlue}},
         {"psd", psd(-1, {"\xFF\0\0\0\0\xFF\0\xFF", 8}, selection), {0x00FF0000, kBlue}},
+        {"psd", psd(0, {"\xFF\0\0\0\0\xFF\xFF\xFF", 8}, unmerged), {kRed, kBlue}},  // without layers
         {"psd", psd(-1, {"\xFF\0\0\0\0\xFF\0\0", 8}), {0x00FF0000, 0x000000FF}},
         {"bmp", bmp(40, 2, 1, 16, 3, masks(0xF800, 0x07E0, 0x001F) + std::string("\0\xF8\x1F\0", 4)), {kRed, kBlue}},
         {"bmp", bmp(40, 2, 1, 16, 3, masks(0xFF00, 0x0FF0, 0x000F) + "1234"), {}},
