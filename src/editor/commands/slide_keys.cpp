@@ -170,7 +170,7 @@ void PlaceObject(MVObject& object, const MVTimeSpan& span, const MVSlideArrangem
     };
     // What is animated may get another pose on each slide. The title of a slide show stays in one place: with keys, it
     // would float there after it was moved on a single slide.
-    const bool isTitle = show.IsSlideShow() && (IsPicture(object) || object.Type() == MVNodeType::TextObject);
+    const bool staysInPlace = show.IsSlideShow() && (IsPicture(object) || object.Type() == MVNodeType::TextObject);
     const bool hasOnePose = !IsPicture(object) && placement.pages.Count() == 1 && show.row.size() > 1;
     std::vector<MVAnimationBase*> others = CollectParameters(object);
     for (const MVSlideLook& look : kSlideLooks) {
@@ -179,7 +179,7 @@ void PlaceObject(MVObject& object, const MVTimeSpan& span, const MVSlideArrangem
         std::erase(others, parameter);
         const bool mayFade = placement.lastsOn && (!placement.isPhoto || look.id == MVPropertyId::Opacity);
         if (mayFade && KeepFades(*parameter, object.origin, show, span, placement.from, placement.to)) continue;
-        const bool isNeeded = !isTitle && !hasOnePose && (look.isState || show.hasAllKeys);
+        const bool isNeeded = !staysInPlace && !hasOnePose && (look.isState || show.hasAllKeys);
         arrange(*parameter, [&](auto& value) { Arrange(value, show, placement, isNeeded); });
     }
     // On a single slide, and with the source of a clip, they stay at the same times of the object.

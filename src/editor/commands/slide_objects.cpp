@@ -89,7 +89,7 @@ void PutOnSlide(const MVEditorSession& session, const std::vector<MVObject*>& ad
 size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition,
                      std::span<const std::unique_ptr<MVObject>> added) {
     MVSlideArrangement show = ListOrMakeSlides(composition);
-    const MVObject* const others = FindFirstPhoto(composition, show);
+    const MVObject* const others = FindFrontPhoto(composition, show);
     const size_t before = show.row.size();
     std::vector<MVObject*> songs, photos;
     for (const auto& object : added) (IsSound(*object) ? songs : photos).push_back(object.get());
@@ -120,7 +120,7 @@ void LetTextDiffer(MVEditorSession& session, MVEdit& edit, MVObjectText& text) {
     ArrangeObjects(edit.ChangeProject(), composition, show);
 }
 
-const MVObject* FindFirstPhoto(const MVSourceComposition& composition, const MVSlideArrangement& show) {
+const MVObject* FindFrontPhoto(const MVSourceComposition& composition, const MVSlideArrangement& show) {
     for (const MVObject& object : composition.Objects()) {
         const bool isForAll = show.pages.size() > 1 && show.IsForWholeShow(object);
         if (!isForAll && IsLargePicture(composition, object)) return &object;

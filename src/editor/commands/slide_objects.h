@@ -29,4 +29,4 @@ MVSlideArrangement ListOrMakeSlides(MVSourceComposition& composition);
 // Where pages can be added so that nothing else is on them, and no song seems to go on there
 int64_t FindTimeForPages(const MVSourceComposition& composition);
 // New photos come in front of it. Null if there are no photos but those that are shown on all slides.
-const MVObject* FindFirstPhoto(const MVSourceComposition& composition, const MVSlideArrangement& show);
+const MVObject* FindFrontPhoto(const MVSourceComposition& composition, const MVSlideArrangement& show);

@@ -426,7 +426,7 @@ size_t PlacePhotos(const MVClipboard& clipboard, PastedShow& pasted, MVSourceCom
     const std::vector<std::vector<MVObject*>> contents = ListContents(composition, show);
     AddPages(added, filled, place, show);
     const auto behind = MoveToPhotos(composition, show, filled, contents);
-    MoveObjects(pasted.objects, pasted.objects.ListObjects(), composition, FindFirstPhoto(composition, show));
+    MoveObjects(pasted.objects, pasted.objects.ListObjects(), composition, FindFrontPhoto(composition, show));
     for (const auto& [serial, object] : behind) {
         MVObject* const photo = composition.FindObject(serial);
         if (photo && composition.IndexOfChild(*photo) < composition.IndexOfChild(*object))

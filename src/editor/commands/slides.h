@@ -1,5 +1,5 @@
-// The storyboard shows a composition as a row of slides. A new slide begins wherever a visible property has a key.
-// Slides aren't stored: these functions move the objects and their keys, and change the duration of the composition.
+// The commands of the storyboard, which shows a composition as a row of slides (see slide_list.h). Slides aren't
+// stored: these functions move the objects and their keys, and change the duration of the composition.
 #pragma once
 
 #include <vector>
