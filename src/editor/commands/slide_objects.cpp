@@ -22,9 +22,9 @@ double FindTimeForSongs(const MVSourceComposition& composition, const MVSlideArr
 // A new sound begins with the current page if it is short, or if there is music already. But if that ends early, what
 // is as long as a song goes on with it.
 bool AreNewWords(const MVSourceComposition& composition, const MVTimeSpan& span, const MVSlideArrangement& show,
-                 const MVPage& page, bool hasPictures) {
+                 const MVPage& page, bool hasPhotos) {
     constexpr double kShortestSong = 60'000, kLongestSpeech = 20'000;  // in milliseconds
-    if (!hasPictures && span.GetLength() <= kLongestSpeech) return true;
+    if (!hasPhotos && span.GetLength() <= kLongestSpeech) return true;
     if (span.GetLength() <= 2 * page.GetLength() && AreWords(span, show)) return true;
     if (span.GetLength() >= kShortestSong && FindTimeForSongs(composition, show) > 0) return false;
     const auto isMusicThen = [&](const MVMusic& music) {
@@ -39,13 +39,13 @@ bool PutWordsOnPage(const MVSourceComposition& composition, MVObject& sound, MVS
     if (show.pages.empty()) return false;
     const size_t current = FindPageAtTime(show.pages, static_cast<double>(composition.currentTime));
     const MVPage& page = show.pages[current];
-    const bool hasPictures = std::ranges::any_of(composition.Objects(), [&](const MVObject& object) {
-        return IsPicture(object) && GetSharedTime(GetTimeSpan(object), page) > 0;
+    const bool hasPhotos = std::ranges::any_of(composition.Objects(), [&](const MVObject& object) {
+        return IsLargePicture(composition, object) && GetSharedTime(GetTimeSpan(object), page) > 0;
     });
     sound.origin = RoundToInteger(page.start) - sound.inPoint;
     const MVTimeSpan span = GetTimeSpan(sound);
-    if (!AreNewWords(composition, span, show, page, hasPictures)) return false;
-    const size_t last = hasPictures ? show.pages.size() - 1 : current;
+    if (!AreNewWords(composition, span, show, page, hasPhotos)) return false;
+    const size_t last = hasPhotos ? show.pages.size() - 1 : current;
     const double rest = span.end - show.pages[last].end;
     if (rest > 0) show.row[last].SetLength(show.row[last].GetLength() + rest);
     return true;

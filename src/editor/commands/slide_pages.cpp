@@ -203,9 +203,15 @@ void SetPhoto(const MVSourceComposition& composition, const Scene& scene, const 
 
 bool IsLargePicture(const MVSourceComposition& composition, const MVObject& object) {
     if (!IsPicture(object) || object.isSketch) return false;  // sketches are transparent
-    const MVQuad quad = object.GetQuadAtTime(static_cast<double>(object.inPoint));
-    const MVPoint diagonal = quad.corners[2] - quad.corners[0];
-    return std::hypot(diagonal.x, diagonal.y) > std::hypot(composition.GetAspect(), 1) / 2;
+    const auto isLarge = [&](double time) {
+        const MVQuad quad = object.GetQuadAtTime(time);
+        const MVPoint diagonal = quad.corners[2] - quad.corners[0];
+        return std::hypot(diagonal.x, diagonal.y) > std::hypot(composition.GetAspect(), 1) / 2;
+    };
+    const auto start = static_cast<double>(object.inPoint), end = start + static_cast<double>(object.duration);
+    return isLarge(start) || std::ranges::any_of(object.GetTransform().GetScale().Keys(), [&](const MVKey& key) {
+               return key.time > start && key.time < end && isLarge(key.time);
+           });
 }
 
 bool HasOwnPose(MVObject& object, const MVPage& page) {

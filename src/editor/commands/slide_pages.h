@@ -59,5 +59,5 @@ bool HasOwnPose(MVObject& object, const MVPage& page);
 // When titles begin that are seen without a photo
 std::vector<double> FindStartsOfTitles(const MVSourceComposition& composition);
 
-// False for small images and videos, and for sketches, which are in front of slides.
+// False for images and videos that are always small, and for sketches, which are in front of slides.
 bool IsLargePicture(const MVSourceComposition& composition, const MVObject& object);

@@ -85,19 +85,27 @@ size_t FindPageOf(const MVSlideArrangement& show, size_t slide) {
     return static_cast<size_t>(std::ranges::find_if(show.pages, hasSlide) - show.pages.begin());
 }
 
-// The new page whose length follows the object; null if no slides are shown, or if it is only their background.
-MVNewPage* FindOwnPage(const MVEditorSession& session, const MVObject& object, MVSlideArrangement& show) {
+// The pages whose length follows the object: those of a photo, or the one that something else fills. None if no slides
+// are shown, or if it is only their background.
+MVSlideRange FindOwnPages(const MVEditorSession& session, const MVObject& object, const MVSlideArrangement& show) {
     const MVSlideRange home = show.FindHome(object);
-    if (!session.showsStoryboard || IsSound(object) || home.Count() != 1) return nullptr;
+    if (!session.showsStoryboard || IsSound(object) || home.Count() == 0) return {};
     const MVPage& page = show.pages[home.first];
-    const bool isOwn = page.photo == object.Serial() || IsThereFor(object, page, show.tolerance);
-    return isOwn ? &show.row[home.first] : nullptr;
+    if (page.photo) return page.photo == object.Serial() ? home : MVSlideRange();
+    return home.Count() == 1 && IsThereFor(object, page, show.tolerance) ? home : MVSlideRange();
 }
 
 // The object gets the new length, apart from the time in which it fades into the next one.
-void SetLength(MVNewPage& page, const MVObject& object, double length) {
-    const double fade = std::max(static_cast<double>(object.duration) - page.GetLength(), 0.0);
-    page.SetLength(std::max(std::round(length) - fade, std::ceil(length / 2)));  // it may be shorter than the fade
+void SetLength(MVSlideArrangement& show, const MVSlideRange& pages, const MVObject& object, double length) {
+    const double before = show.GetStart(pages.last) - show.GetStart(pages.first);
+    const double fade = std::max(static_cast<double>(object.duration) - before, 0.0);
+    double rest = std::max(std::round(length) - fade, std::ceil(length / 2));  // it may be shorter than the fade
+    const double pace = rest / before;
+    for (size_t i = pages.first; i < pages.last; ++i) {
+        const double own = i + 1 < pages.last ? std::round(show.row[i].GetLength() * pace) : rest;
+        show.row[i].SetLength(std::max(own, 1.0));
+        rest -= own;
+    }
 }
 
 // After the end of its clip, a slide would be empty.
@@ -223,9 +231,9 @@ LResult SetSlideLength(LTaskContext& task, MVEditorSession& session, size_t slid
 
 void SetShowDuration(MVProject& project, MVSourceComposition& composition, int64_t milliseconds) {
     MVSlideArrangement show = KeepSlides(composition);
-    // Pictures that were cut off earlier come back instead.
+    // Photos that were cut off earlier come back instead.
     const bool isCut = std::ranges::any_of(composition.Objects(), [&](const MVObject& object) {
-        return IsPicture(object) && object.GetEnd() > composition.duration;
+        return IsLargePicture(composition, object) && object.GetEnd() > composition.duration;
     });
     const double length = show.pages.empty() ? 0 : static_cast<double>(milliseconds) - show.pages.back().start;
     if (length >= show.tolerance && !isCut && CanChangeLength(composition, show, show.pages.size() - 1)) {
@@ -252,13 +260,15 @@ void SetObjectSpeed(MVEditorSession& session, MVSerial serial, double speed) {
     MVObject* const object = session.FindObject(serial);
     if (!object || IsNearZero(speed)) return;
     MVSlideArrangement show = KeepSlides(session);
-    MVNewPage* const page = FindOwnPage(session, *object, show);
-    if (page) SetLength(*page, *object, static_cast<double>(object->duration) * std::abs(object->speed / speed));
+    const MVSlideRange pages = FindOwnPages(session, *object, show);
+    const bool hasPages = pages.Count() > 0;
+    const double length = static_cast<double>(object->duration) * std::abs(object->speed / speed);
+    if (hasPages) SetLength(show, pages, *object, length);
     const int64_t start = object->GetStart(), end = object->GetEnd();
     MVEdit edit(session, "Изменить скорость объекта");
     edit.GoToStartOfSlide(*object);  // it may be shorter afterwards
-    ChangeSpeedInPlace(edit.Change(*object), speed, page);
-    if (!page) return;
+    ChangeSpeedInPlace(edit.Change(*object), speed, hasPages);
+    if (!hasPages) return;
     SetTimeSpan(*object, start, end);
     ArrangeObjects(edit.ChangeProject(), *session.GetComposition(), show);
 }
@@ -268,9 +278,9 @@ void SetObjectDuration(MVEditorSession& session, MVSerial serial, int64_t durati
     if (!object || duration == object->duration) return;
     // Texts and shapes may be shorter than the image on their slide.
     MVSlideArrangement show = KeepSlides(session);
-    MVNewPage* const page = IsPicture(*object) ? FindOwnPage(session, *object, show) : nullptr;
+    const MVSlideRange pages = IsPicture(*object) ? FindOwnPages(session, *object, show) : MVSlideRange();
     MVEdit edit(session, "Изменить длительность объекта");
-    if (!page) {
+    if (pages.Count() == 0) {
         edit.GoToStartOfSlide(*object);
         const auto time = static_cast<double>(session.GetComposition()->currentTime);
         MVObject& changed = edit.Change(*object);
@@ -285,7 +295,7 @@ void SetObjectDuration(MVEditorSession& session, MVSerial serial, int64_t durati
         if (!show.IsSlideShow()) MarkSlides(*session.GetComposition(), show.slides);
         return;
     }
-    SetLength(*page, *object, static_cast<double>(duration));
+    SetLength(show, pages, *object, static_cast<double>(duration));
     ArrangeObjects(edit.ChangeProject(), *session.GetComposition(), show);
 }
 
