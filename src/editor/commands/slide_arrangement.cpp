@@ -457,6 +457,7 @@ MVSlideRange MVSlideArrangement::FindHome(const MVObject& object) const {
 }
 
 bool MVSlideArrangement::IsForWholeShow(const MVObject& object) const {
+    if (object.Type() == MVNodeType::NullObject) return true;  // others may follow it on any page
     const MVTimeSpan span = GetTimeSpan(object);
     const size_t count = CountPages();
     if (count > 1 && GetPagesLike(0).last < count) {

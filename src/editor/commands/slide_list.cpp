@@ -131,6 +131,7 @@ bool IsMostlyWithin(const MVTimeSpan& span, const MVTimeSpan& other) {
 }
 
 bool IsSound(const MVObject& object) { return object.Type() == MVNodeType::SoundObject; }
+bool IsNeverSeen(const MVObject& object) { return IsSound(object) || object.Type() == MVNodeType::NullObject; }
 bool IsPicture(const MVObject& object) {
     return object.Type() == MVNodeType::ImageObject || object.Type() == MVNodeType::VideoObject;
 }

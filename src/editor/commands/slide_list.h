@@ -55,6 +55,7 @@ double GetSharedTime(const MVTimeSpan& a, const MVTimeSpan& b);  // negative if 
 // Who sets the ends of an object by eye goes somewhat beyond what it belongs to: by up to a quarter of its length.
 bool IsMostlyWithin(const MVTimeSpan& span, const MVTimeSpan& other);
 bool IsSound(const MVObject& object);
+bool IsNeverSeen(const MVObject& object);       // a sound, or only a parent of others
 bool IsPicture(const MVObject& object);         // an image or a video
 bool IsPlayedToItsEnd(const MVObject& object);  // a clip that has nothing more to show
 

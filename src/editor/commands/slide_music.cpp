@@ -124,7 +124,7 @@ std::vector<std::vector<MVObject*>> ListContents(const MVSourceComposition& comp
     std::vector<std::vector<MVObject*>> contents(show.pages.size());
     for (MVObject& object : composition.Objects()) {
         const MVSlideRange home = show.FindHome(object);
-        if (IsSound(object) || home.Count() == 0) continue;
+        if (IsNeverSeen(object) || home.Count() == 0) continue;
         const MVSlideRange pages = show.GetPagesLike(home.first);
         if (home.last <= pages.last) contents[pages.first].push_back(&object);
     }
@@ -144,7 +144,7 @@ std::vector<std::vector<MVObject*>> ListContents(const MVSourceComposition& comp
                                                  const std::function<bool(const MVObject* object)>& isDeleted) {
     std::vector<std::vector<MVObject*>> contents = ListContents(composition, show);
     for (MVObject& object : composition.Objects()) {  // what only it fills closes with it
-        const MVSlideRange home = isDeleted(&object) && !IsSound(object) ? show.FindHome(object) : MVSlideRange();
+        const MVSlideRange home = isDeleted(&object) && !IsNeverSeen(object) ? show.FindHome(object) : MVSlideRange();
         for (size_t i = home.first; home.Count() > 1 && i < home.last; ++i) {
             if (!show.pages[i].photo && HasOwnPose(object, show.pages[i])) contents[i].push_back(&object);
         }

@@ -87,7 +87,7 @@ std::vector<Scene> ListTitles(const MVSourceComposition& composition, const std:
             const auto next = std::ranges::upper_bound(photos, start + 1, {}, &Scene::start);
             const MVTimeSpan page{start, next == photos.end() ? end : next->start};
             if (IsWithoutPhoto(page, photos)) titles.push_back({page, &object, true});
-        } else if (!IsSound(object) && object.Type() != MVNodeType::NullObject) {
+        } else if (!IsNeverSeen(object)) {
             const double last = std::min(span.end, end);
             if (IsWithoutPhoto({span.start, last}, photos)) titles.push_back({{GetSlideStart(object), last}, &object});
         }

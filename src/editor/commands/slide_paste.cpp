@@ -331,7 +331,7 @@ void TakeWordsAlong(const MVClipboard& clipboard, PastedShow& pasted, MVSourceCo
     }
     std::set<size_t> used;
     for (MVObject& title : composition.Objects()) {  // also those over several slides
-        if (IsSound(title)) continue;
+        if (IsNeverSeen(title)) continue;
         const MVSlideRange home = show.FindHome(title);
         for (size_t i = home.first; i < home.last; ++i) {
             if (!show.IsForWholeShow(title) || HasOwnPose(title, show.pages[i])) used.insert(i);
