@@ -1265,6 +1265,88 @@ TEST_F(SlideShow, ASketchIsPastedLikeACaption) {
     EXPECT_EQ(place.GetValueAtTime(0), MVPoint(0, 0)) << "the scene that it has left stays";
 }
 
+TEST_F(SlideShow, APhotoReturnsToACaptionWithKeys) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    SetTimeSpan(*find("подпись"), 4000, 8000);
+    MVTransform& caption = find("подпись")->GetTransform();
+    caption.GetPosition().AddKeyAtTime(0);
+    caption.GetScale().AddKeyAtTime(0);
+    caption.GetRotation().AddKeyAtTime(0);
+    const std::vector<double> before = starts();
+    Composition().SelectObject(*find("b"));
+    session.SetCurrentTime(5000);
+    session.commands.Run(session, kCmdCut);
+    MVEdit(session, "").ChangeComposition();
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(starts(), before);
+}
+
+TEST_F(SlideShow, APhotoThatZoomsInFromSmallHasASlide) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    MVPointParameter& scale = find("c")->GetTransform().GetScale();
+    const MVPoint full = scale.constant;
+    scale.SetKeyAtTime(full * 0.2, 0);
+    scale.SetKeyAtTime(full, 1000);
+    Composition().SelectObject(*find("c"));
+    session.SetCurrentTime(9000);
+    session.commands.Run(session, kCmdCut);
+    session.SetCurrentTime(0);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(find("c")->GetEnd(), find("a")->GetStart());
+}
+
+TEST_F(SlideShow, OnlyThePhotoOfASlideSetsItsLength) {
+    session.showsStoryboard = true;
+    AddTwoPoses(*find("подпись"), 8000);  // on which "c" fills two slides
+    MVObject& sketch = Composition().InsertChild(0, photo_.CreateObject());
+    sketch.isSketch = true;
+    sketch.SetName("рисунок");
+    SetTimeSpan(sketch, 12'000, 16'000);
+    const std::string before = times();
+    SetObjectDuration(session, sketch.Serial(), 1500);
+    EXPECT_EQ(find("d")->duration, 4000);
+    for (const int64_t length : {7000, 2000}) {
+        session.Undo();
+        ASSERT_EQ(times(), before);
+        SetObjectDuration(session, find("c")->Serial(), length);
+        EXPECT_EQ(find("c")->duration, length);
+        EXPECT_EQ(find("d")->GetStart(), 8000 + length);
+    }
+}
+
+TEST_F(SlideShow, AParentKeepsNoSlide) {
+    session.showsStoryboard = true;
+    Add<MVObjectNull>("Родитель", 0, 4000);
+    DeleteObjects(session, {find("a")->Serial()}, "");
+    EXPECT_EQ(find("b")->GetStart(), 0);
+    EXPECT_TRUE(find("Родитель"));
+}
+
+TEST_F(SlideShow, ALogoBeyondTheEndIsNoPhoto) {
+    MVObject& logo = Composition().InsertChild(0, photo_.CreateObject());
+    logo.SetName("логотип");
+    SetTimeSpan(logo, 13'000, 17'000);
+    logo.GetTransform().GetScale().constant = {0.1, 0.1};
+    SetShowDuration(session.GetProject(), Composition(), 20'000);
+    EXPECT_EQ(find("d")->GetEnd(), 20'000);
+}
+
+TEST_F(SlideShow, ACaptionEndsWithAnotherPhotoThatIsPastedBehindIt) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    SetTimeSpan(*find("подпись"), 4000, 8000);
+    DeleteObjects(session, {find("b")->Serial(), find("слова")->Serial()}, "");
+    SetObjectDuration(session, find("c")->Serial(), 2000);
+    Composition().SelectObjects([&](const MVObject& each) { return &each == find("c") || &each == find("d"); });
+    session.commands.Run(session, kCmdCut);
+    MVEdit(session, "").ChangeComposition();
+    session.SetCurrentTime(5000);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(GetTimeSpan(*find("подпись")), GetTimeSpan(*find("c")));
+}
+
 TEST_F(SlideShow, SlidesBehindTheLastObjectAreEmpty) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());
@@ -2247,6 +2329,15 @@ TEST_F(SlideShow, ASlideOfTextsLastsAsLongAsItsNewWords) {
     }
     EXPECT_THAT(starts(), ElementsAre(0, 1000, 4400));
     EXPECT_EQ(Composition().duration, 7000);
+
+    MVObject& logo = Composition().InsertChild(0, photo_.CreateObject());  // no photo
+    logo.duration = Composition().duration;
+    logo.GetTransform().GetScale().constant = {0.1, 0.1};
+    Composition().currentTime = 1000;
+    added_[0] = MVAudioSource("/new.wav", 1000, 1, 6000).CreateObject();
+    PlaceOnSlides(session.GetProject(), Composition(), added_);
+    EXPECT_EQ(added_[0]->GetStart(), 1000);
+    EXPECT_THAT(starts(), ElementsAre(0, 1000, 7000));
 }
 
 TEST_F(SlideShow, NewSongsBeginAfterTheLastOne) {

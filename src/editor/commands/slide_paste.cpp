@@ -4,6 +4,7 @@
 #include <cmath>
 #include <map>
 #include <set>
+#include <span>
 #include <utility>
 
 #include "editor/commands/slide_cut.h"
@@ -171,12 +172,16 @@ Filled FindLeftPages(const PastedShow& pasted, const MVSlideArrangement& show, s
 Filled FillLostPages(PastedShow& pasted, const MVSlideArrangement& show, size_t shown) {
     const bool hasCaptions = pasted.objects.GetChildren().size() > pasted.photos.size();
     Filled filled;
-    for (MVObject* const photo : pasted.photos) {
+    for (auto photo = pasted.photos.begin(); photo != pasted.photos.end(); ++photo) {
         if (shown >= show.pages.size() || !show.pages[shown].hasLostPhoto) break;
-        filled[shown] = photo->Serial();
+        filled[shown] = (*photo)->Serial();
         const int64_t length = RoundToInteger(show.pages[shown++].GetLength());
-        if (!hasCaptions && photo->GetSourceDuration() == 0)
-            SetTimeSpan(*photo, photo->GetStart(), photo->GetStart() + length);
+        if (hasCaptions || (*photo)->GetSourceDuration() > 0) continue;
+        const std::span later(photo + 1, pasted.photos.end());
+        const int64_t fade = later.empty() ? 0 : std::max<int64_t>((*photo)->GetEnd() - later[0]->GetStart(), 0);
+        const int64_t way = length + fade - (*photo)->duration;
+        (*photo)->duration += way;
+        for (MVObject* const next : later) next->origin += way;
     }
     return filled;
 }
@@ -207,7 +212,8 @@ void AddPages(const MVSlideArrangement& added, const Filled& filled, size_t plac
 
 // Moves what is left on the filled pages to their new photos, which may be shorter. `contents` are those of the
 // existing pages. Returns photos that have to come behind something.
-std::vector<std::pair<MVSerial, const MVObject*>> MoveToPhotos(MVSourceComposition& composition,
+std::vector<std::pair<MVSerial, const MVObject*>> MoveToPhotos(const PastedShow& pasted,
+                                                               MVSourceComposition& composition,
                                                                const MVSlideArrangement& show, const Filled& filled,
                                                                const std::vector<std::vector<MVObject*>>& contents) {
     std::vector<std::pair<MVSerial, const MVObject*>> behind;
@@ -217,10 +223,15 @@ std::vector<std::pair<MVSerial, const MVObject*>> MoveToPhotos(MVSourceCompositi
         if (page == show.pages.end()) continue;
         const int64_t way = RoundToInteger(page->start - show.pages[lost].start);
         moved[lost] = {photo, way};
-        const auto fillsNext = [&](const MVPage& other) {
-            return !other.goesOn && std::ranges::count(filled, other.photo, &Filled::value_type::second) > 0;
+        // A title that lay on several photos goes on behind all of them if they return.
+        const uint32_t mark = show.pages[lost].lostPhoto;
+        const bool isReturn =
+            std::ranges::count(pasted.photos, mark, [](const MVObject* each) { return each->flags & kPhotoMark; }) > 0;
+        const auto isOther = [&](const MVPage& other) {
+            const bool fills = std::ranges::count(filled, other.photo, &Filled::value_type::second) > 0;
+            return !other.goesOn && (fills || !isReturn);
         };
-        const double end = std::find_if(page + 1, show.pages.end(), fillsNext)[-1].end;  // others may follow the photo
+        const double end = std::find_if(page + 1, show.pages.end(), isOther)[-1].end;
         for (MVObject* const object : contents[lost]) {
             const bool wasWithin = GetTimeSpan(*object).end < show.pages[lost].end + show.tolerance;
             object->origin += way;
@@ -425,7 +436,7 @@ size_t PlacePhotos(const MVClipboard& clipboard, PastedShow& pasted, MVSourceCom
     const size_t firstNew = show.pages.size();
     const std::vector<std::vector<MVObject*>> contents = ListContents(composition, show);
     AddPages(added, filled, place, show);
-    const auto behind = MoveToPhotos(composition, show, filled, contents);
+    const auto behind = MoveToPhotos(pasted, composition, show, filled, contents);
     MoveObjects(pasted.objects, pasted.objects.ListObjects(), composition, FindFrontPhoto(composition, show));
     for (const auto& [serial, object] : behind) {
         MVObject* const photo = composition.FindObject(serial);

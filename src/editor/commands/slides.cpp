@@ -139,13 +139,16 @@ bool ClosePages(const MVSourceComposition& composition, const std::set<MVSerial>
         const bool losesPhoto = photo ? isDeleted(photo) : LosesAllSeen(contents[i], isDeleted);
         if (!losesPhoto && !(page.hasLostPhoto && std::ranges::any_of(contents[i], isDeleted))) continue;
         losesPhotos = true;
+        const MVSlideRange closed = show.GetPagesLike(i);
         bool isInFront = true;
-        for (MVObject* const object : contents[i]) {  // what has a pose of its own keeps the page without a mark
+        for (MVObject* const object : contents[i]) {
             isInFront &= object != photo;
-            if (!isDeleted(object) && !HasOwnPose(*object, page)) MarkLostPhoto(*object, page, isInFront);
+            const MVSlideRange home = show.FindHome(*object);
+            const bool isElsewhere = home.first < closed.first || home.last > closed.last;
+            const bool keepsPage = isElsewhere && HasOwnPose(*object, page);  // without a mark
+            if (!isDeleted(object) && !keepsPage) MarkLostPhoto(*object, page, isInFront);
         }
         page.fadeIn = 0;
-        const MVSlideRange closed = show.GetPagesLike(i);
         for (size_t each = closed.first; each < closed.last; ++each) {
             show.pages[each].photo = 0;
             show.pages[each].hasLostPhoto = true;
