@@ -98,6 +98,18 @@ void TakeOffWhite(std::span<uint32_t> colors) {
     }
 }
 
+// The packed rows of all channels follow a list of their lengths. Some programs count channels that they don't write:
+// then the list and the rows of the others fill the file.
+uint32_t CountPackedChannels(LByteReader in, const PsdHeader& header) {
+    const uint64_t left = in.Left();
+    uint64_t bytes = 0;
+    for (uint32_t channel = 1; channel < header.channels; ++channel) {
+        for (uint32_t y = 0; y < header.height; ++y) bytes += 2 + in.Big(2);
+        if (bytes == left) return channel;
+    }
+    return header.channels;
+}
+
 // What a file tells before the pixels of its merged image.
 struct PsdDocument {
     PsdHeader header;
@@ -126,7 +138,7 @@ bool ReadPsdDocument(std::string_view file, LByteReader& in, PsdDocument& psd) {
     psd.layers = readSection();
     const uint32_t packing = in.Big(2);
     psd.isPacked = packing == 1;
-    if (psd.isPacked) in.Skip(uint64_t{2} * header.channels * header.height);  // how long each packed row is
+    if (psd.isPacked) in.Skip(uint64_t{2} * CountPackedChannels(in, header) * header.height);
 
     // Photo editors give names to the selections that they save as extra channels.
     psd.isOnWhite = IsOnWhite(psd.layers);
@@ -172,7 +184,7 @@ LResult ReadMergedImage(LTaskContext& task, LByteReader& in, const PsdDocument& 
             }
             return true;
         });
-        if (result == LResult::Failed && channel == psd.colors) {  // some programs count channels that they don't write
+        if (result == LResult::Failed && channel == psd.colors) {  // the last channel wasn't written
             for (uint32_t& color : DecodedPixels(image)) color |= 0xFF000000;
             break;
         }

@@ -344,13 +344,13 @@ TEST_F(Decode, FilesByHand) {
         return text;
     };
     // Two pixels of red, green, blue and one more channel.
-    const auto psd = [](int layers, const std::string& planes, const std::string& resources = "") {
+    const auto psd = [](int layers, const std::string& planes, const std::string& resources = "", int packing = 0) {
         std::string file = {"8BPS\0\1\0\0\0\0\0\0\0\4\0\0\0\1\0\0\0\2\0\x08\0\3", 26};
         AppendBig(file, 0, 4);
         AppendBig(file, static_cast<uint32_t>(resources.size()), 4);
         file += resources;
         for (const uint32_t number : {6u, 2u}) AppendBig(file, number, 4);
-        for (const int number : {layers, 0}) AppendBig(file, static_cast<uint32_t>(number), 2);
+        for (const int number : {layers, packing}) AppendBig(file, static_cast<uint32_t>(number), 2);
         return file + planes;
     };
     const std::string selection(
@@ -387,8 +387,9 @@ TEST_F(Decode, FilesByHand) {
         {"tga", tga(1, 9, 3, 2, 8, 0, std::string(99, '\0')), {}},
         {"tga", tga(2, 0, 0, 1, 32, 1, "1234"), {}},
         {"psd", psd(1, {"\xFF\0\0\0\0\xFF\0\xFF", 8}), {0x00FF0000, kBlue}},
-        {"psd", psd(1, {"\xFF\0\0\0\0\xFF\0\0", 8}), {kRed, kBlue}},  // an empty selection
-        {"psd", psd(1, {"\xFF\0\0\0\0\xFF", 6}), {kRed, kBlue}},      // lacks its last channel
+        {"psd", psd(1, {"\xFF\0\0\0\0\xFF\0\0", 8}), {kRed, kBlue}},                        // an empty selection
+        {"psd", psd(1, {"\xFF\0\0\0\0\xFF", 6}), {kRed, kBlue}},                            // lacks its last channel
+        {"psd", psd(1, {"\0\3\0\3\0\3\1\xFF\0\1\0\0\1\0\xFF", 15}, "", 1), {kRed, kBlue}},  // packed, and lacks it, too
         {"psd", psd(1, {"\xFF\0\0\0\0\xFF\0\xFF", 8}, selection), {kRed, kBlue}},
         {"psd", psd(-1, {"\xFF\0\0\0\0\xFF\0\xFF", 8}, selection), {0x00FF0000, kBlue}},
         {"psd", psd(0, {"\xFF\0\0\0\0\xFF\xFF\xFF", 8}, unmerged), {kRed, kBlue}},  // without layers
