@@ -482,7 +482,9 @@ void PlacePasted(MVEditorSession& session, MVEdit& edit) {
     session.GetPlayback().Stop();
     PastedShow pasted(composition, objects);
     MVSlideArrangement show = pasted.photos.empty() ? KeepSlides(composition) : ListOrMakeSlides(composition);
-    const bool isAtEnd = show.pages.empty() || composition.currentTime >= composition.duration;
+    // New photos come behind the end of the show, but all else onto the slide that is seen there.
+    const bool isAtEnd =
+        show.pages.empty() || (!pasted.photos.empty() && composition.currentTime >= composition.duration);
     const size_t page =
         isAtEnd ? show.pages.size() : FindPageAtTime(show.pages, static_cast<double>(composition.currentTime));
     if (pasted.photos.empty()) {
