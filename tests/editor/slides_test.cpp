@@ -114,6 +114,14 @@ TEST_F(SlidesTest, CopiesGetATextOfTheirOwn) {
         shown.SetText("b");
         WriteValue(edit, Composition(), text, text.GetText(), shown);
     }
+    session.SetCurrentTime(0);
+    for (MVObject& each : Composition().Objects()) {
+        if (each.GetEnd() > 1000) continue;
+        MVPointParameter& place = each.GetTransform().GetPosition();
+        MVEdit edit(session, "");
+        WriteValue(edit, Composition(), each, place, MVPoint{0.3, 0});
+        EXPECT_EQ(place.GetValueAtTime(999), MVPoint(0.3, 0)) << "it doesn't glide back";
+    }
     EXPECT_EQ(MoveSlide(task, session, 1, 0), LResult::Done);
     const auto read = [&](int64_t time) {
         std::string all;
@@ -1345,6 +1353,30 @@ TEST_F(SlideShow, ACaptionEndsWithAnotherPhotoThatIsPastedBehindIt) {
     session.SetCurrentTime(5000);
     session.commands.Run(session, kCmdPaste);
     EXPECT_EQ(GetTimeSpan(*find("подпись")), GetTimeSpan(*find("c")));
+}
+
+TEST_F(SlideShow, AtTheEndObjectsArePastedOntoTheLastSlide) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    Composition().SelectObject(*find("подпись"));
+    session.commands.Run(session, kCmdCopy);
+    session.SetCurrentTime(Composition().duration);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(session.GetSelectedObjects().at(0)->GetStart(), 12'500);
+}
+
+TEST_F(SlideShow, WordsThatComeAlongWithTheirTextAreNotSelected) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    DeleteObjects(session, {find("c")->Serial()}, "");
+    Add<MVObjectText>("Глава", 8000, 12'000);
+    Composition().SelectObject(*find("Глава"));
+    session.SetCurrentTime(9000);
+    session.commands.Run(session, kCmdCut);
+    session.SetCurrentTime(0);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(find("слова")->GetStart(), 0);
+    EXPECT_THAT(session.GetSelectedObjects(), ElementsAre(find("Глава")));
 }
 
 TEST_F(SlideShow, SlidesBehindTheLastObjectAreEmpty) {

@@ -257,9 +257,12 @@ std::vector<std::pair<MVSerial, const MVObject*>> MoveToPhotos(const PastedShow&
     return behind;
 }
 
+// Words that only came along aren't selected: Delete isn't meant for them.
 void ForgetPages(const MVSourceComposition& composition) {
-    for (MVObject& object : composition.Objects())
+    for (MVObject& object : composition.Objects()) {
+        if (object.flags & kStayed) object.selected = false;
         object.flags &= ~(kHadPage | kEndedEarly | kKeepsDistance | kStayed | kFilledPage | kPhotoMark);
+    }
 }
 
 // Objects without a photo keep their distance from the start of the page. Songs begin with it: they may have followed
