@@ -23,6 +23,9 @@ InkColours::InkColours(std::string_view profile) {
         cmsOpenProfileFromMem(profile.data(), static_cast<cmsUInt32Number>(profile.size())));
     const std::unique_ptr<void, Close> screen(cmsCreate_sRGBProfile());
     if (!inks || cmsGetColorSpace(inks.get()) != cmsSigCmykData) return;
+    // Printers are described by a table. This tag replaces it by calculations, of which a small file can hold so many
+    // that they take minutes.
+    if (cmsIsTag(inks.get(), cmsSigDToB1Tag)) return;
     transform_.reset(cmsCreateTransform(inks.get(), TYPE_CMYK_8_REV, screen.get(), TYPE_BGRA_8,
                                         INTENT_RELATIVE_COLORIMETRIC, cmsFLAGS_BLACKPOINTCOMPENSATION));
 }
