@@ -38,6 +38,7 @@ constexpr struct {
     {LWaveFormat::Pcm, 8, LPcmFormat::UInt8},         {LWaveFormat::Pcm, 16, LPcmFormat::Int16Big},
     {LWaveFormat::Pcm, 24, LPcmFormat::Int24Big},     {LWaveFormat::Pcm, 32, LPcmFormat::Int32Big},
     {LWaveFormat::Float, 32, LPcmFormat::Float32Big}, {LWaveFormat::Float, 64, LPcmFormat::Float64Big},
+    {LWaveFormat::ALaw, 8, LPcmFormat::ALaw},         {LWaveFormat::MuLaw, 8, LPcmFormat::MuLaw},
 };
 
 // Moves to the contents of the chunk, and returns their size. Chunks may have any order.
