@@ -18,7 +18,7 @@
 
 namespace {
 
-constexpr std::string_view kMidiExtensions[] = {".mid", ".midi", ".smf", ".kar"};
+constexpr std::string_view kMidiExtensions[] = {".mid", ".midi", ".smf", ".kar", ".rmi"};
 constexpr char kMidiMessage[] = "Не удалось декодировать файл MIDI.";
 
 // Messages for certain formats, which replace the general ones.
