@@ -78,6 +78,19 @@ TEST(ImportSoundFile, TheVoiceOfFilmsIsInTheCentre) {
     }
 }
 
+TEST(ImportSoundFile, ByteOrderOfSeveralChannels) {
+    const std::string folder = ScratchFolder(), riff = JoinPath(folder, "a.wav"), path = JoinPath(folder, "b.wav");
+    RunTool("sox -n -r 44100 -b 16 -c 4 " + riff + " synth 1 sine 440 gain -40");
+    RunTool("sox " + riff + " -B " + path);
+    ASSERT_TRUE(ReadWholeFile(path)->starts_with("RIFX"));
+    Listening task;
+    LSoundSource sound;
+    ASSERT_EQ(ImportSoundFile(task, path, sound), LResult::Done);
+    std::vector<int32_t> samples(sound->GetChannels() * 1000);
+    sound->Read(samples.data(), 1000);
+    EXPECT_NEAR(std::ranges::max(samples), 5243, 100) << "1 % of full scale";
+}
+
 // These files cut their last packet to a negative length.
 TEST(ImportSoundFile, ShortOggFiles) {
     const std::string path = JoinPath(ScratchFolder(), "a.ogg");

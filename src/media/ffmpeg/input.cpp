@@ -6,6 +6,7 @@
 #include <thread>
 #include <utility>
 
+#include "corelib/files/file.h"
 #include "media/cut_off.h"
 #include "media/ffmpeg/hardware_decoder.h"
 #include "media/ffmpeg/joined_parts.h"
@@ -40,6 +41,20 @@ bool IsReasonable(const AVCodecParameters& stream) {
         return stream.width > 0 && stream.height > 0 && stream.width <= kMaxSide && stream.height <= kMaxSide;
     const int rate = stream.sample_rate, channels = stream.ch_layout.nb_channels;
     return rate > 0 && rate <= kMaxSampleRate && channels > 0 && channels <= kMaxChannels;
+}
+
+// FFmpeg reads the samples of some files with the wrong byte order or size, which is loud noise: big-endian WAVE files,
+// and little-endian AIFF files that don't have 16 bits. Our own readers know both.
+bool IsMisread(const std::string& path, const AVFormatContext& file) {
+    const std::string_view format = file.iformat->name;
+    if (format == "wav") {
+        LFile wave;
+        char head[4] = {};
+        return wave.Open(path, LFile::Read) && wave.ReadBytes(head, 4) == 4 && std::string_view(head, 4) == "RIFX";
+    }
+    if (format != "aiff" || file.nb_streams == 0) return false;
+    const AVCodecParameters& sound = *file.streams[0]->codecpar;
+    return sound.codec_id == AV_CODEC_ID_PCM_S16LE && sound.bits_per_coded_sample != 16;
 }
 
 // Prefers the libvpx decoders for videos with alpha, because FFmpeg's own decoders of VP8 and VP9 ignore it.
@@ -123,6 +138,7 @@ LInputFile OpenInputFile(const std::string& path) {
     // FFmpeg's decoder for WebP ends the program if an image is damaged. The image codecs read these files.
     const auto isWebP = [](const AVStream* stream) { return stream->codecpar->codec_id == AV_CODEC_ID_WEBP; };
     if (std::any_of(file->streams, file->streams + file->nb_streams, isWebP)) return nullptr;
+    if (IsMisread(path, *file)) return nullptr;
     if (ffmpeg.avformat_find_stream_info(file.get(), nullptr) < 0) return nullptr;
     return file;
 }
