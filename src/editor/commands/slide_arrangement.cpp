@@ -453,11 +453,24 @@ MVSlideRange MVSlideArrangement::GetPagesLike(size_t page) const {
 
 MVSlideRange MVSlideArrangement::FindHome(const MVObject& object) const {
     const auto own = std::ranges::find(pages, object.Serial(), &MVPage::photo);
-    return own == pages.end() ? FindHome(GetTimeSpan(object)) : GetPagesLike(static_cast<size_t>(own - pages.begin()));
+    return own == pages.end() || own->isTitle ? FindHome(GetTimeSpan(object))
+                                              : GetPagesLike(static_cast<size_t>(own - pages.begin()));
+}
+
+bool MVSlideArrangement::HasAllFollowers(const MVObject& parent) const {
+    std::vector<MVTransform*> followers = parent.GetTransform().GetChildTransforms();
+    std::erase_if(followers, [&](const MVTransform* each) {  // copies elsewhere
+        return !each->Parent() || each->Parent()->Parent() != parent.Parent();
+    });
+    const MVSlideRange home = FindHome(parent);
+    return !followers.empty() && std::ranges::all_of(followers, [&](const MVTransform* each) {
+        const MVSlideRange own = FindHome(static_cast<const MVObject&>(*each->Parent()));
+        return own.first >= home.first && own.last <= home.last;
+    });
 }
 
 bool MVSlideArrangement::IsForWholeShow(const MVObject& object) const {
-    if (object.Type() == MVNodeType::NullObject) return true;  // others may follow it on any page
+    if (object.Type() == MVNodeType::NullObject) return !HasAllFollowers(object);
     const MVTimeSpan span = GetTimeSpan(object);
     const size_t count = CountPages();
     if (count > 1 && GetPagesLike(0).last < count) {

@@ -47,11 +47,13 @@ struct MVSlideArrangement {
     MVSlideRange FindHome(const MVTimeSpan& span) const;
     size_t FindFirstPage(const MVTimeSpan& span) const;  // of these; the nearest one if there are none
     // A title for the whole show may appear somewhat later than the first photo, or disappear before the last one does.
+    // So is a parent, unless all that follows it is on its own pages.
     bool IsForWholeShow(const MVObject& object) const;
 
 private:
     // Who drags the ends of a caption by eye may reach the next photo.
     bool IsBeside(const MVTimeSpan& span, size_t page) const;
+    bool HasAllFollowers(const MVObject& parent) const;  // on its own pages
 };
 
 // All of them as they are. For `isPart` see ListPages.
