@@ -135,7 +135,12 @@ std::vector<std::vector<MVObject*>> ListContents(const MVSourceComposition& comp
     return contents;
 }
 
-bool LosesAllSeen(const std::vector<MVObject*>& content, const std::function<bool(const MVObject* object)>& isDeleted) {
+bool LosesPhoto(const MVSourceComposition& composition, const MVPage& page, const std::vector<MVObject*>& content,
+                const std::function<bool(const MVObject* object)>& isDeleted) {
+    if (const MVObject* const photo = composition.FindObject(page.photo)) return isDeleted(photo);
+    const auto isLast = [&](const MVObject* object) {
+        return isDeleted(object) && (page.hasLostPhoto || !IsSound(*object));
+    };
     const auto isGone = [&](const MVObject* object) { return IsSound(*object) || isDeleted(object); };
     return std::ranges::any_of(content, isDeleted) && std::ranges::all_of(content, isGone);
 }
@@ -150,8 +155,7 @@ std::vector<std::vector<MVObject*>> ListContents(const MVSourceComposition& comp
         }
     }
     const auto losesPhoto = [&](size_t page) {
-        const MVObject* const photo = composition.FindObject(show.pages[page].photo);
-        return photo ? isDeleted(photo) : LosesAllSeen(contents[page], isDeleted);
+        return LosesPhoto(composition, show.pages[page], contents[page], isDeleted);
     };
     for (MVObject& object : composition.Objects()) {
         if (IsSound(object) || isDeleted(&object)) continue;

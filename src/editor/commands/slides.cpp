@@ -136,7 +136,7 @@ bool ClosePages(const MVSourceComposition& composition, const std::set<MVSerial>
         if (page.goesOn) continue;
         const bool isEmptied = !contents[i].empty() && std::ranges::all_of(contents[i], isDeleted);
         const MVObject* const photo = composition.FindObject(page.photo);
-        const bool losesPhoto = photo ? isDeleted(photo) : LosesAllSeen(contents[i], isDeleted);
+        const bool losesPhoto = LosesPhoto(composition, page, contents[i], isDeleted);
         if (!losesPhoto && !(page.hasLostPhoto && std::ranges::any_of(contents[i], isDeleted))) continue;
         losesPhotos = true;
         const MVSlideRange closed = show.GetPagesLike(i);
