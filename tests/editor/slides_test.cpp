@@ -161,7 +161,7 @@ TEST_F(SlidesTest, CopiesGetATextOfTheirOwnBesidePhotos) {
     AddObject(session, edit, std::make_unique<MVObjectText>("b"));
     EXPECT_EQ(SetSlideLength(task, session, 1, 2000), LResult::Done);
     EXPECT_EQ(GetTimeSpan(text), (MVTimeSpan{0, 1000}));
-    EXPECT_EQ(GetTimeSpan(*find("a 1")), (MVTimeSpan{1000, 14'000}));
+    EXPECT_EQ(GetTimeSpan(*find("a 1")), (MVTimeSpan{1000, 4000}));
 }
 
 TEST_F(SlidesTest, TheFirstOneHoldsAWholeFilm) {
@@ -1322,6 +1322,10 @@ TEST_F(SlideShow, OnlyThePhotoOfASlideSetsItsLength) {
         EXPECT_EQ(find("c")->duration, length);
         EXPECT_EQ(find("d")->GetStart(), 8000 + length);
     }
+
+    for (const char* name : {"a", "b", "c"}) Composition().DeleteObject(*find(name));  // the only photo
+    SetObjectDuration(session, find("рисунок")->Serial(), 1500);
+    EXPECT_EQ(find("d")->duration, 4000);
 }
 
 TEST_F(SlideShow, AParentKeepsNoSlide) {
@@ -1377,6 +1381,57 @@ TEST_F(SlideShow, WordsThatComeAlongWithTheirTextAreNotSelected) {
     session.commands.Run(session, kCmdPaste);
     EXPECT_EQ(find("слова")->GetStart(), 0);
     EXPECT_THAT(session.GetSelectedObjects(), ElementsAre(find("Глава")));
+}
+
+TEST_F(SlideShow, PhotosBehindATaleKeepToTheirSlides) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    for (const bool hasSketch : {false, true}) {
+        TellTale(4, 0);
+        EXPECT_EQ(find("лиса")->GetEnd(), 4000) << "not behind the photo, where it would look out";
+        MVSerial sketch = 0, words = 0;
+        if (hasSketch) {
+            session.SetCurrentTime(2000);
+            MVEdit edit(session, "");
+            MVObject& added = AddObject(session, edit, photo_.CreateObject());
+            added.isSketch = true;
+            added.SetName("рисунок");
+            sketch = added.Serial();
+        }
+        MVObject& recording = Composition().AppendChild(MVAudioSource("/w.wav", 1000, 1, 900).CreateObject());
+        recording.origin = 1000;
+        words = recording.Serial();
+        ASSERT_THAT(starts(), ElementsAre(0, 1000, 2000, 3000, 4000));
+
+        DeleteObjects(session, {words}, "");
+        EXPECT_THAT(starts(), ElementsAre(0, 1000, 2000, 3000, 4000)) << "the fox is still there";
+        Composition().SelectObject(*find("d"));
+        session.SetCurrentTime(4000);
+        session.commands.Run(session, kCmdCut);
+        EXPECT_EQ(Composition().duration, 4000);
+        session.SetCurrentTime(3000);
+        session.commands.Run(session, kCmdPaste);
+        EXPECT_EQ(find("d")->GetStart(), 3000);
+        if (hasSketch) DeleteObjects(session, {sketch}, "");
+        std::vector<MVSerial> foxes;
+        for (const MVObject& each : Composition().Objects()) {
+            if (!IsPicture(each)) foxes.push_back(each.Serial());
+        }
+        DeleteObjects(session, foxes, "");
+        EXPECT_THAT(starts(), ElementsAre(0));
+    }
+}
+
+TEST_F(SlideShow, APuppetMovesWithItsSlide) {
+    Add<MVObjectNull>("Родитель", 4000, 8000);
+    MVPointParameter& way = find("Родитель")->GetTransform().GetPosition();
+    way.SetKeyAtTime({0, 0}, 0);
+    way.SetKeyAtTime({1, 0}, 2000);
+    find("подпись")->GetTransform().LinkParent(&find("Родитель")->GetTransform());
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), 0), LResult::Done);
+    ASSERT_EQ(find("b")->GetStart(), 0);
+    const MVObject& parent = *find("Родитель");
+    EXPECT_EQ(way.GetValueAtTime(static_cast<double>(3999 - parent.origin)), MVPoint(1, 0));
 }
 
 TEST_F(SlideShow, SlidesBehindTheLastObjectAreEmpty) {

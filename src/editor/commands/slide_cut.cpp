@@ -65,12 +65,13 @@ MVCutPages FindCutPages(const MVSourceComposition& composition) {
     const auto isSelectedOrSound = [](const MVObject* object) { return object->selected || IsSound(*object); };
     const std::vector<std::vector<MVObject*>> contents = ListContents(composition, show, isSelected);
     MVCutPages cut;
-    bool keepsPhotos = false, areWhole = true, wasCut = false;
+    bool keepsPages = false, areWhole = true, wasCut = false;
     double time = show.begin;  // after the cut
     for (size_t i = 0; i < contents.size(); i = show.GetPagesLike(i).last) {
         const MVObject* const photo = composition.FindObject(show.pages[i].photo);
         const bool isCut = IsCutWithPage(photo, contents[i]);
-        (isCut ? cut.hadPhotos : keepsPhotos) |= photo != nullptr;
+        cut.hadPhotos |= isCut;
+        keepsPages |= !isCut && !show.pages[i].hasLostPhoto;
         const bool isClosed = isCut && std::ranges::all_of(contents[i], isSelected);
         const bool hasOnlyWordsLeft = isCut && !isClosed && std::ranges::all_of(contents[i], isSelectedOrSound);
         areWhole &= isCut ? isClosed || hasOnlyWordsLeft : photo || std::ranges::none_of(contents[i], isSelected);
@@ -87,7 +88,7 @@ MVCutPages FindCutPages(const MVSourceComposition& composition) {
         if (!cut.hadPhotos && home.Count() > 1)
             cut.returnTimes.push_back({show.pages[home.first].start, show.pages[home.last - 1].end});
     }
-    cut.areWhole = cut.hadPhotos && (areWhole || !keepsPhotos);
+    cut.areWhole = cut.hadPhotos && (areWhole || !keepsPages);
     return cut;
 }
 

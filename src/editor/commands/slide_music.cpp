@@ -142,7 +142,7 @@ bool LosesPhoto(const MVSourceComposition& composition, const MVPage& page, cons
         return isDeleted(object) && (page.hasLostPhoto || !IsSound(*object));
     };
     const auto isGone = [&](const MVObject* object) { return IsSound(*object) || isDeleted(object); };
-    return std::ranges::any_of(content, isDeleted) && std::ranges::all_of(content, isGone);
+    return std::ranges::any_of(content, isLast) && std::ranges::all_of(content, isGone);
 }
 
 std::vector<std::vector<MVObject*>> ListContents(const MVSourceComposition& composition, const MVSlideArrangement& show,
@@ -151,7 +151,7 @@ std::vector<std::vector<MVObject*>> ListContents(const MVSourceComposition& comp
     for (MVObject& object : composition.Objects()) {  // what only it fills closes with it
         const MVSlideRange home = isDeleted(&object) && !IsNeverSeen(object) ? show.FindHome(object) : MVSlideRange();
         for (size_t i = home.first; home.Count() > 1 && i < home.last; ++i) {
-            if (!show.pages[i].photo && HasOwnPose(object, show.pages[i])) contents[i].push_back(&object);
+            if (!show.pages[i].photo || show.pages[i].isTitle) contents[i].push_back(&object);
         }
     }
     const auto losesPhoto = [&](size_t page) {

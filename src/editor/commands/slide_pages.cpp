@@ -185,6 +185,7 @@ void SetPhoto(const MVSourceComposition& composition, const Scene& scene, const 
     if (next && scene.end <= next->start + tolerance) next = nullptr;
     const double end = next ? next->start : scene.end;
     MVPage *const first = &pages.front(), *last = first;
+    const bool isTitle = !scene.hasLostPhoto && !IsLargePicture(composition, *scene.object);
     // What comes after a page that has lost its photo may be a page of its own.
     while (!scene.hasLostPhoto && last != &pages.back() && last[1].start < end - tolerance) ++last;
     if (end <= last->end - tolerance && BeginsAnything(composition, {end, last->end})) return;
@@ -192,11 +193,17 @@ void SetPhoto(const MVSourceComposition& composition, const Scene& scene, const 
         page->hasLostPhoto = scene.hasLostPhoto;
         if (scene.hasLostPhoto) page->lostPhoto = FindLostPhoto(*scene.object)->flags >> kMarkShift & kPhotoMark;
         page->photo = scene.hasLostPhoto ? 0 : scene.object->Serial();
-        page->goesOn = page != first;
-        page->isTitle = !scene.hasLostPhoto && !IsLargePicture(composition, *scene.object);
+        page->goesOn = page != first && !isTitle;
+        page->isTitle = isTitle;
     }
     last->rest = std::max(last->end - end, 0.0);
     if (!scene.hasLostPhoto) FindFades(composition, scene, next, first, last);
+}
+
+// True for the only photo if it is there on all slides.
+bool IsBackground(const std::vector<Scene>& scenes, const std::vector<MVSlide>& slides, double tolerance) {
+    return scenes.size() == 1 && scenes[0].start < slides.front().start + tolerance &&
+           scenes[0].end > slides.back().start + tolerance;
 }
 
 }  // namespace
@@ -238,7 +245,7 @@ std::vector<double> FindStartsOfTitles(const MVSourceComposition& composition) {
 
 std::vector<MVPage> ListPages(const MVSourceComposition& composition, const std::vector<MVSlide>& slides, bool isPart) {
     std::vector<Scene> scenes = ListScenes(composition, slides);
-    if (scenes.size() == 1 && !isPart) scenes.clear();
+    if (!isPart && IsBackground(scenes, slides, GetSlideTolerance(composition))) scenes.clear();
     std::vector<size_t> firstPages;
     std::vector<MVPage> pages = DivideSlides(composition, slides, scenes, firstPages);
     for (size_t i = 0; i < firstPages.size(); ++i) {

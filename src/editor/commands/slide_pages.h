@@ -13,7 +13,7 @@ struct MVPage : MVTimeSpan {
     MVSlideRange slides;
     MVSerial photo = 0;         // with which it begins, unless something else follows there
     double seen = 0;            // when it has faded in
-    bool goesOn = false;        // true if the page before it has the same photo, or had it
+    bool goesOn = false;        // true if the page before it has the same photo, or had it, and that is no title
     bool hasLostPhoto = false;  // see MarkLostPhoto
     uint32_t lostPhoto = 0;     // which one: its GetPhotoMark
     bool isTitle = false;       // begins with a title or a sketch, behind which others are seen
@@ -22,8 +22,8 @@ struct MVPage : MVTimeSpan {
     double rest = 0;            // without the photo, at the end; filled if the page gets another length
 };
 
-// The only photo is no page, but the background of all slides. In a part of a show, for example a copied photo, it is
-// one.
+// A single photo that is there on all slides is no page, but their background. In a part of a show, for example a
+// copied photo, it is one.
 std::vector<MVPage> ListPages(const MVSourceComposition& composition, const std::vector<MVSlide>& slides,
                               bool isPart = false);
 size_t FindPageAtTime(const std::vector<MVPage>& pages, double milliseconds);  // the first one if it is too early

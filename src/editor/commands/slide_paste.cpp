@@ -198,7 +198,8 @@ void AddPages(const MVSlideArrangement& added, const Filled& filled, size_t plac
     show.slides.insert(show.slides.end(), added.slides.begin(), added.slides.end());
     for (MVPage page : added.pages) {
         const auto lost = std::ranges::find(filled, page.photo, &Filled::value_type::second);
-        if (lost != filled.end() && !page.goesOn) {
+        const bool isNext = row.empty() || show.pages[row.back().source].photo != page.photo;
+        if (lost != filled.end() && isNext) {
             keepUntil(lost->first);
             ++next;
         }
@@ -229,7 +230,7 @@ std::vector<std::pair<MVSerial, const MVObject*>> MoveToPhotos(const PastedShow&
             std::ranges::count(pasted.photos, mark, [](const MVObject* each) { return each->flags & kPhotoMark; }) > 0;
         const auto isOther = [&](const MVPage& other) {
             const bool fills = std::ranges::count(filled, other.photo, &Filled::value_type::second) > 0;
-            return !other.goesOn && (fills || !isReturn);
+            return other.photo != photo && (fills || !isReturn);
         };
         const double end = std::find_if(page + 1, show.pages.end(), isOther)[-1].end;
         for (MVObject* const object : contents[lost]) {
