@@ -114,7 +114,9 @@ void AddPositionKey(const MVMenuTarget& target) {
 
 void CentreAnchor(const MVMenuTarget& target) {
     MVEdit edit(target.session, "Точка привязки центра");
-    edit.Change(*target.Find()).CentreAnchor(target.GetLocalTime());
+    MVObject& object = edit.Change(*target.Find());
+    const MVFinishedText finished(object);
+    object.CentreAnchor(target.GetLocalTime());
 }
 
 void AssignParent(const MVMenuTarget& target, MVSerial parentSerial) {

@@ -3,6 +3,7 @@
 
 #include <array>
 #include <optional>
+#include <utility>
 
 #include "model/object.h"
 #include "model/text_layout.h"
@@ -74,4 +75,22 @@ private:
 
     mutable Layout laidOut_;
     mutable MVTextDrawing drawing_;
+};
+
+// While it lives, a text is laid out without its animation: where it comes to rest, and with all letters. What is
+// placed around a text for all times goes by this.
+class MVFinishedText {
+public:
+    explicit MVFinishedText(MVObject& object) : text_(As<MVObjectText>(&object)) {
+        if (text_) wasLocked_ = std::exchange(text_->layoutTimeLock, true);
+    }
+    ~MVFinishedText() {
+        if (text_) text_->layoutTimeLock = wasLocked_;
+    }
+    MVFinishedText(const MVFinishedText&) = delete;
+    MVFinishedText& operator=(const MVFinishedText&) = delete;
+
+private:
+    MVObjectText* const text_;  // null for other objects
+    bool wasLocked_ = false;
 };

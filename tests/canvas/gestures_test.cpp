@@ -574,6 +574,34 @@ TEST_F(Gestures, AllKeysMoveOfWhatIsSelectedButNotThere) {
     EXPECT_FALSE(later.GetPosition().HasKeys()) << "a later move would be animated";
 }
 
+// A song is shown line by line. Those that haven't come in yet are still outside, or have no letters.
+TEST_F(Gestures, LinesOfTextStayInLineWhenTheyAreScaledTogether) {
+    const auto add = [&](MVTextAnimation::Mode mode, int64_t start) -> MVObjectText& {
+        auto& line = Composition().AppendChild(std::make_unique<MVObjectText>("строка", MVPoint{-0.3, 0.1}));
+        line.GetText().constant.SetText("Строка");
+        line.animationMode = mode;
+        line.origin = start;
+        return line;
+    };
+    MVObjectText& first = add(MVTextAnimation::None, 0);
+    MVObjectText &gliding = add(MVTextAnimation::Motion, 5000), &typed = add(MVTextAnimation::Typewriter, 5000);
+    gliding.GetTextAnimParam(MVPropertyId::TextMotionEnd).constant = 100;
+    for (const double end : {0, 1}) {
+        gliding.GetTextAnimParam(MVPropertyId::TextAnimation).SetKeyAtTime(1 - end, end * 1000);
+        typed.GetTextAnimParam(MVPropertyId::TextAnimation).SetKeyAtTime(end, end * 1000);
+    }
+    Composition().SelectObjects([](const MVObject& object) { return object.Type() == MVNodeType::TextObject; });
+    const MVQuad frame = first.GetQuadAtTime(0);
+    Drag(frame.corners[0], {frame.corners[0] + (frame.corners[2] - frame.corners[0]) * 0.5});
+    EXPECT_GT(first.GetQuadAtTime(0).corners[0].x, frame.corners[0].x + 0.05);
+    for (const MVObjectText* line : {&gliding, &typed}) {
+        for (const int corner : {0, 2}) {
+            const MVPoint off = line->GetQuadAtTime(1000).corners[corner] - first.GetQuadAtTime(0).corners[corner];
+            EXPECT_NEAR(std::hypot(off.x, off.y), 0, 1e-6) << line->animationMode << corner;
+        }
+    }
+}
+
 // While slides are shown, the change is made where the slide begins.
 TEST_F(Gestures, WhatMovesOnASlideIsMovedFromItsStart) {
     session.commands.Add(ListObjectCommands());

@@ -108,6 +108,27 @@ TEST_F(ObjectMenuTest, DoesWhatItSays) {
                             "Назначить родительский объект", "Изменить режим смешивания", "Добавить ключ анимации"));
 }
 
+// At its start, the text is still outside the canvas.
+TEST_F(ObjectMenuTest, AnchorsAndMasksGoByWhereATextComesToRest) {
+    auto& text = Composition().AppendChild(std::make_unique<MVObjectText>("титр"));
+    text.GetText().constant.SetText("Титр");
+    text.animationMode = MVTextAnimation::Motion;
+    MVNumberParameter& progress = text.GetTextAnimParam(MVPropertyId::TextAnimation);
+    progress.SetKeyAtTime(1, 0);
+    progress.SetKeyAtTime(0, 1000);
+    text.GetTextAnimParam(MVPropertyId::TextMotionEnd).constant = 100;
+    const MVRectangle atRest = text.GetBoundsAtTime(1000);
+    ASSERT_GT(text.GetBoundsAtTime(0).left, atRest.right);
+    session.commands.Add(ListObjectCommands());
+    connections_.push_back(session.requests.Take<editor::ShowPartValues>([](const auto&) {}));
+    Choose(text, "Центрировать точку привязки");
+    EXPECT_NEAR(text.GetTransform().GetAnchor().constant.x, atRest.middle().x, 1e-9);
+    Choose(text, "Новая маска", MVObjectMenu::Timeline);
+    const MVRectangle seen = text.ClipBoundsToMasks(atRest, 1000);
+    EXPECT_NEAR(seen.width(), atRest.width(), 1e-9);
+    EXPECT_GT(text.GetBoundsAtTime(0).left, atRest.right) << "it still comes in";
+}
+
 TEST_F(ObjectMenuTest, RemovesAllMasks) {
     const auto add = [&] { Object(0).GetMasks().AppendChild(MVMask::CreateRectangular({0, 0, 1, 1}, "м")); };
     add();

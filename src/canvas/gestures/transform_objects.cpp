@@ -9,6 +9,7 @@
 #include "editor/enable_animation.h"
 #include "editor/write_value.h"
 #include "gui/paint/pictures.h"
+#include "model/text_object.h"
 #include "model/time_math.h"
 
 namespace {
@@ -51,10 +52,15 @@ MVTransformDrag::MVTransformDrag(const MVCanvasView& view, platform::Point press
         composition.KeepObjects(false);
         view.session.Notify({MVChange::Selection});
     }
-    for (const MVObject* object : ListMovedObjects(composition)) {
+    for (MVObject* object : ListMovedObjects(composition)) {
         const double time = object->GetLocalTime(composition.currentTime);
-        dragged_.push_back({object->Serial(), std::make_unique<MVTransform>(object->GetTransform(), MVCopy::New),
-                            MVQuad(object->ClipBoundsToMasks(object->GetBoundsAtTime(time), time))});
+        const auto getCorners = [&] { return MVQuad(object->ClipBoundsToMasks(object->GetBoundsAtTime(time), time)); };
+        Dragged& dragged = dragged_.emplace_back(
+            object->Serial(), std::make_unique<MVTransform>(object->GetTransform(), MVCopy::New), getCorners());
+        dragged.kept = dragged.corners;
+        if (!IsOneOfSeveral(*object)) continue;
+        const MVFinishedText finished(*object);
+        dragged.kept = getCorners();
     }
 }
 
@@ -269,7 +275,7 @@ void MVScaleObjects::DragTo(const MVPointer& pointer) {
 
 MVPoint MVScaleObjects::GetWay(const Dragged& dragged, double time, MVPoint scale) const {
     const MVTransform& before = *dragged.before;
-    const MVPoint pivot = GetFramePoint(dragged.corners, OppositeGrip(grip_)) - before.GetAnchor().GetValueAtTime(time);
+    const MVPoint pivot = GetFramePoint(dragged.kept, OppositeGrip(grip_)) - before.GetAnchor().GetValueAtTime(time);
     const MVPoint way = Scale(pivot, before.GetScale().GetValueAtTime(time) - scale);
     return Turn(way, before.GetRotation().GetValueAtTime(time));
 }

@@ -20,6 +20,9 @@ protected:
         MVSerial object;
         std::unique_ptr<MVTransform> before;  // the transform when the mouse was pressed
         MVQuad corners;                       // the object's bounds, in its own units
+        // The bounds from which scaling takes the point that stays in place. Of several lines of text, most may not
+        // have come in yet: they go by where they come to rest, and so stay in line.
+        MVQuad kept;
     };
 
     MVTransformDrag(const MVCanvasView& view, platform::Point pressedAt, const char* name);

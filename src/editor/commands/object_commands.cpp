@@ -18,6 +18,7 @@
 #include "effects/records/object_effects.h"
 #include "imaging/files/image_file.h"
 #include "model/source_object.h"
+#include "model/text_object.h"
 
 namespace {
 
@@ -42,7 +43,11 @@ void AddMask(MVEditorSession& session) {
     MVSourceComposition& composition = edit.ChangeComposition();
     MVObject& object = *session.GetTargetObject();
     MVMaskList& masks = object.GetMasks();
-    const MVRectangle area = object.GetBoundsAtTime(object.GetLocalTime(composition.currentTime));
+    MVRectangle area;
+    {
+        const MVFinishedText finished(object);  // the mask would otherwise hide it when it has come in
+        area = object.GetBoundsAtTime(object.GetLocalTime(composition.currentTime));
+    }
     for (MVMask& other : masks.Masks()) other.selected = false;
     MVMask& mask = masks.AppendChild(MVMask::CreateRectangular(area, masks.MakeDefaultMaskName()));
     mask.selected = true;
