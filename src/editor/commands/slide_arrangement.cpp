@@ -27,7 +27,8 @@ public:
     }
 
     double GetEnd() const { return starts_.back(); }
-    std::vector<MVSlide> ListSlides() const;
+    // Those that only begin at keys: all of them without photos, and else the empty ones
+    std::vector<MVSlide> ListSlidesToMark() const;
     // How long the photo of a new page is still there after it.
     double GetFadeOut(size_t page) const;
 
@@ -56,11 +57,20 @@ private:
     bool keepsOrder_;
 };
 
-std::vector<MVSlide> Row::ListSlides() const {
+std::vector<MVSlide> Row::ListSlidesToMark() const {
+    const auto hasPhoto = [&](const MVNewPage& page) {
+        return show_.pages[page.source].photo && !show_.pages[page.source].isTitle;
+    };
+    const bool isSlideShow = show_.IsSlideShow() && std::ranges::any_of(show_.row, hasPhoto);
     std::vector<MVSlide> slides;
     double time = show_.begin;
     for (const MVNewPage& page : show_.row) {
-        for (const double length : page.lengths) slides.push_back({std::exchange(time, time + length), time});
+        const MVPage& source = show_.pages[page.source];
+        const bool isEmpty = !source.photo && !source.hasLostPhoto;
+        for (const double length : page.lengths) {
+            const MVSlide slide{std::exchange(time, time + length), time};
+            if (isEmpty || !isSlideShow) slides.push_back(slide);
+        }
     }
     return slides;
 }
@@ -548,10 +558,7 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
         }
     }
     LinkParents(divided);
-    const auto hasPhoto = [&](const MVNewPage& page) {
-        return show.pages[page.source].photo && !show.pages[page.source].isTitle;
-    };
-    if (!show.IsSlideShow() || std::ranges::none_of(show.row, hasPhoto)) MarkSlides(composition, row.ListSlides());
+    MarkSlides(composition, row.ListSlidesToMark());
     for (const auto& [page, photo] : photos) AdaptFadeIn(*photo, page == 0);
     for (const auto& [page, photo] : last) {
         const auto next = photos.find(page);
