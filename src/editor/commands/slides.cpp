@@ -70,12 +70,15 @@ MVSlideArrangement KeepSlides(const MVEditorSession& session) {
 void CopyOnlyPhoto(const MVSourceComposition& composition, MVSlideArrangement& show) {
     if (show.pages.size() != 1) return;
     MVSlideArrangement part = KeepSlides(composition, true);
-    MVObject* const photo = composition.FindObject(part.pages[0].photo);
+    const auto isCopied = [&](const MVObject& object) {  // whatever was typed over it
+        return IsPicture(object) && (object.isSketch || IsLargePicture(composition, object));
+    };
     const auto hasPose = [](MVObject& object) {
         const bool isDrawn = !IsPicture(object) && object.Type() != MVNodeType::TextObject;
         return isDrawn && object.GetTransform().GetScale().HasKeys();
     };
-    if (!photo || !IsPicture(*photo) || std::ranges::any_of(composition.Objects(), hasPose)) return;
+    if (std::ranges::none_of(composition.Objects(), isCopied)) return;
+    if (std::ranges::any_of(composition.Objects(), hasPose)) return;
     show = std::move(part);
     show.copiesPhoto = true;
 }
