@@ -1238,6 +1238,13 @@ TEST_F(SlideShow, CopiesGetASketchOfTheirOwn) {
     DeleteObjects(session, {Object(1).Serial()}, "");
     EXPECT_EQ(Composition().GetChildren().size(), 2U);
     EXPECT_EQ(Composition().duration, 2000);
+
+    Composition().RemoveChildren();
+    Composition().duration = 5000;
+    Add<MVObjectText>("Дом", 0, 5000);  // over it
+    Composition().AppendChild(photo_.CreateObject()).isSketch = true;
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    EXPECT_EQ(Composition().GetChildren().size(), 4U);
 }
 
 TEST_F(SlideShow, ASketchIsNoPhoto) {
@@ -1434,6 +1441,34 @@ TEST_F(SlideShow, APuppetMovesWithItsSlide) {
     EXPECT_EQ(way.GetValueAtTime(static_cast<double>(3999 - parent.origin)), MVPoint(1, 0));
 }
 
+TEST_F(SlideShow, ADrawingIsDeletedAndCopiedOnTheCurrentSlideAlone) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    const auto count = [&] {
+        std::string seen;
+        for (const int64_t time : {0, 1000, 2000, 3000})
+            seen += std::to_string(Composition().GetVisibleObjectsAt(time).size());
+        return seen;
+    };
+    const struct {
+        int command;
+        const char *after, *pasted;
+    } cases[] = {{kCmdDelete, "1011", nullptr}, {kCmdCut, "1011", "1012"}, {kCmdCopy, "1111", "1112"}};
+    for (const auto& [command, after, pasted] : cases) {
+        TellTale(4);
+        DeleteObjects(session, {find("d")->Serial()}, "");
+        Composition().SelectObject(*find("лиса"));
+        session.SetCurrentTime(1000);
+        session.commands.Run(session, command);
+        EXPECT_EQ(count(), after);
+        EXPECT_THAT(starts(), ElementsAre(0, 1000, 2000, 3000));
+        if (!pasted) continue;
+        session.SetCurrentTime(3000);
+        session.commands.Run(session, kCmdPaste);
+        EXPECT_EQ(count(), pasted);
+    }
+}
+
 TEST_F(SlideShow, SlidesBehindTheLastObjectAreEmpty) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());
@@ -1446,8 +1481,10 @@ TEST_F(SlideShow, SlidesBehindTheLastObjectAreEmpty) {
         MVEdit edit(session, "");
         AddObject(session, edit, std::make_unique<MVObjectText>("Жила-была лиса"));
     }
-    Composition().SelectObject(*find("лиса"));
-    session.commands.Run(session, kCmdCut);
+    for (const int64_t time : {3000, 2000, 1000, 0}) {
+        session.SetCurrentTime(time);
+        DeleteObjects(session, {Composition().GetVisibleObjectsAt(time).front()->Serial()}, "");
+    }
     EXPECT_THAT(starts(), ElementsAre(0, 1000, 2000, 3000));
     for (const int64_t time : {1000, 2000, 3000}) {
         GoToTime(session, time);
@@ -1936,6 +1973,9 @@ TEST_F(SlideShow, TheSlidesBeforeThePhotosCloseWithTheirText) {
         Composition().AppendChild(std::move(added_[0]));
     }
     DeleteObjects(session, {find("Начало")->Serial()}, "");
+    EXPECT_THAT(starts(), ElementsAre(0, 1000, 6000)) << "each slide has its own";
+    session.SetCurrentTime(0);
+    DeleteObjects(session, {Object(0).Serial()}, "");
     EXPECT_THAT(starts(), ElementsAre(0, 5000));
 }
 

@@ -226,14 +226,16 @@ void Cut(MVEditorSession& session) {
     };
     const bool returns = std::ranges::any_of(composition->GetSelectedObjects(), isHere);
     MVCutPages pages = session.showsStoryboard ? FindCutPages(*composition) : MVCutPages();
-    const size_t count = composition->GetChildren().size();
+    std::vector<MVSerial> cut;
+    for (const MVObject* const object : composition->GetSelectedObjects()) cut.push_back(object->Serial());
     const int64_t duration = composition->duration;
     const bool isSmall = HasOnlySmallPictures(*composition, composition->GetSelectedObjects());
     RemoveSelected(session);
     const auto now = static_cast<double>(composition->currentTime);
     // A logo that was alone on its slide is meant for the one that is shown now.
     if (returns && !(isSmall && composition->duration < duration)) pages.returnTimes.push_back({now, now + 1});
-    if (composition->GetChildren().size() < count) session.KeepCut(std::make_shared<MVCutPages>(std::move(pages)));
+    const auto isGone = [&](MVSerial object) { return !composition->FindObject(object); };
+    if (std::ranges::any_of(cut, isGone)) session.KeepCut(std::make_shared<MVCutPages>(std::move(pages)));
 }
 
 bool IsTextEdited(const MVEditorSession& session) {

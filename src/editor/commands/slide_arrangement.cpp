@@ -195,7 +195,7 @@ std::vector<MVPlacement> Row::Place(const MVObject& object) const {
         const MVTimeSpan to = span.start < show_.begin ? span : StayBeyondEnd(span);
         return {{.from = span, .to = to, .keepsKeys = true}};
     }
-    const bool isDivided = object.Serial() == show_.divided;
+    const bool isDivided = std::ranges::count(show_.divided, object.Serial()) > 0;
     if (!isDivided && show_.IsForWholeShow(object)) return {PlaceOnAll(object)};
     // Pages that follow each other share the object, unless it begins or ends between them.
     std::vector<MVSlideRange> parts;

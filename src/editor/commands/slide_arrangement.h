@@ -25,12 +25,12 @@ struct MVNewPage {
 struct MVSlideArrangement {
     std::vector<MVSlide> slides;  // as they are
     std::vector<MVPage> pages;
-    std::vector<MVNewPage> row;  // as they shall be
-    double begin = 0, end = 0;   // of the existing show. Pages that are about to be added begin after it
-    double tolerance = 0;        // see GetSlideTolerance
-    bool hasAllKeys = false;     // adds keys even for properties without any; needed if there were no slides
-    bool copiesPhoto = false;    // the only photo is no background, but is copied with all that is on its page
-    MVSerial divided = 0;        // an object that shall be on `ownPage` alone; copies stay on the others
+    std::vector<MVNewPage> row;     // as they shall be
+    double begin = 0, end = 0;      // of the existing show. Pages that are about to be added begin after it
+    double tolerance = 0;           // see GetSlideTolerance
+    bool hasAllKeys = false;        // adds keys even for properties without any; needed if there were no slides
+    bool copiesPhoto = false;       // the only photo is no background, but is copied with all that is on its page
+    std::vector<MVSerial> divided;  // objects that shall be on `ownPage` alone; copies stay on the others
     size_t ownPage = 0;
 
     double GetStart(size_t newPage) const;

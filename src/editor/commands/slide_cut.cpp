@@ -5,12 +5,14 @@
 
 #include "editor/commands/slide_arrangement.h"
 #include "editor/commands/slide_music.h"
+#include "editor/commands/slide_objects.h"
 
 namespace {
 
 // In front of the page that would be shown at that time without them
 void MoveSelectedPages(MVProject& project, double time) {
     MVSourceComposition& composition = *project.GetActiveComposition();
+    KeepOwnParts(project, composition);
     MVSlideArrangement show = KeepSlides(composition);
     const auto isSelected = [&](const MVNewPage& page) {
         const MVObject* const photo = composition.FindObject(show.pages[page.source].photo);
@@ -58,8 +60,10 @@ bool IsCutWithPage(const MVObject* photo, const std::vector<MVObject*>& content)
     return photo && photo->selected && (IsPicture(*photo) || std::ranges::all_of(content, &MVObject::selected));
 }
 
-MVCutPages FindCutPages(const MVSourceComposition& composition) {
-    if (HasOnlySmallPictures(composition, composition.GetSelectedObjects())) return {};
+MVCutPages FindCutPages(const MVSourceComposition& whole) {
+    if (HasOnlySmallPictures(whole, whole.GetSelectedObjects())) return {};
+    const std::unique_ptr<MVSourceComposition> own = CloneWithOwnParts(whole);
+    const MVSourceComposition& composition = *own;
     const MVSlideArrangement show = KeepSlides(composition);
     const auto isSelected = [](const MVObject* object) { return object->selected; };
     const auto isSelectedOrSound = [](const MVObject* object) { return object->selected || IsSound(*object); };

@@ -109,15 +109,39 @@ size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition,
     return others ? composition.IndexOfChild(*others) : 0;
 }
 
+MVSlideArrangement DivideShared(const MVSourceComposition& composition, const std::vector<MVObject*>& objects) {
+    MVSlideArrangement show = KeepSlides(composition);
+    if (show.pages.empty()) return show;
+    show.ownPage = FindPageAtTime(show.pages, static_cast<double>(composition.currentTime));
+    const auto isHere = [&](const MVObject* object) { return show.FindHome(*object).Has(show.ownPage); };
+    if (!std::ranges::all_of(objects, isHere)) return show;
+    const MVSlideRange own = show.GetPagesLike(show.ownPage);
+    for (MVObject* const object : objects) {
+        const auto hasPose = [&](const MVSlide& slide) { return HasPose(*object, slide.start); };
+        const MVSlideRange home = show.FindHome(*object);
+        const bool isShared =
+            (home.first < own.first || home.last > own.last) && std::ranges::count_if(show.slides, hasPose) > 1;
+        if (isShared) show.divided.push_back(object->Serial());
+    }
+    return show;
+}
+
+void KeepOwnParts(MVProject& project, MVSourceComposition& composition) {
+    MVSlideArrangement show = DivideShared(composition, composition.GetSelectedObjects());
+    if (!show.divided.empty()) ArrangeObjects(project, composition, show);
+}
+
+std::unique_ptr<MVSourceComposition> CloneWithOwnParts(const MVSourceComposition& composition) {
+    auto clone = std::make_unique<MVSourceComposition>(composition, MVCopy::Exact);
+    MVProject none;
+    if (!composition.HasSelectedParts()) KeepOwnParts(none, *clone);
+    return clone;
+}
+
 void LetTextDiffer(MVEditorSession& session, MVEdit& edit, MVObjectText& text) {
     if (!session.showsStoryboard || text.GetText().HasKeys()) return;
-    MVSourceComposition& composition = *session.GetComposition();
-    MVSlideArrangement show = KeepSlides(composition);
-    const auto hasPose = [&](const MVSlide& slide) { return HasPose(text, slide.start); };
-    if (show.FindHome(text).Count() < 2 || std::ranges::count_if(show.slides, hasPose) < 2) return;
-    show.divided = text.Serial();
-    show.ownPage = FindPageAtTime(show.pages, static_cast<double>(composition.currentTime));
-    ArrangeObjects(edit.ChangeProject(), composition, show);
+    MVSlideArrangement show = DivideShared(*session.GetComposition(), {&text});
+    if (!show.divided.empty()) ArrangeObjects(edit.ChangeProject(), *session.GetComposition(), show);
 }
 
 const MVObject* FindFrontPhoto(const MVSourceComposition& composition, const MVSlideArrangement& show) {

@@ -18,8 +18,14 @@ void PutOnSlide(const MVEditorSession& session, const std::vector<MVObject*>& ad
 size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition,
                      std::span<const std::unique_ptr<MVObject>> added);
 
-// Call it before the text is changed. If it has a pose on each slide, as copied slides share it, it stays on the
-// current one alone, and the others get copies of it.
+// Copied slides share what was there, with a pose on each. If one of them is changed, that stays on the current slide
+// alone, and the others get copies of it: these objects are `divided` in the returned show. None is if some of the
+// objects are only on other slides: then the whole ones are meant.
+MVSlideArrangement DivideShared(const MVSourceComposition& composition, const std::vector<MVObject*>& objects);
+// Does so for the selected objects.
+void KeepOwnParts(MVProject& project, MVSourceComposition& composition);
+std::unique_ptr<MVSourceComposition> CloneWithOwnParts(const MVSourceComposition& composition);
+// Call it before the text is changed.
 void LetTextDiffer(MVEditorSession& session, MVEdit& edit, MVObjectText& text);
 
 // For pasted objects

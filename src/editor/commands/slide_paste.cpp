@@ -452,7 +452,9 @@ size_t PlacePhotos(const MVClipboard& clipboard, PastedShow& pasted, MVSourceCom
 
 }  // namespace
 
-std::unique_ptr<MVSourceComposition> CloneForCopying(const MVSourceComposition& composition, bool isCut) {
+std::unique_ptr<MVSourceComposition> CloneForCopying(const MVSourceComposition& whole, bool isCut) {
+    const std::unique_ptr<MVSourceComposition> own = CloneWithOwnParts(whole);
+    const MVSourceComposition& composition = *own;
     const MVSlideArrangement show = KeepSlides(composition);
     if (show.pages.empty()) return nullptr;
     const std::vector<MVObject*> selected = composition.GetSelectedObjects();

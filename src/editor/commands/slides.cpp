@@ -9,6 +9,7 @@
 #include "editor/commands/slide_arrangement.h"
 #include "editor/commands/slide_keys.h"
 #include "editor/commands/slide_music.h"
+#include "editor/commands/slide_objects.h"
 #include "editor/edit.h"
 #include "model/time_math.h"
 #include "project/project_items.h"
@@ -314,7 +315,13 @@ void DeleteObjects(MVEditorSession& session, const std::vector<MVSerial>& object
     MVEdit edit(session, undoName);
     MVSourceComposition& composition = edit.ChangeComposition();
     MVSlideArrangement show;
-    if (session.showsStoryboard) show = KeepSlides(composition);
+    if (session.showsStoryboard) {
+        std::vector<MVObject*> deleted = composition.ListObjects();
+        std::erase_if(deleted, [&](const MVObject* each) { return std::ranges::count(objects, each->Serial()) == 0; });
+        show = DivideShared(composition, deleted);
+        if (!show.divided.empty()) ArrangeObjects(edit.ChangeProject(), composition, show);
+        show = KeepSlides(composition);
+    }
     const bool changesPages = show.IsSlideShow() && ClosePages(composition, {objects.begin(), objects.end()}, show);
     const auto deleteAll = [&](bool sounds) {
         for (const MVSerial serial : objects) {
