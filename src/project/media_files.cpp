@@ -65,7 +65,7 @@ std::vector<LWaveformPeak> MeasurePeaks(LTaskContext& task, const LSoundSource& 
 }
 
 // GIF, PNG and AVIF files may be images or videos.
-bool HasSingleFrame(LTaskContext& task, const MVMediaSource& video) {
+bool HasSingleFrame(LTaskContext& task, const LMediaInfoRecord& video) {
     // Some GIF files end without their last byte, and seem to have a hundred frames a second.
     const double frames = static_cast<double>(video.duration) * video.format.frameRate / 1000;
     if (frames >= 3 && !FileTypeFromExtension(PathExtension(video.path))) return false;
@@ -155,9 +155,6 @@ std::unique_ptr<MVMediaSource> MVManagerMediaFile::LoadFile(LTaskContext& task, 
     const bool mayBeVideo = MayBeVideo(path);
     std::unique_ptr<MVMediaSource> item;
     if (mayBeVideo) item = LoadVideo(task, path);
-    if (item && HasSingleFrame(task, *item)) {
-        if (auto image = LoadImage(task, path)) item = std::move(image);
-    }
     // Some video files have sound only, and ".raw" is a sound or a photo.
     const auto mayBeSound = [&] { return mayBeVideo || IsAudioExtension(path) || FindRawAudioKind(path); };
     if (!item && !task.ShouldStop() && mayBeSound()) item = LoadAudio(task, path);
@@ -233,6 +230,9 @@ std::unique_ptr<MVMediaSource> MVManagerMediaFile::LoadVideo(LTaskContext& task,
     }
     if (task.ShouldStop()) return nullptr;
     if (info.duration <= 0) info.duration = kUsualDuration;
+    if (HasSingleFrame(task, info)) {  // asked before there is a thumbnail, which wouldn't be turned upright
+        if (auto image = LoadImage(task, path)) return image;
+    }
     info.format.ApplyPixelAspect();  // objects take their proportions from the item
 
     const LSoundSource sound = CacheSound(task, info.path, OpenVideoSoundTrack);

@@ -43,6 +43,7 @@ public:
     void Clear();                                 // after the project was closed; unlocks its files
 
 private:
+    // Returns an image if there is only one frame.
     std::unique_ptr<MVMediaSource> LoadVideo(LTaskContext& task, const std::string& path);
     std::unique_ptr<MVMediaSource> LoadAudio(LTaskContext& task, const std::string& path);
     // `keepsInfo`: in the cache, unless it has that of a video already.

@@ -169,6 +169,27 @@ TEST_F(MediaFiles, ShortAnimationsMove) {
     }
 }
 
+TEST_F(MediaFiles, ThumbnailsOfTurnedPhotosAreUpright) {
+    const std::string photo = ScratchFolder() + "/turned.avif";
+    RunTool(
+        "ffmpeg -v error -f lavfi -i 'color=red:s=32x48[a];color=blue:s=32x48[b];[a][b]hstack' -frames:v 1 "
+        "-cpu-used 8 -still-picture 1 " +
+        photo);
+    std::string file = *ReadWholeFile(photo);
+    file.replace(file.find("pixi"), 5, "irot\3");  // a quarter turn to the right, in place of the number of bits
+    ASSERT_TRUE(WriteWholeFile(photo, file));
+    const auto item = files.LoadFile(task, photo);
+    ASSERT_TRUE(item);
+    EXPECT_EQ(item->format.GetSize(), (LSize{48, 64}));
+    const LImageBuffer thumbnail =
+        LoadItemThumbnail(*item, [&](const std::string& path) { return cache.Find(path, MVCacheKind::Thumbnail); });
+    const auto color = [&](int quarter) {
+        return thumbnail.Row<uint32_t>(kThumbnailSize.height * quarter / 4)[kThumbnailSize.width / 2];
+    };
+    EXPECT_EQ(color(1) & 0x00F000F0, 0x00F00000u);
+    EXPECT_EQ(color(3) & 0x00F000F0, 0x000000F0u);
+}
+
 // Stickers and downloaded animations.
 TEST_F(MediaFiles, MovingWebpImagesMove) {
     const std::string folder = ScratchFolder(), path = folder + "/Стикер.webp";
