@@ -39,9 +39,7 @@ bool PutWordsOnPage(const MVSourceComposition& composition, MVObject& sound, MVS
     if (show.pages.empty()) return false;
     const size_t current = FindPageAtTime(show.pages, static_cast<double>(composition.currentTime));
     const MVPage& page = show.pages[current];
-    const bool hasPhotos = std::ranges::any_of(composition.Objects(), [&](const MVObject& object) {
-        return IsLargePicture(composition, object) && GetSharedTime(GetTimeSpan(object), page) > 0;
-    });
+    const bool hasPhotos = HasLargePicture(composition, page);
     sound.origin = RoundToInteger(page.start) - sound.inPoint;
     const MVTimeSpan span = GetTimeSpan(sound);
     if (!AreNewWords(composition, span, show, page, hasPhotos)) return false;

@@ -221,6 +221,12 @@ bool IsLargePicture(const MVSourceComposition& composition, const MVObject& obje
            });
 }
 
+bool HasLargePicture(const MVSourceComposition& composition, const MVTimeSpan& span) {
+    return std::ranges::any_of(composition.Objects(), [&](const MVObject& object) {
+        return IsLargePicture(composition, object) && GetSharedTime(GetTimeSpan(object), span) > 0;
+    });
+}
+
 bool HasOwnPose(MVObject& object, const MVPage& page) {
     if (!HasPose(object, page.start)) return false;
     if (object.Type() == MVNodeType::TextObject || page.isTitle) return true;

@@ -97,10 +97,7 @@ MVSlideRange FindOwnPages(const MVEditorSession& session, const MVObject& object
     const MVPage& page = show.pages[home.first];
     if (page.photo) return page.photo == object.Serial() ? home : MVSlideRange();
     const MVSourceComposition& composition = *session.GetComposition();
-    const bool isOverPhoto = std::ranges::any_of(composition.Objects(), [&](const MVObject& other) {
-        return IsLargePicture(composition, other) && GetSharedTime(GetTimeSpan(other), page) > 0;
-    });
-    if (isOverPhoto && !IsLargePicture(composition, object)) return {};
+    if (HasLargePicture(composition, page) && !IsLargePicture(composition, object)) return {};  // lies over a photo
     return home.Count() == 1 && IsThereFor(object, page, show.tolerance) ? home : MVSlideRange();
 }
 
