@@ -238,6 +238,10 @@ std::vector<std::pair<MVSerial, const MVObject*>> MoveToPhotos(const PastedShow&
             object->origin += way;
             if (wasWithin && !IsSound(*object) && GetTimeSpan(*object).end > end + show.tolerance)
                 SetEnd(*object, RoundToInteger(end));
+            // What began too late for a shorter photo ends with it.
+            const auto length = static_cast<double>(object->duration);
+            if (GetTimeSpan(*object).start + length / 4 > end)
+                object->origin += RoundToInteger(std::max(end - length, page->start)) - object->GetStart();
             if (ForgetLostPhoto(*object)) behind.emplace_back(photo, object);
         }
     }
