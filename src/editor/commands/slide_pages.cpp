@@ -234,7 +234,7 @@ bool HasOwnPose(MVObject& object, const MVPage& page) {
     if (mark && IsSame(mark->time + static_cast<double>(object.origin), page.start)) return true;
     const auto keys = object.GetTransform().GetPosition().Keys();
     const auto isMoved = [&](const auto& key) { return key.value != keys.front().value; };
-    return !page.photo && std::ranges::any_of(keys, isMoved);
+    return std::ranges::any_of(keys, isMoved);
 }
 
 std::vector<double> FindStartsOfTitles(const MVSourceComposition& composition) {

@@ -317,7 +317,8 @@ void DeleteObjects(MVEditorSession& session, const std::vector<MVSerial>& object
         std::erase_if(deleted, [&](const MVObject* each) { return std::ranges::count(objects, each->Serial()) == 0; });
         show = DivideShared(composition, deleted);
         if (!show.divided.empty()) ArrangeObjects(edit.ChangeProject(), composition, show);
-        show = KeepSlides(composition);
+        // Without photos, all slides stay. Their background is none, also if it is no longer on all of them.
+        if (show.IsSlideShow()) show = KeepSlides(composition);
     }
     const bool changesPages = show.IsSlideShow() && ClosePages(composition, {objects.begin(), objects.end()}, show);
     const auto deleteAll = [&](bool sounds) {
