@@ -1469,6 +1469,56 @@ TEST_F(SlideShow, ADrawingIsDeletedAndCopiedOnTheCurrentSlideAlone) {
     }
 }
 
+TEST_F(SlideShow, AnEmptySlideStaysBesideWhatIsMoved) {
+    session.showsStoryboard = true;
+    TellTale(2);
+    DeleteObjects(session, {find("d")->Serial()}, "");
+    session.SetCurrentTime(0);
+    DeleteObjects(session, {find("лиса")->Serial()}, "");
+    ASSERT_THAT(starts(), ElementsAre(0, 1000));
+    PlaceNewPhoto();  // behind the fox, which marks the empty slide
+    Composition().InsertChild(0, std::move(added_[0]));
+    EXPECT_EQ(DuplicateSlide(task, session, 1), LResult::Done);
+    EXPECT_THAT(starts(), ElementsAre(0, 1000, 2000, 3000));
+    EXPECT_EQ(SetSlideLength(task, session, 1, 3000), LResult::Done);
+    EXPECT_THAT(starts(), ElementsAre(0, 1000, 4000, 5000));
+}
+
+TEST_F(SlideShow, ADrawnSlideStaysWithoutItsBackground) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    Composition().duration = 5000;
+    Composition().AppendChild(photo_.CreateObject());
+    Add<MVObjectShape>("лиса", 0, 5000);
+    find("лиса")->GetTransform().GetScale().AddKeyAtTime(0);
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    for (int i = 0; i < 4; ++i) find("лиса")->GetTransform().GetPosition().SetKeyAtTime({0.1 * i, 0}, 5000 * i);
+    const std::vector<double> before = starts();
+    ASSERT_EQ(before.size(), 4U);
+    for (const size_t slide : {1, 2}) {
+        session.SetCurrentTime(static_cast<int64_t>(before[slide]));
+        DeleteObjects(session, {Composition().GetVisibleObjectsAt(Composition().currentTime).front()->Serial()}, "");
+        EXPECT_EQ(starts(), before);
+    }
+}
+
+TEST_F(SlideShow, WhatBeganLateIsStillThereWithAShorterClip) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    SetTimeSpan(*find("подпись"), 7000, 8000);
+    DeleteObjects(session, {find("b")->Serial()}, "");
+    MVVideoSource video("/a.mp4", LMediaVideoFormat(kPhoto), 2000);
+    MVObject& clip = Composition().AppendChild(video.CreateObject());
+    SetTimeSpan(clip, 16'000, 18'000);
+    clip.GetTransform().GetPosition().AddKeyAtTime(0);
+    Composition().duration = 18'000;
+    Composition().SelectObject(clip);
+    session.commands.Run(session, kCmdCopy);
+    session.SetCurrentTime(5000);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(GetTimeSpan(*find("подпись")), (MVTimeSpan{5000, 6000}));
+}
+
 TEST_F(SlideShow, SlidesBehindTheLastObjectAreEmpty) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());

@@ -27,8 +27,6 @@ public:
     }
 
     double GetEnd() const { return starts_.back(); }
-    // Those that only begin at keys: all of them without photos, and else the empty ones
-    std::vector<MVSlide> ListSlidesToMark() const;
     // How long the photo of a new page is still there after it.
     double GetFadeOut(size_t page) const;
 
@@ -56,24 +54,6 @@ private:
     std::vector<double> starts_;  // of the new pages, and the end
     bool keepsOrder_;
 };
-
-std::vector<MVSlide> Row::ListSlidesToMark() const {
-    const auto hasPhoto = [&](const MVNewPage& page) {
-        return show_.pages[page.source].photo && !show_.pages[page.source].isTitle;
-    };
-    const bool isSlideShow = show_.IsSlideShow() && std::ranges::any_of(show_.row, hasPhoto);
-    std::vector<MVSlide> slides;
-    double time = show_.begin;
-    for (const MVNewPage& page : show_.row) {
-        const MVPage& source = show_.pages[page.source];
-        const bool isEmpty = !source.photo && !source.hasLostPhoto;
-        for (const double length : page.lengths) {
-            const MVSlide slide{std::exchange(time, time + length), time};
-            if (isEmpty || !isSlideShow) slides.push_back(slide);
-        }
-    }
-    return slides;
-}
 
 double Row::GetFadeOut(size_t page) const {
     if (page + 1 >= show_.row.size() || !GetSource(page).photo) return 0;
@@ -503,6 +483,24 @@ bool MVSlideArrangement::IsForWholeShow(const MVObject& object) const {
            2 * span.GetLength() > end - begin;
 }
 
+std::vector<MVSlide> MVSlideArrangement::ListSlidesToMark() const {
+    const auto hasPhoto = [&](const MVNewPage& page) {
+        return pages[page.source].photo && !pages[page.source].isTitle;
+    };
+    const bool isSlideShow = IsSlideShow() && std::ranges::any_of(row, hasPhoto);
+    std::vector<MVSlide> slides;
+    double time = begin;
+    for (const MVNewPage& page : row) {
+        const MVPage& source = pages[page.source];
+        const bool isEmpty = !source.photo && !source.hasLostPhoto;
+        for (const double length : page.lengths) {
+            const MVSlide slide{std::exchange(time, time + length), time};
+            if (isEmpty || !isSlideShow) slides.push_back(slide);
+        }
+    }
+    return slides;
+}
+
 MVSlideArrangement KeepSlides(const MVSourceComposition& composition, bool isPart) {
     MVSlideArrangement show;
     show.slides = ListSlides(composition);
@@ -521,6 +519,7 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
         std::vector<MVPlacement> places;  // empty if its pages are deleted
     };
     if (show.row.empty()) return DropSlides(composition);
+    UnmarkSlides(composition);
     RememberPages(composition, show.pages);
     CloseGap(composition, show);
     const Row row(show, FindGapBeyondEnd(composition, show));
@@ -558,7 +557,7 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
         }
     }
     LinkParents(divided);
-    MarkSlides(composition, row.ListSlidesToMark());
+    MarkSlides(composition, show.ListSlidesToMark());
     for (const auto& [page, photo] : photos) AdaptFadeIn(*photo, page == 0);
     for (const auto& [page, photo] : last) {
         const auto next = photos.find(page);

@@ -8,6 +8,9 @@
 
 namespace {
 
+// A flag of a key of the anchor, beside those of MVKey: it begins a slide on which the object isn't.
+constexpr uint64_t kOtherSlide = uint64_t{1} << 44;
+
 // Photos and titles that were added in the timeline have no keys. Among photos that have some, they begin slides all
 // the same, unless they lie in front of others, or behind them: they would be deleted with the slide before, where
 // nobody sees them.
@@ -95,13 +98,21 @@ std::vector<MVAnimationBase*> FindSlideMarks(MVObject& object) {
 }
 
 void MarkSlides(const MVSourceComposition& composition, const std::vector<MVSlide>& slides) {
-    const auto mark = [](MVObject& object, double time) {
-        object.GetTransform().GetAnchor().AddKeyAtTime(time - static_cast<double>(object.origin));
+    const auto mark = [](MVObject& object, double time) -> MVKey& {
+        return object.GetTransform().GetAnchor().AddKeyAtTime(time - static_cast<double>(object.origin));
     };
     const std::vector<MVSlide> marked = ListSlides(composition);
     for (const MVSlide& slide : slides) {
+        const auto isSeen = [&](const MVObject& object) {
+            return !IsNeverSeen(object) && GetSharedTime(GetTimeSpan(object), slide) >= 1;
+        };
+        const auto hasMark = [&](MVObject& object) {
+            return object.GetTransform().GetAnchor().FindKeyAtTime(slide.start - static_cast<double>(object.origin));
+        };
         bool isMarked =
-            std::ranges::any_of(marked, [&](const MVSlide& each) { return IsSame(each.start, slide.start); });
+            std::ranges::any_of(composition.Objects(), isSeen)
+                ? std::ranges::any_of(marked, [&](const MVSlide& each) { return IsSame(each.start, slide.start); })
+                : std::ranges::any_of(composition.Objects(), hasMark);
         MVObject* nearest = nullptr;  // what appears last until then, or else the next thing
         const auto getDistance = [&](const MVObject& object) {
             const double distance = slide.start - GetTimeSpan(object).start;
@@ -114,9 +125,20 @@ void MarkSlides(const MVSourceComposition& composition, const std::vector<MVSlid
             mark(object, slide.start);
             isMarked = true;
         }
-        if (!isMarked && nearest) mark(*nearest, slide.start);
+        if (!isMarked && nearest) mark(*nearest, slide.start).flags |= isSeen(*nearest) ? 0 : kOtherSlide;
     }
 }
+
+void UnmarkSlides(const MVSourceComposition& composition) {
+    for (MVObject& object : composition.Objects()) {
+        MVPointParameter& anchor = object.GetTransform().GetAnchor();
+        for (size_t i = anchor.Keys().size(); i-- > 0;) {
+            if (IsMarkOfOther(anchor.Keys()[i])) anchor.RemoveKey(anchor.Keys()[i]);
+        }
+    }
+}
+
+bool IsMarkOfOther(const MVKey& key) { return key.flags & kOtherSlide; }
 
 MVTimeSpan GetTimeSpan(const MVObject& object) {
     return {static_cast<double>(object.GetStart()), static_cast<double>(object.GetEnd())};

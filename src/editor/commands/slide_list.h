@@ -49,6 +49,9 @@ std::vector<MVAnimationBase*> FindSlideMarks(MVObject& object);
 // Without photos, only keys make slides, and may be those of an object that isn't there. What begins together with a
 // slide gets a key, so that the slide doesn't go with another object.
 void MarkSlides(const MVSourceComposition& composition, const std::vector<MVSlide>& slides);
+// Takes back the marks of slides from objects that aren't there, for example before these are moved.
+void UnmarkSlides(const MVSourceComposition& composition);
+bool IsMarkOfOther(const MVKey& key);  // of such a slide
 
 MVTimeSpan GetTimeSpan(const MVObject& object);
 double GetSharedTime(const MVTimeSpan& a, const MVTimeSpan& b);  // negative if there is a gap between them

@@ -30,8 +30,8 @@ double GetSlideStart(const MVObject& object) {
     const MVPointParameter& marked =
         transform.GetPosition().HasKeys() ? transform.GetPosition() : transform.GetAnchor();
     const MVTimeSpan span{std::max(GetTimeSpan(object).start, 0.0), GetTimeSpan(object).end};
-    const double first =
-        marked.HasKeys() ? static_cast<double>(object.origin) + marked.Keys().front().time : span.start;
+    const auto own = std::ranges::find_if_not(marked.Keys(), IsMarkOfOther);
+    const double first = own != marked.Keys().end() ? static_cast<double>(object.origin) + own->time : span.start;
     return first < (span.start + span.end) / 2 ? std::max(first, IsPicture(object) ? span.start : 0) : span.start;
 }
 

@@ -45,6 +45,8 @@ PastedShow::PastedShow(MVSourceComposition& composition, const std::vector<MVObj
     objects.aspect = composition.aspect;
     objects.format.frameRate = composition.format.frameRate;
     MoveObjects(composition, pasted, objects);
+    const auto canMark = [](const MVObject& object) { return !IsSound(object); };
+    if (std::ranges::any_of(composition.Objects(), canMark)) UnmarkSlides(objects);
     if (HasOnlySmallPictures(composition, pasted)) return;  // they come onto the current page, whatever they had
     const auto isSlide = [&](const MVObject* object) { return IsSlide(composition, *object); };
     std::ranges::copy_if(pasted, std::back_inserter(photos), isSlide);
@@ -236,12 +238,12 @@ std::vector<std::pair<MVSerial, const MVObject*>> MoveToPhotos(const PastedShow&
         for (MVObject* const object : contents[lost]) {
             const bool wasWithin = GetTimeSpan(*object).end < show.pages[lost].end + show.tolerance;
             object->origin += way;
-            if (wasWithin && !IsSound(*object) && GetTimeSpan(*object).end > end + show.tolerance)
-                SetEnd(*object, RoundToInteger(end));
             // What began too late for a shorter photo ends with it.
             const auto length = static_cast<double>(object->duration);
             if (GetTimeSpan(*object).start + length / 4 > end)
                 object->origin += RoundToInteger(std::max(end - length, page->start)) - object->GetStart();
+            if (wasWithin && !IsSound(*object) && GetTimeSpan(*object).end > end + show.tolerance)
+                SetEnd(*object, RoundToInteger(end));
             if (ForgetLostPhoto(*object)) behind.emplace_back(photo, object);
         }
     }

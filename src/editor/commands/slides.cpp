@@ -333,6 +333,6 @@ void DeleteObjects(MVEditorSession& session, const std::vector<MVSerial>& object
         ArrangeObjects(edit.ChangeProject(), composition, show);
         StayOnSlide(composition, show, time);
     }
-    if (!show.IsSlideShow() && ListSlides(composition) != show.slides) MarkSlides(composition, show.slides);
+    if (!changesPages) MarkSlides(composition, show.ListSlidesToMark());
     deleteAll(true);  // a song that followed another one would be taken for words, and vanish with their photo
 }
