@@ -1519,6 +1519,17 @@ TEST_F(SlideShow, WhatBeganLateIsStillThereWithAShorterClip) {
     EXPECT_EQ(GetTimeSpan(*find("подпись")), (MVTimeSpan{5000, 6000}));
 }
 
+TEST_F(SlideShow, AnOpeningInANewCompositionLastsAsLongAsAPhoto) {
+    for (const auto& [duration, length] : {std::pair(30'000, 5000), {20'000, 20'000}}) {
+        Composition().RemoveChildren();
+        Composition().duration = duration;
+        Add<MVObjectText>("Начало", 0, duration);
+        PlaceNewPhoto();
+        EXPECT_EQ(find("Начало")->GetEnd(), length);
+        EXPECT_EQ(added_[0]->GetStart(), length);
+    }
+}
+
 TEST_F(SlideShow, SlidesBehindTheLastObjectAreEmpty) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());

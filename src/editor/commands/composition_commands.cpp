@@ -13,7 +13,6 @@
 
 namespace {
 
-constexpr int64_t kDuration = 30'000;  // in milliseconds
 constexpr uint64_t kFinestAspect = 10'000;
 
 // Runs `load`, which works on all objects of a composition. If there are many, a dialog shows the progress and lets the
@@ -65,7 +64,7 @@ void ChangeActiveComposition(MVEditorSession& session, MVSerial composition, con
 
 std::unique_ptr<MVSourceComposition> MakeComposition(const MVProject& project) {
     auto composition =
-        std::make_unique<MVSourceComposition>(MakeDefaultCompositionName(project), LAspectRatio{16, 9}, kDuration);
+        std::make_unique<MVSourceComposition>(MakeDefaultCompositionName(project), LAspectRatio{16, 9}, kNewDuration);
     const MVSourceComposition* const active = project.GetActiveComposition();
     composition->previousKeyOverlay = active && active->previousKeyOverlay;
     return composition;

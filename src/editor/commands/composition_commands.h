@@ -10,7 +10,8 @@
 void ChangeActiveComposition(MVEditorSession& session, MVSerial composition,
                              const char* undoName = "Изменить активную композицию");
 
-// Creates a composition with the usual settings: 30 seconds, 30 frames a second and an unused name.
+constexpr int64_t kNewDuration = 30'000;  // in milliseconds
+// Creates a composition with the usual settings: this duration, 30 frames a second and an unused name.
 std::unique_ptr<MVSourceComposition> MakeComposition(const MVProject& project);
 void AddComposition(MVEditorSession& session, std::unique_ptr<MVSourceComposition> composition);
 

@@ -165,3 +165,16 @@ bool IsPlayedToItsEnd(const MVObject& object) {
 double GetSlideTolerance(const MVSourceComposition& composition) {
     return FrameLength(composition.format.frameRate) + 1;
 }
+
+bool IsThereFor(const MVObject& object, const MVTimeSpan& all, double tolerance) {
+    const MVTimeSpan span = GetTimeSpan(object);
+    return span.start < all.start + tolerance && span.end > all.end - tolerance;
+}
+
+bool IsFilm(const MVSourceComposition& composition) {
+    const MVTimeSpan all{0, static_cast<double>(composition.duration)};
+    return std::ranges::any_of(composition.Objects(), [&](const MVObject& object) {
+        const bool lasts = IsThereFor(object, all, GetSlideTolerance(composition));
+        return !IsSound(object) && (object.GetSourceDuration() > 0 || !lasts);
+    });
+}

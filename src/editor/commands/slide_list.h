@@ -64,3 +64,8 @@ bool IsPlayedToItsEnd(const MVObject& object);  // a clip that has nothing more 
 
 // Differences of up to a frame don't count. Times are rounded to milliseconds.
 double GetSlideTolerance(const MVSourceComposition& composition);
+
+bool IsThereFor(const MVObject& object, const MVTimeSpan& all, double tolerance);  // for all that time
+// True for scenes that follow each other, or a clip: a short slide would show only a moment of them. Music grows with
+// the slides.
+bool IsFilm(const MVSourceComposition& composition);

@@ -4,10 +4,13 @@
 #include <cmath>
 #include <utility>
 
+#include "editor/commands/composition_commands.h"
 #include "editor/commands/slide_music.h"
 #include "model/time_math.h"
 
 namespace {
+
+constexpr double kOpeningLength = 5000;  // in milliseconds, like that of photos
 
 // New songs begin after earlier ones, unless there is hardly any time left.
 double FindTimeForSongs(const MVSourceComposition& composition, const MVSlideArrangement& show) {
@@ -86,6 +89,7 @@ void PutOnSlide(const MVEditorSession& session, const std::vector<MVObject*>& ad
 
 size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition,
                      std::span<const std::unique_ptr<MVObject>> added) {
+    const bool isNew = composition.duration == kNewDuration && ListSlides(composition).empty() && !IsFilm(composition);
     MVSlideArrangement show = ListOrMakeSlides(composition);
     const MVObject* const others = FindFrontPhoto(composition, show);
     const size_t before = show.row.size();
@@ -100,6 +104,8 @@ size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition,
         show.row.push_back(show.Keep(show.pages.size() - 1));
         time = slide.end;
     }
+    // Nobody has chosen the length of an opening that was typed in a new composition.
+    if (isNew && before == 1 && !photos.empty()) show.row[0].SetLength(kOpeningLength);
     if (!show.row.empty()) ArrangeObjects(project, composition, show);
     for (size_t i = 0; i < photos.size(); ++i)
         MakeSlide(*photos[i], show.GetStart(before + i), composition.GetAspect());

@@ -19,20 +19,6 @@ namespace {
 constexpr double kFirstLength = 1000;  // in milliseconds
 constexpr char kUndoName[] = "Добавить ключ анимации";
 
-bool IsThereFor(const MVObject& object, const MVTimeSpan& all, double tolerance) {
-    const MVTimeSpan span = GetTimeSpan(object);
-    return span.start < all.start + tolerance && span.end > all.end - tolerance;
-}
-
-// Scenes that follow each other, or a clip: a short slide would show only a moment of them. Music grows with the
-// slides.
-bool IsFilm(const MVSourceComposition& composition, double tolerance) {
-    const MVTimeSpan all{0, static_cast<double>(composition.duration)};
-    return std::ranges::any_of(composition.Objects(), [&](const MVObject& object) {
-        return !IsSound(object) && (object.GetSourceDuration() > 0 || !IsThereFor(object, all, tolerance));
-    });
-}
-
 // Makes slides of its images and videos, or else a single one. More keys than that would let scenes float to their new
 // places when they are moved later.
 void MarkFilm(MVEdit&& edit, MVSourceComposition& composition) {
@@ -183,7 +169,7 @@ LResult AddSlide(LTaskContext& task, MVEditorSession& session) {
     if (!show.slides.empty()) return DuplicateSlide(task, session, show.slides.size() - 1);
     MVSourceComposition* const composition = session.GetComposition();
     if (!composition) return LResult::Failed;
-    if (IsFilm(*composition, show.tolerance)) {
+    if (IsFilm(*composition)) {
         session.GetPlayback().Stop();
         MarkFilm(MVEdit(session, kUndoName), *composition);
         session.SetCurrentTime(0);
