@@ -384,12 +384,12 @@ TEST_F(SlideLawsTest, WhatIsAddedAndDeletedAgainLeavesNoTrace) {
         sketch.isSketch = true;
         return sketch;
     };
-    const auto addPhoto = [&] {
+    const auto addPhoto = [&]() -> MVObject& {
         std::vector<std::unique_ptr<MVObject>> added;
         added.push_back(getImage());
         added[0]->duration = 5000;
         const size_t place = PlaceOnSlides(session.GetProject(), Composition(), added);
-        Composition().InsertChild(place, std::move(added[0]));
+        return Composition().InsertChild(place, std::move(added[0]));
     };
     const auto goToAny = [&] {
         const std::vector<MVSlide> slides = ListSlides(Composition());
@@ -405,7 +405,7 @@ TEST_F(SlideLawsTest, WhatIsAddedAndDeletedAgainLeavesNoTrace) {
         std::string way;
         for (int i = 0; i < 6; ++i) {
             const size_t slide = goToAny();
-            const int change = Any(5), kind = Any(3);
+            const int change = Any(5), kind = Any(4);
             if (change == 0) addPhoto();
             if (change == 1) addToSlide(Any(3));
             if (change == 2) EXPECT_EQ(DuplicateSlide(task, session, slide), LResult::Done);
@@ -417,7 +417,7 @@ TEST_F(SlideLawsTest, WhatIsAddedAndDeletedAgainLeavesNoTrace) {
             way += FormatString(" %d:%d", change, slide);
             const Pages before = DescribeSlides();
             goToAny();
-            DeleteObjects(session, {addToSlide(kind).Serial()}, "");
+            DeleteObjects(session, {(kind == 3 ? addPhoto() : addToSlide(kind)).Serial()}, "");
             ASSERT_EQ(DescribeSlides(), before) << round << ":" << way << ", " << kind;
         }
     }
