@@ -463,7 +463,7 @@ bool MVSlideArrangement::IsForWholeShow(const MVObject& object) const {
     if (object.Type() == MVNodeType::NullObject) return !HasAllFollowers(object);
     const MVTimeSpan span = GetTimeSpan(object);
     const size_t count = CountPages();
-    const auto hasPhoto = [](const MVPage& page) { return (page.photo && !page.isTitle) || page.hasLostPhoto; };
+    const auto hasPhoto = [](const MVPage& page) { return page.photo && !page.isTitle; };
     // The first photos come in front of what was there without any, which ends with its slides.
     if (pages.size() > count && std::ranges::none_of(std::span(pages).first(count), hasPhoto)) return false;
     if (count > 1 && GetPagesLike(0).last < count) {
