@@ -12,7 +12,6 @@
 #include "editor/command_ids.h"
 #include "editor/commands/edit_commands.h"
 #include "editor/commands/selection_commands.h"
-#include "editor/commands/slide_objects.h"
 #include "editor/messages.h"
 #include "editor/write_value.h"
 #include "editor_dialogs/color/color_picker.h"
@@ -456,7 +455,7 @@ void LTextEditorPanel::WriteText() {
     const MVString typed = GetEditView(kText)->GetFormattedText();
     MVSourceComposition& composition = *session_.GetComposition();
     MVTextParameter& strings = text->GetText();
-    LetTextDiffer(session_, *typing_, *text);
+    if (!strings.HasKeys()) typing_->KeepOnSlide(*text);
     time_ = text->GetLocalTime(composition.currentTime);
     const MVRectangle before = text->GetBoundsAtTime(time_);
     const std::optional<double> edge = text->alignedEdge ? text->alignedEdge : FindAlignedEdge(*text, time_);

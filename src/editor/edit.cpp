@@ -5,6 +5,7 @@
 
 #include "editor/commands/slide_fades.h"
 #include "editor/commands/slide_list.h"
+#include "editor/commands/slide_objects.h"
 
 MVEdit::MVEdit(MVEditorSession& session, std::string name, std::string mergeKey)
     : session_(session), name_(std::move(name)), mergeKey_(std::move(mergeKey)) {
@@ -43,6 +44,13 @@ void MVEdit::GoToStartOfSlide(const MVObject& object) {
     const auto start = static_cast<int64_t>(slides[FindSlideAtTime(slides, static_cast<double>(time))].start);
     session_.GetPlayback().Stop();
     session_.SetCurrentTime(object.GetStart() > time ? start : std::max(object.GetStart(), start));
+}
+
+void MVEdit::KeepOnSlide(MVObject& object) {
+    if (!session_.showsStoryboard) return;
+    MVSourceComposition& composition = *session_.GetComposition();
+    MVSlideArrangement show = DivideShared(composition, {&object});
+    if (!show.divided.empty()) ArrangeObjects(ChangeProject(), composition, show);
 }
 
 void MVEdit::Record(const MVChange& change) {

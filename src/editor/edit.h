@@ -36,6 +36,9 @@ public:
     // the object if that appears later. StartWriting does it for properties with keys. Call it before a change of
     // several properties, or one after which the user is asked whether to animate it. Later calls do nothing.
     void GoToStartOfSlide(const MVObject& object);
+    // Copied slides share what was on them. If one of them shall look different, the object stays on the current slide
+    // alone, and the others get copies of it. StartWriting does it for colours and opacity.
+    void KeepOnSlide(MVObject& object);
 
     void Step();  // notifies the panes of the changes so far
     void End();   // ends the edit; later changes need another call

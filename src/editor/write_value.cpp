@@ -14,6 +14,14 @@ bool MakesSlides(MVObject& object, const MVAnimationBase& parameter) {
                                [&](const MVSlideLook& look) { return FindLook(object, look.id) == &parameter; });
 }
 
+// A look that a slide doesn't share with its copies. What moves from one slide to the next may do so in between, but a
+// colour would change before its slide is seen.
+bool BelongsToSlide(MVObject& object, const MVAnimationBase& parameter) {
+    return std::ranges::any_of(kSlideLooks, [&](const MVSlideLook& look) {
+        return !look.isState && look.id != MVPropertyId::Anchor && FindLook(object, look.id) == &parameter;
+    });
+}
+
 }  // namespace
 
 MVKey* FindKeyInFrame(const MVSourceComposition& composition, const MVObject& object, MVAnimationBase& parameter,
@@ -43,6 +51,7 @@ void StartWriting(MVEdit& edit, MVSourceComposition& composition, MVObject& obje
                MakesSlides(object, parameter);
     };
     if (isFirst && dividesSlide()) edit.GoToStartOfSlide(object);
+    if (BelongsToSlide(object, parameter)) edit.KeepOnSlide(object);
     edit.Change(object);
     if (isFirst) composition.DeselectAllKeys();
 }

@@ -110,7 +110,7 @@ TEST_F(SlidesTest, CopiesGetATextOfTheirOwn) {
     session.SetCurrentTime(1500);
     {
         MVEdit edit(session, "");
-        LetTextDiffer(session, edit, text);
+        edit.KeepOnSlide(text);
         shown.SetText("b");
         WriteValue(edit, Composition(), text, text.GetText(), shown);
     }
@@ -153,7 +153,7 @@ TEST_F(SlidesTest, CopiesGetATextOfTheirOwnBesidePhotos) {
     }
     session.SetCurrentTime(0);
     MVEdit edit(session, "");
-    LetTextDiffer(session, edit, text);
+    edit.KeepOnSlide(text);
     EXPECT_EQ(GetTimeSpan(text), (MVTimeSpan{0, 1000}));
 
     // They stay on their slides when the next one gets another text.
@@ -1527,6 +1527,23 @@ TEST_F(SlideShow, AnOpeningInANewCompositionLastsAsLongAsAPhoto) {
         PlaceNewPhoto();
         EXPECT_EQ(find("Начало")->GetEnd(), length);
         EXPECT_EQ(added_[0]->GetStart(), length);
+    }
+}
+
+TEST_F(SlideShow, AColorIsForTheCurrentSlideAlone) {
+    session.showsStoryboard = true;
+    TellTale(3);
+    session.SetCurrentTime(1000);
+    auto& fox = static_cast<MVObjectShape&>(*find("лиса"));
+    const MVColor before = fox.GetFillColor().GetValueAtTime(0), green{0, 1, 0};
+    {
+        MVEdit edit(session, "");
+        WriteValue(edit, Composition(), fox, fox.GetFillColor(), green);
+    }
+    for (const int64_t time : {0, 999, 1000, 1999, 2000}) {
+        const auto& seen = static_cast<MVObjectShape&>(*Composition().GetVisibleObjectsAt(time).front());
+        const MVColor color = seen.GetFillColor().GetValueAtTime(seen.GetLocalTime(time));
+        EXPECT_EQ(color, time >= 1000 && time < 2000 ? green : before) << time;
     }
 }
 

@@ -24,6 +24,8 @@ void Fill(MVEditorSession& session, MVObjectShape& shape) {
         WriteValue(edit, *session.GetComposition(), shape, shape.GetGradient(), settings.fillGradient);
     } else if (settings.fillKind == MVObjectShape::Solid) {
         WriteValue(edit, *session.GetComposition(), shape, shape.GetFillColor(), settings.fillColor);
+    } else {
+        edit.KeepOnSlide(shape);
     }
     edit.Change(shape).fillKind = settings.fillKind;
     session.GetComposition()->KeepObjects();

@@ -142,12 +142,6 @@ std::unique_ptr<MVSourceComposition> CloneWithOwnParts(const MVSourceComposition
     return clone;
 }
 
-void LetTextDiffer(MVEditorSession& session, MVEdit& edit, MVObjectText& text) {
-    if (!session.showsStoryboard || text.GetText().HasKeys()) return;
-    MVSlideArrangement show = DivideShared(*session.GetComposition(), {&text});
-    if (!show.divided.empty()) ArrangeObjects(edit.ChangeProject(), *session.GetComposition(), show);
-}
-
 const MVObject* FindFrontPhoto(const MVSourceComposition& composition, const MVSlideArrangement& show) {
     for (const MVObject& object : composition.Objects()) {
         const bool isForAll = show.pages.size() > 1 && show.IsForWholeShow(object);

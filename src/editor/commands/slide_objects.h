@@ -6,8 +6,7 @@
 #include <vector>
 
 #include "editor/commands/slide_arrangement.h"
-#include "editor/edit.h"
-#include "model/text_object.h"
+#include "editor/session.h"
 
 // While slides are shown, what the user types, draws or adds to the canvas is only for the current one.
 void PutOnSlide(const MVEditorSession& session, const std::vector<MVObject*>& added);
@@ -25,8 +24,6 @@ MVSlideArrangement DivideShared(const MVSourceComposition& composition, const st
 // Does so for the selected objects.
 void KeepOwnParts(MVProject& project, MVSourceComposition& composition);
 std::unique_ptr<MVSourceComposition> CloneWithOwnParts(const MVSourceComposition& composition);
-// Call it before the text is changed.
-void LetTextDiffer(MVEditorSession& session, MVEdit& edit, MVObjectText& text);
 
 // For pasted objects
 

@@ -21,7 +21,7 @@ void AskForShapeFill(
         MVSourceComposition& composition = *session.GetComposition();
         const bool tells = isNew && onWritten && fill->kind == before.kind;
         if (tells) edit.GoToStartOfSlide(*changed);  // where nobody is asked whether to animate it
-        if (isNew) StartWriting(edit, composition, *changed, parameter);
+        isNew ? StartWriting(edit, composition, *changed, parameter) : edit.KeepOnSlide(*changed);
         edit.Change(*changed).fillKind = fill->kind;
         composition.SetEditedProperty(&parameter);
         composition.SelectObject(*changed, MVSelectionMode::Fill);
