@@ -1528,6 +1528,12 @@ TEST_F(SlideShow, AnOpeningInANewCompositionLastsAsLongAsAPhoto) {
         EXPECT_EQ(find("Начало")->GetEnd(), length);
         EXPECT_EQ(added_[0]->GetStart(), length);
     }
+    Composition().RemoveChildren();
+    Composition().duration = 30'000;
+    Add<MVObjectText>("Начало", 0, 30'000);
+    Composition().AppendChild(MVAudioSource("/w.wav", 1000, 1, 12'000).CreateObject());
+    PlaceNewPhoto();
+    EXPECT_EQ(find("Начало")->GetEnd(), 12'000) << "as long as its words";
 }
 
 TEST_F(SlideShow, AColorIsForTheCurrentSlideAlone) {

@@ -10,7 +10,15 @@
 
 namespace {
 
-constexpr double kOpeningLength = 5000;  // in milliseconds, like that of photos
+// Of an opening in a new composition, whose length nobody has chosen: that of photos, unless it has longer words.
+double GetOpeningLength(const MVSourceComposition& composition) {
+    double length = 5000;
+    for (const MVObject& object : composition.Objects()) {
+        const double end = GetTimeSpan(object).end;
+        if (IsSound(object) && end < static_cast<double>(composition.duration)) length = std::max(length, end);
+    }
+    return length;
+}
 
 // New songs begin after earlier ones, unless there is hardly any time left.
 double FindTimeForSongs(const MVSourceComposition& composition, const MVSlideArrangement& show) {
@@ -104,8 +112,7 @@ size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition,
         show.row.push_back(show.Keep(show.pages.size() - 1));
         time = slide.end;
     }
-    // Nobody has chosen the length of an opening that was typed in a new composition.
-    if (isNew && before == 1 && !photos.empty()) show.row[0].SetLength(kOpeningLength);
+    if (isNew && before == 1 && !photos.empty()) show.row[0].SetLength(GetOpeningLength(composition));
     if (!show.row.empty()) ArrangeObjects(project, composition, show);
     for (size_t i = 0; i < photos.size(); ++i)
         MakeSlide(*photos[i], show.GetStart(before + i), composition.GetAspect());
