@@ -1495,11 +1495,19 @@ TEST_F(SlideShow, ADrawnSlideStaysWithoutItsBackground) {
     for (int i = 0; i < 4; ++i) find("лиса")->GetTransform().GetPosition().SetKeyAtTime({0.1 * i, 0}, 5000 * i);
     const std::vector<double> before = starts();
     ASSERT_EQ(before.size(), 4U);
-    for (const size_t slide : {1, 2}) {
+    const auto deleteBackground = [&](size_t slide) {
         session.SetCurrentTime(static_cast<int64_t>(before[slide]));
         DeleteObjects(session, {Composition().GetVisibleObjectsAt(Composition().currentTime).front()->Serial()}, "");
+    };
+    for (const size_t slide : {1, 2}) {
+        deleteBackground(slide);
         EXPECT_EQ(starts(), before);
     }
+    for (int i = 0; i < 2; ++i) session.Undo();
+    PlaceNewPhoto();  // then the background is a photo of several slides
+    Composition().InsertChild(0, std::move(added_[0]));
+    deleteBackground(1);
+    EXPECT_EQ(Composition().GetVisibleObjectsAt(0).size(), 2U);
 }
 
 TEST_F(SlideShow, WhatBeganLateIsStillThereWithAShorterClip) {

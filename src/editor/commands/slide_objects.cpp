@@ -124,16 +124,16 @@ MVSlideArrangement DivideShared(const MVSourceComposition& composition, const st
     MVSlideArrangement show = KeepSlides(composition);
     if (show.pages.empty()) return show;
     show.ownPage = FindPageAtTime(show.pages, static_cast<double>(composition.currentTime));
-    const auto isHere = [&](const MVObject* object) { return show.FindHome(*object).Has(show.ownPage); };
-    if (!std::ranges::all_of(objects, isHere)) return show;
-    const MVSlideRange own = show.GetPagesLike(show.ownPage);
+    std::vector<MVSerial> shared;
     for (MVObject* const object : objects) {
         const auto hasPose = [&](const MVSlide& slide) { return HasPose(*object, slide.start); };
         const MVSlideRange home = show.FindHome(*object);
-        const bool isShared =
-            (home.first < own.first || home.last > own.last) && std::ranges::count_if(show.slides, hasPose) > 1;
-        if (isShared) show.divided.push_back(object->Serial());
+        const bool isShared = home.Count() > 1 && std::ranges::count_if(show.slides, hasPose) > 1;
+        if (isShared) shared.push_back(object->Serial());
+        const bool isElsewhere = !home.Has(show.ownPage) || (home.Count() > 1 && !isShared);
+        if (isElsewhere) return show;
     }
+    show.divided = std::move(shared);
     return show;
 }
 

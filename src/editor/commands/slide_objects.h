@@ -19,7 +19,7 @@ size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition,
 
 // Copied slides share what was there, with a pose on each. If one of them is changed, that stays on the current slide
 // alone, and the others get copies of it: these objects are `divided` in the returned show. If some of the objects are
-// only on other slides, none is divided, as all of each is meant.
+// only on other slides, or lie over several as one, none is divided, as all of each is meant.
 MVSlideArrangement DivideShared(const MVSourceComposition& composition, const std::vector<MVObject*>& objects);
 // Does so for the selected objects.
 void KeepOwnParts(MVProject& project, MVSourceComposition& composition);
