@@ -1561,6 +1561,17 @@ TEST_F(SlideShow, AColorIsForTheCurrentSlideAlone) {
     }
 }
 
+TEST_F(SlideShow, ACaptionStaysWholeWhenItsClipWasTrimmed) {
+    SetTimeSpan(*find("подпись"), 12'000, 16'000);
+    find("d")->inPoint += 800;  // in the timeline, its start
+    find("d")->duration -= 800;
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("d"), 0), LResult::Done);
+    EXPECT_EQ(GetTimeSpan(*find("подпись")), (MVTimeSpan{0, 3200}));
+    EXPECT_EQ(GetTimeSpan(*find("d")), (MVTimeSpan{0, 3200}));
+    EXPECT_EQ(DuplicateSlide(task, session, 0), LResult::Done);
+    EXPECT_EQ(GetTimeSpan(*find("подпись 1")), (MVTimeSpan{3200, 6400}));
+}
+
 TEST_F(SlideShow, SlidesBehindTheLastObjectAreEmpty) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());

@@ -137,9 +137,12 @@ MVPlacement Row::PlaceOnPages(const MVObject& object, const MVSlideRange& home, 
     const bool hasTime = pages.first == 0 ? home.first == 0 : span.start >= show_.begin;
     const bool begins = show_.row[pages.first].source == home.first,
                ends = show_.row[pages.last - 1].source + 1 == home.last;
+    // What began in the empty moment after the photo before only does so behind that one.
+    const bool beganAfterIt = home.first > 0 && lead < show_.pages[home.first - 1].rest + show_.tolerance;
+    const bool isBehindIt = pages.first > 0 && show_.row[pages.first - 1].source + 1 == home.first;
     if (begins && (lead <= 0 || (lead >= show_.tolerance && hasTime))) {
         placement.from.start = span.start;
-        placement.to.start = MapTime(pages.first, span.start);
+        if (lead <= 0 || !beganAfterIt || isBehindIt) placement.to.start = MapTime(pages.first, span.start);
     }
     const double fadeOut = GetFadeOut(pages.last - 1), rest = span.end - last.end;
     if (!ends) {
@@ -415,7 +418,8 @@ double MVSlideArrangement::GetFadeAfter(size_t page) const {
 bool MVSlideArrangement::IsBeside(const MVTimeSpan& span, size_t page) const {
     const MVPage& other = pages[page];
     return (other.photo || other.hasLostPhoto) &&
-           GetSharedTime(span, other) < std::min(span.GetLength() / 4, other.GetLength() / 2);
+           GetSharedTime(span, {other.start, other.end - other.rest}) <
+               std::min(span.GetLength() / 4, other.GetLength() / 2);
 }
 
 size_t MVSlideArrangement::FindFirstPage(const MVTimeSpan& span) const {

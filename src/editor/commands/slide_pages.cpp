@@ -135,11 +135,13 @@ Marks FindMarks(const MVSourceComposition& composition, const std::vector<MVSlid
     return marks;
 }
 
-// True if something is seen that begins during that time.
+// True if something is seen that begins during that time, and isn't rather there later.
 bool BeginsAnything(const MVSourceComposition& composition, const MVTimeSpan& span) {
+    const auto end = static_cast<double>(composition.duration);
     return std::ranges::any_of(composition.Objects(), [&](const MVObject& object) {
-        const double start = GetTimeSpan(object).start;
-        return !IsSound(object) && start >= span.start && start < span.end;
+        const MVTimeSpan own = GetTimeSpan(object);
+        const bool isThen = 2 * GetSharedTime(own, span) > std::min(own.end, end) - own.start;
+        return !IsSound(object) && own.start >= span.start && isThen;
     });
 }
 
