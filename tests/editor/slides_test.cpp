@@ -1572,6 +1572,25 @@ TEST_F(SlideShow, ACaptionStaysWholeWhenItsClipWasTrimmed) {
     EXPECT_EQ(GetTimeSpan(*find("подпись 1")), (MVTimeSpan{3200, 6400}));
 }
 
+TEST_F(SlideShow, TheTimeBehindAFadedPhotoIsDeletedAlone) {
+    for (const double end : {3900, 4000}) {
+        SetTimeSpan(*find("d"), 12'000, 16'000);
+        Composition().duration = 20'000;
+        MVNumberParameter& fade = find("d")->GetTransform().GetOpacity();
+        fade.RemoveKeys();
+        fade.SetKeyAtTime(1, 2000);
+        fade.SetKeyAtTime(0, end);
+        ASSERT_EQ(starts().back(), 12'000 + end);
+        SetShowDuration(session.GetProject(), Composition(), 16'000);
+        EXPECT_EQ(find("d")->GetEnd(), 16'000);
+        EXPECT_EQ(fade.Keys()[0].time, 2000);
+        Composition().duration = 20'000;
+        EXPECT_EQ(DeleteSlide(task, session, starts().size() - 1), LResult::Done);
+        EXPECT_EQ(find("d")->GetStart(), 12'000);
+        EXPECT_EQ(Composition().duration, 12'000 + end);
+    }
+}
+
 TEST_F(SlideShow, SlidesBehindTheLastObjectAreEmpty) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());

@@ -46,6 +46,14 @@ double GetCutFadeOut(const MVObject& photo) {
 
 bool HasFadedOut(const MVObject& photo) { return GetOpacity(photo, GetTimeSpan(photo).end) < 0.5; }
 
+double GetLastSeenTime(const MVObject& photo) {
+    double seen = GetTimeSpan(photo).end;
+    const auto keys = photo.GetTransform().GetOpacity().Keys();
+    for (size_t i = keys.size(); i-- > 0 && keys[i].value < 0.01;)
+        seen = std::min(seen, static_cast<double>(photo.origin) + keys[i].time);
+    return seen;
+}
+
 bool IsLaterInFront(const MVSourceComposition& composition, const MVObject& earlier, const MVObject& later) {
     const bool fadesIn = GetOpacity(later, static_cast<double>(later.GetStart())) < 0.5;
     if (fadesIn || HasFadedOut(earlier)) return fadesIn;

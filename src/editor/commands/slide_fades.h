@@ -4,9 +4,10 @@
 
 #include "model/composition.h"
 
-double GetFadeIn(MVObject& photo);            // in milliseconds; 0 if it doesn't fade in
-double GetCutFadeOut(const MVObject& photo);  // the part behind its end, which was cut off as nothing followed it
-bool HasFadedOut(const MVObject& photo);      // at its end
+double GetFadeIn(MVObject& photo);              // in milliseconds; 0 if it doesn't fade in
+double GetCutFadeOut(const MVObject& photo);    // the part behind its end, which was cut off as nothing followed it
+bool HasFadedOut(const MVObject& photo);        // at its end
+double GetLastSeenTime(const MVObject& photo);  // its end, or when it has faded out before; in the composition's time
 
 // True if the later photo has to be in front of the other one while both are there.
 bool IsLaterInFront(const MVSourceComposition& composition, const MVObject& earlier, const MVObject& later);

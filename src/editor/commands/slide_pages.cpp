@@ -110,6 +110,10 @@ std::vector<Scene> ListScenes(const MVSourceComposition& composition, const std:
         };
         if (beginsSlide && (row.empty() || !isWithin(row.back()))) row.push_back(scene);
     }
+    // Who fades the last photo out may leave more time behind it.
+    Scene* const last = row.empty() || row.back().hasLostPhoto ? nullptr : &row.back();
+    const double seen = last ? GetLastSeenTime(*last->object) : 0;
+    if (last && last->end - seen < static_cast<double>(composition.duration) - last->end) last->end = seen;
     return row;
 }
 
@@ -156,8 +160,11 @@ std::vector<MVPage> DivideSlides(const MVSourceComposition& composition, const s
         // Without a scene. The last frame of a photo may have a key.
         const double slack = std::min(GetSlideTolerance(composition), slides[i].GetLength() / 2);
         const bool isAlone = next == 0 || scenes[next - 1].end < slides[i].start + slack;
-        const bool beginsPage =
-            pages.empty() || scenes.empty() || beginsScene || marks.isPose[i] || (isAlone && marks.isPage[i]);
+        // The time behind the last photo, if it has a slide of its own there since it has faded out.
+        const bool isBehind = next > 0 && next == scenes.size() && !scenes[next - 1].hasLostPhoto &&
+                              std::abs(slides[i].start - scenes[next - 1].end) < 1;
+        const bool beginsPage = pages.empty() || scenes.empty() || beginsScene || marks.isPose[i] || isBehind ||
+                                (isAlone && marks.isPage[i]);
         if (beginsScene) firstPages.push_back(pages.size());
         if (beginsPage) pages.push_back({slides[i], {i, i}});
         pages.back().slides.last = i + 1;
