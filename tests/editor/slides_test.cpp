@@ -1591,6 +1591,16 @@ TEST_F(SlideShow, TheTimeBehindAFadedPhotoIsDeletedAlone) {
     }
 }
 
+TEST_F(SlideShow, ShortDrawingsInALongCompositionAreOneSlide) {
+    Composition().RemoveChildren();
+    Composition().duration = 30'000;
+    Add<MVObjectShape>("стена", 0, 4000);  // pasted from a slide
+    Add<MVObjectShape>("дверь", 0, 4000);
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    EXPECT_EQ(times(), "стена 0-2000 дверь 0-2000 ");
+    EXPECT_EQ(Composition().duration, 2000);
+}
+
 TEST_F(SlideShow, SlidesBehindTheLastObjectAreEmpty) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());

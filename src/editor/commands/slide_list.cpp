@@ -166,15 +166,14 @@ double GetSlideTolerance(const MVSourceComposition& composition) {
     return FrameLength(composition.format.frameRate) + 1;
 }
 
-bool IsThereFor(const MVObject& object, const MVTimeSpan& all, double tolerance) {
-    const MVTimeSpan span = GetTimeSpan(object);
-    return span.start < all.start + tolerance && span.end > all.end - tolerance;
-}
-
-bool IsFilm(const MVSourceComposition& composition) {
-    const MVTimeSpan all{0, static_cast<double>(composition.duration)};
-    return std::ranges::any_of(composition.Objects(), [&](const MVObject& object) {
-        const bool lasts = IsThereFor(object, all, GetSlideTolerance(composition));
-        return !IsSound(object) && (object.GetSourceDuration() > 0 || !lasts);
-    });
+double FindStillEnd(const MVSourceComposition& composition) {
+    const auto duration = static_cast<double>(composition.duration), tolerance = GetSlideTolerance(composition);
+    double first = duration, last = 0;
+    for (const MVObject& object : composition.Objects()) {
+        if (IsSound(object)) continue;
+        if (object.GetSourceDuration() > 0 || GetTimeSpan(object).start > tolerance) return 0;
+        first = std::min(first, GetTimeSpan(object).end);
+        last = std::max(last, std::min(GetTimeSpan(object).end, duration));
+    }
+    return last == 0 ? duration : last - first < tolerance ? last : 0;
 }

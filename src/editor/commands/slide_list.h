@@ -65,7 +65,6 @@ bool IsPlayedToItsEnd(const MVObject& object);  // a clip that has nothing more 
 // Differences of up to a frame don't count. Times are rounded to milliseconds.
 double GetSlideTolerance(const MVSourceComposition& composition);
 
-bool IsThereFor(const MVObject& object, const MVTimeSpan& all, double tolerance);  // for all that time
-// True for scenes that follow each other, or a clip: a short slide would show only a moment of them. Music grows with
-// the slides.
-bool IsFilm(const MVSourceComposition& composition);
+// When all that is seen ends, if it is there from the start to that time: then it is a single slide. 0 for a film, with
+// scenes that follow each other, or a clip: a short slide would show only a moment of it. Music grows with the slides.
+double FindStillEnd(const MVSourceComposition& composition);

@@ -97,7 +97,8 @@ void PutOnSlide(const MVEditorSession& session, const std::vector<MVObject*>& ad
 
 size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition,
                      std::span<const std::unique_ptr<MVObject>> added) {
-    const bool isNew = composition.duration == kNewDuration && ListSlides(composition).empty() && !IsFilm(composition);
+    const bool isNew = composition.duration == kNewDuration && ListSlides(composition).empty();
+    const double stillEnd = isNew ? FindStillEnd(composition) : 0;
     MVSlideArrangement show = ListOrMakeSlides(composition);
     const MVObject* const others = FindFrontPhoto(composition, show);
     const size_t before = show.row.size();
@@ -112,7 +113,11 @@ size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition,
         show.row.push_back(show.Keep(show.pages.size() - 1));
         time = slide.end;
     }
-    if (isNew && before == 1 && !photos.empty()) show.row[0].SetLength(GetOpeningLength(composition));
+    if (stillEnd > 0 && before == 1 && !photos.empty()) {
+        const bool isChosen = stillEnd < show.end - show.tolerance;
+        show.slides[0].end = show.pages[0].end = stillEnd;  // without what is empty
+        show.row[0].lengths = {isChosen ? stillEnd : GetOpeningLength(composition)};
+    }
     if (!show.row.empty()) ArrangeObjects(project, composition, show);
     for (size_t i = 0; i < photos.size(); ++i)
         MakeSlide(*photos[i], show.GetStart(before + i), composition.GetAspect());

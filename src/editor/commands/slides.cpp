@@ -19,6 +19,11 @@ namespace {
 constexpr double kFirstLength = 1000;  // in milliseconds
 constexpr char kUndoName[] = "Добавить ключ анимации";
 
+bool IsThereFor(const MVObject& object, const MVTimeSpan& all, double tolerance) {
+    const MVTimeSpan span = GetTimeSpan(object);
+    return span.start < all.start + tolerance && span.end > all.end - tolerance;
+}
+
 // Makes slides of its images and videos, or else a single one. More keys than that would let scenes float to their new
 // places when they are moved later.
 void MarkFilm(MVEdit&& edit, MVSourceComposition& composition) {
@@ -169,13 +174,15 @@ LResult AddSlide(LTaskContext& task, MVEditorSession& session) {
     if (!show.slides.empty()) return DuplicateSlide(task, session, show.slides.size() - 1);
     MVSourceComposition* const composition = session.GetComposition();
     if (!composition) return LResult::Failed;
-    if (IsFilm(*composition)) {
+    const double end = FindStillEnd(*composition);
+    if (end == 0) {
         session.GetPlayback().Stop();
         MarkFilm(MVEdit(session, kUndoName), *composition);
         session.SetCurrentTime(0);
         return LResult::Done;
     }
-    show.slides = {{0, std::max(show.end, 1.0)}};
+    show.end = end;
+    show.slides = {{0, end}};
     show.pages = {{show.slides[0], {0, 1}}};
     show.row = {{0, {kFirstLength}}};
     show.hasAllKeys = true;
