@@ -10,6 +10,7 @@
 #include "editor/commands/object_commands.h"
 #include "editor/commands/slide_objects.h"
 #include "editor/commands/time_commands.h"
+#include "editor/messages.h"
 #include "editor/write_value.h"
 #include "model/source_object.h"
 #include "model/text_object.h"
@@ -1599,6 +1600,24 @@ TEST_F(SlideShow, ShortDrawingsInALongCompositionAreOneSlide) {
     for (int i = 0; i < 2; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
     EXPECT_EQ(times(), "стена 0-2000 дверь 0-2000 ");
     EXPECT_EQ(Composition().duration, 2000);
+}
+
+TEST_F(SlideShow, EffectsMasksAndBlendingAreForTheCurrentSlideAlone) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListObjectCommands());
+    const LConnection taken = session.requests.Take<editor::ShowPartValues>([](const auto&) {});
+    TellTale(3);
+    session.SetCurrentTime(1000);
+    Composition().SelectObject(*find("лиса"));
+    for (const int command : {int{kCmdFirstVideoEffect}, int{kCmdNewMask}, kCmdFirstBlending + 1})
+        session.commands.Run(session, command);
+    for (const int64_t time : {0, 999, 1000, 1999, 2000}) {
+        MVObject& seen = *Composition().GetVisibleObjectsAt(time).front();
+        const bool isChanged = time >= 1000 && time < 2000;
+        EXPECT_EQ(seen.GetEffects().GetChildren().size(), isChanged ? 1 : 0) << time;
+        EXPECT_EQ(seen.GetMasks().GetChildren().size(), isChanged ? 1 : 0) << time;
+        EXPECT_EQ(seen.blendMode, isChanged ? 1 : 0) << time;
+    }
 }
 
 TEST_F(SlideShow, SlidesBehindTheLastObjectAreEmpty) {

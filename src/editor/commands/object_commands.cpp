@@ -42,6 +42,7 @@ void AddMask(MVEditorSession& session) {
     MVEdit edit(session, "Добавить маску");
     MVSourceComposition& composition = edit.ChangeComposition();
     MVObject& object = *session.GetTargetObject();
+    edit.KeepOnSlide(object);
     MVMaskList& masks = object.GetMasks();
     MVRectangle area;
     {
@@ -62,7 +63,10 @@ void RemoveAllMasks(MVEditorSession& session) {
     MVSourceComposition& composition = edit.ChangeComposition();
     const bool keepsObjects = composition.KeepsObjects();
     std::vector<MVObject*> objects = ListObjectsWithMasks(session);
-    for (MVObject* object : objects) object->GetMasks().RemoveChildren();
+    for (MVObject* object : objects) {
+        edit.KeepOnSlide(*object);
+        object->GetMasks().RemoveChildren();
+    }
     composition.SelectObjects([&](const MVObject& object) { return std::ranges::count(objects, &object) > 0; });
     composition.KeepObjects(keepsObjects);
 }
@@ -102,7 +106,10 @@ void AddEffect(MVEditorSession& session, int effectId) {
     const bool isAlone = session.GetSelectedObjects().size() == 1;
     MVEdit edit(session, isSound ? "Добавить звуковой эффект" : "Добавить эффект");
     edit.ChangeComposition().DeselectAllKeys();
-    for (MVObject* object : objects) AppendEffect(*object, effectId);
+    for (MVObject* object : objects) {
+        if (!isSound) edit.KeepOnSlide(*object);
+        AppendEffect(*object, effectId);
+    }
     if (isAlone) return ShowNewEffect(session, edit, *objects[0]);
     session.GetComposition()->KeepObjects();  // Delete isn't meant for them either
 }
@@ -152,27 +159,33 @@ void AddParticles(MVEditorSession& session, int index) {
 }
 
 template <class Remove>
-void ChangeEffects(MVEditorSession& session, const std::string& undoName, Remove remove) {
+void ChangeEffects(MVEditorSession& session, const std::string& undoName, bool changesLook, Remove remove) {
     MVEdit edit(session, undoName);
     edit.ChangeComposition();
-    for (MVObject* object : session.GetSelectedObjects()) remove(object->GetEffects());
+    for (MVObject* object : session.GetSelectedObjects()) {
+        if (changesLook) edit.KeepOnSlide(*object);
+        remove(object->GetEffects());
+    }
 }
 
 void RemoveAllEffects(MVEditorSession& session) {
-    ChangeEffects(session, "Удалить все эффекты", [](MVEffectList& effects) { effects.RemoveChildren(); });
+    ChangeEffects(session, "Удалить все эффекты", true, [](MVEffectList& effects) { effects.RemoveChildren(); });
 }
 void RemoveVideoEffects(MVEditorSession& session) {
-    ChangeEffects(session, "Удалить видеоэффекты", [](MVEffectList& effects) { effects.RemoveVideoEffects(); });
+    ChangeEffects(session, "Удалить видеоэффекты", true, [](MVEffectList& effects) { effects.RemoveVideoEffects(); });
 }
 void RemoveSoundEffects(MVEditorSession& session) {
-    ChangeEffects(session, "Удалить звуковые эффекты", [](MVEffectList& effects) { effects.RemoveAudioEffects(); });
+    ChangeEffects(session, "Удалить звуковые эффекты", false,
+                  [](MVEffectList& effects) { effects.RemoveAudioEffects(); });
 }
 
 // Blending and turning
 
 void SetBlending(MVEditorSession& session, int mode) {
     MVEdit edit(session, "Изменить режим смешивания");
-    edit.Change(*session.GetTargetObject()).blendMode = mode;
+    MVObject& object = edit.Change(*session.GetTargetObject());
+    edit.KeepOnSlide(object);
+    object.blendMode = mode;
 }
 
 void RotateSelected(MVEditorSession& session, double degrees) {
