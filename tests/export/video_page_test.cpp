@@ -218,11 +218,14 @@ TEST_F(VideoPageTest, TemplatesTakeTheShapeOfTheComposition) {
     source.size = {608, 1080};
     Run([](Driver& user, PageHost& host) { Choose(user, host, kTemplate, "HD 1080p"); });
     EXPECT_EQ(GetVideoSize(settings.output), (LSize{1080, 1920}));
+    Run([](Driver& user, PageHost& host) { Choose(user, host, kSize, "720 x 1280 - 720p"); });
+    EXPECT_EQ(GetVideoSize(settings.output), (LSize{720, 1280}));
+    RememberCustomSize({1000, 500});
     Run([](Driver& user, PageHost& host) {
-        Choose(user, host, kSize, "1280 x 720 - 720p");
-        EXPECT_EQ(host.page.GetPullDownText(kSize), "1280 x 720 - 720p") << "the user wants it so";
+        Choose(user, host, kSize, "1000 x 500");
+        EXPECT_EQ(host.page.GetPullDownText(kSize), "1000 x 500") << "the user wants it so";
     });
-    EXPECT_EQ(GetVideoSize(settings.output), (LSize{1280, 720}));
+    EXPECT_EQ(GetVideoSize(settings.output), (LSize{1000, 500}));
 
     const auto sizeFor = [&](const char* player) {
         Run([&](Driver& user, PageHost& host) { Choose(user, host, kTemplate, player); }, kPortablePresets);

@@ -185,7 +185,7 @@ void LVideoFileExportPage::ShowSettings() {
 
 void LVideoFileExportPage::ShowSizesAndRates() {
     const bool isFixed = !GetFixedFrameFormats(settings_.kind).empty();
-    sizes_ = ListVideoSizes(settings_, isPortable_);
+    sizes_ = ListVideoSizes(settings_, isPortable_, source_.size.width < source_.size.height);
     ClearPullDownList(kSize);
     for (const LSizeItem& item : sizes_) AddPullDownListItem(kSize, item.text);
     if (!isFixed) AddPullDownListItem(kSize, kOther);

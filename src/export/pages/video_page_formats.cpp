@@ -4,6 +4,7 @@
 #include <cmath>
 #include <functional>
 #include <span>
+#include <utility>
 
 #include "corelib/settings/settings.h"
 #include "corelib/text/format.h"
@@ -214,7 +215,7 @@ void SetVideoRate(LOutputSettings& settings, LFrameRateChoice choice) {
 
 // Lists
 
-std::vector<LSizeItem> ListVideoSizes(const LOutputSettings& settings, bool isPortable) {
+std::vector<LSizeItem> ListVideoSizes(const LOutputSettings& settings, bool isPortable, bool isUpright) {
     std::vector<LSizeItem> items;
     const auto add = [&](LSize size, const char* name) {
         items.push_back({FormatString("%d x %d%s", size.width, size.height, name), size});
@@ -224,8 +225,10 @@ std::vector<LSizeItem> ListVideoSizes(const LOutputSettings& settings, bool isPo
     }
     if (!items.empty()) return items;
     const bool isRealMedia = settings.kind == LOutputKind::RealMedia;
-    for (const SizeRow& row : isPortable ? std::span<const SizeRow>(kPortableSizes) : kSizes) {
-        if (!isRealMedia || IsWithin(row.size, kLargestRealMedia)) add(row.size, row.name);
+    for (auto [size, name] : isPortable ? std::span<const SizeRow>(kPortableSizes) : kSizes) {
+        const bool isPanorama = size.width == 2 * size.height;
+        if (isUpright && !isPanorama) std::swap(size.width, size.height);
+        if (!isRealMedia || IsWithin(size, kLargestRealMedia)) add(size, name);
     }
     for (const LSize size : ReadCustomSizes()) {
         if (!isRealMedia || IsWithin(size, kLargestRealMedia)) add(size, "");

@@ -28,7 +28,8 @@ void SetVideoRate(LOutputSettings& settings, LFrameRateChoice choice);
 bool HasSizeChoice(const LOutputSettings& settings);
 bool HasConstantRateOnly(LOutputKind kind);
 
-// The items of the lists, including the current settings.
+// The items of the lists, including the current settings. For upright compositions, the usual sizes are upright, too:
+// else most of the video would be black.
 struct LSizeItem {
     std::string text;
     LSize size;
@@ -37,7 +38,7 @@ struct LFrameRateItem {
     std::string text;
     LFrameRateChoice choice;
 };
-std::vector<LSizeItem> ListVideoSizes(const LOutputSettings& settings, bool isPortable);
+std::vector<LSizeItem> ListVideoSizes(const LOutputSettings& settings, bool isPortable, bool isUpright = false);
 std::vector<LFrameRateItem> ListVideoRates(const LOutputSettings& settings, bool isPortable);
 int FindVideoSize(const std::vector<LSizeItem>& items, LSize size);
 int FindVideoRate(const std::vector<LFrameRateItem>& items, LFrameRateChoice choice);
