@@ -2,9 +2,11 @@
 
 #include <gtest/gtest.h>
 
+#include "editor/commands/slides.h"
 #include "gui/windows/window.h"
 #include "imagecodecs/codecs.h"
 #include "imaging/files/image_file.h"
+#include "tests/dialogs/dialogs_test.h"
 #include "tests/editor/editor_test.h"
 #include "tests/support/scratch.h"
 
@@ -50,4 +52,41 @@ TEST_F(AddMediaTest, PartsOfAFigureKeepTheirProportions) {
     MVAddMedia(session, window).AddFiles({save("глаза.png", 180, 60), save("ухо.png", 80, 240)});
     const auto getHeight = [&](size_t index) { return Object(index).GetQuadAtTime(0).corners[1].y * 2; };
     EXPECT_NEAR(getHeight(0) / 240, getHeight(1) / 60, 1e-9);
+}
+
+class AnotherFileTest : public DialogsTest {
+protected:
+    MVEditorSession session;
+};
+
+TEST_F(AnotherFileTest, IsSeenOnTheCurrentSlideAlone) {
+    RegisterImageCodecs();
+    const std::string folder = ScratchFolder();
+    for (const char* name : {"/а.png", "/б.png"})
+        ASSERT_TRUE(SaveImageFile(LImageBuffer(PixelBGRA32, 16, 9), folder + name));
+    session.CreateProject();
+    session.showsStoryboard = true;
+    MVAddMedia media(session, owner);
+    media.AddFiles({folder + "/а.png"});
+    MVSourceComposition& composition = *session.GetComposition();
+    MVObject& photo = *composition.ListObjects()[0];
+    photo.GetTransform().GetScale().constant = {0.3, 0.3};  // beside the texts of a slide
+    LPlainTaskContext task;
+    for (int i = 0; i < 2; ++i) ASSERT_EQ(AddSlide(task, session), LResult::Done);
+    const int64_t second = composition.currentTime;
+
+    Drive([&] { media.ReplaceObjectSource(photo.Serial()); },
+          [](platform::Driver& user) {
+              constexpr int kChange = 102, kRows = 3;
+              user.click({.tag = kChange});
+              for (int i = 0; i < 200 && user.tree({.tag = kRows}).find("б.png") == std::string::npos; ++i)
+                  user.waitFor([] { return false; }, 20);
+              user.click({.tag = kRows, .at = platform::Point{30, 40}});
+              user.key("Down");
+              user.key("Return");
+              user.click({.tag = kCommandOK});
+          });
+    const auto getFile = [&](int64_t time) { return composition.GetVisibleObjectsAt(time).at(0)->GetSource()->name; };
+    EXPECT_EQ(getFile(0), "а");
+    EXPECT_EQ(getFile(second), "б");
 }
