@@ -3008,6 +3008,22 @@ TEST_F(SlideShow, SongsFollowEachOtherBeyondTheEnd) {
     }
 }
 
+// Who drags a bar out to the left in the timeline hides its beginning.
+TEST_F(SlideShow, WhatBeginsBeforeItHasASlide) {
+    for (const bool isPhoto : {false, true}) {
+        Composition().RemoveChildren();
+        Composition().duration = 4000;
+        MVObject& first = isPhoto ? Composition().AppendChild(photo_.CreateObject())
+                                  : Composition().AppendChild(std::make_unique<MVObjectText>());
+        SetTimeSpan(first, -500, 4000);
+        if (isPhoto) first.GetTransform().GetPosition().AddKeyAtTime(0);
+        PlaceNewPhoto();
+        EXPECT_THAT(starts(), ElementsAre(0));
+        EXPECT_EQ(first.GetEnd(), 4000);
+        EXPECT_EQ(added_[0]->GetStart(), 4000);
+    }
+}
+
 TEST_F(SlideShow, MusicFadesOutAtTheEndOfTheShow) {
     for (const auto& [time, volume] :
          std::map<int, double>{{0, -20}, {1000, 0}, {11'500, -5}, {14'000, 0}, {16'000, -48}})

@@ -203,7 +203,7 @@ std::vector<MVPlacement> Row::Place(const MVObject& object) const {
     // What lies before the first slide stays there.
     const MVTimeSpan early{span.start, show_.begin};
     const bool isKept = !places.empty() && places[0].to.start < show_.begin;
-    if (early.GetLength() > show_.tolerance && !isKept)
+    if (show_.begin > 0 && early.GetLength() > show_.tolerance && !isKept)
         places.insert(places.begin(), {.from = early, .to = early, .keepsKeys = true});
     const auto own =
         std::ranges::find_if(places, [&](const MVPlacement& each) { return each.pages.Has(show_.ownPage); });

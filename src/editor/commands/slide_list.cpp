@@ -45,7 +45,8 @@ std::vector<MVSlide> ListSlides(const MVSourceComposition& composition) {
         for (const MVSlideLook& look : kSlideLooks) {
             // What was cut off from a picture has no slides: its first key marks its start then.
             const bool isCut = IsPicture(object) && look.id != MVPropertyId::Anchor;
-            const MVTimeSpan span = isCut ? GetTimeSpan(object) : MVTimeSpan{-HUGE_VAL, HUGE_VAL};
+            MVTimeSpan span{-HUGE_VAL, HUGE_VAL};
+            if (isCut) span = {std::max(GetTimeSpan(object).start, 0.0), GetTimeSpan(object).end};
             const MVAnimationBase* const parameter = FindLook(object, look.id);
             if (!parameter) continue;
             for (const double keyTime : parameter->CopyKeyTimes()) {

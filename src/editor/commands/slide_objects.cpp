@@ -171,7 +171,7 @@ MVSlideArrangement ListOrMakeSlides(MVSourceComposition& composition) {
         if (!first || object.GetStart() <= first->GetStart()) first = &object;
     }
     if (!first) return show;
-    first->GetTransform().GetPosition().AddKeyAtTime(static_cast<double>(first->inPoint));
+    first->GetTransform().GetPosition().AddKeyAtTime(static_cast<double>(std::max(first->inPoint, -first->origin)));
     return KeepSlides(composition, true);
 }
 
