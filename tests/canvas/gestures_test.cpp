@@ -14,6 +14,7 @@
 #include "editor/command_ids.h"
 #include "editor/commands/edit_commands.h"
 #include "editor/commands/object_commands.h"
+#include "editor/commands/slides.h"
 #include "editor/messages.h"
 #include "model/source_object.h"
 #include "model/text_object.h"
@@ -800,6 +801,21 @@ TEST_F(Gestures, TheEraserFollowsTheMouseOnWhatMovesOnASlide) {
     Drag({0, 0.1}, {{0.02, 0.1}});
     ASSERT_GT(Object(1).erasedDiscs.size(), 1U);
     EXPECT_NEAR(Object(1).erasedDiscs.back().centre.y, 0, 1e-6);
+}
+
+TEST_F(Gestures, TheEraserLeavesCopiedSlidesAsTheyAre) {
+    Composition().duration = 5000;
+    LPlainTaskContext task;
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    session.showsStoryboard = true;
+    session.SetCurrentTime(1000);
+    Composition().SelectObject(Object(1));
+    session.SetTool(MVTool::Eraser);
+    Drag({0.4, 0}, {{0.42, 0}});
+    for (const int64_t time : {0, 1000, 2000}) {
+        const auto isErased = [](const MVObject* object) { return !object->erasedDiscs.empty(); };
+        EXPECT_EQ(std::ranges::count_if(Composition().GetVisibleObjectsAt(time), isErased), time == 1000) << time;
+    }
 }
 
 TEST_F(Gestures, ThinErasersWipeWithoutGaps) {

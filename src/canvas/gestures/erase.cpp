@@ -44,6 +44,7 @@ MVErase::MVErase(const MVCanvasView& view, const MVPointer& pressed, bool restor
 void MVErase::Move(const MVPointer& pointer) {
     MVObject* const erased = view_.session.FindObject(object_);
     if (!erased || erased->Has(MVObject::Locked) || !IsSeen(*view_.session.GetComposition(), *erased)) return;
+    if (!edit_.HasChanged()) edit_.KeepOnSlide(*erased);  // what is erased has no keys
     const double time = erased->GetLocalTime(view_.session.GetComposition()->currentTime);
     const MVPoint from = erased->WorldToLocal(view_.ViewToComposition(last_), time);
     const MVPoint way = erased->WorldToLocal(view_.ViewToComposition(pointer.at), time) - from;
