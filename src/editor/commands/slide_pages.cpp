@@ -206,7 +206,8 @@ void SetPhoto(const MVSourceComposition& composition, const Scene& scene, const 
         page->isTitle = isTitle;
     }
     last->rest = std::max(last->end - end, 0.0);
-    if (!scene.hasLostPhoto) FindFades(composition, scene, next, first, last);
+    const bool isNextTitle = next && !next->hasLostPhoto && !IsLargePicture(composition, *next->object);
+    if (!scene.hasLostPhoto && !(isTitle && isNextTitle)) FindFades(composition, scene, next, first, last);
 }
 
 // True for the only photo if it is there on all slides.

@@ -137,18 +137,23 @@ bool ClosePages(const MVSourceComposition& composition, const std::set<MVSerial>
         if (!losesPhoto && !(page.hasLostPhoto && std::ranges::any_of(contents[i], isDeleted))) continue;
         losesPhotos = true;
         const MVSlideRange closed = show.GetPagesLike(i);
+        // Then the page is that of the other one, and has lost nothing.
+        const bool hasOtherTitle = page.isTitle && std::ranges::any_of(contents[i], [&](const MVObject* object) {
+                                       const bool begins = GetTimeSpan(*object).start < page.start + show.tolerance;
+                                       return begins && !IsNeverSeen(*object) && !isDeleted(object);
+                                   });
         bool isInFront = true;
         for (MVObject* const object : contents[i]) {
             isInFront &= object != photo;
             const MVSlideRange home = show.FindHome(*object);
             const bool isElsewhere = home.first < closed.first || home.last > closed.last;
-            const bool keepsPage = isElsewhere && HasOwnPose(*object, page);  // without a mark
+            const bool keepsPage = hasOtherTitle || (isElsewhere && HasOwnPose(*object, page));  // without a mark
             if (!isDeleted(object) && !keepsPage) MarkLostPhoto(*object, page, isInFront);
         }
         page.fadeIn = 0;
         for (size_t each = closed.first; each < closed.last; ++each) {
             show.pages[each].photo = 0;
-            show.pages[each].hasLostPhoto = true;
+            show.pages[each].hasLostPhoto = !hasOtherTitle;
         }
         if (isEmptied) show.row.erase(At(show.row, closed.first), At(show.row, closed.last));
     }
