@@ -1620,6 +1620,24 @@ TEST_F(SlideShow, EffectsMasksAndBlendingAreForTheCurrentSlideAlone) {
     }
 }
 
+TEST_F(SlideShow, WhoChoosesAllMeansAllSlides) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    TellTale(3);
+    DeleteObjects(session, {find("d")->Serial()}, "");
+    Add<MVObjectShape>("дом", 0, 3000);
+    session.SetCurrentTime(1000);
+    session.commands.Run(session, kCmdSelectAll);
+    session.commands.Run(session, kCmdCopy);
+    session.showsStoryboard = false;
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(Object(0).duration, 3000);
+    session.showsStoryboard = true;
+    session.commands.Run(session, kCmdSelectAll);
+    session.commands.Run(session, kCmdDelete);
+    EXPECT_TRUE(Composition().GetChildren().empty());
+}
+
 TEST_F(SlideShow, SlidesBehindTheLastObjectAreEmpty) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());

@@ -7,6 +7,7 @@
 #include "editor/command_ids.h"
 #include "editor/commands/selection_commands.h"
 #include "editor/commands/slide_cut.h"
+#include "editor/commands/slide_objects.h"
 #include "editor/commands/slide_paste.h"
 #include "editor/commands/slides.h"
 #include "editor/conditions.h"
@@ -105,7 +106,9 @@ void SelectAll(MVEditorSession& session) {
         masks->SelectAllVertices();
     } else {
         MVEdit edit(session, "Выбрать все объекты");
-        edit.ChangeSelection().SelectObjects([](const MVObject&) { return true; });
+        MVSourceComposition& composition = edit.ChangeSelection();
+        composition.SelectObjects([](const MVObject&) { return true; });
+        composition.selectionDetails |= kChoseAll;
     }
 }
 

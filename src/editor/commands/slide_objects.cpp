@@ -20,6 +20,18 @@ double GetOpeningLength(const MVSourceComposition& composition) {
     return length;
 }
 
+// Elsewhere, a copy doesn't go on to where the object was on the next slide.
+void DropWayOut(MVObject& copy) {
+    const auto end = static_cast<double>(copy.inPoint + copy.duration - 1);
+    for (const MVSlideLook& look : kSlideLooks) {
+        MVAnimationBase* const parameter = FindLook(copy, look.id);
+        if (!parameter) continue;
+        VisitParameter(*parameter, [end](auto& value) {
+            while (value.Keys().size() > 1 && value.Keys().back().time > end) value.RemoveKey(value.Keys().back());
+        });
+    }
+}
+
 // New songs begin after earlier ones, unless there is hardly any time left.
 double FindTimeForSongs(const MVSourceComposition& composition, const MVSlideArrangement& show) {
     constexpr double kShortest = 5000;  // in milliseconds
@@ -127,7 +139,7 @@ size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition,
 
 MVSlideArrangement DivideShared(const MVSourceComposition& composition, const std::vector<MVObject*>& objects) {
     MVSlideArrangement show = KeepSlides(composition);
-    if (show.pages.empty()) return show;
+    if (show.pages.empty() || composition.selectionDetails & kChoseAll) return show;
     show.ownPage = FindPageAtTime(show.pages, static_cast<double>(composition.currentTime));
     std::vector<MVSerial> shared;
     for (MVObject* const object : objects) {
@@ -149,8 +161,12 @@ void KeepOwnParts(MVProject& project, MVSourceComposition& composition) {
 
 std::unique_ptr<MVSourceComposition> CloneWithOwnParts(const MVSourceComposition& composition) {
     auto clone = std::make_unique<MVSourceComposition>(composition, MVCopy::Exact);
+    if (composition.HasSelectedParts()) return clone;
+    MVSlideArrangement show = DivideShared(*clone, clone->GetSelectedObjects());
+    if (show.divided.empty()) return clone;
     MVProject none;
-    if (!composition.HasSelectedParts()) KeepOwnParts(none, *clone);
+    ArrangeObjects(none, *clone, show);
+    for (const MVSerial serial : show.divided) DropWayOut(*clone->FindObject(serial));
     return clone;
 }
 

@@ -17,6 +17,8 @@ void PutOnSlide(const MVEditorSession& session, const std::vector<MVObject*>& ad
 size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition,
                      std::span<const std::unique_ptr<MVObject>> added);
 
+// A flag of MVSourceComposition::selectionDetails: all objects were chosen at once, whatever the slide.
+constexpr int32_t kChoseAll = 1 << 8;
 // Copied slides share what was there, with a pose on each. If one of them is changed, that stays on the current slide
 // alone, and the others get copies of it: these objects are `divided` in the returned show. If some of the objects are
 // only on other slides, or lie over several as one, none is divided, as all of each is meant.
