@@ -818,6 +818,30 @@ TEST_F(Gestures, TheEraserLeavesCopiedSlidesAsTheyAre) {
     }
 }
 
+TEST_F(Gestures, VerticesChangeOnTheCurrentSlideAlone) {
+    LPlainTaskContext task;
+    Composition().duration = 5000;
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    session.showsStoryboard = true;
+    const auto countAt = [&](int64_t time) {
+        auto& shape = static_cast<MVObjectShape&>(*Composition().GetVisibleObjectsAt(time)[0]);
+        return shape.GetVertexPath().GetVertexCount();
+    };
+    const size_t count = countAt(0);
+    session.SetCurrentTime(1000);
+    StartEditing(session, *Composition().GetVisibleObjectsAt(1000)[0]);
+    Composition().GetEditedShape()->GetVertexPath().SelectVertex(0);
+    RemoveSelected(session);
+    EXPECT_EQ(countAt(0), count);
+    EXPECT_EQ(countAt(1000), count - 1);
+    session.SetCurrentTime(2000);
+    StartEditing(session, *Composition().GetVisibleObjectsAt(2000)[0]);
+    session.SetTool(MVTool::Freeform);
+    Drag({0, 0.3}, {});
+    EXPECT_EQ(countAt(0), count);
+    EXPECT_EQ(countAt(2000), count + 1);
+}
+
 TEST_F(Gestures, ThinErasersWipeWithoutGaps) {
     Composition().AppendChild(MVImageSource("", LImageFormat(PixelBGRA32, 4000, 3000)).CreateObject());
     session.SetTool(MVTool::Eraser);

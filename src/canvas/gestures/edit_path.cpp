@@ -140,6 +140,7 @@ MVAddVertex::MVAddVertex(const MVCanvasView& view, const MVPointer& pressed, MVT
         closes_ = ClosesPath(view, pressed.at);
         if (closes_ && tool == MVTool::Freeform) return;  // a click on the first vertex changes nothing
         StartWriting(edit_, composition, *shape, shape->GetVertexPath());
+        edit_.KeepOnSlide(*shape);
         if (closes_ && tool == MVTool::Bezier) {
             shape->fillKind = MVObjectShape::Solid;
             shape->GetVertexPath().openPath = false;

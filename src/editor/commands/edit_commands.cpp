@@ -133,11 +133,13 @@ bool RemoveVertices(MVEditorSession& session) {
     const MVSourceComposition* const composition = session.GetComposition();
     MVVertexPath* const path = composition ? FindEditedPath(*composition) : nullptr;
     if (!path || !path->HasSelectedVertices()) return false;
-    if (path->AreAllVerticesSelected()) {
-        MVEdit(session, "Удалить объект с холста").ChangeComposition().DeleteObject(*composition->GetEditedObject());
+    const bool isWhole = path->AreAllVerticesSelected();
+    MVEdit edit(session, isWhole ? "Удалить объект с холста" : "Удалить вершины");
+    edit.KeepOnSlide(*composition->GetEditedObject());  // all keys of a path have the same vertices
+    if (isWhole) {
+        edit.ChangeComposition().DeleteObject(*composition->GetEditedObject());
         return true;
     }
-    MVEdit edit(session, "Удалить вершины");
     edit.Change(*composition->GetEditedObject());
     path->SelectVertex(DeleteVertices(*path));
     return true;
