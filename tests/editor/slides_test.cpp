@@ -3026,6 +3026,29 @@ TEST_F(SlideShow, SongsFollowEachOtherBeyondTheEnd) {
     }
 }
 
+TEST_F(SlidesTest, WhatIsAttachedFollowsAParentThatDiffersOnOneOfThem) {
+    session.showsStoryboard = true;
+    Object(1).GetTransform().SetParent(&Object(0).GetTransform(), 0);
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    for (int i = 0; i < 3; ++i) position(0).SetKeyAtTime({0.1 * i, 0}, 1000 * i);
+    const auto look = [&] {
+        std::string places;
+        for (const int64_t time : {0, 500, 1000, 2000}) {
+            for (const MVObject* each : Composition().GetVisibleObjectsAt(time))
+                places += FormatString(" %.2f", each->LocalToWorld({0, 0}, each->GetLocalTime(time)).x);
+        }
+        return places;
+    };
+    const std::string before = look();
+    session.SetCurrentTime(1000);
+    {
+        MVEdit edit(session, "");
+        edit.KeepOnSlide(Object(0));
+    }
+    EXPECT_EQ(Composition().ListObjects().size(), 6U);
+    EXPECT_EQ(look(), before);
+}
+
 // Who drags a bar out to the left in the timeline hides its beginning.
 TEST_F(SlideShow, WhatBeginsBeforeItHasASlide) {
     for (const bool isPhoto : {false, true}) {

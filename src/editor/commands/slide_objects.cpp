@@ -151,6 +151,12 @@ MVSlideArrangement DivideShared(const MVSourceComposition& composition, const st
         if (isElsewhere) return show;
     }
     show.divided = std::move(shared);
+    for (const MVObject& object : composition.Objects()) {  // what is attached to them needs the same parts as parents
+        const auto isParent = [&](MVSerial parent) {
+            return object.GetTransform().IsBelow(composition.FindObject(parent)->GetTransform());
+        };
+        if (std::any_of(show.divided.begin(), show.divided.end(), isParent)) show.divided.push_back(object.Serial());
+    }
     return show;
 }
 
