@@ -1638,6 +1638,23 @@ TEST_F(SlideShow, WhoChoosesAllMeansAllSlides) {
     EXPECT_TRUE(Composition().GetChildren().empty());
 }
 
+TEST_F(SlideShow, APhotoWithANewLengthUncoversTheNextOne) {
+    const auto slow = [&] {  // or pulled out in the timeline
+        find("c")->duration = 7000;
+        Composition().MoveInOrder({find("c")}, Object(0), false);
+    };
+    slow();
+    EXPECT_EQ(SetSlideLength(task, session, SlideOf("c"), 7000), LResult::Done);
+    EXPECT_EQ(find("c")->duration, 7000);
+    EXPECT_EQ(find("d")->GetStart(), 15'000);
+    session.Undo();
+    slow();
+    session.showsStoryboard = true;
+    SetObjectDuration(session, find("c")->Serial(), 6000);
+    EXPECT_EQ(find("c")->duration, 6000);
+    EXPECT_EQ(find("d")->GetStart(), 14'000);
+}
+
 TEST_F(SlideShow, SlidesBehindTheLastObjectAreEmpty) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());

@@ -7,6 +7,7 @@
 
 #include "editor/commands/object_speed.h"
 #include "editor/commands/slide_arrangement.h"
+#include "editor/commands/slide_fades.h"
 #include "editor/commands/slide_keys.h"
 #include "editor/commands/slide_music.h"
 #include "editor/commands/slide_objects.h"
@@ -92,10 +93,24 @@ MVSlideRange FindOwnPages(const MVEditorSession& session, const MVObject& object
     return home.Count() == 1 && IsThereFor(object, page, show.tolerance) ? home : MVSlideRange();
 }
 
+// In the timeline, a photo may have got so long that it covers the next one, without a fade. If its page gets another
+// length, the photo ends with it. False if it already does, or fades.
+bool UncoverNext(const MVSourceComposition& composition, MVSlideArrangement& show, size_t page) {
+    const size_t next = show.GetPagesLike(page).last;
+    const MVObject* const photo = composition.FindObject(show.pages[page].photo);
+    MVObject* const nextPhoto = next < show.CountPages() ? composition.FindObject(show.pages[next].photo) : nullptr;
+    if (!photo || !nextPhoto || show.GetFadeAfter(next - 1) == 0) return false;
+    if (HasFadedOut(*photo) || GetFadeIn(*nextPhoto) > 0) return false;
+    show.pages[next - 1].fadeOut = show.pages[next].fadeIn = 0;
+    return true;
+}
+
 // The object gets the new length, apart from the time in which it fades into the next one.
-void SetLength(MVSlideArrangement& show, const MVSlideRange& pages, const MVObject& object, double length) {
+void SetLength(const MVSourceComposition& composition, MVSlideArrangement& show, const MVSlideRange& pages,
+               const MVObject& object, double length) {
     const double before = show.GetStart(pages.last) - show.GetStart(pages.first);
-    const double fade = std::max(static_cast<double>(object.duration) - before, 0.0);
+    const bool isCut = UncoverNext(composition, show, pages.first);
+    const double fade = isCut ? 0 : std::max(static_cast<double>(object.duration) - before, 0.0);
     double rest = std::max(std::round(length) - fade, std::ceil(length / 2));  // it may be shorter than the fade
     const double pace = rest / before;
     for (size_t i = pages.first; i < pages.last; ++i) {
@@ -229,7 +244,7 @@ LResult SetSlideLength(LTaskContext& task, MVEditorSession& session, size_t slid
     double& length = show.row[page].lengths[slide - show.pages[page].slides.first];
     const double longest = GetLongestSlide(*session.GetComposition(), show, page, length);
     const double newLength = std::min(std::round(milliseconds), longest);
-    if (IsSame(length, newLength)) return LResult::Done;
+    if (!UncoverNext(*session.GetComposition(), show, page) && IsSame(length, newLength)) return LResult::Done;
     length = newLength;
     const LResult result = Apply(task, session, show, page);
     if (result == LResult::Done) session.SetCurrentTime(RoundToInteger(show.slides[slide].start));
@@ -270,7 +285,7 @@ void SetObjectSpeed(MVEditorSession& session, MVSerial serial, double speed) {
     const MVSlideRange pages = FindOwnPages(session, *object, show);
     const bool hasPages = pages.Count() > 0;
     const double length = static_cast<double>(object->duration) * std::abs(object->speed / speed);
-    if (hasPages) SetLength(show, pages, *object, length);
+    if (hasPages) SetLength(*session.GetComposition(), show, pages, *object, length);
     const int64_t start = object->GetStart(), end = object->GetEnd();
     MVEdit edit(session, "Изменить скорость объекта");
     edit.GoToStartOfSlide(*object);  // it may be shorter afterwards
@@ -302,7 +317,7 @@ void SetObjectDuration(MVEditorSession& session, MVSerial serial, int64_t durati
         if (!show.IsSlideShow()) MarkSlides(*session.GetComposition(), show.slides);
         return;
     }
-    SetLength(show, pages, *object, static_cast<double>(duration));
+    SetLength(*session.GetComposition(), show, pages, *object, static_cast<double>(duration));
     ArrangeObjects(edit.ChangeProject(), *session.GetComposition(), show);
 }
 
