@@ -1655,6 +1655,19 @@ TEST_F(SlideShow, APhotoWithANewLengthUncoversTheNextOne) {
     EXPECT_EQ(find("d")->GetStart(), 14'000);
 }
 
+TEST_F(SlideShow, ANewCompositionLastsAsLongAsWhatIsPastedIntoIt) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    TellTale(3);
+    DeleteObjects(session, {find("d")->Serial()}, "");
+    session.commands.Run(session, kCmdSelectAll);
+    session.commands.Run(session, kCmdCopy);
+    AddComposition(session, MakeComposition(session.GetProject()));
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(Composition().duration, 3000);
+    EXPECT_THAT(starts(), ElementsAre(0, 1000, 2000));
+}
+
 TEST_F(SlideShow, SlidesBehindTheLastObjectAreEmpty) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());

@@ -7,11 +7,13 @@
 #include <span>
 #include <utility>
 
+#include "editor/commands/composition_commands.h"
 #include "editor/commands/slide_cut.h"
 #include "editor/commands/slide_keys.h"
 #include "editor/commands/slide_music.h"
 #include "editor/commands/slide_objects.h"
 #include "model/time_math.h"
+#include "project/project_items.h"
 
 namespace {
 
@@ -429,6 +431,17 @@ void MarkPages(const MVSourceComposition& composition, const MVSlideArrangement&
     }
 }
 
+// Nobody has chosen the length of a new composition. It gets that of what is pasted into it.
+void FitNewComposition(MVProject& project, MVSourceComposition& composition) {
+    const std::vector<MVObject*> objects = composition.ListObjects();
+    const auto isSeen = [](const MVObject* object) { return !IsNeverSeen(*object); };
+    if (composition.duration != kNewDuration || std::ranges::none_of(objects, isSeen)) return;
+    const int64_t start = (*std::ranges::min_element(objects, {}, &MVObject::GetStart))->GetStart();
+    for (MVObject* const object : objects) object->origin -= start;
+    const int64_t end = (*std::ranges::max_element(objects, {}, &MVObject::GetEnd))->GetEnd();
+    if (end < kNewDuration) SetCompositionDuration(project, composition, end);
+}
+
 // Places pasted photos with all that was copied with them, and returns the first new page.
 size_t PlacePhotos(const MVClipboard& clipboard, PastedShow& pasted, MVSourceComposition& composition, size_t page,
                    MVSlideArrangement& show) {
@@ -493,6 +506,7 @@ void PlacePasted(MVEditorSession& session, MVEdit& edit) {
     }
     session.GetPlayback().Stop();
     PastedShow pasted(composition, objects);
+    const bool wasEmpty = composition.GetChildren().empty();
     MVSlideArrangement show = pasted.photos.empty() ? KeepSlides(composition) : ListOrMakeSlides(composition);
     // New photos come behind the end of the show, but all else onto the slide that is seen there.
     const bool isAtEnd =
@@ -507,6 +521,7 @@ void PlacePasted(MVEditorSession& session, MVEdit& edit) {
         const std::vector<MVObject*> added = pasted.objects.ListObjects();
         MoveObjects(pasted.objects, added, composition);
         if (!isAtEnd) MoveToPage(composition, added, show, page);
+        if (wasEmpty) FitNewComposition(edit.ChangeProject(), composition);
         ForgetPages(composition);
         if (show.row.size() == show.pages.size()) return;
     }
