@@ -48,8 +48,7 @@ void Arrange(MVAnimatedValue<T>& value, const MVSlideArrangement& show, const MV
                 (isKeyed && slide.beginsPage) || (time <= placement.begin && hasKeys(-kEver, source.start)));
         time += slide.length;
     }
-    // Keys after the last slide move along with it. After another slide, one is enough to end the way to the next key,
-    // if there is one: else, what is moved on this slide would glide back.
+    // Keys after the last slide move along with it. After another one, a key ends the way to the next pose, if any.
     const size_t last = placement.slides.empty() ? 0 : placement.slides.back().source;
     const double end = show.slides[last].end;
     if (!placement.keepsEnd && last + 1 < show.slides.size()) {
