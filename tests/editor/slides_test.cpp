@@ -1636,6 +1636,13 @@ TEST_F(SlideShow, WhoChoosesAllMeansAllSlides) {
     session.commands.Run(session, kCmdSelectAll);
     session.commands.Run(session, kCmdDelete);
     EXPECT_TRUE(Composition().GetChildren().empty());
+
+    TellTale(3);
+    DeleteObjects(session, {find("d")->Serial()}, "");
+    Composition().SelectObject(Object(0));
+    session.commands.Run(session, kCmdSelectAll);
+    session.commands.Run(session, kCmdDelete);
+    EXPECT_TRUE(Composition().GetChildren().empty()) << "also if the only object was selected already";
 }
 
 TEST_F(SlideShow, APhotoWithANewLengthUncoversTheNextOne) {

@@ -90,8 +90,11 @@ bool CanSelectMore(const MVEditorSession& session) {
     if (const MVVertexPath* shape = FindEditedPath(*composition)) return !shape->AreAllVerticesSelected();
     if (const MVMaskList* masks = FindEditedMasks(*composition)) return !masks->AreAllVerticesSelected();
     const auto isUnselected = [](const MVObject& object) { return !object.selected && !object.Has(MVObject::Locked); };
+    // With a single object, all its slides can still be chosen, and not only the current one.
+    const bool isForSlide = session.showsStoryboard && !(composition->selectionDetails & kChoseAll);
     // Or only a part of an object, such as a new effect, may be selected.
-    return std::ranges::any_of(composition->Objects(), isUnselected) || composition->HasSelectedParts();
+    return std::ranges::any_of(composition->Objects(), isUnselected) || composition->HasSelectedParts() ||
+           (isForSlide && !composition->GetSelectedObjects().empty());
 }
 
 void SelectAll(MVEditorSession& session) {
