@@ -1543,6 +1543,12 @@ TEST_F(SlideShow, AnOpeningInANewCompositionLastsAsLongAsAPhoto) {
     Composition().AppendChild(MVAudioSource("/w.wav", 1000, 1, 12'000).CreateObject());
     PlaceNewPhoto();
     EXPECT_EQ(find("Начало")->GetEnd(), 12'000) << "as long as its words";
+    Composition().RemoveChildren();
+    Composition().duration = 30'000;
+    Add<MVObjectText>("Отсчет", 0, 30'000);
+    for (int i = 0; i < 10; ++i) static_cast<MVObjectText&>(Object(0)).GetText().AddKeyAtTime(1000 * i);
+    PlaceNewPhoto();
+    EXPECT_EQ(find("Отсчет")->GetEnd(), 10'000) << "as long as it changes";
 }
 
 TEST_F(SlideShow, AColorIsForTheCurrentSlideAlone) {

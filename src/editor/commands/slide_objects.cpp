@@ -10,12 +10,22 @@
 
 namespace {
 
-// Of an opening in a new composition, whose length nobody has chosen: that of photos, unless it has longer words.
+// Of an opening in a new composition, whose length nobody has chosen: that of photos, unless it has longer words, or
+// changes for a longer time, as a countdown does.
 double GetOpeningLength(const MVSourceComposition& composition) {
+    const auto duration = static_cast<double>(composition.duration);
     double length = 5000;
-    for (const MVObject& object : composition.Objects()) {
+    for (MVObject& object : composition.Objects()) {
         const double end = GetTimeSpan(object).end;
-        if (IsSound(object) && end < static_cast<double>(composition.duration)) length = std::max(length, end);
+        if (IsSound(object)) {
+            if (end < duration) length = std::max(length, end);
+            continue;
+        }
+        for (MVAnimationBase* const parameter : CollectParameters(object)) {
+            constexpr double kLastLook = 1000;  // in milliseconds
+            for (const double time : parameter->CopyKeyTimes())
+                length = std::max(length, std::min(static_cast<double>(object.origin) + time + kLastLook, duration));
+        }
     }
     return length;
 }
