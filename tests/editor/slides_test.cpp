@@ -1652,16 +1652,12 @@ TEST_F(SlideShow, WhoChoosesAllMeansAllSlides) {
 }
 
 TEST_F(SlideShow, APhotoWithANewLengthUncoversTheNextOne) {
-    const auto slow = [&] {  // or pulled out in the timeline
-        find("c")->duration = 7000;
-        Composition().MoveInOrder({find("c")}, Object(0), false);
-    };
-    slow();
+    find("c")->duration = 7000;  // pulled out in the timeline
+    Composition().MoveInOrder({find("c")}, Object(0), false);
     EXPECT_EQ(SetSlideLength(task, session, SlideOf("c"), 7000), LResult::Done);
     EXPECT_EQ(find("c")->duration, 7000);
     EXPECT_EQ(find("d")->GetStart(), 15'000);
     session.Undo();
-    slow();
     session.showsStoryboard = true;
     SetObjectDuration(session, find("c")->Serial(), 6000);
     EXPECT_EQ(find("c")->duration, 6000);
