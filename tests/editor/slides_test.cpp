@@ -3088,6 +3088,23 @@ TEST_F(SlidesTest, WhatIsAttachedFollowsAParentThatDiffersOnOneOfThem) {
     EXPECT_EQ(look(), before);
 }
 
+TEST_F(SlidesTest, AllLettersOfAnAnimatedTextAppearOnEach) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    Composition().duration = 30'000;
+    auto& text = Composition().AppendChild(std::make_unique<MVObjectText>());
+    text.duration = 30'000;
+    text.animationMode = MVTextAnimation::Typewriter;
+    MVNumberParameter& progress = text.GetTextAnimParam(MVPropertyId::TextAnimation);
+    progress.SetKeyAtTime(0, 0);
+    progress.SetKeyAtTime(1, 3000);
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    for (int i = 0; i < 3; ++i) {
+        EXPECT_NEAR(progress.GetValueAtTime(1000 * i), 0, 0.01) << i;
+        EXPECT_NEAR(progress.GetValueAtTime(1000 * i + 990), 1, 0.02) << i;
+    }
+}
+
 // Who drags a bar out to the left in the timeline hides its beginning.
 TEST_F(SlideShow, WhatBeginsBeforeItHasASlide) {
     for (const bool isPhoto : {false, true}) {

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <utility>
 
+#include "model/text_object.h"
 #include "model/time_math.h"
 
 namespace {
@@ -131,9 +132,23 @@ void ArrangeOther(MVAnimatedValue<T>& value, const MVSlideArrangement& show, con
         time += slide.length;
         last = &source;
     }
+    const auto isLater = [&](const Key& key) { return last && key.time >= last->end - kTolerance; };
+    if (std::ranges::any_of(old.Keys(), isLater)) addKey(last->end - 1, time - 1);  // the way to them
     std::ranges::stable_sort(keys, {}, &Key::time);
     value.ReplaceKeys(std::move(keys));
     for (const Key& key : value.Keys()) value.UpdateKeyHandles(key);
+}
+
+// All letters have to appear, also on a slide that has got shorter.
+void FitLetters(MVObject& object, double lengthBefore) {
+    auto* const text = As<MVObjectText>(&object);
+    if (!text || !text->GetTextAnimParam(MVPropertyId::TextAnimation).HasKeys()) return;
+    MVNumberParameter& progress = text->GetTextAnimParam(MVPropertyId::TextAnimation);
+    const auto start = static_cast<double>(object.inPoint), length = static_cast<double>(object.duration);
+    const double last = progress.Keys().back().time - start;
+    if (last <= length || last > lengthBefore) return;
+    for (MVKey& key : progress.KeyList()) key.time = start + std::round((key.time - start) * length / last);
+    for (const MVKey& key : progress.Keys()) progress.UpdateKeyHandles(key);
 }
 
 // Music ends with the show. If it fades out there, the fade moves along.
@@ -189,7 +204,9 @@ void PlaceObject(MVObject& object, const MVTimeSpan& span, const MVSlideArrangem
             if (parameter->HasKeys()) arrange(*parameter, [&](auto& value) { ArrangeOther(value, show, placement); });
         }
     }
+    const auto length = static_cast<double>(object.duration);
     setTime();
+    FitLetters(object, length);
 }
 
 void SetEnd(MVObject& object, int64_t end) {
