@@ -3099,9 +3099,19 @@ TEST_F(SlidesTest, AllLettersOfAnAnimatedTextAppearOnEach) {
     progress.SetKeyAtTime(0, 0);
     progress.SetKeyAtTime(1, 3000);
     for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
-    for (int i = 0; i < 3; ++i) {
-        EXPECT_NEAR(progress.GetValueAtTime(1000 * i), 0, 0.01) << i;
-        EXPECT_NEAR(progress.GetValueAtTime(1000 * i + 990), 1, 0.02) << i;
+    const auto getProgress = [&](int64_t time) {
+        auto& seen = static_cast<MVObjectText&>(*Composition().GetVisibleObjectsAt(time).at(0));
+        return seen.GetTextAnimParam(MVPropertyId::TextAnimation).GetValueAtTime(seen.GetLocalTime(time));
+    };
+    for (const bool isDivided : {false, true}) {
+        session.SetCurrentTime(1000);
+        MVEdit edit(session, "");
+        if (isDivided) edit.KeepOnSlide(text);
+        for (int i = 0; i < 3; ++i) {
+            EXPECT_NEAR(getProgress(1000 * i), 0, 0.01) << i;
+            EXPECT_NEAR(getProgress(1000 * i + 500), 0.5, 0.02) << i;
+            EXPECT_NEAR(getProgress(1000 * i + 990), 1, 0.02) << i;
+        }
     }
 }
 

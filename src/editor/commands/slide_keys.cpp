@@ -204,9 +204,8 @@ void PlaceObject(MVObject& object, const MVTimeSpan& span, const MVSlideArrangem
             if (parameter->HasKeys()) arrange(*parameter, [&](auto& value) { ArrangeOther(value, show, placement); });
         }
     }
-    const auto length = static_cast<double>(object.duration);
     setTime();
-    FitLetters(object, length);
+    FitLetters(object, placement.from.GetLength());
 }
 
 void SetEnd(MVObject& object, int64_t end) {
