@@ -50,8 +50,9 @@ std::vector<MVSlide> ListSlides(const MVSourceComposition& composition) {
             const MVAnimationBase* const parameter = FindLook(object, look.id);
             if (!parameter) continue;
             for (const double keyTime : parameter->CopyKeyTimes()) {
-                const double time = std::max(static_cast<double>(object.origin) + keyTime, span.start);
-                if (time >= 0 && time < end && time <= span.end) times.push_back(time);
+                const double exact = static_cast<double>(object.origin) + keyTime;
+                const double time = std::clamp(exact, span.start, span.end);  // ends are rounded to milliseconds
+                if (time >= 0 && time < end && exact < span.end + 1) times.push_back(time);
             }
         }
     }
