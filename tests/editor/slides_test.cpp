@@ -1580,21 +1580,22 @@ TEST_F(SlideShow, ACaptionStaysWholeWhenItsClipWasTrimmed) {
 }
 
 TEST_F(SlideShow, TheTimeBehindAFadedPhotoIsDeletedAlone) {
-    for (const double end : {3900, 4000}) {
+    for (const double end : {3900.0, 4000.0, 4000.4}) {  // the last one is rounded
         SetTimeSpan(*find("d"), 12'000, 16'000);
         Composition().duration = 20'000;
         MVNumberParameter& fade = find("d")->GetTransform().GetOpacity();
         fade.RemoveKeys();
         fade.SetKeyAtTime(1, 2000);
         fade.SetKeyAtTime(0, end);
-        ASSERT_EQ(starts().back(), 12'000 + end);
+        ASSERT_EQ(starts().back(), std::floor(12'000 + end));
         SetShowDuration(session.GetProject(), Composition(), 16'000);
         EXPECT_EQ(find("d")->GetEnd(), 16'000);
         EXPECT_EQ(fade.Keys()[0].time, 2000);
         Composition().duration = 20'000;
         EXPECT_EQ(DeleteSlide(task, session, starts().size() - 1), LResult::Done);
         EXPECT_EQ(find("d")->GetStart(), 12'000);
-        EXPECT_EQ(Composition().duration, 12'000 + end);
+        EXPECT_EQ(Composition().duration, std::floor(12'000 + end));
+        EXPECT_EQ(fade.Keys().size(), 2U);
     }
 }
 
@@ -1675,6 +1676,23 @@ TEST_F(SlideShow, ANewCompositionLastsAsLongAsWhatIsPastedIntoIt) {
     session.commands.Run(session, kCmdPaste);
     EXPECT_EQ(Composition().duration, 3000);
     EXPECT_THAT(starts(), ElementsAre(0, 1000, 2000));
+}
+
+TEST_F(SlideShow, ADrawingDoesNotGlideToADeletedOne) {
+    session.showsStoryboard = true;
+    TellTale(4);
+    session.SetCurrentTime(2000);
+    DeleteObjects(session, {find("лиса")->Serial()}, "");
+    const MVObject& before = *Composition().GetVisibleObjectsAt(1000).front();
+    const MVPointParameter& place = before.GetTransform().GetPosition();
+    EXPECT_EQ(place.GetValueAtTime(before.GetLocalTime(1999)), place.GetValueAtTime(before.GetLocalTime(1000)));
+    EXPECT_NE(place.GetValueAtTime(before.GetLocalTime(0)), place.GetValueAtTime(before.GetLocalTime(1000)));
+
+    TellTale(3);
+    DeleteObjects(session, {find("d")->Serial()}, "");
+    EXPECT_EQ(DeleteSlide(task, session, 2), LResult::Done);
+    const MVPointParameter& rest = find("лиса")->GetTransform().GetPosition();
+    EXPECT_EQ(rest.GetValueAtTime(1999), rest.GetValueAtTime(1000)) << "its next slide is gone";
 }
 
 TEST_F(SlideShow, SlidesBehindTheLastObjectAreEmpty) {

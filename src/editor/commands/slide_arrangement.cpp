@@ -121,6 +121,7 @@ MVPlacement Row::PlaceOnAll(const MVObject& object) const {
     if (span.start < show_.begin) placement.from.start = placement.to.start = span.start;  // before the first slide
     AddSlides(placement, {first, show_.row.size()});
     placement.lastsOn = !keepsOrder_;
+    placement.stops = show_.row.back().source + 1 != show_.CountPages();
     return placement;
 }
 
@@ -146,6 +147,9 @@ MVPlacement Row::PlaceOnPages(const MVObject& object, const MVSlideRange& home, 
     }
     const double fadeOut = GetFadeOut(pages.last - 1), rest = span.end - last.end;
     if (!ends) {
+        const size_t next = show_.row[pages.last - 1].source + 1;
+        placement.stops =
+            !placement.isPhoto && (pages.last == show_.row.size() || show_.row[pages.last].source != next);
         if (placement.isPhoto) placement.fadeOut = fadeOut;
         return placement;
     }
@@ -417,9 +421,8 @@ double MVSlideArrangement::GetFadeAfter(size_t page) const {
 
 bool MVSlideArrangement::IsBeside(const MVTimeSpan& span, size_t page) const {
     const MVPage& other = pages[page];
-    return (other.photo || other.hasLostPhoto) &&
-           GetSharedTime(span, {other.start, other.end - other.rest}) <
-               std::min(span.GetLength() / 4, other.GetLength() / 2);
+    return (other.photo || other.hasLostPhoto) && GetSharedTime(span, {other.start, other.end - other.rest}) <
+                                                      std::min(span.GetLength() / 4, other.GetLength() / 2);
 }
 
 size_t MVSlideArrangement::FindFirstPage(const MVTimeSpan& span) const {

@@ -54,7 +54,7 @@ void Arrange(MVAnimatedValue<T>& value, const MVSlideArrangement& show, const MV
     const double end = show.slides[last].end;
     if (!placement.keepsEnd && last + 1 < show.slides.size()) {
         const bool isMoving = old.GetValueAtTime(show.slides[last].start) != old.GetValueAtTime(end);
-        if (isMoving) copyKey(end, time, 1, hasKeys(end, kEver));
+        if (isMoving && !placement.stops) copyKey(end, time, 1, hasKeys(end, kEver));
     } else if (!placement.slides.empty()) {
         for (const Key& key : old.Keys()) {
             if (key.time < end) continue;

@@ -22,6 +22,7 @@ struct MVPlacement {
     double fadePace = 1;        // how much longer that is than before
     bool isPhoto = false;       // of these pages
     bool keepsEnd = false;      // what it shows after its last slide goes along
+    bool stops = false;         // another slide follows now: it doesn't move on to its next pose
 };
 
 // Sets the time of the object, which was there during `span`, and of its keys.

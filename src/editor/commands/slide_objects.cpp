@@ -30,18 +30,6 @@ double GetOpeningLength(const MVSourceComposition& composition) {
     return length;
 }
 
-// Elsewhere, a copy doesn't go on to where the object was on the next slide.
-void DropWayOut(MVObject& copy) {
-    const auto end = static_cast<double>(copy.inPoint + copy.duration - 1);
-    for (const MVSlideLook& look : kSlideLooks) {
-        MVAnimationBase* const parameter = FindLook(copy, look.id);
-        if (!parameter) continue;
-        VisitParameter(*parameter, [end](auto& value) {
-            while (value.Keys().size() > 1 && value.Keys().back().time > end) value.RemoveKey(value.Keys().back());
-        });
-    }
-}
-
 // New songs begin after earlier ones, unless there is hardly any time left.
 double FindTimeForSongs(const MVSourceComposition& composition, const MVSlideArrangement& show) {
     constexpr double kShortest = 5000;  // in milliseconds
@@ -145,6 +133,17 @@ size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition,
         MakeSlide(*photos[i], show.GetStart(before + i), composition.GetAspect());
     PlaceSongs(composition, songs);
     return others ? composition.IndexOfChild(*others) : 0;
+}
+
+void DropWayOut(MVObject& object) {
+    const auto end = static_cast<double>(object.inPoint + object.duration - 1);
+    for (const MVSlideLook& look : kSlideLooks) {
+        MVAnimationBase* const parameter = FindLook(object, look.id);
+        if (!parameter) continue;
+        VisitParameter(*parameter, [end](auto& value) {
+            while (value.Keys().size() > 1 && value.Keys().back().time > end) value.RemoveKey(value.Keys().back());
+        });
+    }
 }
 
 MVSlideArrangement DivideShared(const MVSourceComposition& composition, const std::vector<MVObject*>& objects) {

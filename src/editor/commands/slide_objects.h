@@ -19,6 +19,8 @@ size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition,
 
 // A flag of MVSourceComposition::selectionDetails: all objects were chosen at once, whatever the slide.
 constexpr int32_t kChoseAll = 1 << 8;
+// Lets the object stand still at its end, instead of going on to where it was on the next slide.
+void DropWayOut(MVObject& object);
 // Copied slides share what was there, with a pose on each. If one of them is changed, that stays on the current slide
 // alone, and the others get copies of it: these objects are `divided` in the returned show. If some of the objects are
 // only on other slides, or lie over several as one, none is divided, as all of each is meant.

@@ -329,7 +329,14 @@ void DeleteObjects(MVEditorSession& session, const std::vector<MVSerial>& object
         std::vector<MVObject*> deleted = composition.ListObjects();
         std::erase_if(deleted, [&](const MVObject* each) { return std::ranges::count(objects, each->Serial()) == 0; });
         show = DivideShared(composition, deleted);
-        if (!show.divided.empty()) ArrangeObjects(edit.ChangeProject(), composition, show);
+        if (!show.divided.empty()) {
+            const std::vector<MVObject*> before = composition.ListObjects();
+            ArrangeObjects(edit.ChangeProject(), composition, show);
+            for (MVObject& part : composition.Objects()) {  // what is deleted is no longer there to go to
+                const bool endsHere = std::abs(GetTimeSpan(part).end - show.pages[show.ownPage].start) < 1;
+                if (endsHere && std::ranges::count(before, &part) == 0) DropWayOut(part);
+            }
+        }
         // Without photos, all slides stay. Their background is none, also if it is no longer on all of them.
         if (show.IsSlideShow()) show = KeepSlides(composition);
     }
