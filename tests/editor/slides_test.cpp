@@ -3124,12 +3124,17 @@ TEST_F(SlidesTest, AllLettersOfAnAnimatedTextAppearOnEach) {
     for (const bool isDivided : {false, true}) {
         session.SetCurrentTime(1000);
         MVEdit edit(session, "");
-        if (isDivided) edit.KeepOnSlide(text);
+        if (isDivided) edit.KeepOnSlide(*Composition().GetVisibleObjectsAt(1000).at(0));
         for (int i = 0; i < 3; ++i) {
             EXPECT_NEAR(getProgress(1000 * i), 0, 0.01) << i;
             EXPECT_NEAR(getProgress(1000 * i + 500), 0.5, 0.02) << i;
             EXPECT_NEAR(getProgress(1000 * i + 990), 1, 0.02) << i;
         }
+        if (isDivided) continue;
+        EXPECT_EQ(SetSlideLength(task, session, 1, 3000), LResult::Done);
+        for (const int64_t time : {2000, 3000, 3990}) EXPECT_NEAR(getProgress(time), 1, 0.02) << time;
+        EXPECT_NEAR(getProgress(4000), 0, 0.01);
+        session.Undo();
     }
 }
 

@@ -128,6 +128,9 @@ void ArrangeOther(MVAnimatedValue<T>& value, const MVSlideArrangement& show, con
             moved.time = time + (key.time - source.start) * pace;
             moved.previous.time *= pace;
             moved.next.time *= pace;
+            // What the next slide changes at once stays until then, also if that is later now.
+            const bool isLastLook = key.time >= source.end - 1 - kTolerance;
+            if (isLastLook && slide.length > source.GetLength() + 1) addKey(key.time, time + slide.length - 1);
         }
         time += slide.length;
         last = &source;
