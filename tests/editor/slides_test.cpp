@@ -1592,9 +1592,13 @@ TEST_F(SlideShow, TheTimeBehindAFadedPhotoIsDeletedAlone) {
         EXPECT_EQ(find("d")->GetEnd(), 16'000);
         EXPECT_EQ(fade.Keys()[0].time, 2000);
         Composition().duration = 20'000;
+        EXPECT_EQ(SetSlideLength(task, session, starts().size() - 1, 1000), LResult::Done);
+        EXPECT_NEAR(find("титул")->GetEnd(), 16'000, 100) << "it still ends with the photo";
         EXPECT_EQ(DeleteSlide(task, session, starts().size() - 1), LResult::Done);
         EXPECT_EQ(find("d")->GetStart(), 12'000);
         EXPECT_EQ(Composition().duration, std::floor(12'000 + end));
+        EXPECT_GE(find("титул")->GetEnd(), Composition().duration);
+        SetTimeSpan(*find("титул"), 0, 16'000);
         EXPECT_EQ(fade.Keys().size(), 2U);
     }
 }
