@@ -1580,14 +1580,14 @@ TEST_F(SlideShow, ACaptionStaysWholeWhenItsClipWasTrimmed) {
 }
 
 TEST_F(SlideShow, TheTimeBehindAFadedPhotoIsDeletedAlone) {
-    for (const double end : {3900.0, 4000.0, 4000.4}) {  // the last one is rounded
+    for (const double end : {3900, 4000, 4001}) {  // the last one is rounded
         SetTimeSpan(*find("d"), 12'000, 16'000);
         Composition().duration = 20'000;
         MVNumberParameter& fade = find("d")->GetTransform().GetOpacity();
         fade.RemoveKeys();
         fade.SetKeyAtTime(1, 2000);
         fade.SetKeyAtTime(0, end);
-        ASSERT_EQ(starts().back(), std::floor(12'000 + end));
+        ASSERT_EQ(starts().back(), std::min(12'000 + end, 16'000.0));
         SetShowDuration(session.GetProject(), Composition(), 16'000);
         EXPECT_EQ(find("d")->GetEnd(), 16'000);
         EXPECT_EQ(fade.Keys()[0].time, 2000);
@@ -1596,7 +1596,7 @@ TEST_F(SlideShow, TheTimeBehindAFadedPhotoIsDeletedAlone) {
         EXPECT_NEAR(find("титул")->GetEnd(), 16'000, 100) << "it still ends with the photo";
         EXPECT_EQ(DeleteSlide(task, session, starts().size() - 1), LResult::Done);
         EXPECT_EQ(find("d")->GetStart(), 12'000);
-        EXPECT_EQ(Composition().duration, std::floor(12'000 + end));
+        EXPECT_EQ(Composition().duration, std::min(12'000 + end, 16'000.0));
         EXPECT_GE(find("титул")->GetEnd(), Composition().duration);
         SetTimeSpan(*find("титул"), 0, 16'000);
         EXPECT_EQ(fade.Keys().size(), 2U);

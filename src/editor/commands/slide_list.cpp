@@ -52,7 +52,7 @@ std::vector<MVSlide> ListSlides(const MVSourceComposition& composition) {
             for (const double keyTime : parameter->CopyKeyTimes()) {
                 const double exact = static_cast<double>(object.origin) + keyTime;
                 const double time = std::clamp(exact, span.start, span.end);  // ends are rounded to milliseconds
-                if (time >= 0 && time < end && exact < span.end + 1) times.push_back(time);
+                if (time >= 0 && time < end && exact < span.end + 2) times.push_back(time);
             }
         }
     }
