@@ -202,6 +202,7 @@ void RemoveFill(MVEditorSession& session, const MVTimelineLine& line) {
     auto* const shape = As<MVObjectShape>(property.object);
     if (!property || !shape || shape->fillKind == MVObjectShape::None) return;
     MVEdit edit(session, kUndoName);
+    edit.KeepOnSlide(*shape);
     edit.Change(*shape).fillKind = MVObjectShape::None;
     property.composition->SelectObject(*shape, MVSelectionMode::Fill);
 }
