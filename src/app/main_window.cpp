@@ -361,8 +361,11 @@ void MainDialog::TakeRequests() {
     }));
     connections_.push_back(requests.Take<editor::ShowToolNeedsProject>(
         [this](const auto& offer) { ShowToolNeedsProject(session_, *this, offer.tool); }));
-    connections_.push_back(
-        requests.Take<editor::AddFiles>([this](const auto& files) { files_.AddFiles(files.paths); }));
+    connections_.push_back(requests.Take<editor::AddFiles>([this](const auto& files) {
+        media_.nextSlide = files.slide;
+        files_.AddFiles(files.paths);
+        media_.nextSlide.reset();
+    }));
     connections_.push_back(requests.Take<editor::ReplaceObjectSource>(
         [this](const auto& request) { media_.ReplaceObjectSource(request.object); }));
 }

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -44,6 +45,7 @@ struct DoLongTask {  // shows a progress dialog
 
 struct AddFiles {
     std::vector<std::string> paths;
+    std::optional<size_t> slide = {};  // in front of which new slides come; else they come to the end
 };
 
 struct ReplaceObjectSource {  // lets the user choose the new file

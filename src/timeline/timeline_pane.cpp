@@ -96,10 +96,11 @@ MVTimelinePane::MVTimelinePane(MVEditorSession& session)
         session_.GetPlayback().PlayFrameSound(*session_.GetComposition());
     };
     slideTimes_.onPageChanged = storyboard_.onPageChanged = [this] { ShowSlidePage(); };
-    // Recorded words come to the current slide.
+    // Photos come between the slides, and recorded words to the one under the mouse.
     const auto addToSlide = [this](const std::vector<std::string>& paths, platform::Point at) {
+        const std::optional<size_t> next = storyboard_.FindNextSlide(at);
         storyboard_.SelectSlideAt(at);
-        session_.requests.Send(editor::AddFiles{paths});
+        session_.requests.Send(editor::AddFiles{paths, next});
     };
     slideDrops_.AcceptFiles(addToSlide);
     slideDrops_.Accept<MVDraggedMedia>(

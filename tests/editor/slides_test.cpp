@@ -370,10 +370,10 @@ protected:
         object.origin = start;
         object.duration = end - start;
     }
-    size_t PlaceNewPhoto() {
+    size_t PlaceNewPhoto(std::optional<size_t> nextSlide = {}) {
         added_.clear();
         added_.push_back(photo_.CreateObject());
-        return PlaceOnSlides(session.GetProject(), Composition(), added_);
+        return PlaceOnSlides(session.GetProject(), Composition(), added_, nextSlide);
     }
     // A tale: a fox that stands elsewhere on each slide, unless `step` is 0, and a photo at the end
     MVPointParameter& TellTale(int scenes, double step = 0.1) {
@@ -692,6 +692,18 @@ TEST_F(SlideShow, TheCaptionOfTheOnlyPhotoAfterAnOpeningStaysOnIt) {
     Add<MVObjectText>("Начало", 0, 3000);
     PlaceNewPhoto();
     EXPECT_EQ(find("подпись")->GetEnd(), 7500);
+}
+
+TEST_F(SlideShow, APhotoCanBeDroppedBetweenTheSlides) {
+    PlaceNewPhoto(2);  // in the middle of b, which has two slides
+    EXPECT_EQ(times(),
+              "титул 0-21000 подпись 4500-7500 a 0-4000 b 4000-8000 c 13000-17000 d 17000-21000 "
+              "слова 13000-17600 песня 0-17000 ");
+    EXPECT_EQ(added_[0]->GetStart(), 8000);
+    Composition().InsertChild(0, std::move(added_[0]));
+    PlaceNewPhoto(0);
+    EXPECT_EQ(added_[0]->GetStart(), 0);
+    EXPECT_EQ(find("a")->GetStart(), 5000);
 }
 
 TEST_F(SlideShow, SongsStayTogetherIfWordsBeginWhereOneEnds) {

@@ -93,6 +93,13 @@ void MakeSlide(MVObject& picture, double start, double aspect) {
     transform.GetScale().constant = {scale, scale};
 }
 
+// Where new pages come: in front of that slide, but never into a photo that fills several slides; else at the end.
+size_t FindPlaceInRow(const MVSlideArrangement& show, std::optional<size_t> nextSlide) {
+    if (!nextSlide) return show.row.size();
+    const auto isNext = [&](const MVPage& page) { return !page.goesOn && page.slides.first >= *nextSlide; };
+    return static_cast<size_t>(std::ranges::find_if(show.pages, isNext) - show.pages.begin());
+}
+
 }  // namespace
 
 void PutOnSlide(const MVEditorSession& session, const std::vector<MVObject*>& added) {
@@ -106,31 +113,32 @@ void PutOnSlide(const MVEditorSession& session, const std::vector<MVObject*>& ad
 }
 
 size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition,
-                     std::span<const std::unique_ptr<MVObject>> added) {
+                     std::span<const std::unique_ptr<MVObject>> added, std::optional<size_t> nextSlide) {
     const bool isNew = composition.duration == kNewDuration && ListSlides(composition).empty();
     const double stillEnd = isNew ? FindStillEnd(composition) : 0;
     MVSlideArrangement show = ListOrMakeSlides(composition);
     const MVObject* const others = FindFrontPhoto(composition, show);
-    const size_t before = show.row.size();
     std::vector<MVObject*> songs, photos;
     for (const auto& object : added) (IsSound(*object) ? songs : photos).push_back(object.get());
     if (added.size() == 1 && songs.size() == 1 && PutWordsOnPage(composition, *songs[0], show)) songs.clear();
+    if (stillEnd > 0 && show.row.size() == 1 && !photos.empty()) {
+        const bool isChosen = stillEnd < show.end - show.tolerance;
+        show.slides[0].end = show.pages[0].end = stillEnd;  // without what is empty
+        show.row[0].lengths = {isChosen ? stillEnd : GetOpeningLength(composition)};
+    }
+    const size_t first = FindPlaceInRow(show, nextSlide);
+    std::vector<MVNewPage> pages;
     auto time = static_cast<double>(FindTimeForPages(composition));
     for (const MVObject* const photo : photos) {
         const MVSlide slide{time, time + static_cast<double>(photo->duration)};
         show.pages.push_back({slide, {show.slides.size(), show.slides.size() + 1}, photo->Serial()});
         show.slides.push_back(slide);
-        show.row.push_back(show.Keep(show.pages.size() - 1));
+        pages.push_back(show.Keep(show.pages.size() - 1));
         time = slide.end;
     }
-    if (stillEnd > 0 && before == 1 && !photos.empty()) {
-        const bool isChosen = stillEnd < show.end - show.tolerance;
-        show.slides[0].end = show.pages[0].end = stillEnd;  // without what is empty
-        show.row[0].lengths = {isChosen ? stillEnd : GetOpeningLength(composition)};
-    }
+    show.row.insert(show.row.begin() + static_cast<ptrdiff_t>(first), pages.begin(), pages.end());
     if (!show.row.empty()) ArrangeObjects(project, composition, show);
-    for (size_t i = 0; i < photos.size(); ++i)
-        MakeSlide(*photos[i], show.GetStart(before + i), composition.GetAspect());
+    for (size_t i = 0; i < photos.size(); ++i) MakeSlide(*photos[i], show.GetStart(first + i), composition.GetAspect());
     PlaceSongs(composition, songs);
     return others ? composition.IndexOfChild(*others) : 0;
 }

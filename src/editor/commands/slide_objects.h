@@ -2,6 +2,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <span>
 #include <vector>
 
@@ -15,7 +16,7 @@ void PutOnSlide(const MVEditorSession& session, const std::vector<MVObject*>& ad
 // end. Music plays below all slides, one song after the other, and a single short sound begins with the current one.
 // Returns the place of the new objects among the others: in front of the other photos, but behind titles and captions.
 size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition,
-                     std::span<const std::unique_ptr<MVObject>> added);
+                     std::span<const std::unique_ptr<MVObject>> added, std::optional<size_t> nextSlide = {});
 
 // A flag of MVSourceComposition::selectionDetails: all objects were chosen at once, whatever the slide.
 constexpr int32_t kChoseAll = 1 << 8;

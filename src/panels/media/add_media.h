@@ -21,6 +21,7 @@ public:
     void ChooseFiles();
     void ChooseDrawing();
     void AddFiles(const std::vector<std::string>& paths);
+    std::optional<size_t> nextSlide;            // in front of which new slides come; else they come to the end
     std::function<void()> showBin;              // null if the user has no media bin
     void ReplaceObjectSource(MVSerial object);  // lets the user choose another file for the object
     void FindMissingFiles();                    // asks the user for each, until all are found or the user cancels

@@ -347,6 +347,12 @@ void MVStoryBoard::SelectSlide(int slide) {
     Invalidate();
 }
 
+std::optional<size_t> MVStoryBoard::FindNextSlide(Point at) const {
+    if (layout_.slides.empty()) return {};
+    return static_cast<size_t>(layout_.first) +
+           static_cast<size_t>(std::round(std::max(at.x, 0.0) / layout_.GetPitch()));
+}
+
 void MVStoryBoard::SelectSlideAt(Point at) {
     const int slide = layout_.first + static_cast<int>(std::max(at.x, 0.0) / layout_.GetPitch());
     if (slide < layout_.CountSlides()) SelectSlide(slide);

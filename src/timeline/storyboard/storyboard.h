@@ -3,6 +3,7 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 
 #include "editor/pane_refresh.h"
 #include "gui/paint/paint_control.h"
@@ -19,6 +20,8 @@ public:
 
     void Refresh();                          // call it when the storyboard becomes visible
     void SelectSlideAt(platform::Point at);  // nothing happens beside the slides
+    // The slide in front of which something is dropped; none if there are no slides yet.
+    std::optional<size_t> FindNextSlide(platform::Point at) const;
     void FinishClick();  // selects the slide that is being clicked, although the mouse button is still held
     // Otherwise Delete or a drag would change objects of another slide, which the user doesn't see.
     void DeselectOtherSlides();
