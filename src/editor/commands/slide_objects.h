@@ -12,8 +12,9 @@
 // While slides are shown, what the user types, draws or adds to the canvas is only for the current one.
 void PutOnSlide(const MVEditorSession& session, const std::vector<MVObject*>& added);
 
-// Sets the times of objects that are about to be added. Images and videos fill the frame and become new slides at the
-// end. Music plays below all slides, one song after the other, and a single short sound begins with the current one.
+// Sets the times of objects that are about to be added. Images and videos fill the frame and become new slides in front
+// of `nextSlide`, or else at the end. Music plays below all slides, one song after the other, and a single short sound
+// begins with the current one.
 // Returns the place of the new objects among the others: in front of the other photos, but behind titles and captions.
 size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition,
                      std::span<const std::unique_ptr<MVObject>> added, std::optional<size_t> nextSlide = {});
