@@ -63,7 +63,8 @@ public:
     enum SelectionDetails : int32_t {
         PartSelected = 1,   // see SelectPart
         AnchorFollows = 2,  // the edited shape's anchor was in its middle, unlike that of a limb, and goes back there
-        AllKept = 4         // see KeepObjects
+        AllKept = 4,        // see KeepObjects
+        AllChosen = 8       // all objects were selected at once, so whole ones are meant, whatever the slide
     };
     int32_t selectionDetails = 0;
 

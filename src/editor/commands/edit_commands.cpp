@@ -91,7 +91,8 @@ bool CanSelectMore(const MVEditorSession& session) {
     if (const MVMaskList* masks = FindEditedMasks(*composition)) return !masks->AreAllVerticesSelected();
     const auto isUnselected = [](const MVObject& object) { return !object.selected && !object.Has(MVObject::Locked); };
     // With a single object, all its slides can still be chosen, and not only the current one.
-    const bool isForSlide = session.showsStoryboard && !(composition->selectionDetails & kChoseAll);
+    const bool isForSlide =
+        session.showsStoryboard && !(composition->selectionDetails & MVSourceComposition::AllChosen);
     // Or only a part of an object, such as a new effect, may be selected.
     return std::ranges::any_of(composition->Objects(), isUnselected) || composition->HasSelectedParts() ||
            (isForSlide && !composition->GetSelectedObjects().empty());
@@ -111,7 +112,7 @@ void SelectAll(MVEditorSession& session) {
         MVEdit edit(session, "Выбрать все объекты");
         MVSourceComposition& composition = edit.ChangeSelection();
         composition.SelectObjects([](const MVObject&) { return true; });
-        composition.selectionDetails |= kChoseAll;
+        composition.selectionDetails |= MVSourceComposition::AllChosen;
     }
 }
 

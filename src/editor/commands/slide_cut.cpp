@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "editor/commands/slide_arrangement.h"
-#include "editor/commands/slide_music.h"
+#include "editor/commands/slide_contents.h"
 #include "editor/commands/slide_objects.h"
 
 namespace {

@@ -156,7 +156,7 @@ void DropWayOut(MVObject& object) {
 
 MVSlideArrangement DivideShared(const MVSourceComposition& composition, const std::vector<MVObject*>& objects) {
     MVSlideArrangement show = KeepSlides(composition);
-    if (show.pages.empty() || composition.selectionDetails & kChoseAll) return show;
+    if (show.pages.empty() || composition.selectionDetails & MVSourceComposition::AllChosen) return show;
     show.ownPage = FindPageAtTime(show.pages, static_cast<double>(composition.currentTime));
     std::vector<MVSerial> shared;
     for (MVObject* const object : objects) {

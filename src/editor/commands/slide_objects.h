@@ -19,8 +19,6 @@ void PutOnSlide(const MVEditorSession& session, const std::vector<MVObject*>& ad
 size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition,
                      std::span<const std::unique_ptr<MVObject>> added, std::optional<size_t> nextSlide = {});
 
-// A flag of MVSourceComposition::selectionDetails: all objects were chosen at once, whatever the slide.
-constexpr int32_t kChoseAll = 1 << 8;
 // Lets the object stand still at its end, instead of going on to where it was on the next slide.
 void DropWayOut(MVObject& object);
 // Copied slides share what was there, with a pose on each. If one of them is changed, that stays on the current slide

@@ -8,6 +8,7 @@
 #include <utility>
 
 #include "editor/commands/composition_commands.h"
+#include "editor/commands/slide_contents.h"
 #include "editor/commands/slide_cut.h"
 #include "editor/commands/slide_keys.h"
 #include "editor/commands/slide_music.h"
