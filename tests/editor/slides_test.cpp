@@ -3147,6 +3147,9 @@ TEST_F(SlidesTest, AllLettersOfAnAnimatedTextAppearOnEach) {
             EXPECT_NEAR(getProgress(1000 * i + 990), 1, 0.02) << i;
         }
         if (isDivided) continue;
+        EXPECT_EQ(DeleteSlide(task, session, 2), LResult::Done);
+        for (const int64_t time : {500, 1500}) EXPECT_NEAR(getProgress(time), 0.5, 0.02) << time;
+        session.Undo();
         EXPECT_EQ(SetSlideLength(task, session, 1, 3000), LResult::Done);
         for (const int64_t time : {2000, 3000, 3990}) EXPECT_NEAR(getProgress(time), 1, 0.02) << time;
         EXPECT_NEAR(getProgress(4000), 0, 0.01);

@@ -202,13 +202,14 @@ void PlaceObject(MVObject& object, const MVTimeSpan& span, const MVSlideArrangem
         arrange(*parameter, [&](auto& value) { Arrange(value, show, placement, isNeeded); });
     }
     // On a single slide, and with the source of a clip, they stay at the same times of the object.
-    if (placement.slides.size() > 1 && !placement.isKept && !object.GetSourceDuration()) {
+    const bool isOnSeveral = placement.slides.size() > 1;
+    if (isOnSeveral && !placement.isKept && !object.GetSourceDuration()) {
         for (MVAnimationBase* parameter : others) {
             if (parameter->HasKeys()) arrange(*parameter, [&](auto& value) { ArrangeOther(value, show, placement); });
         }
     }
     setTime();
-    FitLetters(object, placement.from.GetLength());
+    if (!isOnSeveral && !placement.isKept) FitLetters(object, placement.from.GetLength());
 }
 
 void SetEnd(MVObject& object, int64_t end) {
