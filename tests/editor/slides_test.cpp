@@ -139,6 +139,51 @@ TEST_F(SlidesTest, CopiesGetATextOfTheirOwn) {
         EXPECT_EQ(read(time), letter) << time;
 }
 
+TEST_F(SlidesTest, StayWhenWhatIsOnThemIsEmptied) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    auto& text = Composition().AppendChild(std::make_unique<MVObjectText>());
+    text.GetText().constant.SetText("a");
+    text.duration = Composition().duration;
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    session.SetCurrentTime(1000);
+    Composition().SelectObject(text, MVSelectionMode::Text);
+    {
+        MVEdit edit(session, "");
+        edit.KeepOnSlide(text);
+        WriteValue(edit, Composition(), text, text.GetText(), MVString());
+    }
+    EndEditMode(session);
+    EXPECT_THAT(starts(), ElementsAre(0, 1000, 2000));
+    EXPECT_TRUE(Composition().GetVisibleObjectsAt(1000).empty());
+
+    auto shape = std::make_unique<MVObjectShape>("форма");
+    shape->GetVertexPath().SetRectangle(0, 0, 1, 1);
+    {
+        MVEdit edit(session, "");
+        AddObject(session, edit, std::move(shape));
+    }
+    EXPECT_EQ(DuplicateSlide(task, session, 1), LResult::Done);
+    Composition().SelectObject(*find("форма"), MVSelectionMode::Vertices);
+    Composition().GetEditedShape()->GetVertexPath().SelectAllVertices(true);
+    RemoveSelected(session);
+    EXPECT_THAT(starts(), ElementsAre(0, 1000, 2000, 3000));
+    EXPECT_EQ(Composition().GetVisibleObjectsAt(1000).size() + Composition().GetVisibleObjectsAt(2000).size(), 1U);
+
+    // Beside photos, the slide goes like that of a deleted title.
+    std::vector<std::unique_ptr<MVObject>> photos;
+    photos.push_back(MVImageSource("/a.png", kPhoto).CreateObject());
+    Composition().InsertChild(PlaceOnSlides(session.GetProject(), Composition(), photos), std::move(photos[0]));
+    session.SetCurrentTime(0);
+    auto& title = static_cast<MVObjectText&>(*Composition().GetVisibleObjectsAt(0).at(0));
+    Composition().SelectObject(title, MVSelectionMode::Text);
+    title.GetText().constant = MVString();
+    const int64_t duration = Composition().duration;
+    EndEditMode(session);
+    EXPECT_EQ(Composition().duration, duration - 1000);
+    EXPECT_EQ(starts().at(0), 0);
+}
+
 TEST_F(SlidesTest, CopiesGetATextOfTheirOwnBesidePhotos) {
     session.showsStoryboard = true;
     Composition().RemoveChildren();

@@ -14,7 +14,7 @@ void MVUnfinishedObject::OnChange(bool isReplaced) {
     const MVSelectionMode mode = composition ? composition->GetSelectionMode() : MVSelectionMode::Object;
     const bool isDrawing = mode == MVSelectionMode::Vertices || mode == MVSelectionMode::Text;
     const MVObject* const edited = isDrawing ? composition->GetEditedObject() : nullptr;
-    const MVObject* const last = isReplaced ? nullptr : session_.FindObject(object_);
+    MVObject* const last = isReplaced ? nullptr : session_.FindObject(object_);
     if (last && last == edited) return;
     const bool isEmpty = last && HoldsNothing(*last);
     if (isEmpty && (last->selected || last == composition->GetEditedObject())) return;  // it is still in use
@@ -22,7 +22,7 @@ void MVUnfinishedObject::OnChange(bool isReplaced) {
     if (!last) return;
     if (DrawsPaths(session_.GetTool())) session_.SetTool(MVTool::Select);
     if (isEmpty) {
-        composition->DeleteObject(*last);
+        DeleteEmptied(session_, *last);
         session_.Notify({MVChange::Structure});
     }
     // A click that only selects something is no undo step, after which this would be kept.

@@ -137,13 +137,12 @@ bool RemoveVertices(MVEditorSession& session) {
     const MVSourceComposition* const composition = session.GetComposition();
     MVVertexPath* const path = composition ? FindEditedPath(*composition) : nullptr;
     if (!path || !path->HasSelectedVertices()) return false;
-    const bool isWhole = path->AreAllVerticesSelected();
-    MVEdit edit(session, isWhole ? "Удалить объект с холста" : "Удалить вершины");
-    edit.KeepOnSlide(*composition->GetEditedObject());  // all keys of a path have the same vertices
-    if (isWhole) {
-        edit.ChangeComposition().DeleteObject(*composition->GetEditedObject());
+    if (path->AreAllVerticesSelected()) {
+        DeleteObjects(session, {composition->GetEditedObject()->Serial()}, "Удалить объект с холста");
         return true;
     }
+    MVEdit edit(session, "Удалить вершины");
+    edit.KeepOnSlide(*composition->GetEditedObject());  // all keys of a path have the same vertices
     edit.Change(*composition->GetEditedObject());
     path->SelectVertex(DeleteVertices(*path));
     return true;
@@ -277,6 +276,11 @@ bool HoldsNothing(const MVObject& object) {
     return text && !text->GetText().HasKeys() && TrimWhitespace(text->GetText().constant.GetText()).empty();
 }
 
+void DeleteEmptied(MVEditorSession& session, MVObject& object) {
+    if (session.showsStoryboard && HasSlideKeys(object)) return DeleteObjects(session, {object.Serial()});
+    session.GetComposition()->DeleteObject(object);
+}
+
 void RemoveEffect(MVEffectList& effects, const MVModelNode& effect) {
     const size_t place = effects.IndexOfChild(effect);
     effects.TakeChild(effect);
@@ -300,8 +304,8 @@ void EndEditMode(MVEditorSession& session) {
     MVEdit edit(session, path ? "Завершить редактирование фигуры" : "Завершить редактирование");
     // After undo has led back into the editing, what was drawn or typed can still be redone.
     if ((path || As<MVObjectText>(edited)) && HoldsNothing(*edited)) {
-        edit.ChangeSelection(MVChange::Structure).DeleteObject(*edited);
-        return;
+        edit.ChangeSelection(MVChange::Structure);
+        return DeleteEmptied(session, *edited);
     }
     if (path && !session.GetUndoSteps().CanRedo()) edit.Change(*edited);
     const bool isOpen = path || FindEditedMasks(*composition) || IsTextEdited(session);

@@ -15,6 +15,8 @@ void RemoveEffect(MVEffectList& effects, const MVModelNode& effect);  // selects
 void EndEditMode(MVEditorSession& session);                           // selects the edited object as a whole again
 void LeaveEditMode(MVEditorSession& session);  // likewise, but the next Delete still isn't for the object
 bool HoldsNothing(const MVObject& object);     // true for a shape that was only begun, and a text without letters
+// Deletes such an object. If it began a slide, that goes like that of a deleted object.
+void DeleteEmptied(MVEditorSession& session, MVObject& object);
 
 // These do nothing if the object or composition no longer exists.
 void RenameObject(MVEditorSession& session, MVSerial object, const std::string& name);

@@ -324,7 +324,12 @@ void SetObjectDuration(MVEditorSession& session, MVSerial serial, int64_t durati
 
 void DeleteObjects(MVEditorSession& session, const std::vector<MVSerial>& objects, const char* undoName) {
     MVEdit edit(session, undoName);
-    MVSourceComposition& composition = edit.ChangeComposition();
+    edit.ChangeComposition();
+    DeleteObjects(session, objects);
+}
+
+void DeleteObjects(MVEditorSession& session, const std::vector<MVSerial>& objects) {
+    MVSourceComposition& composition = *session.GetComposition();
     MVSlideArrangement show;
     if (session.showsStoryboard) {
         std::vector<MVObject*> deleted = composition.ListObjects();
@@ -332,7 +337,7 @@ void DeleteObjects(MVEditorSession& session, const std::vector<MVSerial>& object
         show = DivideShared(composition, deleted);
         if (!show.divided.empty()) {
             const std::vector<MVObject*> before = composition.ListObjects();
-            ArrangeObjects(edit.ChangeProject(), composition, show);
+            ArrangeObjects(session.GetProject(), composition, show);
             for (MVObject& part : composition.Objects()) {  // what is deleted is no longer there to go to
                 const bool endsHere = std::abs(GetTimeSpan(part).end - show.pages[show.ownPage].start) < 1;
                 if (endsHere && std::ranges::count(before, &part) == 0) DropWayOut(part);
@@ -351,7 +356,7 @@ void DeleteObjects(MVEditorSession& session, const std::vector<MVSerial>& object
     deleteAll(false);
     if (changesPages) {
         const int64_t time = composition.currentTime;
-        ArrangeObjects(edit.ChangeProject(), composition, show);
+        ArrangeObjects(session.GetProject(), composition, show);
         StayOnSlide(composition, show, time);
     }
     if (!changesPages) MarkSlides(composition, show.ListSlidesToMark());

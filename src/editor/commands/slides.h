@@ -27,3 +27,4 @@ void SetObjectDuration(MVEditorSession& session, MVSerial object, int64_t millis
 
 // If the storyboard is shown, an image or video takes its slides along, unless something else is only there.
 void DeleteObjects(MVEditorSession& session, const std::vector<MVSerial>& objects, const char* undoName);
+void DeleteObjects(MVEditorSession& session, const std::vector<MVSerial>& objects);  // within the current edit
