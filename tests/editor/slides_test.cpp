@@ -3167,6 +3167,16 @@ TEST_F(SlidesTest, WhatIsAttachedFollowsAParentThatDiffersOnOneOfThem) {
     EXPECT_EQ(look(), before);
 }
 
+TEST_F(SlidesTest, AParentIsOnAllSlidesOfWhatFollowsIt) {
+    session.showsStoryboard = true;
+    EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    MVObject& parent = Composition().InsertChild(0, std::make_unique<MVObjectNull>("Родитель"));
+    parent.duration = Composition().duration;
+    Object(1).GetTransform().LinkParent(&parent.GetTransform());
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    EXPECT_EQ(times(), "Родитель 0-3000 левый 0-3000 правый 0-3000 ");
+}
+
 TEST_F(SlidesTest, AllLettersOfAnAnimatedTextAppearOnEach) {
     session.showsStoryboard = true;
     Composition().RemoveChildren();

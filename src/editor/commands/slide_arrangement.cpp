@@ -461,8 +461,9 @@ bool MVSlideArrangement::HasAllFollowers(const MVObject& parent) const {
     });
     const MVSlideRange home = FindHome(parent);
     return !followers.empty() && std::ranges::all_of(followers, [&](const MVTransform* each) {
-        const MVSlideRange own = FindHome(static_cast<const MVObject&>(*each->Parent()));
-        return own.first >= home.first && own.last <= home.last;
+        const auto& follower = static_cast<const MVObject&>(*each->Parent());
+        const MVSlideRange own = FindHome(follower);
+        return own.first >= home.first && own.last <= home.last && !IsForWholeShow(follower);
     });
 }
 
