@@ -2487,6 +2487,16 @@ TEST_F(SlideShow, PhotosArePastedIntoAnotherShow) {
     EXPECT_EQ(Composition().duration, 8000);
 }
 
+// A drawing with keys would float from one slide to the next.
+TEST_F(SlidesTest, ANewLengthAddsNoKeysToADrawingOnTheOnlyPhoto) {
+    MVObject& photo = Composition().AppendChild(MVImageSource("/a.png", kPhoto).CreateObject());
+    photo.duration = Composition().duration;
+    photo.GetTransform().GetPosition().AddKeyAtTime(0);
+    EXPECT_EQ(SetSlideLength(task, session, 0, 2000), LResult::Done);
+    EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    EXPECT_EQ(Composition().GetChildren().size(), 6U) << "copies of all";
+}
+
 // Otherwise it would be visible beside the new one.
 TEST_F(SlideShow, ASinglePhotoIsNoBackground) {
     Composition().RemoveChildren();

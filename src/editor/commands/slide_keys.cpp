@@ -198,7 +198,8 @@ void PlaceObject(MVObject& object, const MVTimeSpan& span, const MVSlideArrangem
         std::erase(others, parameter);
         const bool mayFade = placement.lastsOn && (!placement.isPhoto || look.id == MVPropertyId::Opacity);
         if (mayFade && KeepFades(*parameter, object.origin, show, span, placement.from, placement.to)) continue;
-        const bool isNeeded = !staysInPlace && !hasOnePose && (look.isState || show.hasAllKeys);
+        const bool changes = look.isState && (!placement.keepsOrder || parameter->HasKeys());
+        const bool isNeeded = !staysInPlace && !hasOnePose && (changes || show.hasAllKeys);
         arrange(*parameter, [&](auto& value) { Arrange(value, show, placement, isNeeded); });
     }
     // On a single slide, and with the source of a clip, they stay at the same times of the object.
