@@ -215,7 +215,8 @@ std::vector<MVPlacement> Row::Place(const MVObject& object) const {
     return places;
 }
 
-// Words go with their page, at their full length. So does the start of music, unless it begins with the show.
+// Words go with their page, at their full length, but not with copies of it, which get words of their own. So does the
+// start of music, unless it begins with the show.
 std::vector<MVPlacement> Row::PlaceSound(const MVObject& sound, const MVMusic& music) const {
     const MVTimeSpan span = GetTimeSpan(sound);
     const double musicStart = music.GetStart();
@@ -232,27 +233,19 @@ std::vector<MVPlacement> Row::PlaceSound(const MVObject& sound, const MVMusic& m
     if (musicStart < show_.begin || (home == 0 && !music.isWords)) return {place(musicStart)};
     if (!music.isWords && home == show_.FindFirstPhoto())
         return {place(starts_[FindBeginning(home)] + musicStart - show_.pages[home].start)};
-    const MVSlideRange photo = show_.GetPagesLike(home);
-    std::vector<MVPlacement> places;
-    bool isHeard = false;  // on this photo, of which a pose may be repeated
-    for (size_t i = 0; i < show_.row.size(); ++i) {
-        const size_t source = show_.row[i].source;
-        isHeard &= photo.Count() > 1 && photo.Has(source);
-        if (source != home || isHeard) continue;
-        places.push_back(place(std::max(MapTime(i, musicStart), show_.begin)));
-        if (!music.isWords) break;
-        isHeard = true;
+    const auto own = std::ranges::find(show_.row, home, &MVNewPage::source);
+    if (own != show_.row.end()) {
+        const double start = MapTime(static_cast<size_t>(own - show_.row.begin()), musicStart);
+        return {place(std::max(start, show_.begin))};
     }
-    if (!places.empty()) return places;
+    const MVSlideRange photo = show_.GetPagesLike(home);
     const auto isLeft = [&](const MVNewPage& page) { return photo.Has(page.source); };
     const auto rest = std::ranges::find_if(show_.row, isLeft);  // other poses on the photo
     if (rest != show_.row.end()) return {place(starts_[static_cast<size_t>(rest - show_.row.begin())])};
-    if (!music.isWords) {  // goes on with the next page
-        const auto isLater = [=](const MVNewPage& page) { return page.source > home; };
-        const auto next = std::ranges::find_if(show_.row, isLater);
-        places.push_back(place(starts_[static_cast<size_t>(next - show_.row.begin())]));
-    }
-    return places;
+    if (music.isWords) return {};
+    const auto isLater = [=](const MVNewPage& page) { return page.source > home; };
+    const auto next = std::ranges::find_if(show_.row, isLater);  // goes on with that page
+    return {place(starts_[static_cast<size_t>(next - show_.row.begin())])};
 }
 
 // It goes with its page. If that is deleted, it stays where the next one begins.
