@@ -4,6 +4,7 @@
 
 #include "corelib/settings/variants.h"
 #include "editor/commands/edit_commands.h"
+#include "editor/commands/slide_objects.h"
 #include "editor/edit.h"
 #include "editor/messages.h"
 #include "editor_dialogs/menu_parts.h"
@@ -25,7 +26,10 @@ void RunOnObject(const Target& target) {
     MVObject* const object = target.Find();
     if (!object) return;  // a drawing without an area
     target.session.GetComposition()->SelectObject(*object);
-    if (target.withChildren) target.session.GetComposition()->SelectDescendants(*object, true);
+    if (target.withChildren) {
+        for (MVObject* const each : ListWithAttached(target.session, *object))
+            each->selected |= !each->Has(MVObject::Locked);
+    }
     target.session.Notify({MVChange::Selection, target.serial});
     Run<command>(target);
 }

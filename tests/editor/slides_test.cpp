@@ -2487,6 +2487,23 @@ TEST_F(SlideShow, PhotosArePastedIntoAnotherShow) {
     EXPECT_EQ(Composition().duration, 8000);
 }
 
+// Who clicks a figure in the object list chooses it with all its parts.
+TEST_F(SlidesTest, AFigureIsDeletedOnTheCurrentOneThoughItsPartsDiffer) {
+    session.showsStoryboard = true;
+    MVObject& figure = Composition().InsertChild(0, std::make_unique<MVObjectNull>("Лиса"));
+    figure.duration = Composition().duration;
+    for (size_t i : {1, 2}) Object(i).GetTransform().LinkParent(&figure.GetTransform());
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    session.SetCurrentTime(1000);
+    MVEdit(session, "").KeepOnSlide(Object(1));
+    const std::vector<MVObject*> chosen = ListWithAttached(session, figure);
+    Composition().SelectObjects([&](const MVObject& each) { return std::ranges::count(chosen, &each) > 0; });
+    DeleteSelectedObjects(session, "");
+    std::vector<size_t> seen;
+    for (const int64_t time : {0, 1000, 2000}) seen.push_back(Composition().GetVisibleObjectsAt(time).size());
+    EXPECT_THAT(seen, ElementsAre(3, 0, 3));
+}
+
 // A drawing with keys would float from one slide to the next.
 TEST_F(SlidesTest, ANewLengthAddsNoKeysToADrawingOnTheOnlyPhoto) {
     MVObject& photo = Composition().AppendChild(MVImageSource("/a.png", kPhoto).CreateObject());

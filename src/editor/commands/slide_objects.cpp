@@ -112,6 +112,21 @@ void PutOnSlide(const MVEditorSession& session, const std::vector<MVObject*>& ad
         SetTimeSpan(*object, start, std::min(start + object->duration, RoundToInteger(page.end)));
 }
 
+std::vector<MVObject*> ListWithAttached(const MVEditorSession& session, MVObject& object) {
+    const MVSourceComposition& composition = *session.GetComposition();
+    std::vector<MVObject*> all = composition.CollectDescendants(object);
+    const MVSlideArrangement show =
+        session.showsStoryboard && !all.empty() ? KeepSlides(composition) : MVSlideArrangement();
+    const size_t page = FindPageAtTime(show.pages, static_cast<double>(composition.currentTime));
+    const auto isElsewhere = [&](const MVObject* each) {
+        const MVSlideRange home = show.FindHome(*each);
+        return home.Count() > 0 && !home.Has(page);
+    };
+    if (!isElsewhere(&object)) std::erase_if(all, isElsewhere);
+    all.push_back(&object);
+    return all;
+}
+
 size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition,
                      std::span<const std::unique_ptr<MVObject>> added, std::optional<size_t> nextSlide) {
     const bool isNew = composition.duration == kNewDuration && ListSlides(composition).empty();

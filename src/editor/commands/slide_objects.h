@@ -12,6 +12,10 @@
 // While slides are shown, what the user types, draws or adds to the canvas is only for the current one.
 void PutOnSlide(const MVEditorSession& session, const std::vector<MVObject*>& added);
 
+// The object with all that is attached to it. While slides are shown, these are the parts on the current one, unless
+// the object itself is elsewhere.
+std::vector<MVObject*> ListWithAttached(const MVEditorSession& session, MVObject& object);
+
 // Sets the times of objects that are about to be added. Images and videos fill the frame and become new slides in front
 // of `nextSlide`, or else at the end. Music plays below all slides, one song after the other, and a single short sound
 // begins with the current one.

@@ -7,6 +7,7 @@
 #include "editor/command_ids.h"
 #include "editor/commands/composition_commands.h"
 #include "editor/commands/selection_commands.h"
+#include "editor/commands/slide_objects.h"
 #include "editor/edit.h"
 #include "model/source_object.h"
 #include "panels/objects/object_rows.h"
@@ -86,8 +87,8 @@ void ClickObjectRow(MVEditorSession& session, MVSerial serial, const MVPointer& 
     if (adds) return ToggleObject(session, *object);
 
     composition->lastClickedObject = serial;
-    std::unordered_set<const MVObject*> group{object};
-    for (const MVObject* below : composition->CollectDescendants(*object)) group.insert(below);
+    const std::vector<MVObject*> all = ListWithAttached(session, *object);
+    const std::unordered_set<const MVObject*> group(all.begin(), all.end());
     const auto isInGroup = [&](const MVObject& other) { return group.contains(&other); };
     const auto isGroupSelected = [&](const MVObject& other) {
         return other.Has(MVObject::Locked) || other.selected == isInGroup(other);
