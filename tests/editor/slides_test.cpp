@@ -881,6 +881,19 @@ TEST_F(SlideShow, ACaptionIsPastedOntoTheCurrentSlide) {
     }
 }
 
+// A new parent lasts for the whole show.
+TEST_F(SlideShow, ACaptionIsPastedWithItsParentOntoTheCurrentSlide) {
+    session.showsStoryboard = true;
+    MVObject& parent = Composition().AppendChild(std::make_unique<MVObjectNull>("Родитель"));
+    parent.duration = Composition().duration;
+    find("подпись")->GetTransform().LinkParent(&parent.GetTransform());
+    Composition().SelectObjects([&](const MVObject& each) { return &each == &parent || &each == find("подпись"); });
+    session.GetClipboard().Copy(&Composition());
+    session.SetCurrentTime(12'000);
+    session.GetClipboard().Paste(&Composition());
+    EXPECT_GE(Composition().GetSelectedObjects().at(0)->GetStart(), 12'000);
+}
+
 TEST_F(SlideShow, ACaptionAlsoFadesOutOnAnotherSlide) {
     session.showsStoryboard = true;
     SetObjectDuration(session, find("c")->Serial(), 8000);

@@ -282,7 +282,9 @@ void MoveToPage(const MVSourceComposition& composition, const std::vector<MVObje
     const MVPage& page = show.pages[place];
     const auto isThere = [&](const MVObject* object) {
         const MVSlideRange home = show.FindHome(GetTimeSpan(*object));
-        return !(object->flags & kFilledPage) && (IsSound(*object) ? home.first == place : home.Has(place));
+        const bool isParent = object->Type() == MVNodeType::NullObject;  // lasts for the whole show
+        const bool isHere = IsSound(*object) ? home.first == place : home.Has(place);
+        return isHere && !isParent && !(object->flags & kFilledPage);
     };
     if (std::ranges::any_of(objects, isThere)) return;
     const double first = GetTimeSpan(**std::ranges::min_element(objects, {}, &MVObject::GetStart)).start;
