@@ -230,9 +230,7 @@ TEST_F(SlideLawsTest, CommandsChangeOnlyTheListOfPages) {
         {"duplicate",
          [&](Pages& pages, int from, int) {
              EXPECT_EQ(DuplicateSlide(task, session, SlideOf(from)), LResult::Done);
-             std::string copy = pages[from];
-             const size_t words = copy.find(", words");  // the last thing; recorded for a single page
-             pages.insert(pages.begin() + from + 1, copy.substr(0, words));
+             pages.insert(pages.begin() + from, std::string(pages[from]));
          }},
         {"delete",
          [&](Pages& pages, int from, int) {

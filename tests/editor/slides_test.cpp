@@ -819,6 +819,16 @@ void AddTwoPoses(MVObject& figure, int64_t start) {
     }
 }
 
+TEST_F(SlideShow, ANewSlideHasNoWordsYetButACopyHas) {
+    EXPECT_EQ(DeleteSlide(task, session, SlideOf("d")), LResult::Done);
+    for (const bool isNew : {false, true}) {
+        EXPECT_EQ(isNew ? AddSlide(task, session) : DuplicateSlide(task, session, SlideOf("c")), LResult::Done);
+        const auto isHeard = [](const MVObject& each) { return each.GetName().starts_with("слова"); };
+        EXPECT_EQ(std::ranges::count_if(Composition().Objects(), isHeard), isNew ? 1 : 2);
+        session.Undo();
+    }
+}
+
 TEST_F(SlideShow, WordsOnSeveralPosesAreNoSong) {
     AddTwoPoses(*find("подпись"), 8000);
     EXPECT_EQ(DuplicateSlide(task, session, SlideOf("c")), LResult::Done);

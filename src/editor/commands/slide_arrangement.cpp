@@ -215,8 +215,7 @@ std::vector<MVPlacement> Row::Place(const MVObject& object) const {
     return places;
 }
 
-// Words go with their page, at their full length, but not with copies of it, which get words of their own. So does the
-// start of music, unless it begins with the show.
+// Words go with their page, at their full length. So does the start of music, unless it begins with the show.
 std::vector<MVPlacement> Row::PlaceSound(const MVObject& sound, const MVMusic& music) const {
     const MVTimeSpan span = GetTimeSpan(sound);
     const double musicStart = music.GetStart();
@@ -233,12 +232,15 @@ std::vector<MVPlacement> Row::PlaceSound(const MVObject& sound, const MVMusic& m
     if (musicStart < show_.begin || (home == 0 && !music.isWords)) return {place(musicStart)};
     if (!music.isWords && home == show_.FindFirstPhoto())
         return {place(starts_[FindBeginning(home)] + musicStart - show_.pages[home].start)};
-    const auto own = std::ranges::find(show_.row, home, &MVNewPage::source);
-    if (own != show_.row.end()) {
-        const double start = MapTime(static_cast<size_t>(own - show_.row.begin()), musicStart);
-        return {place(std::max(start, show_.begin))};
-    }
     const MVSlideRange photo = show_.GetPagesLike(home);
+    std::vector<MVPlacement> places;
+    for (size_t i = 0; i < show_.row.size(); ++i) {
+        // If only a pose on their photo is repeated, they are heard once.
+        const bool isRepeated = music.isWords && photo.Count() == 1 && !show_.row[i].isSilent;
+        if (show_.row[i].source == home && (places.empty() || isRepeated))
+            places.push_back(place(std::max(MapTime(i, musicStart), show_.begin)));
+    }
+    if (!places.empty()) return places;
     const auto isLeft = [&](const MVNewPage& page) { return photo.Has(page.source); };
     const auto rest = std::ranges::find_if(show_.row, isLeft);  // other poses on the photo
     if (rest != show_.row.end()) return {place(starts_[static_cast<size_t>(rest - show_.row.begin())])};

@@ -18,6 +18,7 @@ struct MVNewPage {
     size_t source;                // the index of the existing page that it repeats
     std::vector<double> lengths;  // of its slides
     size_t main = 0;              // the slide that gets longer or shorter with the page, unlike fades
+    bool isSilent = false;        // a copy without recorded words
     double GetLength() const;
     void SetLength(double length);
 };

@@ -82,6 +82,17 @@ size_t FindPageOf(const MVSlideArrangement& show, size_t slide) {
     return static_cast<size_t>(std::ranges::find_if(show.pages, hasSlide) - show.pages.begin());
 }
 
+LResult CopySlide(LTaskContext& task, MVEditorSession& session, size_t slide, bool isSilent) {
+    MVSlideArrangement show = KeepSlides(session);
+    if (slide >= show.slides.size()) return LResult::Failed;
+    CopyOnlyPhoto(*session.GetComposition(), show);
+    const size_t page = FindPageOf(show, slide);
+    show.hasAllKeys = page + 1 == show.pages.size();
+    const auto copy = show.row.insert(At(show.row, page + 1), show.Keep(page));
+    copy->isSilent = isSilent;
+    return Apply(task, session, show, page + 1);
+}
+
 // The pages whose length follows the object: those of a photo, or the one that something else fills. None if no slides
 // are shown, or if it is only their background.
 MVSlideRange FindOwnPages(const MVEditorSession& session, const MVObject& object, const MVSlideArrangement& show) {
@@ -192,7 +203,7 @@ void StayOnSlide(MVSourceComposition& composition, const MVSlideArrangement& sho
 
 LResult AddSlide(LTaskContext& task, MVEditorSession& session) {
     MVSlideArrangement show = KeepSlides(session);
-    if (!show.slides.empty()) return DuplicateSlide(task, session, show.slides.size() - 1);
+    if (!show.slides.empty()) return CopySlide(task, session, show.slides.size() - 1, true);
     MVSourceComposition* const composition = session.GetComposition();
     if (!composition) return LResult::Failed;
     const double end = FindStillEnd(*composition);
@@ -211,13 +222,7 @@ LResult AddSlide(LTaskContext& task, MVEditorSession& session) {
 }
 
 LResult DuplicateSlide(LTaskContext& task, MVEditorSession& session, size_t slide) {
-    MVSlideArrangement show = KeepSlides(session);
-    if (slide >= show.slides.size()) return LResult::Failed;
-    CopyOnlyPhoto(*session.GetComposition(), show);
-    const size_t page = FindPageOf(show, slide);
-    show.hasAllKeys = page + 1 == show.pages.size();
-    show.row.insert(At(show.row, page), show.Keep(page));
-    return Apply(task, session, show, page + 1);
+    return CopySlide(task, session, slide, false);
 }
 
 LResult DeleteSlide(LTaskContext& task, MVEditorSession& session, size_t slide) {

@@ -11,7 +11,8 @@
 
 // Each call is one undo step, and shows the slide that it has changed or made. A task that was
 // stopped changes nothing. `slide` is an index.
-LResult AddSlide(LTaskContext& task, MVEditorSession& session);  // repeats the last slide, or creates the first one
+// Creates the first slide, or repeats the last one without its recorded words: who goes on will record others.
+LResult AddSlide(LTaskContext& task, MVEditorSession& session);
 LResult DuplicateSlide(LTaskContext& task, MVEditorSession& session, size_t slide);
 LResult DeleteSlide(LTaskContext& task, MVEditorSession& session, size_t slide);
 LResult MoveSlide(LTaskContext& task, MVEditorSession& session, size_t from, size_t to);  // to the place of another one
