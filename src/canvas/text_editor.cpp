@@ -82,6 +82,11 @@ std::optional<double> FindAlignedEdge(const MVObjectText& text, double time) {
     return GetAlignedEdge(drawing, text.alignment);
 }
 
+MVObjectText& ChangeOnSlide(MVEdit& edit, MVObjectText& text) {
+    edit.KeepOnSlide(text);
+    return edit.Change(text);
+}
+
 // What the text says now stays in its place. What keys let it say at other times is aligned with that.
 void SetAlignment(MVObjectText& text, MVTextAlign alignment, double time) {
     if (text.alignment == alignment) return;
@@ -371,7 +376,7 @@ void LTextEditorPanel::ChangeStyle(unsigned parts) {
     view->SetSelectionStyle(parts, style);
     if (text && !text->GetText().HasKeys() && view->selection().length == view->length()) {
         // So that text typed into an empty object later looks the same. With keys, it would move the texts of others.
-        LFontDescription& font = typing_->Change(*text).font;
+        LFontDescription& font = ChangeOnSlide(*typing_, *text).font;
         if (parts & TextView::Family) font.face = style.family;
         if (parts & TextView::FontSize) font.size = style.size;
         if (parts & TextView::Bold) font.bold = style.bold;
@@ -402,7 +407,7 @@ void LTextEditorPanel::UpdateFont() {
     } else if (before.IsEmpty()) {
         font.size = view->styleAt(0).size;
     }
-    if (font != text->font) typing_->Change(*text).font = font;
+    if (font != text->font) ChangeOnSlide(*typing_, *text).font = font;
 }
 
 // Returns the keyboard focus to the text, so that the user can continue typing.
@@ -415,7 +420,7 @@ void LTextEditorPanel::Align(int align) {
     LEditView* const view = GetEditView(kText);
     view->setPara({0, view->length()}, {.align = align});
     if (MVObjectText* const text = FindEdited()) {
-        SetAlignment(typing_->Change(*text), static_cast<MVTextAlign>(align), time_);
+        SetAlignment(ChangeOnSlide(*typing_, *text), static_cast<MVTextAlign>(align), time_);
         typing_->End();
     }
     ShowStyle();

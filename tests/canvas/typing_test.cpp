@@ -16,6 +16,7 @@
 #include "corelib/text/format.h"
 #include "corelib/text/unicode.h"
 #include "editor/command_ids.h"
+#include "editor/commands/slides.h"
 #include "model/text_object.h"
 #include "platform/clipboard.h"
 #include "platform/testing.h"
@@ -433,5 +434,43 @@ TEST_F(TypingTest, WhatKeysChangeKeepsTheAlignedEdge) {
         user.click({.tag = kFirstAlign + 2});
         EXPECT_NEAR(getBox(2000).left, before.left, 1e-9);
         EXPECT_NEAR(getBox(0).right, before.right, 1e-9);
+    });
+}
+
+// Slides that were copied share the text until it is changed on one of them.
+TEST_F(TypingTest, FontAndAlignmentChangeOnTheCurrentSlideAlone) {
+    DriveWindow(owner_, [&](Driver& user) {
+        user.type("Вопрос\nДа");
+        const auto look = [&](int64_t time) {
+            std::string seen;
+            user.onMain([&] {
+                for (MVObject* each : session_.GetComposition()->GetVisibleObjectsAt(time)) {
+                    const auto& text = static_cast<MVObjectText&>(*each);
+                    seen += FormatString("%d %g ", static_cast<int>(text.alignment), text.font.size);
+                }
+            });
+            return seen;
+        };
+        user.onMain([&] {
+            LPlainTaskContext task;
+            for (int i = 0; i < 3; ++i) (void)AddSlide(task, session_);
+            session_.showsStoryboard = true;
+            session_.SetCurrentTime(1000);
+            panel_.Update(owner_, {300, 300});
+        });
+        const std::string before = look(0);
+        user.click({.tag = kFirstAlign + 1});
+        EXPECT_EQ(look(0), before);
+        EXPECT_NE(look(1000), before);
+        user.onMain([&] { session_.Undo(); });
+        EXPECT_EQ(look(1000), before);
+        user.onMain([&] { panel_.Update(owner_, {300, 300}); });
+        user.key("Ctrl+A");
+        user.click({.tag = kSize, .at = platform::Point{10, 10}});
+        user.key("Ctrl+A");
+        user.type("50\n");
+        EXPECT_EQ(look(0), before);
+        EXPECT_NE(look(1000), before);
+        EXPECT_EQ(look(2000), before);
     });
 }
