@@ -31,6 +31,7 @@ void ChangePaths(MVEditorSession& session, const char* undoName, Change change) 
     MVObject& object = *composition->GetEditedObject();
     MVEdit edit(session, undoName);
     StartWriting(edit, *composition, object, *ListEditedPaths(*composition)[0]);
+    edit.KeepOnSlide(object);  // all keys of a path have the same kinds of vertices
     const double time = object.GetLocalTime(composition->currentTime);
     for (MVVertexPath* path : ListEditedPaths(*composition)) {
         path->ConvertFlatLayout();

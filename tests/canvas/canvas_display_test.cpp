@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "corelib/settings/variants.h"
+#include "editor/commands/slides.h"
 #include "editor/messages.h"
 #include "gui/windows/window.h"
 #include "model/shape_object.h"
@@ -193,6 +194,26 @@ TEST_F(CanvasDisplay, TheMenuIsThatOfTheObjectOnTop) {
     });
     ASSERT_EQ(Composition().ListObjects().size(), 1U);
     EXPECT_EQ(Composition().ListObjects()[0]->GetName(), "Фото");
+}
+
+TEST_F(CanvasDisplay, VerticesAreReshapedOnTheCurrentSlideAlone) {
+    auto& circle = Composition().AppendChild(std::make_unique<MVObjectShape>("Круг"));
+    circle.GetVertexPath().SetEllipse({0, 0}, 0.3, 0.3);
+    circle.duration = Composition().duration;
+    LPlainTaskContext task;
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    session.showsStoryboard = true;
+    session.SetCurrentTime(1000);
+    Composition().SelectObject(circle, MVSelectionMode::Vertices);
+    const MVPoint vertex = *circle.GetVertexPath().GetVertexPoint(0, 0);
+    Drive([&](Driver& user) {
+        user.click({.tag = kDisplay, .at = display.GetCanvasView().CompositionToView(vertex)}, 1);
+        user.pick("Удалить контрольные точки");
+    });
+    for (const int64_t time : {0, 1000, 2000}) {
+        const auto& shape = static_cast<MVObjectShape&>(*Composition().GetVisibleObjectsAt(time).at(0));
+        EXPECT_EQ(shape.GetVertexPath().HasHandles(0), time != 1000) << time;
+    }
 }
 
 TEST_F(CanvasDisplay, HitsTheSelectedObjectAndThenTheOneInFront) {
