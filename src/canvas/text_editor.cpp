@@ -460,7 +460,6 @@ void LTextEditorPanel::WriteText() {
     const MVString typed = GetEditView(kText)->GetFormattedText();
     MVSourceComposition& composition = *session_.GetComposition();
     MVTextParameter& strings = text->GetText();
-    if (!strings.HasKeys()) typing_->KeepOnSlide(*text);
     time_ = text->GetLocalTime(composition.currentTime);
     const MVRectangle before = text->GetBoundsAtTime(time_);
     const std::optional<double> edge = text->alignedEdge ? text->alignedEdge : FindAlignedEdge(*text, time_);

@@ -37,7 +37,7 @@ public:
     // several properties, or one after which the user is asked whether to animate it. Later calls do nothing.
     void GoToStartOfSlide(const MVObject& object);
     // Copied slides share what was on them. If one of them shall look different, the object stays on the current slide
-    // alone, and the others get copies of it. StartWriting does it for colours and opacity.
+    // alone, and the others get copies of it. StartWriting does it for all properties that need it.
     void KeepOnSlide(MVObject& object);
 
     void Step();  // notifies the panes of the changes so far

@@ -14,12 +14,15 @@ bool MakesSlides(MVObject& object, const MVAnimationBase& parameter) {
                                [&](const MVSlideLook& look) { return FindLook(object, look.id) == &parameter; });
 }
 
-// A look that a slide doesn't share with its copies. What moves from one slide to the next may do so in between, but a
-// colour would change before its slide is seen.
+// True for what a slide doesn't share with its copies. What moves from one slide to the next may do so in between, but
+// a colour would change before its slide is seen. Without keys, a mask or the wave of a text would change on all
+// slides. Only effects that were copied along stay the same on all of them.
 bool BelongsToSlide(MVObject& object, const MVAnimationBase& parameter) {
-    return std::ranges::any_of(kSlideLooks, [&](const MVSlideLook& look) {
-        return !look.isState && look.id != MVPropertyId::Anchor && FindLook(object, look.id) == &parameter;
-    });
+    for (const MVSlideLook& look : kSlideLooks) {
+        if (FindLook(object, look.id) == &parameter) return !look.isState && look.id != MVPropertyId::Anchor;
+    }
+    return !parameter.HasKeys() && parameter.Id() != MVPropertyId::Volume &&
+           !object.GetEffects().FindBySerial(parameter.Serial());
 }
 
 }  // namespace

@@ -164,6 +164,7 @@ bool RemoveMaskVertices(MVEditorSession& session) {
     };
     if (std::ranges::none_of(masks.Masks(), hasSelected)) return false;
     MVEdit edit(session, "Удалить выбранные вершины маски");
+    edit.KeepOnSlide(*edited->GetEditedObject());
     edit.ChangeComposition();
     std::vector<MVMask*> changed;
     for (MVMask& mask : masks.Masks()) {
@@ -192,6 +193,7 @@ bool RemoveMasks(MVEditorSession& session) {
     MVMaskList* const masks = composition ? FindEditedMasks(*composition) : nullptr;
     if (!masks) return false;
     MVEdit edit(session, "Удалить маски");
+    edit.KeepOnSlide(*composition->GetEditedObject());
     edit.ChangeComposition();
     masks->DeleteSelectedMasks();
     EndMaskEditing(*composition);
