@@ -35,6 +35,13 @@ void EndEditing(MVProject& project) {
     }
 }
 
+// False for poses, which may lead from one slide to the next, and for what is only heard.
+bool ChangesLook(const MVModelNode& part) {
+    const MVPropertyId id = part.Id();
+    if (id == MVPropertyId::VertexPath) return !static_cast<const MVVertexPath&>(part).HasSelectedKeys();
+    return (id < MVPropertyId::Anchor || id > MVPropertyId::Rotation) && id != MVPropertyId::Volume;
+}
+
 }  // namespace
 
 // Turns changes by the clipboard into edits.
@@ -42,7 +49,9 @@ struct MVEditorSession::ClipboardEdits : MVEditEvents {
     explicit ClipboardEdits(MVEditorSession& owner) : session(owner) {}
 
     void BeforeEdit(const std::string& name) override { edit.emplace(session, name).ChangeComposition(); }
-    void ObjectChanged(const MVObject&) override {}
+    void BeforePaste(MVObject& object, const MVModelNode& part) override {
+        if (ChangesLook(part)) edit->KeepOnSlide(object);
+    }
     void ObjectsAdded(const MVObject&, int) override {
         PlacePasted(session, *edit);
         for (const auto& change : session.kept_) change(session.project_);  // may be newer than the copies

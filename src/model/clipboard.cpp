@@ -30,6 +30,11 @@ std::unique_ptr<MVEffect> CreateEffectWith(MVPropertyId parameter) {
     return nullptr;
 }
 
+// An object without the effect to which a property belongs gets it.
+bool CanTake(MVObject& object, const MVModelNode& part) {
+    return !ParameterOf(part) || object.FindById(part.Id()) || CreateEffectWith(part.Id());
+}
+
 // Prefers the effect or mask at that place of its list, since an object may have several of one kind.
 MVModelNode* FindOrCreate(MVObject& object, MVPropertyId parameter, size_t place) {
     for (const MVModelNode* list :
@@ -70,9 +75,9 @@ double FindFirstTime(const MVAnimationBase& parameter) {
 }
 
 // Pastes the keys so that the first one is at `now`, in the object's own time.
-bool PasteKeysInto(MVModelNode* target, const MVAnimationBase& copied, const MVObject& object, double now,
+void PasteKeysInto(MVModelNode* target, const MVAnimationBase& copied, const MVObject& object, double now,
                    double firstKey) {
-    if (!target || !IsParameter(target->Type())) return false;
+    if (!target || !IsParameter(target->Type())) return;
     auto& parameter = static_cast<MVAnimationBase&>(*target);
     const double frameRate = static_cast<const MVSourceComposition*>(object.Parent())->format.frameRate;
     const auto source = CloneNode(copied);
@@ -86,7 +91,6 @@ bool PasteKeysInto(MVModelNode* target, const MVAnimationBase& copied, const MVO
     }
     RemoveCoveredKeys(object, parameter, *source, frameRate);
     parameter.PasteKeys(*source, source->HasKeys() ? 0 : now);
-    return true;
 }
 
 bool IsMovement(MVPropertyId id) { return id >= MVPropertyId::Anchor && id <= MVPropertyId::Rotation; }
@@ -138,12 +142,12 @@ std::vector<const MVModelNode*> ListPartsOfPaths(const MVSourceComposition& comp
     return parts;
 }
 
-// Inserts the selected vertices of `before` again, while the others stay as they are now. False if the path has got or
-// lost other vertices since then.
-bool ReturnVertices(MVVertexPath& path, MVVertexPath& before) {
+// Inserts the selected vertices of `before` again, while the others stay as they are now. Does nothing if the path has
+// got or lost other vertices since then.
+void ReturnVertices(MVVertexPath& path, MVVertexPath& before) {
     const auto cut = static_cast<size_t>(
         std::ranges::count_if(before.GetSelection(), [](char isSelected) { return isSelected != 0; }));
-    if (path.GetVertexCount() + cut != before.GetVertexCount()) return false;
+    if (path.GetVertexCount() + cut != before.GetVertexCount()) return;
     const auto insert = [&](MVVertices& vertices, MVVertices all) {
         auto next = vertices.begin();
         for (size_t i = 0; i < all.size() && next != vertices.end(); ++i) {
@@ -160,7 +164,6 @@ bool ReturnVertices(MVVertexPath& path, MVVertexPath& before) {
     }
     static_cast<MVPathLayout&>(path) = before;
     path.SetSelection(before.GetSelection());
-    return true;
 }
 
 }  // namespace
@@ -385,29 +388,29 @@ void MVClipboard::PasteProperties(MVSourceComposition& composition) {
     for (MVObject* object : targets) {
         const auto now = object->GetLocalTime(composition.currentTime);
         for (const Part& part : parts_) {
-            if (!isMeantFor(*object, part) || !BelongsTo(part, *object)) continue;
-            if (PastePart(part, *object, now, firstKey)) events_.ObjectChanged(*object);
+            if (!isMeantFor(*object, part) || !BelongsTo(part, *object) || !CanTake(*object, *part.node)) continue;
+            events_.BeforePaste(*object, *part.node);
+            PastePart(part, *object, now, firstKey);
         }
     }
     SelectPasted(composition, targets, parts_[0].node->Type());
     events_.EditDone();
 }
 
-// False if the object has no such property.
-bool MVClipboard::PastePart(const Part& part, MVObject& object, double now, double firstKey) const {
+void MVClipboard::PastePart(const Part& part, MVObject& object, double now, double firstKey) const {
     const MVModelNode& node = *part.node;
     if (const MVAnimationBase* parameter = ParameterOf(node)) {
         if (wasCut_ && IsWholePath(node)) {
             auto* const path = As<MVVertexPath>(FindOrCreate(object, node.Id(), part.place));
-            return path && ReturnVertices(*path, static_cast<MVVertexPath&>(*part.node));
+            if (path) ReturnVertices(*path, static_cast<MVVertexPath&>(*part.node));
+            return;
         }
         auto* const shape = As<MVObjectShape>(&object);
         if (shape && node.Id() == MVPropertyId::FillColor) shape->fillKind = MVObjectShape::Solid;
         if (shape && node.Id() == MVPropertyId::Gradient) shape->fillKind = MVObjectShape::Gradient;
-        const bool isPasted =
-            PasteKeysInto(FindOrCreate(object, node.Id(), part.place), *parameter, object, now, firstKey);
+        PasteKeysInto(FindOrCreate(object, node.Id(), part.place), *parameter, object, now, firstKey);
         if (auto* const text = As<MVObjectText>(&object); text && node.Id() == MVPropertyId::Text) text->UpdateName();
-        return isPasted;
+        return;
     }
     auto copy = node.Clone();
     MoveKeys(*copy, object.inPoint);
@@ -417,20 +420,19 @@ bool MVClipboard::PastePart(const Part& part, MVObject& object, double now, doub
         const MVModelNode& pasted = list.InsertChild(returns ? std::min(part.place, count) : count, std::move(copy));
         const bool isFirst = &part == &parts_[0];  // masks that were cut together are selected together
         for (auto& each : (list.*parts)()) each.selected = &each == &pasted || (each.selected && !isFirst);
-        return true;
     };
     switch (node.Type()) {
         case MVNodeType::Effect: return insert(object.GetEffects(), &MVEffectList::Effects);
         case MVNodeType::Mask: return insert(object.GetMasks(), &MVMaskList::Masks);
-        case MVNodeType::EffectList: AppendCopies(object.GetEffects(), *copy); return true;
+        case MVNodeType::EffectList: return AppendCopies(object.GetEffects(), *copy);
         case MVNodeType::MaskList: {
             const size_t others = object.GetMasks().GetChildren().size();
             AppendCopies(object.GetMasks(), *copy);
             const auto masks = object.GetMasks().Masks();
             for (size_t i = 0; i < masks.size(); ++i) masks[i].selected = i >= others;
-            return true;
+            return;
         }
-        default: return false;
+        default: return;
     }
 }
 

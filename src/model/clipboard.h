@@ -14,8 +14,8 @@
 class MVEditEvents {
 public:
     virtual ~MVEditEvents() = default;
-    virtual void BeforeEdit(const std::string& name) = 0;  // the text of the undo step
-    virtual void ObjectChanged(const MVObject& object) = 0;
+    virtual void BeforeEdit(const std::string& name) = 0;                     // the text of the undo step
+    virtual void BeforePaste(MVObject& object, const MVModelNode& part) = 0;  // such as an effect, or keys, into it
     virtual void ObjectsAdded(const MVObject& first, int count) = 0;
     virtual void EditDone() = 0;
 };
@@ -52,7 +52,7 @@ private:
     void CopySelectedKeys(const MVSourceComposition& composition);
     void CopyPart(const MVModelNode& part);
     bool BelongsTo(const Part& part, const MVObject& object) const;
-    bool PastePart(const Part& part, MVObject& object, double now, double firstKey) const;
+    void PastePart(const Part& part, MVObject& object, double now, double firstKey) const;
     void PasteObjects(MVSourceComposition& composition);
     void RestoreLinks(const MVSourceComposition& composition) const;
     void PasteProperties(MVSourceComposition& composition);

@@ -12,6 +12,8 @@
 #include "editor/commands/time_commands.h"
 #include "editor/messages.h"
 #include "editor/write_value.h"
+#include "effects/records/effect_types.h"
+#include "effects/records/object_effects.h"
 #include "model/source_object.h"
 #include "model/text_object.h"
 #include "model/time_math.h"
@@ -182,6 +184,58 @@ TEST_F(SlidesTest, StayWhenWhatIsOnThemIsEmptied) {
     EndEditMode(session);
     EXPECT_EQ(Composition().duration, duration - 1000);
     EXPECT_EQ(starts().at(0), 0);
+}
+
+TEST_F(SlidesTest, CopiesGetMasksAndPastedEffectsOfTheirOwn) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    Object(0).GetMasks().AppendChild(MVMask::CreateRectangular({-1, -1, 1, 1}, ""));
+    Object(1).GetEffects().AppendChild(CloneEffectParams(EffectBlurSharpen));
+    Composition().SelectPart(Object(1), MVSelectionMode::Effects);
+    session.commands.Run(session, kCmdCopy);
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    const auto getMasked = [&](int64_t time) -> MVObject& {
+        const std::vector<MVObject*> seen = Composition().GetVisibleObjectsAt(time);
+        return **std::ranges::find_if(seen, [](const MVObject* each) { return each->GetName().starts_with("левый"); });
+    };
+    const auto look = [&](int64_t time) {
+        const auto masks = getMasked(time).GetMasks().Masks();
+        return FormatString("%d effects, masked at %g",
+                            static_cast<int>(getMasked(time).GetEffects().GetChildren().size()),
+                            masks.empty() ? 0 : masks[0].GetVertexPath().GetBoxAtTime(0).left);
+    };
+    const std::string before = look(0);
+    using Change = void (*)(MVEditorSession & session, MVObject & object, MVMask & mask);
+    const Change changes[] = {
+        [](MVEditorSession& in, MVObject& object, MVMask&) {
+            in.GetComposition()->SelectObject(object);
+            in.commands.Run(in, kCmdPaste);
+        },
+        [](MVEditorSession& in, MVObject& object, MVMask& mask) {
+            MVEdit edit(in, "");
+            StartWriting(edit, *in.GetComposition(), object, mask.GetVertexPath());
+            mask.GetVertexPath().SetRectangle(0, 0, 1, 1);
+        },
+        [](MVEditorSession& in, MVObject& object, MVMask& mask) {
+            in.GetComposition()->SelectObject(object, MVSelectionMode::Masks);
+            mask.selected = true;
+            RemoveSelected(in);
+        },
+        [](MVEditorSession& in, MVObject& object, MVMask& mask) {
+            in.GetComposition()->SelectObject(object, MVSelectionMode::Masks);
+            mask.selected = true;
+            mask.GetVertexPath().SelectVertex(0);
+            RemoveSelected(in);
+        },
+    };
+    for (const Change& change : changes) {
+        session.SetCurrentTime(1000);
+        change(session, getMasked(1000), getMasked(1000).GetMasks().Masks()[0]);
+        EXPECT_EQ(getMasked(1000).GetStart(), 1000) << &change - changes;
+        for (const int64_t time : {0, 2000}) EXPECT_EQ(look(time), before) << &change - changes;
+        session.Undo();
+        EXPECT_EQ(Composition().ListObjects().size(), 2U) << "it was a single step";
+    }
 }
 
 TEST_F(SlidesTest, CopiesGetATextOfTheirOwnBesidePhotos) {

@@ -15,7 +15,7 @@ namespace {
 class Clipboard : public testing::Test, public MVEditEvents {
 public:
     void BeforeEdit(const std::string& name) override { log.push_back(name); }
-    void ObjectChanged(const MVObject& object) override { log.push_back("changed " + object.GetName()); }
+    void BeforePaste(MVObject& object, const MVModelNode&) override { log.push_back("into " + object.GetName()); }
     void ObjectsAdded(const MVObject& first, int count) override {
         log.push_back("added " + std::to_string(count) + " from " + first.GetName());
     }
@@ -176,7 +176,7 @@ TEST_F(Clipboard, Keys) {
     to.origin = 200;
     composition.currentTime = 700;
     clipboard.Paste(&composition);
-    EXPECT_THAT(TakeLog(), ElementsAre("Вставить свойства", "changed в", "done"));
+    EXPECT_THAT(TakeLog(), ElementsAre("Вставить свойства", "into в", "done"));
     EXPECT_THAT(to.GetVolume().CopyKeyTimes(), ElementsAre(500, 1500)) << "the first copied key is at the current time";
     EXPECT_EQ(to.GetVolume().Keys()[0].value, 2);
 
