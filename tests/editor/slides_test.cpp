@@ -238,6 +238,24 @@ TEST_F(SlidesTest, CopiesGetMasksAndPastedEffectsOfTheirOwn) {
     }
 }
 
+TEST_F(SlidesTest, CopiesGetAnOrderOfTheirOwn) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    const auto isRightInFront = [&](int64_t time) {
+        return Composition().GetVisibleObjectsAt(time).back()->GetName().starts_with("правый");
+    };
+    for (const auto& [command, selected] :
+         {std::pair(kCmdMoveForward, 1), {kCmdBringToFront, 1}, {kCmdMoveBackward, 0}, {kCmdSendToBack, 0}}) {
+        session.SetCurrentTime(1000);
+        Composition().SelectObject(Object(static_cast<size_t>(selected)));
+        session.commands.Run(session, command);
+        for (const int64_t time : {0, 1000, 2000})
+            EXPECT_EQ(isRightInFront(time), time == 1000) << command << " at " << time;
+        session.Undo();
+    }
+}
+
 TEST_F(SlidesTest, CopiesGetATextOfTheirOwnBesidePhotos) {
     session.showsStoryboard = true;
     Composition().RemoveChildren();

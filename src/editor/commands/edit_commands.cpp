@@ -43,6 +43,31 @@ constexpr StackCommand kStackCommands[] = {
     {kCmdSendToBack, LKey::Shift | LKey::PageDown, "На задний план", &MVSourceComposition::SendSelectedToBack},
 };
 
+// Those that are on the current slide, in their order
+std::vector<MVObject*> ListOnSlide(const MVSourceComposition& composition) {
+    std::vector<MVObject*> objects = composition.ListObjects();
+    const std::vector<MVSlide> slides = ListSlides(composition);
+    if (slides.empty()) return objects;
+    const MVSlide slide = slides[FindSlideAtTime(slides, static_cast<double>(composition.currentTime))];
+    std::erase_if(objects, [&](const MVObject* each) { return GetSharedTime(GetTimeSpan(*each), slide) < 1; });
+    return objects;
+}
+
+void MoveSelectedInStack(MVEditorSession& session, const StackCommand& command) {
+    MVEdit edit(session, command.undoName);
+    for (MVObject* const object : session.GetSelectedObjects()) edit.KeepOnSlide(*object);
+    MVSourceComposition& composition = edit.ChangeComposition();
+    if (!session.showsStoryboard) return (composition.*command.move)();
+    // What is only on other slides, such as the copies there, is passed at once.
+    const std::vector<MVObject*> onSlide = ListOnSlide(composition);
+    std::vector<MVObject*> before;
+    for (size_t left = composition.GetChildren().size(); left > 0; --left) {
+        if (ListOnSlide(composition) != onSlide || composition.ListObjects() == before) return;
+        before = composition.ListObjects();
+        (composition.*command.move)();
+    }
+}
+
 // Clipboard
 
 // True, too, after a change of a fill, which selects only its new key.
@@ -415,8 +440,7 @@ std::vector<MVCommand> ListEditCommands() {
     }
     for (const StackCommand& command : kStackCommands) {
         commands.push_back({.id = command.id, .isEnabled = HasSelection, .run = [&command](MVEditorSession& session) {
-                                MVEdit edit(session, command.undoName);
-                                (edit.ChangeComposition().*command.move)();
+                                MoveSelectedInStack(session, command);
                             }});
     }
     return commands;
