@@ -11,6 +11,8 @@ constexpr int64_t kLongestPause = 1000;  // in milliseconds, between two songs
 
 const std::string& GetPath(const MVObject& sound) { return static_cast<MVAudioSource*>(sound.GetSource())->path; }
 
+bool IsCutOff(const MVObject& sound) { return sound.duration < GetLongestDuration(sound); }
+
 // Finds out which sounds belong together.
 struct Sounds {
     Sounds(const MVSourceComposition& composition, const MVSlideArrangement& show);
@@ -44,7 +46,8 @@ bool Sounds::IsPasted(const MVObject& sound) const {
 
 bool Sounds::HasNextSong(const MVObject& last) const {
     return std::ranges::any_of(all, [&](const MVObject* next) {
-        return next->GetStart() == last.GetEnd() && (show_.pages.empty() || !AreWords(GetTimeSpan(*next), show_));
+        return next->GetStart() == last.GetEnd() &&
+               (show_.pages.empty() || !AreWords(GetTimeSpan(*next), show_, IsCutOff(*next)));
     });
 }
 
@@ -63,8 +66,9 @@ bool Sounds::IsSong(const MVObject& sound) const {
     const MVTimeSpan span = GetTimeSpan(sound);
     if (IsWithPhotoBeyondEnd(sound)) return false;
     const bool isMostlyUnheard = 2 * (end_ - span.start) < span.GetLength();
-    const bool isCutOff = sound.duration < GetLongestDuration(sound);
-    return show_.pages.empty() || (span.end > end_ && (isMostlyUnheard || isCutOff)) || !AreWords(span, show_);
+    const bool isCutOff = IsCutOff(sound);
+    return show_.pages.empty() || (span.end > end_ && (isMostlyUnheard || isCutOff)) ||
+           !AreWords(span, show_, isCutOff);
 }
 
 bool Sounds::AreOnePiece(const MVObject& last, const MVObject& next) const {
@@ -73,7 +77,7 @@ bool Sounds::AreOnePiece(const MVObject& last, const MVObject& next) const {
     if (isCut) return IsSong(next) || IsSong(last);
     // What begins earlier is heard together with a song that lasts until the end of the show, or until the next one.
     const bool isCutByEnd =
-        std::abs(GetTimeSpan(last).end - show_.end) < show_.tolerance && last.duration < GetLongestDuration(last);
+        std::abs(GetTimeSpan(last).end - show_.end) < show_.tolerance && IsCutOff(last);
     if (next.GetStart() < last.GetEnd() && (isCutByEnd || HasNextSong(last))) return false;
     const bool isThen = next.GetStart() > last.GetStart() + last.duration / 2 &&
                         next.GetStart() <= last.GetEnd() + kLongestPause &&
@@ -88,12 +92,12 @@ bool Sounds::AreOnePiece(const MVObject& last, const MVObject& next) const {
 }  // namespace
 
 // Words may last longer than their photo, but not through the next one.
-bool AreWords(const MVTimeSpan& sound, const MVSlideArrangement& show) {
+bool AreWords(const MVTimeSpan& sound, const MVSlideArrangement& show, bool isCutOff) {
     const std::vector<MVPage>& pages = show.pages;
     const MVSlideRange home = show.GetPagesLike(show.FindFirstPage(sound));
     const MVTimeSpan photo{pages[home.first].start, pages[home.last - 1].end};
-    // Music ends with the show. Words for its only photo may last somewhat longer.
-    const bool isMusic = sound.end < show.end + show.tolerance || sound.GetLength() > 1.5 * (photo.end - sound.start);
+    // Music is cut off where the show ends. Words for its only photo may last somewhat longer.
+    const bool isMusic = isCutOff || sound.GetLength() > 1.5 * (photo.end - sound.start);
     if (home.first == 0 && sound.end > show.end - show.tolerance) return !isMusic;
     const size_t count = show.CountPages();
     if (home.last >= count || IsMostlyWithin(sound, photo)) return true;
@@ -113,7 +117,7 @@ std::vector<MVMusic> ListMusic(const MVSourceComposition& composition, const MVS
     for (MVMusic& each : music) {
         const MVObject& first = *each.sounds[0];
         const bool isAlone = each.sounds.size() == 1 && !show.pages.empty();
-        each.isWords = isAlone && (sounds.IsPasted(first) || AreWords(GetTimeSpan(first), show));
+        each.isWords = isAlone && (sounds.IsPasted(first) || AreWords(GetTimeSpan(first), show, IsCutOff(first)));
     }
     return music;
 }

@@ -14,4 +14,4 @@ struct MVMusic {
 
 std::vector<MVMusic> ListMusic(const MVSourceComposition& composition, const MVSlideArrangement& show);
 
-bool AreWords(const MVTimeSpan& sound, const MVSlideArrangement& show);
+bool AreWords(const MVTimeSpan& sound, const MVSlideArrangement& show, bool isCutOff = false);
