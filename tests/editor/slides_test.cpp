@@ -2839,7 +2839,7 @@ TEST_F(SlideShow, LongSoundsStayWithTheSlideAtWhichTheyBegin) {
 TEST_F(SlideShow, NewWordsBeginWithTheCurrentSlide) {
     const struct {
         int64_t now, length, start;
-    } sounds[] = {{9000, 3000, 8000}, {9000, 7000, 8000}, {9000, 9000, 0}, {13'000, 60'000, 0}, {5000, 11'000, 4000}};
+    } sounds[] = {{9000, 3000, 8000}, {9000, 21'000, 0}, {13'000, 60'000, 0}, {5000, 11'000, 4000}, {9000, 9000, 8000}};
     for (const auto& [now, length, start] : sounds) {
         Composition().currentTime = now;
         added_.clear();

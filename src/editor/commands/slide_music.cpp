@@ -76,8 +76,7 @@ bool Sounds::AreOnePiece(const MVObject& last, const MVObject& next) const {
     const bool isCut = next.origin == last.origin && next.GetStart() >= last.GetEnd() && GetPath(next) == GetPath(last);
     if (isCut) return IsSong(next) || IsSong(last);
     // What begins earlier is heard together with a song that lasts until the end of the show, or until the next one.
-    const bool isCutByEnd =
-        std::abs(GetTimeSpan(last).end - show_.end) < show_.tolerance && IsCutOff(last);
+    const bool isCutByEnd = std::abs(GetTimeSpan(last).end - show_.end) < show_.tolerance && IsCutOff(last);
     if (next.GetStart() < last.GetEnd() && (isCutByEnd || HasNextSong(last))) return false;
     const bool isThen = next.GetStart() > last.GetStart() + last.duration / 2 &&
                         next.GetStart() <= last.GetEnd() + kLongestPause &&

@@ -43,9 +43,9 @@ double FindTimeForSongs(const MVSourceComposition& composition, const MVSlideArr
 // A new sound begins with the current page if it is short, or if there is music already. But if that ends early, what
 // is as long as a song goes on with it.
 bool AreNewWords(const MVSourceComposition& composition, const MVTimeSpan& span, const MVSlideArrangement& show,
-                 const MVPage& page, bool hasPhotos) {
+                 const MVPage& page) {
     constexpr double kShortestSong = 60'000, kLongestSpeech = 20'000;  // in milliseconds
-    if (!hasPhotos && span.GetLength() <= kLongestSpeech) return true;
+    if (span.GetLength() <= kLongestSpeech) return true;
     if (span.GetLength() <= 2 * page.GetLength() && AreWords(span, show)) return true;
     if (span.GetLength() >= kShortestSong && FindTimeForSongs(composition, show) > 0) return false;
     const auto isMusicThen = [&](const MVMusic& music) {
@@ -63,7 +63,7 @@ bool PutWordsOnPage(const MVSourceComposition& composition, MVObject& sound, MVS
     const bool hasPhotos = HasLargePicture(composition, page);
     sound.origin = RoundToInteger(page.start) - sound.inPoint;
     const MVTimeSpan span = GetTimeSpan(sound);
-    if (!AreNewWords(composition, span, show, page, hasPhotos)) return false;
+    if (!AreNewWords(composition, span, show, page)) return false;
     const size_t last = hasPhotos ? show.pages.size() - 1 : current;
     const double rest = span.end - show.pages[last].end;
     if (rest > 0) show.row[last].SetLength(show.row[last].GetLength() + rest);
