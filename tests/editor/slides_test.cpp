@@ -3309,7 +3309,10 @@ TEST_F(SlidesTest, AllLettersOfAnAnimatedTextAppearOnEach) {
     MVNumberParameter& progress = text.GetTextAnimParam(MVPropertyId::TextAnimation);
     progress.SetKeyAtTime(0, 0);
     progress.SetKeyAtTime(1, 3000);
-    for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    EXPECT_EQ(Composition().duration, 4000) << "the text is typed as it was, and then read";
+    EXPECT_EQ(SetSlideLength(task, session, 0, 1000), LResult::Done);
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
     const auto getProgress = [&](int64_t time) {
         auto& seen = static_cast<MVObjectText&>(*Composition().GetVisibleObjectsAt(time).at(0));
         return seen.GetTextAnimParam(MVPropertyId::TextAnimation).GetValueAtTime(seen.GetLocalTime(time));

@@ -10,26 +10,6 @@
 
 namespace {
 
-// Of an opening in a new composition, whose length nobody has chosen: that of photos, unless it has longer words, or
-// changes for a longer time, as a countdown does.
-double GetOpeningLength(const MVSourceComposition& composition) {
-    const auto duration = static_cast<double>(composition.duration);
-    double length = 5000;
-    for (MVObject& object : composition.Objects()) {
-        const double end = GetTimeSpan(object).end;
-        if (IsSound(object)) {
-            if (end < duration) length = std::max(length, end);
-            continue;
-        }
-        for (MVAnimationBase* const parameter : CollectParameters(object)) {
-            constexpr double kLastLook = 1000;  // in milliseconds
-            for (const double time : parameter->CopyKeyTimes())
-                length = std::max(length, std::min(static_cast<double>(object.origin) + time + kLastLook, duration));
-        }
-    }
-    return length;
-}
-
 // New songs begin after earlier ones, unless there is hardly any time left.
 double FindTimeForSongs(const MVSourceComposition& composition, const MVSlideArrangement& show) {
     constexpr double kShortest = 5000;  // in milliseconds
@@ -127,6 +107,24 @@ std::vector<MVObject*> ListWithAttached(const MVEditorSession& session, MVObject
     return all;
 }
 
+double GetFirstSlideLength(const MVSourceComposition& composition, double shortest) {
+    const auto duration = static_cast<double>(composition.duration);
+    double length = shortest;
+    for (MVObject& object : composition.Objects()) {
+        const double end = GetTimeSpan(object).end;
+        if (IsSound(object)) {
+            if (end < duration) length = std::max(length, end);
+            continue;
+        }
+        for (MVAnimationBase* const parameter : CollectParameters(object)) {
+            constexpr double kLastLook = 1000;  // in milliseconds
+            for (const double time : parameter->CopyKeyTimes())
+                length = std::max(length, std::min(static_cast<double>(object.origin) + time + kLastLook, duration));
+        }
+    }
+    return length;
+}
+
 size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition,
                      std::span<const std::unique_ptr<MVObject>> added, std::optional<size_t> nextSlide) {
     const bool isNew = composition.duration == kNewDuration && ListSlides(composition).empty();
@@ -139,7 +137,7 @@ size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition,
     if (stillEnd > 0 && show.row.size() == 1 && !photos.empty()) {
         const bool isChosen = stillEnd < show.end - show.tolerance;
         show.slides[0].end = show.pages[0].end = stillEnd;  // without what is empty
-        show.row[0].lengths = {isChosen ? stillEnd : GetOpeningLength(composition)};
+        show.row[0].lengths = {isChosen ? stillEnd : GetFirstSlideLength(composition, 5000)};
     }
     const size_t first = FindPlaceInRow(show, nextSlide);
     std::vector<MVNewPage> pages;

@@ -16,6 +16,10 @@ void PutOnSlide(const MVEditorSession& session, const std::vector<MVObject*>& ad
 // the object itself is elsewhere.
 std::vector<MVObject*> ListWithAttached(const MVEditorSession& session, MVObject& object);
 
+// The length of the first slide if nobody has chosen it, in milliseconds: until words end that were added before, and
+// until nothing changes anymore, as in a countdown.
+double GetFirstSlideLength(const MVSourceComposition& composition, double shortest);
+
 // Sets the times of objects that are about to be added. Images and videos fill the frame and become new slides in front
 // of `nextSlide`, or else at the end. Music plays below all slides, one song after the other, and a single short sound
 // begins with the current one.

@@ -216,7 +216,7 @@ LResult AddSlide(LTaskContext& task, MVEditorSession& session) {
     show.end = end;
     show.slides = {{0, end}};
     show.pages = {{show.slides[0], {0, 1}}};
-    show.row = {{0, {kFirstLength}}};
+    show.row = {{0, {GetFirstSlideLength(*composition, kFirstLength)}}};
     show.hasAllKeys = true;
     return Apply(task, session, show, 0);
 }
