@@ -5,7 +5,7 @@
 // Ignores all events of a clipboard.
 class NoEvents : public MVEditEvents {
     void BeforeEdit(const std::string&) override {}
-    void ObjectChanged(const MVObject&) override {}
+    void BeforePaste(MVObject&, const MVModelNode&) override {}
     void ObjectsAdded(const MVObject&, int) override {}
     void EditDone() override {}
 };
