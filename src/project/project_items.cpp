@@ -84,14 +84,22 @@ void UpdateMediaItem(MVMediaSource& item, const MVMediaSource& file) {
 }
 
 // The keys are still placed for the object's last origin. Those of several objects that were at the same time stay
-// together: they may begin a slide.
-void PutKeysOnFrames(MVObject& object, int64_t lastOrigin, double frameRate) {
+// together: they may begin a slide. The last look before a change at once stays just before that.
+void PutKeysOnFrames(MVObject& object, int64_t lastOrigin, double lastRate, double frameRate) {
     for (MVAnimationBase* parameter : CollectParameters(object)) {
+        const std::vector<double> times = parameter->CopyKeyTimes();
         double earliest = -HUGE_VAL;
-        for (MVKey& key : parameter->KeyList()) {
-            const double time = KeyTimeOnFrame(static_cast<double>(lastOrigin) + key.time, frameRate);
-            key.time = std::max(time - static_cast<double>(object.origin), earliest);
-            earliest = key.time + 1;  // none is lost if several are on a frame
+        for (size_t i = 0; i < times.size(); ++i) {
+            const double before = static_cast<double>(lastOrigin) + times[i];
+            size_t change = i;
+            while (change + 1 < times.size() && times[change + 1] - times[change] <= 1) ++change;
+            const bool isLastLook = change > i && !IsSame(KeyTimeOnFrame(before, lastRate), before);
+            const double way = isLastLook ? times[change] - times[i] : 0;
+            const double time = KeyTimeOnFrame(before + way, frameRate) - way - static_cast<double>(object.origin);
+            MVKey& key = parameter->KeyList()[i];
+            key.time = std::max(time, earliest);
+            // None is lost if several are on a frame.
+            if (i + 1 < times.size()) earliest = key.time + std::min(times[i + 1] - times[i], 1.0);
         }
     }
 }
@@ -233,7 +241,7 @@ void SetCompositionAspect(MVProject& project, MVSourceComposition& composition, 
 
 void SetCompositionFrameRate(MVProject& project, MVSourceComposition& composition, double frameRate) {
     if (IsSame(frameRate, composition.format.frameRate)) return;
-    composition.format.frameRate = frameRate;
+    const double lastRate = std::exchange(composition.format.frameRate, frameRate);
     const int64_t frame = std::max<int64_t>(static_cast<int64_t>(FrameLength(frameRate)), 1);
     const auto onFrame = [=](int64_t time) { return TimeOnFrame(static_cast<double>(time), frameRate); };
     // A clip from the start of its source moves to a frame with it, and so do the parts that were cut from it.
@@ -254,7 +262,7 @@ void SetCompositionFrameRate(MVProject& project, MVSourceComposition& compositio
         // A clip may end between two frames, where its source ends.
         if (!reachesEnd) object.duration = std::min(std::max(end - start, frame), sourceEnd - inPoint);
         const int64_t origin = std::exchange(object.origin, start - object.inPoint);
-        PutKeysOnFrames(object, origin, frameRate);
+        PutKeysOnFrames(object, origin, lastRate, frameRate);
     }
     for (LTimeLineBookmark& bookmark : composition.bookmarks) bookmark.time = onFrame(bookmark.time);
     SetLength(project, composition, std::max(onFrame(composition.duration), frame));

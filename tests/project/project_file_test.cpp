@@ -394,6 +394,25 @@ TEST(ProjectItems, KeysStayTogetherAtAnotherFrameRate) {
     }
 }
 
+// A text that is typed anew on each slide would be seen whole for a frame.
+TEST(ProjectItems, ChangesAtOnceStaySoAtAnotherFrameRate) {
+    const auto project = MakeProject("Слайды");
+    MVSourceComposition& slides = *project->compositions[0];
+    slides.RemoveChildren();
+    slides.format.frameRate = 30;
+    slides.duration = 2000;
+    MVNumberParameter& look = slides.AppendChild(std::make_unique<MVObjectShape>("")).GetTransform().GetOpacity();
+    for (const double start : {0, 1000}) {
+        look.SetKeyAtTime(0, start);
+        look.SetKeyAtTime(1, start + 999);
+    }
+    for (const double rate : {60.0, 25.0, 24.0, 30.0}) {
+        SetCompositionFrameRate(*project, slides, rate);
+        EXPECT_EQ(look.GetValueAtTime(999), 1) << rate;
+        EXPECT_EQ(look.GetValueAtTime(1000), 0) << rate;
+    }
+}
+
 TEST(LockedFiles, HeldUntilTheyAreLetGo) {
     const std::string path = ScratchFolder() + "/море.mp4";
     EXPECT_TRUE(WriteWholeFile(path, "x"));
