@@ -232,6 +232,16 @@ TEST_F(SlideLawsTest, CommandsChangeOnlyTheListOfPages) {
              EXPECT_EQ(DuplicateSlide(task, session, SlideOf(from)), LResult::Done);
              pages.insert(pages.begin() + from, std::string(pages[from]));
          }},
+        {"drop a photo in front",
+         [&](Pages& pages, int from, int) {
+             MVEdit edit(session, "Добавить файл");
+             std::unique_ptr<MVObject> added[] = {
+                 MVImageSource("/n.png", LImageFormat(PixelBGRA32, 1280, 720)).CreateObject()};
+             added[0]->SetName("n");
+             const size_t place = PlaceOnSlides(edit.ChangeProject(), Composition(), added, SlideOf(from));
+             Composition().InsertChild(place, std::move(added[0]));
+             pages.insert(pages.begin() + from, "n 5000 ms, at 0.000");
+         }},
         {"delete",
          [&](Pages& pages, int from, int) {
              EXPECT_EQ(DeleteSlide(task, session, SlideOf(from)), LResult::Done);
@@ -284,7 +294,7 @@ TEST_F(SlideLawsTest, CommandsChangeOnlyTheListOfPages) {
              pages.insert(pages.end(), copies.begin(), copies.end());
          }},
     };
-    for (int round = 0; round < 330; ++round) {
+    for (int round = 0; round < 360; ++round) {
         MakeShow();
         session.SetCurrentTime(0);
         const Pages before = Describe();

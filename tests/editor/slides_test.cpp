@@ -296,7 +296,7 @@ TEST_F(SlidesTest, TheFirstOneHoldsAWholeFilm) {
     EXPECT_THAT(position(1).CopyKeyTimes(), ElementsAre(Object(1).inPoint));
 
     session.Undo();
-    const std::unique_ptr<MVObject> photo[] = {MVImageSource("/b.png", kPhoto).CreateObject()};
+    std::unique_ptr<MVObject> photo[] = {MVImageSource("/b.png", kPhoto).CreateObject()};
     PlaceOnSlides(session.GetProject(), Composition(), photo);
     EXPECT_THAT(starts(), ElementsAre(0, 2000));
 }

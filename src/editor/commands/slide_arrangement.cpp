@@ -91,7 +91,7 @@ double Row::MapTime(size_t page, double time) const {
 void Row::AddSlides(MVPlacement& placement, const MVSlideRange& pages) const {
     placement.pages = pages;
     placement.begin = starts_[pages.first];
-    placement.isKept = show_.slides.size() > 1;
+    placement.isKept = show_.slides.size() > 1 || !show_.hasAllKeys;
     placement.keepsOrder = keepsOrder_;
     for (size_t i = pages.first; i < pages.last; ++i) {
         const MVPage& source = GetSource(i);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ranges>
 #include <utility>
 
 #include "editor/commands/composition_commands.h"
@@ -125,8 +126,8 @@ double GetFirstSlideLength(const MVSourceComposition& composition, double shorte
     return length;
 }
 
-size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition,
-                     std::span<const std::unique_ptr<MVObject>> added, std::optional<size_t> nextSlide) {
+size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition, std::span<std::unique_ptr<MVObject>> added,
+                     std::optional<size_t> nextSlide) {
     const bool isNew = composition.duration == kNewDuration && ListSlides(composition).empty();
     const double stillEnd = isNew ? FindStillEnd(composition) : 0;
     MVSlideArrangement show = ListOrMakeSlides(composition);
@@ -142,18 +143,29 @@ size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition,
     const size_t first = FindPlaceInRow(show, nextSlide);
     std::vector<MVNewPage> pages;
     auto time = static_cast<double>(FindTimeForPages(composition));
-    for (const MVObject* const photo : photos) {
+    for (MVObject* const photo : photos) {
         const MVSlide slide{time, time + static_cast<double>(photo->duration)};
+        MakeSlide(*photo, time, composition.GetAspect());
         show.pages.push_back({slide, {show.slides.size(), show.slides.size() + 1}, photo->Serial()});
         show.slides.push_back(slide);
         pages.push_back(show.Keep(show.pages.size() - 1));
         time = slide.end;
     }
     show.row.insert(show.row.begin() + static_cast<ptrdiff_t>(first), pages.begin(), pages.end());
+    size_t place = others ? composition.IndexOfChild(*others) : 0;
+    // For a moment, they are among the other photos, which may fade into them.
+    for (auto& object : added) {
+        if (!IsSound(*object)) composition.InsertChild(place, std::move(object));
+    }
     if (!show.row.empty()) ArrangeObjects(project, composition, show);
-    for (size_t i = 0; i < photos.size(); ++i) MakeSlide(*photos[i], show.GetStart(first + i), composition.GetAspect());
+    for (auto& object : added | std::views::reverse) {
+        if (object) continue;
+        place = composition.IndexOfChild(*photos.back());
+        object.reset(static_cast<MVObject*>(composition.TakeChild(*photos.back()).release()));
+        photos.pop_back();
+    }
     PlaceSongs(composition, songs);
-    return others ? composition.IndexOfChild(*others) : 0;
+    return place;
 }
 
 void DropWayOut(MVObject& object) {

@@ -24,8 +24,8 @@ double GetFirstSlideLength(const MVSourceComposition& composition, double shorte
 // of `nextSlide`, or else at the end. Music plays below all slides, one song after the other, and a single short sound
 // begins with the current one.
 // Returns the place of the new objects among the others: in front of the other photos, but behind titles and captions.
-size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition,
-                     std::span<const std::unique_ptr<MVObject>> added, std::optional<size_t> nextSlide = {});
+size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition, std::span<std::unique_ptr<MVObject>> added,
+                     std::optional<size_t> nextSlide = {});
 
 // Lets the object stand still at its end, instead of going on to where it was on the next slide.
 void DropWayOut(MVObject& object);
