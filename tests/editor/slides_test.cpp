@@ -2483,7 +2483,8 @@ TEST_F(SlideShow, CopiesOnASlideForgetWhereTheyWere) {
             [&](const MVObject& object) { return object.GetName() == "дата" || object.GetName() == name; });
         session.commands.Run(session, kCmdCopy);
         session.commands.Run(session, kCmdPaste);
-        for (const MVObject& object : Composition().Objects()) EXPECT_EQ(object.flags, 0U) << object.GetName();
+        for (const MVObject& object : Composition().Objects())
+            EXPECT_EQ(object.flags & ~kHasPoses, 0U) << object.GetName();
     }
 }
 
@@ -2580,6 +2581,16 @@ TEST_F(SlideShow, PhotosArePastedIntoAnotherShow) {
     for (int i = 0; i < 2; ++i) session.GetClipboard().Paste(&Composition());
     EXPECT_EQ(times(), "c 0-4000 c 4000-8000 ");
     EXPECT_EQ(Composition().duration, 8000);
+}
+
+// For example, to be rid of the path that is shown when something was dragged
+TEST_F(SlidesTest, StayApartIfAKeyIsDeleted) {
+    session.showsStoryboard = true;
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    position(0).RemoveKey(position(0).Keys()[1]);
+    session.SetCurrentTime(1000);
+    DeleteObjects(session, {Object(0).Serial()}, "");
+    EXPECT_EQ(times(), "левый 1 0-1000 левый 2 2000-3000 правый 0-3000 ");
 }
 
 // Who clicks a figure in the object list chooses it with all its parts.

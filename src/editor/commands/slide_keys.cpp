@@ -191,6 +191,8 @@ void PlaceObject(MVObject& object, const MVTimeSpan& span, const MVSlideArrangem
     // would float there after it was moved on a single slide.
     const bool staysInPlace = show.IsSlideShow() && (IsPicture(object) || object.Type() == MVNodeType::TextObject);
     const bool hasOnePose = !IsPicture(object) && placement.pages.Count() == 1 && show.row.size() > 1;
+    if (!staysInPlace && !placement.isKept && !placement.keepsOrder && placement.pages.Count() > 1)
+        object.flags |= kHasPoses;
     std::vector<MVAnimationBase*> others = CollectParameters(object);
     for (const MVSlideLook& look : kSlideLooks) {
         MVAnimationBase* const parameter = FindLook(object, look.id);

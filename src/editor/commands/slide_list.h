@@ -41,6 +41,9 @@ MVAnimationBase* FindLook(MVObject& object, MVPropertyId id);  // null if it has
 
 bool HasSlideKeys(MVObject& object);
 bool HasPose(MVObject& object, double time);  // if all its state has keys then, as on slides that were copied
+// A flag beside those of MVObject: copied slides share the object, with a pose on each. The user may have deleted some
+// of their keys.
+constexpr uint32_t kHasPoses = 1 << 15;
 
 // Those with a single key that animates nothing, but begins a slide: at the start of the object, or before it if that
 // was cut off later.

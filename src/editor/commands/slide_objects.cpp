@@ -187,7 +187,8 @@ MVSlideArrangement DivideShared(const MVSourceComposition& composition, const st
     for (MVObject* const object : objects) {
         const auto hasPose = [&](const MVSlide& slide) { return HasPose(*object, slide.start); };
         const MVSlideRange home = show.FindHome(*object);
-        const bool isShared = home.Count() > 1 && std::ranges::count_if(show.slides, hasPose) > 1;
+        const bool hasPoses = object->flags & kHasPoses || std::ranges::count_if(show.slides, hasPose) > 1;
+        const bool isShared = home.Count() > 1 && hasPoses;
         if (isShared) shared.push_back(object->Serial());
         const bool isElsewhere = !home.Has(show.ownPage) || (home.Count() > 1 && !isShared);
         if (isElsewhere) return show;
