@@ -1,12 +1,16 @@
+#include <functional>
 #include <map>
 
 #include "editor/commands/composition_commands.h"
+#include "editor/commands/edit_commands.h"
+#include "editor/commands/slides.h"
 #include "editor/messages.h"
 #include "model/source_object.h"
 #include "panels/objects/object_commands.h"
 #include "panels/objects/object_rows.h"
 #include "tests/editor/editor_test.h"
 #include "tests/support/stopped_task.h"
+#include "timeline/rows/row_drops.h"
 
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -160,6 +164,30 @@ TEST_F(ObjectListTest, AnObjectThatStartsLaterKeepsItsPlaceInAnotherParent) {
 }
 
 // Compositions
+
+// By the arrows, and by drags in the timeline and the object list
+TEST_F(EditorSessionTest, OnlyTheCurrentSlideGetsAnotherOrder) {
+    session.showsStoryboard = true;
+    LPlainTaskContext task;
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    const MVSerial front = Object(0).Serial(), back = Object(1).Serial();
+    const std::function<void()> changes[] = {
+        [&] { MoveObjectInStack(session, back, true, false); },
+        [&] { DropRows(session, {.nodes = {back}}, {.node = front}); },
+        [&] {
+            DropObjects(session, {{back}}, {front, MVObjectDrop::Before});
+        },
+    };
+    for (const auto& change : changes) {
+        session.SetCurrentTime(1000);
+        change();
+        for (const int64_t time : {0, 1000, 2000}) {
+            const std::string& seen = Composition().GetVisibleObjectsAt(time).back()->GetName();
+            EXPECT_EQ(seen.starts_with("правый"), time == 1000) << &change - changes << " at " << time;
+        }
+        session.Undo();
+    }
+}
 
 TEST_F(ObjectListTest, ADeletedCompositionLeavesNothingBehind) {
     MVSourceComposition& first = Composition();

@@ -1,6 +1,7 @@
 #include "editor/commands/edit_commands.h"
 
 #include <algorithm>
+#include <functional>
 
 #include "corelib/text/format.h"
 #include "corelib/text/strings.h"
@@ -53,19 +54,27 @@ std::vector<MVObject*> ListOnSlide(const MVSourceComposition& composition) {
     return objects;
 }
 
+// Calls `move` until the objects have another place among those on the current slide. What is only on other slides,
+// such as the copies there, is passed at once.
+void MoveOnSlide(const MVEditorSession& session, const std::vector<MVObject*>& objects,
+                 const std::function<void(MVSourceComposition& composition)>& move) {
+    MVSourceComposition& composition = *session.GetComposition();
+    const std::vector<MVObject*> onSlide = ListOnSlide(composition);
+    const auto isOnSlide = [&](const MVObject* object) { return std::ranges::count(onSlide, object) > 0; };
+    const bool hasSlide = session.showsStoryboard && std::ranges::any_of(objects, isOnSlide);
+    for (size_t left = composition.GetChildren().size(); left > 0; --left) {
+        const std::vector<MVObject*> before = composition.ListObjects();
+        move(composition);
+        if (!hasSlide || composition.ListObjects() == before || ListOnSlide(composition) != onSlide) return;
+    }
+}
+
 void MoveSelectedInStack(MVEditorSession& session, const StackCommand& command) {
     MVEdit edit(session, command.undoName);
-    for (MVObject* const object : session.GetSelectedObjects()) edit.KeepOnSlide(*object);
-    MVSourceComposition& composition = edit.ChangeComposition();
-    if (!session.showsStoryboard) return (composition.*command.move)();
-    // What is only on other slides, such as the copies there, is passed at once.
-    const std::vector<MVObject*> onSlide = ListOnSlide(composition);
-    std::vector<MVObject*> before;
-    for (size_t left = composition.GetChildren().size(); left > 0; --left) {
-        if (ListOnSlide(composition) != onSlide || composition.ListObjects() == before) return;
-        before = composition.ListObjects();
-        (composition.*command.move)();
-    }
+    const std::vector<MVObject*> selected = session.GetSelectedObjects();
+    for (MVObject* const object : selected) edit.KeepOnSlide(*object);
+    edit.ChangeComposition();
+    MoveOnSlide(session, selected, command.move);
 }
 
 // Clipboard
@@ -358,15 +367,18 @@ void RenameObject(MVEditorSession& session, MVSerial serial, const std::string& 
 }
 
 void MoveObjectInStack(MVEditorSession& session, MVSerial serial, bool up, bool withinSiblings) {
-    const MVObject* const object = session.FindObject(serial);
+    MVObject* const object = session.FindObject(serial);
     if (!object) return;
     MVEdit edit(session, up ? "Переместить объект вверх" : "Переместить объект вниз");
-    MVSourceComposition& composition = edit.ChangeComposition();
-    if (withinSiblings) {
-        up ? composition.MoveObjectForward(*object, true) : composition.MoveObjectBackward(*object, true);
-    } else {
-        up ? composition.MoveObjectUp(*object) : composition.MoveObjectDown(*object);
-    }
+    edit.KeepOnSlide(*object);
+    edit.ChangeComposition();
+    MoveOnSlide(session, {object}, [=](MVSourceComposition& composition) {
+        if (withinSiblings) {
+            up ? composition.MoveObjectForward(*object, true) : composition.MoveObjectBackward(*object, true);
+        } else {
+            up ? composition.MoveObjectUp(*object) : composition.MoveObjectDown(*object);
+        }
+    });
 }
 
 void ChangeCompositionDuration(MVEditorSession& session, MVSerial composition, int64_t duration) {

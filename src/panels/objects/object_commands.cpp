@@ -139,6 +139,7 @@ void DropObjects(MVEditorSession& session, const MVDraggedObjects& drag, const M
     MVTransform* const parent = GetParentAt(drop, target);
     const std::vector<MVObject*> dropped = ListDropped(composition, drag);
     for (MVObject* object : dropped) {
+        if (orders) edit.KeepOnSlide(*object);
         object->GetTransform().SetParent(parent, object->GetLocalTime(composition.currentTime));
     }
     if (orders) {

@@ -26,6 +26,17 @@ bool IsDragged(const MVDraggedRows& drag, MVSerial node) {
     return std::ranges::find(drag.nodes, node) != drag.nodes.end();
 }
 
+// Empty if the neighbour no longer exists.
+std::vector<const MVModelNode*> ListInNewOrder(const MVModelNode& list, const MVDraggedRows& drag,
+                                               const MVRowDrop& drop) {
+    std::vector<const MVModelNode*> moved, order;
+    for (const auto& node : list.GetChildren()) (IsDragged(drag, node->Serial()) ? moved : order).push_back(node.get());
+    const auto neighbour = std::ranges::find(order, drop.node, &MVModelNode::Serial);
+    if (neighbour == order.end()) return {};
+    order.insert(neighbour + drop.isBehind, moved.begin(), moved.end());
+    return order;
+}
+
 }  // namespace
 
 // Drags
@@ -111,20 +122,21 @@ std::optional<MVRowDrop> FindRowDrop(const MVEditorSession& session, const MVDra
 void DropRows(MVEditorSession& session, const MVDraggedRows& drag, const MVRowDrop& drop) {
     MVModelNode* const list = FindList(session.GetComposition(), drag);
     if (!list || IsDragged(drag, drop.node)) return;
-    std::vector<const MVModelNode*> before, moved, after;
-    for (const auto& node : list->GetChildren()) {
-        before.push_back(node.get());
-        (IsDragged(drag, node->Serial()) ? moved : after).push_back(node.get());
-    }
-    const auto target = std::ranges::find(after, drop.node, &MVModelNode::Serial);
-    if (target == after.end()) return;
-    after.insert(target + drop.isBehind, moved.begin(), moved.end());
-    if (after == before) return;
+    std::vector<const MVModelNode*> order = ListInNewOrder(*list, drag, drop);
+    const auto getNode = [](const auto& node) -> const MVModelNode* { return node.get(); };
+    if (order.empty() || std::ranges::equal(order, list->GetChildren(), {}, {}, getNode)) return;
 
     MVEdit edit(session, drag.kind == MVRowId::Object   ? "Изменить порядок объектов"
                          : drag.kind == MVRowId::Effect ? "Изменить порядок эффектов"
                                                         : "Изменить порядок масок");
     MVSourceComposition& composition = edit.ChangeComposition();
-    if (drag.kind != MVRowId::Object) edit.Change(*composition.FindObject(drag.object));
-    for (size_t i = 0; i < after.size(); ++i) list->InsertChild(i, list->TakeChild(*after[i]));
+    if (drag.kind == MVRowId::Object) {
+        for (MVObject* const object : composition.ListObjects()) {
+            if (IsDragged(drag, object->Serial())) edit.KeepOnSlide(*object);
+        }
+        order = ListInNewOrder(*list, drag, drop);  // with the copies on other slides
+    } else {
+        edit.Change(*composition.FindObject(drag.object));
+    }
+    for (size_t i = 0; i < order.size(); ++i) list->InsertChild(i, list->TakeChild(*order[i]));
 }
