@@ -1076,6 +1076,14 @@ TEST_F(Gestures, TextsMoveByTheirTemplates) {
     EXPECT_EQ(onSlide->GetTextAnimParam(MVPropertyId::TextAnimation).GetValueAtTime(1000), 1) << "all letters";
 }
 
+TEST_F(Gestures, ASlideThatGetsLongerForATextShowsTheRestToItsEnd) {
+    session.showsStoryboard = true;
+    LPlainTaskContext task;
+    EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    AddAnimatedText(session, {}, {.duration = 3000, .fitsComposition = true});
+    for (const MVObject& object : Composition().Objects()) EXPECT_EQ(object.GetEnd(), 3000) << object.GetName();
+}
+
 // Extreme sizes and scales must give finite numbers, and nothing may jump.
 TEST_F(Gestures, OddObjectsAreEditedLikeOthers) {
     struct Case {

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "editor/commands/object_commands.h"
+#include "editor/commands/slides.h"
 #include "editor/edit.h"
 #include "editor/messages.h"
 #include "model/text_object.h"
@@ -62,7 +63,8 @@ void AddAnimatedText(MVEditorSession& session, MVPoint place, const MVTextAnimat
     }
     MVEdit edit(session, "Добавить анимированный текст");
     MVSourceComposition& composition = edit.ChangeComposition();
-    if (animation.fitsComposition) SetCompositionDuration(session.GetProject(), composition, animation.duration);
+    const auto setDuration = session.showsStoryboard ? SetShowDuration : SetCompositionDuration;
+    if (animation.fitsComposition) setDuration(session.GetProject(), composition, animation.duration);
     const MVObject& added = *text;
     AddText(edit, session, std::move(text));
     // All letters have to appear, also on a short slide.
