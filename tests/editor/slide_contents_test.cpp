@@ -9,6 +9,7 @@
 #include "editor/commands/object_commands.h"
 #include "editor/commands/slide_objects.h"
 #include "editor/commands/slides.h"
+#include "editor/messages.h"
 #include "editor/write_value.h"
 #include "model/source_object.h"
 #include "model/text_object.h"
@@ -16,13 +17,16 @@
 
 namespace {
 
-using Slide = std::multiset<std::string>;  // photos, and what is typed or drawn, with its place
+using Slide = std::multiset<std::string>;  // photos, and what is typed or drawn, with its place and look
 using Row = std::vector<Slide>;
+
+constexpr char kNew[] = " at 0.00, 0 masks, blending 0";
 
 class SlideContentsTest : public EditorSessionTest {
 protected:
     SlideContentsTest() {
         session.commands.Add(ListEditCommands());
+        session.commands.Add(ListObjectCommands());
         session.showsStoryboard = true;
     }
     int Any(int count) { return static_cast<int>(random_() % static_cast<unsigned>(count)); }
@@ -34,7 +38,9 @@ protected:
         if (auto* const text = As<MVObjectText>(&object)) name = text->GetText().GetValueAtTime(0).GetText();
         if (IsPhoto(object)) return name;
         const MVPoint place = object.GetTransform().GetPosition().GetValueAtTime(object.GetLocalTime(time));
-        return name + FormatString(" at %.2f", place.x);
+        const size_t masks = object.GetMasks().GetChildren().size();
+        return name +
+               FormatString(" at %.2f, %d masks, blending %d", place.x, static_cast<int>(masks), object.blendMode);
     }
     Row DescribeSlides() {
         Row row;
@@ -59,13 +65,13 @@ protected:
         text->GetText().constant = ToText(name);
         MVEdit edit(session, "");
         AddObject(session, edit, std::move(text));
-        return name + " at 0.00";
+        return name + kNew;
     }
     std::string AddShape() {
         const std::string name = NewName('s');
         MVEdit edit(session, "");
         AddObject(session, edit, std::make_unique<MVObjectShape>(name)).SetName(name);
-        return name + " at 0.00";
+        return name + kNew;
     }
     std::string AddPhoto() {
         std::vector<std::unique_ptr<MVObject>> added;
@@ -81,6 +87,7 @@ protected:
     std::string ChangeSlides(size_t slide, Row& row);
     std::string ChangeObject(MVObject& object, size_t slide, Row& row);
 
+    const LConnection shown_ = session.requests.Take<editor::ShowPartValues>([](const auto&) {});
     std::mt19937 random_{1};
     int made_ = 0;
     LPlainTaskContext task;
@@ -136,8 +143,15 @@ std::string SlideContentsTest::ChangeObject(MVObject& object, size_t slide, Row&
         const double x = 0.01 * Any(50);
         MVEdit edit(session, "");
         WriteValue(edit, Composition(), object, object.GetTransform().GetPosition(), MVPoint{x, 0});
-        replace(before.substr(0, before.find(' ')) + FormatString(" at %.2f", x));
+        replace(before.substr(0, before.find(' ')) + FormatString(" at %.2f", x) + before.substr(before.find(',')));
         return "drag " + before;
+    }
+    if (!IsPhoto(object) && Any(2)) {
+        const bool isMasked = Any(2);
+        Composition().SelectObject(object);
+        session.commands.Run(session, isMasked ? kCmdNewMask : kCmdFirstBlending + Any(5));
+        replace(Describe(object, Composition().currentTime));
+        return (isMasked ? "mask " : "blend ") + before;
     }
     if (IsPhoto(object) && row[slide].size() > 1) return "nothing";
     // Without photos, slides stay empty.
