@@ -14,15 +14,15 @@ bool MakesSlides(MVObject& object, const MVAnimationBase& parameter) {
                                [&](const MVSlideLook& look) { return FindLook(object, look.id) == &parameter; });
 }
 
-// True for what a slide doesn't share with its copies. What moves from one slide to the next may do so in between, but
-// a colour would change before its slide is seen. Without keys, a mask or the wave of a text would change on all
-// slides. Only effects that were copied along stay the same on all of them.
+// True for what a slide doesn't share with its copies. What moves from one slide to the next may do so in between, also
+// a mask with keys, but a colour or another text would be there before its slide is seen. Only effects that were copied
+// along stay the same on all slides.
 bool BelongsToSlide(MVObject& object, const MVAnimationBase& parameter) {
     for (const MVSlideLook& look : kSlideLooks) {
         if (FindLook(object, look.id) == &parameter) return !look.isState && look.id != MVPropertyId::Anchor;
     }
-    return !parameter.HasKeys() && parameter.Id() != MVPropertyId::Volume &&
-           !object.GetEffects().FindBySerial(parameter.Serial());
+    const bool glides = parameter.HasKeys() && parameter.Id() != MVPropertyId::Text;
+    return !glides && parameter.Id() != MVPropertyId::Volume && !object.GetEffects().FindBySerial(parameter.Serial());
 }
 
 }  // namespace

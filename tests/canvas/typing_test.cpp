@@ -474,3 +474,38 @@ TEST_F(TypingTest, FontAndAlignmentChangeOnTheCurrentSlideAlone) {
         EXPECT_EQ(look(2000), before);
     });
 }
+
+TEST_F(TypingTest, KeyedTextsAreRewrittenOnTheCurrentSlideAlone) {
+    DriveWindow(owner_, [&](Driver& user) {
+        user.type("Раз");
+        const auto read = [&](int64_t time) {
+            std::string letters;
+            user.onMain([&] {
+                for (MVObject* each : session_.GetComposition()->GetVisibleObjectsAt(time)) {
+                    auto& text = static_cast<MVObjectText&>(*each);
+                    letters += text.GetText().GetValueAtTime(text.GetLocalTime(time)).GetText();
+                }
+            });
+            return letters;
+        };
+        user.onMain([&] {
+            LPlainTaskContext task;
+            for (int i = 0; i < 3; ++i) (void)AddSlide(task, session_);
+            auto& text = *As<MVObjectText>(session_.FindObject(text_));
+            for (const double time : {0, 500}) text.GetText().AddKeyAtTime(time);
+            session_.showsStoryboard = true;
+            session_.SetCurrentTime(1000);
+            panel_.Update(owner_, {300, 300});
+        });
+        user.key("Ctrl+End");
+        user.type(", два");
+        EXPECT_EQ(read(999), "Раз");
+        EXPECT_EQ(read(1000), "Раз, два");
+        EXPECT_EQ(read(2000), "Раз");
+        for (int i = 0; i < 5; ++i) user.key("Backspace");
+        EXPECT_EQ(read(1000), "Раз");
+        user.type("!");
+        EXPECT_EQ(read(1999), "Раз!");
+        EXPECT_EQ(read(2000), "Раз");
+    });
+}
