@@ -2593,6 +2593,18 @@ TEST_F(SlidesTest, StayApartIfAKeyIsDeleted) {
     EXPECT_EQ(times(), "левый 1 0-1000 левый 2 2000-3000 правый 0-3000 ");
 }
 
+// Poses behind the end come back when the show gets longer again, but not on other slides.
+TEST_F(SlidesTest, GetNoKeysFromBehindTheEnd) {
+    session.showsStoryboard = true;
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    position(0).SetKeyAtTime({1, 0}, 2000);
+    SetShowDuration(session.GetProject(), Composition(), 1750);
+    session.SetCurrentTime(0);
+    DeleteObjects(session, {Object(0).Serial()}, "");
+    EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    EXPECT_THAT(starts(), ElementsAre(0, 1000, 1750));
+}
+
 // Who clicks a figure in the object list chooses it with all its parts.
 TEST_F(SlidesTest, AFigureIsDeletedOnTheCurrentOneThoughItsPartsDiffer) {
     session.showsStoryboard = true;

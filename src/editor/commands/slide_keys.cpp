@@ -49,13 +49,14 @@ void Arrange(MVAnimatedValue<T>& value, const MVSlideArrangement& show, const MV
                 (isKeyed && slide.beginsPage) || (time <= placement.begin && hasKeys(-kEver, source.start)));
         time += slide.length;
     }
-    // Keys after the last slide move along with it. After another one, a key ends the way to the next pose, if any.
+    // Keys behind the end of the show move along with its last slide, unless another one follows now. Behind other
+    // slides, a key ends the way to the next pose, if any.
     const size_t last = placement.slides.empty() ? 0 : placement.slides.back().source;
     const double end = show.slides[last].end;
     if (!placement.keepsEnd && last + 1 < show.slides.size()) {
         const bool isMoving = old.GetValueAtTime(show.slides[last].start) != old.GetValueAtTime(end);
         if (isMoving && !placement.stops) copyKey(end, time, 1, hasKeys(end, kEver));
-    } else if (!placement.slides.empty()) {
+    } else if (placement.keepsEnd || placement.pages.last == show.row.size()) {
         for (const Key& key : old.Keys()) {
             if (key.time < end) continue;
             keys.push_back(key);
