@@ -2605,6 +2605,36 @@ TEST_F(SlidesTest, GetNoKeysFromBehindTheEnd) {
     EXPECT_THAT(starts(), ElementsAre(0, 1000, 1750));
 }
 
+TEST_F(SlidesTest, OfADrawnShowArePastedIntoAnotherOne) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    const auto addSlides = [&](std::initializer_list<const char*> letters) {
+        for (const char* letter : letters) {
+            EXPECT_EQ(AddSlide(task, session), LResult::Done);
+            MVEdit edit(session, "");
+            AddObject(session, edit, std::make_unique<MVObjectText>(letter)).SetName(letter);
+        }
+    };
+    const auto read = [&] {
+        std::string text;
+        for (const double start : starts()) {
+            for (const MVObject* each : Composition().GetVisibleObjectsAt(std::llround(start))) {
+                if (As<MVObjectText>(each)) text += each->GetName()[0];
+            }
+            text += ' ';
+        }
+        return text;
+    };
+    addSlides({"a", "b", "c"});
+    for (const int command : {kCmdSelectAll, kCmdCopy}) session.commands.Run(session, command);
+    AddActiveComposition(session.GetProject(), std::make_unique<MVSourceComposition>("", LAspectRatio{16, 9}, 30'000));
+    Composition().AppendChild(std::make_unique<MVObjectShape>("лиса"));
+    addSlides({"d", "e"});
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(read(), "d a ab abc de ");
+    EXPECT_EQ(Composition().duration, 5000);
+}
+
 // Who clicks a figure in the object list chooses it with all its parts.
 TEST_F(SlidesTest, AFigureIsDeletedOnTheCurrentOneThoughItsPartsDiffer) {
     session.showsStoryboard = true;

@@ -42,6 +42,7 @@ bool ForgetLostPhoto(MVObject& remaining);
 
 // Flags of copied objects, beside those of MVObject
 enum : uint32_t {
+    kWasInShow = 1 << 14,      // all slides were copied
     kHadPage = 1 << 16,        // it had a page of its own
     kEndedEarly = 1 << 17,     // it was there after all other photos, but not until the end of the show
     kKeepsDistance = 1 << 18,  // all that lay between it and the photo before was copied, too

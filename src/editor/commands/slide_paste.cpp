@@ -40,6 +40,7 @@ struct PastedShow {
 
     MVSourceComposition objects;
     std::vector<MVObject*> photos;  // in order of time
+    bool isDrawn = false;           // all slides of a show without photos, for another one
     double tolerance;               // a photo may last for a single frame
 };
 
@@ -48,13 +49,20 @@ PastedShow::PastedShow(MVSourceComposition& composition, const std::vector<MVObj
     objects.aspect = composition.aspect;
     objects.format.frameRate = composition.format.frameRate;
     MoveObjects(composition, pasted, objects);
-    const auto canMark = [](const MVObject& object) { return !IsSound(object); };
-    if (std::ranges::any_of(composition.Objects(), canMark)) UnmarkSlides(objects);
-    if (HasOnlySmallPictures(composition, pasted)) return;  // they come onto the current page, whatever they had
     const auto isSlide = [&](const MVObject* object) { return IsSlide(composition, *object); };
-    std::ranges::copy_if(pasted, std::back_inserter(photos), isSlide);
+    // Small ones come onto the current page, whatever they had.
+    if (!HasOnlySmallPictures(composition, pasted)) std::ranges::copy_if(pasted, std::back_inserter(photos), isSlide);
     std::ranges::stable_sort(photos, {}, &MVObject::GetStart);
     for (const MVObject* const photo : photos) tolerance = std::min(tolerance, GetTimeSpan(*photo).GetLength() / 2);
+
+    const auto isSeen = [](const MVObject& object) { return !IsSound(object); };
+    if (std::ranges::none_of(composition.Objects(), isSeen)) return;
+    objects.duration = 0;
+    for (const MVObject* const object : pasted)
+        objects.duration = std::max(objects.duration, IsSound(*object) ? 0 : object->GetEnd());
+    const auto wasInShow = [](const MVObject* object) { return object->flags & kWasInShow; };
+    isDrawn = photos.empty() && std::ranges::all_of(pasted, wasInShow) && ListSlides(objects).size() > 1;
+    if (!isDrawn) UnmarkSlides(objects);
 }
 
 const MVObject& PastedShow::FindPhotoOf(const MVObject& object) const {
@@ -271,7 +279,7 @@ std::vector<std::pair<MVSerial, const MVObject*>> MoveToPhotos(const PastedShow&
 void ForgetPages(const MVSourceComposition& composition) {
     for (MVObject& object : composition.Objects()) {
         if (object.flags & kStayed) object.selected = false;
-        object.flags &= ~(kHadPage | kEndedEarly | kKeepsDistance | kStayed | kFilledPage | kPhotoMark);
+        object.flags &= ~(kHadPage | kEndedEarly | kKeepsDistance | kStayed | kFilledPage | kWasInShow | kPhotoMark);
     }
 }
 
@@ -445,6 +453,17 @@ void FitNewComposition(MVProject& project, MVSourceComposition& composition) {
     if (end < kNewDuration) SetCompositionDuration(project, composition, end);
 }
 
+// Adds all slides of a drawn show in front of the page, and returns the first one.
+size_t PlaceDrawnSlides(PastedShow& pasted, MVSourceComposition& composition, size_t page, MVSlideArrangement& show) {
+    const int64_t way = FindTimeForPages(composition);
+    for (MVObject& object : pasted.objects.Objects()) object.origin += way;
+    pasted.objects.duration += way;
+    const size_t firstNew = show.pages.size();
+    AddPages(KeepSlides(pasted.objects, true), {}, page, show);
+    MoveObjects(pasted.objects, pasted.objects.ListObjects(), composition);
+    return firstNew;
+}
+
 // Places pasted photos with all that was copied with them, and returns the first new page.
 size_t PlacePhotos(const MVClipboard& clipboard, PastedShow& pasted, MVSourceComposition& composition, size_t page,
                    MVSlideArrangement& show) {
@@ -484,6 +503,7 @@ std::unique_ptr<MVSourceComposition> CloneForCopying(const MVSourceComposition& 
     const auto isSelected = [](const MVObject* object) { return object->selected; };
     const std::vector<std::vector<MVObject*>> contents = ListContents(composition, show, isSelected);
     for (MVObject& object : clone->Objects()) {
+        if (whole.selectionDetails & MVSourceComposition::AllChosen) object.flags |= kWasInShow;
         const MVSlideRange home = show.FindHome(object);
         if (IsSound(object) || home.Count() == 0 || home.last > show.GetPagesLike(home.first).last) continue;
         const MVTimeSpan page{show.pages[home.first].start, show.pages[home.last - 1].end};
@@ -510,13 +530,13 @@ void PlacePasted(MVEditorSession& session, MVEdit& edit) {
     session.GetPlayback().Stop();
     PastedShow pasted(composition, objects);
     const bool wasEmpty = composition.GetChildren().empty();
-    MVSlideArrangement show = pasted.photos.empty() ? KeepSlides(composition) : ListOrMakeSlides(composition);
-    // New photos come behind the end of the show, but all else onto the slide that is seen there.
-    const bool isAtEnd =
-        show.pages.empty() || (!pasted.photos.empty() && composition.currentTime >= composition.duration);
+    const bool hasPages = !pasted.photos.empty() || pasted.isDrawn;
+    MVSlideArrangement show = hasPages ? ListOrMakeSlides(composition) : KeepSlides(composition);
+    // New pages come behind the end of the show, but all else onto the slide that is seen there.
+    const bool isAtEnd = show.pages.empty() || (hasPages && composition.currentTime >= composition.duration);
     const size_t page =
         isAtEnd ? show.pages.size() : FindPageAtTime(show.pages, static_cast<double>(composition.currentTime));
-    if (pasted.photos.empty()) {
+    if (!hasPages) {
         const MVSlideRange kept = isAtEnd ? MVSlideRange{0, page} : show.GetPagesLike(page);
         Filled filled;
         for (size_t i = kept.first; i < kept.last; ++i) filled[i] = 0;
@@ -528,7 +548,9 @@ void PlacePasted(MVEditorSession& session, MVEdit& edit) {
         ForgetPages(composition);
         if (show.row.size() == show.pages.size()) return;
     }
-    const size_t shown = pasted.photos.empty() ? page : PlacePhotos(clipboard, pasted, composition, page, show);
+    const size_t shown = !hasPages               ? page
+                         : pasted.photos.empty() ? PlaceDrawnSlides(pasted, composition, page, show)
+                                                 : PlacePhotos(clipboard, pasted, composition, page, show);
     ForgetPages(composition);
     ArrangeObjects(edit.ChangeProject(), composition, show);
     const auto first = std::ranges::find(show.row, shown, &MVNewPage::source);

@@ -11,7 +11,8 @@
 std::unique_ptr<MVSourceComposition> CloneForCopying(const MVSourceComposition& composition, bool isCut);
 
 // Places selected objects that were just pasted, if the storyboard is shown. Pages of photos come before the current
-// one, or take its place if it has lost its photo; photos without captions also get its length. Other objects come to
-// the current page, if none of them is there already. They fill it if they did so before, and take recorded words along
-// if nothing else is seen with these.
+// one, or take its place if it has lost its photo; photos without captions also get its length. All slides of a drawn
+// show come before it, too, if all was chosen when they were copied. Other objects come to the current page, if none of
+// them is there already. They fill it if they did so before, and take recorded words along if nothing else is seen with
+// these.
 void PlacePasted(MVEditorSession& session, MVEdit& edit);
