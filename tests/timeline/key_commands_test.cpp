@@ -1,6 +1,7 @@
 #include "timeline/keys/key_commands.h"
 
 #include "editor/command_ids.h"
+#include "editor/commands/slides.h"
 #include "editor/commands/time_commands.h"
 #include "tests/editor/editor_test.h"
 #include "tests/support/choose_item.h"
@@ -48,6 +49,23 @@ TEST_F(KeyCommands, TheKeyAtTheCurrentTimeIsDeletedOnASlide) {
     GoToKey(session, Line(), true);
     ToggleKey(session, Line());
     EXPECT_THAT(Rotation().CopyKeyTimes(), testing::ElementsAre(0));
+}
+
+TEST_F(KeyCommands, AMaskIsAnimatedOnTheCurrentSlideAlone) {
+    session.showsStoryboard = true;
+    MVMask& mask = Object(0).GetMasks().AppendChild(MVMask::CreateRectangular({-1, -1, 1, 1}, "Маска"));
+    LPlainTaskContext task;
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    session.SetCurrentTime(1500);
+    const MVRowId row{Object(0).Serial(), MVRowId::Mask, mask.Serial()};
+    ToggleKey(session, {row, 3, "", MVPropertyEditor::Percent, mask.GetOpacity().Serial()});
+    mask.GetOpacity().SetKeyAtTime(0, 1500);
+    for (const int64_t time : {0, 1500, 2000}) {
+        for (MVObject* const object : Composition().GetVisibleObjectsAt(time)) {
+            for (const MVMask& seen : object->GetMasks().Masks())
+                EXPECT_EQ(seen.GetOpacity().GetValueAtTime(object->GetLocalTime(time)), time != 1500) << time;
+        }
+    }
 }
 
 TEST_F(KeyCommands, TheWayFromKeyToKeyEndsAtTheLast) {

@@ -123,6 +123,7 @@ void AddKeyAt(MVEditorSession& session, MVObject& object, MVAnimationBase& param
     MVKey* key = FindKeyInFrame(composition, object, parameter, time);
     MVEdit edit(session, key ? "Выбрать ключ анимации" : "Добавить ключ анимации");
     if (!key) {
+        if (!parameter.HasKeys()) StartWriting(edit, composition, object, parameter);  // copied slides stay as they are
         edit.Change(object);
         key = &parameter.AddKeyAtTime(object.GetLocalTime(time));
         parameter.UpdateKeyHandles(*key);
