@@ -2591,6 +2591,15 @@ TEST_F(SlidesTest, StayApartIfAKeyIsDeleted) {
     session.SetCurrentTime(1000);
     DeleteObjects(session, {Object(0).Serial()}, "");
     EXPECT_EQ(times(), "левый 1 0-1000 левый 2 2000-3000 правый 0-3000 ");
+
+    session.Undo();
+    std::vector<std::unique_ptr<MVObject>> photos;
+    photos.push_back(MVImageSource("/a.png", kPhoto).CreateObject());
+    PlaceOnSlides(session.GetProject(), Composition(), photos);
+    Composition().AppendChild(std::move(photos[0]));
+    session.SetCurrentTime(1000);
+    DeleteObjects(session, {Object(0).Serial()}, "");
+    EXPECT_TRUE(times().starts_with("левый 1 0-1000 левый 2 2000-3000 правый 0-3000 ")) << times();
 }
 
 // Poses behind the end come back when the show gets longer again, but not on other slides.

@@ -83,8 +83,10 @@ bool HasSlideKeys(MVObject& object) {
 bool HasPose(MVObject& object, double time) {
     MVTransform& transform = object.GetTransform();
     const double own = time - static_cast<double>(object.origin);
-    return transform.GetPosition().FindKeyAtTime(own) && transform.GetScale().FindKeyAtTime(own) &&
-           transform.GetRotation().FindKeyAtTime(own);
+    const bool hasKeys[] = {transform.GetPosition().FindKeyAtTime(own) != nullptr,
+                            transform.GetScale().FindKeyAtTime(own) != nullptr,
+                            transform.GetRotation().FindKeyAtTime(own) != nullptr};
+    return std::ranges::count(hasKeys, true) > 1;
 }
 
 std::vector<MVAnimationBase*> FindSlideMarks(MVObject& object) {

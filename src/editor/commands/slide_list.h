@@ -40,7 +40,8 @@ constexpr MVSlideLook kSlideLooks[] = {
 MVAnimationBase* FindLook(MVObject& object, MVPropertyId id);  // null if it has no such property
 
 bool HasSlideKeys(MVObject& object);
-bool HasPose(MVObject& object, double time);  // if all its state has keys then, as on slides that were copied
+// True if its state has keys then, as on slides that were copied. The user may have deleted one of them.
+bool HasPose(MVObject& object, double time);
 // A flag beside those of MVObject: copied slides share the object, with a pose on each. The user may have deleted some
 // of their keys.
 constexpr uint32_t kHasPoses = 1 << 15;
