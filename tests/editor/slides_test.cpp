@@ -2912,6 +2912,18 @@ TEST_F(SlideShow, NewWordsBeginWithTheCurrentSlide) {
     }
 }
 
+TEST_F(SlideShow, NewWordsStayWithTheirPhotoThoughTheyAreLongerThanTheOnlyOtherOne) {
+    for (const char* name : {"подпись", "c", "d", "слова", "песня"}) Composition().DeleteObject(*find(name));
+    Composition().duration = 8000;
+    session.SetCurrentTime(0);
+    EXPECT_EQ(SetSlideLength(task, session, 0, 1000), LResult::Done);
+    added_.push_back(MVAudioSource("/new.wav", 1000, 1, 1900).CreateObject());
+    PlaceOnSlides(session.GetProject(), Composition(), added_);
+    MVObject& words = Composition().AppendChild(std::move(added_[0]));
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("a"), SlideOf("b")), LResult::Done);
+    EXPECT_EQ(words.GetStart(), find("a")->GetStart());
+}
+
 // New slides last a second. A recorded question was taken for a song.
 TEST_F(SlideShow, ASlideOfTextsLastsAsLongAsItsNewWords) {
     Composition().RemoveChildren();

@@ -64,7 +64,7 @@ bool Sounds::IsWithPhotoBeyondEnd(const MVObject& sound) const {
 // Words for the last photo may also go on after the end of the show, but most of them is heard before it.
 bool Sounds::IsSong(const MVObject& sound) const {
     const MVTimeSpan span = GetTimeSpan(sound);
-    if (IsWithPhotoBeyondEnd(sound)) return false;
+    if (sound.flags & kIsWords || IsWithPhotoBeyondEnd(sound)) return false;
     const bool isMostlyUnheard = 2 * (end_ - span.start) < span.GetLength();
     const bool isCutOff = IsCutOff(sound);
     return show_.pages.empty() || (span.end > end_ && (isMostlyUnheard || isCutOff)) ||
@@ -116,7 +116,8 @@ std::vector<MVMusic> ListMusic(const MVSourceComposition& composition, const MVS
     for (MVMusic& each : music) {
         const MVObject& first = *each.sounds[0];
         const bool isAlone = each.sounds.size() == 1 && !show.pages.empty();
-        each.isWords = isAlone && (sounds.IsPasted(first) || AreWords(GetTimeSpan(first), show, IsCutOff(first)));
+        each.isWords = isAlone && (first.flags & kIsWords || sounds.IsPasted(first) ||
+                                   AreWords(GetTimeSpan(first), show, IsCutOff(first)));
     }
     return music;
 }

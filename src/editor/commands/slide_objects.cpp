@@ -22,11 +22,13 @@ double FindTimeForSongs(const MVSourceComposition& composition, const MVSlideArr
 }
 
 // A new sound begins with the current page if it is short, or if there is music already. But if that ends early, what
-// is as long as a song goes on with it.
+// is as long as a song goes on with it. What is heard on nearly all photos of a short show is music, too.
 bool AreNewWords(const MVSourceComposition& composition, const MVTimeSpan& span, const MVSlideArrangement& show,
-                 const MVPage& page) {
+                 const MVPage& page, bool hasPhotos) {
     constexpr double kShortestSong = 60'000, kLongestSpeech = 20'000;  // in milliseconds
-    if (span.GetLength() <= kLongestSpeech) return true;
+    const MVPage& last = show.pages.back();
+    const bool isOnAll = &page == &show.pages[0] && &page != &last && span.end > (last.start + last.end) / 2;
+    if (!(hasPhotos && isOnAll) && span.GetLength() <= kLongestSpeech) return true;
     if (span.GetLength() <= 2 * page.GetLength() && AreWords(span, show)) return true;
     if (span.GetLength() >= kShortestSong && FindTimeForSongs(composition, show) > 0) return false;
     const auto isMusicThen = [&](const MVMusic& music) {
@@ -44,7 +46,8 @@ bool PutWordsOnPage(const MVSourceComposition& composition, MVObject& sound, MVS
     const bool hasPhotos = HasLargePicture(composition, page);
     sound.origin = RoundToInteger(page.start) - sound.inPoint;
     const MVTimeSpan span = GetTimeSpan(sound);
-    if (!AreNewWords(composition, span, show, page)) return false;
+    if (!AreNewWords(composition, span, show, page, hasPhotos)) return false;
+    sound.flags |= kIsWords;
     const size_t last = hasPhotos ? show.pages.size() - 1 : current;
     const double rest = span.end - show.pages[last].end;
     if (rest > 0) show.row[last].SetLength(show.row[last].GetLength() + rest);
