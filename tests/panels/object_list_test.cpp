@@ -95,6 +95,15 @@ TEST_F(ObjectListTest, SelectsByClicks) {
     }
 }
 
+TEST_F(ObjectListTest, AClickShowsTheSlideOfTheObject) {
+    Find("д").origin = 2000;
+    for (const bool showsStoryboard : {false, true}) {
+        session.showsStoryboard = showsStoryboard;
+        Click("д");
+        EXPECT_EQ(Composition().currentTime, showsStoryboard ? 2000 : 0);
+    }
+}
+
 TEST_F(ObjectListTest, DropsChangeParentsAndOrder) {
     struct Case {
         std::initializer_list<const char*> dragged;
