@@ -1697,6 +1697,14 @@ TEST_F(SlideShow, AnOpeningInANewCompositionLastsAsLongAsAPhoto) {
     EXPECT_EQ(find("Начало")->GetEnd(), 12'000) << "as long as its words";
     Composition().RemoveChildren();
     Composition().duration = 30'000;
+    Add<MVObjectText>("Начало", 0, 30'000);
+    added_[0] = MVAudioSource("/song.wav", 1000, 1, 70'000).CreateObject();
+    PlaceOnSlides(session.GetProject(), Composition(), added_);
+    Composition().AppendChild(std::move(added_[0]));
+    PlaceNewPhoto();
+    EXPECT_EQ(find("Начало")->GetEnd(), 5000) << "also if music was added before";
+    Composition().RemoveChildren();
+    Composition().duration = 30'000;
     Add<MVObjectText>("Отсчет", 0, 30'000);
     for (int i = 0; i < 10; ++i) static_cast<MVObjectText&>(Object(0)).GetText().AddKeyAtTime(1000 * i);
     PlaceNewPhoto();

@@ -11,6 +11,20 @@
 
 namespace {
 
+// A flag of a position key, beside those of MVKey: its slide was only made because something was added.
+constexpr uint64_t kWasMade = uint64_t{1} << 45;
+
+// False if the only slide, if any, is as long as a new composition.
+bool IsLengthChosen(const MVSourceComposition& composition) {
+    const size_t count = ListSlides(composition).size();
+    const auto wasMade = [](const MVObject& object) {
+        const auto keys = object.GetTransform().GetPosition().Keys();
+        return std::ranges::any_of(keys, [](const MVKey& key) { return key.flags & kWasMade; });
+    };
+    const bool hasNoLength = count == 0 || (count == 1 && std::ranges::any_of(composition.Objects(), wasMade));
+    return composition.duration != kNewDuration || !hasNoLength;
+}
+
 // New songs begin after earlier ones, unless there is hardly any time left.
 double FindTimeForSongs(const MVSourceComposition& composition, const MVSlideArrangement& show) {
     constexpr double kShortest = 5000;  // in milliseconds
@@ -131,8 +145,7 @@ double GetFirstSlideLength(const MVSourceComposition& composition, double shorte
 
 size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition, std::span<std::unique_ptr<MVObject>> added,
                      std::optional<size_t> nextSlide) {
-    const bool isNew = composition.duration == kNewDuration && ListSlides(composition).empty();
-    const double stillEnd = isNew ? FindStillEnd(composition) : 0;
+    const double stillEnd = IsLengthChosen(composition) ? 0 : FindStillEnd(composition);
     MVSlideArrangement show = ListOrMakeSlides(composition);
     const MVObject* const others = FindFrontPhoto(composition, show);
     std::vector<MVObject*> songs, photos;
@@ -239,7 +252,8 @@ MVSlideArrangement ListOrMakeSlides(MVSourceComposition& composition) {
         if (!first || object.GetStart() <= first->GetStart()) first = &object;
     }
     if (!first) return show;
-    first->GetTransform().GetPosition().AddKeyAtTime(static_cast<double>(std::max(first->inPoint, -first->origin)));
+    const auto start = static_cast<double>(std::max(first->inPoint, -first->origin));
+    first->GetTransform().GetPosition().AddKeyAtTime(start).flags |= kWasMade;
     return KeepSlides(composition, true);
 }
 
