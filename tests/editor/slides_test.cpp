@@ -2971,6 +2971,25 @@ TEST_F(SlideShow, NewSongsBeginAfterTheLastOne) {
     }
 }
 
+TEST_F(SlideShow, ANewSongTakesThePlaceOfADeletedOne) {
+    Composition().RemoveChildren();
+    const auto add = [&](std::initializer_list<int64_t> songs) {
+        added_.clear();
+        for (const int64_t length : songs) added_.push_back(MVAudioSource("/a.wav", 1000, 1, length).CreateObject());
+        PlaceOnSlides(session.GetProject(), Composition(), added_);
+        for (auto& song : added_) Composition().InsertChild(0, std::move(song));
+    };
+    for (int i = 0; i < 30; ++i) {
+        PlaceNewPhoto();
+        Composition().AppendChild(std::move(added_[0]));
+    }
+    add({70'000, 65'000, 60'000});
+    Composition().DeleteObject(Object(1));
+    add({68'000, 40'000});
+    EXPECT_EQ(GetTimeSpan(Object(1)), (MVTimeSpan{70'000, 135'000}));
+    EXPECT_EQ(Object(0).GetStart(), Object(2).GetEnd()) << "behind the last one";
+}
+
 TEST_F(SlideShow, ANewSongGoesOnWithMusicThatEndsEarly) {
     Composition().duration = 200'000;
     Composition().currentTime = 5000;

@@ -25,26 +25,35 @@ bool IsLengthChosen(const MVSourceComposition& composition) {
     return composition.duration != kNewDuration || !hasNoLength;
 }
 
-// New songs begin after earlier ones, unless there is hardly any time left.
-double FindTimeForSongs(const MVSourceComposition& composition, const MVSlideArrangement& show) {
-    constexpr double kShortest = 5000;  // in milliseconds
-    double start = 0;
+constexpr double kShortestSong = 5000;  // in milliseconds; as much of it must be heard
+
+// Where a new song can be heard: after earlier ones, or where one was deleted between them. If hardly any time is left,
+// it begins with the show.
+MVTimeSpan FindSilence(const MVSourceComposition& composition, const MVSlideArrangement& show, double from = 0) {
+    constexpr double kShortestGap = 20'000;
+    MVTimeSpan silence{from, HUGE_VAL};
     for (const MVMusic& music : ListMusic(composition, show)) {
-        if (!music.isWords && !show.pages.empty()) start = std::max(start, music.GetEnd());
+        if (music.isWords || show.pages.empty()) continue;
+        if (music.GetStart() - silence.start >= kShortestGap) {
+            silence.end = music.GetStart();
+            break;
+        }
+        silence.start = std::max(silence.start, music.GetEnd());
     }
-    return start + kShortest > static_cast<double>(composition.duration) ? 0 : start;
+    const bool isFull = from == 0 && silence.start + kShortestSong > static_cast<double>(composition.duration);
+    return isFull ? MVTimeSpan{0, HUGE_VAL} : silence;
 }
 
 // A new sound begins with the current page if it is short, or if there is music already. But if that ends early, what
 // is as long as a song goes on with it. What is heard on nearly all photos of a short show is music, too.
 bool AreNewWords(const MVSourceComposition& composition, const MVTimeSpan& span, const MVSlideArrangement& show,
                  const MVPage& page, bool hasPhotos) {
-    constexpr double kShortestSong = 60'000, kLongestSpeech = 20'000;  // in milliseconds
+    constexpr double kUsualSong = 60'000, kLongestSpeech = 20'000;  // in milliseconds
     const MVPage& last = show.pages.back();
     const bool isOnAll = &page == &show.pages[0] && &page != &last && span.end > (last.start + last.end) / 2;
     if (!(hasPhotos && isOnAll) && span.GetLength() <= kLongestSpeech) return true;
     if (span.GetLength() <= 2 * page.GetLength() && AreWords(span, show)) return true;
-    if (span.GetLength() >= kShortestSong && FindTimeForSongs(composition, show) > 0) return false;
+    if (span.GetLength() >= kUsualSong && FindSilence(composition, show).start > 0) return false;
     const auto isMusicThen = [&](const MVMusic& music) {
         return !music.isWords && music.GetStart() <= span.start && music.GetEnd() >= span.end;
     };
@@ -68,16 +77,18 @@ bool PutWordsOnPage(const MVSourceComposition& composition, MVObject& sound, MVS
     return true;
 }
 
-// New songs follow each other, also beyond the end of the show, which may still get longer. The last one ends with it.
+// New songs follow each other, also beyond the end of the show, which may still get longer. The last one ends with it,
+// and what fills a gap with the next song.
 void PlaceSongs(const MVSourceComposition& composition, const std::vector<MVObject*>& songs) {
-    const auto end = static_cast<double>(composition.duration);
-    double start = FindTimeForSongs(composition, KeepSlides(composition));
+    const MVSlideArrangement show = KeepSlides(composition);
+    MVTimeSpan silence = FindSilence(composition, show);
     for (MVObject* const song : songs) {
-        song->origin = RoundToInteger(start) - song->inPoint;
-        start = GetTimeSpan(*song).end;
+        const bool isLast = song == songs.back() && silence.start < show.end;
+        const double length = static_cast<double>(song->duration), end = isLast ? show.end : silence.start + length;
+        SetTimeSpan(*song, RoundToInteger(silence.start), RoundToInteger(std::min(end, silence.end)));
+        silence.start = GetTimeSpan(*song).end;
+        if (silence.end - silence.start < kShortestSong) silence = FindSilence(composition, show, silence.end);
     }
-    if (!songs.empty() && GetTimeSpan(*songs.back()).start < end)
-        SetTimeSpan(*songs.back(), songs.back()->GetStart(), composition.duration);
 }
 
 // A new image or video gets a slide of its own, and fills the frame.
