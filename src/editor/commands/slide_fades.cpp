@@ -4,13 +4,11 @@
 #include <cmath>
 #include <span>
 
+#include "editor/commands/slide_flags.h"
 #include "editor/commands/slide_list.h"
 #include "model/time_math.h"
 
 namespace {
-
-// Flags of the first opacity key, beside those of MVKey
-constexpr uint64_t kFadesOverLast = uint64_t{1} << 40, kFadesAtStart = uint64_t{1} << 41;
 
 double GetOpacity(const MVObject& object, double time) {
     return object.GetTransform().GetOpacity().GetValueAtTime(time - static_cast<double>(object.origin));

@@ -8,9 +8,6 @@
 
 namespace {
 
-// A flag of a key of the anchor, beside those of MVKey: it begins a slide on which the object isn't.
-constexpr uint64_t kOtherSlide = uint64_t{1} << 44;
-
 // Photos and titles that were added in the timeline have no keys. Among photos that have some, they begin slides all
 // the same, unless they lie in front of others, or behind them: they would be deleted with the slide before, where
 // nobody sees them.

@@ -42,9 +42,6 @@ MVAnimationBase* FindLook(MVObject& object, MVPropertyId id);  // null if it has
 bool HasSlideKeys(MVObject& object);
 // True if its state has keys then, as on slides that were copied. The user may have deleted one of them.
 bool HasPose(MVObject& object, double time);
-// A flag beside those of MVObject: copied slides share the object, with a pose on each. The user may have deleted some
-// of their keys.
-constexpr uint32_t kHasPoses = 1 << 15;
 
 // Those with a single key that animates nothing, but begins a slide: at the start of the object, or before it if that
 // was cut off later.

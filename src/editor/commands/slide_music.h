@@ -14,7 +14,4 @@ struct MVMusic {
 
 std::vector<MVMusic> ListMusic(const MVSourceComposition& composition, const MVSlideArrangement& show);
 
-// A flag of sounds, beside those of MVObject: they were added to the slide with which they begin. Without it, their
-// time tells whether they are words.
-constexpr uint32_t kIsWords = 1 << 13;
 bool AreWords(const MVTimeSpan& sound, const MVSlideArrangement& show, bool isCutOff = false);

@@ -11,9 +11,6 @@
 
 namespace {
 
-// A flag of a position key, beside those of MVKey: its slide was only made because something was added.
-constexpr uint64_t kWasMade = uint64_t{1} << 45;
-
 // False if the only slide, if any, is as long as a new composition.
 bool IsLengthChosen(const MVSourceComposition& composition) {
     const size_t count = ListSlides(composition).size();

@@ -11,10 +11,6 @@
 
 namespace {
 
-// Flags of a key of the anchor, beside those of MVKey. The upper half also holds the mark of the photo.
-constexpr uint64_t kLostPhoto = uint64_t{1} << 42, kWasInFront = uint64_t{1} << 43;
-constexpr int kMarkShift = 32;
-
 // Something with which a page begins: a photo, or a title without one. It may still be there when the next one begins.
 struct Scene : MVTimeSpan {
     MVObject* object;

@@ -7,6 +7,7 @@
 
 #include <vector>
 
+#include "editor/commands/slide_flags.h"
 #include "editor/commands/slide_list.h"
 
 struct MVPage : MVTimeSpan {
@@ -39,18 +40,6 @@ void RememberPages(const MVSourceComposition& composition, const std::vector<MVP
 void MarkLostPhoto(MVObject& remaining, const MVPage& page, bool wasInFront);
 // For a new photo. True if the object was marked, and was in front of the old one.
 bool ForgetLostPhoto(MVObject& remaining);
-
-// Flags of copied objects, beside those of MVObject
-enum : uint32_t {
-    kWasInShow = 1 << 14,      // all slides were copied
-    kHadPage = 1 << 16,        // it had a page of its own
-    kEndedEarly = 1 << 17,     // it was there after all other photos, but not until the end of the show
-    kKeepsDistance = 1 << 18,  // all that lay between it and the photo before was copied, too
-    kStayed = 1 << 19,         // words that have stayed when their photo or title was cut
-    kFilledPage = 1 << 20,     // it was there from the start of its page to the end
-    kPhotoMark = ~0U << 21,    // a part of the photo's serial number: what it has left behind has the same mark
-};
-constexpr uint32_t GetPhotoMark(MVSerial photo) { return static_cast<uint32_t>(photo) << 21; }
 
 // True if the page can't close without a loss, though the object is also there on others: it is a text that was copied
 // with the page, a figure that moves, or anything that is seen there beside a title. A frame around photos isn't

@@ -279,7 +279,7 @@ std::vector<std::pair<MVSerial, const MVObject*>> MoveToPhotos(const PastedShow&
 void ForgetPages(const MVSourceComposition& composition) {
     for (MVObject& object : composition.Objects()) {
         if (object.flags & kStayed) object.selected = false;
-        object.flags &= ~(kHadPage | kEndedEarly | kKeepsDistance | kStayed | kFilledPage | kWasInShow | kPhotoMark);
+        object.flags &= ~kOnlyCopied;
     }
 }
 

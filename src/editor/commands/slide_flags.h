@@ -1,0 +1,36 @@
+// What the storyboard remembers of objects and keys, as bits beside those of MVObject::Flags and MVKey. Projects store
+// all of them.
+#pragma once
+
+#include <cstdint>
+
+#include "model/node.h"
+
+enum MVSlideObjectFlags : uint32_t {
+    kIsWords = 1 << 13,   // a sound that was added to the slide with which it begins; else its time tells whether it is
+    kHasPoses = 1 << 15,  // copied slides share it, with a pose on each; the user may have deleted some of their keys
+
+    // Only of objects that are copied, until they are pasted
+    kWasInShow = 1 << 14,      // all slides were copied
+    kHadPage = 1 << 16,        // it had a page of its own
+    kEndedEarly = 1 << 17,     // it was there after all other photos, but not until the end of the show
+    kKeepsDistance = 1 << 18,  // all that lay between it and the photo before was copied, too
+    kStayed = 1 << 19,         // words that have stayed when their photo or title was cut
+    kFilledPage = 1 << 20,     // it was there from the start of its page to the end
+    kPhotoMark = ~0U << 21,    // a part of the photo's serial number: what it has left behind has the same mark
+    kOnlyCopied = kWasInShow | kHadPage | kEndedEarly | kKeepsDistance | kStayed | kFilledPage | kPhotoMark,
+};
+constexpr uint32_t GetPhotoMark(MVSerial photo) { return static_cast<uint32_t>(photo) << 21; }
+
+enum MVSlideKeyFlags : uint64_t {
+    // Of the first opacity key
+    kFadesOverLast = uint64_t{1} << 40,  // the photo fades in over the one before it
+    kFadesAtStart = uint64_t{1} << 41,   // also if it is the first one
+    // Of a key of the anchor
+    kLostPhoto = uint64_t{1} << 42,   // begins a page whose photo was deleted. The bits of kPhotoMark tell which one
+    kWasInFront = uint64_t{1} << 43,  // and the object was in front of that
+    kOtherSlide = uint64_t{1} << 44,  // begins a slide on which the object isn't
+    // Of a position key
+    kWasMade = uint64_t{1} << 45,  // its slide was only made because something was added
+};
+constexpr int kMarkShift = 32;  // of kPhotoMark in the flags of a key
