@@ -1227,6 +1227,15 @@ TEST_F(SlideShow, PhotosFillTheirSlidesWhenTheseGetAnotherLength) {
     EXPECT_EQ(find("d")->GetStart(), 11'500);
 }
 
+// For example, a video in slow motion
+TEST_F(SlideShow, APhotoKeepsItsSlideThoughTheOneBeforeItLastsLonger) {
+    find("c")->duration = 8000;
+    Composition().InsertChild(0, Composition().TakeChild(*find("d")));
+    EXPECT_EQ(DeleteSlide(task, session, SlideOf("c")), LResult::Done);
+    EXPECT_FALSE(find("c"));
+    EXPECT_TRUE(find("d"));
+}
+
 TEST_F(SlideShow, APhotoThatZoomsUntilItsLastFrameStaysWhole) {
     Composition().format.frameRate = 30;
     MVPointParameter& zoom = find("c")->GetTransform().GetScale();

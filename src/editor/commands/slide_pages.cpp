@@ -101,8 +101,10 @@ std::vector<Scene> ListScenes(const MVSourceComposition& composition, const std:
     for (const Scene& scene : scenes) {
         const auto slide = std::ranges::lower_bound(slides, scene.start - 1, {}, &MVSlide::start);
         const bool beginsSlide = slide != slides.end() && slide->start < scene.start + 1;
-        const auto isWithin = [&](const Scene& last) {
-            return scene.start < last.start + tolerance || (scene.end <= last.end && !last.hasLostPhoto);
+        const bool isPhoto = !scene.hasLostPhoto && IsLargePicture(composition, *scene.object);
+        const auto isWithin = [&](const Scene& last) {  // a photo is seen, though the one before may last longer
+            const bool ends = scene.end <= last.end && !last.hasLostPhoto;
+            return scene.start < last.start + tolerance || (ends && !isPhoto);
         };
         if (beginsSlide && (row.empty() || !isWithin(row.back()))) row.push_back(scene);
     }
