@@ -1704,14 +1704,16 @@ TEST_F(SlideShow, AnOpeningInANewCompositionLastsAsLongAsAPhoto) {
     Composition().AppendChild(MVAudioSource("/w.wav", 1000, 1, 12'000).CreateObject());
     PlaceNewPhoto();
     EXPECT_EQ(find("Начало")->GetEnd(), 12'000) << "as long as its words";
-    Composition().RemoveChildren();
-    Composition().duration = 30'000;
-    Add<MVObjectText>("Начало", 0, 30'000);
-    added_[0] = MVAudioSource("/song.wav", 1000, 1, 70'000).CreateObject();
-    PlaceOnSlides(session.GetProject(), Composition(), added_);
-    Composition().AppendChild(std::move(added_[0]));
-    PlaceNewPhoto();
-    EXPECT_EQ(find("Начало")->GetEnd(), 5000) << "also if music was added before";
+    for (const auto& [sound, length] : {std::pair(70'000, 5000), {6000, 6000}}) {
+        Composition().RemoveChildren();
+        Composition().duration = 30'000;
+        Add<MVObjectText>("Начало", 0, 30'000);
+        added_[0] = MVAudioSource("/a.wav", 1000, 1, sound).CreateObject();
+        PlaceOnSlides(session.GetProject(), Composition(), added_);
+        Composition().AppendChild(std::move(added_[0]));
+        PlaceNewPhoto();
+        EXPECT_EQ(find("Начало")->GetEnd(), length) << "also if music or words were added before";
+    }
     Composition().RemoveChildren();
     Composition().duration = 30'000;
     Add<MVObjectText>("Отсчет", 0, 30'000);
