@@ -1070,10 +1070,18 @@ TEST_F(Gestures, TextsMoveByTheirTemplates) {
     EXPECT_LT(Composition().duration, 90'000);
 
     session.showsStoryboard = true;
-    for (const double slide : {0, 1000}) Object(0).GetTransform().GetPosition().AddKeyAtTime(slide);
-    const MVObjectText* const onSlide = add(MVTextAnimationChoice::Typewriter, 3000, false);
-    EXPECT_EQ(onSlide->duration, 1000);
-    EXPECT_EQ(onSlide->GetTextAnimParam(MVPropertyId::TextAnimation).GetValueAtTime(1000), 1) << "all letters";
+    const auto addToSlide = [&](int64_t length) {
+        for (const double slide : {0, 1000}) Object(0).GetTransform().GetPosition().AddKeyAtTime(slide);
+        const MVObjectText* const text = add(MVTextAnimationChoice::Typewriter, 3000, false);
+        EXPECT_EQ(text->duration, length);
+        const auto& progress = text->GetTextAnimParam(MVPropertyId::TextAnimation);
+        EXPECT_EQ(progress.GetValueAtTime(static_cast<double>(length)), 1) << "all letters";
+    };
+    addToSlide(3000);
+    session.Undo();
+    MVImageSource photo("/a.png", LImageFormat(PixelBGRA32, 1280, 720));
+    Composition().AppendChild(photo.CreateObject()).duration = 1000;
+    addToSlide(1000);
 }
 
 TEST_F(Gestures, ASlideThatGetsLongerForATextShowsTheRestToItsEnd) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "editor/commands/object_commands.h"
+#include "editor/commands/slide_objects.h"
 #include "editor/commands/slides.h"
 #include "editor/edit.h"
 #include "editor/messages.h"
@@ -65,8 +66,9 @@ void AddAnimatedText(MVEditorSession& session, MVPoint place, const MVTextAnimat
     MVSourceComposition& composition = edit.ChangeComposition();
     const auto setDuration = session.showsStoryboard ? SetShowDuration : SetCompositionDuration;
     if (animation.fitsComposition) setDuration(session.GetProject(), composition, animation.duration);
+    if (session.showsStoryboard) LengthenSlide(session.GetProject(), composition, animation.duration);
     const MVObject& added = *text;
     AddText(edit, session, std::move(text));
-    // All letters have to appear, also on a short slide.
+    // All letters have to appear, also on a short photo.
     progress.RetimeKey(progress.Keys().back(), static_cast<double>(std::min(animation.duration, added.duration)));
 }

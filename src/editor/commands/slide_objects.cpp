@@ -118,6 +118,16 @@ void PutOnSlide(const MVEditorSession& session, const std::vector<MVObject*>& ad
         SetTimeSpan(*object, start, std::min(start + object->duration, RoundToInteger(page.end)));
 }
 
+void LengthenSlide(MVProject& project, MVSourceComposition& composition, int64_t length) {
+    MVSlideArrangement show = KeepSlides(composition);
+    if (show.pages.empty()) return;
+    const size_t current = FindPageAtTime(show.pages, static_cast<double>(composition.currentTime));
+    const double longer = std::max(static_cast<double>(length), show.row[current].GetLength());
+    if (HasLargePicture(composition, show.pages[current]) || longer == show.row[current].GetLength()) return;
+    show.row[current].SetLength(longer);
+    ArrangeObjects(project, composition, show);
+}
+
 std::vector<MVObject*> ListWithAttached(const MVEditorSession& session, MVObject& object) {
     const MVSourceComposition& composition = *session.GetComposition();
     std::vector<MVObject*> all = composition.CollectDescendants(object);

@@ -12,6 +12,10 @@
 // While slides are shown, what the user types, draws or adds to the canvas is only for the current one.
 void PutOnSlide(const MVEditorSession& session, const std::vector<MVObject*>& added);
 
+// Lets the current slide last at least as long, in milliseconds, for something that will be added to it. The photo of a
+// slide keeps its length.
+void LengthenSlide(MVProject& project, MVSourceComposition& composition, int64_t length);
+
 // The object with all that is attached to it. While slides are shown, these are the parts on the current one, unless
 // the object itself is elsewhere.
 std::vector<MVObject*> ListWithAttached(const MVEditorSession& session, MVObject& object);
