@@ -3411,6 +3411,18 @@ TEST_F(SlidesTest, AParentIsOnAllSlidesOfWhatFollowsIt) {
     EXPECT_EQ(times(), "Родитель 0-3000 левый 0-3000 правый 0-3000 ");
 }
 
+TEST_F(SlidesTest, ANewParentIsMovedOnTheCurrentOneAlone) {
+    session.commands.Add(ListObjectCommands());
+    session.showsStoryboard = true;
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    session.commands.Run(session, kCmdParentObject);
+    session.SetCurrentTime(1000);
+    MVPointParameter& place = Object(0).GetTransform().GetPosition();
+    MVEdit edit(session, "");
+    WriteValue(edit, Composition(), Object(0), place, MVPoint{0.3, 0});
+    for (const double time : {0, 1000, 2000}) EXPECT_EQ(place.GetValueAtTime(time).x, time == 1000 ? 0.3 : 0) << time;
+}
+
 TEST_F(SlidesTest, AllLettersOfAnAnimatedTextAppearOnEach) {
     session.showsStoryboard = true;
     Composition().RemoveChildren();

@@ -24,7 +24,7 @@ namespace {
 
 void AddParentObject(MVEditorSession& session) {
     MVEdit edit(session, "Добавить родительский объект");
-    AddObject(session, edit, std::make_unique<MVObjectNull>("Родитель"));
+    AddPoses(session, AddObject(session, edit, std::make_unique<MVObjectNull>("Родитель")));
 }
 
 void AddNestedComposition(MVEditorSession& session, int index) {

@@ -118,6 +118,20 @@ void PutOnSlide(const MVEditorSession& session, const std::vector<MVObject*>& ad
         SetTimeSpan(*object, start, std::min(start + object->duration, RoundToInteger(page.end)));
 }
 
+void AddPoses(const MVEditorSession& session, MVObject& object) {
+    const MVSlideArrangement show =
+        session.showsStoryboard ? KeepSlides(*session.GetComposition()) : MVSlideArrangement();
+    if (show.pages.size() < 2 || show.IsSlideShow()) return;
+    for (const MVSlideLook& look : kSlideLooks) {
+        MVAnimationBase* const parameter = look.isState ? FindLook(object, look.id) : nullptr;
+        for (size_t i = 0; parameter && i < show.slides.size(); ++i) {
+            const double time = show.slides[i].start - static_cast<double>(object.origin);
+            VisitParameter(*parameter, [=](auto& value) { value.AddKeyAtTime(time); });
+        }
+    }
+    object.flags |= kHasPoses;
+}
+
 void LengthenSlide(MVProject& project, MVSourceComposition& composition, int64_t length) {
     MVSlideArrangement show = KeepSlides(composition);
     if (show.pages.empty()) return;

@@ -12,6 +12,10 @@
 // While slides are shown, what the user types, draws or adds to the canvas is only for the current one.
 void PutOnSlide(const MVEditorSession& session, const std::vector<MVObject*>& added);
 
+// For something that was added to all slides of a drawn show: it gets a pose on each, as if they had been copied with
+// it.
+void AddPoses(const MVEditorSession& session, MVObject& object);
+
 // Lets the current slide last at least as long, in milliseconds, for something that will be added to it. The photo of a
 // slide keeps its length.
 void LengthenSlide(MVProject& project, MVSourceComposition& composition, int64_t length);
