@@ -6,7 +6,7 @@
 #include <utility>
 
 #include "editor/commands/composition_commands.h"
-#include "editor/commands/slide_music.h"
+#include "editor/commands/slide_sounds.h"
 #include "model/time_math.h"
 
 namespace {
@@ -20,72 +20,6 @@ bool IsLengthChosen(const MVSourceComposition& composition) {
     };
     const bool hasNoLength = count == 0 || (count == 1 && std::ranges::any_of(composition.Objects(), wasMade));
     return composition.duration != kNewDuration || !hasNoLength;
-}
-
-constexpr double kShortestSong = 5000;  // in milliseconds; as much of it must be heard
-
-// Where a new song can be heard: after earlier ones, or where one was deleted between them. If hardly any time is left,
-// it begins with the show.
-MVTimeSpan FindSilence(const MVSourceComposition& composition, const MVSlideArrangement& show, double from = 0) {
-    constexpr double kShortestGap = 20'000;
-    MVTimeSpan silence{from, HUGE_VAL};
-    for (const MVMusic& music : ListMusic(composition, show)) {
-        if (music.isWords || show.pages.empty()) continue;
-        if (music.GetStart() - silence.start >= kShortestGap) {
-            silence.end = music.GetStart();
-            break;
-        }
-        silence.start = std::max(silence.start, music.GetEnd());
-    }
-    const bool isFull = from == 0 && silence.start + kShortestSong > static_cast<double>(composition.duration);
-    return isFull ? MVTimeSpan{0, HUGE_VAL} : silence;
-}
-
-// A new sound begins with the current page if it is short, or if there is music already. But if that ends early, what
-// is as long as a song goes on with it. What is heard on nearly all photos of a short show is music, too.
-bool AreNewWords(const MVSourceComposition& composition, const MVTimeSpan& span, const MVSlideArrangement& show,
-                 const MVPage& page, bool hasPhotos) {
-    constexpr double kUsualSong = 60'000, kLongestSpeech = 20'000;  // in milliseconds
-    const MVPage& last = show.pages.back();
-    const bool isOnAll = &page == &show.pages[0] && &page != &last && span.end > (last.start + last.end) / 2;
-    if (!(hasPhotos && isOnAll) && span.GetLength() <= kLongestSpeech) return true;
-    if (span.GetLength() <= 2 * page.GetLength() && AreWords(span, show)) return true;
-    if (span.GetLength() >= kUsualSong && FindSilence(composition, show).start > 0) return false;
-    const auto isMusicThen = [&](const MVMusic& music) {
-        return !music.isWords && music.GetStart() <= span.start && music.GetEnd() >= span.end;
-    };
-    return std::ranges::any_of(ListMusic(composition, show), isMusicThen);
-}
-
-// Lets a new sound begin with the current page, unless it is a song. The last page lasts until its end, and so does one
-// with nothing but texts: it may have had no length of its own yet.
-bool PutWordsOnPage(const MVSourceComposition& composition, MVObject& sound, MVSlideArrangement& show) {
-    if (show.pages.empty()) return false;
-    const size_t current = FindPageAtTime(show.pages, static_cast<double>(composition.currentTime));
-    const MVPage& page = show.pages[current];
-    const bool hasPhotos = HasLargePicture(composition, page);
-    sound.origin = RoundToInteger(page.start) - sound.inPoint;
-    const MVTimeSpan span = GetTimeSpan(sound);
-    if (!AreNewWords(composition, span, show, page, hasPhotos)) return false;
-    sound.flags |= kIsWords;
-    const size_t last = hasPhotos ? show.pages.size() - 1 : current;
-    const double rest = span.end - show.pages[last].end;
-    if (rest > 0) show.row[last].SetLength(show.row[last].GetLength() + rest);
-    return true;
-}
-
-// New songs follow each other, also beyond the end of the show, which may still get longer. The last one ends with it,
-// and what fills a gap with the next song.
-void PlaceSongs(const MVSourceComposition& composition, const std::vector<MVObject*>& songs) {
-    const MVSlideArrangement show = KeepSlides(composition);
-    MVTimeSpan silence = FindSilence(composition, show);
-    for (MVObject* const song : songs) {
-        const bool isLast = song == songs.back() && silence.start < show.end;
-        const double length = static_cast<double>(song->duration), end = isLast ? show.end : silence.start + length;
-        SetTimeSpan(*song, RoundToInteger(silence.start), RoundToInteger(std::min(end, silence.end)));
-        silence.start = GetTimeSpan(*song).end;
-        if (silence.end - silence.start < kShortestSong) silence = FindSilence(composition, show, silence.end);
-    }
 }
 
 // A new image or video gets a slide of its own, and fills the frame.
