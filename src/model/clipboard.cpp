@@ -186,14 +186,14 @@ std::string MVClipboard::GetCopyNoun(const MVSourceComposition* composition) con
     return selected ? "объект" : "элементы";
 }
 
-void MVClipboard::Copy(const MVSourceComposition* composition) {
-    if (composition) Take(*composition, composition->GetSelectedPart());
+void MVClipboard::Copy(const MVSourceComposition* composition, const MVSourceComposition* slide) {
+    if (composition) Take(*composition, composition->GetSelectedPart(), slide ? *slide : *composition);
 }
 
 void MVClipboard::CopyForCut(const MVSourceComposition* composition) {
     if (!composition) return;
     const std::vector<const MVModelNode*> parts = ListPartsOfPaths(*composition);
-    parts.empty() ? Take(*composition, composition->GetEditedPart()) : Clear();
+    parts.empty() ? Take(*composition, composition->GetEditedPart(), *composition) : Clear();
     for (const MVModelNode* part : parts) {
         if (part->Type() == MVNodeType::ShapeObject) {
             CopyObjects(*composition);
@@ -223,9 +223,10 @@ void MVClipboard::CopyForCut(const MVSourceComposition* composition) {
     }
 }
 
-void MVClipboard::Take(const MVSourceComposition& composition, const MVModelNode* part) {
+void MVClipboard::Take(const MVSourceComposition& composition, const MVModelNode* part,
+                       const MVSourceComposition& objects) {
     Clear();
-    CopyObjects(composition);
+    CopyObjects(objects);
     if (composition.HasSelectedKeys()) {
         CopySelectedKeys(composition);
         wasMoved_ = !composition.KeepsObjects();

@@ -28,7 +28,8 @@ public:
     void Clear();
 
     std::string GetCopyNoun(const MVSourceComposition* composition) const;  // names what Copy would copy: "свойство"
-    void Copy(const MVSourceComposition* composition);
+    // Takes whole objects from `slide`, if it isn't null: a clone in which they may be shorter.
+    void Copy(const MVSourceComposition* composition, const MVSourceComposition* slide = nullptr);
     void CopyForCut(const MVSourceComposition* composition);  // what Delete removes; it can be pasted where it was
     bool CanPasteProperties(const MVSourceComposition* composition) const;  // else Paste adds objects
     void Paste(MVSourceComposition* composition);
@@ -47,7 +48,7 @@ private:
         size_t place;     // of it, or of the effect or mask that it belongs to, in their list
     };
 
-    void Take(const MVSourceComposition& composition, const MVModelNode* part);
+    void Take(const MVSourceComposition& composition, const MVModelNode* part, const MVSourceComposition& objects);
     void CopyObjects(const MVSourceComposition& composition);
     void CopySelectedKeys(const MVSourceComposition& composition);
     void CopyPart(const MVModelNode& part);

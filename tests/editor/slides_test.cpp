@@ -256,6 +256,34 @@ TEST_F(SlidesTest, CopiesGetAnOrderOfTheirOwn) {
     }
 }
 
+// A drag selects a key, and a click on a slide or in a row keeps the object selected.
+TEST_F(SlidesTest, CopiesOfWhatWasChangedComeToTheCurrentOneAlone) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    const std::function<void(MVObject & object)> changes[] = {
+        [&](MVObject& object) {
+            Composition().SelectObject(object);
+            MVEdit edit(session, "");
+            WriteValue(edit, Composition(), object, object.GetTransform().GetPosition(), MVPoint{0.3, 0});
+        },
+        [&](MVObject& object) {
+            Composition().SelectObject(object);
+            Composition().KeepObjects();
+        },
+        [&](MVObject& object) {
+            Composition().SelectPart(object, MVSelectionMode::Object, &object.GetTransform().GetOpacity());
+        },
+    };
+    for (const auto& change : changes) {
+        session.SetCurrentTime(1000);
+        change(Object(0));
+        for (const int command : {kCmdCopy, kCmdPaste}) session.commands.Run(session, command);
+        EXPECT_EQ(times(), "левый 1000-2000 левый 0-3000 правый 0-3000 ") << &change - changes;
+        session.Undo();
+    }
+}
+
 TEST_F(SlidesTest, CopiesGetATextOfTheirOwnBesidePhotos) {
     session.showsStoryboard = true;
     Composition().RemoveChildren();

@@ -103,14 +103,14 @@ const char* ExplainDelete(const MVEditorSession& session) {
     return isOpen ? "Нажмите Esc, чтобы выбрать весь объект" : "Щелкните то, что нужно удалить";
 }
 
-void CopyWith(MVEditorSession& session, void (MVClipboard::*copy)(const MVSourceComposition*)) {
+void TakeToClipboard(MVEditorSession& session, bool isCut) {
     const MVSourceComposition* const composition = session.GetComposition();
-    const bool isCut = copy == &MVClipboard::CopyForCut;
     const auto clone = session.showsStoryboard && composition ? CloneForCopying(*composition, isCut) : nullptr;
-    (session.GetClipboard().*copy)(clone ? clone.get() : composition);
+    const MVSourceComposition* const slide = clone ? clone.get() : composition;
+    isCut ? session.GetClipboard().CopyForCut(slide) : session.GetClipboard().Copy(composition, slide);
     session.ForgetCut();
 }
-void Copy(MVEditorSession& session) { CopyWith(session, &MVClipboard::Copy); }
+void Copy(MVEditorSession& session) { TakeToClipboard(session, false); }
 void Paste(MVEditorSession& session) {
     if (!ReturnCut(session)) session.GetClipboard().Paste(session.GetComposition());
 }
@@ -261,7 +261,7 @@ bool RemoveSelectedParts(MVEditorSession& session) {
 }
 
 void Cut(MVEditorSession& session) {
-    CopyWith(session, &MVClipboard::CopyForCut);
+    TakeToClipboard(session, true);
     const MVSourceComposition* const composition = session.GetComposition();
     if (!composition) return;
     // On a slide, what is cut elsewhere will be pasted here.

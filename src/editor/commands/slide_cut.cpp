@@ -62,7 +62,7 @@ bool IsCutWithPage(const MVObject* photo, const std::vector<MVObject*>& content)
 
 MVCutPages FindCutPages(const MVSourceComposition& whole) {
     if (HasOnlySmallPictures(whole, whole.GetSelectedObjects())) return {};
-    const std::unique_ptr<MVSourceComposition> own = CloneWithOwnParts(whole);
+    const std::unique_ptr<MVSourceComposition> own = CloneWithOwnParts(whole, true);
     const MVSourceComposition& composition = *own;
     const MVSlideArrangement show = KeepSlides(composition);
     const auto isSelected = [](const MVObject* object) { return object->selected; };

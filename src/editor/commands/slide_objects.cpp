@@ -190,9 +190,9 @@ void KeepOwnParts(MVProject& project, MVSourceComposition& composition) {
     if (!show.divided.empty()) ArrangeObjects(project, composition, show);
 }
 
-std::unique_ptr<MVSourceComposition> CloneWithOwnParts(const MVSourceComposition& composition) {
+std::unique_ptr<MVSourceComposition> CloneWithOwnParts(const MVSourceComposition& composition, bool isCut) {
     auto clone = std::make_unique<MVSourceComposition>(composition, MVCopy::Exact);
-    if (composition.HasSelectedParts()) return clone;
+    if (isCut && composition.HasSelectedParts()) return clone;
     MVSlideArrangement show = DivideShared(*clone, clone->GetSelectedObjects());
     if (show.divided.empty()) return clone;
     MVProject none;

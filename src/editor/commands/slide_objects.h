@@ -41,9 +41,9 @@ void DropWayOut(MVObject& object);
 // alone, and the others get copies of it: these objects are `divided` in the returned show. If some of the objects are
 // only on other slides, or lie over several as one, none is divided, as all of each is meant.
 MVSlideArrangement DivideShared(const MVSourceComposition& composition, const std::vector<MVObject*>& objects);
-// Does so for the selected objects.
+// Does so for the selected objects. A cut that takes only selected parts of them leaves them whole.
 void KeepOwnParts(MVProject& project, MVSourceComposition& composition);
-std::unique_ptr<MVSourceComposition> CloneWithOwnParts(const MVSourceComposition& composition);
+std::unique_ptr<MVSourceComposition> CloneWithOwnParts(const MVSourceComposition& composition, bool isCut);
 
 // For pasted objects
 

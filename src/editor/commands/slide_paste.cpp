@@ -494,7 +494,7 @@ size_t PlacePhotos(const MVClipboard& clipboard, PastedShow& pasted, MVSourceCom
 }  // namespace
 
 std::unique_ptr<MVSourceComposition> CloneForCopying(const MVSourceComposition& whole, bool isCut) {
-    const std::unique_ptr<MVSourceComposition> own = CloneWithOwnParts(whole);
+    const std::unique_ptr<MVSourceComposition> own = CloneWithOwnParts(whole, isCut);
     const MVSourceComposition& composition = *own;
     const MVSlideArrangement show = KeepSlides(composition);
     if (show.pages.empty()) return nullptr;
