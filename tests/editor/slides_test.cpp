@@ -1739,8 +1739,9 @@ TEST_F(SlideShow, AnOpeningInANewCompositionLastsAsLongAsAPhoto) {
         added_[0] = MVAudioSource("/a.wav", 1000, 1, sound).CreateObject();
         PlaceOnSlides(session.GetProject(), Composition(), added_);
         Composition().AppendChild(std::move(added_[0]));
+        EXPECT_EQ(Composition().duration, length) << "also with music or words alone";
         PlaceNewPhoto();
-        EXPECT_EQ(find("Начало")->GetEnd(), length) << "also if music or words were added before";
+        EXPECT_EQ(find("Начало")->GetEnd(), length);
     }
     Composition().RemoveChildren();
     Composition().duration = 30'000;

@@ -30,7 +30,5 @@ enum MVSlideKeyFlags : uint64_t {
     kLostPhoto = uint64_t{1} << 42,   // begins a page whose photo was deleted. The bits of kPhotoMark tell which one
     kWasInFront = uint64_t{1} << 43,  // and the object was in front of that
     kOtherSlide = uint64_t{1} << 44,  // begins a slide on which the object isn't
-    // Of a position key
-    kWasMade = uint64_t{1} << 45,  // its slide was only made because something was added
 };
 constexpr int kMarkShift = 32;  // of kPhotoMark in the flags of a key

@@ -11,17 +11,6 @@
 
 namespace {
 
-// False if the only slide, if any, is as long as a new composition.
-bool IsLengthChosen(const MVSourceComposition& composition) {
-    const size_t count = ListSlides(composition).size();
-    const auto wasMade = [](const MVObject& object) {
-        const auto keys = object.GetTransform().GetPosition().Keys();
-        return std::ranges::any_of(keys, [](const MVKey& key) { return key.flags & kWasMade; });
-    };
-    const bool hasNoLength = count == 0 || (count == 1 && std::ranges::any_of(composition.Objects(), wasMade));
-    return composition.duration != kNewDuration || !hasNoLength;
-}
-
 // A new image or video gets a slide of its own, and fills the frame.
 void MakeSlide(MVObject& picture, double start, double aspect) {
     picture.origin = RoundToInteger(start) - picture.inPoint;
@@ -111,17 +100,18 @@ double GetFirstSlideLength(const MVSourceComposition& composition, double shorte
 
 size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition, std::span<std::unique_ptr<MVObject>> added,
                      std::optional<size_t> nextSlide) {
-    const double stillEnd = IsLengthChosen(composition) ? 0 : FindStillEnd(composition);
+    const bool isNew = composition.duration == kNewDuration && ListSlides(composition).empty();
+    const double stillEnd = isNew ? FindStillEnd(composition) : 0;
     MVSlideArrangement show = ListOrMakeSlides(composition);
     const MVObject* const others = FindFrontPhoto(composition, show);
     std::vector<MVObject*> songs, photos;
     for (const auto& object : added) (IsSound(*object) ? songs : photos).push_back(object.get());
-    if (added.size() == 1 && songs.size() == 1 && PutWordsOnPage(composition, *songs[0], show)) songs.clear();
-    if (stillEnd > 0 && show.row.size() == 1 && !photos.empty()) {
+    if (stillEnd > 0 && show.row.size() == 1) {
         const bool isChosen = stillEnd < show.end - show.tolerance;
         show.slides[0].end = show.pages[0].end = stillEnd;  // without what is empty
         show.row[0].lengths = {isChosen ? stillEnd : GetFirstSlideLength(composition, 5000)};
     }
+    if (added.size() == 1 && songs.size() == 1 && PutWordsOnPage(composition, *songs[0], show)) songs.clear();
     const size_t first = FindPlaceInRow(show, nextSlide);
     std::vector<MVNewPage> pages;
     auto time = static_cast<double>(FindTimeForPages(composition));
@@ -218,8 +208,7 @@ MVSlideArrangement ListOrMakeSlides(MVSourceComposition& composition) {
         if (!first || object.GetStart() <= first->GetStart()) first = &object;
     }
     if (!first) return show;
-    const auto start = static_cast<double>(std::max(first->inPoint, -first->origin));
-    first->GetTransform().GetPosition().AddKeyAtTime(start).flags |= kWasMade;
+    first->GetTransform().GetPosition().AddKeyAtTime(static_cast<double>(std::max(first->inPoint, -first->origin)));
     return KeepSlides(composition, true);
 }
 

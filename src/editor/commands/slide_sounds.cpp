@@ -30,12 +30,12 @@ MVTimeSpan FindSilence(const MVSourceComposition& composition, const MVSlideArra
 // A new sound begins with the current page if it is short, or if there is music already. But if that ends early, what
 // is as long as a song goes on with it. What is heard on nearly all photos of a short show is music, too.
 bool AreNewWords(const MVSourceComposition& composition, const MVTimeSpan& span, const MVSlideArrangement& show,
-                 const MVPage& page, bool hasPhotos) {
+                 size_t current, bool hasPhotos) {
     constexpr double kUsualSong = 60'000, kLongestSpeech = 20'000;  // in milliseconds
     const MVPage& last = show.pages.back();
-    const bool isOnAll = &page == &show.pages[0] && &page != &last && span.end > (last.start + last.end) / 2;
+    const bool isOnAll = current == 0 && show.pages.size() > 1 && span.end > (last.start + last.end) / 2;
     if (!(hasPhotos && isOnAll) && span.GetLength() <= kLongestSpeech) return true;
-    if (span.GetLength() <= 2 * page.GetLength() && AreWords(span, show)) return true;
+    if (span.GetLength() <= 2 * show.row[current].GetLength() && AreWords(span, show)) return true;
     if (span.GetLength() >= kUsualSong && FindSilence(composition, show).start > 0) return false;
     const auto isMusicThen = [&](const MVMusic& music) {
         return !music.isWords && music.GetStart() <= span.start && music.GetEnd() >= span.end;
@@ -52,10 +52,10 @@ bool PutWordsOnPage(const MVSourceComposition& composition, MVObject& sound, MVS
     const bool hasPhotos = HasLargePicture(composition, page);
     sound.origin = RoundToInteger(page.start) - sound.inPoint;
     const MVTimeSpan span = GetTimeSpan(sound);
-    if (!AreNewWords(composition, span, show, page, hasPhotos)) return false;
+    if (!AreNewWords(composition, span, show, current, hasPhotos)) return false;
     sound.flags |= kIsWords;
     const size_t last = hasPhotos ? show.pages.size() - 1 : current;
-    const double rest = span.end - show.pages[last].end;
+    const double rest = span.end - show.GetStart(last + 1);
     if (rest > 0) show.row[last].SetLength(show.row[last].GetLength() + rest);
     return true;
 }
