@@ -41,6 +41,13 @@ void PutOnSlide(const MVEditorSession& session, const std::vector<MVObject*>& ad
         SetTimeSpan(*object, start, std::min(start + object->duration, RoundToInteger(page.end)));
 }
 
+void ShowSlideOf(MVEditorSession& session, const MVObject& object) {
+    const MVSourceComposition& composition = *session.GetComposition();
+    const bool isThere = composition.IsObjectThere(object, composition.currentTime);
+    if (!session.showsStoryboard || isThere || object.GetStart() >= composition.duration) return;
+    session.SetCurrentTime(FindSeenTime(composition, GetTimeSpan(object).start));
+}
+
 void AddPoses(const MVEditorSession& session, MVObject& object) {
     const MVSlideArrangement show =
         session.showsStoryboard ? KeepSlides(*session.GetComposition()) : MVSlideArrangement();

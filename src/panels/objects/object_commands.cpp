@@ -87,10 +87,7 @@ void ClickObjectRow(MVEditorSession& session, MVSerial serial, const MVPointer& 
     if (adds) return ToggleObject(session, *object);
 
     composition->lastClickedObject = serial;
-    // Otherwise it could be taken for its copy on the slide that is shown.
-    const bool isElsewhere = session.showsStoryboard && !composition->IsObjectThere(*object, composition->currentTime);
-    if (isElsewhere && object->GetStart() < composition->duration)
-        session.SetCurrentTime(FindSeenTime(*composition, GetTimeSpan(*object).start));
+    ShowSlideOf(session, *object);
     const std::vector<MVObject*> all = ListWithAttached(session, *object);
     const std::unordered_set<const MVObject*> group(all.begin(), all.end());
     const auto isInGroup = [&](const MVObject& other) { return group.contains(&other); };

@@ -5,6 +5,7 @@
 
 #include "editor/commands/edit_commands.h"
 #include "editor/commands/selection_commands.h"
+#include "editor/commands/slide_objects.h"
 #include "editor/edit.h"
 #include "editor/write_value.h"
 #include "timeline/keys/key_commands.h"
@@ -205,6 +206,8 @@ bool IsDeselectedByClick(const MVSourceComposition& composition, const MVObject&
 void ClickLine(MVEditorSession& session, const MVTimelineLine& line, const MVPointer& pointer, bool opensText) {
     MVObject* const object = session.FindObject(line.row.object);
     if (!object || object->Has(MVObject::Locked)) return;
+    const bool isChosen = pointer.modifiers == 0 && !IsDeselectedByClick(*session.GetComposition(), *object, pointer);
+    if (isChosen) ShowSlideOf(session, *object);
     if (!line.IsRow()) return ClickProperty(session, *object, line, pointer, opensText);
     if (line.row.kind == MVRowId::Object || line.row.kind == MVRowId::Sound) {
         ClickObject(session, *object, pointer);
