@@ -1264,6 +1264,17 @@ TEST_F(SlideShow, APhotoKeepsItsSlideThoughTheOneBeforeItLastsLonger) {
     EXPECT_TRUE(find("d"));
 }
 
+TEST_F(SlideShow, AnInsertInAVideoHasNoSlideOfItsOwn) {
+    session.showsStoryboard = true;
+    for (const char* name : {"подпись", "b", "c", "d", "слова"}) Composition().DeleteObject(*find(name));
+    find("a")->duration = 16'000;
+    Composition().InsertChild(0, photo_.CreateObject()).SetName("вставка");
+    SetTimeSpan(Object(0), 5000, 8000);
+    for (const double time : {0, 3000}) Object(0).GetTransform().GetScale().SetKeyAtTime({1 + time, 1}, time);
+    DeleteObjects(session, {Object(0).Serial()}, "");
+    EXPECT_EQ(times(), "титул 0-16000 a 0-16000 песня 0-16000 ");
+}
+
 TEST_F(SlideShow, APhotoThatZoomsUntilItsLastFrameStaysWhole) {
     Composition().format.frameRate = 30;
     MVPointParameter& zoom = find("c")->GetTransform().GetScale();

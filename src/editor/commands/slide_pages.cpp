@@ -101,10 +101,14 @@ std::vector<Scene> ListScenes(const MVSourceComposition& composition, const std:
     for (const Scene& scene : scenes) {
         const auto slide = std::ranges::lower_bound(slides, scene.start - 1, {}, &MVSlide::start);
         const bool beginsSlide = slide != slides.end() && slide->start < scene.start + 1;
-        const bool isPhoto = !scene.hasLostPhoto && IsLargePicture(composition, *scene.object);
-        const auto isWithin = [&](const Scene& last) {  // a photo is seen, though the one before may last longer
-            const bool ends = scene.end <= last.end && !last.hasLostPhoto;
-            return scene.start < last.start + tolerance || (ends && !isPhoto);
+        const auto next = std::ranges::upper_bound(scenes, scene.start + tolerance, {}, &Scene::start);
+        const double end = next == scenes.end() ? static_cast<double>(composition.duration) : next->start;
+        const auto isWithin = [&](const Scene& last) {
+            const bool isLonger = scene.end <= last.end && !last.hasLostPhoto;
+            // A photo still has a slide, unless the longer one is seen again behind it.
+            const bool isCovered = !scene.hasLostPhoto && IsLargePicture(composition, *scene.object) &&
+                                   std::min(last.end, end) < scene.end + tolerance;
+            return scene.start < last.start + tolerance || (isLonger && !isCovered);
         };
         if (beginsSlide && (row.empty() || !isWithin(row.back()))) row.push_back(scene);
     }
