@@ -2701,6 +2701,12 @@ TEST_F(SlidesTest, OfADrawnShowArePastedIntoAnotherOne) {
     session.commands.Run(session, kCmdPaste);
     EXPECT_EQ(read(), "d a ab abc de ");
     EXPECT_EQ(Composition().duration, 5000);
+
+    Composition().RemoveChildren();
+    Composition().duration = 1000;
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(read(), "a ab abc ");
+    EXPECT_EQ(Composition().duration, 3000);
 }
 
 // Who clicks a figure in the object list chooses it with all its parts.

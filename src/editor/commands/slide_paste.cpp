@@ -40,7 +40,7 @@ struct PastedShow {
 
     MVSourceComposition objects;
     std::vector<MVObject*> photos;  // in order of time
-    bool isDrawn = false;           // all slides of a show without photos, for another one
+    bool isDrawn = false;           // all slides of a show without photos
     double tolerance;               // a photo may last for a single frame
 };
 
@@ -55,14 +55,13 @@ PastedShow::PastedShow(MVSourceComposition& composition, const std::vector<MVObj
     std::ranges::stable_sort(photos, {}, &MVObject::GetStart);
     for (const MVObject* const photo : photos) tolerance = std::min(tolerance, GetTimeSpan(*photo).GetLength() / 2);
 
-    const auto isSeen = [](const MVObject& object) { return !IsSound(object); };
-    if (std::ranges::none_of(composition.Objects(), isSeen)) return;
     objects.duration = 0;
     for (const MVObject* const object : pasted)
         objects.duration = std::max(objects.duration, IsSound(*object) ? 0 : object->GetEnd());
     const auto wasInShow = [](const MVObject* object) { return object->flags & kWasInShow; };
     isDrawn = photos.empty() && std::ranges::all_of(pasted, wasInShow) && ListSlides(objects).size() > 1;
-    if (!isDrawn) UnmarkSlides(objects);
+    const auto isSeen = [](const MVObject& object) { return !IsSound(object); };
+    if (!isDrawn && std::ranges::any_of(composition.Objects(), isSeen)) UnmarkSlides(objects);
 }
 
 const MVObject& PastedShow::FindPhotoOf(const MVObject& object) const {
