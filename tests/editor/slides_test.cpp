@@ -1264,14 +1264,18 @@ TEST_F(SlideShow, APhotoKeepsItsSlideThoughTheOneBeforeItLastsLonger) {
     EXPECT_TRUE(find("d"));
 }
 
-TEST_F(SlideShow, AnInsertInAVideoHasNoSlideOfItsOwn) {
+TEST_F(SlideShow, InsertsInAVideoHaveNoSlidesOfTheirOwn) {
     session.showsStoryboard = true;
     for (const char* name : {"подпись", "b", "c", "d", "слова"}) Composition().DeleteObject(*find(name));
     find("a")->duration = 16'000;
-    Composition().InsertChild(0, photo_.CreateObject()).SetName("вставка");
-    SetTimeSpan(Object(0), 5000, 8000);
-    for (const double time : {0, 3000}) Object(0).GetTransform().GetScale().SetKeyAtTime({1 + time, 1}, time);
-    DeleteObjects(session, {Object(0).Serial()}, "");
+    const std::vector<int64_t> inserts{10'000, 5000};
+    for (const int64_t start : inserts) {
+        MVObject& insert = Composition().InsertChild(0, photo_.CreateObject());
+        insert.SetName("вставка");
+        SetTimeSpan(insert, start, start + 3000);
+        for (const double time : {0, 3000}) insert.GetTransform().GetScale().SetKeyAtTime({1 + time, 1}, time);
+    }
+    for (size_t i = 0; i < inserts.size(); ++i) DeleteObjects(session, {Object(0).Serial()}, "");
     EXPECT_EQ(times(), "титул 0-16000 a 0-16000 песня 0-16000 ");
 }
 

@@ -61,9 +61,14 @@ std::vector<Scene> ListPhotos(const MVSourceComposition& composition) {
     std::ranges::stable_sort(all, IsEarlier);
     const auto isBackground = [&](const Scene& photo) {
         int within = -1;  // without itself
+        double covered = -photo.GetLength();
         auto other = std::ranges::lower_bound(all, photo.start, {}, &Scene::start);
-        for (; other != all.end() && other->start < photo.end; ++other) within += other->end <= photo.end;
-        return within > 1;
+        for (; other != all.end() && other->start < photo.end; ++other) {
+            if (other->end > photo.end) continue;
+            ++within;
+            covered += other->GetLength();
+        }
+        return within > 1 && 2 * covered > photo.GetLength();  // a film is seen between what was inserted into it
     };
     std::ranges::remove_copy_if(all, std::back_inserter(photos), isBackground);
     return photos;
