@@ -1,5 +1,6 @@
 #include "editor/session.h"
 
+#include <algorithm>
 #include <optional>
 #include <utility>
 
@@ -11,6 +12,7 @@
 #include "editor/commands/slide_paste.h"
 #include "editor/edit.h"
 #include "editor/messages.h"
+#include "editor/write_value.h"
 #include "project/backup.h"
 #include "project/media_paths.h"
 #include "project/project_items.h"
@@ -35,11 +37,11 @@ void EndEditing(MVProject& project) {
     }
 }
 
-// False for poses, which may lead from one slide to the next, and for what is only heard.
-bool ChangesLook(const MVModelNode& part) {
-    const MVPropertyId id = part.Id();
-    if (id == MVPropertyId::VertexPath) return !static_cast<const MVVertexPath&>(part).HasSelectedKeys();
-    return (id < MVPropertyId::Anchor || id > MVPropertyId::Rotation) && id != MVPropertyId::Volume;
+// For an effect, or a list of them
+bool IsOnlyHeard(const MVModelNode& part) {
+    if (const auto* const effect = As<MVEffect>(&part)) return IsAudioEffectId(effect->effectId);
+    const auto* const list = As<MVEffectList>(&part);
+    return list && std::ranges::all_of(list->Effects(), IsOnlyHeard);
 }
 
 }  // namespace
@@ -50,7 +52,12 @@ struct MVEditorSession::ClipboardEdits : MVEditEvents {
 
     void BeforeEdit(const std::string& name) override { edit.emplace(session, name).ChangeComposition(); }
     void BeforePaste(MVObject& object, const MVModelNode& part) override {
-        if (ChangesLook(part)) edit->KeepOnSlide(object);
+        if (IsOnlyHeard(part)) return;
+        const auto* const path = As<MVVertexPath>(&part);
+        const bool holdsVertices = path && !path->HasSelectedKeys();  // all keys of a path have the same ones
+        auto* const parameter = IsParameter(part.Type()) ? As<MVAnimationBase>(object.FindById(part.Id())) : nullptr;
+        if (!parameter || holdsVertices) return edit->KeepOnSlide(object);
+        StartWriting(*edit, *session.GetComposition(), object, *parameter);
     }
     void ObjectsAdded(const MVObject&, int) override {
         PlacePasted(session, *edit);

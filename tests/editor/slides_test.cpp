@@ -284,6 +284,20 @@ TEST_F(SlidesTest, CopiesOfWhatWasChangedComeToTheCurrentOneAlone) {
     }
 }
 
+// Pasted into a part of it, the sound would change from slide to slide.
+TEST_F(SlidesTest, ShareAPastedSoundEffect) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    Object(1).GetEffects().AppendChild(CloneEffectParams(EffectAmplify));
+    Composition().SelectPart(Object(1), MVSelectionMode::Effects);
+    session.commands.Run(session, kCmdCopy);
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    Composition().SelectObject(Object(0));
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(times(), "левый 0-2000 правый 0-2000 ");
+    EXPECT_EQ(Object(0).GetEffects().GetChildren().size(), 1U);
+}
+
 TEST_F(SlidesTest, CopiesGetATextOfTheirOwnBesidePhotos) {
     session.showsStoryboard = true;
     Composition().RemoveChildren();
