@@ -611,6 +611,13 @@ TEST_F(SlideShow, WhatIsAttachedFollowsThePartOnItsSlide) {
     EXPECT_DOUBLE_EQ(worn.LocalToWorld({}, worn.GetLocalTime(12'000)).x, 0);
 }
 
+TEST_F(SlideShow, AFrameOverAllPhotosStaysOneThing) {
+    session.showsStoryboard = true;
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("a"), SlideOf("b")), LResult::Done);
+    DeleteObjects(session, {find("титул")->Serial()}, "");
+    EXPECT_EQ(Names().find("титул"), std::string::npos);
+}
+
 TEST_F(SlideShow, ATitleStaysInPlaceWithoutWhatMovedIt) {
     SetTimeSpan(*find("подпись"), 300, 4000);  // somewhat later than its slide
     for (const char* name : {"a", "подпись"}) {
@@ -1776,6 +1783,7 @@ TEST_F(SlideShow, AnOpeningInANewCompositionLastsAsLongAsAPhoto) {
     Composition().duration = 30'000;
     Add<MVObjectText>("Отсчет", 0, 30'000);
     for (int i = 0; i < 10; ++i) static_cast<MVObjectText&>(Object(0)).GetText().AddKeyAtTime(1000 * i);
+    Composition().AppendChild(MVAudioSource("/song.wav", 1000, 1, 25'000).CreateObject());
     PlaceNewPhoto();
     EXPECT_EQ(find("Отсчет")->GetEnd(), 10'000) << "as long as it changes";
 }

@@ -188,9 +188,10 @@ void PlaceObject(MVObject& object, const MVTimeSpan& span, const MVSlideArrangem
         VisitParameter(parameter, action);
         parameter.MapKeyTimes(static_cast<double>(origin), 1);
     };
-    // What is animated may get another pose on each slide. The title of a slide show stays in one place: with keys, it
-    // would float there after it was moved on a single slide.
-    const bool staysInPlace = show.IsSlideShow() && (IsPicture(object) || object.Type() == MVNodeType::TextObject);
+    // What is animated may get another pose on each slide. In a slide show, all else stays in one place, and so do
+    // titles: with keys, they would float there after they were moved on a single slide.
+    const bool staysInPlace =
+        show.IsSlideShow() && (IsPicture(object) || object.Type() == MVNodeType::TextObject || !HasSlideKeys(object));
     const bool hasOnePose = !IsPicture(object) && placement.pages.Count() == 1 && show.row.size() > 1;
     if (!staysInPlace && !placement.isKept && !placement.keepsOrder && placement.pages.Count() > 1)
         object.flags |= kHasPoses;

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "editor/commands/composition_commands.h"
+#include "editor/commands/slide_music.h"
 #include "editor/commands/slide_sounds.h"
 #include "model/time_math.h"
 
@@ -45,6 +46,7 @@ void ShowSlideOf(MVEditorSession& session, const MVObject& object) {
     const MVSourceComposition& composition = *session.GetComposition();
     const bool isThere = composition.IsObjectThere(object, composition.currentTime);
     if (!session.showsStoryboard || isThere || object.GetStart() >= composition.duration) return;
+    session.GetPlayback().Stop();
     session.SetCurrentTime(FindSeenTime(composition, GetTimeSpan(object).start));
 }
 
@@ -91,9 +93,9 @@ double GetFirstSlideLength(const MVSourceComposition& composition, double shorte
     const auto duration = static_cast<double>(composition.duration);
     double length = shortest;
     for (MVObject& object : composition.Objects()) {
-        const double end = GetTimeSpan(object).end;
+        const MVTimeSpan span = GetTimeSpan(object);
         if (IsSound(object)) {
-            if (end < duration) length = std::max(length, end);
+            if (span.end < duration && span.GetLength() <= kLongestSpeech) length = std::max(length, span.end);
             continue;
         }
         for (MVAnimationBase* const parameter : CollectParameters(object)) {

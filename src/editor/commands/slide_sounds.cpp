@@ -31,7 +31,7 @@ MVTimeSpan FindSilence(const MVSourceComposition& composition, const MVSlideArra
 // is as long as a song goes on with it. What is heard on nearly all photos of a short show is music, too.
 bool AreNewWords(const MVSourceComposition& composition, const MVTimeSpan& span, const MVSlideArrangement& show,
                  size_t current, bool hasPhotos) {
-    constexpr double kUsualSong = 60'000, kLongestSpeech = 20'000;  // in milliseconds
+    constexpr double kUsualSong = 60'000;  // in milliseconds
     const MVPage& last = show.pages.back();
     const bool isOnAll = current == 0 && show.pages.size() > 1 && span.end > (last.start + last.end) / 2;
     if (!(hasPhotos && isOnAll) && span.GetLength() <= kLongestSpeech) return true;
