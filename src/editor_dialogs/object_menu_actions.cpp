@@ -5,6 +5,7 @@
 #include "dialogs/file_panels.h"
 #include "dialogs/text_input_dialog.h"
 #include "editor/commands/edit_commands.h"
+#include "editor/commands/object_commands.h"
 #include "editor/commands/slides.h"
 #include "editor/edit.h"
 #include "editor/messages.h"
@@ -127,5 +128,5 @@ void AssignParent(const MVMenuTarget& target, MVSerial parentSerial) {
     if (parent == transform.GetParentTransform() || isCircle) return;
     MVEdit edit(target.session, "Назначить родительский объект");
     edit.ChangeComposition();
-    transform.SetParent(parent, target.GetLocalTime());
+    AttachObject(target.session, *target.Find(), parent);
 }

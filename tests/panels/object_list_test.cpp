@@ -172,6 +172,25 @@ TEST_F(ObjectListTest, AnObjectThatStartsLaterKeepsItsPlaceInAnotherParent) {
     EXPECT_NEAR(late.LocalToWorld({}, late.GetLocalTime(1500)).x, before, 1e-9);
 }
 
+TEST_F(EditorSessionTest, WhatIsPutIntoAHandStaysWhereItWasOnEarlierSlides) {
+    session.showsStoryboard = true;
+    LPlainTaskContext task;
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    MVObject &ball = Object(0), &hand = Object(1);
+    for (int slide = 0; slide < 3; ++slide)
+        hand.GetTransform().GetPosition().SetKeyAtTime({0.1 * slide, 0}, 1000 * slide);
+    const auto expectBall = [&](const std::vector<double>& places) {
+        for (size_t slide = 0; slide < 3; ++slide)
+            EXPECT_NEAR(ball.LocalToWorld({}, 1000.0 * static_cast<double>(slide)).x, places[slide], 1e-9) << slide;
+    };
+    session.SetCurrentTime(1000);
+    DropObjects(session, {{ball.Serial()}}, {hand.Serial()});
+    expectBall({-0.4, -0.4, -0.3});  // it follows the hand from now on
+    session.SetCurrentTime(2000);
+    DropObjects(session, {{ball.Serial()}}, {});
+    expectBall({-0.4, -0.4, -0.3});
+}
+
 // Compositions
 
 // By the arrows, and by drags in the timeline and the object list

@@ -250,6 +250,39 @@ std::vector<MVCommand> ListObjectCommands() {
     };
 }
 
+void AttachObject(const MVEditorSession& session, MVObject& object, MVTransform* parent) {
+    const MVSourceComposition& composition = *session.GetComposition();
+    MVTransform& transform = object.GetTransform();
+    struct Pose {
+        double time;
+        MVPoint position, scale;
+        double rotation;
+    };
+    std::vector<Pose> earlier;
+    const std::vector<MVSlide> slides = session.showsStoryboard ? ListSlides(composition) : std::vector<MVSlide>();
+    const size_t current = FindSlideAtTime(slides, static_cast<double>(composition.currentTime));
+    const bool hasPoses = !slides.empty() && HasPose(object, slides[current].start);
+    for (size_t i = 0; hasPoses && i < current; ++i) {
+        if (!HasPose(object, slides[i].start)) continue;
+        const double time = slides[i].start - static_cast<double>(object.origin);
+        const auto copy = CloneNode(object);
+        MVTransform& attached = copy->GetTransform();
+        attached.SetParent(parent, time);
+        earlier.push_back({time, attached.GetPosition().GetValueAtTime(time), attached.GetScale().GetValueAtTime(time),
+                           attached.GetRotation().GetValueAtTime(time)});
+    }
+    transform.SetParent(parent, object.GetLocalTime(composition.currentTime));
+    for (const Pose& pose : earlier) {
+        const auto keep = [&](auto& parameter, const auto& value) {
+            if (!parameter.FindKeyAtTime(pose.time)) return;
+            parameter.UpdateKeyHandles(*parameter.SetValueAtTime(value, pose.time));
+        };
+        keep(transform.GetPosition(), pose.position);
+        keep(transform.GetScale(), pose.scale);
+        keep(transform.GetRotation(), pose.rotation);
+    }
+}
+
 std::vector<MVObject*> ListMovedObjects(const MVSourceComposition& composition) {
     std::vector<MVObject*> objects = composition.GetSelectedObjects();
     std::erase_if(objects, [&](const MVObject* object) {

@@ -6,6 +6,7 @@
 
 #include "editor/command_ids.h"
 #include "editor/commands/composition_commands.h"
+#include "editor/commands/object_commands.h"
 #include "editor/commands/selection_commands.h"
 #include "editor/commands/slide_objects.h"
 #include "editor/edit.h"
@@ -141,7 +142,7 @@ void DropObjects(MVEditorSession& session, const MVDraggedObjects& drag, const M
     const std::vector<MVObject*> dropped = ListDropped(composition, drag);
     for (MVObject* object : dropped) {
         if (orders) edit.KeepOnSlide(*object);
-        object->GetTransform().SetParent(parent, object->GetLocalTime(composition.currentTime));
+        AttachObject(session, *object, parent);
     }
     if (orders) {
         composition.MoveInOrder({dropped.begin(), dropped.end()}, *target, drop.place == MVObjectDrop::Behind);
