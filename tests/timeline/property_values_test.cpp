@@ -2,7 +2,9 @@
 
 #include "editor/messages.h"
 #include "tests/editor/editor_test.h"
+#include "timeline/keys/key_commands.h"
 #include "timeline/rows/property_numbers.h"
+#include "timeline/rows/row_commands.h"
 #include "timeline/rows/value_edits.h"
 
 using testing::ElementsAre;
@@ -124,6 +126,21 @@ TEST_F(ValueEdits, AKeyWithinASlideIsChangedItself) {
     session.SetCurrentTime(500);
     TypeNumber(session, LineOf(Volume, volume), 0, -1);
     EXPECT_THAT(volume.CopyKeyTimes(), testing::ElementsAre(0, 500, 1000)) << "nor does it replace one before";
+}
+
+// Keys elsewhere would let the object move or fade on its own slide.
+TEST_F(ValueEdits, AreMadeOnTheSlideOfTheObject) {
+    session.showsStoryboard = true;
+    Object(0).origin = 2000;
+    MVPointParameter& position = Transform().GetPosition();
+    position.SetKeyAtTime({}, 0);
+    Object(1).GetTransform().GetPosition().SetKeyAtTime({}, 0);
+    SelectForEdit(session, LineOf(Point, position));
+    TypeNumber(session, LineOf(Point, position), 0, 30);
+    EXPECT_THAT(position.CopyKeyTimes(), ElementsAre(0));
+    session.SetCurrentTime(0);
+    ToggleKey(session, LineOf(Percent, Transform().GetOpacity()));
+    EXPECT_THAT(Transform().GetOpacity().CopyKeyTimes(), ElementsAre(0));
 }
 
 TEST_F(ValueEdits, AChangeLaterOnOffersKeysOnce) {

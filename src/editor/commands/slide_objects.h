@@ -12,8 +12,8 @@
 // While slides are shown, what the user types, draws or adds to the canvas is only for the current one.
 void PutOnSlide(const MVEditorSession& session, const std::vector<MVObject*>& added);
 
-// For a click on its name: if the object isn't on the slide that is shown, it could be taken for its copy there. So
-// this goes to its own one.
+// For a click on its name or values: if the object isn't on the slide that is shown, it could be taken for its copy
+// there. So this goes to its own one.
 void ShowSlideOf(MVEditorSession& session, const MVObject& object);
 
 // For something that was added to all slides of a drawn show: it gets a pose on each, as if they had been copied with

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "editor/commands/slide_objects.h"
 #include "editor/edit.h"
 #include "editor/write_value.h"
 #include "gui/input/menu.h"
@@ -142,6 +143,7 @@ void ToggleKey(MVEditorSession& session, const MVTimelineLine& line) {
     MVAnimationBase* const parameter = FindParameter(object, line);
     if (!parameter || !parameter->allowsKeys) return;
     if (!FindKeysAround(composition, *object, *parameter).isOnKey) {
+        ShowSlideOf(session, *object);
         return AddKeyAt(session, *object, *parameter, composition.currentTime);
     }
     MVEdit edit(session, "Удалить ключ анимации");

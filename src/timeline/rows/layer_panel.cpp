@@ -563,7 +563,7 @@ void MVLayerPanel::OnRButtonDown(Point at) {
     if (!composition || !hit) return;
     const MVTimelineLine line = lines_[hit->line];
     if (line.IsRow()) return ShowRowMenu(*hit);
-    int64_t time = composition->currentTime;
+    std::optional<int64_t> time;
     const double x = at.x - kTimelineCaptionWidth;
     const MVPointer alone;
     if (hit->spot == MVLineSpot::Track) {
@@ -575,7 +575,8 @@ void MVLayerPanel::OnRButtonDown(Point at) {
     MVObject* const object = session_.FindObject(line.row.object);
     const bool hasSelectedKeys = object && !CollectSelectedParameters(*object).empty();  // the menu is for them, too
     if (!hasSelectedKeys) ClickLine(session_, line, alone, false);  // the text editor would be on top of the menu
-    MakePropertyMenu(session_, line, time).ShowPopupMenuAtMouse(*this);
+    // The click may have led to the slide of the object.
+    MakePropertyMenu(session_, line, time.value_or(composition->currentTime)).ShowPopupMenuAtMouse(*this);
 }
 
 void MVLayerPanel::ShowRowMenu(const Hit& hit) {

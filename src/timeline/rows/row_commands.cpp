@@ -206,8 +206,8 @@ bool IsDeselectedByClick(const MVSourceComposition& composition, const MVObject&
 void ClickLine(MVEditorSession& session, const MVTimelineLine& line, const MVPointer& pointer, bool opensText) {
     MVObject* const object = session.FindObject(line.row.object);
     if (!object || object->Has(MVObject::Locked)) return;
-    const bool isChosen = pointer.modifiers == 0 && !IsDeselectedByClick(*session.GetComposition(), *object, pointer);
-    if (isChosen) ShowSlideOf(session, *object);
+    const bool deselects = line.IsRow() && IsDeselectedByClick(*session.GetComposition(), *object, pointer);
+    if (pointer.modifiers == 0 && !deselects) ShowSlideOf(session, *object);
     if (!line.IsRow()) return ClickProperty(session, *object, line, pointer, opensText);
     if (line.row.kind == MVRowId::Object || line.row.kind == MVRowId::Sound) {
         ClickObject(session, *object, pointer);
@@ -224,6 +224,7 @@ void ClickLine(MVEditorSession& session, const MVTimelineLine& line, const MVPoi
 void SelectForEdit(MVEditorSession& session, const MVTimelineLine& line) {
     MVObject* const object = session.FindObject(line.row.object);
     if (!object || object->Has(MVObject::Locked)) return;
+    ShowSlideOf(session, *object);
     MVSourceComposition& composition = *session.GetComposition();
     composition.SetEditedProperty(FindParameter(object, line));
     composition.SelectObject(*object, SelectGroup(composition, *object, line, false));
