@@ -1285,6 +1285,28 @@ TEST_F(SlideShow, APhotoKeepsItsSlideThoughTheOneBeforeItLastsLonger) {
     EXPECT_TRUE(find("d"));
 }
 
+// Of the inserts, one follows the other at once, and one lies over the cut between the videos.
+TEST_F(SlideShow, AFilmStaysWholeBehindItsInserts) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    const auto add = [&](const char* name, int64_t start, int64_t end) {
+        MVVideoSource video("/a.mp4", LMediaVideoFormat(kPhoto), 60'000);
+        SetTimeSpan(Composition().InsertChild(0, video.CreateObject()), start, end);
+        Object(0).SetName(name);
+        Object(0).GetTransform().GetPosition().AddKeyAtTime(0);
+    };
+    add("a", 0, 12'000);
+    add("b", 12'000, 16'000);
+    add("c", 1000, 5000);
+    add("d", 5000, 6000);
+    EXPECT_EQ(SetSlideLength(task, session, 1, 5000), LResult::Done);
+    EXPECT_EQ(find("a")->GetEnd(), 13'000);
+    session.Undo();
+    add("e", 10'000, 14'000);
+    DeleteObjects(session, {find("e")->Serial()}, "");
+    EXPECT_EQ(times(), "d 5000-6000 c 1000-5000 b 12000-16000 a 0-12000 ");
+}
+
 TEST_F(SlideShow, InsertsInAVideoHaveNoSlidesOfTheirOwn) {
     session.showsStoryboard = true;
     for (const char* name : {"подпись", "b", "c", "d", "слова"}) Composition().DeleteObject(*find(name));

@@ -31,6 +31,16 @@ bool LosesPhoto(const MVSourceComposition& composition, const MVPage& page, cons
     return std::ranges::any_of(content, isLast) && std::ranges::all_of(content, isGone);
 }
 
+bool HasFilmBehind(const MVSourceComposition& composition, const MVTimeSpan& page,
+                   const std::function<bool(const MVObject* object)>& isDeleted) {
+    double seen = 0;
+    for (const MVObject& object : composition.Objects()) {
+        const bool isVideo = object.Type() == MVNodeType::VideoObject && IsLargePicture(composition, object);
+        if (isVideo && !isDeleted(&object)) seen += std::max(GetSharedTime(GetTimeSpan(object), page), 0.0);
+    }
+    return seen > page.GetLength() - GetSlideTolerance(composition);
+}
+
 std::vector<std::vector<MVObject*>> ListContents(const MVSourceComposition& composition, const MVSlideArrangement& show,
                                                  const std::function<bool(const MVObject* object)>& isDeleted) {
     std::vector<std::vector<MVObject*>> contents = ListContents(composition, show);

@@ -14,6 +14,10 @@ std::vector<std::vector<MVObject*>> ListContents(const MVSourceComposition& comp
 // that was deleted before.
 bool LosesPhoto(const MVSourceComposition& composition, const MVPage& page, const std::vector<MVObject*>& content,
                 const std::function<bool(const MVObject* object)>& isDeleted);
+// True if videos that aren't deleted are there for the whole page, for example behind an insert in a film: they would
+// be cut if the page closed.
+bool HasFilmBehind(const MVSourceComposition& composition, const MVTimeSpan& page,
+                   const std::function<bool(const MVObject* object)>& isDeleted);
 // The same, for deleting some of it. A title over several photos belongs to none of their pages. But if all of them are
 // deleted, it belongs to each page, or it would vanish with these. So does what has a pose of its own there.
 std::vector<std::vector<MVObject*>> ListContents(const MVSourceComposition& composition, const MVSlideArrangement& show,

@@ -73,14 +73,15 @@ MVCutPages FindCutPages(const MVSourceComposition& whole) {
     double time = show.begin;  // after the cut
     for (size_t i = 0; i < contents.size(); i = show.GetPagesLike(i).last) {
         const MVObject* const photo = composition.FindObject(show.pages[i].photo);
-        const bool isCut = IsCutWithPage(photo, contents[i]);
+        const MVTimeSpan page{show.pages[i].start, show.pages[show.GetPagesLike(i).last - 1].end};
+        const bool isCut = IsCutWithPage(photo, contents[i]) && !HasFilmBehind(composition, page, isSelected);
         cut.hadPhotos |= isCut;
         keepsPages |= !isCut && !show.pages[i].hasLostPhoto;
         const bool isClosed = isCut && std::ranges::all_of(contents[i], isSelected);
         const bool hasOnlyWordsLeft = isCut && !isClosed && std::ranges::all_of(contents[i], isSelectedOrSound);
         areWhole &= isCut ? isClosed || hasOnlyWordsLeft : photo || std::ranges::none_of(contents[i], isSelected);
         if (isClosed) continue;  // takes no time after the cut
-        const double end = time + show.pages[show.GetPagesLike(i).last - 1].end - show.pages[i].start;
+        const double end = time + page.GetLength();
         if (hasOnlyWordsLeft) cut.wordsLeft.push_back({time, end});
         if (isCut || (wasCut && !show.pages[i].hasLostPhoto)) cut.returnTimes.push_back({time, end});
         wasCut = isCut;

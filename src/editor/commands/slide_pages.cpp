@@ -101,18 +101,20 @@ std::vector<Scene> ListScenes(const MVSourceComposition& composition, const std:
     std::vector<Scene> scenes = ListPhotos(composition);
     std::ranges::copy(ListTitles(composition, scenes), std::back_inserter(scenes));
     std::ranges::stable_sort(scenes, IsEarlier);
-    const double tolerance = GetSlideTolerance(composition);
+    const double tolerance = GetSlideTolerance(composition), duration = static_cast<double>(composition.duration);
     std::vector<Scene> row;
     for (const Scene& scene : scenes) {
         const auto slide = std::ranges::lower_bound(slides, scene.start - 1, {}, &MVSlide::start);
         const bool beginsSlide = slide != slides.end() && slide->start < scene.start + 1;
-        const auto next = std::ranges::upper_bound(scenes, scene.start + tolerance, {}, &Scene::start);
-        const double end = next == scenes.end() ? static_cast<double>(composition.duration) : next->start;
+        double end = scene.end;  // together with what follows it at once
+        for (const Scene& next : scenes) {
+            if (next.start > scene.start && next.start < end + tolerance) end = std::max(end, next.end);
+        }
         const auto isWithin = [&](const Scene& last) {
             const bool isLonger = scene.end <= last.end && !last.hasLostPhoto;
-            // A photo still has a slide, unless the longer one is seen again behind it.
+            // A photo still has a slide, unless the longer one is seen again later.
             const bool isCovered = !scene.hasLostPhoto && IsLargePicture(composition, *scene.object) &&
-                                   std::min(last.end, end) < scene.end + tolerance;
+                                   std::min(last.end, duration) < end + tolerance;
             return scene.start < last.start + tolerance || (isLonger && !isCovered);
         };
         if (beginsSlide && (row.empty() || !isWithin(row.back()))) row.push_back(scene);
@@ -120,7 +122,7 @@ std::vector<Scene> ListScenes(const MVSourceComposition& composition, const std:
     // Who fades the last photo out may leave more time behind it.
     Scene* const last = row.empty() || row.back().hasLostPhoto ? nullptr : &row.back();
     const double seen = last ? GetLastSeenTime(*last->object) : 0;
-    if (last && last->end - seen < static_cast<double>(composition.duration) - last->end) last->end = seen;
+    if (last && last->end - seen < duration - last->end) last->end = seen;
     return row;
 }
 

@@ -162,8 +162,9 @@ bool ClosePages(const MVSourceComposition& composition, const std::set<MVSerial>
         const MVObject* const photo = composition.FindObject(page.photo);
         const bool losesPhoto = LosesPhoto(composition, page, contents[i], isDeleted);
         if (!losesPhoto && !(page.hasLostPhoto && std::ranges::any_of(contents[i], isDeleted))) continue;
-        losesPhotos = true;
         const MVSlideRange closed = show.GetPagesLike(i);
+        if (HasFilmBehind(composition, {page.start, show.pages[closed.last - 1].end}, isDeleted)) continue;
+        losesPhotos = true;
         // Then the page is that of the other one, and has lost nothing.
         const bool hasOtherTitle = page.isTitle && std::ranges::any_of(contents[i], [&](const MVObject* object) {
                                        const bool begins = GetTimeSpan(*object).start < page.start + show.tolerance;
