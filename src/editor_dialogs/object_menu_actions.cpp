@@ -128,5 +128,5 @@ void AssignParent(const MVMenuTarget& target, MVSerial parentSerial) {
     if (parent == transform.GetParentTransform() || isCircle) return;
     MVEdit edit(target.session, "Назначить родительский объект");
     edit.ChangeComposition();
-    AttachObject(target.session, *target.Find(), parent);
+    AttachObject(target.session, edit, *target.Find(), parent);
 }

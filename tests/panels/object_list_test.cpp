@@ -191,6 +191,29 @@ TEST_F(EditorSessionTest, WhatIsPutIntoAHandStaysWhereItWasOnEarlierSlides) {
     expectBall({-0.4, -0.4, -0.3});
 }
 
+TEST_F(EditorSessionTest, AFigureOnOneSlideCarriesNothingOnTheOthers) {
+    session.showsStoryboard = true;
+    LPlainTaskContext task;
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    const MVSerial ball = Object(0).Serial(), figure = Object(1).Serial();
+    session.SetCurrentTime(1000);
+    {
+        MVEdit edit(session, "");
+        edit.KeepOnSlide(*session.FindObject(figure));
+    }
+    DropObjects(session, {{ball}}, {figure});
+    session.FindObject(figure)->GetTransform().GetPosition().MapValues([](MVPoint at) { return at + MVPoint(1, 0); },
+                                                                       [](MVPoint handle) { return handle; });
+    for (const int64_t time : {0, 1000, 2000}) {
+        const std::vector<MVObject*> seen = Composition().GetVisibleObjectsAt(time);
+        const auto isBall = [](const MVObject* object) { return object->GetName().starts_with("левый"); };
+        const auto found = std::ranges::find_if(seen, isBall);
+        ASSERT_NE(found, seen.end());
+        EXPECT_NEAR((*found)->LocalToWorld({}, (*found)->GetLocalTime(time)).x, time == 1000 ? 0.6 : -0.4, 1e-9)
+            << time;
+    }
+}
+
 // Compositions
 
 // By the arrows, and by drags in the timeline and the object list

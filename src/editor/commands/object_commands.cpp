@@ -250,8 +250,12 @@ std::vector<MVCommand> ListObjectCommands() {
     };
 }
 
-void AttachObject(const MVEditorSession& session, MVObject& object, MVTransform* parent) {
+void AttachObject(const MVEditorSession& session, MVEdit& edit, MVObject& object, MVTransform* parent) {
     const MVSourceComposition& composition = *session.GetComposition();
+    if (parent) {
+        const auto& carrier = static_cast<const MVObject&>(*parent->Parent());
+        if (carrier.GetStart() > object.GetStart() || carrier.GetEnd() < object.GetEnd()) edit.KeepOnSlide(object);
+    }
     MVTransform& transform = object.GetTransform();
     struct Pose {
         double time;

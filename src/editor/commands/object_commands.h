@@ -14,8 +14,9 @@ std::vector<MVCommand> ListObjectCommands();
 MVObject& AddObject(MVEditorSession& session, MVEdit& edit, std::unique_ptr<MVObject> object);
 
 // Attaches the object to the parent, or to nothing if that is null. It stays in its place, while slides are shown also
-// on the earlier ones: a ball that is put into a hand lay on the ground before.
-void AttachObject(const MVEditorSession& session, MVObject& object, MVTransform* parent);
+// on the earlier ones: a ball that is put into a hand lay on the ground before. A parent that is only on the current
+// slide gets only what is there.
+void AttachObject(const MVEditorSession& session, MVEdit& edit, MVObject& object, MVTransform* parent);
 
 // The selected objects that a drag or a command moves. Locked ones stay, and those below a selected one follow it.
 std::vector<MVObject*> ListMovedObjects(const MVSourceComposition& composition);

@@ -142,7 +142,7 @@ void DropObjects(MVEditorSession& session, const MVDraggedObjects& drag, const M
     const std::vector<MVObject*> dropped = ListDropped(composition, drag);
     for (MVObject* object : dropped) {
         if (orders) edit.KeepOnSlide(*object);
-        AttachObject(session, *object, parent);
+        AttachObject(session, edit, *object, parent);
     }
     if (orders) {
         composition.MoveInOrder({dropped.begin(), dropped.end()}, *target, drop.place == MVObjectDrop::Behind);
