@@ -46,10 +46,10 @@ void MVEdit::GoToStartOfSlide(const MVObject& object) {
     session_.SetCurrentTime(object.GetStart() > time ? start : std::max(object.GetStart(), start));
 }
 
-void MVEdit::KeepOnSlide(MVObject& object) {
+void MVEdit::KeepOnSlide(const std::vector<MVObject*>& objects) {
     if (!session_.showsStoryboard) return;
     MVSourceComposition& composition = *session_.GetComposition();
-    MVSlideArrangement show = DivideShared(composition, {&object});
+    MVSlideArrangement show = DivideShared(composition, objects, true);
     if (!show.divided.empty()) ArrangeObjects(ChangeProject(), composition, show);
 }
 

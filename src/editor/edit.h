@@ -38,7 +38,8 @@ public:
     void GoToStartOfSlide(const MVObject& object);
     // Copied slides share what was on them. If one of them shall look different, the object stays on the current slide
     // alone, and the others get copies of it. StartWriting does it for all properties that need it.
-    void KeepOnSlide(MVObject& object);
+    void KeepOnSlide(MVObject& object) { KeepOnSlide(std::vector{&object}); }
+    void KeepOnSlide(const std::vector<MVObject*>& objects);  // takes no longer than for one of them
 
     void Step();  // notifies the panes of the changes so far
     void End();   // ends the edit; later changes need another call

@@ -284,6 +284,14 @@ TEST_F(SlidesTest, CopiesOfWhatWasChangedComeToTheCurrentOneAlone) {
     }
 }
 
+TEST_F(SlidesTest, CopiesStayAsTheyAreThoughSomethingElsewhereIsChangedToo) {
+    session.showsStoryboard = true;
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    Object(0).duration = 1000;
+    MVEdit(session, "").KeepOnSlide(Composition().ListObjects());
+    EXPECT_EQ(times(), "левый 0-1000 правый 1 0-1000 правый 1000-2000 ");
+}
+
 // Pasted into a part of it, the sound would change from slide to slide.
 TEST_F(SlidesTest, ShareAPastedSoundEffect) {
     session.showsStoryboard = true;

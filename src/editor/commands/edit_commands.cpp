@@ -72,7 +72,7 @@ void MoveOnSlide(const MVEditorSession& session, const std::vector<MVObject*>& o
 void MoveSelectedInStack(MVEditorSession& session, const StackCommand& command) {
     MVEdit edit(session, command.undoName);
     const std::vector<MVObject*> selected = session.GetSelectedObjects();
-    for (MVObject* const object : selected) edit.KeepOnSlide(*object);
+    edit.KeepOnSlide(selected);
     edit.ChangeComposition();
     MoveOnSlide(session, selected, command.move);
 }

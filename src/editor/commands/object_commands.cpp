@@ -63,10 +63,8 @@ void RemoveAllMasks(MVEditorSession& session) {
     MVSourceComposition& composition = edit.ChangeComposition();
     const bool keepsObjects = composition.KeepsObjects();
     std::vector<MVObject*> objects = ListObjectsWithMasks(session);
-    for (MVObject* object : objects) {
-        edit.KeepOnSlide(*object);
-        object->GetMasks().RemoveChildren();
-    }
+    edit.KeepOnSlide(objects);
+    for (MVObject* object : objects) object->GetMasks().RemoveChildren();
     composition.SelectObjects([&](const MVObject& object) { return std::ranges::count(objects, &object) > 0; });
     composition.KeepObjects(keepsObjects);
 }
@@ -106,10 +104,8 @@ void AddEffect(MVEditorSession& session, int effectId) {
     const bool isAlone = session.GetSelectedObjects().size() == 1;
     MVEdit edit(session, isSound ? "Добавить звуковой эффект" : "Добавить эффект");
     edit.ChangeComposition().DeselectAllKeys();
-    for (MVObject* object : objects) {
-        if (!isSound) edit.KeepOnSlide(*object);
-        AppendEffect(*object, effectId);
-    }
+    if (!isSound) edit.KeepOnSlide(objects);
+    for (MVObject* object : objects) AppendEffect(*object, effectId);
     if (isAlone) return ShowNewEffect(session, edit, *objects[0]);
     session.GetComposition()->KeepObjects();  // Delete isn't meant for them either
 }
@@ -162,10 +158,9 @@ template <class Remove>
 void ChangeEffects(MVEditorSession& session, const std::string& undoName, bool changesLook, Remove remove) {
     MVEdit edit(session, undoName);
     edit.ChangeComposition();
-    for (MVObject* object : session.GetSelectedObjects()) {
-        if (changesLook) edit.KeepOnSlide(*object);
-        remove(object->GetEffects());
-    }
+    const std::vector<MVObject*> objects = session.GetSelectedObjects();
+    if (changesLook) edit.KeepOnSlide(objects);
+    for (MVObject* object : objects) remove(object->GetEffects());
 }
 
 void RemoveAllEffects(MVEditorSession& session) {

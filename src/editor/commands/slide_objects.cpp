@@ -160,7 +160,8 @@ void DropWayOut(MVObject& object) {
     }
 }
 
-MVSlideArrangement DivideShared(const MVSourceComposition& composition, const std::vector<MVObject*>& objects) {
+MVSlideArrangement DivideShared(const MVSourceComposition& composition, const std::vector<MVObject*>& objects,
+                                bool isForEach) {
     MVSlideArrangement show = KeepSlides(composition);
     if (show.pages.empty() || composition.selectionDetails & MVSourceComposition::AllChosen) return show;
     show.ownPage = FindPageAtTime(show.pages, static_cast<double>(composition.currentTime));
@@ -169,10 +170,10 @@ MVSlideArrangement DivideShared(const MVSourceComposition& composition, const st
         const auto hasPose = [&](const MVSlide& slide) { return HasPose(*object, slide.start); };
         const MVSlideRange home = show.FindHome(*object);
         const bool hasPoses = object->flags & kHasPoses || std::ranges::count_if(show.slides, hasPose) > 1;
-        const bool isShared = home.Count() > 1 && hasPoses;
+        const bool isHere = home.Has(show.ownPage), isShared = isHere && home.Count() > 1 && hasPoses;
         if (isShared) shared.push_back(object->Serial());
-        const bool isElsewhere = !home.Has(show.ownPage) || (home.Count() > 1 && !isShared);
-        if (isElsewhere) return show;
+        const bool isWhole = !isHere || (home.Count() > 1 && !isShared);
+        if (isWhole && !isForEach) return show;
     }
     show.divided = std::move(shared);
     for (const MVObject& object : composition.Objects()) {  // what is attached to them needs the same parts as parents

@@ -43,8 +43,10 @@ size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition, std::
 void DropWayOut(MVObject& object);
 // Copied slides share what was there, with a pose on each. If one of them is changed, that stays on the current slide
 // alone, and the others get copies of it: these objects are `divided` in the returned show. If some of the objects are
-// only on other slides, or lie over several as one, none is divided, as all of each is meant.
-MVSlideArrangement DivideShared(const MVSourceComposition& composition, const std::vector<MVObject*>& objects);
+// only on other slides, or lie over several as one, none is divided, as all of each is meant. With `isForEach`, the
+// others still are.
+MVSlideArrangement DivideShared(const MVSourceComposition& composition, const std::vector<MVObject*>& objects,
+                                bool isForEach = false);
 // Does so for the selected objects. A cut that takes only selected parts of them leaves them whole.
 void KeepOwnParts(MVProject& project, MVSourceComposition& composition);
 std::unique_ptr<MVSourceComposition> CloneWithOwnParts(const MVSourceComposition& composition, bool isCut);

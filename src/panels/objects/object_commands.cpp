@@ -140,10 +140,8 @@ void DropObjects(MVEditorSession& session, const MVDraggedObjects& drag, const M
     MVObject* const target = composition.FindObject(drop.object);
     MVTransform* const parent = GetParentAt(drop, target);
     const std::vector<MVObject*> dropped = ListDropped(composition, drag);
-    for (MVObject* object : dropped) {
-        if (orders) edit.KeepOnSlide(*object);
-        AttachObject(session, edit, *object, parent);
-    }
+    if (orders) edit.KeepOnSlide(dropped);
+    for (MVObject* object : dropped) AttachObject(session, edit, *object, parent);
     if (orders) {
         composition.MoveInOrder({dropped.begin(), dropped.end()}, *target, drop.place == MVObjectDrop::Behind);
     }

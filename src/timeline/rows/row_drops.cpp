@@ -131,9 +131,9 @@ void DropRows(MVEditorSession& session, const MVDraggedRows& drag, const MVRowDr
                                                         : "Изменить порядок масок");
     MVSourceComposition& composition = edit.ChangeComposition();
     if (drag.kind == MVRowId::Object) {
-        for (MVObject* const object : composition.ListObjects()) {
-            if (IsDragged(drag, object->Serial())) edit.KeepOnSlide(*object);
-        }
+        std::vector<MVObject*> dragged = composition.ListObjects();
+        std::erase_if(dragged, [&](const MVObject* each) { return !IsDragged(drag, each->Serial()); });
+        edit.KeepOnSlide(dragged);
         order = ListInNewOrder(*list, drag, drop);  // with the copies on other slides
     } else {
         edit.Change(*composition.FindObject(drag.object));
