@@ -2765,6 +2765,22 @@ TEST_F(SlidesTest, OfADrawnShowArePastedIntoAnotherOne) {
     EXPECT_EQ(Composition().duration, 3000);
 }
 
+TEST_F(SlidesTest, TheSpeedAndLengthOfADrawingAreForTheCurrentOne) {
+    session.showsStoryboard = true;
+    for (int i = 0; i < 4; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    session.SetCurrentTime(2000);
+    SetObjectSpeed(session, find("левый")->Serial(), 0.5);
+    EXPECT_EQ(GetTimeSpan(*find("левый")).start, 2000);
+    EXPECT_THAT(starts(), testing::IsSupersetOf({0.0, 1000.0, 2000.0}));
+    for (const int64_t time : {0, 1000, 2000}) EXPECT_EQ(Composition().GetVisibleObjectsAt(time).size(), 2U) << time;
+    session.Undo();
+    session.SetCurrentTime(2000);
+    SetObjectDuration(session, find("левый")->Serial(), 500);
+    EXPECT_EQ(GetTimeSpan(*find("левый")), (MVTimeSpan{2000, 2500}));
+    EXPECT_THAT(starts(), ElementsAre(0, 1000, 2000, 3000));
+    for (const int64_t time : {0, 1000, 3000}) EXPECT_EQ(Composition().GetVisibleObjectsAt(time).size(), 2U) << time;
+}
+
 // Who clicks a figure in the object list chooses it with all its parts.
 TEST_F(SlidesTest, AFigureIsDeletedOnTheCurrentOneThoughItsPartsDiffer) {
     session.showsStoryboard = true;

@@ -288,14 +288,15 @@ void SetShowDuration(MVProject& project, MVSourceComposition& composition, int64
 void SetObjectSpeed(MVEditorSession& session, MVSerial serial, double speed) {
     MVObject* const object = session.FindObject(serial);
     if (!object || IsNearZero(speed)) return;
+    MVEdit edit(session, "Изменить скорость объекта");
+    edit.GoToStartOfSlide(*object);  // it may be shorter afterwards
+    edit.KeepOnSlide(*object);
     MVSlideArrangement show = KeepSlides(session);
     const MVSlideRange pages = FindOwnPages(session, *object, show);
     const bool hasPages = pages.Count() > 0;
     const double length = static_cast<double>(object->duration) * std::abs(object->speed / speed);
     if (hasPages) SetLength(*session.GetComposition(), show, pages, *object, length);
     const int64_t start = object->GetStart(), end = object->GetEnd();
-    MVEdit edit(session, "Изменить скорость объекта");
-    edit.GoToStartOfSlide(*object);  // it may be shorter afterwards
     ChangeSpeedInPlace(edit.Change(*object), speed, hasPages);
     if (!hasPages) return;
     SetTimeSpan(*object, start, end);
@@ -305,10 +306,11 @@ void SetObjectSpeed(MVEditorSession& session, MVSerial serial, double speed) {
 void SetObjectDuration(MVEditorSession& session, MVSerial serial, int64_t duration) {
     MVObject* const object = session.FindObject(serial);
     if (!object || duration == object->duration) return;
+    MVEdit edit(session, "Изменить длительность объекта");
+    edit.KeepOnSlide(*object);
     // Texts and shapes may be shorter than the image on their slide.
     MVSlideArrangement show = KeepSlides(session);
     const MVSlideRange pages = IsPicture(*object) ? FindOwnPages(session, *object, show) : MVSlideRange();
-    MVEdit edit(session, "Изменить длительность объекта");
     if (pages.Count() == 0) {
         edit.GoToStartOfSlide(*object);
         const auto time = static_cast<double>(session.GetComposition()->currentTime);
