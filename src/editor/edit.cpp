@@ -49,7 +49,7 @@ void MVEdit::GoToStartOfSlide(const MVObject& object) {
 void MVEdit::KeepOnSlide(const std::vector<MVObject*>& objects) {
     if (!session_.showsStoryboard) return;
     MVSourceComposition& composition = *session_.GetComposition();
-    MVSlideArrangement show = DivideShared(composition, objects, true);
+    MVSlideArrangement show = DivideShared(composition, objects, MVSlideUse::Change);
     if (!show.divided.empty()) ArrangeObjects(ChangeProject(), composition, show);
 }
 

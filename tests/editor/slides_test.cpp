@@ -622,8 +622,8 @@ TEST_F(SlideShow, WhatIsAttachedFollowsThePartOnItsSlide) {
 TEST_F(SlideShow, AFrameOverAllPhotosStaysOneThing) {
     session.showsStoryboard = true;
     EXPECT_EQ(MoveSlide(task, session, SlideOf("a"), SlideOf("b")), LResult::Done);
-    DeleteObjects(session, {find("титул")->Serial()}, "");
-    EXPECT_EQ(Names().find("титул"), std::string::npos);
+    MVEdit(session, "").KeepOnSlide(*find("титул"));  // before a new colour, for example
+    EXPECT_EQ(GetTimeSpan(*find("титул")), (MVTimeSpan{0, 16'000}));
 }
 
 TEST_F(SlideShow, ATitleStaysInPlaceWithoutWhatMovedIt) {
@@ -2276,6 +2276,7 @@ TEST_F(SlideShow, WhatIsOnAllSlidesReturnsBehindThePhotos) {
     SetTimeSpan(background, 0, 16'000);
     const std::string before = times();
     Composition().SelectObject(background);
+    Composition().selectionDetails |= MVSourceComposition::AllChosen;
     session.SetCurrentTime(0);
     session.commands.Run(session, kCmdCut);
     session.SetCurrentTime(9000);
@@ -2546,8 +2547,8 @@ TEST_F(SlideShow, SeveralPhotosReturnToTheirCaptions) {
     cutAndPaste("ab, слова");
     EXPECT_LT(find("слова")->GetStart(), Composition().duration);
     UndoAll();
-    cutAndPaste("c, титул, песня");
-    for (const char* name : {"титул 0-20000", "песня 0-17000"}) EXPECT_THAT(times(), testing::HasSubstr(name));
+    cutAndPaste("c, песня");
+    EXPECT_THAT(times(), testing::HasSubstr("песня 0-17000"));
 }
 
 TEST_F(SlideShow, ATitleStaysIfAllPhotosBehindItAreCut) {
@@ -2765,7 +2766,7 @@ TEST_F(SlidesTest, OfADrawnShowArePastedIntoAnotherOne) {
     EXPECT_EQ(Composition().duration, 3000);
 }
 
-TEST_F(SlidesTest, TheSpeedAndLengthOfADrawingAreForTheCurrentOne) {
+TEST_F(SlidesTest, TheSpeedOfADrawingIsForTheCurrentOne) {
     session.showsStoryboard = true;
     for (int i = 0; i < 4; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
     session.SetCurrentTime(2000);
@@ -2773,12 +2774,17 @@ TEST_F(SlidesTest, TheSpeedAndLengthOfADrawingAreForTheCurrentOne) {
     EXPECT_EQ(GetTimeSpan(*find("левый")).start, 2000);
     EXPECT_THAT(starts(), testing::IsSupersetOf({0.0, 1000.0, 2000.0}));
     for (const int64_t time : {0, 1000, 2000}) EXPECT_EQ(Composition().GetVisibleObjectsAt(time).size(), 2U) << time;
-    session.Undo();
-    session.SetCurrentTime(2000);
-    SetObjectDuration(session, find("левый")->Serial(), 500);
-    EXPECT_EQ(GetTimeSpan(*find("левый")), (MVTimeSpan{2000, 2500}));
-    EXPECT_THAT(starts(), ElementsAre(0, 1000, 2000, 3000));
-    for (const int64_t time : {0, 1000, 3000}) EXPECT_EQ(Composition().GetVisibleObjectsAt(time).size(), 2U) << time;
+}
+
+// Though it was made for the whole show
+TEST_F(SlideShow, ATitleIsDeletedOnTheCurrentSlideAlone) {
+    session.showsStoryboard = true;
+    session.SetCurrentTime(9000);
+    DeleteObjects(session, {find("титул")->Serial(), find("подпись")->Serial()}, "");
+    std::string seen;
+    for (const int64_t time : {0, 5000, 9000, 13'000})
+        seen += FormatString("%d ", Composition().GetVisibleObjectsAt(time).size());
+    EXPECT_EQ(seen, "2 2 1 2 ");
 }
 
 // Who clicks a figure in the object list chooses it with all its parts.

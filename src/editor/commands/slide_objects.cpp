@@ -161,7 +161,7 @@ void DropWayOut(MVObject& object) {
 }
 
 MVSlideArrangement DivideShared(const MVSourceComposition& composition, const std::vector<MVObject*>& objects,
-                                bool isForEach) {
+                                MVSlideUse use) {
     MVSlideArrangement show = KeepSlides(composition);
     if (show.pages.empty() || composition.selectionDetails & MVSourceComposition::AllChosen) return show;
     show.ownPage = FindPageAtTime(show.pages, static_cast<double>(composition.currentTime));
@@ -169,11 +169,20 @@ MVSlideArrangement DivideShared(const MVSourceComposition& composition, const st
     for (MVObject* const object : objects) {
         const auto hasPose = [&](const MVSlide& slide) { return HasPose(*object, slide.start); };
         const MVSlideRange home = show.FindHome(*object);
+        if (use == MVSlideUse::Delete) {
+            if (IsSound(*object) || home.Count() < 2 || !home.Has(show.ownPage)) continue;
+            // A photo goes with all its poses, and so does what is only on these.
+            const MVPage& first = show.pages[home.first];
+            const bool isOnPhoto = !first.isTitle && home.last <= show.GetPagesLike(home.first).last;
+            const bool isPhotoDeleted = std::ranges::count(objects, first.photo, &MVObject::Serial) > 0;
+            if (!isOnPhoto || !isPhotoDeleted) shared.push_back(object->Serial());
+            continue;
+        }
         const bool hasPoses = object->flags & kHasPoses || std::ranges::count_if(show.slides, hasPose) > 1;
         const bool isHere = home.Has(show.ownPage), isShared = isHere && home.Count() > 1 && hasPoses;
         if (isShared) shared.push_back(object->Serial());
         const bool isWhole = !isHere || (home.Count() > 1 && !isShared);
-        if (isWhole && !isForEach) return show;
+        if (isWhole && use == MVSlideUse::Copy) return show;
     }
     show.divided = std::move(shared);
     for (const MVObject& object : composition.Objects()) {  // what is attached to them needs the same parts as parents
@@ -186,14 +195,15 @@ MVSlideArrangement DivideShared(const MVSourceComposition& composition, const st
 }
 
 void KeepOwnParts(MVProject& project, MVSourceComposition& composition) {
-    MVSlideArrangement show = DivideShared(composition, composition.GetSelectedObjects());
+    MVSlideArrangement show = DivideShared(composition, composition.GetSelectedObjects(), MVSlideUse::Delete);
     if (!show.divided.empty()) ArrangeObjects(project, composition, show);
 }
 
 std::unique_ptr<MVSourceComposition> CloneWithOwnParts(const MVSourceComposition& composition, bool isCut) {
     auto clone = std::make_unique<MVSourceComposition>(composition, MVCopy::Exact);
     if (isCut && composition.HasSelectedParts()) return clone;
-    MVSlideArrangement show = DivideShared(*clone, clone->GetSelectedObjects());
+    MVSlideArrangement show =
+        DivideShared(*clone, clone->GetSelectedObjects(), isCut ? MVSlideUse::Delete : MVSlideUse::Copy);
     if (show.divided.empty()) return clone;
     MVProject none;
     ArrangeObjects(none, *clone, show);

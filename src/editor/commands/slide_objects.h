@@ -41,12 +41,14 @@ size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition, std::
 
 // Lets the object stand still at its end, instead of going on to where it was on the next slide.
 void DropWayOut(MVObject& object);
-// Copied slides share what was there, with a pose on each. If one of them is changed, that stays on the current slide
-// alone, and the others get copies of it: these objects are `divided` in the returned show. If some of the objects are
-// only on other slides, or lie over several as one, none is divided, as all of each is meant. With `isForEach`, the
-// others still are.
+// What lies on several slides is deleted on the current one alone: these objects are `divided` in the returned show,
+// and the others get copies of them. Photos of pages and sounds go as a whole, and so does what isn't on the current
+// slide. If objects are changed or copied instead, only those are divided that copied slides share, with a pose on
+// each. If some of the copied ones are only on other slides, or lie over several as one, none is divided, as all of
+// each is meant.
+enum class MVSlideUse { Change, Copy, Delete };
 MVSlideArrangement DivideShared(const MVSourceComposition& composition, const std::vector<MVObject*>& objects,
-                                bool isForEach = false);
+                                MVSlideUse use);
 // Does so for the selected objects. A cut that takes only selected parts of them leaves them whole.
 void KeepOwnParts(MVProject& project, MVSourceComposition& composition);
 std::unique_ptr<MVSourceComposition> CloneWithOwnParts(const MVSourceComposition& composition, bool isCut);

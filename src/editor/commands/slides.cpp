@@ -306,11 +306,10 @@ void SetObjectSpeed(MVEditorSession& session, MVSerial serial, double speed) {
 void SetObjectDuration(MVEditorSession& session, MVSerial serial, int64_t duration) {
     MVObject* const object = session.FindObject(serial);
     if (!object || duration == object->duration) return;
-    MVEdit edit(session, "Изменить длительность объекта");
-    edit.KeepOnSlide(*object);
     // Texts and shapes may be shorter than the image on their slide.
     MVSlideArrangement show = KeepSlides(session);
     const MVSlideRange pages = IsPicture(*object) ? FindOwnPages(session, *object, show) : MVSlideRange();
+    MVEdit edit(session, "Изменить длительность объекта");
     if (pages.Count() == 0) {
         edit.GoToStartOfSlide(*object);
         const auto time = static_cast<double>(session.GetComposition()->currentTime);
@@ -342,7 +341,7 @@ void DeleteObjects(MVEditorSession& session, const std::vector<MVSerial>& object
     if (session.showsStoryboard) {
         std::vector<MVObject*> deleted = composition.ListObjects();
         std::erase_if(deleted, [&](const MVObject* each) { return std::ranges::count(objects, each->Serial()) == 0; });
-        show = DivideShared(composition, deleted);
+        show = DivideShared(composition, deleted, MVSlideUse::Delete);
         if (!show.divided.empty()) {
             const std::vector<MVObject*> before = composition.ListObjects();
             ArrangeObjects(session.GetProject(), composition, show);
