@@ -3,6 +3,7 @@
 #include "corelib/settings/variants.h"
 #include "editor/commands/edit_commands.h"
 #include "editor/commands/object_commands.h"
+#include "editor/commands/slides.h"
 #include "editor/messages.h"
 #include "model/source_object.h"
 #include "model/text_object.h"
@@ -127,6 +128,25 @@ TEST_F(ObjectMenuTest, AnchorsAndMasksGoByWhereATextComesToRest) {
     const MVRectangle seen = text.ClipBoundsToMasks(atRest, 1000);
     EXPECT_NEAR(seen.width(), atRest.width(), 1e-9);
     EXPECT_GT(text.GetBoundsAtTime(0).left, atRest.right) << "it still comes in";
+}
+
+TEST_F(ObjectMenuTest, ACentredAnchorMakesNoSlides) {
+    session.showsStoryboard = true;
+    LPlainTaskContext task;
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    MVObject& object = Object(0);
+    object.GetTransform().GetAnchor().MapValues([](MVPoint) { return MVPoint(0.1, 0); },
+                                                [](MVPoint) { return MVPoint(); });
+    object.GetTransform().GetRotation().SetKeyAtTime(120, 1000);
+    const auto getPlaces = [&] {
+        std::vector<double> places;
+        for (const double time : {0, 1000, 2000}) places.push_back(std::round(1e6 * object.LocalToWorld({}, time).x));
+        return places;
+    };
+    const std::vector<double> before = getPlaces();
+    Choose(object, "Центрировать точку привязки");
+    EXPECT_EQ(ListSlides(Composition()).size(), 3U);
+    EXPECT_EQ(getPlaces(), before);
 }
 
 TEST_F(ObjectMenuTest, RemovesAllMasks) {
