@@ -44,20 +44,28 @@ bool IsOnlyHeard(const MVModelNode& part) {
     return list && std::ranges::all_of(list->Effects(), IsOnlyHeard);
 }
 
+// True if copied slides don't share what is pasted into the object.
+bool IsForSlide(MVObject& object, const MVModelNode& part) {
+    const auto* const path = As<MVVertexPath>(&part);
+    const bool holdsVertices = path && !path->HasSelectedKeys();  // all keys of a path have the same ones
+    auto* const parameter = IsParameter(part.Type()) ? As<MVAnimationBase>(object.FindById(part.Id())) : nullptr;
+    return parameter && !holdsVertices ? BelongsToSlide(object, *parameter) : !IsOnlyHeard(part);
+}
+
 }  // namespace
 
 // Turns changes by the clipboard into edits.
 struct MVEditorSession::ClipboardEdits : MVEditEvents {
     explicit ClipboardEdits(MVEditorSession& owner) : session(owner) {}
 
-    void BeforeEdit(const std::string& name) override { edit.emplace(session, name).ChangeComposition(); }
+    void BeforeEdit(const std::string& name) override {
+        edit.emplace(session, name).ChangeComposition();
+        isOnSlide = false;
+    }
     void BeforePaste(MVObject& object, const MVModelNode& part) override {
-        if (IsOnlyHeard(part)) return;
-        const auto* const path = As<MVVertexPath>(&part);
-        const bool holdsVertices = path && !path->HasSelectedKeys();  // all keys of a path have the same ones
-        auto* const parameter = IsParameter(part.Type()) ? As<MVAnimationBase>(object.FindById(part.Id())) : nullptr;
-        if (!parameter || holdsVertices) return edit->KeepOnSlide(object);
-        StartWriting(*edit, *session.GetComposition(), object, *parameter);
+        if (isOnSlide || !IsForSlide(object, part)) return;
+        edit->KeepOnSlide(object.selected ? session.GetSelectedObjects() : std::vector{&object});  // they all get it
+        isOnSlide = true;
     }
     void ObjectsAdded(const MVObject&, int) override {
         PlacePasted(session, *edit);
@@ -67,6 +75,7 @@ struct MVEditorSession::ClipboardEdits : MVEditEvents {
 
     MVEditorSession& session;
     std::optional<MVEdit> edit;
+    bool isOnSlide = false;
 };
 
 MVEditorSession::MVEditorSession()

@@ -14,17 +14,6 @@ bool MakesSlides(MVObject& object, const MVAnimationBase& parameter) {
                                [&](const MVSlideLook& look) { return FindLook(object, look.id) == &parameter; });
 }
 
-// True for what a slide doesn't share with its copies. What moves from one slide to the next may do so in between, also
-// a mask with keys, but a colour or another text would be there before its slide is seen. Only effects that were copied
-// along stay the same on all slides.
-bool BelongsToSlide(MVObject& object, const MVAnimationBase& parameter) {
-    for (const MVSlideLook& look : kSlideLooks) {
-        if (FindLook(object, look.id) == &parameter) return !look.isState && look.id != MVPropertyId::Anchor;
-    }
-    const bool glides = parameter.HasKeys() && parameter.Id() != MVPropertyId::Text;
-    return !glides && parameter.Id() != MVPropertyId::Volume && !object.GetEffects().FindBySerial(parameter.Serial());
-}
-
 }  // namespace
 
 MVKey* FindKeyInFrame(const MVSourceComposition& composition, const MVObject& object, MVAnimationBase& parameter,
@@ -45,6 +34,14 @@ void MoveKeyToCurrentTime(const MVSourceComposition& composition, const MVObject
     const double time = object.GetLocalTime(composition.currentTime);
     const MVKey* const key = FindKeyInFrame(composition, object, parameter, composition.currentTime);
     if (key && !IsSame(key->time, time)) parameter.RetimeKey(*key, time);
+}
+
+bool BelongsToSlide(MVObject& object, const MVAnimationBase& parameter) {
+    for (const MVSlideLook& look : kSlideLooks) {
+        if (FindLook(object, look.id) == &parameter) return !look.isState && look.id != MVPropertyId::Anchor;
+    }
+    const bool glides = parameter.HasKeys() && parameter.Id() != MVPropertyId::Text;
+    return !glides && parameter.Id() != MVPropertyId::Volume && !object.GetEffects().FindBySerial(parameter.Serial());
 }
 
 void StartWriting(MVEdit& edit, MVSourceComposition& composition, MVObject& object, MVAnimationBase& parameter) {

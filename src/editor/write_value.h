@@ -19,8 +19,13 @@ void MoveKeyToCurrentTime(const MVSourceComposition& composition, const MVObject
 // user deletes or copies next are these objects.
 bool IsOneOfSeveral(const MVObject& object);
 
+// True for what a slide doesn't share with its copies. What moves from one slide to the next may do so in between, also
+// a mask with keys, but a colour or another text would be there before its slide is seen. Only effects that were copied
+// along stay the same on all slides.
+bool BelongsToSlide(MVObject& object, const MVAnimationBase& parameter);
+
 // Call it before reading the old value: while slides are shown, the first change goes to the start of the slide if a
-// key at the current time would divide it.
+// key at the current time would divide it, and what belongs to the slide changes only there.
 void StartWriting(MVEdit& edit, MVSourceComposition& composition, MVObject& object, MVAnimationBase& parameter);
 
 // After the edit, exactly the keys that it has set are selected, or none if it is an edit of several objects.
