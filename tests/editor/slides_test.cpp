@@ -2787,6 +2787,35 @@ TEST_F(SlideShow, ATitleIsDeletedOnTheCurrentSlideAlone) {
     EXPECT_EQ(seen, "2 2 1 2 ");
 }
 
+TEST_F(SlidesTest, KeepTheirBackgroundWhatsoeverLiesOnIt) {
+    session.showsStoryboard = true;
+    for (const char* name : {"луг", "рамка"}) {
+        MVObject& picture = Composition().AppendChild(MVImageSource("/a.png", kPhoto).CreateObject());
+        picture.SetName(name);
+        picture.duration = Composition().duration;
+    }
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    for (const int64_t time : {0, 1000}) {
+        session.SetCurrentTime(time);
+        for (MVObject* const seen : Composition().GetVisibleObjectsAt(time)) {
+            if (seen->GetName().starts_with("рамка")) DeleteObjects(session, {seen->Serial()}, "");
+        }
+    }
+    EXPECT_THAT(starts(), ElementsAre(0, 1000, 2000));
+    EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    std::string seen;
+    for (const int64_t time : {0, 1000, 2000, 3000})
+        seen += FormatString("%d ", Composition().GetVisibleObjectsAt(time).size());
+    EXPECT_EQ(seen, "3 3 4 4 ");
+
+    session.SetCurrentTime(1000);
+    MVObject& text = *find("левый");
+    MVEdit(session, "").KeepOnSlide({&text});
+    std::unique_ptr<MVObject> words[] = {MVAudioSource("/a.wav", 1000, 1, 4200).CreateObject()};
+    PlaceOnSlides(session.GetProject(), Composition(), words);
+    EXPECT_EQ(GetTimeSpan(text), (MVTimeSpan{1000, 5200}));
+}
+
 // Who clicks a figure in the object list chooses it with all its parts.
 TEST_F(SlidesTest, AFigureIsDeletedOnTheCurrentOneThoughItsPartsDiffer) {
     session.showsStoryboard = true;

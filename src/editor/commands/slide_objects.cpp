@@ -220,7 +220,8 @@ const MVObject* FindFrontPhoto(const MVSourceComposition& composition, const MVS
 }
 
 MVSlideArrangement ListOrMakeSlides(MVSourceComposition& composition) {
-    MVSlideArrangement show = KeepSlides(composition, true);
+    const bool isPart = !HasDrawnSlides(composition);  // there, the only photo is their background
+    MVSlideArrangement show = KeepSlides(composition, isPart);
     if (!show.slides.empty()) return show;
     MVObject* first = nullptr;
     for (MVObject& object : composition.Objects()) {

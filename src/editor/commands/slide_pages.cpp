@@ -219,10 +219,14 @@ void SetPhoto(const MVSourceComposition& composition, const Scene& scene, const 
     if (!scene.hasLostPhoto && !(isTitle && isNextTitle)) FindFades(composition, scene, next, first, last);
 }
 
-// True for the only photo if it is there on all slides.
-bool IsBackground(const std::vector<Scene>& scenes, const std::vector<MVSlide>& slides, double tolerance) {
-    return scenes.size() == 1 && scenes[0].start < slides.front().start + tolerance &&
-           scenes[0].end > slides.back().start + tolerance;
+// True for the only photo if it is there on all slides. Behind drawn slides, others may lie on some of them.
+bool HasBackground(const MVSourceComposition& composition, const std::vector<Scene>& scenes,
+                   const std::vector<MVSlide>& slides) {
+    const double tolerance = GetSlideTolerance(composition);
+    const auto isOnAll = [&](const Scene& scene) {
+        return scene.start < slides.front().start + tolerance && scene.end > slides.back().start + tolerance;
+    };
+    return std::ranges::any_of(scenes, isOnAll) && (scenes.size() == 1 || HasDrawnSlides(composition));
 }
 
 }  // namespace
@@ -256,6 +260,11 @@ bool HasOwnPose(MVObject& object, const MVPage& page) {
     return std::ranges::any_of(keys, isMoved);
 }
 
+bool HasDrawnSlides(const MVSourceComposition& composition) {
+    return std::ranges::any_of(composition.Objects(),
+                               [](const MVObject& object) { return !IsPicture(object) && object.flags & kHasPoses; });
+}
+
 std::vector<double> FindStartsOfTitles(const MVSourceComposition& composition) {
     std::vector<Scene> titles = ListTitles(composition, ListPhotos(composition));
     std::ranges::stable_sort(titles, IsEarlier);
@@ -270,7 +279,7 @@ std::vector<double> FindStartsOfTitles(const MVSourceComposition& composition) {
 
 std::vector<MVPage> ListPages(const MVSourceComposition& composition, const std::vector<MVSlide>& slides, bool isPart) {
     std::vector<Scene> scenes = ListScenes(composition, slides);
-    if (!isPart && IsBackground(scenes, slides, GetSlideTolerance(composition))) scenes.clear();
+    if (!isPart && HasBackground(composition, scenes, slides)) scenes.clear();
     std::vector<size_t> firstPages;
     std::vector<MVPage> pages = DivideSlides(composition, slides, scenes, firstPages);
     for (size_t i = 0; i < firstPages.size(); ++i) {

@@ -46,6 +46,9 @@ bool ForgetLostPhoto(MVObject& remaining);
 // needed.
 bool HasOwnPose(MVObject& object, const MVPage& page);
 
+// True if copied slides share anything but photos.
+bool HasDrawnSlides(const MVSourceComposition& composition);
+
 // When titles begin that are seen without a photo
 std::vector<double> FindStartsOfTitles(const MVSourceComposition& composition);
 

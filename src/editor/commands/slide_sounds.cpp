@@ -49,7 +49,7 @@ bool PutWordsOnPage(const MVSourceComposition& composition, MVObject& sound, MVS
     if (show.pages.empty()) return false;
     const size_t current = FindPageAtTime(show.pages, static_cast<double>(composition.currentTime));
     const MVPage& page = show.pages[current];
-    const bool hasPhotos = HasLargePicture(composition, page);
+    const bool hasPhotos = page.photo && !page.isTitle;
     sound.origin = RoundToInteger(page.start) - sound.inPoint;
     const MVTimeSpan span = GetTimeSpan(sound);
     if (!AreNewWords(composition, span, show, current, hasPhotos)) return false;
