@@ -1315,6 +1315,19 @@ TEST_F(SlideShow, AFilmStaysWholeBehindItsInserts) {
     EXPECT_EQ(times(), "d 5000-6000 c 1000-5000 b 12000-16000 a 0-12000 ");
 }
 
+TEST_F(SlideShow, AnEmptiedHeadingGoesFromAllSlides) {
+    session.showsStoryboard = true;
+    const std::string before = times();
+    auto& heading = Composition().AppendChild(std::make_unique<MVObjectText>());
+    heading.duration = Composition().duration;
+    heading.GetText().constant = MVString();
+    heading.GetTransform().GetPosition().AddKeyAtTime(0);
+    session.SetCurrentTime(5000);
+    Composition().SelectObject(heading, MVSelectionMode::Text);
+    EndEditMode(session);
+    EXPECT_EQ(times(), before);
+}
+
 TEST_F(SlideShow, InsertsInAVideoHaveNoSlidesOfTheirOwn) {
     session.showsStoryboard = true;
     for (const char* name : {"подпись", "b", "c", "d", "слова"}) Composition().DeleteObject(*find(name));

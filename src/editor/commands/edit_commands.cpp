@@ -313,8 +313,11 @@ bool HoldsNothing(const MVObject& object) {
 }
 
 void DeleteEmptied(MVEditorSession& session, MVObject& object) {
-    if (session.showsStoryboard && HasSlideKeys(object)) return DeleteObjects(session, {object.Serial()});
-    session.GetComposition()->DeleteObject(object);
+    MVSourceComposition& composition = *session.GetComposition();
+    if (!session.showsStoryboard || !HasSlideKeys(object)) return composition.DeleteObject(object);
+    composition.selectionDetails |= MVSourceComposition::AllChosen;  // it is empty on all slides that it is on
+    DeleteObjects(session, {object.Serial()});
+    composition.selectionDetails &= ~MVSourceComposition::AllChosen;
 }
 
 void RemoveEffect(MVEffectList& effects, const MVModelNode& effect) {
