@@ -2800,6 +2800,34 @@ TEST_F(SlideShow, ATitleIsDeletedOnTheCurrentSlideAlone) {
     EXPECT_EQ(seen, "2 2 1 2 ");
 }
 
+TEST_F(SlidesTest, StayApartOnABackgroundWhenAPhotoIsAdded) {
+    session.showsStoryboard = true;
+    Composition().AppendChild(MVImageSource("/a.png", kPhoto).CreateObject()).SetName("луг");
+    find("луг")->duration = Composition().duration;
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    session.SetCurrentTime(2000);
+    for (MVObject* const drawing : {&Object(0), &Object(1)}) {
+        MVObject& own = *drawing;
+        DeleteObjects(session, {own.Serial()}, "");
+    }
+    std::unique_ptr<MVObject> photo[] = {MVImageSource("/b.png", kPhoto).CreateObject()};
+    const size_t place = PlaceOnSlides(session.GetProject(), Composition(), photo);
+    Composition().InsertChild(place, std::move(photo[0]));
+    const auto look = [&] {
+        std::string seen;
+        for (const double start : starts())
+            seen += FormatString("%d ", Composition().GetVisibleObjectsAt(std::llround(start)).size());
+        return seen;
+    };
+    EXPECT_EQ(look(), "3 3 1 1 ");
+    EXPECT_EQ(DeleteSlide(task, session, 2), LResult::Done);
+    EXPECT_EQ(look(), "3 3 1 ");
+    session.Undo();
+    session.SetCurrentTime(0);
+    DeleteObjects(session, {find("луг")->Serial()}, "");
+    EXPECT_EQ(look(), "2 3 1 1 ");
+}
+
 TEST_F(SlidesTest, KeepTheirBackgroundWhatsoeverLiesOnIt) {
     session.showsStoryboard = true;
     for (const char* name : {"луг", "рамка"}) {

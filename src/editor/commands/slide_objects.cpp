@@ -175,7 +175,8 @@ MVSlideArrangement DivideShared(const MVSourceComposition& composition, const st
             const MVPage& first = show.pages[home.first];
             const bool isOnPhoto = !first.isTitle && home.last <= show.GetPagesLike(home.first).last;
             const bool isPhotoDeleted = std::ranges::count(objects, first.photo, &MVObject::Serial) > 0;
-            if (!isOnPhoto || !isPhotoDeleted) shared.push_back(object->Serial());
+            const bool isBackground = IsPicture(*object) && object->flags & kHasPoses;  // of drawn slides
+            if (!isOnPhoto || !isPhotoDeleted || isBackground) shared.push_back(object->Serial());
             continue;
         }
         const bool hasPoses = object->flags & kHasPoses || std::ranges::count_if(show.slides, hasPose) > 1;

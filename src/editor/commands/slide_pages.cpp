@@ -141,7 +141,8 @@ Marks FindMarks(const MVSourceComposition& composition, const std::vector<MVSlid
                 const auto found = std::ranges::lower_bound(slides, time - kTolerance, {}, &MVSlide::start);
                 if (found == slides.end() || !IsSame(found->start, time)) continue;
                 marks.isPage[found - slides.begin()] = true;
-                if (!IsPicture(object) && HasPose(object, time)) marks.isPose[found - slides.begin()] = true;
+                const bool mayStand = !IsPicture(object) || object.flags & kHasPoses;  // other photos may zoom
+                if (mayStand && HasPose(object, time)) marks.isPose[found - slides.begin()] = true;
             }
         }
     }
@@ -252,7 +253,7 @@ bool HasLargePicture(const MVSourceComposition& composition, const MVTimeSpan& s
 
 bool HasOwnPose(MVObject& object, const MVPage& page) {
     if (!HasPose(object, page.start)) return false;
-    if (object.Type() == MVNodeType::TextObject || page.isTitle) return true;
+    if (object.Type() == MVNodeType::TextObject || page.isTitle || object.flags & kHasPoses) return true;
     const MVKey* const mark = FindLostPhoto(object);  // a title may have been deleted there before
     if (mark && IsSame(mark->time + static_cast<double>(object.origin), page.start)) return true;
     const auto keys = object.GetTransform().GetPosition().Keys();
