@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <random>
+#include <set>
 
 #include "corelib/text/format.h"
 #include "editor/command_ids.h"
@@ -2798,6 +2799,26 @@ TEST_F(SlideShow, ATitleIsDeletedOnTheCurrentSlideAlone) {
     for (const int64_t time : {0, 5000, 9000, 13'000})
         seen += FormatString("%d ", Composition().GetVisibleObjectsAt(time).size());
     EXPECT_EQ(seen, "2 2 1 2 ");
+}
+
+TEST_F(SlidesTest, EachBeginANestedCompositionAnew) {
+    session.showsStoryboard = true;
+    auto& compositions = session.GetProject().compositions;
+    MVSourceComposition& bird =
+        *compositions.emplace_back(std::make_unique<MVSourceComposition>("", LAspectRatio(), 2000, 30));
+    EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    {
+        MVEdit edit(session, "");
+        AddObject(session, edit, std::make_unique<MVObjectComposition>(&bird)).SetName("птица");
+    }
+    for (int i = 0; i < 4; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    std::set<int64_t> seen;
+    for (const MVObject& each : Composition().Objects()) {
+        if (!each.GetName().starts_with("птица")) continue;
+        seen.insert(each.GetStart());
+        EXPECT_EQ(each.inPoint, 0);
+    }
+    EXPECT_THAT(seen, ElementsAre(0, 1000, 2000, 3000, 4000));
 }
 
 TEST_F(SlidesTest, StayApartOnABackgroundWhenAPhotoIsAdded) {
