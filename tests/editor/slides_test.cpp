@@ -2791,6 +2791,13 @@ TEST_F(SlidesTest, TheSpeedOfADrawingIsForTheCurrentOne) {
 }
 
 // Though it was made for the whole show
+TEST_F(SlideShow, ASlowCaptionEndsWithItsPhoto) {
+    session.showsStoryboard = true;
+    session.SetCurrentTime(5000);
+    SetObjectSpeed(session, find("подпись")->Serial(), 0.5);
+    EXPECT_EQ(GetTimeSpan(*find("подпись")), (MVTimeSpan{4500, 8000}));
+}
+
 TEST_F(SlideShow, ATitleIsDeletedOnTheCurrentSlideAlone) {
     session.showsStoryboard = true;
     session.SetCurrentTime(9000);

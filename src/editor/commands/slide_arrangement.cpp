@@ -483,8 +483,7 @@ bool MVSlideArrangement::IsForWholeShow(const MVObject& object) const {
     // Nothing tells a title or a background from what belongs to the only page, unless others are added. A clip has
     // nothing more to show after its end, and a nested composition begins anew on each page.
     const bool isClip = IsPlayedToItsEnd(object) || object.Type() == MVNodeType::CompositionObject;
-    return count > 0 && pages.size() == count && !copiesPhoto && !isClip &&
-           2 * span.GetLength() > end - begin;
+    return count > 0 && pages.size() == count && !copiesPhoto && !isClip && 2 * span.GetLength() > end - begin;
 }
 
 std::vector<MVSlide> MVSlideArrangement::ListSlidesToMark() const {

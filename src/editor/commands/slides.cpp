@@ -297,8 +297,15 @@ void SetObjectSpeed(MVEditorSession& session, MVSerial serial, double speed) {
     const double length = static_cast<double>(object->duration) * std::abs(object->speed / speed);
     if (hasPages) SetLength(*session.GetComposition(), show, pages, *object, length);
     const int64_t start = object->GetStart(), end = object->GetEnd();
+    const MVSlideRange home = show.FindHome(*object);
     ChangeSpeedInPlace(edit.Change(*object), speed, hasPages);
-    if (!hasPages) return;
+    if (!hasPages) {  // what lies on a photo still ends with it
+        const bool isOnPage = session.showsStoryboard && !IsSound(*object) && home.Count() == 1;
+        if (isOnPage)
+            SetTimeSpan(*object, start,
+                        std::min(object->GetEnd(), std::max(end, RoundToInteger(show.pages[home.first].end))));
+        return;
+    }
     SetTimeSpan(*object, start, end);
     ArrangeObjects(edit.ChangeProject(), *session.GetComposition(), show);
 }
