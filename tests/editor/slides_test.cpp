@@ -2828,6 +2828,23 @@ TEST_F(SlidesTest, EachBeginANestedCompositionAnew) {
     EXPECT_THAT(seen, ElementsAre(0, 1000, 2000, 3000, 4000));
 }
 
+TEST_F(SlidesTest, AreEmptiedOneByOneWithTheirBackground) {
+    session.showsStoryboard = true;
+    Composition().AppendChild(MVImageSource("/a.png", kPhoto).CreateObject()).duration = Composition().duration;
+    for (int i = 0; i < 5; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    std::string seen;
+    for (const int64_t time : {0, 2000}) {
+        session.SetCurrentTime(time);
+        std::vector<MVSerial> all;
+        for (const MVObject* const each : Composition().GetVisibleObjectsAt(time)) all.push_back(each->Serial());
+        DeleteObjects(session, all, "");
+        for (const double start : starts())
+            seen += FormatString("%d ", Composition().GetVisibleObjectsAt(std::llround(start)).size());
+        seen += "| ";
+    }
+    EXPECT_EQ(seen, "0 3 3 3 3 | 0 3 3 3 | ") << "the other ones keep all";
+}
+
 TEST_F(SlidesTest, StayApartOnABackgroundWhenAPhotoIsAdded) {
     session.showsStoryboard = true;
     Composition().AppendChild(MVImageSource("/a.png", kPhoto).CreateObject()).SetName("луг");

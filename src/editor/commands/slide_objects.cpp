@@ -171,12 +171,14 @@ MVSlideArrangement DivideShared(const MVSourceComposition& composition, const st
         const MVSlideRange home = show.FindHome(*object);
         if (use == MVSlideUse::Delete) {
             if (IsSound(*object) || home.Count() < 2 || !home.Has(show.ownPage)) continue;
-            // A photo goes with all its poses, and so does what is only on these.
+            // A photo goes with all its poses, and so does what is only on these, but not the background of drawn
+            // slides.
             const MVPage& first = show.pages[home.first];
-            const bool isOnPhoto = !first.isTitle && home.last <= show.GetPagesLike(home.first).last;
-            const bool isPhotoDeleted = std::ranges::count(objects, first.photo, &MVObject::Serial) > 0;
-            const bool isBackground = IsPicture(*object) && object->flags & kHasPoses;  // of drawn slides
-            if (!isOnPhoto || !isPhotoDeleted || isBackground) shared.push_back(object->Serial());
+            const auto isPhoto = [&](const MVObject* each) {
+                return each->Serial() == first.photo && !first.isTitle && !(each->flags & kHasPoses);
+            };
+            const bool isOnPhoto = home.last <= show.GetPagesLike(home.first).last;
+            if (!isOnPhoto || std::ranges::none_of(objects, isPhoto)) shared.push_back(object->Serial());
             continue;
         }
         const bool hasPoses = object->flags & kHasPoses || std::ranges::count_if(show.slides, hasPose) > 1;
