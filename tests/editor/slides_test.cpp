@@ -2828,6 +2828,17 @@ TEST_F(SlidesTest, EachBeginANestedCompositionAnew) {
     EXPECT_THAT(seen, ElementsAre(0, 1000, 2000, 3000, 4000));
 }
 
+TEST_F(SlidesTest, WhatWasCopiedBeforeTheFirstOneIsPastedOntoTheCurrentOne) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    Composition().SelectObject(Object(0));
+    session.commands.Run(session, kCmdCopy);
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    session.SetCurrentTime(1000);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(GetTimeSpan(*Composition().GetSelectedObjects().at(0)), (MVTimeSpan{1000, 2000}));
+}
+
 TEST_F(SlidesTest, AreEmptiedOneByOneWithTheirBackground) {
     session.showsStoryboard = true;
     Composition().AppendChild(MVImageSource("/a.png", kPhoto).CreateObject()).duration = Composition().duration;

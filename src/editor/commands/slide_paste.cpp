@@ -496,9 +496,15 @@ std::unique_ptr<MVSourceComposition> CloneForCopying(const MVSourceComposition& 
     const std::unique_ptr<MVSourceComposition> own = CloneWithOwnParts(whole, isCut);
     const MVSourceComposition& composition = *own;
     const MVSlideArrangement show = KeepSlides(composition);
-    if (show.pages.empty()) return nullptr;
-    const std::vector<MVObject*> selected = composition.GetSelectedObjects();
     auto clone = std::make_unique<MVSourceComposition>(composition, MVCopy::Exact);
+    if (show.pages.empty()) {  // what is there will be the first slide
+        for (MVObject& object : clone->Objects()) {
+            const bool isOnAll = object.GetStart() <= 0 && object.GetEnd() >= composition.duration;
+            if (isOnAll && !IsSound(object)) object.flags |= kFilledPage;
+        }
+        return clone;
+    }
+    const std::vector<MVObject*> selected = composition.GetSelectedObjects();
     const auto isSelected = [](const MVObject* object) { return object->selected; };
     const std::vector<std::vector<MVObject*>> contents = ListContents(composition, show, isSelected);
     for (MVObject& object : clone->Objects()) {

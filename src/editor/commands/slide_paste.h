@@ -5,9 +5,8 @@
 
 #include "editor/edit.h"
 
-// Returns the composition from which the selected objects are to be copied; null without slides. Photos are copied
-// without the time in which they fade into a photo that isn't copied. The copies remember what they were on their slide
-// (see slide_flags.h).
+// Returns the composition from which the selected objects are to be copied. Photos are copied without the time in which
+// they fade into a photo that isn't copied. The copies remember what they were on their slide (see slide_flags.h).
 std::unique_ptr<MVSourceComposition> CloneForCopying(const MVSourceComposition& composition, bool isCut);
 
 // Places selected objects that were just pasted, if the storyboard is shown. Pages of photos come before the current
