@@ -623,8 +623,9 @@ TEST_F(SlideShow, WhatIsAttachedFollowsThePartOnItsSlide) {
 TEST_F(SlideShow, AFrameOverAllPhotosStaysOneThing) {
     session.showsStoryboard = true;
     EXPECT_EQ(MoveSlide(task, session, SlideOf("a"), SlideOf("b")), LResult::Done);
+    EXPECT_EQ(AddSlide(task, session), LResult::Done);
     MVEdit(session, "").KeepOnSlide(*find("титул"));  // before a new colour, for example
-    EXPECT_EQ(GetTimeSpan(*find("титул")), (MVTimeSpan{0, 16'000}));
+    EXPECT_EQ(GetTimeSpan(*find("титул")), (MVTimeSpan{0, 20'000}));
 }
 
 TEST_F(SlideShow, ATitleStaysInPlaceWithoutWhatMovedIt) {
