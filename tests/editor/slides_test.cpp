@@ -2840,6 +2840,24 @@ TEST_F(SlidesTest, WhatWasCopiedBeforeTheFirstOneIsPastedOntoTheCurrentOne) {
     EXPECT_EQ(GetTimeSpan(*Composition().GetSelectedObjects().at(0)), (MVTimeSpan{1000, 2000}));
 }
 
+// It has a slide of its own, but is seen only at its start.
+TEST_F(SlidesTest, KeepWhatTheyShareBesideAShortVideo) {
+    session.showsStoryboard = true;
+    Composition().duration = Object(0).duration = Object(1).duration = 30'000;
+    const LMediaVideoFormat format(LImageFormat(PixelBGRA32, 1280, 720));
+    MVObject& video = Composition().AppendChild(MVVideoSource("/a.mp4", format, 3000).CreateObject());
+    video.GetTransform().GetScale().constant = {0.2, 0.2};
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    std::unique_ptr<MVObject> photo[] = {MVImageSource("/b.png", kPhoto).CreateObject()};
+    const size_t place = PlaceOnSlides(session.GetProject(), Composition(), photo);
+    Composition().InsertChild(place, std::move(photo[0]));
+    const MVSlide second = ListSlides(Composition())[1];
+    session.SetCurrentTime(std::llround(second.start));
+    MVObject& drawing = *find("левый");
+    MVEdit(session, "").KeepOnSlide(drawing);
+    EXPECT_EQ(GetTimeSpan(drawing), second);
+}
+
 TEST_F(SlidesTest, AreEmptiedOneByOneWithTheirBackground) {
     session.showsStoryboard = true;
     Composition().AppendChild(MVImageSource("/a.png", kPhoto).CreateObject()).duration = Composition().duration;

@@ -416,8 +416,9 @@ double MVSlideArrangement::GetFadeAfter(size_t page) const {
 
 bool MVSlideArrangement::IsBeside(const MVTimeSpan& span, size_t page) const {
     const MVPage& other = pages[page];
-    return (other.photo || other.hasLostPhoto) && GetSharedTime(span, {other.start, other.end - other.rest}) <
-                                                      std::min(span.GetLength() / 4, other.GetLength() / 2);
+    const MVTimeSpan seen{other.start, other.end - other.rest};
+    return (other.photo || other.hasLostPhoto) &&
+           GetSharedTime(span, seen) < std::min(span.GetLength() / 4, seen.GetLength() / 2);
 }
 
 size_t MVSlideArrangement::FindFirstPage(const MVTimeSpan& span) const {
