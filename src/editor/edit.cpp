@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <utility>
 
+#include "editor/commands/slide_division.h"
 #include "editor/commands/slide_fades.h"
 #include "editor/commands/slide_list.h"
-#include "editor/commands/slide_objects.h"
 
 MVEdit::MVEdit(MVEditorSession& session, std::string name, std::string mergeKey)
     : session_(session), name_(std::move(name)), mergeKey_(std::move(mergeKey)) {

@@ -8,7 +8,6 @@
 #include "editor/command_ids.h"
 #include "editor/commands/selection_commands.h"
 #include "editor/commands/slide_cut.h"
-#include "editor/commands/slide_objects.h"
 #include "editor/commands/slide_paste.h"
 #include "editor/commands/slides.h"
 #include "editor/conditions.h"

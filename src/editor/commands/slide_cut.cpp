@@ -5,7 +5,7 @@
 
 #include "editor/commands/slide_arrangement.h"
 #include "editor/commands/slide_contents.h"
-#include "editor/commands/slide_objects.h"
+#include "editor/commands/slide_division.h"
 
 namespace {
 

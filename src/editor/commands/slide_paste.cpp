@@ -10,6 +10,7 @@
 #include "editor/commands/composition_commands.h"
 #include "editor/commands/slide_contents.h"
 #include "editor/commands/slide_cut.h"
+#include "editor/commands/slide_division.h"
 #include "editor/commands/slide_keys.h"
 #include "editor/commands/slide_music.h"
 #include "editor/commands/slide_objects.h"

@@ -8,6 +8,7 @@
 #include "editor/commands/object_speed.h"
 #include "editor/commands/slide_arrangement.h"
 #include "editor/commands/slide_contents.h"
+#include "editor/commands/slide_division.h"
 #include "editor/commands/slide_fades.h"
 #include "editor/commands/slide_keys.h"
 #include "editor/commands/slide_music.h"

@@ -1,0 +1,71 @@
+#include "editor/commands/slide_division.h"
+
+#include <algorithm>
+
+#include "editor/commands/slide_flags.h"
+#include "model/project.h"
+
+void DropWayOut(MVObject& object) {
+    const auto end = static_cast<double>(object.inPoint + object.duration - 1);
+    for (const MVSlideLook& look : kSlideLooks) {
+        MVAnimationBase* const parameter = FindLook(object, look.id);
+        if (!parameter) continue;
+        VisitParameter(*parameter, [end](auto& value) {
+            while (value.Keys().size() > 1 && value.Keys().back().time > end) value.RemoveKey(value.Keys().back());
+        });
+    }
+}
+
+MVSlideArrangement DivideShared(const MVSourceComposition& composition, const std::vector<MVObject*>& objects,
+                                MVSlideUse use) {
+    MVSlideArrangement show = KeepSlides(composition);
+    if (show.pages.empty() || composition.selectionDetails & MVSourceComposition::AllChosen) return show;
+    show.ownPage = FindPageAtTime(show.pages, static_cast<double>(composition.currentTime));
+    std::vector<MVSerial> shared;
+    for (MVObject* const object : objects) {
+        const auto hasPose = [&](const MVSlide& slide) { return HasPose(*object, slide.start); };
+        const MVSlideRange home = show.FindHome(*object);
+        if (use == MVSlideUse::Delete) {
+            if (IsSound(*object) || home.Count() < 2 || !home.Has(show.ownPage)) continue;
+            // A photo goes with all its poses, and so does what is only on these, but not the background of drawn
+            // slides.
+            const MVPage& first = show.pages[home.first];
+            const auto isPhoto = [&](const MVObject* each) {
+                return each->Serial() == first.photo && !first.isTitle && !(each->flags & kHasPoses);
+            };
+            const bool isOnPhoto = home.last <= show.GetPagesLike(home.first).last;
+            if (!isOnPhoto || std::ranges::none_of(objects, isPhoto)) shared.push_back(object->Serial());
+            continue;
+        }
+        const bool hasPoses = object->flags & kHasPoses || std::ranges::count_if(show.slides, hasPose) > 1;
+        const bool isHere = home.Has(show.ownPage), isShared = isHere && home.Count() > 1 && hasPoses;
+        if (isShared) shared.push_back(object->Serial());
+        const bool isWhole = !isHere || (home.Count() > 1 && !isShared);
+        if (isWhole && use == MVSlideUse::Copy) return show;
+    }
+    show.divided = std::move(shared);
+    for (const MVObject& object : composition.Objects()) {  // what is attached to them needs the same parts as parents
+        const auto isParent = [&](MVSerial parent) {
+            return object.GetTransform().IsBelow(composition.FindObject(parent)->GetTransform());
+        };
+        if (std::any_of(show.divided.begin(), show.divided.end(), isParent)) show.divided.push_back(object.Serial());
+    }
+    return show;
+}
+
+void KeepOwnParts(MVProject& project, MVSourceComposition& composition) {
+    MVSlideArrangement show = DivideShared(composition, composition.GetSelectedObjects(), MVSlideUse::Delete);
+    if (!show.divided.empty()) ArrangeObjects(project, composition, show);
+}
+
+std::unique_ptr<MVSourceComposition> CloneWithOwnParts(const MVSourceComposition& composition, bool isCut) {
+    auto clone = std::make_unique<MVSourceComposition>(composition, MVCopy::Exact);
+    if (isCut && composition.HasSelectedParts()) return clone;
+    MVSlideArrangement show =
+        DivideShared(*clone, clone->GetSelectedObjects(), isCut ? MVSlideUse::Delete : MVSlideUse::Copy);
+    if (show.divided.empty()) return clone;
+    MVProject none;
+    ArrangeObjects(none, *clone, show);
+    for (const MVSerial serial : show.divided) DropWayOut(*clone->FindObject(serial));
+    return clone;
+}
