@@ -49,6 +49,16 @@ protected:
         const auto found = std::ranges::find(objects, name, &MVObject::GetName);
         return found == objects.end() ? nullptr : *found;
     }
+    void Select(const std::string& names) {  // such as "a, b"
+        Composition().SelectObjects(
+            [&](const MVObject& object) { return names.find(object.GetName()) != std::string::npos; });
+    }
+    // At the end of the show
+    MVObject& AddPhoto() {
+        std::unique_ptr<MVObject> photo[] = {MVImageSource("/photo.png", kPhoto).CreateObject()};
+        const size_t place = PlaceOnSlides(session.GetProject(), Composition(), photo);
+        return Composition().InsertChild(place, std::move(photo[0]));
+    }
     size_t SlideOf(const char* photo) {
         return FindSlideAtTime(ListSlides(Composition()), static_cast<double>(find(photo)->GetStart()));
     }
@@ -174,9 +184,7 @@ TEST_F(SlidesTest, StayWhenWhatIsOnThemIsEmptied) {
     EXPECT_EQ(Composition().GetVisibleObjectsAt(1000).size() + Composition().GetVisibleObjectsAt(2000).size(), 1U);
 
     // Beside photos, the slide goes like that of a deleted title.
-    std::vector<std::unique_ptr<MVObject>> photos;
-    photos.push_back(MVImageSource("/a.png", kPhoto).CreateObject());
-    Composition().InsertChild(PlaceOnSlides(session.GetProject(), Composition(), photos), std::move(photos[0]));
+    AddPhoto();
     session.SetCurrentTime(0);
     auto& title = static_cast<MVObjectText&>(*Composition().GetVisibleObjectsAt(0).at(0));
     Composition().SelectObject(title, MVSelectionMode::Text);
@@ -313,13 +321,7 @@ TEST_F(SlidesTest, CopiesGetATextOfTheirOwnBesidePhotos) {
     auto& text = Composition().AppendChild(std::make_unique<MVObjectText>("a"));
     text.duration = Composition().duration;
     for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
-    for (int i = 0; i < 2; ++i) {
-        std::vector<std::unique_ptr<MVObject>> added;
-        added.push_back(MVImageSource("/a.png", kPhoto).CreateObject());
-        added[0]->duration = 5000;
-        const size_t place = PlaceOnSlides(session.GetProject(), Composition(), added);
-        Composition().InsertChild(place, std::move(added[0]));
-    }
+    for (int i = 0; i < 2; ++i) AddPhoto();
     session.SetCurrentTime(0);
     MVEdit edit(session, "");
     edit.KeepOnSlide(text);
@@ -347,9 +349,8 @@ TEST_F(SlidesTest, TheFirstOneHoldsAWholeFilm) {
     EXPECT_THAT(position(1).CopyKeyTimes(), ElementsAre(Object(1).inPoint));
 
     session.Undo();
-    std::unique_ptr<MVObject> photo[] = {MVImageSource("/b.png", kPhoto).CreateObject()};
-    PlaceOnSlides(session.GetProject(), Composition(), photo);
-    EXPECT_THAT(starts(), ElementsAre(0, 2000));
+    AddPhoto();
+    EXPECT_THAT(starts(), ElementsAre(0, 2000, 3000));
 }
 
 // Otherwise they would float to their new places when they are moved later.
@@ -993,8 +994,7 @@ TEST_F(SlideShow, PosesShareTheirPhoto) {
     EXPECT_EQ(opacity().GetValueAtTime(start + 500), 0.5);
     session.Undo();
     for (const std::string names : {"b", "b, подпись"}) {
-        Composition().SelectObjects(
-            [&](const MVObject& object) { return names.find(object.GetName()) != std::string::npos; });
+        Select(names);
         session.SetCurrentTime(7000);
         session.commands.Run(session, kCmdCut);
         EXPECT_EQ(Composition().duration, names == "b" ? 16'000 : 12'000);
@@ -1629,7 +1629,7 @@ TEST_F(SlideShow, ACaptionEndsWithAnotherPhotoThatIsPastedBehindIt) {
     SetTimeSpan(*find("подпись"), 4000, 8000);
     DeleteObjects(session, {find("b")->Serial(), find("слова")->Serial()}, "");
     SetObjectDuration(session, find("c")->Serial(), 2000);
-    Composition().SelectObjects([&](const MVObject& each) { return &each == find("c") || &each == find("d"); });
+    Select("c, d");
     session.commands.Run(session, kCmdCut);
     MVEdit(session, "").ChangeComposition();
     session.SetCurrentTime(5000);
@@ -2239,8 +2239,7 @@ TEST_F(SlideShow, ATitleThatFollowsAPhotoIsCutAndPastedWithIt) {
     session.commands.Add(ListEditCommands());
     Composition().DeleteObject(*find("b"));
     SetTimeSpan(*find("подпись"), 4000, 8000);
-    Composition().SelectObjects(
-        [&](const MVObject& object) { return &object == find("a") || &object == find("подпись"); });
+    Select("a, подпись");
     session.commands.Run(session, kCmdCut);
     EXPECT_THAT(times(), testing::HasSubstr("c 0-4000 d 4000-8000 "));
     session.commands.Run(session, kCmdPaste);
@@ -2253,8 +2252,7 @@ TEST_F(SlideShow, WhatIsPastedAtOnceReturnsAsItWas) {
     const std::string before = times();
     for (const std::string cut : {"b", "cd", "a, c, песня", "титул, d"}) {
         session.SetCurrentTime(find(std::string(1, cut.back() == 'd' ? 'd' : cut[0]))->GetStart());
-        Composition().SelectObjects(
-            [&](const MVObject& object) { return cut.find(object.GetName()) != std::string::npos; });
+        Select(cut);
         session.commands.Run(session, kCmdCut);
         const std::string between = times();
         session.commands.Run(session, kCmdPaste);
@@ -2376,8 +2374,7 @@ TEST_F(SlideShow, WhatIsPastedElsewhereShortensNothing) {
     };
     for (const auto& [cut, pastedAt, then] : moves) {
         session.SetCurrentTime(pastedAt + 2000);
-        Composition().SelectObjects(
-            [&](const MVObject& object) { return cut.find(object.GetName()) != std::string::npos; });
+        Select(cut);
         session.commands.Run(session, kCmdCut);
         session.SetCurrentTime(pastedAt);
         session.commands.Run(session, kCmdPaste);
@@ -2413,9 +2410,7 @@ TEST_F(SlideShow, OnlySomeOfThePhotosHaveLeftACaption) {
     for (const std::string photos : {"ab", "bc", "cd", "abcd"}) {
         for (const char photo : photos) {
             session.SetCurrentTime(find(std::string(1, photo))->GetStart() + 2000);
-            Composition().SelectObjects([&](const MVObject& object) {
-                return object.GetName().size() == 1 && photos.find(object.GetName()) != std::string::npos;
-            });
+            Select(photos);
             session.commands.Run(session, kCmdCut);
             session.commands.Run(session, kCmdPaste);
             std::string found;
@@ -2527,8 +2522,7 @@ TEST_F(SlideShow, OnlyThePhotoThatReturnsFillsItsSlide) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());
     SetObjectDuration(session, find("a")->Serial(), 7000);
-    Composition().SelectObjects(
-        [](const MVObject& object) { return object.GetName() == "a" || object.GetName() == "b"; });
+    Select("a, b");
     session.commands.Run(session, kCmdCut);
     MVEdit(session, "").ChangeComposition();
     session.SetCurrentTime(0);
@@ -2542,8 +2536,7 @@ TEST_F(SlideShow, SeveralPhotosReturnToTheirCaptions) {
     Add<MVObjectShape>("дата", 8000, 12'000);
     const auto cutAndPaste = [&](const std::string& names) {
         Composition().currentTime = 4000;
-        Composition().SelectObjects(
-            [&](const MVObject& object) { return names.find(object.GetName()) != std::string::npos; });
+        Select(names);
         session.commands.Run(session, kCmdCut);
         ++Composition().currentTime;
         session.commands.Run(session, kCmdPaste);
@@ -2570,16 +2563,15 @@ TEST_F(SlideShow, ATitleStaysIfAllPhotosBehindItAreCut) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());
     const struct {
-        std::vector<std::string> cut;
+        const char* cut;
         int64_t start;
         const char* title;
-    } cases[] = {{{"c", "d", "слова"}, 9000, "дата 9000-15000"},
-                 {{"b", "c"}, 5000, "дата 5000-11000"}};  // a caption and words stay on their slides, too
+    } cases[] = {{"c, d, слова", 9000, "дата 9000-15000"},
+                 {"b, c", 5000, "дата 5000-11000"}};  // a caption and words stay on their slides, too
     for (const auto& [cut, start, title] : cases) {
         Add<MVObjectShape>("дата", start, start + 6000);
         session.SetCurrentTime(start);
-        Composition().SelectObjects(
-            [&](const MVObject& object) { return std::ranges::count(cut, object.GetName()) > 0; });
+        Select(cut);
         session.commands.Run(session, kCmdCut);
         EXPECT_THAT(times(), testing::HasSubstr(title));
         session.commands.Run(session, kCmdPaste);
@@ -2596,8 +2588,7 @@ TEST_F(SlideShow, ATitleStaysWholeIfThePhotosBehindItReturnLater) {
     session.commands.Add(ListEditCommands());
     for (const char* name : {"подпись", "слова"}) Composition().DeleteObject(*find(name));
     Add<MVObjectShape>("дата", 4000, 12'000);
-    Composition().SelectObjects(
-        [](const MVObject& object) { return object.GetName() == "b" || object.GetName() == "c"; });
+    Select("b, c");
     session.SetCurrentTime(5000);
     session.commands.Run(session, kCmdCut);
     MVEdit(session, "").ChangeComposition();
@@ -2610,8 +2601,7 @@ TEST_F(SlideShow, CopiesOnASlideForgetWhereTheyWere) {
     session.commands.Add(ListEditCommands());
     Add<MVObjectShape>("дата", 12'500, 14'000);
     for (const std::string name : {"дата", "d"}) {
-        Composition().SelectObjects(
-            [&](const MVObject& object) { return object.GetName() == "дата" || object.GetName() == name; });
+        Select("дата, " + name);
         session.commands.Run(session, kCmdCopy);
         session.commands.Run(session, kCmdPaste);
         for (const MVObject& object : Composition().Objects())
@@ -2724,13 +2714,10 @@ TEST_F(SlidesTest, StayApartIfAKeyIsDeleted) {
     EXPECT_EQ(times(), "левый 1 0-1000 левый 2 2000-3000 правый 0-3000 ");
 
     session.Undo();
-    std::vector<std::unique_ptr<MVObject>> photos;
-    photos.push_back(MVImageSource("/a.png", kPhoto).CreateObject());
-    PlaceOnSlides(session.GetProject(), Composition(), photos);
-    Composition().AppendChild(std::move(photos[0]));
+    AddPhoto();
     session.SetCurrentTime(1000);
-    DeleteObjects(session, {Object(0).Serial()}, "");
-    EXPECT_TRUE(times().starts_with("левый 1 0-1000 левый 2 2000-3000 правый 0-3000 ")) << times();
+    DeleteObjects(session, {find("левый")->Serial()}, "");
+    EXPECT_THAT(times(), testing::HasSubstr("левый 1 0-1000 левый 2 2000-3000 правый 0-3000 "));
 }
 
 // Poses behind the end come back when the show gets longer again, but not on other slides.
@@ -2791,7 +2778,6 @@ TEST_F(SlidesTest, TheSpeedOfADrawingIsForTheCurrentOne) {
     for (const int64_t time : {0, 1000, 2000}) EXPECT_EQ(Composition().GetVisibleObjectsAt(time).size(), 2U) << time;
 }
 
-// Though it was made for the whole show
 TEST_F(SlideShow, ASlowCaptionEndsWithItsPhoto) {
     session.showsStoryboard = true;
     session.SetCurrentTime(5000);
@@ -2799,6 +2785,7 @@ TEST_F(SlideShow, ASlowCaptionEndsWithItsPhoto) {
     EXPECT_EQ(GetTimeSpan(*find("подпись")), (MVTimeSpan{4500, 8000}));
 }
 
+// Though it was made for the whole show
 TEST_F(SlideShow, ATitleIsDeletedOnTheCurrentSlideAlone) {
     session.showsStoryboard = true;
     session.SetCurrentTime(9000);
@@ -2848,9 +2835,7 @@ TEST_F(SlidesTest, KeepWhatTheyShareBesideAShortVideo) {
     MVObject& video = Composition().AppendChild(MVVideoSource("/a.mp4", format, 3000).CreateObject());
     video.GetTransform().GetScale().constant = {0.2, 0.2};
     for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
-    std::unique_ptr<MVObject> photo[] = {MVImageSource("/b.png", kPhoto).CreateObject()};
-    const size_t place = PlaceOnSlides(session.GetProject(), Composition(), photo);
-    Composition().InsertChild(place, std::move(photo[0]));
+    AddPhoto();
     const MVSlide second = ListSlides(Composition())[1];
     session.SetCurrentTime(std::llround(second.start));
     MVObject& drawing = *find("левый");
@@ -2885,9 +2870,7 @@ TEST_F(SlidesTest, StayApartOnABackgroundWhenAPhotoIsAdded) {
         MVObject& own = *drawing;
         DeleteObjects(session, {own.Serial()}, "");
     }
-    std::unique_ptr<MVObject> photo[] = {MVImageSource("/b.png", kPhoto).CreateObject()};
-    const size_t place = PlaceOnSlides(session.GetProject(), Composition(), photo);
-    Composition().InsertChild(place, std::move(photo[0]));
+    AddPhoto();
     const auto look = [&] {
         std::string seen;
         for (const double start : starts())
@@ -3428,9 +3411,7 @@ TEST_F(SlideShow, ACaptionStaysWithThePhotoThatItMostlyCovers) {
     SetTimeSpan(*find("подпись"), 3700, 8400);
     for (const bool withCaption : {false, true}) {
         session.SetCurrentTime(4000);
-        Composition().SelectObjects([&](const MVObject& object) {
-            return &object == find("b") || (withCaption && &object == find("подпись"));
-        });
+        Select(withCaption ? "b, подпись" : "b");
         session.commands.Run(session, kCmdCut);
         session.commands.Run(session, kCmdPaste);
         for (const char* name : {"b 4000-8000", "подпись 3700-8400"}) EXPECT_THAT(times(), testing::HasSubstr(name));
@@ -3445,9 +3426,7 @@ TEST_F(SlideShow, ACaptionIsPastedWithThePhotoThatBeginsSoon) {
     session.commands.Add(ListEditCommands());
     session.showsStoryboard = true;
     SetTimeSpan(*find("подпись"), 7700, 11'000);
-    const std::string cut = "ac, подпись";
-    Composition().SelectObjects(
-        [&](const MVObject& object) { return cut.find(object.GetName()) != std::string::npos; });
+    Select("ac, подпись");
     session.SetCurrentTime(0);
     session.commands.Run(session, kCmdCut);
     ++Composition().currentTime;
@@ -3461,8 +3440,7 @@ TEST_F(SlideShow, ACaptionOfAnotherPhotoIsPastedWithTheOneThatWasCut) {
     session.commands.Add(ListEditCommands());
     session.showsStoryboard = true;
     SetTimeSpan(*find("подпись"), 500, 4500);
-    Composition().SelectObjects(
-        [](const MVObject& object) { return object.GetName() == "подпись" || object.GetName() == "b"; });
+    Select("подпись, b");
     session.commands.Run(session, kCmdCut);
     session.SetCurrentTime(0);
     session.commands.Run(session, kCmdPaste);
@@ -3487,9 +3465,7 @@ TEST_F(SlideShow, LongWordsArePastedWhereTheyAreHeard) {
     session.commands.Add(ListEditCommands());
     session.showsStoryboard = true;
     static_cast<MVAudioSource*>(find("слова")->GetSource())->duration = find("слова")->duration = 9000;
-    const std::string cut = "a, b, слова, подпись";
-    Composition().SelectObjects(
-        [&](const MVObject& object) { return cut.find(object.GetName()) != std::string::npos; });
+    Select("a, b, слова, подпись");
     session.commands.Run(session, kCmdCut);
     MVEdit(session, "").ChangeComposition();
     session.commands.Run(session, kCmdPaste);
@@ -3588,8 +3564,7 @@ TEST_F(SlideShow, WhatHadASlideWithoutAPhotoGetsItAgain) {
         SetTimeSpan(scene, 8000, 12'000);
         scene.GetTransform().GetPosition().AddKeyAtTime(0);
         for (const std::string names : {"сцена", "сцена, d"}) {
-            Composition().SelectObjects(
-                [&](const MVObject& object) { return names.find(object.GetName()) != std::string::npos; });
+            Select(names);
             session.SetCurrentTime(9000);
             session.commands.Run(session, kCmdCut);
             EXPECT_EQ(Composition().duration, names == "сцена" ? 12'000 : 8000);
@@ -3757,8 +3732,6 @@ TEST_F(SlideShow, MusicFadesOutAtTheEndOfTheShow) {
     EXPECT_THAT(find("песня")->GetVolume().CopyKeyTimes(), ElementsAre(0, 1000, 11'500, 15'000, 17'000));
 }
 
-// Each photo has a caption and words, and every second one a fade. Whatever is done to the slides, all of that stays
-// with its photo, and the photos follow each other without a gap.
 TEST_F(SlidesTest, ATitleStaysSeenAfterItHasFadedIn) {
     Composition().RemoveChildren();
     std::vector<std::unique_ptr<MVObject>> photos;
@@ -3788,6 +3761,8 @@ TEST_F(SlidesTest, ATitleStaysSeenAfterItHasFadedIn) {
     expectSeen();
 }
 
+// Each photo has a caption and words, and every second one a fade. Whatever is done to the slides, all of that stays
+// with its photo, and the photos follow each other without a gap.
 TEST_F(SlidesTest, KeepEverythingThatBelongsToAPhoto) {
     Composition().RemoveChildren();
     session.showsStoryboard = true;
