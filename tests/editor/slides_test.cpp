@@ -2857,7 +2857,7 @@ TEST_F(SlidesTest, AreEmptiedOneByOneWithTheirBackground) {
             seen += FormatString("%d ", Composition().GetVisibleObjectsAt(std::llround(start)).size());
         seen += "| ";
     }
-    EXPECT_EQ(seen, "0 3 3 3 3 | 0 3 3 3 | ") << "the other ones keep all";
+    EXPECT_EQ(seen, "0 3 3 3 3 | 0 3 0 3 3 | ") << "the other ones keep all";
 }
 
 TEST_F(SlidesTest, StayApartOnABackgroundWhenAPhotoIsAdded) {

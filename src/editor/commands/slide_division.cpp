@@ -27,12 +27,9 @@ MVSlideArrangement DivideShared(const MVSourceComposition& composition, const st
         const MVSlideRange home = show.FindHome(*object);
         if (use == MVSlideUse::Delete) {
             if (IsSound(*object) || home.Count() < 2 || !home.Has(show.ownPage)) continue;
-            // A photo goes with all its poses, and so does what is only on these, but not the background of drawn
-            // slides.
+            // A photo goes with all its poses, and so does what is only on these.
             const MVPage& first = show.pages[home.first];
-            const auto isPhoto = [&](const MVObject* each) {
-                return each->Serial() == first.photo && !first.isTitle && !(each->flags & kHasPoses);
-            };
+            const auto isPhoto = [&](const MVObject* each) { return each->Serial() == first.photo && !first.isTitle; };
             const bool isOnPhoto = home.last <= show.GetPagesLike(home.first).last;
             if (!isOnPhoto || std::ranges::none_of(objects, isPhoto)) shared.push_back(object->Serial());
             continue;

@@ -14,6 +14,7 @@ namespace {
 // Something with which a page begins: a photo, or a title without one. It may still be there when the next one begins.
 struct Scene : MVTimeSpan {
     MVObject* object;
+    bool isPhoto = false;
     bool hasLostPhoto = false;
 };
 bool IsEarlier(const Scene& a, const Scene& b) {  // what has lost its photo comes before titles that begin with it
@@ -54,8 +55,8 @@ bool IsWithoutPhoto(const MVTimeSpan& span, const std::vector<Scene>& photos) {
 std::vector<Scene> ListPhotos(const MVSourceComposition& composition) {
     std::vector<Scene> all, photos;
     for (MVObject& object : composition.Objects()) {
-        if (IsLargePicture(composition, object))
-            all.push_back({{GetSlideStart(object), GetTimeSpan(object).end}, &object});
+        if (IsPhoto(composition, object))
+            all.push_back({{GetSlideStart(object), GetTimeSpan(object).end}, &object, true});
     }
     std::ranges::reverse(all);  // a sketch in front of a photo has no page
     std::ranges::stable_sort(all, IsEarlier);
@@ -87,7 +88,7 @@ std::vector<Scene> ListTitles(const MVSourceComposition& composition, const std:
             const double start = static_cast<double>(object.origin) + mark->time;
             const auto next = std::ranges::upper_bound(photos, start + 1, {}, &Scene::start);
             const MVTimeSpan page{start, next == photos.end() ? end : next->start};
-            if (IsWithoutPhoto(page, photos)) titles.push_back({page, &object, true});
+            if (IsWithoutPhoto(page, photos)) titles.push_back({page, &object, false, true});
         } else if (!IsNeverSeen(object)) {
             const double last = std::min(span.end, end);
             if (IsWithoutPhoto({span.start, last}, photos)) titles.push_back({{GetSlideStart(object), last}, &object});
@@ -113,8 +114,7 @@ std::vector<Scene> ListScenes(const MVSourceComposition& composition, const std:
         const auto isWithin = [&](const Scene& last) {
             const bool isLonger = scene.end <= last.end && !last.hasLostPhoto;
             // A photo still has a slide, unless the longer one is seen again later.
-            const bool isCovered = !scene.hasLostPhoto && IsLargePicture(composition, *scene.object) &&
-                                   std::min(last.end, duration) < end + tolerance;
+            const bool isCovered = scene.isPhoto && std::min(last.end, duration) < end + tolerance;
             return scene.start < last.start + tolerance || (isLonger && !isCovered);
         };
         if (beginsSlide && (row.empty() || !isWithin(row.back()))) row.push_back(scene);
@@ -204,7 +204,7 @@ void SetPhoto(const MVSourceComposition& composition, const Scene& scene, const 
     if (next && scene.end <= next->start + tolerance) next = nullptr;
     const double end = next ? next->start : scene.end;
     MVPage *const first = &pages.front(), *last = first;
-    const bool isTitle = !scene.hasLostPhoto && !IsLargePicture(composition, *scene.object);
+    const bool isTitle = !scene.hasLostPhoto && !scene.isPhoto;
     // What comes after a page that has lost its photo may be a page of its own.
     while (!scene.hasLostPhoto && last != &pages.back() && last[1].start < end - tolerance) ++last;
     if (end <= last->end - tolerance && BeginsAnything(composition, {end, last->end})) return;
@@ -216,18 +216,16 @@ void SetPhoto(const MVSourceComposition& composition, const Scene& scene, const 
         page->isTitle = isTitle;
     }
     last->rest = std::max(last->end - end, 0.0);
-    const bool isNextTitle = next && !next->hasLostPhoto && !IsLargePicture(composition, *next->object);
+    const bool isNextTitle = next && !next->hasLostPhoto && !next->isPhoto;
     if (!scene.hasLostPhoto && !(isTitle && isNextTitle)) FindFades(composition, scene, next, first, last);
 }
 
-// True for the only photo if it is there on all slides. Behind drawn slides, others may lie on some of them.
+// True for the only photo if it is there on all slides.
 bool HasBackground(const MVSourceComposition& composition, const std::vector<Scene>& scenes,
                    const std::vector<MVSlide>& slides) {
     const double tolerance = GetSlideTolerance(composition);
-    const auto isOnAll = [&](const Scene& scene) {
-        return scene.start < slides.front().start + tolerance && scene.end > slides.back().start + tolerance;
-    };
-    return std::ranges::any_of(scenes, isOnAll) && (scenes.size() == 1 || HasDrawnSlides(composition));
+    return scenes.size() == 1 && scenes[0].start < slides.front().start + tolerance &&
+           scenes[0].end > slides.back().start + tolerance;
 }
 
 }  // namespace
@@ -243,6 +241,10 @@ bool IsLargePicture(const MVSourceComposition& composition, const MVObject& obje
     return isLarge(start) || std::ranges::any_of(object.GetTransform().GetScale().Keys(), [&](const MVKey& key) {
                return key.time > start && key.time < end && isLarge(key.time);
            });
+}
+
+bool IsPhoto(const MVSourceComposition& composition, const MVObject& object) {
+    return IsLargePicture(composition, object) && !(object.flags & kHasPoses);
 }
 
 bool HasLargePicture(const MVSourceComposition& composition, const MVTimeSpan& span) {

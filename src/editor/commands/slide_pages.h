@@ -54,4 +54,6 @@ std::vector<double> FindStartsOfTitles(const MVSourceComposition& composition);
 
 // False for images and videos that are always small, and for sketches, which are in front of slides.
 bool IsLargePicture(const MVSourceComposition& composition, const MVObject& object);
+// False, too, for the background of drawn slides.
+bool IsPhoto(const MVSourceComposition& composition, const MVObject& object);
 bool HasLargePicture(const MVSourceComposition& composition, const MVTimeSpan& span);
