@@ -2704,6 +2704,11 @@ TEST_F(SlideShow, PhotosArePastedIntoAnotherShow) {
     EXPECT_EQ(Composition().duration, 8000);
 }
 
+TEST_F(SlideShow, CopiesOfACopyAreNumberedLikeIt) {
+    for (const char* photo : {"b", "b 1"}) EXPECT_EQ(DuplicateSlide(task, session, SlideOf(photo)), LResult::Done);
+    EXPECT_TRUE(find("b 2"));
+}
+
 // For example, to be rid of the path that is shown when something was dragged
 TEST_F(SlidesTest, StayApartIfAKeyIsDeleted) {
     session.showsStoryboard = true;

@@ -268,7 +268,7 @@ Parts Divide(MVSourceComposition& composition, MVObject& object, size_t count) {
     while (parts.size() < count) {
         MVObject& copy = composition.InsertChild(composition.IndexOfChild(object), CloneNode(object));
         // Not the text's own function, so that a text goes on naming itself after its letters.
-        copy.MVObject::SetName(composition.MakeUniqueObjectName(object.GetName()));
+        copy.MVObject::SetName(MakeCopyName(composition, object));
         parts.push_back(&copy);
     }
     return parts;
@@ -577,6 +577,17 @@ int64_t FindSeenTime(const MVSourceComposition& composition, double time) {
     if (pages.empty()) return RoundToInteger(time);
     const MVPage& page = pages[FindPageAtTime(pages, time)];
     return RoundToInteger(std::max(time, std::min(page.seen, page.end - 1)));
+}
+
+std::string MakeCopyName(const MVSourceComposition& composition, const MVObject& object) {
+    const std::string& name = object.GetName();
+    const size_t number = name.find_last_not_of("0123456789");
+    const bool hasNumber = number != std::string::npos && number + 1 < name.size() && name[number] == ' ';
+    const std::string base = hasNumber ? name.substr(0, number) : "";
+    const bool isCopy = hasNumber && std::ranges::any_of(composition.Objects(), [&](const MVObject& other) {
+                            return other.GetName() == base;
+                        });
+    return composition.MakeUniqueObjectName(isCopy ? base : name);
 }
 
 int64_t GetLongestDuration(const MVObject& object) {

@@ -8,6 +8,7 @@
 // and titles of the whole show have the show as their home. That alone tells where an object is in the new arrangement.
 #pragma once
 
+#include <string>
 #include <vector>
 
 #include "editor/commands/slide_pages.h"
@@ -68,6 +69,9 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
 
 // A time on the page that begins then, or shortly before: when its photo is seen.
 int64_t FindSeenTime(const MVSourceComposition& composition, double time);
+
+// For a copy on another slide: "Эллипс 1", and then "Эллипс 2", also for a copy of the first copy.
+std::string MakeCopyName(const MVSourceComposition& composition, const MVObject& object);
 
 // The longest time that the object can be shown or played. If its file was replaced by a shorter clip, it already lasts
 // longer, and shows the last frame.

@@ -155,7 +155,7 @@ void CloseGaps(PastedShow& pasted, int64_t start) {
 // The part of a title that is seen during that time, as an object of its own
 MVObject& CopyPart(MVSourceComposition& composition, const MVObject& title, const MVTimeSpan& time) {
     MVObject& part = composition.InsertChild(composition.IndexOfChild(title), CloneNode(title));
-    part.MVObject::SetName(composition.MakeUniqueObjectName(title.GetName()));
+    part.MVObject::SetName(MakeCopyName(composition, title));
     const int64_t start = std::max(title.GetStart(), RoundToInteger(time.start));
     part.inPoint += start - title.GetStart();
     part.duration = std::min(title.GetEnd(), RoundToInteger(time.end)) - start;
