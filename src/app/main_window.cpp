@@ -177,7 +177,8 @@ void MainDialog::ShowOptions() {
 
 void MainDialog::AddCommands() {
     MVCommandTable& commands = session_.commands;
-    for (MVCommand& command : ListEditCommands()) commands.Add({controls_.ForMediaBinToo(std::move(command))});
+    for (MVCommand& command : ListEditCommands())
+        commands.Add({controls_.ForMediaBinToo(controls_.GetTimeline().ForSlidesToo(std::move(command)))});
     commands.Add(ListObjectCommands());
     commands.Add(ListTimeCommands());
     commands.Add(ListToolCommands());
@@ -229,6 +230,9 @@ void MainDialog::OnCommand(int id, int notifyCode) {
     if (deletes && platform::currentKey() && platform::isMenuJustLeft()) return;
     // Quick users press Delete before they have released the mouse.
     if (id != kCmdStop && id != kCmdUndo && id != kCmdRedo) controls_.FinishClick();
+    // Playback has left the slide that was clicked. Another one isn't meant.
+    const bool wasPlaying = session_.GetPlayback().IsPlaying();
+    if (deletes && wasPlaying && controls_.GetTimeline().IsSlideMeant()) return session_.GetPlayback().Stop();
     // What is selected may be on a slide that playback has left. Then it is deselected now.
     if (session_.showsStoryboard && (deletes || IsForObjects(id))) session_.GetPlayback().Stop();
     if (EndsDrag(id)) controls_.EndDrag();

@@ -147,6 +147,7 @@ void MVTimelinePane::Build() {
     curves_.Attach(*this, kCurves);  // created after the rows, so that it lies above them
     ShowControl(kCurves, false);
     storyboard_.Attach(*this, kStoryboard);
+    storyboard_.WatchClicks();
     slideDrops_.AttachToControl(*this, kStoryboard);
     slideTimes_.Attach(*this, kSlideTimes);
     CreateScrollBar(kSlideBar);
@@ -347,6 +348,26 @@ std::vector<MVCommand> MVTimelinePane::ListCommands() {
                  ShowScale();
              }},
     };
+}
+
+// After a click on a slide, these commands are for all of it.
+MVCommand MVTimelinePane::ForSlidesToo(MVCommand command) {
+    const int id = command.id;
+    if (id == kCmdPaste) {
+        command.run = [this, run = std::move(command.run)](MVEditorSession& session) {
+            run(session, 0);
+            if (session.showsStoryboard) storyboard_.SelectPasted();
+        };
+        return command;
+    }
+    if (id != kCmdDelete && id != kCmdCut && id != kCmdCopy) return command;
+    command.isEnabled = [this, isEnabled = std::move(command.isEnabled)](const MVEditorSession& session) {
+        return IsSlideMeant() || isEnabled(session);
+    };
+    command.run = [this, id, run = std::move(command.run)](MVEditorSession& session) {
+        IsSlideMeant() ? storyboard_.RunOnSlide(id) : run(session, 0);
+    };
+    return command;
 }
 
 bool MVTimelinePane::AreSlidesFocused() const {

@@ -21,8 +21,10 @@ public:
     explicit MVTimelinePane(MVEditorSession& session);
 
     std::vector<MVCommand> ListCommands();
+    MVCommand ForSlidesToo(MVCommand command);
     MVRowField& GetField() { return rows_.GetField(); }
-    bool AreSlidesFocused() const;  // Delete is then for the slide that was clicked
+    bool AreSlidesFocused() const;
+    bool IsSlideMeant() const { return storyboard_.IsSlideMeant(); }  // by Delete, Cut and Copy
     void FinishClick();  // selects the row or slide that is being clicked, although the mouse button is still held
     void EndDrag();      // of objects, keys and values; keeps what it has changed
     void StepTime(int frames);  // negative: backwards; while the storyboard is shown, moves by whole slides

@@ -4,6 +4,7 @@
 #include "corelib/os/folders.h"
 #include "corelib/settings/variants.h"
 #include "editor/command_ids.h"
+#include "editor/commands/slide_list.h"
 #include "editor/messages.h"
 #include "imaging/files/image_file.h"
 #include "project/project_items.h"
@@ -354,6 +355,32 @@ TEST_F(PanesTest, ObjectsOfAllSlidesStaySelectedWhileTheyAreMoved) {
             EXPECT_GT(places[0].x, 0);
             EXPECT_EQ(places[0], places[1]);
         });
+    });
+}
+
+TEST_F(PanesTest, ASlideThatWasClickedIsCopiedCutAndDeleted) {
+    SetSplitVariant("MORVANEEdittabon", "MORVANEEdittaboff", true);
+    Run({MakeProject()}, [&](Driver& user) {
+        ShowTwoSlides(user);
+        const auto count = [&] {
+            size_t slides = 0;
+            user.onMain([&] { slides = ListSlides(*editor_->GetSession().GetComposition()).size(); });
+            return slides;
+        };
+        ClickTitle(user, "Редактировать");
+        user.click({.tag = 325, .at = platform::Point{30, 50}});
+        ClickTitle(user, "Копировать");
+        user.click({.tag = 325, .at = platform::Point{110, 50}});
+        user.key("Ctrl+V");
+        EXPECT_EQ(count(), 3U);
+        user.key("Ctrl+X");
+        EXPECT_EQ(count(), 2U);
+        user.key("Ctrl+V");
+        ClickTitle(user, "Удалить");
+        EXPECT_EQ(count(), 2U);
+        user.click(Row(0));
+        user.key("Ctrl+X");
+        EXPECT_EQ(ObjectNames(), "круг");
     });
 }
 

@@ -7,6 +7,7 @@
 #include "editor/command_ids.h"
 #include "editor/commands/edit_commands.h"
 #include "editor/commands/object_commands.h"
+#include "editor/commands/slide_clipboard.h"
 #include "editor/commands/slide_objects.h"
 #include "editor/commands/slides.h"
 #include "editor/messages.h"
@@ -90,12 +91,13 @@ protected:
     const LConnection shown_ = session.requests.Take<editor::ShowPartValues>([](const auto&) {});
     std::mt19937 random_{1};
     int made_ = 0;
+    Slide copied_;
     LPlainTaskContext task;
 };
 
 std::string SlideContentsTest::ChangeSlides(size_t slide, Row& row) {
     const auto at = [&](size_t index) { return row.begin() + static_cast<ptrdiff_t>(index); };
-    switch (Any(8)) {
+    switch (Any(11)) {
         case 0: row[slide].insert(AddText()); return "type";
         case 1: row[slide].insert(AddShape()); return "draw";
         case 2: row.push_back({AddPhoto()}); return "add a photo";
@@ -115,7 +117,22 @@ std::string SlideContentsTest::ChangeSlides(size_t slide, Row& row) {
             row.insert(at(to), moved);
             return FormatString("move to %d", to);
         }
-        case 6: (void)SetSlideLength(task, session, slide, 1000 + 500 * Any(10)); return "length";
+        case 6:
+            CopyWholeSlide(session, slide);
+            copied_ = row[slide];
+            return "copy";
+        case 7:
+            if (row.size() == 1) return "nothing";
+            (void)CutWholeSlide(task, session, slide);
+            copied_ = row[slide];
+            row.erase(at(slide));
+            return "cut";
+        case 8:
+            if (copied_.empty()) return "nothing";
+            session.commands.Run(session, kCmdPaste);
+            row.insert(at(slide), copied_);
+            return "paste";
+        case 9: (void)SetSlideLength(task, session, slide, 1000 + 500 * Any(10)); return "length";
         default:
             if (row.size() == 1) return "nothing";
             (void)DeleteSlide(task, session, slide);
@@ -168,6 +185,7 @@ TEST_F(SlideContentsTest, StayOnTheirSlides) {
         Composition().RemoveChildren();
         Composition().duration = 5000;
         session.SetCurrentTime(0);
+        copied_.clear();
         Any(2) ? AddText() : AddShape();
         (void)AddSlide(task, session);
         Row row = DescribeSlides();

@@ -6,6 +6,7 @@
 #include "editor/command_ids.h"
 #include "editor/commands/edit_commands.h"
 #include "editor/commands/object_commands.h"
+#include "editor/commands/slide_clipboard.h"
 #include "editor/commands/slide_objects.h"
 #include "editor/commands/slides.h"
 #include "editor/write_value.h"
@@ -286,6 +287,31 @@ TEST_F(SlideLawsTest, CommandsChangeOnlyTheListOfPages) {
              Run({kCmdCopy, kCmdPaste});
              pages.insert(pages.begin() + to, {pages[std::min(from, to)], pages[std::max(from, to)]});
          }},
+        {"copy a slide",
+         [&](Pages& pages, int from, int to) {
+             CopyWholeSlide(session, SlideOf(from));
+             GoTo(to);
+             Run({kCmdPaste, kCmdPaste});
+             const std::string page = pages[from];
+             pages.insert(pages.begin() + to, 2, page);
+         }},
+        {"copy a slide that is gone",
+         [&](Pages& pages, int from, int to) {
+             CopyWholeSlide(session, SlideOf(from));
+             EXPECT_EQ(DeleteSlide(task, session, SlideOf(from)), LResult::Done);
+             const int place = std::min(to, static_cast<int>(Photos().size()) - 1);
+             GoTo(place);
+             Run({kCmdPaste});
+             move(pages, from, place);
+         }},
+        {"cut a slide",
+         [&](Pages& pages, int from, int to) {
+             EXPECT_EQ(CutWholeSlide(task, session, SlideOf(from)), LResult::Done);
+             const int place = std::min(to, static_cast<int>(Photos().size()) - 1);
+             GoTo(place);
+             Run({kCmdPaste});
+             move(pages, from, place);
+         }},
         {"copy all of the show",
          [&](Pages& pages, int, int) {
              Composition().SelectObjects([](const MVObject&) { return true; });
@@ -294,7 +320,7 @@ TEST_F(SlideLawsTest, CommandsChangeOnlyTheListOfPages) {
              pages.insert(pages.end(), copies.begin(), copies.end());
          }},
     };
-    for (int round = 0; round < 360; ++round) {
+    for (int round = 0; round < 450; ++round) {
         MakeShow();
         session.SetCurrentTime(0);
         const Pages before = Describe();
@@ -346,7 +372,7 @@ TEST_F(SlideLawsTest, WaysBackLeadToTheFirstShow) {
 
 // Without photos, each slide shows poses of figures. Some of them end within a slide.
 TEST_F(SlideLawsTest, AnimationsKeepTheirPoses) {
-    for (int round = 0; round < 200; ++round) {
+    for (int round = 0; round < 300; ++round) {
         Composition().RemoveChildren();
         const int count = 2 + Any(5);
         std::vector<int64_t> starts{0};
@@ -362,13 +388,19 @@ TEST_F(SlideLawsTest, AnimationsKeepTheirPoses) {
         Pages expected = DescribeSlides();
         const size_t from = Any(count), to = Any(count);
         const std::string slide = expected[from];
-        const int command = round % 4;
+        const int command = round % 6;
         if (command == 0) {
             EXPECT_EQ(DuplicateSlide(task, session, from), LResult::Done);
             expected.insert(expected.begin() + from, slide);
         } else if (command == 1) {
             EXPECT_EQ(DeleteSlide(task, session, from), LResult::Done);
             expected.erase(expected.begin() + from);
+        } else if (command >= 4) {
+            CopyWholeSlide(session, from);
+            if (command == 5) session.ForgetCut();  // as after another edit
+            session.SetCurrentTime(std::llround(ListSlides(Composition())[to].start));
+            Run({kCmdPaste});
+            expected.insert(expected.begin() + to, slide);
         } else if (from != to) {
             EXPECT_EQ(MoveSlide(task, session, from, to), LResult::Done);
             if (command == 2) {

@@ -9,6 +9,7 @@
 #include "editor/commands/composition_commands.h"
 #include "editor/commands/edit_commands.h"
 #include "editor/commands/object_commands.h"
+#include "editor/commands/slide_clipboard.h"
 #include "editor/commands/slide_objects.h"
 #include "editor/commands/time_commands.h"
 #include "editor/messages.h"
@@ -2707,6 +2708,21 @@ TEST_F(SlideShow, PhotosArePastedIntoAnotherShow) {
 TEST_F(SlideShow, CopiesOfACopyAreNumberedLikeIt) {
     for (const char* photo : {"b", "b 1"}) EXPECT_EQ(DuplicateSlide(task, session, SlideOf(photo)), LResult::Done);
     EXPECT_TRUE(find("b 2"));
+}
+
+// With the title that lies over all photos, and without their music
+TEST_F(SlideShow, AWholeSlideIsPastedIntoAnotherComposition) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    const MVSerial first = Composition().Serial();
+    for (const bool isCut : {false, true}) {
+        isCut ? void(CutWholeSlide(task, session, SlideOf("c"))) : CopyWholeSlide(session, SlideOf("c"));
+        AddComposition(session, MakeComposition(session.GetProject()));
+        for (int i = 0; i < 2; ++i) session.commands.Run(session, kCmdPaste);
+        EXPECT_EQ(times(), "титул 4000-8000 титул 0-4000 c 0-4000 слова 0-4600 c 4000-8000 слова 4000-8600 ");
+        EXPECT_EQ(Composition().duration, 8000);
+        ChangeActiveComposition(session, first, "");
+    }
 }
 
 // For example, to be rid of the path that is shown when something was dragged

@@ -7,6 +7,7 @@
 #include "corelib/text/strings.h"
 #include "editor/command_ids.h"
 #include "editor/commands/selection_commands.h"
+#include "editor/commands/slide_clipboard.h"
 #include "editor/commands/slide_cut.h"
 #include "editor/commands/slide_paste.h"
 #include "editor/commands/slides.h"
@@ -111,7 +112,7 @@ void TakeToClipboard(MVEditorSession& session, bool isCut) {
 }
 void Copy(MVEditorSession& session) { TakeToClipboard(session, false); }
 void Paste(MVEditorSession& session) {
-    if (!ReturnCut(session)) session.GetClipboard().Paste(session.GetComposition());
+    if (!RepeatCopiedSlide(session) && !ReturnCut(session)) session.GetClipboard().Paste(session.GetComposition());
 }
 bool CanPaste(const MVEditorSession& session) { return HasComposition(session) && !session.GetClipboard().IsEmpty(); }
 
@@ -400,6 +401,7 @@ bool ChangeStackingOrder(MVEditorSession& session, LKey key, bool isRepeat) {
 
 std::string GetCopyCaption(const MVEditorSession& session) {
     if (!HasSelection(session) || IsTextEdited(session)) return "Копировать";
+    if (session.showsStoryboard && session.GetComposition()->KeepsParts()) return "Копировать";  // may be for a slide
     return FormatString("Копировать выбранный %s в буфер обмена",
                         session.GetClipboard().GetCopyNoun(session.GetComposition()));
 }

@@ -9,18 +9,19 @@
 
 namespace {
 
-// In front of the page that would be shown at that time without them
-void MoveSelectedPages(MVProject& project, double time) {
+// The page with that slide, or those of selected photos, in front of the page that would be shown then without them
+void MovePages(MVProject& project, std::optional<size_t> slide, double time) {
     MVSourceComposition& composition = *project.GetActiveComposition();
-    KeepOwnParts(project, composition);
+    if (!slide) KeepOwnParts(project, composition);
     MVSlideArrangement show = KeepSlides(composition);
-    const auto isSelected = [&](const MVNewPage& page) {
+    const auto isMoved = [&](const MVNewPage& page) {
+        if (slide) return show.pages[page.source].slides.Has(*slide);
         const MVObject* const photo = composition.FindObject(show.pages[page.source].photo);
         return photo && photo->selected;
     };
     std::vector<MVNewPage> moved;
-    std::ranges::copy_if(show.row, std::back_inserter(moved), isSelected);
-    std::erase_if(show.row, isSelected);
+    std::ranges::copy_if(show.row, std::back_inserter(moved), isMoved);
+    std::erase_if(show.row, isMoved);
     size_t place = 0;
     while (place < show.row.size() && show.GetStart(place + 1) <= time) ++place;
     while (place < show.row.size() && show.pages[show.row[place].source].goesOn) --place;
@@ -99,7 +100,7 @@ MVCutPages FindCutPages(const MVSourceComposition& whole) {
 
 bool ReturnCut(MVEditorSession& session) {
     const std::shared_ptr<const MVCutPages> cut = session.GetCut();
-    if (!cut || !(session.showsStoryboard || cut->hadPhotos)) return false;
+    if (!cut || cut->isCopied || !(session.showsStoryboard || cut->hadPhotos)) return false;
     const MVSourceComposition& composition = *session.GetComposition();
     const int64_t time = composition.currentTime;
     const auto isThen = [=](const MVTimeSpan& page) { return page.start <= time && time < page.end; };
@@ -110,9 +111,9 @@ bool ReturnCut(MVEditorSession& session) {
         });
         return true;
     }
-    if (!cut->areWhole || HasLostPhoto(composition, time)) return false;
+    if (!cut->areWhole || (!cut->slide && HasLostPhoto(composition, time))) return false;
     double place = static_cast<double>(time);
     for (const MVTimeSpan& page : cut->wordsLeft) place -= page.end <= time ? page.GetLength() : 0;
-    session.ReturnCut([=](MVProject& project) { MoveSelectedPages(project, place); });
+    session.ReturnCut([=, slide = cut->slide](MVProject& project) { MovePages(project, slide, place); });
     return true;
 }

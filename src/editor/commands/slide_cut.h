@@ -3,12 +3,15 @@
 // PlacePasted has to find a place for the copies.
 #pragma once
 
+#include <optional>
 #include <vector>
 
 #include "editor/commands/slide_list.h"
 #include "editor/session.h"
 
 struct MVCutPages {
+    std::optional<size_t> slide;  // the index of the one that was taken with all that is on it
+    bool isCopied = false;        // it is still there
     // True if slides of the storyboard may have been closed. In the timeline, what is pasted would cover the next ones.
     bool hadPhotos = false;
     // True if photos were cut with all that was seen only with them: pasting them is the same as moving their pages.

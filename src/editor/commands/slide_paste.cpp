@@ -41,7 +41,8 @@ struct PastedShow {
 
     MVSourceComposition objects;
     std::vector<MVObject*> photos;  // in order of time
-    bool isDrawn = false;           // all slides of a show without photos
+    bool isWholeSlide = false;      // all of a single one
+    bool areSlides = false;         // a whole one, or all slides of a show without photos
     double tolerance;               // a photo may last for a single frame
 };
 
@@ -64,9 +65,12 @@ PastedShow::PastedShow(MVSourceComposition& composition, const std::vector<MVObj
     for (const MVObject* const object : pasted)
         objects.duration = std::max(objects.duration, IsSound(*object) ? 0 : object->GetEnd());
     const auto wasInShow = [](const MVObject* object) { return object->flags & kWasInShow; };
-    isDrawn = photos.empty() && std::ranges::all_of(pasted, wasInShow) && ListSlides(objects).size() > 1;
+    const auto wasSlide = [](const MVObject* object) { return (object->flags & (kWasSlide | kHadPage)) == kWasSlide; };
+    const size_t count = ListSlides(objects).size();
+    isWholeSlide = std::ranges::all_of(pasted, wasSlide) && count > 0;
+    areSlides = isWholeSlide || (photos.empty() && std::ranges::all_of(pasted, wasInShow) && count > 1);
     const auto isSeen = [](const MVObject& object) { return !IsSound(object); };
-    if (!isDrawn && std::ranges::any_of(composition.Objects(), isSeen)) UnmarkSlides(objects);
+    if (!areSlides && std::ranges::any_of(composition.Objects(), isSeen)) UnmarkSlides(objects);
 }
 
 const MVObject& PastedShow::FindPhotoOf(const MVObject& object) const {
@@ -76,6 +80,13 @@ const MVObject& PastedShow::FindPhotoOf(const MVObject& object) const {
     const auto getStart = [](const MVObject* photo) { return GetTimeSpan(*photo).start; };
     const auto next = std::ranges::upper_bound(photos, GetTimeSpan(object).start + tolerance, {}, getStart);
     return next == photos.begin() ? **next : *next[-1];
+}
+
+// Instead of the pasted object. What is attached to that follows the original.
+void UseOriginal(PastedShow& pasted, MVObject& object, MVObject& original) {
+    const std::vector<MVTransform*> attached = object.GetTransform().GetChildTransforms();
+    for (MVTransform* const child : attached) child->LinkParent(&original.GetTransform());
+    pasted.objects.TakeChild(object);
 }
 
 // Titles and music of the whole show return to all of it, and aren't doubled.
@@ -93,9 +104,7 @@ void ReturnWhatLasts(const MVClipboard& clipboard, PastedShow& pasted, MVSourceC
         const bool isHeard = object->GetStart() < composition.duration;  // in what the cut has left
         MVObject* const original = isLong || IsSound(*object) ? clipboard.FindOriginal(composition, *object) : nullptr;
         if (original && lasts(*original)) {
-            const std::vector<MVTransform*> attached = object->GetTransform().GetChildTransforms();
-            for (MVTransform* const child : attached) child->LinkParent(&original->GetTransform());
-            pasted.objects.TakeChild(*object);
+            UseOriginal(pasted, *object, *original);
         } else if (isLong && (IsSound(*object) ? isHeard && object->duration > 2 * photo.duration : lasts(*object))) {
             MoveObjects(pasted.objects, {object}, composition);
         }
@@ -457,14 +466,19 @@ void FitNewComposition(MVProject& project, MVSourceComposition& composition) {
     if (end < kNewDuration) SetCompositionDuration(project, composition, end);
 }
 
-// Adds all slides of a drawn show in front of the page, and returns the first one.
-size_t PlaceDrawnSlides(PastedShow& pasted, MVSourceComposition& composition, size_t page, MVSlideArrangement& show) {
+// Adds whole slides in front of the page, and returns the first one. What lasts through the show is there already.
+size_t PlaceSlides(const MVClipboard& clipboard, PastedShow& pasted, MVSourceComposition& composition, size_t page,
+                   MVSlideArrangement& show) {
     const int64_t way = FindTimeForPages(composition);
     for (MVObject& object : pasted.objects.Objects()) object.origin += way;
     pasted.objects.duration += way;
     const size_t firstNew = show.pages.size();
-    AddPages(KeepSlides(pasted.objects, true), {}, page, show);
-    MoveObjects(pasted.objects, pasted.objects.ListObjects(), composition);
+    AddPages(KeepSlides(pasted.objects, true), {}, page < firstNew ? show.GetPagesLike(page).first : page, show);
+    for (MVObject* const object : pasted.objects.ListObjects()) {
+        MVObject* const original = clipboard.FindOriginal(composition, *object);
+        if (original && !IsSound(*object) && show.IsForWholeShow(*original)) UseOriginal(pasted, *object, *original);
+    }
+    MoveObjects(pasted.objects, pasted.objects.ListObjects(), composition, FindFrontPhoto(composition, show));
     return firstNew;
 }
 
@@ -540,7 +554,7 @@ void PlacePasted(MVEditorSession& session, MVEdit& edit) {
     session.GetPlayback().Stop();
     PastedShow pasted(composition, objects);
     const bool wasEmpty = composition.GetChildren().empty();
-    const bool hasPages = !pasted.photos.empty() || pasted.isDrawn;
+    const bool hasPages = !pasted.photos.empty() || pasted.areSlides;
     MVSlideArrangement show = hasPages ? ListOrMakeSlides(composition) : KeepSlides(composition);
     // New pages come behind the end of the show, but all else onto the slide that is seen there.
     const bool isAtEnd = show.pages.empty() || (hasPages && composition.currentTime >= composition.duration);
@@ -558,11 +572,14 @@ void PlacePasted(MVEditorSession& session, MVEdit& edit) {
         ForgetPages(composition);
         if (show.row.size() == show.pages.size()) return;
     }
-    const size_t shown = !hasPages               ? page
-                         : pasted.photos.empty() ? PlaceDrawnSlides(pasted, composition, page, show)
-                                                 : PlacePhotos(clipboard, pasted, composition, page, show);
+    const size_t shown = !hasPages          ? page
+                         : pasted.areSlides ? PlaceSlides(clipboard, pasted, composition, page, show)
+                                            : PlacePhotos(clipboard, pasted, composition, page, show);
     ForgetPages(composition);
     ArrangeObjects(edit.ChangeProject(), composition, show);
     const auto first = std::ranges::find(show.row, shown, &MVNewPage::source);
     composition.currentTime = FindSeenTime(composition, show.GetStart(static_cast<size_t>(first - show.row.begin())));
+    if (!pasted.isWholeSlide) return;
+    composition.ClearSelection();
+    composition.KeepObjects();  // Delete is for the slide
 }

@@ -83,15 +83,19 @@ size_t FindPageOf(const MVSlideArrangement& show, size_t slide) {
     return static_cast<size_t>(std::ranges::find_if(show.pages, hasSlide) - show.pages.begin());
 }
 
-LResult CopySlide(LTaskContext& task, MVEditorSession& session, size_t slide, bool isSilent) {
+LResult CopySlide(LTaskContext& task, MVEditorSession& session, size_t slide, std::optional<size_t> next,
+                  bool isSilent) {
     MVSlideArrangement show = KeepSlides(session);
     if (slide >= show.slides.size()) return LResult::Failed;
     CopyOnlyPhoto(*session.GetComposition(), show);
     const size_t page = FindPageOf(show, slide);
-    show.hasAllKeys = page + 1 == show.pages.size();
-    const auto copy = show.row.insert(At(show.row, page + 1), show.Keep(page));
+    size_t place = next ? FindPageOf(show, *next) : page + 1;
+    const bool isOtherPhoto = next && place < show.pages.size() && !show.GetPagesLike(place).Has(page);
+    if (isOtherPhoto) place = show.GetPagesLike(place).first;  // never between poses on it
+    show.hasAllKeys = place == show.pages.size();
+    const auto copy = show.row.insert(At(show.row, place), show.Keep(page));
     copy->isSilent = isSilent;
-    return Apply(task, session, show, page + 1);
+    return Apply(task, session, show, place);
 }
 
 // The pages whose length follows the object: those of a photo, or the one that something else fills. None if no slides
@@ -205,7 +209,7 @@ void StayOnSlide(MVSourceComposition& composition, const MVSlideArrangement& sho
 
 LResult AddSlide(LTaskContext& task, MVEditorSession& session) {
     MVSlideArrangement show = KeepSlides(session);
-    if (!show.slides.empty()) return CopySlide(task, session, show.slides.size() - 1, true);
+    if (!show.slides.empty()) return CopySlide(task, session, show.slides.size() - 1, {}, true);
     MVSourceComposition* const composition = session.GetComposition();
     if (!composition) return LResult::Failed;
     const double end = FindStillEnd(*composition);
@@ -223,8 +227,8 @@ LResult AddSlide(LTaskContext& task, MVEditorSession& session) {
     return Apply(task, session, show, 0);
 }
 
-LResult DuplicateSlide(LTaskContext& task, MVEditorSession& session, size_t slide) {
-    return CopySlide(task, session, slide, false);
+LResult DuplicateSlide(LTaskContext& task, MVEditorSession& session, size_t slide, std::optional<size_t> next) {
+    return CopySlide(task, session, slide, next, false);
 }
 
 LResult DeleteSlide(LTaskContext& task, MVEditorSession& session, size_t slide) {

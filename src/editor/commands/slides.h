@@ -2,6 +2,7 @@
 // stored: these functions move the objects and their keys, and change the duration of the composition.
 #pragma once
 
+#include <optional>
 #include <vector>
 
 #include "corelib/base/result.h"
@@ -13,7 +14,8 @@
 // stopped changes nothing. `slide` is an index.
 // Creates the first slide, or repeats the last one without its recorded words: who goes on will record others.
 LResult AddSlide(LTaskContext& task, MVEditorSession& session);
-LResult DuplicateSlide(LTaskContext& task, MVEditorSession& session, size_t slide);
+// The copy comes behind the slide, or in front of the one with the index `next`.
+LResult DuplicateSlide(LTaskContext& task, MVEditorSession& session, size_t slide, std::optional<size_t> next = {});
 LResult DeleteSlide(LTaskContext& task, MVEditorSession& session, size_t slide);
 LResult MoveSlide(LTaskContext& task, MVEditorSession& session, size_t from, size_t to);  // to the place of another one
 LResult SetSlideLength(LTaskContext& task, MVEditorSession& session, size_t slide, double milliseconds);

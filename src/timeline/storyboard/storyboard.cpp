@@ -6,15 +6,20 @@
 #include "corelib/settings/variants.h"
 #include "corelib/text/format.h"
 #include "dialogs/wait_dialog.h"
+#include "editor/command_ids.h"
 #include "editor/commands/selection_commands.h"
+#include "editor/commands/slide_clipboard.h"
 #include "editor/commands/time_commands.h"
 #include "editor_dialogs/time_dialogs.h"
 #include "gui/input/menu.h"
 #include "gui/paint/pictures.h"
 #include "gui/units.h"
+#include "gui/windows/window.h"
+#include "gui/windows/window_view.h"
 #include "imaging/core/pixel_view.h"
 #include "model/time_math.h"
 #include "platform/menu.h"
+#include "platform/window.h"
 
 using platform::Point;
 using platform::Rect;
@@ -257,10 +262,8 @@ bool MVStoryBoard::OnKeyDown(LKey key) {
         if (key == LKey(LKey::Escape)) EndDrag();
         return key == LKey(LKey::Escape);
     }
-    // Objects that were selected since the click on the slide come first.
-    if (!deletes || !GetSelected() || !session_.GetComposition()->KeepsParts()) return false;
-    if (session_.GetPlayback().IsPlaying()) return false;  // by now, another slide is on show
-    Change({Part::Delete, FindSelected()});
+    if (!deletes || !IsSlideMeant() || session_.GetPlayback().IsPlaying()) return false;
+    RunOnSlide(kCmdDelete);
     return true;
 }
 
@@ -323,7 +326,39 @@ void MVStoryBoard::Scroll(int slides) {
     if (std::exchange(layout_.first, first) != first && onPageChanged) onPageChanged();
 }
 
+bool MVStoryBoard::Clicks::OnLButtonUp(Point) {  // the press has moved the keyboard
+    board_.wasInUse_ = board_.IsInUse();
+    return false;
+}
+
 // Changes
+
+bool MVStoryBoard::IsInUse() const {
+    const platform::View* const view = GetView();
+    const platform::View* const focus = view && view->shown() ? view->window()->focus() : nullptr;
+    return focus && (focus == view || (wasInUse_ && GetWindowOfView(focus) == GetWindow()->GetTopLevelWindow()));
+}
+
+// Objects and keys that were selected since the click on the slide come first.
+bool MVStoryBoard::IsSlideMeant() const {
+    if (!session_.showsStoryboard || !IsInUse() || !GetSelected()) return false;
+    return session_.GetComposition()->KeepsParts() && !session_.GetComposition()->HasSelectedKeys();
+}
+
+void MVStoryBoard::RunOnSlide(int command) {
+    const int slide = FindSelected();
+    if (command == kCmdDelete) return Change({Part::Delete, slide});
+    if (command == kCmdCopy) return CopyWholeSlide(session_, static_cast<size_t>(slide));
+    Apply("Удаление слайда раскадровки...", "Удаление объектов",
+          [=, this](LTaskContext& task) { return CutWholeSlide(task, session_, static_cast<size_t>(slide)); });
+}
+
+void MVStoryBoard::SelectPasted() {
+    const MVSourceComposition* const composition = session_.GetComposition();
+    const bool isSlide = composition->KeepsParts() && composition->GetSelectedObjects().empty();
+    isSelected_ |= IsInUse() && isSlide && composition->currentTime < composition->duration;
+    Invalidate();
+}
 
 int MVStoryBoard::FindSelected() const {
     const MVSourceComposition* const composition = session_.GetComposition();
@@ -419,7 +454,9 @@ void MVStoryBoard::Apply(const char* status, const char* what,
         task.SetStatusLine(what, 1);
         return change(task);
     });
-    isSelected_ = true;
+    const MVSourceComposition* const composition = session_.GetComposition();
+    isSelected_ =
+        composition && composition->currentTime < composition->duration;  // behind the last one, none is meant
     Refresh();
     SelectSlide(FindSelected());
 }

@@ -25,6 +25,11 @@ public:
     void FinishClick();  // selects the slide that is being clicked, although the mouse button is still held
     // Otherwise Delete or a drag would change objects of another slide, which the user doesn't see.
     void DeselectOtherSlides();
+    void WatchClicks() { clicks_.Watch(*GetWindow()); }  // call it when the view was attached
+    // Delete, Cut and Copy are for the whole slide if that was clicked last, or only the toolbar after it.
+    bool IsSlideMeant() const;
+    void RunOnSlide(int command);                    // one of these
+    void SelectPasted();                             // if it was a slide
     void ForgetFiles() { pictures_.ForgetFiles(); }  // call it after photos or videos have changed
 
 protected:
@@ -60,6 +65,7 @@ private:
     void PaintButton(LPaintContext& context, const Spot& spot, int picture);
     void PaintAddBox(LPaintContext& context);
 
+    bool IsInUse() const;                // true if it has the keyboard, or if only a click in the toolbar has taken it
     int FindSelected() const;            // the slide on the canvas; -1 if it isn't selected
     const MVSlide* GetSelected() const;  // null if there is none
     void SelectSlide(int slide);         // also moves the current time there
@@ -76,5 +82,14 @@ private:
     Spot hovered_, pressed_;
     double pressedX_ = 0, draggedX_ = 0;
     bool isDragging_ = false, isAtEnd_ = false;
+    class Clicks : public LMouseHandler {  // in the whole window
+    public:
+        explicit Clicks(MVStoryBoard& board) : board_(board) {}
+
+    private:
+        bool OnLButtonUp(platform::Point) override;
+        MVStoryBoard& board_;
+    } clicks_{*this};
+    bool wasInUse_ = false;  // after the last click
     MVPaneRefresh refresh_;
 };

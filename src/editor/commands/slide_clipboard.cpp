@@ -1,0 +1,78 @@
+#include "editor/commands/slide_clipboard.h"
+
+#include <algorithm>
+
+#include "editor/commands/selection_commands.h"
+#include "editor/commands/slide_arrangement.h"
+#include "editor/commands/slide_cut.h"
+#include "editor/commands/slide_music.h"
+#include "editor/commands/slides.h"
+#include "model/time_math.h"
+#include "project/project_items.h"
+
+namespace {
+
+// The composition with nothing but the page on which the slide is, at its time. All of it is selected. Music isn't on
+// any slide.
+std::unique_ptr<MVSourceComposition> ClonePage(const MVSourceComposition& composition, size_t slide) {
+    auto clone = std::make_unique<MVSourceComposition>(composition, MVCopy::Exact);
+    MVSlideArrangement show = KeepSlides(*clone);
+    for (const MVMusic& music : ListMusic(*clone, show)) {
+        for (MVObject* const sound : music.sounds)
+            music.isWords ? void(sound->flags |= kIsWords) : clone->DeleteObject(*sound);
+    }
+    const auto page = std::ranges::find_if(show.pages, [=](const MVPage& each) { return each.slides.Has(slide); });
+    show.row = {show.row[static_cast<size_t>(page - show.pages.begin())]};
+    MVProject none;
+    ArrangeObjects(none, *clone, show);
+    const MVTimeSpan all{show.begin, show.GetStart(1)};
+    for (MVObject* const object : clone->ListObjects()) {
+        if (GetSharedTime(GetTimeSpan(*object), all) < 1) clone->DeleteObject(*object);
+    }
+    clone->ClearSelection();
+    for (MVObject& object : clone->Objects()) {
+        if (!IsSound(object)) object.duration = std::min(object.duration, RoundToInteger(all.end) - object.GetStart());
+        object.origin += RoundToInteger(page->start - show.begin);
+        object.flags |= kWasSlide;
+        object.selected = true;
+    }
+    return clone;
+}
+
+void KeepCopied(MVEditorSession& session, size_t slide) {
+    session.KeepCut(std::make_shared<MVCutPages>(MVCutPages{.slide = slide, .isCopied = true}));
+}
+
+}  // namespace
+
+void CopyWholeSlide(MVEditorSession& session, size_t slide) {
+    session.GetClipboard().Copy(ClonePage(*session.GetComposition(), slide).get());
+    KeepCopied(session, slide);
+}
+
+LResult CutWholeSlide(LTaskContext& task, MVEditorSession& session, size_t slide) {
+    const MVSourceComposition& composition = *session.GetComposition();
+    const auto clone = ClonePage(composition, slide);
+    const double next = ListSlides(composition)[slide].end;
+    const bool isLast = next >= static_cast<double>(composition.duration);
+    if (const LResult result = DeleteSlide(task, session, slide); result != LResult::Done) return result;
+    session.GetClipboard().Copy(clone.get());
+    session.KeepCut(std::make_shared<MVCutPages>(MVCutPages{.slide = slide, .hadPhotos = true, .areWhole = true}));
+    if (isLast) session.SetCurrentTime(composition.duration);  // so that it returns to the end
+    return LResult::Done;
+}
+
+bool RepeatCopiedSlide(MVEditorSession& session) {
+    const std::shared_ptr<const MVCutPages> copied = session.GetCut();
+    if (!copied || !copied->isCopied || !session.showsStoryboard) return false;
+    const MVSourceComposition& composition = *session.GetComposition();
+    const size_t count = ListSlides(composition).size();
+    const bool isAtEnd = composition.currentTime >= composition.duration;
+    const size_t next =
+        isAtEnd ? count : FindSlideAtTime(ListSlides(composition), static_cast<double>(composition.currentTime));
+    LPlainTaskContext task;
+    if (DuplicateSlide(task, session, *copied->slide, next) != LResult::Done) return false;
+    KeepSelected(session);
+    KeepCopied(session, *copied->slide + (next <= *copied->slide ? ListSlides(composition).size() - count : 0));
+    return true;
+}
