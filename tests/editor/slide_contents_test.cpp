@@ -91,7 +91,7 @@ protected:
     const LConnection shown_ = session.requests.Take<editor::ShowPartValues>([](const auto&) {});
     std::mt19937 random_{1};
     int made_ = 0;
-    Slide copied_;
+    std::optional<Slide> copied_;
     LPlainTaskContext task;
 };
 
@@ -128,9 +128,9 @@ std::string SlideContentsTest::ChangeSlides(size_t slide, Row& row) {
             row.erase(at(slide));
             return "cut";
         case 8:
-            if (copied_.empty()) return "nothing";
+            if (!copied_) return "nothing";
             session.commands.Run(session, kCmdPaste);
-            row.insert(at(slide), copied_);
+            row.insert(at(slide), *copied_);
             return "paste";
         case 9: (void)SetSlideLength(task, session, slide, 1000 + 500 * Any(10)); return "length";
         default:
@@ -185,7 +185,7 @@ TEST_F(SlideContentsTest, StayOnTheirSlides) {
         Composition().RemoveChildren();
         Composition().duration = 5000;
         session.SetCurrentTime(0);
-        copied_.clear();
+        copied_.reset();
         Any(2) ? AddText() : AddShape();
         (void)AddSlide(task, session);
         Row row = DescribeSlides();

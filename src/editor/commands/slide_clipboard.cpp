@@ -12,8 +12,8 @@
 
 namespace {
 
-// The composition with nothing but the page on which the slide is, at its time. All of it is selected. Music isn't on
-// any slide.
+// The composition with nothing but the page on which the slide is, at its time. All of it is selected, and so is a mark
+// for the page itself, which may be empty. Music isn't on any slide.
 std::unique_ptr<MVSourceComposition> ClonePage(const MVSourceComposition& composition, size_t slide) {
     auto clone = std::make_unique<MVSourceComposition>(composition, MVCopy::Exact);
     MVSlideArrangement show = KeepSlides(*clone);
@@ -33,9 +33,13 @@ std::unique_ptr<MVSourceComposition> ClonePage(const MVSourceComposition& compos
     for (MVObject& object : clone->Objects()) {
         if (!IsSound(object)) object.duration = std::min(object.duration, RoundToInteger(all.end) - object.GetStart());
         object.origin += RoundToInteger(page->start - show.begin);
-        object.flags |= kWasSlide;
         object.selected = true;
     }
+    MVObject& mark = clone->AppendChild(std::make_unique<MVObjectNull>(""));
+    SetTimeSpan(mark, RoundToInteger(page->start), RoundToInteger(page->end));
+    mark.GetTransform().GetAnchor().AddKeyAtTime(0);
+    mark.flags |= kIsSlide;
+    mark.selected = true;
     return clone;
 }
 

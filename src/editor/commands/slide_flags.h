@@ -18,8 +18,7 @@ enum MVSlideObjectFlags : uint32_t {
     kStayed = 1 << 19,         // words that have stayed when their photo or title was cut
     kFilledPage = 1 << 20,     // it was there from the start of its page to the end
     kPhotoMark = ~0U << 21,    // a part of the photo's serial number: what it has left behind has the same mark
-    // Together: all of a slide was copied. A photo alone that keeps its distance also had a page.
-    kWasSlide = kWasInShow | kKeepsDistance,
+    kIsSlide = kStayed,        // of a parent: it stands for a slide, which was copied with all that is on it
     kOnlyCopied = kWasInShow | kHadPage | kEndedEarly | kKeepsDistance | kStayed | kFilledPage | kPhotoMark,
 };
 constexpr uint32_t GetPhotoMark(MVSerial photo) { return static_cast<uint32_t>(photo) << 21; }

@@ -26,6 +26,11 @@ bool IsSlide(const MVSourceComposition& composition, const MVObject& object) {
     return object.flags & kHadPage || (beginsSlide && IsLargePicture(composition, object));
 }
 
+// Whatever else was copied with the slide
+bool IsMarkOfSlide(const MVObject& object) {
+    return object.Type() == MVNodeType::NullObject && object.flags & kIsSlide;
+}
+
 void MoveObjects(MVSourceComposition& from, const std::vector<MVObject*>& objects, MVSourceComposition& to,
                  const MVObject* behind = nullptr) {
     MVModelNode::Children taken;
@@ -41,8 +46,8 @@ struct PastedShow {
 
     MVSourceComposition objects;
     std::vector<MVObject*> photos;  // in order of time
-    bool isWholeSlide = false;      // all of a single one
-    bool areSlides = false;         // a whole one, or all slides of a show without photos
+    MVObject* slide = nullptr;      // stands for one that was copied with all that is on it
+    bool areSlides = false;         // such a one, or all slides of a show without photos
     double tolerance;               // a photo may last for a single frame
 };
 
@@ -61,14 +66,13 @@ PastedShow::PastedShow(MVSourceComposition& composition, const std::vector<MVObj
         if (IsPicture(*photo) && !isBackground) photo->flags &= ~kHasPoses;
     }
 
-    objects.duration = 0;
+    const auto wasSlide = std::ranges::find_if(pasted, [](const MVObject* object) { return IsMarkOfSlide(*object); });
+    if (wasSlide != pasted.end()) slide = *wasSlide;
+    objects.duration = slide ? slide->GetEnd() : 0;
     for (const MVObject* const object : pasted)
         objects.duration = std::max(objects.duration, IsSound(*object) ? 0 : object->GetEnd());
     const auto wasInShow = [](const MVObject* object) { return object->flags & kWasInShow; };
-    const auto wasSlide = [](const MVObject* object) { return (object->flags & (kWasSlide | kHadPage)) == kWasSlide; };
-    const size_t count = ListSlides(objects).size();
-    isWholeSlide = std::ranges::all_of(pasted, wasSlide) && count > 0;
-    areSlides = isWholeSlide || (photos.empty() && std::ranges::all_of(pasted, wasInShow) && count > 1);
+    areSlides = slide || (photos.empty() && std::ranges::all_of(pasted, wasInShow) && ListSlides(objects).size() > 1);
     const auto isSeen = [](const MVObject& object) { return !IsSound(object); };
     if (!areSlides && std::ranges::any_of(composition.Objects(), isSeen)) UnmarkSlides(objects);
 }
@@ -474,6 +478,7 @@ size_t PlaceSlides(const MVClipboard& clipboard, PastedShow& pasted, MVSourceCom
     pasted.objects.duration += way;
     const size_t firstNew = show.pages.size();
     AddPages(KeepSlides(pasted.objects, true), {}, page < firstNew ? show.GetPagesLike(page).first : page, show);
+    if (pasted.slide) pasted.objects.DeleteObject(*pasted.slide);
     for (MVObject* const object : pasted.objects.ListObjects()) {
         MVObject* const original = clipboard.FindOriginal(composition, *object);
         if (original && !IsSound(*object) && show.IsForWholeShow(*original)) UseOriginal(pasted, *object, *original);
@@ -547,7 +552,8 @@ void PlacePasted(MVEditorSession& session, MVEdit& edit) {
     const std::vector<MVObject*> objects = composition.GetSelectedObjects();
     if (!session.showsStoryboard) {
         for (const MVObject* const object : objects) {
-            if (FindWordsThatStayed(clipboard, composition, *object)) composition.DeleteObject(*object);
+            if (IsMarkOfSlide(*object) || FindWordsThatStayed(clipboard, composition, *object))
+                composition.DeleteObject(*object);
         }
         return ForgetPages(composition);
     }
@@ -579,7 +585,7 @@ void PlacePasted(MVEditorSession& session, MVEdit& edit) {
     ArrangeObjects(edit.ChangeProject(), composition, show);
     const auto first = std::ranges::find(show.row, shown, &MVNewPage::source);
     composition.currentTime = FindSeenTime(composition, show.GetStart(static_cast<size_t>(first - show.row.begin())));
-    if (!pasted.isWholeSlide) return;
+    if (!pasted.slide) return;
     composition.ClearSelection();
     composition.KeepObjects();  // Delete is for the slide
 }
