@@ -6,7 +6,9 @@
 #include "canvas/handles.h"
 #include "canvas/nearest.h"
 #include "canvas/overlays/grips.h"
+#include "editor/commands/slide_list.h"
 #include "gui/units.h"
+#include "model/time_math.h"
 #include "paint/paint_context.h"
 
 using platform::Point;
@@ -46,6 +48,16 @@ std::vector<Placed> PlaceKeys(const MVCanvasView& view, const MVObject& object) 
     return placed;
 }
 
+// The time of the keys that can be hit. While slides are shown, a drag inside a selected object moves that, and not its
+// place on another slide.
+MVTimeSpan FindShownTime(const MVCanvasView& view, Point at) {
+    const MVSourceComposition& composition = *view.session.GetComposition();
+    const std::vector<MVSlide> slides =
+        view.session.showsStoryboard && view.FindSelectedObject(at) ? ListSlides(composition) : std::vector<MVSlide>();
+    if (slides.empty()) return {-HUGE_VAL, HUGE_VAL};
+    return slides[FindSlideAtTime(slides, static_cast<double>(composition.currentTime))];
+}
+
 // The paths of very many objects would hide everything, and each other.
 std::vector<MVObject*> ListObjectsWithPath(const MVCanvasView& view) {
     std::vector<MVObject*> objects = ListObjectsWithFrame(view);
@@ -83,6 +95,7 @@ std::vector<LPathBuilder> JoinCurves(std::span<const std::vector<Placed>> paths)
 MVMotionPoint HitTestMotionPath(const MVCanvasView& view, Point at) {
     const std::vector<MVObject*> objects = ListObjectsWithPath(view);
     if (objects.empty()) return {};
+    const MVTimeSpan shown = FindShownTime(view, at);
     // In the middle of a selected object, a drag moves what is selected, not a point of the path beside or below it.
     double reach = kGripReach;
     for (MVObject* object : ListPresentObjectsWithFrame(view)) {
@@ -94,7 +107,10 @@ MVMotionPoint HitTestMotionPath(const MVCanvasView& view, Point at) {
         if (object->Has(MVObject::Locked)) continue;
         const std::vector<Placed> placed = PlaceKeys(view, *object);
         for (size_t i = 0; i < placed.size(); ++i) {
-            const MVKeyId id = object->GetTransform().GetPosition().Keys()[i].id;
+            const Key& own = object->GetTransform().GetPosition().Keys()[i];
+            const double time = static_cast<double>(object->origin) + own.time;
+            if (time < shown.start - kTolerance || time >= shown.end - kTolerance) continue;
+            const MVKeyId id = own.id;
             const Placed& each = placed[i];
             key.Offer(Distance(each.key, at), {object, id, MVMotionPoint::Key});
             if (each.showsPrevious) handle.Offer(Distance(each.previous, at), {object, id, MVMotionPoint::Previous});

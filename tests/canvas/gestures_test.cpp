@@ -1034,6 +1034,16 @@ TEST_F(Gestures, TheNearestVisibleKeyIsHit) {
     EXPECT_EQ(hit(goal), position.Keys()[2].id);
     other.selected = true;
     EXPECT_EQ(hit(goal), 0) << "a drag moves both objects";
+    other.selected = false;
+
+    session.SetCurrentTime(1000);
+    const MVPoint inside{4 * points, 0.03};
+    position.SetKeyAtTime(inside, 2000);
+    EXPECT_EQ(hit(inside), position.Keys()[2].id);
+    session.showsStoryboard = true;
+    EXPECT_EQ(hit(inside), 0) << "a drag inside the object is for the slide that is shown";
+    EXPECT_EQ(hit({0, 0.3}), position.Keys()[3].id);
+    session.showsStoryboard = false;
 
     session.SetTool(MVTool::Pencil);
     EXPECT_EQ(hit({}), 0) << "the path is hidden";
