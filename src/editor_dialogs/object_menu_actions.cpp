@@ -50,7 +50,7 @@ void AskForName(const MVMenuTarget& target) {
 }
 
 void AskForDuration(const MVMenuTarget& target) {
-    const int64_t before = target.Find()->duration;
+    const int64_t before = GetObjectDuration(target.session, *target.Find());
     auto duration = RunTimecodeDialog(target.window,
                                       {.title = "Редактировать длительность объекта",
                                        .helpTopic = "object_duration",

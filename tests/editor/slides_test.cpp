@@ -100,8 +100,7 @@ TEST_F(SlidesTest, OfALessonKeepTheirTexts) {
     };
     addText("a", 0);
     for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
-    session.SetCurrentTime(0);
-    SetObjectDuration(session, find("a")->Serial(), 1000);
+    find("a")->duration = 1000;
     addText("b", 1000);
     addText("c", 2000);
 
@@ -2787,6 +2786,15 @@ TEST_F(SlidesTest, OfADrawnShowArePastedIntoAnotherOne) {
     session.commands.Run(session, kCmdPaste);
     EXPECT_EQ(read(), "a ab abc ");
     EXPECT_EQ(Composition().duration, 3000);
+}
+
+TEST_F(SlidesTest, TheDurationOfADrawingIsForTheCurrentOne) {
+    session.showsStoryboard = true;
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    session.SetCurrentTime(1000);
+    EXPECT_EQ(GetObjectDuration(session, Object(0)), 1000);
+    SetObjectDuration(session, Object(0).Serial(), 400);
+    EXPECT_EQ(times(), "левый 1 0-1000 левый 2 2000-3000 левый 1000-1400 правый 0-3000 ");
 }
 
 TEST_F(SlidesTest, TheSpeedOfADrawingIsForTheCurrentOne) {

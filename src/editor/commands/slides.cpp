@@ -20,7 +20,7 @@
 namespace {
 
 constexpr double kFirstLength = 1000;  // in milliseconds
-constexpr char kUndoName[] = "Добавить ключ анимации";
+constexpr char kUndoName[] = "Добавить ключ анимации", kDurationChanged[] = "Изменить длительность объекта";
 
 bool IsThereFor(const MVObject& object, const MVTimeSpan& all, double tolerance) {
     const MVTimeSpan span = GetTimeSpan(object);
@@ -315,13 +315,27 @@ void SetObjectSpeed(MVEditorSession& session, MVSerial serial, double speed) {
     ArrangeObjects(edit.ChangeProject(), *session.GetComposition(), show);
 }
 
+int64_t GetObjectDuration(const MVEditorSession& session, MVObject& object) {
+    if (!session.showsStoryboard) return object.duration;
+    const MVSlideArrangement show = DivideShared(*session.GetComposition(), {&object}, MVSlideUse::Change);
+    if (show.divided.empty() || FindOwnPages(session, object, show).Count() > 0) return object.duration;
+    return RoundToInteger(GetSharedTime(GetTimeSpan(object), show.pages[show.ownPage]));
+}
+
 void SetObjectDuration(MVEditorSession& session, MVSerial serial, int64_t duration) {
     MVObject* const object = session.FindObject(serial);
-    if (!object || duration == object->duration) return;
+    const int64_t before = object ? GetObjectDuration(session, *object) : duration;
+    if (duration == before) return;
+    if (before < object->duration) {
+        MVEdit edit(session, kDurationChanged);
+        edit.KeepOnSlide(*object);
+        edit.Change(*object).duration = std::min(duration, before);
+        return;
+    }
     // Texts and shapes may be shorter than the image on their slide.
     MVSlideArrangement show = KeepSlides(session);
     const MVSlideRange pages = IsPicture(*object) ? FindOwnPages(session, *object, show) : MVSlideRange();
-    MVEdit edit(session, "Изменить длительность объекта");
+    MVEdit edit(session, kDurationChanged);
     if (pages.Count() == 0) {
         edit.GoToStartOfSlide(*object);
         const auto time = static_cast<double>(session.GetComposition()->currentTime);

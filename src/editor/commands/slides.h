@@ -27,6 +27,8 @@ void SetShowDuration(MVProject& project, MVSourceComposition& composition, int64
 // sound. A new duration only changes the slides of images and videos.
 void SetObjectSpeed(MVEditorSession& session, MVSerial object, double speed);
 void SetObjectDuration(MVEditorSession& session, MVSerial object, int64_t milliseconds);
+// What copied slides share has its duration on the current one, where alone it changes.
+int64_t GetObjectDuration(const MVEditorSession& session, MVObject& object);
 
 // If the storyboard is shown, an image or video takes its slides along, unless something else is only there.
 void DeleteObjects(MVEditorSession& session, const std::vector<MVSerial>& objects, const char* undoName);
