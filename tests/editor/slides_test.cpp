@@ -3761,6 +3761,21 @@ TEST_F(SlideShow, MusicFadesOutAtTheEndOfTheShow) {
     EXPECT_THAT(find("песня")->GetVolume().CopyKeyTimes(), ElementsAre(0, 1000, 11'500, 15'000, 17'000));
 }
 
+// Another song follows it when the show is longer.
+TEST_F(SlideShow, TheFirstSongFadesOutAtTheEndOfAShortShow) {
+    session.showsStoryboard = true;
+    MVNumberParameter& volume = find("песня")->GetVolume();
+    volume.SetKeyAtTime(0, 14'000);
+    volume.SetKeyAtTime(-48, 16'000);
+    find("песня")->duration = 17'000;
+    Composition().AppendChild(MVAudioSource("/вторая.wav", 1000, 1, 60'000).CreateObject()).origin = 17'000;
+    for (const int64_t duration : {16'500, 11'000, 15'000, 30'000}) {
+        ChangeCompositionDuration(session, Composition().Serial(), duration);
+        const auto end = static_cast<double>(std::min<int64_t>(duration, 17'000));
+        EXPECT_THAT(volume.CopyKeyTimes(), ElementsAre(end - 2000, end));
+    }
+}
+
 TEST_F(SlidesTest, ATitleStaysSeenAfterItHasFadedIn) {
     Composition().RemoveChildren();
     std::vector<std::unique_ptr<MVObject>> photos;

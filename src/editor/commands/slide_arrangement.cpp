@@ -9,6 +9,7 @@
 #include "editor/commands/slide_fades.h"
 #include "editor/commands/slide_keys.h"
 #include "editor/commands/slide_music.h"
+#include "editor/commands/slide_sounds.h"
 #include "model/time_math.h"
 #include "project/project_items.h"
 
@@ -556,7 +557,12 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
         }
         const Parts parts = divided[&object->GetTransform()] = Divide(composition, *object, places.size());
         for (size_t i = 0; i < parts.size(); ++i) {
-            IsSound(*object) ? PlaceSound(*parts[i], places[i].to) : PlaceObject(*parts[i], span, show, places[i]);
+            if (IsSound(*object)) {
+                SetTimeSpan(*parts[i], RoundToInteger(places[i].to.start), RoundToInteger(places[i].to.end));
+                KeepFadeOut(composition, *parts[i], span, show.end);
+            } else {
+                PlaceObject(*parts[i], span, show, places[i]);
+            }
             if (places[i].isPhoto) photos[places[i].pages.first] = last[places[i].pages.last] = parts[i];
         }
     }

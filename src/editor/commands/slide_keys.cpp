@@ -155,23 +155,6 @@ void FitLetters(MVObject& object, double lengthBefore) {
     for (const MVKey& key : progress.Keys()) progress.UpdateKeyHandles(key);
 }
 
-// Music ends with the show. If it fades out there, the fade moves along.
-void KeepFadeOut(MVObject& music, double lengthBefore) {
-    constexpr double kAtEnd = 1000;  // in milliseconds; the longest silence after a fade
-    const double end = static_cast<double>(music.inPoint) + lengthBefore;
-    const double shift = static_cast<double>(music.duration) - lengthBefore;
-    const auto old = music.GetVolume().Keys();
-    std::vector<MVAnimationKey<double>> keys(old.begin(), old.end());
-    if (shift == 0 || keys.empty() || std::abs(keys.back().time - end) > kAtEnd) return;
-    auto fade = keys.end() - 1;
-    while (fade != keys.begin() && fade[-1].value > fade->value) --fade;
-    if (fade == keys.end() - 1) return;
-    for (auto key = fade; key != keys.end(); ++key) key->time += shift;
-    const double start = fade->time;
-    keys.erase(std::find_if(keys.begin(), fade, [=](const MVKey& key) { return key.time >= start; }), fade);
-    music.GetVolume().ReplaceKeys(std::move(keys));
-}
-
 }  // namespace
 
 void PlaceObject(MVObject& object, const MVTimeSpan& span, const MVSlideArrangement& show,
@@ -233,16 +216,9 @@ void SetEnd(MVObject& object, int64_t end) {
     }
 }
 
-void PlaceSound(MVObject& sound, const MVTimeSpan& to) {
-    const auto length = static_cast<double>(sound.duration);
-    SetTimeSpan(sound, RoundToInteger(to.start), RoundToInteger(to.end));
-    KeepFadeOut(sound, length);
-}
-
 void LastUntil(MVObject& object, int64_t end, const MVSlideArrangement& show) {
     const MVTimeSpan span = GetTimeSpan(object);
     SetTimeSpan(object, object.GetStart(), end);
-    if (IsSound(object)) KeepFadeOut(object, span.GetLength());
     for (const MVSlideLook& look : kSlideLooks) {
         MVAnimationBase* const parameter = FindLook(object, look.id);
         if (parameter && !show.pages.empty())

@@ -30,7 +30,6 @@ void PlaceObject(MVObject& object, const MVTimeSpan& span, const MVSlideArrangem
                  const MVPlacement& placement);
 // Lets it end then, together with the fade at its end.
 void SetEnd(MVObject& object, int64_t end);
-void PlaceSound(MVObject& sound, const MVTimeSpan& to);  // a fade at its end moves along
 
 // Lengthens or shortens something that lasts for the whole show. Its fades keep their distance from both ends.
 void LastUntil(MVObject& object, int64_t end, const MVSlideArrangement& show);

@@ -60,6 +60,24 @@ bool PutWordsOnPage(const MVSourceComposition& composition, MVObject& sound, MVS
     return true;
 }
 
+void KeepFadeOut(const MVSourceComposition& composition, MVObject& sound, const MVTimeSpan& before, double showBefore) {
+    constexpr double kAtEnd = 1000;  // in milliseconds; the longest silence after a fade
+    const MVTimeSpan now = GetTimeSpan(sound);
+    const double heard = std::min(before.end, showBefore) - before.start,
+                 heardNow = std::min(now.end, static_cast<double>(composition.duration)) - now.start;
+    const auto old = sound.GetVolume().Keys();
+    std::vector<MVAnimationKey<double>> keys(old.begin(), old.end());
+    const double end = static_cast<double>(sound.inPoint) + heard;
+    if (heard == heardNow || heardNow <= 0 || keys.empty() || std::abs(keys.back().time - end) > kAtEnd) return;
+    auto fade = keys.end() - 1;
+    while (fade != keys.begin() && fade[-1].value > fade->value) --fade;
+    if (fade == keys.end() - 1) return;
+    for (auto key = fade; key != keys.end(); ++key) key->time += heardNow - heard;
+    const double start = fade->time;
+    keys.erase(std::find_if(keys.begin(), fade, [=](const MVKey& key) { return key.time >= start; }), fade);
+    sound.GetVolume().ReplaceKeys(std::move(keys));
+}
+
 void PlaceSongs(const MVSourceComposition& composition, const std::vector<MVObject*>& songs) {
     const MVSlideArrangement show = KeepSlides(composition);
     MVTimeSpan silence = FindSilence(composition, show);

@@ -13,6 +13,7 @@
 #include "editor/commands/slide_keys.h"
 #include "editor/commands/slide_music.h"
 #include "editor/commands/slide_objects.h"
+#include "editor/commands/slide_sounds.h"
 #include "editor/edit.h"
 #include "model/time_math.h"
 #include "project/project_items.h"
@@ -275,19 +276,20 @@ void SetShowDuration(MVProject& project, MVSourceComposition& composition, int64
         return ArrangeObjects(project, composition, show);
     }
     std::vector<MVObject*> lasting;
-    std::vector<std::pair<MVObject*, int64_t>> sounds;  // they keep their lengths, also beyond the end
+    std::vector<std::pair<MVObject*, MVTimeSpan>> sounds;  // they keep their lengths, also beyond the end
     for (const MVMusic& music : ListMusic(composition, show)) {
-        for (MVObject* const sound : music.sounds) sounds.emplace_back(sound, sound->duration);
+        for (MVObject* const sound : music.sounds) sounds.emplace_back(sound, GetTimeSpan(*sound));
         if (!music.isWords && music.GetEnd() > show.end - show.tolerance) lasting.push_back(music.sounds.back());
     }
     for (MVObject& object : composition.Objects()) {
         if (!IsSound(object) && show.IsForWholeShow(object)) lasting.push_back(&object);
     }
     SetCompositionDuration(project, composition, milliseconds);
-    for (const auto& [sound, before] : sounds) sound->duration = before;
+    for (const auto& [sound, before] : sounds) sound->duration = RoundToInteger(before.GetLength());
     for (MVObject* const object : lasting) {
         if (object->GetStart() < milliseconds) LastUntil(*object, milliseconds, show);
     }
+    for (const auto& [sound, before] : sounds) KeepFadeOut(composition, *sound, before, show.end);
 }
 
 void SetObjectSpeed(MVEditorSession& session, MVSerial serial, double speed) {
