@@ -3282,6 +3282,17 @@ TEST_F(SlideShow, ANewSongTakesThePlaceOfADeletedOne) {
     EXPECT_EQ(Object(0).GetStart(), Object(2).GetEnd()) << "behind the last one";
 }
 
+// It ends before the second photo does, as words may.
+TEST_F(SlideShow, AShortSongStaysWithoutTheFirstPhoto) {
+    for (const char* const name : {"песня", "слова"}) Composition().DeleteObject(*find(name));
+    for (const int64_t length : {7000, 60'000})
+        added_.push_back(MVAudioSource("/new.wav", 1000, 1, length).CreateObject());
+    PlaceOnSlides(session.GetProject(), Composition(), added_);
+    for (auto& song : added_) Composition().AppendChild(std::move(song));
+    EXPECT_EQ(DeleteSlide(task, session, 0), LResult::Done);
+    EXPECT_THAT(times(), testing::HasSubstr("new 0-7000 new 7000-"));
+}
+
 TEST_F(SlideShow, ANewSongGoesOnWithMusicThatEndsEarly) {
     Composition().duration = 200'000;
     Composition().currentTime = 5000;

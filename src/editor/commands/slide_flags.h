@@ -7,7 +7,10 @@
 #include "model/node.h"
 
 enum MVSlideObjectFlags : uint32_t {
-    kIsWords = 1 << 13,   // a sound that was added to the slide with which it begins; else its time tells whether it is
+    // Of sounds that were added while slides were shown. Of others, only their times tell what they are.
+    kIsSong = 1 << 12,
+    kIsWords = 1 << 13,  // belongs to the slide with which it begins
+
     kHasPoses = 1 << 15,  // copied slides share it, with a pose on each; the user may have deleted some of their keys
 
     // Only of objects that are copied, until they are pasted

@@ -16,6 +16,7 @@ bool IsCutOff(const MVObject& sound) { return sound.duration < GetLongestDuratio
 // Finds out which sounds belong together.
 struct Sounds {
     Sounds(const MVSourceComposition& composition, const MVSlideArrangement& show);
+    bool AreWords(const MVObject& sound) const;
     bool AreOnePiece(const MVObject& last, const MVObject& next) const;
     bool IsPasted(const MVObject& sound) const;  // with a photo; songs return to the whole show
 
@@ -44,11 +45,14 @@ bool Sounds::IsPasted(const MVObject& sound) const {
     return span.start >= show_.end && show_.FindHome(span).Count() > 0;
 }
 
+bool Sounds::AreWords(const MVObject& sound) const {
+    if (show_.pages.empty() || sound.flags & kIsSong) return false;
+    return sound.flags & kIsWords || ::AreWords(GetTimeSpan(sound), show_, IsCutOff(sound));
+}
+
 bool Sounds::HasNextSong(const MVObject& last) const {
-    return std::ranges::any_of(all, [&](const MVObject* next) {
-        return next->GetStart() == last.GetEnd() &&
-               (show_.pages.empty() || !AreWords(GetTimeSpan(*next), show_, IsCutOff(*next)));
-    });
+    return std::ranges::any_of(
+        all, [&](const MVObject* next) { return next->GetStart() == last.GetEnd() && !AreWords(*next); });
 }
 
 // If the show was made shorter, the words of the last photos are beyond its end, together with these. Songs that were
@@ -64,11 +68,10 @@ bool Sounds::IsWithPhotoBeyondEnd(const MVObject& sound) const {
 // Words for the last photo may also go on after the end of the show, but most of them is heard before it.
 bool Sounds::IsSong(const MVObject& sound) const {
     const MVTimeSpan span = GetTimeSpan(sound);
-    if (sound.flags & kIsWords || IsWithPhotoBeyondEnd(sound)) return false;
+    if (sound.flags & (kIsWords | kIsSong)) return sound.flags & kIsSong;
+    if (IsWithPhotoBeyondEnd(sound)) return false;
     const bool isMostlyUnheard = 2 * (end_ - span.start) < span.GetLength();
-    const bool isCutOff = IsCutOff(sound);
-    return show_.pages.empty() || (span.end > end_ && (isMostlyUnheard || isCutOff)) ||
-           !AreWords(span, show_, isCutOff);
+    return (span.end > end_ && (isMostlyUnheard || IsCutOff(sound))) || !AreWords(sound);
 }
 
 bool Sounds::AreOnePiece(const MVObject& last, const MVObject& next) const {
@@ -84,7 +87,7 @@ bool Sounds::AreOnePiece(const MVObject& last, const MVObject& next) const {
     // Little may be heard of the last song, but its file isn't as short as words.
     const double start = GetTimeSpan(next).start;
     const MVTimeSpan whole{start, start + static_cast<double>(GetLongestDuration(next))};
-    const bool isCutSong = next.GetStart() == last.GetEnd() && !show_.pages.empty() && !AreWords(whole, show_);
+    const bool isCutSong = next.GetStart() == last.GetEnd() && !show_.pages.empty() && !::AreWords(whole, show_);
     return isThen && (isCutSong || IsSong(next)) && IsSong(last);
 }
 
@@ -115,9 +118,8 @@ std::vector<MVMusic> ListMusic(const MVSourceComposition& composition, const MVS
     }
     for (MVMusic& each : music) {
         const MVObject& first = *each.sounds[0];
-        const bool isAlone = each.sounds.size() == 1 && !show.pages.empty();
-        each.isWords = isAlone && (first.flags & kIsWords || sounds.IsPasted(first) ||
-                                   AreWords(GetTimeSpan(first), show, IsCutOff(first)));
+        const bool isAlone = each.sounds.size() == 1;
+        each.isWords = isAlone && (sounds.IsPasted(first) || sounds.AreWords(first));
     }
     return music;
 }
