@@ -2718,8 +2718,8 @@ TEST_F(SlideShow, AWholeSlideIsPastedIntoAnotherComposition) {
         isCut ? void(CutWholeSlide(task, session, SlideOf("c"))) : CopyWholeSlide(session, SlideOf("c"));
         AddComposition(session, MakeComposition(session.GetProject()));
         for (int i = 0; i < 2; ++i) session.commands.Run(session, kCmdPaste);
-        EXPECT_EQ(times(), "титул 4000-8000 титул 0-4000 c 0-4000 слова 0-4600 c 4000-8000 слова 4000-8600 ");
-        EXPECT_EQ(Composition().duration, 8000);
+        EXPECT_EQ(times(), "титул 4600-8600 титул 0-4600 c 0-4600 слова 0-4600 c 4600-8600 слова 4600-9200 ");
+        EXPECT_EQ(Composition().duration, 8600);
         ChangeActiveComposition(session, first, "");
     }
 }
@@ -3222,6 +3222,43 @@ TEST_F(SlideShow, NewWordsStayWithTheirPhotoThoughTheyAreLongerThanTheOnlyOtherO
     MVObject& words = Composition().AppendChild(std::move(added_[0]));
     EXPECT_EQ(MoveSlide(task, session, SlideOf("a"), SlideOf("b")), LResult::Done);
     EXPECT_EQ(words.GetStart(), find("a")->GetStart());
+}
+
+TEST_F(SlideShow, SentencesFollowEachOther) {
+    DeleteObjects(session, {find("слова")->Serial(), find("подпись")->Serial()}, "");
+    const auto say = [&](const char* photo, const char* name, int64_t length) {
+        session.SetCurrentTime(find(photo)->GetStart() + 1000);
+        MVEdit edit(session, "Добавить файлы");
+        std::unique_ptr<MVObject> words[] = {MVAudioSource("/a.wav", 1000, 1, length).CreateObject()};
+        words[0]->SetName(name);
+        PlaceOnSlides(edit.ChangeProject(), Composition(), words);
+        Composition().AppendChild(std::move(words[0]));
+    };
+    const auto expectStarts = [&](std::initializer_list<int64_t> photos, const std::string& words) {
+        std::vector<int64_t> found;
+        for (const char* const photo : {"a", "b", "c", "d"}) found.push_back(find(photo)->GetStart());
+        EXPECT_THAT(found, testing::ElementsAreArray(photos)) << times();
+        EXPECT_THAT(times(), testing::HasSubstr(words));
+    };
+    say("a", "раз", 5500);
+    expectStarts({0, 4000, 8000, 12'000}, "раз 0-5500");  // goes on under b, where nobody speaks
+    say("c", "три", 2000);
+    say("b", "два", 4500);
+    expectStarts({0, 5500, 10'000, 14'000}, "раз 0-5500 три 10000-12000 два 5500-10000");
+    session.Undo();
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("c"), SlideOf("b")), LResult::Done);
+    expectStarts({0, 9500, 5500, 13'500}, "раз 0-5500 три 5500-7500");
+    session.Undo();
+
+    say("a", "и раз", 1500);  // on the same slide, which lasts for both
+    expectStarts({0, 7000, 11'000, 15'000}, "раз 0-5500 три 11000-13000 и раз 5500-7000");
+    for (const double length : {12'000, 3000, 6000}) {  // nothing changes the distance between them
+        EXPECT_EQ(SetSlideLength(task, session, 0, length), LResult::Done);
+        EXPECT_THAT(times(), testing::HasSubstr("раз 0-5500"));
+        EXPECT_THAT(times(), testing::HasSubstr("и раз 5500-7000"));
+    }
+    EXPECT_EQ(DeleteSlide(task, session, 0), LResult::Done);
+    EXPECT_FALSE(find("раз") || find("и раз"));
 }
 
 // New slides last a second. A recorded question was taken for a song.

@@ -527,9 +527,11 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
     UnmarkSlides(composition);
     RememberPages(composition, show.pages);
     CloseGap(composition, show);
+    const std::vector<MVMusic> allMusic = ListMusic(composition, show);
+    KeepWordsApart(composition, allMusic, show);
     const Row row(show, FindGapBeyondEnd(composition, show));
     std::vector<Move> moves;
-    for (const MVMusic& music : ListMusic(composition, show)) {
+    for (const MVMusic& music : allMusic) {
         for (MVObject* const sound : music.sounds)
             moves.push_back({sound, GetTimeSpan(*sound), row.PlaceSound(*sound, music)});
     }

@@ -16,7 +16,8 @@ std::vector<std::vector<MVObject*>> ListContents(const MVSourceComposition& comp
     }
     for (const MVMusic& music : ListMusic(composition, show)) {
         const MVSlideRange home = show.FindHome(*music.sounds[0]);
-        if (music.isWords && home.Count() > 0) contents[show.GetPagesLike(home.first).first].push_back(music.sounds[0]);
+        if (!music.isWords || home.Count() == 0) continue;
+        std::ranges::copy(music.sounds, std::back_inserter(contents[show.GetPagesLike(home.first).first]));
     }
     return contents;
 }

@@ -8,6 +8,7 @@
 
 enum MVSlideObjectFlags : uint32_t {
     // Of sounds that were added while slides were shown. Of others, only their times tell what they are.
+    kFollowsWords = 1 << 11,  // words that follow others on their slide
     kIsSong = 1 << 12,
     kIsWords = 1 << 13,  // belongs to the slide with which it begins
 

@@ -75,6 +75,8 @@ bool Sounds::IsSong(const MVObject& sound) const {
 }
 
 bool Sounds::AreOnePiece(const MVObject& last, const MVObject& next) const {
+    if (next.flags & kIsWords)
+        return next.flags & kFollowsWords && last.flags & kIsWords && next.GetStart() == last.GetEnd();
     if (IsPasted(next)) return false;
     const bool isCut = next.origin == last.origin && next.GetStart() >= last.GetEnd() && GetPath(next) == GetPath(last);
     if (isCut) return IsSong(next) || IsSong(last);
@@ -118,7 +120,7 @@ std::vector<MVMusic> ListMusic(const MVSourceComposition& composition, const MVS
     }
     for (MVMusic& each : music) {
         const MVObject& first = *each.sounds[0];
-        const bool isAlone = each.sounds.size() == 1;
+        const bool isAlone = each.sounds.size() == 1 || each.sounds[1]->flags & kFollowsWords;
         each.isWords = isAlone && (sounds.IsPasted(first) || sounds.AreWords(first));
     }
     return music;

@@ -3,10 +3,11 @@
 
 #include "editor/commands/slide_arrangement.h"
 
-// Songs that follow each other are one piece of music, and so are the parts of a song that was cut.
+// Songs that follow each other are one piece of music, and so are the parts of a song that was cut. Words are one if
+// they were added to the same slide.
 struct MVMusic {
     std::vector<MVObject*> sounds;  // by their starts
-    bool isWords = false;           // always a single sound
+    bool isWords = false;
     double GetStart() const { return GetTimeSpan(*sounds.front()).start; }
     double GetEnd() const { return GetTimeSpan(*sounds.back()).end; }
     bool Has(const MVObject& sound) const { return std::ranges::count(sounds, &sound) > 0; }

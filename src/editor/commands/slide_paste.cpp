@@ -106,10 +106,11 @@ void ReturnWhatLasts(const MVClipboard& clipboard, PastedShow& pasted, MVSourceC
         const MVObject& photo = pasted.FindPhotoOf(*object);
         const bool isLong = !IsMostlyWithin(GetTimeSpan(*object), GetTimeSpan(photo));
         const bool isHeard = object->GetStart() < composition.duration;  // in what the cut has left
+        const bool isSong = object->duration > 2 * photo.duration && !(object->flags & kIsWords);
         MVObject* const original = isLong || IsSound(*object) ? clipboard.FindOriginal(composition, *object) : nullptr;
         if (original && lasts(*original)) {
             UseOriginal(pasted, *object, *original);
-        } else if (isLong && (IsSound(*object) ? isHeard && object->duration > 2 * photo.duration : lasts(*object))) {
+        } else if (isLong && (IsSound(*object) ? isHeard && isSong : lasts(*object))) {
             MoveObjects(pasted.objects, {object}, composition);
         }
     }
@@ -268,7 +269,7 @@ std::vector<std::pair<MVSerial, const MVObject*>> MoveToPhotos(const PastedShow&
             object->origin += way;
             // What began too late for a shorter photo ends with it.
             const auto length = static_cast<double>(object->duration);
-            if (GetTimeSpan(*object).start + length / 4 > end)
+            if (GetTimeSpan(*object).start + length / 4 > end && !(object->flags & kFollowsWords))
                 object->origin += RoundToInteger(std::max(end - length, page->start)) - object->GetStart();
             if (wasWithin && !IsSound(*object) && GetTimeSpan(*object).end > end + show.tolerance)
                 SetEnd(*object, RoundToInteger(end));

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 
-#include "editor/commands/slide_music.h"
 #include "model/time_math.h"
 
 namespace {
@@ -34,13 +34,42 @@ bool AreNewWords(const MVSourceComposition& composition, const MVTimeSpan& span,
     constexpr double kUsualSong = 60'000;  // in milliseconds
     const MVPage& last = show.pages.back();
     const bool isOnAll = current == 0 && show.pages.size() > 1 && span.end > (last.start + last.end) / 2;
-    if (!(hasPhotos && isOnAll) && span.GetLength() <= kLongestSpeech) return true;
+    const bool isFirst = std::ranges::none_of(composition.Objects(), IsSound);
+    if (!(hasPhotos && isOnAll && isFirst) && span.GetLength() <= kLongestSpeech) return true;
     if (span.GetLength() <= 2 * show.row[current].GetLength() && AreWords(span, show)) return true;
     if (span.GetLength() >= kUsualSong && FindSilence(composition, show).start > 0) return false;
     const auto isMusicThen = [&](const MVMusic& music) {
         return !music.isWords && music.GetStart() <= span.start && music.GetEnd() >= span.end;
     };
     return std::ranges::any_of(ListMusic(composition, show), isMusicThen);
+}
+
+// What comes from the timeline may be heard together with others.
+bool AreAddedWords(const MVMusic& music) { return music.isWords && music.sounds[0]->flags & kIsWords; }
+
+size_t FindPageOf(const MVMusic& words, const MVSlideArrangement& show) {
+    return show.FindFirstPage({words.GetStart(), words.GetEnd()});
+}
+
+// When added words are heard, by their pages, and from the starts of these
+std::map<size_t, MVTimeSpan> ListAddedWords(const std::vector<MVMusic>& music, const MVSlideArrangement& show) {
+    std::map<size_t, MVTimeSpan> words;
+    for (const MVMusic& each : music) {
+        if (!AreAddedWords(each)) continue;
+        const size_t page = FindPageOf(each, show);
+        const double start = each.GetStart() - show.pages[page].start, end = each.GetEnd() - show.pages[page].start;
+        MVTimeSpan& all = words.try_emplace(page, start, end).first->second;
+        all = {std::min(all.start, start), std::max(all.end, end)};
+    }
+    return words;
+}
+
+// After the end of its clip, a page would be empty. Only the last one of the show may be.
+void Lengthen(const MVSourceComposition& composition, MVSlideArrangement& show, size_t page, double time) {
+    const MVObject* const photo = composition.FindObject(show.pages[show.row[page].source].photo);
+    if (photo && page + 1 < show.row.size())
+        time = std::min(time, static_cast<double>(GetLongestDuration(*photo) - photo->duration));
+    show.row[page].SetLength(show.row[page].GetLength() + time);
 }
 
 }  // namespace
@@ -51,13 +80,45 @@ bool PutWordsOnPage(const MVSourceComposition& composition, MVObject& sound, MVS
     const MVPage& page = show.pages[current];
     const bool hasPhotos = page.photo && !page.isTitle;
     sound.origin = RoundToInteger(page.start) - sound.inPoint;
-    const MVTimeSpan span = GetTimeSpan(sound);
-    if (!AreNewWords(composition, span, show, current, hasPhotos)) return false;
+    if (!AreNewWords(composition, GetTimeSpan(sound), show, current, hasPhotos)) return false;
     sound.flags |= kIsWords;
-    const size_t last = hasPhotos ? show.pages.size() - 1 : current;
-    const double rest = span.end - show.GetStart(last + 1);
-    if (rest > 0) show.row[last].SetLength(show.row[last].GetLength() + rest);
+    std::vector<MVMusic> music = ListMusic(composition, show);
+    MVMusic* last = nullptr;  // on the page
+    for (MVMusic& each : music) {
+        if (!AreAddedWords(each) || FindPageOf(each, show) != current) continue;
+        if (!last || each.GetEnd() > last->GetEnd()) last = &each;
+    }
+    if (last) {
+        sound.flags |= kFollowsWords;
+        sound.origin = last->sounds.back()->GetEnd() - sound.inPoint;
+        last->sounds.push_back(&sound);
+    } else {
+        music.push_back({{&sound}, true});
+    }
+    const size_t longer = hasPhotos && !last ? show.pages.size() - 1 : current;
+    const double rest = GetTimeSpan(sound).end - show.GetStart(longer + 1);
+    if (rest > 0) Lengthen(composition, show, longer, rest);
+    KeepWordsApart(composition, music, show, current);
+    sound.origin += RoundToInteger(show.GetStart(current) - page.start);
     return true;
+}
+
+void KeepWordsApart(const MVSourceComposition& composition, const std::vector<MVMusic>& music, MVSlideArrangement& show,
+                    std::optional<size_t> newPage) {
+    const std::map<size_t, MVTimeSpan> words = ListAddedWords(music, show);
+    std::optional<size_t> last;  // the place in the new row where somebody has spoken before
+    double lastEnd = 0;
+    for (size_t i = 0; i < show.row.size(); ++i) {
+        const size_t page = show.row[i].source;
+        const auto own = words.find(page);
+        if (own == words.end() || show.row[i].isSilent) continue;
+        const size_t lastPage = last ? show.row[*last].source : page;
+        const bool isNew = page - lastPage != i - last.value_or(i) || newPage == page || newPage == lastPage;
+        const double both = lastEnd - show.GetStart(i) - own->second.start;
+        if (last && isNew && both > 0) Lengthen(composition, show, *last, both);
+        last = i;
+        lastEnd = show.GetStart(i) + own->second.end;
+    }
 }
 
 void KeepFadeOut(const MVSourceComposition& composition, MVObject& sound, const MVTimeSpan& before, double showBefore) {

@@ -1,11 +1,20 @@
-// Where new sounds begin in a slide show: words with their slide, and songs one after the other.
+// Where sounds begin in a slide show: words with their slide, and songs one after the other.
 #pragma once
 
-#include "editor/commands/slide_arrangement.h"
+#include <optional>
 
-// Lets a new sound begin with the current page, unless it is a song: then it returns false. The last page lasts until
-// its end, and so does one with nothing but texts: it may have had no length of its own yet.
+#include "editor/commands/slide_music.h"
+
+// Lets a new sound begin with the current page, or after other words there, unless it is a song: then it returns false.
+// The last page lasts until its end, and so does one with other words, or with nothing but texts: it may have had no
+// length of its own yet.
 bool PutWordsOnPage(const MVSourceComposition& composition, MVObject& sound, MVSlideArrangement& show);
+
+// Words may last longer than their page. If the next one has others, and didn't follow it before, the page lasts until
+// they end: both would be heard together. The user may have wanted that where nothing else has changed, apart from new
+// words on `newPage`.
+void KeepWordsApart(const MVSourceComposition& composition, const std::vector<MVMusic>& music, MVSlideArrangement& show,
+                    std::optional<size_t> newPage = {});
 
 // If the sound fades out where it or the show ended, it does so again. Call it when it has its new time, and the show
 // its new duration.
