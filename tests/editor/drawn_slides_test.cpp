@@ -64,4 +64,32 @@ TEST_F(DrawnSlidesTest, KeepTheirBackgroundsWhenPhotosAreAdded) {
     EXPECT_EQ(Look(), "meadow b a | b a | photo | meadow b | meadow b a | end | ");
 }
 
+TEST_F(DrawnSlidesTest, StayWhenTheyAreEmptiedBesidePhotos) {
+    AddSlides(4);
+    DropPhoto("photo", 2);
+    for (const size_t slide : {1, 0, 3}) Delete(slide);
+    EXPECT_EQ(Look(), "| | photo | | b a | ");
+    Delete(2);
+    EXPECT_EQ(Look(), "| | | b a | ") << "only photos take their slides along";
+    DropPhoto("end");
+    EXPECT_EQ(DeleteSlide(task, session, 1), LResult::Done);
+    EXPECT_EQ(Look(), "| | b a | end | ");
+}
+
+TEST_F(DrawnSlidesTest, StayBehindAPhotoThatFadesOutOverThem) {
+    AddSlides(3);
+    DropPhoto("photo", 1);
+    MVObject& photo = *Composition().ListObjects().at(0);
+    ASSERT_EQ(photo.GetName(), "photo");
+    photo.duration += 400;
+    photo.GetTransform().GetOpacity().SetKeyAtTime(1, 4900);
+    photo.GetTransform().GetOpacity().SetKeyAtTime(0, 5400);
+    Delete(4);  // without the photo
+    EXPECT_EQ(Look(), "b a | photo | photo | photo | | b a | ");
+    EXPECT_EQ(MoveSlide(task, session, 5, 0), LResult::Done);
+    EXPECT_EQ(Look(), "b a | b a | photo | photo | photo | | ");
+    EXPECT_EQ(DeleteSlide(task, session, 2), LResult::Done);
+    EXPECT_EQ(Look(), "b a | b a | | ");
+}
+
 }  // namespace

@@ -171,10 +171,8 @@ std::string SlideContentsTest::ChangeObject(MVObject& object, size_t slide, Row&
         return (isMasked ? "mask " : "blend ") + before;
     }
     if (IsPhoto(object) && row[slide].size() > 1) return "nothing";
-    // Without photos, slides stay empty.
-    const bool hasPhotos = std::ranges::any_of(Composition().Objects(), IsPhoto);
     row[slide].erase(row[slide].find(before));
-    if (row[slide].empty() && hasPhotos) row.erase(row.begin() + static_cast<ptrdiff_t>(slide));
+    if (IsPhoto(object)) row.erase(row.begin() + static_cast<ptrdiff_t>(slide));  // other slides stay empty
     DeleteObjects(session, {object.Serial()}, "");
     return "delete " + before;
 }

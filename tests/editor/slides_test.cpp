@@ -183,7 +183,7 @@ TEST_F(SlidesTest, StayWhenWhatIsOnThemIsEmptied) {
     EXPECT_THAT(starts(), ElementsAre(0, 1000, 2000, 3000));
     EXPECT_EQ(Composition().GetVisibleObjectsAt(1000).size() + Composition().GetVisibleObjectsAt(2000).size(), 1U);
 
-    // Beside photos, the slide goes like that of a deleted title.
+    // Beside photos, too
     AddPhoto();
     session.SetCurrentTime(0);
     auto& title = static_cast<MVObjectText&>(*Composition().GetVisibleObjectsAt(0).at(0));
@@ -191,8 +191,8 @@ TEST_F(SlidesTest, StayWhenWhatIsOnThemIsEmptied) {
     title.GetText().constant = MVString();
     const int64_t duration = Composition().duration;
     EndEditMode(session);
-    EXPECT_EQ(Composition().duration, duration - 1000);
-    EXPECT_EQ(starts().at(0), 0);
+    EXPECT_TRUE(Composition().GetVisibleObjectsAt(0).empty());
+    EXPECT_EQ(Composition().duration, duration);
 }
 
 TEST_F(SlidesTest, CopiesGetMasksAndPastedEffectsOfTheirOwn) {
@@ -1696,7 +1696,7 @@ TEST_F(SlideShow, PhotosBehindATaleKeepToTheirSlides) {
             if (!IsPicture(each)) foxes.push_back(each.Serial());
         }
         DeleteObjects(session, foxes, "");
-        EXPECT_THAT(starts(), ElementsAre(0));
+        EXPECT_THAT(starts(), ElementsAre(0, 1000, 2000, 3000, 8000));
     }
 }
 
@@ -2470,7 +2470,7 @@ TEST_F(SlideShow, APhotoFillsTheEmptySlideBehindItsOwn) {
     EXPECT_EQ(find("подпись")->GetStart(), 4500);
 }
 
-TEST_F(SlideShow, TheSlidesBeforeThePhotosCloseWithTheirText) {
+TEST_F(SlideShow, TheSlidesBeforeThePhotosStayWithoutTheirText) {
     session.showsStoryboard = true;
     Composition().RemoveChildren();
     Composition().duration = 5000;
@@ -2481,10 +2481,11 @@ TEST_F(SlideShow, TheSlidesBeforeThePhotosCloseWithTheirText) {
         Composition().AppendChild(std::move(added_[0]));
     }
     DeleteObjects(session, {find("Начало")->Serial()}, "");
-    EXPECT_THAT(starts(), ElementsAre(0, 1000, 6000)) << "each slide has its own";
+    EXPECT_EQ(Composition().GetChildren().size(), 3U) << "each slide has its own";
     session.SetCurrentTime(0);
     DeleteObjects(session, {Object(0).Serial()}, "");
-    EXPECT_THAT(starts(), ElementsAre(0, 5000));
+    EXPECT_EQ(Composition().GetChildren().size(), 2U);
+    EXPECT_THAT(starts(), ElementsAre(0, 1000, 2000, 7000));
 }
 
 TEST_F(SlideShow, ACaptionEndsWithTheClipThatReplacesItsPhoto) {

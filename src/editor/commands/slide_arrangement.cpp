@@ -68,8 +68,8 @@ double Row::GetFadeOut(size_t page) const {
 }
 
 size_t Row::FindBeginning(size_t home) const {
-    const auto isTitle = [&](const MVNewPage& page) { return show_.pages[page.source].isTitle; };
-    const auto first = std::ranges::find(show_.row, false, isTitle);
+    const auto hasPhoto = [&](const MVNewPage& page) { return show_.pages[page.source].HasPhoto(); };
+    const auto first = std::ranges::find_if(show_.row, hasPhoto);
     return home == 0 || first == show_.row.end() ? 0 : static_cast<size_t>(first - show_.row.begin());
 }
 
@@ -400,7 +400,7 @@ size_t MVSlideArrangement::CountPages() const {
 }
 
 size_t MVSlideArrangement::FindFirstPhoto() const {
-    const auto found = std::ranges::find(pages, false, &MVPage::isTitle);
+    const auto found = std::ranges::find_if(pages, &MVPage::HasPhoto);
     const auto first = static_cast<size_t>(found - pages.begin());
     return first < pages.size() && GetPagesLike(first).last < CountPages() ? first : 0;
 }
@@ -488,22 +488,25 @@ bool MVSlideArrangement::IsForWholeShow(const MVObject& object) const {
     return count > 0 && pages.size() == count && !copiesPhoto && !isClip && 2 * span.GetLength() > end - begin;
 }
 
-std::vector<MVSlide> MVSlideArrangement::ListSlidesToMark() const {
+void MVSlideArrangement::MarkSlides(const MVSourceComposition& composition) const {
     const auto hasPhoto = [&](const MVNewPage& page) {
         return pages[page.source].photo && !pages[page.source].isTitle;
     };
     const bool isSlideShow = IsSlideShow() && std::ranges::any_of(row, hasPhoto);
-    std::vector<MVSlide> slides;
+    std::vector<MVSlide> marked;
+    std::vector<double> drawn;
     double time = begin;
     for (const MVNewPage& page : row) {
         const MVPage& source = pages[page.source];
-        const bool isEmpty = !source.photo && !source.hasLostPhoto;
+        const bool isDrawn = !source.photo && !source.hasLostPhoto;
+        if (isDrawn) drawn.push_back(time);
         for (const double length : page.lengths) {
             const MVSlide slide{std::exchange(time, time + length), time};
-            if (isEmpty || !isSlideShow) slides.push_back(slide);
+            if (isDrawn || !isSlideShow) marked.push_back(slide);
         }
     }
-    return slides;
+    ::MarkSlides(composition, marked);
+    RememberDrawings(composition, drawn);
 }
 
 MVSlideArrangement KeepSlides(const MVSourceComposition& composition, bool isPart) {
@@ -569,7 +572,7 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
         }
     }
     LinkParents(divided);
-    MarkSlides(composition, show.ListSlidesToMark());
+    show.MarkSlides(composition);
     for (const auto& [page, photo] : photos) AdaptFadeIn(*photo, page == 0);
     for (const auto& [page, photo] : last) {
         const auto next = photos.find(page);

@@ -39,8 +39,8 @@ struct MVSlideArrangement {
     MVNewPage Keep(size_t page) const;  // with its length
     bool IsSlideShow() const;           // with several pages, and with photos
     size_t CountPages() const;          // of the existing show
-    // Those of the row that only begin at keys: all of them without photos, and else the empty ones
-    std::vector<MVSlide> ListSlidesToMark() const;
+    // Gives keys to those of the row that only begin there: all of them without photos, and else the empty ones.
+    void MarkSlides(const MVSourceComposition& composition) const;
     size_t FindFirstPhoto() const;  // the page after the opening titles; the first one if only one photo follows
     // How long the photo of an existing page fades into the next one. Its captions may last as long.
     double GetFadeAfter(size_t page) const;

@@ -24,6 +24,7 @@ std::vector<std::vector<MVObject*>> ListContents(const MVSourceComposition& comp
 
 bool LosesPhoto(const MVSourceComposition& composition, const MVPage& page, const std::vector<MVObject*>& content,
                 const std::function<bool(const MVObject* object)>& isDeleted) {
+    if (page.isDrawn) return false;
     if (const MVObject* const photo = composition.FindObject(page.photo)) return isDeleted(photo);
     const auto isLast = [&](const MVObject* object) {
         return isDeleted(object) && (page.hasLostPhoto || !IsSound(*object));

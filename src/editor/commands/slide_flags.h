@@ -35,5 +35,7 @@ enum MVSlideKeyFlags : uint64_t {
     kLostPhoto = uint64_t{1} << 42,   // begins a page whose photo was deleted. The bits of kPhotoMark tell which one
     kWasInFront = uint64_t{1} << 43,  // and the object was in front of that
     kOtherSlide = uint64_t{1} << 44,  // begins a slide on which the object isn't
+    // Of any key that makes slides
+    kBeginsDrawing = uint64_t{1} << 45,  // the slide was made without a photo
 };
 constexpr int kMarkShift = 32;  // of kPhotoMark in the flags of a key

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <iterator>
 #include <span>
 #include <utility>
@@ -126,26 +127,37 @@ std::vector<Scene> ListScenes(const MVSourceComposition& composition, const std:
     return row;
 }
 
-// Which slides begin with more than a fade, and on which something that was drawn or typed gets another pose
-struct Marks {
-    std::vector<bool> isPage, isPose;
-};
-Marks FindMarks(const MVSourceComposition& composition, const std::vector<MVSlide>& slides) {
-    Marks marks{std::vector<bool>(slides.size()), std::vector<bool>(slides.size())};
+// Calls `action` for each key that makes a slide, with its time in the composition.
+void VisitSlideKeys(const MVSourceComposition& composition,
+                    const std::function<void(MVObject& object, MVPropertyId look, MVKey& key, double time)>& action) {
     for (MVObject& object : composition.Objects()) {
         for (const MVSlideLook& look : kSlideLooks) {
-            const MVAnimationBase* const parameter = FindLook(object, look.id);
-            if (!parameter || look.id == MVPropertyId::Opacity) continue;
-            for (const double keyTime : parameter->CopyKeyTimes()) {
-                const double time = static_cast<double>(object.origin) + keyTime;
-                const auto found = std::ranges::lower_bound(slides, time - kTolerance, {}, &MVSlide::start);
-                if (found == slides.end() || !IsSame(found->start, time)) continue;
-                marks.isPage[found - slides.begin()] = true;
-                const bool mayStand = !IsPicture(object) || object.flags & kHasPoses;  // other photos may zoom
-                if (mayStand && HasPose(object, time)) marks.isPose[found - slides.begin()] = true;
-            }
+            MVAnimationBase* const parameter = FindLook(object, look.id);
+            if (!parameter) continue;
+            for (MVKey& key : parameter->KeyList())
+                action(object, look.id, key, static_cast<double>(object.origin) + key.time);
         }
     }
+}
+
+// Which slides begin with more than a fade, on which something that was drawn or typed gets another pose, and which
+// were made without a photo
+struct Marks {
+    std::vector<bool> isPage, isPose, isDrawn;
+};
+Marks FindMarks(const MVSourceComposition& composition, const std::vector<MVSlide>& slides) {
+    const std::vector<bool> none(slides.size());
+    Marks marks{none, none, none};
+    VisitSlideKeys(composition, [&](MVObject& object, MVPropertyId look, const MVKey& key, double time) {
+        const auto found = std::ranges::lower_bound(slides, time - kTolerance, {}, &MVSlide::start);
+        if (found == slides.end() || !IsSame(found->start, time)) return;
+        const auto slide = static_cast<size_t>(found - slides.begin());
+        if (key.flags & kBeginsDrawing) marks.isDrawn[slide] = true;
+        if (look == MVPropertyId::Opacity) return;
+        marks.isPage[slide] = true;
+        const bool mayStand = !IsPicture(object) || object.flags & kHasPoses;  // other photos may zoom
+        if (mayStand && HasPose(object, time)) marks.isPose[slide] = true;
+    });
     return marks;
 }
 
@@ -173,10 +185,13 @@ std::vector<MVPage> DivideSlides(const MVSourceComposition& composition, const s
         // The time behind the last photo, if it has a slide of its own there since it has faded out.
         const bool isBehind = next > 0 && next == scenes.size() && !scenes[next - 1].hasLostPhoto &&
                               std::abs(slides[i].start - scenes[next - 1].end) < 1;
-        const bool beginsPage = pages.empty() || scenes.empty() || beginsScene || marks.isPose[i] || isBehind ||
-                                (isAlone && marks.isPage[i]);
+        const bool beginsPage = pages.empty() || scenes.empty() || beginsScene || marks.isDrawn[i] || marks.isPose[i] ||
+                                isBehind || (isAlone && marks.isPage[i]);
         if (beginsScene) firstPages.push_back(pages.size());
-        if (beginsPage) pages.push_back({slides[i], {i, i}});
+        if (beginsPage) {
+            pages.push_back({slides[i], {i, i}});
+            pages.back().isDrawn = marks.isDrawn[i];
+        }
         pages.back().slides.last = i + 1;
         pages.back().end = slides[i].end;
     }
@@ -189,7 +204,7 @@ void FindFades(const MVSourceComposition& composition, const Scene& photo, const
     first->seen = std::max(first->seen, GetSeenTime(*photo.object));
     if (first->fadeIn == 0 && FadesOverLast(*photo.object)) first->fadeIn = GetFadeIn(*photo.object);
     if (!next) {
-        last->fadeOut = GetCutFadeOut(*photo.object);
+        last->fadeOut = std::max(photo.end - last->end, GetCutFadeOut(*photo.object));
         return;
     }
     const double both = photo.end - next->start;
@@ -205,10 +220,16 @@ void SetPhoto(const MVSourceComposition& composition, const Scene& scene, const 
     const double end = next ? next->start : scene.end;
     MVPage *const first = &pages.front(), *last = first;
     const bool isTitle = !scene.hasLostPhoto && !scene.isPhoto;
-    // What comes after a page that has lost its photo may be a page of its own.
-    while (!scene.hasLostPhoto && last != &pages.back() && last[1].start < end - tolerance) ++last;
+    // What comes after a page that has lost its photo may be a page of its own. So is a drawn slide, though a photo may
+    // fade out over it.
+    const auto isOn = [&](const MVPage& page) {
+        return page.start < end - (page.isDrawn ? page.GetLength() / 2 : tolerance);
+    };
+    while (!scene.hasLostPhoto && last != &pages.back() && isOn(last[1])) ++last;
     if (end <= last->end - tolerance && BeginsAnything(composition, {end, last->end})) return;
     for (MVPage* page = first; page <= last; ++page) {
+        page->isDrawn &= isTitle && !scene.object->isSketch;
+        if (page->isDrawn) continue;  // titles come and go there
         page->hasLostPhoto = scene.hasLostPhoto;
         if (scene.hasLostPhoto) page->lostPhoto = FindLostPhoto(*scene.object)->flags >> kMarkShift & kPhotoMark;
         page->photo = scene.hasLostPhoto ? 0 : scene.object->Serial();
@@ -319,6 +340,14 @@ void RememberPages(const MVSourceComposition& composition, const std::vector<MVP
             photo->GetTransform().GetPosition().AddKeyAtTime(static_cast<double>(photo->inPoint));
         if (photo && (isFirst || page.fadeIn > 0)) RememberFade(*photo, isFirst, page.fadeIn > 0);
     }
+}
+
+void RememberDrawings(const MVSourceComposition& composition, const std::vector<double>& starts) {
+    VisitSlideKeys(composition, [&](MVObject&, MVPropertyId, MVKey& key, double time) {
+        const auto found = std::ranges::lower_bound(starts, time - kTolerance);
+        const bool isFirst = found != starts.end() && IsSame(*found, time);
+        key.flags = isFirst ? key.flags | kBeginsDrawing : key.flags & ~uint64_t{kBeginsDrawing};
+    });
 }
 
 void MarkLostPhoto(MVObject& remaining, const MVPage& page, bool wasInFront) {

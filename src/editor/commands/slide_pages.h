@@ -18,9 +18,11 @@ struct MVPage : MVTimeSpan {
     bool hasLostPhoto = false;  // see MarkLostPhoto
     uint32_t lostPhoto = 0;     // which one: its GetPhotoMark
     bool isTitle = false;       // begins with a title or a sketch, behind which others are seen
+    bool isDrawn = false;       // was made without a photo: it stays when it is emptied
     double fadeIn = 0;          // how long the photo before it is still needed behind this one
     double fadeOut = 0;         // how long its own photo goes on in front of the next one
     double rest = 0;            // without the photo, at the end; filled if the page gets another length
+    bool HasPhoto() const { return (photo && !isTitle) || hasLostPhoto; }  // or had one
 };
 
 // A single photo that is there on all slides is no page, but their background. In a part of a show, for example a
@@ -35,6 +37,9 @@ std::vector<MVSlideRange> GroupSlides(const MVSourceComposition& composition, co
 // Lets photos remember that they begin a page, and whether they fade in over the one before them, or at the start of
 // the show. Call it before they get other neighbours.
 void RememberPages(const MVSourceComposition& composition, const std::vector<MVPage>& pages);
+
+// Lets the keys at these times remember that pages without a photo begin there, in order of time. Others forget it.
+void RememberDrawings(const MVSourceComposition& composition, const std::vector<double>& starts);
 
 // If something remains on a page whose photo is deleted, that page still begins then, and goes on until the next one.
 void MarkLostPhoto(MVObject& remaining, const MVPage& page, bool wasInFront);

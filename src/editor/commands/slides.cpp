@@ -350,7 +350,7 @@ void SetObjectDuration(MVEditorSession& session, MVSerial serial, int64_t durati
         const bool hasPoses = !show.IsSlideShow() && HasSlideKeys(changed);
         if (GetTimeSpan(changed).end <= time)
             (hasPoses ? changed.inPoint : changed.origin) += start - changed.GetStart();
-        if (!show.IsSlideShow()) MarkSlides(*session.GetComposition(), show.slides);
+        if (!show.IsSlideShow()) show.MarkSlides(*session.GetComposition());
         return;
     }
     SetLength(*session.GetComposition(), show, pages, *object, static_cast<double>(duration));
@@ -394,6 +394,6 @@ void DeleteObjects(MVEditorSession& session, const std::vector<MVSerial>& object
         ArrangeObjects(session.GetProject(), composition, show);
         StayOnSlide(composition, show, time);
     }
-    if (!changesPages) MarkSlides(composition, show.ListSlidesToMark());
+    if (!changesPages) show.MarkSlides(composition);
     deleteAll(true);  // a song that followed another one would be taken for words, and vanish with their photo
 }
