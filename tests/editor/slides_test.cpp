@@ -3246,6 +3246,7 @@ TEST_F(SlideShow, SentencesFollowEachOther) {
     say("c", "три", 2000);
     say("b", "два", 4500);
     expectStarts({0, 5500, 10'000, 14'000}, "раз 0-5500 три 10000-12000 два 5500-10000");
+    EXPECT_TRUE(Composition().IsObjectThere(*find("b"), Composition().currentTime));
     session.Undo();
     EXPECT_EQ(MoveSlide(task, session, SlideOf("c"), SlideOf("b")), LResult::Done);
     expectStarts({0, 9500, 5500, 13'500}, "раз 0-5500 три 5500-7500");

@@ -74,7 +74,7 @@ void Lengthen(const MVSourceComposition& composition, MVSlideArrangement& show, 
 
 }  // namespace
 
-bool PutWordsOnPage(const MVSourceComposition& composition, MVObject& sound, MVSlideArrangement& show) {
+bool PutWordsOnPage(MVSourceComposition& composition, MVObject& sound, MVSlideArrangement& show) {
     if (show.pages.empty()) return false;
     const size_t current = FindPageAtTime(show.pages, static_cast<double>(composition.currentTime));
     const MVPage& page = show.pages[current];
@@ -99,7 +99,9 @@ bool PutWordsOnPage(const MVSourceComposition& composition, MVObject& sound, MVS
     const double rest = GetTimeSpan(sound).end - show.GetStart(longer + 1);
     if (rest > 0) Lengthen(composition, show, longer, rest);
     KeepWordsApart(composition, music, show, current);
-    sound.origin += RoundToInteger(show.GetStart(current) - page.start);
+    const int64_t way = RoundToInteger(show.GetStart(current) - page.start);
+    sound.origin += way;
+    composition.currentTime += way;
     return true;
 }
 

@@ -5,10 +5,10 @@
 
 #include "editor/commands/slide_music.h"
 
-// Lets a new sound begin with the current page, or after other words there, unless it is a song: then it returns false.
-// The last page lasts until its end, and so does one with other words, or with nothing but texts: it may have had no
-// length of its own yet.
-bool PutWordsOnPage(const MVSourceComposition& composition, MVObject& sound, MVSlideArrangement& show);
+// Lets a new sound begin with the current page, or after other words there. Returns false for a song, which is left as
+// it is. The last page lasts until the end of the words, and so does one with others, or with nothing but texts: it may
+// have had no length of its own yet. The same page stays the current one, also if it begins later now.
+bool PutWordsOnPage(MVSourceComposition& composition, MVObject& sound, MVSlideArrangement& show);
 
 // Words may last longer than their page. If the next one has others, and didn't follow it before, the page lasts until
 // they end: both would be heard together. The user may have wanted that where nothing else has changed, apart from new
