@@ -3251,6 +3251,10 @@ TEST_F(SlideShow, SentencesFollowEachOther) {
     EXPECT_EQ(MoveSlide(task, session, SlideOf("c"), SlideOf("b")), LResult::Done);
     expectStarts({0, 9500, 5500, 13'500}, "раз 0-5500 три 5500-7500");
     session.Undo();
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("a"), SlideOf("d")), LResult::Done);
+    expectStarts({12'000, 0, 4000, 8000}, "раз 12000-17500");
+    EXPECT_EQ(Composition().duration, 17'500) << "nothing is cut off";
+    session.Undo();
 
     say("a", "и раз", 1500);  // on the same slide, which lasts for both
     expectStarts({0, 7000, 11'000, 15'000}, "раз 0-5500 три 11000-13000 и раз 5500-7000");

@@ -121,6 +121,9 @@ void KeepWordsApart(const MVSourceComposition& composition, const std::vector<MV
         last = i;
         lastEnd = show.GetStart(i) + own->second.end;
     }
+    const double unheard = lastEnd - show.GetStart(show.row.size());
+    const bool hasNewEnd = show.row.size() > 1 && show.row.back().source + 1 < show.CountPages();  // or it is a copy
+    if (last && hasNewEnd && unheard > 0) Lengthen(composition, show, show.row.size() - 1, unheard);
 }
 
 void KeepFadeOut(const MVSourceComposition& composition, MVObject& sound, const MVTimeSpan& before, double showBefore) {

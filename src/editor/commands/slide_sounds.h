@@ -10,9 +10,9 @@
 // have had no length of its own yet. The same page stays the current one, also if it begins later now.
 bool PutWordsOnPage(MVSourceComposition& composition, MVObject& sound, MVSlideArrangement& show);
 
-// Words may last longer than their page. If the next one has others, and didn't follow it before, the page lasts until
-// they end: both would be heard together. The user may have wanted that where nothing else has changed, apart from new
-// words on `newPage`.
+// Words may last longer than their page. If the next one has others, they would be heard together, and at the end of
+// the show, nobody would hear the rest. Then the page lasts until they end, but only if it wasn't followed by the same
+// pages before, or if the words on `newPage` are new: otherwise, the user may have wanted it so.
 void KeepWordsApart(const MVSourceComposition& composition, const std::vector<MVMusic>& music, MVSlideArrangement& show,
                     std::optional<size_t> newPage = {});
 
