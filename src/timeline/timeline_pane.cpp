@@ -355,6 +355,7 @@ MVCommand MVTimelinePane::ForSlidesToo(MVCommand command) {
     const int id = command.id;
     if (id == kCmdPaste) {
         command.run = [this, run = std::move(command.run)](MVEditorSession& session) {
+            if (IsSlideMeant()) LeaveEditMode(session);  // not for a text that is still open
             run(session, 0);
             if (session.showsStoryboard) storyboard_.SelectPasted();
         };
