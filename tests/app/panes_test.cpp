@@ -376,6 +376,7 @@ TEST_F(PanesTest, ASlideThatWasClickedIsCopiedCutAndDeleted) {
         user.key("Ctrl+X");
         EXPECT_EQ(count(), 2U);
         user.key("Ctrl+V");
+        user.click({.tag = 325, .at = platform::Point{110, 50}});  // the slide that was pasted
         ClickTitle(user, "Удалить");
         EXPECT_EQ(count(), 2U);
         user.click(Row(0));

@@ -43,6 +43,12 @@ std::unique_ptr<MVSourceComposition> ClonePage(const MVSourceComposition& compos
     return clone;
 }
 
+// The commands are for the slide. What was selected on it may also be on others.
+void SelectNothing(MVEditorSession& session) {
+    session.GetComposition()->ClearSelection();
+    KeepSelected(session);
+}
+
 void KeepCopied(MVEditorSession& session, size_t slide) {
     session.KeepCut(std::make_shared<MVCutPages>(MVCutPages{.slide = slide, .isCopied = true}));
 }
@@ -62,6 +68,7 @@ LResult CutWholeSlide(LTaskContext& task, MVEditorSession& session, size_t slide
     if (const LResult result = DeleteSlide(task, session, slide); result != LResult::Done) return result;
     session.GetClipboard().Copy(clone.get());
     session.KeepCut(std::make_shared<MVCutPages>(MVCutPages{.slide = slide, .hadPhotos = true, .areWhole = true}));
+    SelectNothing(session);
     if (isLast) session.SetCurrentTime(composition.duration);  // so that it returns to the end
     return LResult::Done;
 }
@@ -76,7 +83,7 @@ bool RepeatCopiedSlide(MVEditorSession& session) {
         isAtEnd ? count : FindSlideAtTime(ListSlides(composition), static_cast<double>(composition.currentTime));
     LPlainTaskContext task;
     if (DuplicateSlide(task, session, *copied->slide, next) != LResult::Done) return false;
-    KeepSelected(session);
+    SelectNothing(session);
     KeepCopied(session, *copied->slide + (next <= *copied->slide ? ListSlides(composition).size() - count : 0));
     return true;
 }

@@ -28,6 +28,9 @@ void MovePages(MVProject& project, std::optional<size_t> slide, double time) {
     show.row.insert(show.row.begin() + static_cast<ptrdiff_t>(place), moved.begin(), moved.end());
     ArrangeObjects(project, composition, show);
     composition.currentTime = FindSeenTime(composition, show.GetStart(place));
+    if (!slide) return;
+    composition.ClearSelection();
+    composition.KeepObjects();  // Delete is for the slide
 }
 
 // They may have been cut while another page was shown.

@@ -328,6 +328,7 @@ void MVStoryBoard::Scroll(int slides) {
 
 bool MVStoryBoard::Clicks::OnLButtonUp(Point) {  // the press has moved the keyboard
     board_.wasInUse_ = board_.IsInUse();
+    board_.wasClicked_ &= board_.wasInUse_;
     return false;
 }
 
@@ -357,6 +358,7 @@ void MVStoryBoard::SelectPasted() {
     const MVSourceComposition* const composition = session_.GetComposition();
     const bool isSlide = composition->KeepsParts() && composition->GetSelectedObjects().empty();
     isSelected_ |= IsInUse() && isSlide && composition->currentTime < composition->duration;
+    wasClicked_ = false;
     Invalidate();
 }
 
@@ -418,9 +420,10 @@ void MVStoryBoard::Change(const Spot& spot) {
         case Part::Picture:
         case Part::Length: {
             // After a click on an object, Delete is for that, until the slide is clicked again.
-            const bool wasSelected = spot.slide == FindSelected() && session_.GetComposition()->KeepsParts();
+            const bool wasSelected =
+                wasClicked_ && spot.slide == FindSelected() && session_.GetComposition()->KeepsParts();
             SelectSlide(spot.slide);
-            isSelected_ = !wasSelected;
+            isSelected_ = wasClicked_ = !wasSelected;
             return;
         }
         case Part::Delete:

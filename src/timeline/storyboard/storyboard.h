@@ -79,6 +79,7 @@ private:
     MVSlidePictures pictures_{[this] { Invalidate(); }};
     MVSerial shown_ = 0;       // the composition on show
     bool isSelected_ = false;  // true if the current slide is selected
+    bool wasClicked_ = false;  // and it was by the last click: another one takes that back
     Spot hovered_, pressed_;
     double pressedX_ = 0, draggedX_ = 0;
     bool isDragging_ = false, isAtEnd_ = false;
