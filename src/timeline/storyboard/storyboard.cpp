@@ -262,7 +262,7 @@ bool MVStoryBoard::OnKeyDown(LKey key) {
         if (key == LKey(LKey::Escape)) EndDrag();
         return key == LKey(LKey::Escape);
     }
-    if (!deletes || !IsSlideMeant() || session_.GetPlayback().IsPlaying()) return false;
+    if (!deletes || !IsSlideChosen() || session_.GetPlayback().IsPlaying()) return false;
     RunOnSlide(kCmdDelete);
     return true;
 }
@@ -341,10 +341,12 @@ bool MVStoryBoard::IsInUse() const {
 }
 
 // Objects and keys that were selected since the click on the slide come first.
-bool MVStoryBoard::IsSlideMeant() const {
-    if (!session_.showsStoryboard || !IsInUse() || !GetSelected()) return false;
-    return session_.GetComposition()->KeepsParts() && !session_.GetComposition()->HasSelectedKeys();
+bool MVStoryBoard::IsSlideChosen() const {
+    const MVSourceComposition* const composition = session_.GetComposition();
+    return GetSelected() && composition->KeepsParts() && !composition->HasSelectedKeys();
 }
+
+bool MVStoryBoard::IsSlideMeant() const { return session_.showsStoryboard && IsInUse() && IsSlideChosen(); }
 
 void MVStoryBoard::RunOnSlide(int command) {
     const int slide = FindSelected();

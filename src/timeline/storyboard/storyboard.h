@@ -65,6 +65,7 @@ private:
     void PaintButton(LPaintContext& context, const Spot& spot, int picture);
     void PaintAddBox(LPaintContext& context);
 
+    bool IsSlideChosen() const;
     bool IsInUse() const;                // true if it has the keyboard, or if only a click in the toolbar has taken it
     int FindSelected() const;            // the slide on the canvas; -1 if it isn't selected
     const MVSlide* GetSelected() const;  // null if there is none
