@@ -568,7 +568,9 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
             } else {
                 PlaceObject(*parts[i], span, show, places[i]);
             }
-            if (places[i].isPhoto) photos[places[i].pages.first] = last[places[i].pages.last] = parts[i];
+            if (!places[i].isPhoto) continue;
+            photos[places[i].pages.first] = last[places[i].pages.last] = parts[i];
+            if (IsPicture(*parts[i]) && !parts[i]->isSketch) RememberPhoto(*parts[i]);
         }
     }
     LinkParents(divided);

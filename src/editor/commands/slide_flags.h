@@ -39,3 +39,6 @@ enum MVSlideKeyFlags : uint64_t {
     kBeginsDrawing = uint64_t{1} << 45,  // the slide was made without a photo
 };
 constexpr int kMarkShift = 32;  // of kPhotoMark in the flags of a key
+
+// The photo of a page has its own serial number here, in the userData of its position. So copies have no mark.
+constexpr int kPhotoShift = 32;

@@ -40,6 +40,11 @@ const MVKey* FindLostPhoto(const MVObject& object) {
     return mark == keys.end() ? nullptr : &*mark;
 }
 
+// True if it had a page of its own when slides were last arranged.
+bool IsMarkedPhoto(const MVObject& object) {
+    return object.GetTransform().GetPosition().userData >> kPhotoShift == static_cast<uint64_t>(object.Serial());
+}
+
 // True if photos are there only for a moment: they fade, or the ends of the title were set by eye.
 bool IsWithoutPhoto(const MVTimeSpan& span, const std::vector<Scene>& photos) {
     double shared = 0;
@@ -54,11 +59,19 @@ bool IsWithoutPhoto(const MVTimeSpan& span, const std::vector<Scene>& photos) {
 
 // In order of time. What is there together with several others is their background, or lies in front of them.
 std::vector<Scene> ListPhotos(const MVSourceComposition& composition) {
-    std::vector<Scene> all, photos;
+    std::vector<Scene> all, small, photos;
     for (MVObject& object : composition.Objects()) {
-        if (IsPhoto(composition, object))
-            all.push_back({{GetSlideStart(object), GetTimeSpan(object).end}, &object, true});
+        if (!IsPhoto(composition, object)) continue;
+        const Scene photo{{GetSlideStart(object), GetTimeSpan(object).end}, &object, true};
+        (IsLargePicture(composition, object) ? all : small).push_back(photo);
     }
+    // In the timeline, the user may have put them onto others.
+    std::erase_if(small, [&](const Scene& photo) {
+        double shared = 0;
+        for (const Scene& other : all) shared += std::max(GetSharedTime(photo, other), 0.0);
+        return 2 * shared > photo.GetLength();
+    });
+    std::ranges::copy(small, std::back_inserter(all));
     std::ranges::reverse(all);  // a sketch in front of a photo has no page
     std::ranges::stable_sort(all, IsEarlier);
     const auto isBackground = [&](const Scene& photo) {
@@ -83,7 +96,8 @@ std::vector<Scene> ListTitles(const MVSourceComposition& composition, const std:
     const bool hasPhotos = !photos.empty() || std::ranges::any_of(composition.Objects(), needsPage);
     std::vector<Scene> titles;
     for (MVObject& object : composition.Objects()) {
-        if (IsLargePicture(composition, object) || !(hasPhotos || object.flags & kHadPage)) continue;
+        const bool isLarge = IsPhoto(composition, object) || IsLargePicture(composition, object);
+        if (isLarge || !(hasPhotos || object.flags & kHadPage)) continue;
         const MVTimeSpan span = GetTimeSpan(object);
         if (const MVKey* const mark = FindLostPhoto(object)) {  // its page lasts until the next photo
             const double start = static_cast<double>(object.origin) + mark->time;
@@ -245,8 +259,8 @@ void SetPhoto(const MVSourceComposition& composition, const Scene& scene, const 
 bool HasBackground(const MVSourceComposition& composition, const std::vector<Scene>& scenes,
                    const std::vector<MVSlide>& slides) {
     const double tolerance = GetSlideTolerance(composition);
-    return scenes.size() == 1 && scenes[0].start < slides.front().start + tolerance &&
-           scenes[0].end > slides.back().start + tolerance;
+    return scenes.size() == 1 && !IsMarkedPhoto(*scenes[0].object) &&
+           scenes[0].start < slides.front().start + tolerance && scenes[0].end > slides.back().start + tolerance;
 }
 
 }  // namespace
@@ -265,7 +279,8 @@ bool IsLargePicture(const MVSourceComposition& composition, const MVObject& obje
 }
 
 bool IsPhoto(const MVSourceComposition& composition, const MVObject& object) {
-    return IsLargePicture(composition, object) && !(object.flags & kHasPoses);
+    if (!IsPicture(object) || object.isSketch || object.flags & kHasPoses) return false;
+    return IsMarkedPhoto(object) || IsLargePicture(composition, object);
 }
 
 bool HasLargePicture(const MVSourceComposition& composition, const MVTimeSpan& span) {
@@ -340,6 +355,11 @@ void RememberPages(const MVSourceComposition& composition, const std::vector<MVP
             photo->GetTransform().GetPosition().AddKeyAtTime(static_cast<double>(photo->inPoint));
         if (photo && (isFirst || page.fadeIn > 0)) RememberFade(*photo, isFirst, page.fadeIn > 0);
     }
+}
+
+void RememberPhoto(MVObject& photo) {
+    uint64_t& data = photo.GetTransform().GetPosition().userData;
+    data = (data & ((uint64_t{1} << kPhotoShift) - 1)) | static_cast<uint64_t>(photo.Serial()) << kPhotoShift;
 }
 
 void RememberDrawings(const MVSourceComposition& composition, const std::vector<double>& starts) {

@@ -38,6 +38,9 @@ std::vector<MVSlideRange> GroupSlides(const MVSourceComposition& composition, co
 // the show. Call it before they get other neighbours.
 void RememberPages(const MVSourceComposition& composition, const std::vector<MVPage>& pages);
 
+// Lets a photo remember that it fills a page, though it may get smaller than what lies on it.
+void RememberPhoto(MVObject& photo);
+
 // Lets the keys at these times remember that pages without a photo begin there, in order of time. Others forget it.
 void RememberDrawings(const MVSourceComposition& composition, const std::vector<double>& starts);
 
@@ -59,6 +62,6 @@ std::vector<double> FindStartsOfTitles(const MVSourceComposition& composition);
 
 // False for images and videos that are always small, and for sketches, which are in front of slides.
 bool IsLargePicture(const MVSourceComposition& composition, const MVObject& object);
-// False, too, for the background of drawn slides.
+// True, too, for small ones that had a page when slides were last arranged, but not for the background of drawn slides.
 bool IsPhoto(const MVSourceComposition& composition, const MVObject& object);
 bool HasLargePicture(const MVSourceComposition& composition, const MVTimeSpan& span);

@@ -1,4 +1,5 @@
-// Slides that were made with "+", in shows that also have photos
+// What the storyboard remembers of the slides that it has made: drawn ones keep apart from photos, and photos keep
+// theirs
 #include "corelib/text/format.h"
 #include "editor/commands/slide_objects.h"
 #include "editor/commands/slides.h"
@@ -9,9 +10,9 @@ namespace {
 
 const LImageFormat kPhoto(PixelBGRA32, 1280, 720);
 
-class DrawnSlidesTest : public EditorSessionTest {
+class SlideMarksTest : public EditorSessionTest {
 protected:
-    DrawnSlidesTest() {
+    SlideMarksTest() {
         session.showsStoryboard = true;
         Object(0).SetName("a");
         Object(1).SetName("b");
@@ -52,7 +53,7 @@ protected:
     LPlainTaskContext task;
 };
 
-TEST_F(DrawnSlidesTest, KeepTheirBackgroundsWhenPhotosAreAdded) {
+TEST_F(SlideMarksTest, DrawnSlidesKeepTheirBackgroundsWhenPhotosAreAdded) {
     AddBackground();
     AddSlides(4);
     Delete(1, "meadow");
@@ -64,7 +65,7 @@ TEST_F(DrawnSlidesTest, KeepTheirBackgroundsWhenPhotosAreAdded) {
     EXPECT_EQ(Look(), "meadow b a | b a | photo | meadow b | meadow b a | end | ");
 }
 
-TEST_F(DrawnSlidesTest, StayWhenTheyAreEmptiedBesidePhotos) {
+TEST_F(SlideMarksTest, DrawnSlidesStayWhenTheyAreEmptiedBesidePhotos) {
     AddSlides(4);
     DropPhoto("photo", 2);
     for (const size_t slide : {1, 0, 3}) Delete(slide);
@@ -76,7 +77,7 @@ TEST_F(DrawnSlidesTest, StayWhenTheyAreEmptiedBesidePhotos) {
     EXPECT_EQ(Look(), "| | b a | end | ");
 }
 
-TEST_F(DrawnSlidesTest, StayBehindAPhotoThatFadesOutOverThem) {
+TEST_F(SlideMarksTest, DrawnSlidesStayBehindAPhotoThatFadesOutOverThem) {
     AddSlides(3);
     DropPhoto("photo", 1);
     MVObject& photo = *Composition().ListObjects().at(0);
@@ -90,6 +91,23 @@ TEST_F(DrawnSlidesTest, StayBehindAPhotoThatFadesOutOverThem) {
     EXPECT_EQ(Look(), "b a | b a | photo | photo | photo | | ");
     EXPECT_EQ(DeleteSlide(task, session, 2), LResult::Done);
     EXPECT_EQ(Look(), "b a | b a | | ");
+}
+
+TEST_F(SlideMarksTest, PhotosFillTheirSlidesHoweverSmallTheyGet) {
+    Composition().RemoveChildren();
+    for (const char* name : {"p", "q", "r"}) DropPhoto(name);
+    for (MVObject& photo : Composition().Objects()) photo.GetTransform().GetScale().constant = {0.3, 0.3};
+    EXPECT_EQ(DuplicateSlide(task, session, 1), LResult::Done);
+    Delete(1, "q");
+    EXPECT_EQ(Look(), "p | q | r | ") << "the photo has taken its slide along";
+    // In the timeline, the last one is put onto the first one.
+    MVObject& last = *Composition().GetVisibleObjectsAt(12'000).at(0);
+    MVObject& first = *Composition().GetVisibleObjectsAt(0).at(0);
+    first.GetTransform().GetScale().constant = {1, 1};
+    SetTimeSpan(last, 1000, 5000);
+    Delete(1, "r");
+    EXPECT_EQ(Look(), "p | q | ");
+    EXPECT_EQ(first.duration, 5000);
 }
 
 }  // namespace
