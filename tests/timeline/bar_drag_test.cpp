@@ -6,6 +6,7 @@
 #include "editor/commands/slides.h"
 #include "model/project_item.h"
 #include "model/source_object.h"
+#include "model/text_object.h"
 #include "model/time_math.h"
 #include "tests/editor/editor_test.h"
 #include "timeline/rows/row_painter.h"
@@ -356,5 +357,42 @@ TEST_F(BarDrag, ClipsThatMoveTogetherLeaveNoGapBeforeTheFirstOne) {
         drag.Move({{scale.ToX(pointer), 0}});
         EXPECT_EQ(clips[1]->GetStart(), 3000) << pointer;
         EXPECT_EQ(clips[2]->GetStart(), 6000) << pointer;
+    }
+}
+
+// A title ends 120 ms behind its clip. A part that was moved away with its own title comes back.
+TEST_F(BarDrag, ClipsMeetWithoutAGapThoughTheirTitlesWouldLeaveOne) {
+    const MVTimeScale scale{.width = 1000, .start = 0, .end = 180'000, .extent = 180'000};
+    Composition().format.frameRate = 25;
+    std::vector<MVObject*> clips;
+    for (const int64_t start : {0, 30'000}) {
+        const LMediaVideoFormat format(LImageFormat(PixelBGRA32, 1280, 720));
+        clips.push_back(&Composition().AppendChild(MVVideoSource("/a.mp4", format, 10'000).CreateObject()));
+        clips.back()->origin = start;
+        SetTimeSpan(Composition().AppendChild(std::make_unique<MVObjectText>()), start, start + 10'120);
+    }
+    Composition().SelectObjects([](const MVObject& object) { return object.GetStart() == 30'000; });
+    MVBarDrag drag(session, scale, clips[1]->Serial(), MVBarPart::Bar, scale.ToX(35'000), {0, 10'000, 10'120});
+    for (const double pointer : {14'960, 15'080, 15'200}) {
+        drag.Move({{scale.ToX(pointer), 0}});
+        EXPECT_EQ(clips[1]->GetStart(), 10'000) << pointer;
+    }
+}
+
+// The part has nearly the length of the first one, so that its end also comes close to the second one.
+TEST_F(BarDrag, AClipComesToTheStartThoughItsEndIsBesideAnotherOne) {
+    const MVTimeScale scale{.width = 1000, .start = 0, .end = 180'000, .extent = 180'000};
+    Composition().format.frameRate = 25;
+    std::vector<MVObject*> clips;
+    for (const auto& [start, length] : {std::pair{0, 12'160}, {12'160, 20'000}, {90'000, 12'000}}) {
+        const LMediaVideoFormat format(LImageFormat(PixelBGRA32, 1280, 720));
+        clips.push_back(&Composition().AppendChild(MVVideoSource("/a.mp4", format, length).CreateObject()));
+        clips.back()->origin = start;
+    }
+    Composition().SelectObject(*clips[2]);
+    MVBarDrag drag(session, scale, clips[2]->Serial(), MVBarPart::Bar, scale.ToX(95'000), {0, 12'160, 32'160});
+    for (const double pointer : {3600, 5000, 5160}) {
+        drag.Move({{scale.ToX(pointer), 0}});
+        EXPECT_EQ(clips[2]->GetStart(), 0) << pointer;
     }
 }

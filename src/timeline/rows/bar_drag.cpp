@@ -49,22 +49,23 @@ int64_t FindFrameFrom(double time, double frameRate) {
     return TimeOfFrame(RoundToInteger(std::ceil((time - rounding) / 1000 * frameRate)), frameRate);
 }
 
-// Adds the keys that are at least `distance` away from all `times`. The last key of an object often lies on its last
-// frame: what should begin at the object's end would begin a frame early.
-std::vector<int64_t> AddDistinctKeys(std::vector<int64_t> times, std::span<const int64_t> keys, int64_t distance) {
+// Adds those of `others` that are at least `distance` away from all `times`.
+std::vector<int64_t> AddDistinct(std::vector<int64_t> times, std::span<const int64_t> others, int64_t distance) {
     std::ranges::sort(times);
     std::vector<int64_t> distinct;
-    std::ranges::copy_if(keys, std::back_inserter(distinct), [&](int64_t key) {
-        const auto next = std::ranges::upper_bound(times, key - distance);
-        return next == times.end() || *next >= key + distance;
+    std::ranges::copy_if(others, std::back_inserter(distinct), [&](int64_t other) {
+        const auto next = std::ranges::upper_bound(times, other - distance);
+        return next == times.end() || *next >= other + distance;
     });
     times.insert(times.end(), distinct.begin(), distinct.end());
     return times;
 }
 
 // Lists the offsets by which the dragged objects meet others of their kind: one begins where the other ends. Of all
-// that move together, the first and the last one count.
-std::vector<int64_t> ListMeetings(const MVSourceComposition& composition, MVSerial pressed, MVBarPart part) {
+// that move together, the first and the last one count. What lies less than `nearby` beside an offset by which clips
+// meet, or begin with the composition, is left out: the background would flash up for some frames.
+std::vector<int64_t> ListMeetings(const MVSourceComposition& composition, MVSerial pressed, MVBarPart part,
+                                  int64_t nearby) {
     const auto getKind = [](const MVObject& object) {  // of objects that users put one after the other
         return IsPicture(object) ? MVNodeType::VideoObject : object.Type();
     };
@@ -76,16 +77,21 @@ std::vector<int64_t> ListMeetings(const MVSourceComposition& composition, MVSeri
         auto& span = spans.try_emplace(getKind(*object), start, end).first->second;
         span = {std::min(span.first, start), std::max(span.second, end)};
     }
-    std::vector<int64_t> offsets;
+    std::vector<int64_t> beginning, clips, others;
+    const auto add = [=](std::vector<int64_t>& offsets, int64_t offset) {
+        // Those that meet already are being moved away from each other, perhaps only by a frame.
+        if (std::abs(offset) >= FrameLength(rate) - 1) offsets.push_back(offset);
+    };
     for (const MVObject& other : composition.Objects()) {
         const auto span = spans.find(getKind(other));
         if (other.selected || span == spans.end()) continue;
-        if (part != MVBarPart::End) offsets.push_back(GetNextStart(other, rate) - span->second.first);
-        if (part != MVBarPart::Start) offsets.push_back(other.GetStart() - span->second.second);
+        std::vector<int64_t>& offsets = span->first == MVNodeType::VideoObject ? clips : others;
+        if (part != MVBarPart::End) add(offsets, GetNextStart(other, rate) - span->second.first);
+        if (part != MVBarPart::Start) add(offsets, other.GetStart() - span->second.second);
     }
-    // Those that meet already are being moved away from each other, perhaps only by a frame.
-    std::erase_if(offsets, [=](int64_t offset) { return std::abs(offset) < FrameLength(rate) - 1; });
-    return offsets;
+    const auto dragged = spans.find(MVNodeType::VideoObject);
+    if (dragged != spans.end() && part != MVBarPart::End) add(beginning, -dragged->second.first);
+    return AddDistinct(AddDistinct(beginning, clips, nearby), others, nearby);
 }
 
 }  // namespace
@@ -178,10 +184,11 @@ MVBarDrag::MVBarDrag(MVEditorSession& session, const MVTimeScale& scale, MVSeria
       part_(part),
       pressedTime_(scale.ToTime(x)),
       start_({x, 0}),
-      snapTimes_(
-          AddDistinctKeys(std::move(snapTimes), keyTimes, RoundToInteger(kNearby * scale.GetMillisecondsPerPoint()))),
+      nearby_(RoundToInteger(kNearby * scale.GetMillisecondsPerPoint())),
+      // The last key of an object often lies on its last frame: what should begin at its end would begin a frame early.
+      snapTimes_(AddDistinct(std::move(snapTimes), keyTimes, nearby_)),
       meetings_(part == MVBarPart::Media ? std::vector<int64_t>()
-                                         : ListMeetings(*session.GetComposition(), object, part)),
+                                         : ListMeetings(*session.GetComposition(), object, part, nearby_)),
       edit_(session,
             part == MVBarPart::Bar ? "Изменить позицию объекта на шкале времени" : "Изменить длительность объекта") {
     for (MVObject* selected : session.GetSelectedObjects()) {
@@ -263,7 +270,7 @@ int64_t MVBarDrag::Snap(int64_t offset) const {
     const double pace = scale_.GetMillisecondsPerPoint();
     const int64_t reach = RoundToInteger(kSnapReach * pace);
     const std::optional<int64_t> nearest = FindSnapOffset(ends, snapTimes_, reach);
-    const int64_t most = nearest ? std::min(reach, std::abs(*nearest) + RoundToInteger(kNearby * pace)) : reach;
+    const int64_t most = nearest ? std::min(reach, std::abs(*nearest) + nearby_) : reach;
     const auto getWay = [=](int64_t meeting) { return std::abs(meeting - offset); };
     const auto meeting = std::ranges::min_element(meetings_, {}, getWay);
     return meeting != meetings_.end() && getWay(*meeting) <= most ? *meeting - offset : nearest.value_or(0);

@@ -70,6 +70,7 @@ private:
     const MVBarPart part_;
     const int64_t pressedTime_;
     MVDragStart start_;
+    const int64_t nearby_;  // in milliseconds; users can't tell nearer times
     const std::vector<int64_t> snapTimes_;
     const std::vector<int64_t> meetings_;  // the offsets by which clips meet clips, for example
     std::vector<MVDraggedBar> bars_;
