@@ -3265,6 +3265,13 @@ TEST_F(SlideShow, SentencesFollowEachOther) {
     }
     EXPECT_EQ(DeleteSlide(task, session, 0), LResult::Done);
     EXPECT_FALSE(find("раз") || find("и раз"));
+
+    say("d", "раз", 5500);
+    say("d", "и раз", 1500);
+    for (const double length : {6000, 1000}) {  // one of them can't be heard on such a short slide
+        EXPECT_EQ(SetSlideLength(task, session, SlideOf("d"), length), LResult::Done);
+        EXPECT_EQ(find("d")->duration, length == 6000 ? 6000 : 7000);
+    }
 }
 
 // New slides last a second. A recorded question was taken for a song.

@@ -531,7 +531,7 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
     RememberPages(composition, show.pages);
     CloseGap(composition, show);
     const std::vector<MVMusic> allMusic = ListMusic(composition, show);
-    KeepWordsApart(composition, allMusic, show);
+    if (!show.isPart) KeepWordsApart(composition, allMusic, show);
     const Row row(show, FindGapBeyondEnd(composition, show));
     std::vector<Move> moves;
     for (const MVMusic& music : allMusic) {

@@ -95,7 +95,8 @@ double GetFirstSlideLength(const MVSourceComposition& composition, double shorte
     for (MVObject& object : composition.Objects()) {
         const MVTimeSpan span = GetTimeSpan(object);
         if (IsSound(object)) {
-            if (span.end < duration && span.GetLength() <= kLongestSpeech) length = std::max(length, span.end);
+            const bool areWords = object.flags & kIsWords || span.end < duration;  // music was cut off there
+            if (areWords && span.GetLength() <= kLongestSpeech) length = std::max(length, span.end);
             continue;
         }
         for (MVAnimationBase* const parameter : CollectParameters(object)) {

@@ -51,13 +51,18 @@ size_t FindPageOf(const MVMusic& words, const MVSlideArrangement& show) {
     return show.FindFirstPage({words.GetStart(), words.GetEnd()});
 }
 
+bool IsOnPage(const MVMusic& words, const MVSlideArrangement& show) {
+    return show.FindHome({words.GetStart(), words.GetEnd()}).Count() > 0;
+}
+
 // When added words are heard, by their pages, and from the starts of these
 std::map<size_t, MVTimeSpan> ListAddedWords(const std::vector<MVMusic>& music, const MVSlideArrangement& show) {
     std::map<size_t, MVTimeSpan> words;
     for (const MVMusic& each : music) {
-        if (!AreAddedWords(each)) continue;
+        if (!AreAddedWords(each) || !IsOnPage(each, show)) continue;
         const size_t page = FindPageOf(each, show);
-        const double start = each.GetStart() - show.pages[page].start, end = each.GetEnd() - show.pages[page].start;
+        const double start = std::max(each.GetStart() - show.pages[page].start, 0.0);
+        const double end = start + each.GetEnd() - each.GetStart();
         MVTimeSpan& all = words.try_emplace(page, start, end).first->second;
         all = {std::min(all.start, start), std::max(all.end, end)};
     }
@@ -70,6 +75,23 @@ void Lengthen(const MVSourceComposition& composition, MVSlideArrangement& show, 
     if (photo && page + 1 < show.row.size())
         time = std::min(time, static_cast<double>(GetLongestDuration(*photo) - photo->duration));
     show.row[page].SetLength(show.row[page].GetLength() + time);
+}
+
+// Words may be cut off where the show ends, but not go on there, after others. It lasts at least until `end`.
+void KeepWordsInShow(const MVSourceComposition& composition, const std::vector<MVMusic>& music,
+                     MVSlideArrangement& show, double end) {
+    const double before = show.GetStart(show.row.size());
+    for (const MVMusic& each : music) {
+        const double start = GetTimeSpan(*each.sounds.back()).start;  // of the last sentence
+        if (!AreAddedWords(each) || start >= show.end) continue;
+        const size_t page = FindPageOf(each, show);
+        const auto place = std::ranges::find(show.row, page, &MVNewPage::source);
+        if (place == show.row.end()) continue;
+        const double newPage = show.GetStart(static_cast<size_t>(place - show.row.begin()));
+        const double way = std::max(newPage - show.pages[page].start, show.begin - each.GetStart());
+        if (start + way > before - show.tolerance) end = std::max(end, each.GetEnd() + way);
+    }
+    if (end > before) Lengthen(composition, show, show.row.size() - 1, end - before);
 }
 
 }  // namespace
@@ -121,9 +143,8 @@ void KeepWordsApart(const MVSourceComposition& composition, const std::vector<MV
         last = i;
         lastEnd = show.GetStart(i) + own->second.end;
     }
-    const double unheard = lastEnd - show.GetStart(show.row.size());
-    const bool hasNewEnd = show.row.size() > 1 && show.row.back().source + 1 < show.CountPages();  // or it is a copy
-    if (last && hasNewEnd && unheard > 0) Lengthen(composition, show, show.row.size() - 1, unheard);
+    const bool hasNewEnd = show.row.back().source + 1 < show.CountPages();
+    KeepWordsInShow(composition, music, show, last && hasNewEnd ? lastEnd : 0);
 }
 
 void KeepFadeOut(const MVSourceComposition& composition, MVObject& sound, const MVTimeSpan& before, double showBefore) {
