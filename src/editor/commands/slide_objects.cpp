@@ -159,8 +159,7 @@ const MVObject* FindFrontPhoto(const MVSourceComposition& composition, const MVS
 }
 
 MVSlideArrangement ListOrMakeSlides(MVSourceComposition& composition) {
-    const bool isPart = !HasDrawnSlides(composition);  // there, the only photo is their background
-    MVSlideArrangement show = KeepSlides(composition, isPart);
+    MVSlideArrangement show = KeepSlides(composition, true);
     if (!show.slides.empty()) return show;
     MVObject* first = nullptr;
     for (MVObject& object : composition.Objects()) {

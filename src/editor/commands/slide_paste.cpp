@@ -61,9 +61,10 @@ PastedShow::PastedShow(MVSourceComposition& composition, const std::vector<MVObj
     if (!HasOnlySmallPictures(composition, pasted)) std::ranges::copy_if(pasted, std::back_inserter(photos), isSlide);
     std::ranges::stable_sort(photos, {}, &MVObject::GetStart);
     for (const MVObject* const photo : photos) tolerance = std::min(tolerance, GetTimeSpan(*photo).GetLength() / 2);
-    for (MVObject* const photo : photos) {  // the background of drawn slides becomes a photo elsewhere
-        const bool isBackground = photo->flags & kWasInShow || HasDrawnSlides(composition);
-        if (IsPicture(*photo) && !isBackground) photo->flags &= ~kHasPoses;
+    // Elsewhere, the background of drawn slides is a photo.
+    const bool hasDrawnSlides = HasDrawnSlides(composition) || HasDrawnSlides(objects);
+    for (MVObject* const photo : photos) {
+        if (IsPicture(*photo) && !hasDrawnSlides) photo->flags &= ~kHasPoses;
     }
 
     const auto wasSlide = std::ranges::find_if(pasted, [](const MVObject* object) { return IsMarkOfSlide(*object); });
