@@ -159,7 +159,7 @@ const MVObject* FindFrontPhoto(const MVSourceComposition& composition, const MVS
 }
 
 MVSlideArrangement ListOrMakeSlides(MVSourceComposition& composition) {
-    MVSlideArrangement show = KeepSlides(composition, true);
+    MVSlideArrangement show = KeepSlides(composition);
     if (!show.slides.empty()) return show;
     MVObject* first = nullptr;
     for (MVObject& object : composition.Objects()) {
@@ -168,7 +168,7 @@ MVSlideArrangement ListOrMakeSlides(MVSourceComposition& composition) {
     }
     if (!first) return show;
     first->GetTransform().GetPosition().AddKeyAtTime(static_cast<double>(std::max(first->inPoint, -first->origin)));
-    return KeepSlides(composition, true);
+    return KeepSlides(composition);
 }
 
 int64_t FindTimeForPages(const MVSourceComposition& composition) {
