@@ -28,7 +28,7 @@ MVTimeSpan FindSilence(const MVSourceComposition& composition, const MVSlideArra
 }
 
 // A new sound begins with the current page if it is short, or if there is music already. But if that ends early, what
-// is as long as a song goes on with it. What is heard on nearly all photos of a short show is music, too.
+// is as long as a song goes on with it. The first sound is music, too, if it is heard on nearly all photos.
 bool AreNewWords(const MVSourceComposition& composition, const MVTimeSpan& span, const MVSlideArrangement& show,
                  size_t current, bool hasPhotos) {
     constexpr double kUsualSong = 60'000;  // in milliseconds
@@ -51,20 +51,21 @@ size_t FindPageOf(const MVMusic& words, const MVSlideArrangement& show) {
     return show.FindFirstPage({words.GetStart(), words.GetEnd()});
 }
 
-bool IsOnPage(const MVMusic& words, const MVSlideArrangement& show) {
-    return show.FindHome({words.GetStart(), words.GetEnd()}).Count() > 0;
-}
+struct PageWords {  // the times are counted from the start of the page
+    double start, lastStart, end;
+};
 
-// When added words are heard, by their pages, and from the starts of these
-std::map<size_t, MVTimeSpan> ListAddedWords(const std::vector<MVMusic>& music, const MVSlideArrangement& show) {
-    std::map<size_t, MVTimeSpan> words;
+// By their pages
+std::map<size_t, PageWords> ListAddedWords(const std::vector<MVMusic>& music, const MVSlideArrangement& show) {
+    std::map<size_t, PageWords> words;
     for (const MVMusic& each : music) {
-        if (!AreAddedWords(each) || !IsOnPage(each, show)) continue;
+        const MVTimeSpan span{each.GetStart(), each.GetEnd()};
+        if (!AreAddedWords(each) || show.FindHome(span).Count() == 0) continue;
         const size_t page = FindPageOf(each, show);
-        const double start = std::max(each.GetStart() - show.pages[page].start, 0.0);
-        const double end = start + each.GetEnd() - each.GetStart();
-        MVTimeSpan& all = words.try_emplace(page, start, end).first->second;
-        all = {std::min(all.start, start), std::max(all.end, end)};
+        const double start = std::max(span.start - show.pages[page].start, 0.0), way = start - span.start;
+        const double lastStart = GetTimeSpan(*each.sounds.back()).start + way, end = span.end + way;
+        PageWords& all = words.try_emplace(page, start, lastStart, end).first->second;
+        all = {std::min(all.start, start), std::max(all.lastStart, lastStart), std::max(all.end, end)};
     }
     return words;
 }
@@ -75,23 +76,6 @@ void Lengthen(const MVSourceComposition& composition, MVSlideArrangement& show, 
     if (photo && page + 1 < show.row.size())
         time = std::min(time, static_cast<double>(GetLongestDuration(*photo) - photo->duration));
     show.row[page].SetLength(show.row[page].GetLength() + time);
-}
-
-// Words may be cut off where the show ends, but not go on there, after others. It lasts at least until `end`.
-void KeepWordsInShow(const MVSourceComposition& composition, const std::vector<MVMusic>& music,
-                     MVSlideArrangement& show, double end) {
-    const double before = show.GetStart(show.row.size());
-    for (const MVMusic& each : music) {
-        const double start = GetTimeSpan(*each.sounds.back()).start;  // of the last sentence
-        if (!AreAddedWords(each) || start >= show.end) continue;
-        const size_t page = FindPageOf(each, show);
-        const auto place = std::ranges::find(show.row, page, &MVNewPage::source);
-        if (place == show.row.end()) continue;
-        const double newPage = show.GetStart(static_cast<size_t>(place - show.row.begin()));
-        const double way = std::max(newPage - show.pages[page].start, show.begin - each.GetStart());
-        if (start + way > before - show.tolerance) end = std::max(end, each.GetEnd() + way);
-    }
-    if (end > before) Lengthen(composition, show, show.row.size() - 1, end - before);
 }
 
 }  // namespace
@@ -129,7 +113,7 @@ bool PutWordsOnPage(MVSourceComposition& composition, MVObject& sound, MVSlideAr
 
 void KeepWordsApart(const MVSourceComposition& composition, const std::vector<MVMusic>& music, MVSlideArrangement& show,
                     std::optional<size_t> newPage) {
-    const std::map<size_t, MVTimeSpan> words = ListAddedWords(music, show);
+    const std::map<size_t, PageWords> words = ListAddedWords(music, show);
     std::optional<size_t> last;  // the place in the new row where somebody has spoken before
     double lastEnd = 0;
     for (size_t i = 0; i < show.row.size(); ++i) {
@@ -144,7 +128,17 @@ void KeepWordsApart(const MVSourceComposition& composition, const std::vector<MV
         lastEnd = show.GetStart(i) + own->second.end;
     }
     const bool hasNewEnd = show.row.back().source + 1 < show.CountPages();
-    KeepWordsInShow(composition, music, show, last && hasNewEnd ? lastEnd : 0);
+    const double end = show.GetStart(show.row.size());
+    double lastWord = last && hasNewEnd ? lastEnd : end;
+    for (size_t i = 0; i < show.row.size(); ++i) {
+        const auto own = words.find(show.row[i].source);
+        if (own == words.end() || show.row[i].isSilent) continue;
+        const double page = show.pages[show.row[i].source].start, start = show.GetStart(i);
+        const bool wasHeard = page >= show.end || page + own->second.lastStart < show.end;
+        if (wasHeard && start + own->second.lastStart > end - show.tolerance)
+            lastWord = std::max(lastWord, start + own->second.end);
+    }
+    if (lastWord > end) Lengthen(composition, show, show.row.size() - 1, lastWord - end);
 }
 
 void KeepFadeOut(const MVSourceComposition& composition, MVObject& sound, const MVTimeSpan& before, double showBefore) {
