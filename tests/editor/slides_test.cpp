@@ -2725,6 +2725,18 @@ TEST_F(SlideShow, AWholeSlideIsPastedIntoAnotherComposition) {
     }
 }
 
+TEST_F(SlideShow, AnotherSlideIsPastedThoughUndoHasCutTheFirstOneAgain) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    EXPECT_EQ(CutWholeSlide(task, session, SlideOf("a")), LResult::Done);
+    session.commands.Run(session, kCmdPaste);
+    CopyWholeSlide(session, SlideOf("d"));
+    session.Undo();
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(find("d")->GetStart(), 0);
+    EXPECT_EQ(Composition().duration, 16'000);
+}
+
 // For example, to be rid of the path that is shown when something was dragged
 TEST_F(SlidesTest, StayApartIfAKeyIsDeleted) {
     session.showsStoryboard = true;
@@ -2787,6 +2799,28 @@ TEST_F(SlidesTest, OfADrawnShowArePastedIntoAnotherOne) {
     session.commands.Run(session, kCmdPaste);
     EXPECT_EQ(read(), "a ab abc ");
     EXPECT_EQ(Composition().duration, 3000);
+}
+
+TEST_F(SlidesTest, ADrawingIsPastedWithItsBackgroundInFrontOfTheCurrentOne) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    Composition().DeleteObject(Object(1));
+    Composition().AppendChild(MVImageSource("/a.png", kPhoto).CreateObject()).duration = 3000;
+    for (int i = 0; i < 3; ++i) {
+        EXPECT_EQ(AddSlide(task, session), LResult::Done);
+        position(0).SetKeyAtTime({0.1 * i, 0}, 1000 * i);
+    }
+    Composition().SelectObjects([](const MVObject&) { return true; });
+    session.commands.Run(session, kCmdCut);
+    session.SetCurrentTime(1000);
+    session.commands.Run(session, kCmdPaste);
+    std::string places;
+    for (int64_t time = 0; time < Composition().duration; time += 1000) {
+        for (MVObject* const object : Composition().GetVisibleObjectsAt(time))
+            places += FormatString("%.1f ", object->LocalToWorld({0, 0}, object->GetLocalTime(time)).x);
+        places += "| ";
+    }
+    EXPECT_EQ(places, "0.0 0.0 | 0.0 0.2 | 0.0 0.1 | | ");
 }
 
 TEST_F(SlidesTest, TheDurationOfADrawingIsForTheCurrentOne) {

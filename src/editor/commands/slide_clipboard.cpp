@@ -50,15 +50,16 @@ void SelectNothing(MVEditorSession& session) {
     KeepSelected(session);
 }
 
-void KeepCopied(MVEditorSession& session, size_t slide) {
-    session.KeepCut(std::make_shared<MVCutPages>(MVCutPages{.slide = slide, .isCopied = true}));
+void KeepTaken(MVEditorSession& session, const MVCutPages& taken) {
+    session.ForgetCut();  // also what undo could bring back
+    session.KeepCut(std::make_shared<MVCutPages>(taken));
 }
 
 }  // namespace
 
 void CopyWholeSlide(MVEditorSession& session, size_t slide) {
     session.GetClipboard().Copy(ClonePage(*session.GetComposition(), slide).get());
-    KeepCopied(session, slide);
+    KeepTaken(session, {.slide = slide, .isCopied = true});
 }
 
 LResult CutWholeSlide(LTaskContext& task, MVEditorSession& session, size_t slide) {
@@ -68,7 +69,7 @@ LResult CutWholeSlide(LTaskContext& task, MVEditorSession& session, size_t slide
     const bool isLast = next >= static_cast<double>(composition.duration);
     if (const LResult result = DeleteSlide(task, session, slide); result != LResult::Done) return result;
     session.GetClipboard().Copy(clone.get());
-    session.KeepCut(std::make_shared<MVCutPages>(MVCutPages{.slide = slide, .hadPhotos = true, .areWhole = true}));
+    KeepTaken(session, {.slide = slide, .hadPhotos = true, .areWhole = true});
     SelectNothing(session);
     if (isLast) session.SetCurrentTime(composition.duration);  // so that it returns to the end
     return LResult::Done;
@@ -85,6 +86,7 @@ bool RepeatCopiedSlide(MVEditorSession& session) {
     LPlainTaskContext task;
     if (DuplicateSlide(task, session, *copied->slide, next) != LResult::Done) return false;
     SelectNothing(session);
-    KeepCopied(session, *copied->slide + (next <= *copied->slide ? ListSlides(composition).size() - count : 0));
+    const size_t shift = next <= *copied->slide ? ListSlides(composition).size() - count : 0;
+    KeepTaken(session, {.slide = *copied->slide + shift, .isCopied = true});
     return true;
 }
