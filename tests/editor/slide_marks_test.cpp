@@ -1,6 +1,7 @@
 // What the storyboard remembers of the slides that it has made: drawn ones keep apart from photos, and photos keep
 // theirs
 #include "corelib/text/format.h"
+#include "editor/commands/object_commands.h"
 #include "editor/commands/slide_objects.h"
 #include "editor/commands/slides.h"
 #include "model/source_object.h"
@@ -14,6 +15,7 @@ class SlideMarksTest : public EditorSessionTest {
 protected:
     SlideMarksTest() {
         session.showsStoryboard = true;
+        Composition().duration = 3000;
         Object(0).SetName("a");
         Object(1).SetName("b");
     }
@@ -91,6 +93,24 @@ TEST_F(SlideMarksTest, DrawnSlidesStayBehindAPhotoThatFadesOutOverThem) {
     EXPECT_EQ(Look(), "b a | b a | photo | photo | photo | | ");
     EXPECT_EQ(DeleteSlide(task, session, 2), LResult::Done);
     EXPECT_EQ(Look(), "b a | b a | | ");
+}
+
+TEST_F(SlideMarksTest, ANewPhotoFillsASlideThatHasLostItsOwn) {
+    Composition().RemoveChildren();
+    for (const char* name : {"p", "q", "r"}) DropPhoto(name);
+    session.SetCurrentTime(5000);
+    {
+        MVEdit edit(session, "");
+        AddObject(session, edit, std::make_unique<MVObjectShape>("")).SetName("title");
+    }
+    Delete(1, "q");
+    DropPhoto("row", 1);
+    EXPECT_EQ(Look(), "p | row | title | r | ");
+    session.SetCurrentTime(10'000);
+    DropPhoto("new");
+    EXPECT_EQ(Look(), "p | row | new title | r | ");
+    DropPhoto("end");
+    EXPECT_EQ(Look(), "p | row | new title | r | end | ");
 }
 
 TEST_F(SlideMarksTest, PhotosFillTheirSlidesHoweverSmallTheyGet) {

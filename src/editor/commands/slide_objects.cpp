@@ -30,6 +30,31 @@ size_t FindPlaceInRow(const MVSlideArrangement& show, std::optional<size_t> next
     return static_cast<size_t>(std::ranges::find_if(show.pages, isNext) - show.pages.begin());
 }
 
+// If the slide that is shown has lost its photo, a new one fills it, behind what was in front of the old one. An image
+// lasts as long as the slide, which gets the length of a video. Returns the photo's place; none if it needs a slide.
+std::optional<size_t> FillSlide(MVProject& project, MVSourceComposition& composition,
+                                std::unique_ptr<MVObject>& photo) {
+    const MVSlideArrangement before = KeepSlides(composition);
+    const size_t page = FindPageAtTime(before.pages, static_cast<double>(composition.currentTime));
+    if (before.pages.empty() || !before.pages[page].hasLostPhoto) return {};
+    const MVObject* const others = FindFrontPhoto(composition, before);
+    size_t place = others ? composition.IndexOfChild(*others) : 0;
+    for (MVObject& left : composition.Objects()) {
+        if (before.FindHome(left).Has(page) && ForgetLostPhoto(left))
+            place = std::max(place, composition.IndexOfChild(left) + 1);
+    }
+    MakeSlide(*photo, before.pages[page].start, composition.GetAspect());
+    const int64_t length = photo->duration;
+    SetTimeSpan(*photo, photo->GetStart(), RoundToInteger(before.pages[page].end));
+    const MVObject& added = composition.InsertChild(place, std::move(photo));
+    MVSlideArrangement show = KeepSlides(composition);
+    if (added.GetSourceDuration() > 0) show.row[page].SetLength(static_cast<double>(length));
+    ArrangeObjects(project, composition, show);
+    place = composition.IndexOfChild(added);
+    photo.reset(static_cast<MVObject*>(composition.TakeChild(added).release()));
+    return place;
+}
+
 }  // namespace
 
 void PutOnSlide(const MVEditorSession& session, const std::vector<MVObject*>& added) {
@@ -110,6 +135,9 @@ double GetFirstSlideLength(const MVSourceComposition& composition, double shorte
 
 size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition, std::span<std::unique_ptr<MVObject>> added,
                      std::optional<size_t> nextSlide) {
+    if (added.size() == 1 && !IsSound(*added[0]) && !nextSlide) {
+        if (const auto place = FillSlide(project, composition, added[0])) return *place;
+    }
     const bool isNew = composition.duration == kNewDuration && ListSlides(composition).empty();
     const double stillEnd = isNew ? FindStillEnd(composition) : 0;
     MVSlideArrangement show = ListOrMakeSlides(composition);

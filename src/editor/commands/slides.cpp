@@ -66,7 +66,7 @@ MVSlideArrangement KeepSlides(const MVEditorSession& session) {
 void CopyOnlyPhoto(const MVSourceComposition& composition, MVSlideArrangement& show) {
     if (show.pages.size() != 1) return;
     const auto isCopied = [&](const MVObject& object) {  // whatever was typed over it
-        return IsPicture(object) && (object.isSketch || IsLargePicture(composition, object));
+        return object.isSketch || IsPhoto(composition, object);
     };
     const auto hasPose = [](MVObject& object) {
         const bool isDrawn = !IsPicture(object) && object.Type() != MVNodeType::TextObject;
