@@ -357,9 +357,10 @@ void MVStoryBoard::RunOnSlide(int command) {
 }
 
 void MVStoryBoard::SelectPasted() {
-    const MVSourceComposition* const composition = session_.GetComposition();
-    const bool isSlide = composition->KeepsParts() && composition->GetSelectedObjects().empty();
-    isSelected_ |= IsInUse() && isSlide && composition->currentTime < composition->duration;
+    const MVSourceComposition& composition = *session_.GetComposition();
+    // After an effect was pasted into several objects, Delete is for nothing.
+    const bool isSlide = composition.GetSelectedObjects().empty() && composition.currentTime < composition.duration;
+    if (composition.KeepsParts()) isSelected_ = isSlide && IsInUse();
     wasClicked_ = false;
     Invalidate();
 }
