@@ -2832,6 +2832,30 @@ TEST_F(SlidesTest, TheDurationOfADrawingIsForTheCurrentOne) {
     EXPECT_EQ(times(), "левый 1 0-1000 левый 2 2000-3000 левый 1000-1400 правый 0-3000 ");
 }
 
+// A drawing that was recoloured on one of them still glides to the next one, but not to one that isn't there.
+TEST_F(SlidesTest, RestWhereAnotherOneFollows) {
+    session.showsStoryboard = true;
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    for (const int slide : {1, 2}) {
+        session.SetCurrentTime(1000 * slide);
+        MVEdit edit(session, "");
+        WriteValue(edit, Composition(), Object(0), position(0), MVPoint{1.0 * slide, 0});
+    }
+    session.SetCurrentTime(1000);
+    MVEdit(session, "").KeepOnSlide(Object(0));
+    const auto getX = [&](int64_t time) {
+        for (MVObject* const each : Composition().GetVisibleObjectsAt(time)) {
+            if (each->GetName().starts_with("левый"))
+                return each->GetTransform().GetPosition().GetValueAtTime(each->GetLocalTime(time)).x;
+        }
+        return -1.0;
+    };
+    EXPECT_NEAR(getX(1500), 1.5, 0.01);
+    EXPECT_EQ(DuplicateSlide(task, session, 1), LResult::Done);
+    EXPECT_NEAR(getX(1500), 1, 0.01);
+    EXPECT_NEAR(getX(2500), 1.5, 0.01);
+}
+
 TEST_F(SlidesTest, TheSpeedOfADrawingIsForTheCurrentOne) {
     session.showsStoryboard = true;
     for (int i = 0; i < 4; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);

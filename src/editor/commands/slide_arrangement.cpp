@@ -147,10 +147,9 @@ MVPlacement Row::PlaceOnPages(const MVObject& object, const MVSlideRange& home, 
         if (lead <= 0 || !beganAfterIt || isBehindIt) placement.to.start = MapTime(pages.first, span.start);
     }
     const double fadeOut = GetFadeOut(pages.last - 1), rest = span.end - last.end;
+    const size_t next = show_.row[pages.last - 1].source + 1;
+    placement.stops = !placement.isPhoto && (pages.last == show_.row.size() || show_.row[pages.last].source != next);
     if (!ends) {
-        const size_t next = show_.row[pages.last - 1].source + 1;
-        placement.stops =
-            !placement.isPhoto && (pages.last == show_.row.size() || show_.row[pages.last].source != next);
         if (placement.isPhoto) placement.fadeOut = fadeOut;
         return placement;
     }
