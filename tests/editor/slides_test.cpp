@@ -3390,15 +3390,16 @@ TEST_F(SlideShow, ANewSongTakesThePlaceOfADeletedOne) {
     EXPECT_EQ(Object(0).GetStart(), Object(2).GetEnd()) << "behind the last one";
 }
 
-// It ends before the second photo does, as words may.
-TEST_F(SlideShow, AShortSongStaysWithoutTheFirstPhoto) {
+TEST_F(SlideShow, ASongStaysWithoutTheFirstPhoto) {
     for (const char* const name : {"песня", "слова"}) Composition().DeleteObject(*find(name));
-    for (const int64_t length : {7000, 60'000})
+    for (const int64_t length : {21'000, 60'000})
         added_.push_back(MVAudioSource("/new.wav", 1000, 1, length).CreateObject());
     PlaceOnSlides(session.GetProject(), Composition(), added_);
     for (auto& song : added_) Composition().AppendChild(std::move(song));
+    // Now it ends before the second photo does, as words may.
+    EXPECT_EQ(SetSlideLength(task, session, 0, 20'000), LResult::Done);
     EXPECT_EQ(DeleteSlide(task, session, 0), LResult::Done);
-    EXPECT_THAT(times(), testing::HasSubstr("new 0-7000 new 7000-"));
+    EXPECT_THAT(times(), testing::HasSubstr("new 0-21000 new 21000-"));
 }
 
 TEST_F(SlideShow, ANewSongGoesOnWithMusicThatEndsEarly) {

@@ -9,8 +9,8 @@
 enum MVSlideObjectFlags : uint32_t {
     // Of sounds that were added while slides were shown. Of others, only their times tell what they are.
     kFollowsWords = 1 << 11,  // words that follow others on their slide
-    kIsSong = 1 << 12,
-    kIsWords = 1 << 13,  // belongs to the slide with which it begins
+    kIsSong = 1 << 12,        // only those that are too long for words
+    kIsWords = 1 << 13,       // belongs to the slide with which it begins
 
     kHasPoses = 1 << 15,  // copied slides share it, with a pose on each; the user may have deleted some of their keys
 

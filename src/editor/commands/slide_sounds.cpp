@@ -163,8 +163,8 @@ void PlaceSongs(const MVSourceComposition& composition, const std::vector<MVObje
     const MVSlideArrangement show = KeepSlides(composition);
     MVTimeSpan silence = FindSilence(composition, show);
     for (MVObject* const song : songs) {
-        // Who begins with a short sound may add the slide for it later.
-        if (!show.pages.empty() || song->duration > kLongestSpeech) song->flags |= kIsSong;
+        // Short ones may be words that the user will bring to their slides.
+        if (song->duration > kLongestSpeech) song->flags |= kIsSong;
         const bool isLast = song == songs.back() && silence.start < show.end;
         const double length = static_cast<double>(song->duration), end = isLast ? show.end : silence.start + length;
         SetTimeSpan(*song, RoundToInteger(silence.start), RoundToInteger(std::min(end, silence.end)));
