@@ -2823,6 +2823,20 @@ TEST_F(SlidesTest, ADrawingIsPastedWithItsBackgroundInFrontOfTheCurrentOne) {
     EXPECT_EQ(places, "0.0 0.0 | 0.0 0.2 | 0.0 0.1 | | ");
 }
 
+// What lies over all of them comes along as a whole.
+TEST_F(SlidesTest, ADrawingIsPastedOntoTheCurrentOneTogetherWithALogo) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    Composition().InsertChild(0, std::make_unique<MVObjectShape>("лого")).duration = 3000;
+    session.SetCurrentTime(1000);
+    Composition().SelectObjects([](const MVObject& object) { return object.GetName() != "правый"; });
+    session.commands.Run(session, kCmdCopy);
+    session.SetCurrentTime(2000);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(times(), "лого 0-3000 левый 2000-3000 лого 0-3000 левый 0-3000 правый 0-3000 ");
+}
+
 TEST_F(SlidesTest, TheDurationOfADrawingIsForTheCurrentOne) {
     session.showsStoryboard = true;
     for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);

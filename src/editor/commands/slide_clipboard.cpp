@@ -44,6 +44,10 @@ std::unique_ptr<MVSourceComposition> ClonePage(const MVSourceComposition& compos
     return clone;
 }
 
+bool HasSlide(const MVEditorSession& session, size_t slide) {
+    return session.GetComposition() && slide < ListSlides(*session.GetComposition()).size();
+}
+
 // The commands are for the slide. What was selected on it may also be on others.
 void SelectNothing(MVEditorSession& session) {
     session.GetComposition()->ClearSelection();
@@ -58,11 +62,13 @@ void KeepTaken(MVEditorSession& session, const MVCutPages& taken) {
 }  // namespace
 
 void CopyWholeSlide(MVEditorSession& session, size_t slide) {
+    if (!HasSlide(session, slide)) return;
     session.GetClipboard().Copy(ClonePage(*session.GetComposition(), slide).get());
     KeepTaken(session, {.slide = slide, .isCopied = true});
 }
 
 LResult CutWholeSlide(LTaskContext& task, MVEditorSession& session, size_t slide) {
+    if (!HasSlide(session, slide)) return LResult::Failed;
     const MVSourceComposition& composition = *session.GetComposition();
     const auto clone = ClonePage(composition, slide);
     const double next = ListSlides(composition)[slide].end;

@@ -5,6 +5,15 @@
 #include "editor/commands/slide_flags.h"
 #include "model/project.h"
 
+namespace {
+
+bool IsPhotoOfPage(const MVSlideArrangement& show, const MVObject& object) {
+    return std::ranges::any_of(show.pages,
+                               [&](const MVPage& page) { return page.photo == object.Serial() && !page.isTitle; });
+}
+
+}  // namespace
+
 void DropWayOut(MVObject& object) {
     const auto end = static_cast<double>(object.inPoint + object.duration - 1);
     for (const MVSlideLook& look : kSlideLooks) {
@@ -37,15 +46,16 @@ MVSlideArrangement DivideShared(const MVSourceComposition& composition, const st
         const bool hasPoses = object->flags & kHasPoses || std::ranges::count_if(show.slides, hasPose) > 1;
         const bool isHere = home.Has(show.ownPage), isShared = isHere && home.Count() > 1 && hasPoses;
         if (isShared) shared.push_back(object->Serial());
-        const bool isWhole = !isHere || (home.Count() > 1 && !isShared);
-        if (isWhole && use == MVSlideUse::Copy) return show;
+        if (!isHere && !IsSound(*object) && use == MVSlideUse::Copy) return show;
     }
     show.divided = std::move(shared);
     for (const MVObject& object : composition.Objects()) {  // what is attached to them needs the same parts as parents
         const auto isParent = [&](MVSerial parent) {
             return object.GetTransform().IsBelow(composition.FindObject(parent)->GetTransform());
         };
-        if (std::any_of(show.divided.begin(), show.divided.end(), isParent)) show.divided.push_back(object.Serial());
+        const bool isPhoto = IsPhotoOfPage(show, object);
+        if (!isPhoto && std::any_of(show.divided.begin(), show.divided.end(), isParent))
+            show.divided.push_back(object.Serial());
     }
     return show;
 }

@@ -303,9 +303,9 @@ void ForgetPages(const MVSourceComposition& composition) {
 }
 
 // Objects without a photo keep their distance from the start of the page. Songs begin with it: they may have followed
-// another one in its middle.
-void MoveToPage(const MVSourceComposition& composition, const std::vector<MVObject*>& objects,
-                const MVSlideArrangement& show, size_t place) {
+// another one in its middle. What also lies over others, such as a logo, stays there.
+void MoveToPage(const MVSourceComposition& composition, std::vector<MVObject*> objects, const MVSlideArrangement& show,
+                size_t place) {
     const MVPage& page = show.pages[place];
     const auto isThere = [&](const MVObject* object) {
         const MVSlideRange home = show.FindHome(GetTimeSpan(*object));
@@ -313,7 +313,10 @@ void MoveToPage(const MVSourceComposition& composition, const std::vector<MVObje
         const bool isHere = IsSound(*object) ? home.first == place : home.Has(place);
         return isHere && !isParent && !(object->flags & kFilledPage);
     };
-    if (std::ranges::any_of(objects, isThere)) return;
+    std::erase_if(objects, [&](const MVObject* object) {
+        return !IsSound(*object) && isThere(object) && show.FindHome(GetTimeSpan(*object)).Count() > 1;
+    });
+    if (objects.empty() || std::ranges::any_of(objects, isThere)) return;
     const double first = GetTimeSpan(**std::ranges::min_element(objects, {}, &MVObject::GetStart)).start;
     const double from = show.pages[FindPageAtTime(show.pages, first + show.tolerance)].start;
     double firstSong = HUGE_VAL;

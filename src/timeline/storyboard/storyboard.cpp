@@ -349,6 +349,7 @@ bool MVStoryBoard::IsSlideChosen() const {
 bool MVStoryBoard::IsSlideMeant() const { return session_.showsStoryboard && IsInUse() && IsSlideChosen(); }
 
 void MVStoryBoard::RunOnSlide(int command) {
+    Refresh();  // undo may just have changed the slides
     const int slide = FindSelected();
     if (command == kCmdDelete) return Change({Part::Delete, slide});
     if (command == kCmdCopy) return CopyWholeSlide(session_, static_cast<size_t>(slide));
