@@ -70,13 +70,16 @@ TEST_F(SlideMarksTest, DrawnSlidesKeepTheirBackgroundsWhenPhotosAreAdded) {
 TEST_F(SlideMarksTest, DrawnSlidesStayWhenTheyAreEmptiedBesidePhotos) {
     AddSlides(4);
     DropPhoto("photo", 2);
+    session.showsStoryboard = false;
+    Delete(4, "b");
+    session.showsStoryboard = true;
     for (const size_t slide : {1, 0, 3}) Delete(slide);
-    EXPECT_EQ(Look(), "| | photo | | b a | ");
+    EXPECT_EQ(Look(), "| | photo | | a | ");
     Delete(2);
-    EXPECT_EQ(Look(), "| | | b a | ") << "only photos take their slides along";
+    EXPECT_EQ(Look(), "| | | a | ") << "only photos take their slides along";
     DropPhoto("end");
     EXPECT_EQ(DeleteSlide(task, session, 1), LResult::Done);
-    EXPECT_EQ(Look(), "| | b a | end | ");
+    EXPECT_EQ(Look(), "| | a | end | ");
 }
 
 TEST_F(SlideMarksTest, DrawnSlidesStayBehindAPhotoThatFadesOutOverThem) {
@@ -106,6 +109,10 @@ TEST_F(SlideMarksTest, ANewPhotoFillsASlideThatHasLostItsOwn) {
     Delete(1, "q");
     DropPhoto("row", 1);
     EXPECT_EQ(Look(), "p | row | title | r | ");
+    session.SetCurrentTime(Composition().duration);
+    DropPhoto("late");
+    EXPECT_EQ(Look(), "p | row | title | r | late | ");
+    EXPECT_EQ(DeleteSlide(task, session, 4), LResult::Done);
     session.SetCurrentTime(10'000);
     DropPhoto("new");
     EXPECT_EQ(Look(), "p | row | new title | r | ");

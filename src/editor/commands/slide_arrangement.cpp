@@ -488,6 +488,7 @@ bool MVSlideArrangement::IsForWholeShow(const MVObject& object) const {
 }
 
 void MVSlideArrangement::MarkSlides(const MVSourceComposition& composition) const {
+    if (row.empty()) return;  // no slides are shown
     const auto hasPhoto = [&](const MVNewPage& page) {
         return pages[page.source].photo && !pages[page.source].isTitle;
     };

@@ -36,11 +36,14 @@ std::optional<size_t> FillSlide(MVProject& project, MVSourceComposition& composi
                                 std::unique_ptr<MVObject>& photo) {
     const MVSlideArrangement before = KeepSlides(composition);
     const size_t page = FindPageAtTime(before.pages, static_cast<double>(composition.currentTime));
-    if (before.pages.empty() || !before.pages[page].hasLostPhoto) return {};
+    const bool isThere = !before.pages.empty() && composition.currentTime < composition.duration;
+    if (!isThere || !before.pages[page].hasLostPhoto) return {};
     const MVObject* const others = FindFrontPhoto(composition, before);
     size_t place = others ? composition.IndexOfChild(*others) : 0;
     for (MVObject& left : composition.Objects()) {
-        if (before.FindHome(left).Has(page) && ForgetLostPhoto(left))
+        const double start = before.pages[page].start - static_cast<double>(left.origin);
+        const MVKey* const mark = left.GetTransform().GetAnchor().FindKeyAtTime(start);  // not that of another page
+        if (mark && mark->flags & kLostPhoto && ForgetLostPhoto(left))
             place = std::max(place, composition.IndexOfChild(left) + 1);
     }
     MakeSlide(*photo, before.pages[page].start, composition.GetAspect());
