@@ -2888,6 +2888,26 @@ TEST_F(SlideShow, ASlowCaptionEndsWithItsPhoto) {
 }
 
 // Though it was made for the whole show
+TEST_F(SlideShow, ASmallClipOnAPhotoIsPlayedAtItsPaceForAsLongAsThereIsTime) {
+    session.showsStoryboard = true;
+    const LMediaVideoFormat format(LImageFormat(PixelBGRA32, 1280, 720));
+    MVObject& clip = Composition().InsertChild(0, MVVideoSource("/a.mp4", format, 4000).CreateObject());
+    clip.GetTransform().GetScale().constant = {0.2, 0.2};
+    const int64_t start = find("c")->GetStart();
+    SetTimeSpan(clip, start, start + 4000);
+    const size_t slide = SlideOf("c");
+    std::string lengths;
+    for (const int length : {3000, 9000, 2000, 5000}) {
+        EXPECT_EQ(SetSlideLength(task, session, slide, length), LResult::Done);
+        lengths += FormatString("%d ", clip.duration);
+    }
+    for (const double speed : {0.5, 1.0}) {
+        SetObjectSpeed(session, clip.Serial(), speed);
+        lengths += FormatString("%d ", clip.duration);
+    }
+    EXPECT_EQ(lengths, "3000 4000 2000 4000 5000 4000 ");
+}
+
 TEST_F(SlideShow, ATitleIsDeletedOnTheCurrentSlideAlone) {
     session.showsStoryboard = true;
     session.SetCurrentTime(9000);
@@ -2927,6 +2947,21 @@ TEST_F(SlidesTest, WhatWasCopiedBeforeTheFirstOneIsPastedOntoTheCurrentOne) {
     session.SetCurrentTime(1000);
     session.commands.Run(session, kCmdPaste);
     EXPECT_EQ(GetTimeSpan(*Composition().GetSelectedObjects().at(0)), (MVTimeSpan{1000, 2000}));
+}
+
+TEST_F(SlidesTest, EachBeginASmallVideoAnew) {
+    session.showsStoryboard = true;
+    const LMediaVideoFormat format(LImageFormat(PixelBGRA32, 1280, 720));
+    MVObject& video = Composition().AppendChild(MVVideoSource("/a.mp4", format, 4000).CreateObject());
+    video.GetTransform().GetScale().constant = {0.2, 0.2};
+    EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    EXPECT_EQ(SetSlideLength(task, session, 0, 1500), LResult::Done);
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    std::map<int64_t, int64_t> inPoints;
+    for (const MVObject& each : Composition().Objects()) {
+        if (IsPicture(each)) inPoints[each.GetStart()] = each.inPoint;
+    }
+    EXPECT_THAT(inPoints, ElementsAre(testing::Pair(0, 0), testing::Pair(1500, 0), testing::Pair(3000, 0)));
 }
 
 // It has a slide of its own, but is seen only at its start.

@@ -148,7 +148,9 @@ MVPlacement Row::PlaceOnPages(const MVObject& object, const MVSlideRange& home, 
     }
     const double fadeOut = GetFadeOut(pages.last - 1), rest = span.end - last.end;
     const size_t next = show_.row[pages.last - 1].source + 1;
-    placement.stops = !placement.isPhoto && (pages.last == show_.row.size() || show_.row[pages.last].source != next);
+    const bool isFollowedByOther = pages.last == show_.row.size() || show_.row[pages.last].source != next;
+    placement.stops = !placement.isPhoto && isFollowedByOther;
+    placement.ends = ends;
     if (!ends) {
         if (placement.isPhoto) placement.fadeOut = fadeOut;
         return placement;
@@ -160,6 +162,8 @@ MVPlacement Row::PlaceOnPages(const MVObject& object, const MVSlideRange& home, 
     if (placement.isPhoto ? hasGap : rest <= 0) {
         placement.from.end = span.end;
         placement.to.end = MapTime(pages.last - 1, span.end);
+        if (object.GetSourceDuration() > 0 && home.Count() == 1 && rest < -show_.tolerance)  // a clip keeps its pace
+            placement.to.end = std::min(placement.to.start + placement.from.GetLength(), starts_[pages.last]);
     } else if (rest > 0 && home.last == show_.CountPages() && pages.last == show_.row.size()) {
         placement.fadeOut = rest;  // beyond the end, as the show may get longer again
     } else if (placement.isPhoto) {
@@ -183,7 +187,9 @@ std::vector<MVPlacement> Row::Place(const MVObject& object) const {
         return {{.from = span, .to = to, .keepsKeys = true}};
     }
     const bool isDivided = std::ranges::count(show_.divided, object.Serial()) > 0;
-    if (!isDivided && show_.IsForWholeShow(object)) return {PlaceOnAll(object)};
+    // A clip, or a nested composition, begins anew on each copy of its page.
+    const bool beginsAnew = object.GetSourceDuration() > 0 && show_.CountPages() == 1 && show_.row.size() > 1;
+    if (!isDivided && !beginsAnew && show_.IsForWholeShow(object)) return {PlaceOnAll(object)};
     // Pages that follow each other share the object, unless it begins or ends between them.
     std::vector<MVSlideRange> parts;
     for (size_t i = 0; i < show_.row.size(); ++i) {
@@ -482,9 +488,9 @@ bool MVSlideArrangement::IsForWholeShow(const MVObject& object) const {
                std::ranges::count(pages, object.Serial(), &MVPage::photo) == 0;
     }
     // Nothing tells a title or a background from what belongs to the only page, unless others are added. A clip has
-    // nothing more to show after its end, and a nested composition begins anew on each page.
-    const bool isClip = IsPlayedToItsEnd(object) || object.Type() == MVNodeType::CompositionObject;
-    return count > 0 && pages.size() == count && !copiesPhoto && !isClip && 2 * span.GetLength() > end - begin;
+    // nothing more to show after its end.
+    return count > 0 && pages.size() == count && !copiesPhoto && !IsPlayedToItsEnd(object) &&
+           2 * span.GetLength() > end - begin;
 }
 
 void MVSlideArrangement::MarkSlides(const MVSourceComposition& composition) const {

@@ -10,7 +10,8 @@
 namespace {
 
 template <class T>
-void Arrange(MVAnimatedValue<T>& value, const MVSlideArrangement& show, const MVPlacement& placement, bool isNeeded) {
+void Arrange(MVAnimatedValue<T>& value, const MVSlideArrangement& show, const MVPlacement& placement, bool isNeeded,
+             bool stops) {
     using Key = MVAnimationKey<T>;
     const MVKeyedValue<T> old = value;
     const bool isKeyed = !placement.isKept && ((old.HasKeys() && !placement.keepsOrder) || isNeeded);
@@ -55,7 +56,7 @@ void Arrange(MVAnimatedValue<T>& value, const MVSlideArrangement& show, const MV
     const double end = show.slides[last].end;
     if (!placement.keepsEnd && last + 1 < show.slides.size()) {
         const bool isMoving = old.GetValueAtTime(show.slides[last].start) != old.GetValueAtTime(end);
-        if (isMoving && !placement.stops) copyKey(end, time, 1, hasKeys(end, kEver));
+        if (isMoving && !stops) copyKey(end, time, 1, hasKeys(end, kEver));
     } else if (placement.keepsEnd || placement.pages.last == show.row.size()) {
         for (const Key& key : old.Keys()) {
             if (key.time < end) continue;
@@ -187,7 +188,8 @@ void PlaceObject(MVObject& object, const MVTimeSpan& span, const MVSlideArrangem
         if (mayFade && KeepFades(*parameter, object.origin, show, span, placement.from, placement.to)) continue;
         const bool changes = look.isState && (!placement.keepsOrder || parameter->HasKeys());
         const bool isNeeded = !staysInPlace && !hasOnePose && (changes || show.hasAllKeys);
-        arrange(*parameter, [&](auto& value) { Arrange(value, show, placement, isNeeded); });
+        const bool stops = placement.stops && (look.isState || !placement.ends);
+        arrange(*parameter, [&](auto& value) { Arrange(value, show, placement, isNeeded, stops); });
     }
     // On a single slide, and with the source of a clip, they stay at the same times of the object.
     const bool isOnSeveral = placement.slides.size() > 1;

@@ -23,6 +23,7 @@ struct MVPlacement {
     bool isPhoto = false;       // of these pages
     bool keepsEnd = false;      // what it shows after its last slide goes along
     bool stops = false;         // another slide follows now: it doesn't move on to its next pose
+    bool ends = false;          // it ended there before, too: only its place can have been that of the next slide
 };
 
 // Sets the time of the object, which was there during `span`, and of its keys.

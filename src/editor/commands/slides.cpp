@@ -66,7 +66,7 @@ MVSlideArrangement KeepSlides(const MVEditorSession& session) {
 void CopyOnlyPhoto(const MVSourceComposition& composition, MVSlideArrangement& show) {
     if (show.pages.size() != 1) return;
     const auto isCopied = [&](const MVObject& object) {  // whatever was typed over it
-        return object.isSketch || IsPhoto(composition, object);
+        return object.isSketch || IsLargePicture(composition, object);
     };
     const auto hasPose = [](MVObject& object) {
         const bool isDrawn = !IsPicture(object) && object.Type() != MVNodeType::TextObject;
@@ -305,10 +305,11 @@ void SetObjectSpeed(MVEditorSession& session, MVSerial serial, double speed) {
     const MVSlideRange home = show.FindHome(*object);
     ChangeSpeedInPlace(edit.Change(*object), speed, hasPages);
     if (!hasPages) {  // what lies on a photo still ends with it
-        const bool isOnPage = session.showsStoryboard && !IsSound(*object) && home.Count() == 1;
-        if (isOnPage)
-            SetTimeSpan(*object, start,
-                        std::min(object->GetEnd(), std::max(end, RoundToInteger(show.pages[home.first].end))));
+        const MVSlideRange photo = home.Count() > 0 ? show.GetPagesLike(home.first) : home;
+        if (!session.showsStoryboard || IsSound(*object) || home.Count() == 0 || home.last > photo.last) return;
+        const int64_t pageEnd = RoundToInteger(show.pages[photo.last - 1].end);
+        const bool endsWithIt = static_cast<double>(pageEnd - end) < show.tolerance;
+        SetTimeSpan(*object, start, endsWithIt ? std::max(end, pageEnd) : std::min(object->GetEnd(), pageEnd));
         return;
     }
     SetTimeSpan(*object, start, end);
