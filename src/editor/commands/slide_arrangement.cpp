@@ -504,7 +504,7 @@ void MVSlideArrangement::MarkSlides(const MVSourceComposition& composition) cons
     double time = begin;
     for (const MVNewPage& page : row) {
         const MVPage& source = pages[page.source];
-        const bool isDrawn = !IsSlideShow() || (!source.photo && !source.hasLostPhoto);
+        const bool isDrawn = !source.photo && !source.hasLostPhoto;
         if (isDrawn) drawn.push_back(time);
         for (const double length : page.lengths) {
             const MVSlide slide{std::exchange(time, time + length), time};
@@ -515,10 +515,10 @@ void MVSlideArrangement::MarkSlides(const MVSourceComposition& composition) cons
     RememberDrawings(composition, drawn);
 }
 
-MVSlideArrangement KeepSlides(const MVSourceComposition& composition) {
+MVSlideArrangement KeepSlides(const MVSourceComposition& composition, bool isPart) {
     MVSlideArrangement show;
     show.slides = ListSlides(composition);
-    show.pages = ListPages(composition, show.slides);
+    show.pages = ListPages(composition, show.slides, isPart);
     show.begin = show.slides.empty() ? 0 : show.slides.front().start;
     show.end = static_cast<double>(composition.duration);
     show.tolerance = GetSlideTolerance(composition);

@@ -61,8 +61,8 @@ private:
     bool HasAllFollowers(const MVObject& parent) const;  // on its own pages
 };
 
-// All of them as they are
-MVSlideArrangement KeepSlides(const MVSourceComposition& composition);
+// All of them as they are. For `isPart` see ListPages.
+MVSlideArrangement KeepSlides(const MVSourceComposition& composition, bool isPart = false);
 
 // Moves the objects and their keys, and sets the duration of the composition. If the last clip is no longer at the end,
 // its page gets shorter: the rest of the show isn't a gap.

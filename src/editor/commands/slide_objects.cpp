@@ -190,7 +190,7 @@ const MVObject* FindFrontPhoto(const MVSourceComposition& composition, const MVS
 }
 
 MVSlideArrangement ListOrMakeSlides(MVSourceComposition& composition) {
-    MVSlideArrangement show = KeepSlides(composition);
+    MVSlideArrangement show = KeepSlides(composition, true);
     if (!show.slides.empty()) return show;
     MVObject* first = nullptr;
     for (MVObject& object : composition.Objects()) {
@@ -199,7 +199,7 @@ MVSlideArrangement ListOrMakeSlides(MVSourceComposition& composition) {
     }
     if (!first) return show;
     first->GetTransform().GetPosition().AddKeyAtTime(static_cast<double>(std::max(first->inPoint, -first->origin)));
-    return KeepSlides(composition);
+    return KeepSlides(composition, true);
 }
 
 int64_t FindTimeForPages(const MVSourceComposition& composition) {

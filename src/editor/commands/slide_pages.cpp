@@ -255,6 +255,14 @@ void SetPhoto(const MVSourceComposition& composition, const Scene& scene, const 
     if (!scene.hasLostPhoto && !(isTitle && isNextTitle)) FindFades(composition, scene, next, first, last);
 }
 
+// True for the only photo if it is there on all slides.
+bool HasBackground(const MVSourceComposition& composition, const std::vector<Scene>& scenes,
+                   const std::vector<MVSlide>& slides) {
+    const double tolerance = GetSlideTolerance(composition);
+    return scenes.size() == 1 && !IsMarkedPhoto(*scenes[0].object) &&
+           scenes[0].start < slides.front().start + tolerance && scenes[0].end > slides.back().start + tolerance;
+}
+
 }  // namespace
 
 bool IsLargePicture(const MVSourceComposition& composition, const MVObject& object) {
@@ -308,8 +316,9 @@ std::vector<double> FindStartsOfTitles(const MVSourceComposition& composition) {
     return starts;
 }
 
-std::vector<MVPage> ListPages(const MVSourceComposition& composition, const std::vector<MVSlide>& slides) {
-    const std::vector<Scene> scenes = ListScenes(composition, slides);
+std::vector<MVPage> ListPages(const MVSourceComposition& composition, const std::vector<MVSlide>& slides, bool isPart) {
+    std::vector<Scene> scenes = ListScenes(composition, slides);
+    if (!isPart && HasBackground(composition, scenes, slides)) scenes.clear();
     std::vector<size_t> firstPages;
     std::vector<MVPage> pages = DivideSlides(composition, slides, scenes, firstPages);
     for (size_t i = 0; i < firstPages.size(); ++i) {

@@ -25,7 +25,10 @@ struct MVPage : MVTimeSpan {
     bool HasPhoto() const { return (photo && !isTitle) || hasLostPhoto; }  // or had one
 };
 
-std::vector<MVPage> ListPages(const MVSourceComposition& composition, const std::vector<MVSlide>& slides);
+// A single photo that is there on all slides is no page, but their background. In a part of a show, for example a
+// copied photo, it is one.
+std::vector<MVPage> ListPages(const MVSourceComposition& composition, const std::vector<MVSlide>& slides,
+                              bool isPart = false);
 size_t FindPageAtTime(const std::vector<MVPage>& pages, double milliseconds);  // the first one if it is too early
 
 // The slides that are moved, copied and deleted together with each one.

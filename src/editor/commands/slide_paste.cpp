@@ -482,7 +482,7 @@ size_t PlaceSlides(const MVClipboard& clipboard, PastedShow& pasted, MVSourceCom
     for (MVObject& object : pasted.objects.Objects()) object.origin += way;
     pasted.objects.duration += way;
     const size_t firstNew = show.pages.size();
-    AddPages(KeepSlides(pasted.objects), {}, page < firstNew ? show.GetPagesLike(page).first : page, show);
+    AddPages(KeepSlides(pasted.objects, true), {}, page < firstNew ? show.GetPagesLike(page).first : page, show);
     if (pasted.slide) pasted.objects.DeleteObject(*pasted.slide);
     for (MVObject* const object : pasted.objects.ListObjects()) {
         MVObject* const original = clipboard.FindOriginal(composition, *object);
@@ -502,7 +502,7 @@ size_t PlacePhotos(const MVClipboard& clipboard, PastedShow& pasted, MVSourceCom
     if (!filled.empty()) place = std::min(place, filled.begin()->first);
     TakeWordsAlong(clipboard, pasted, composition, filled, show);
     CloseGaps(pasted, FindTimeForPages(composition));
-    MVSlideArrangement added = KeepSlides(pasted.objects);
+    MVSlideArrangement added = KeepSlides(pasted.objects, true);
     // A photo may have keys from before its start.
     const double start = GetTimeSpan(*pasted.photos[0]).start + pasted.tolerance;
     std::erase_if(added.pages, [=](const MVPage& each) { return each.end < start; });

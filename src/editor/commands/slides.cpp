@@ -65,6 +65,7 @@ MVSlideArrangement KeepSlides(const MVEditorSession& session) {
 // moves from one slide to the next.
 void CopyOnlyPhoto(const MVSourceComposition& composition, MVSlideArrangement& show) {
     if (show.pages.size() != 1) return;
+    MVSlideArrangement part = KeepSlides(composition, true);
     const auto isCopied = [&](const MVObject& object) {  // whatever was typed over it
         return object.isSketch || IsLargePicture(composition, object);
     };
@@ -74,6 +75,7 @@ void CopyOnlyPhoto(const MVSourceComposition& composition, MVSlideArrangement& s
     };
     if (std::ranges::none_of(composition.Objects(), isCopied)) return;
     if (std::ranges::any_of(composition.Objects(), hasPose)) return;
+    show = std::move(part);
     show.copiesPhoto = true;
 }
 
