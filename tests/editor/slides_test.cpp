@@ -3023,6 +3023,24 @@ TEST_F(SlidesTest, StayApartOnABackgroundWhenAPhotoIsAdded) {
     EXPECT_EQ(look(), "2 3 1 1 ");
 }
 
+// It was there before the first slide: nothing has marked it yet.
+TEST_F(SlidesTest, OfADrawingInTheTimelineStayOnTheirBackground) {
+    MVObject& meadow = Composition().AppendChild(MVImageSource("/a.png", kPhoto).CreateObject());
+    meadow.duration = Composition().duration;
+    for (const int time : {0, 1000, 2000}) position(0).SetKeyAtTime({0.001 * time, 0}, time);
+    session.showsStoryboard = true;
+    EXPECT_EQ(DeleteSlide(task, session, 1), LResult::Done);
+    EXPECT_THAT(starts(), ElementsAre(0, 1000));
+    session.Undo();
+    for (const int time : {0, 2000}) {  // slides without their background are no photos that close
+        session.SetCurrentTime(time);
+        std::vector<MVSerial> all;
+        for (const MVObject* const each : Composition().GetVisibleObjectsAt(time)) all.push_back(each->Serial());
+        DeleteObjects(session, all, "");
+    }
+    EXPECT_THAT(starts(), ElementsAre(0, 1000, 2000));
+}
+
 TEST_F(SlidesTest, KeepTheirBackgroundWhatsoeverLiesOnIt) {
     session.showsStoryboard = true;
     for (const char* name : {"луг", "рамка"}) {

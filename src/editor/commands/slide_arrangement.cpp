@@ -547,6 +547,9 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
     for (MVObject& object : composition.Objects()) {
         if (IsSound(object)) continue;
         const MVSlideRange home = show.FindHome(object);
+        // An image behind several drawn slides stays their background, also on one of them.
+        const bool isBackground = object.Type() == MVNodeType::ImageObject && home.Count() > 1 && !show.IsSlideShow();
+        if (isBackground) object.flags |= kHasPoses;
         MVTimeSpan span = GetTimeSpan(object);
         if (home.Count() > 0) span.end = std::min(span.end, show.pages[home.last - 1].end);
         moves.push_back({&object, span, row.Place(object)});
