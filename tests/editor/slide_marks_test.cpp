@@ -82,6 +82,18 @@ TEST_F(SlideMarksTest, DrawnSlidesStayWhenTheyAreEmptiedBesidePhotos) {
     EXPECT_EQ(Look(), "| | a | end | ");
 }
 
+TEST_F(SlideMarksTest, SlidesStayThoughOnlyWordsAreLeft) {
+    AddSlides(1);
+    DropPhoto("photo");
+    for (const int time : {0, 1000}) {
+        MVObject& words = Composition().AppendChild(MVAudioSource("/w.wav", 1000, 1, 900).CreateObject());
+        words.origin = time;
+    }
+    Delete(0);
+    Delete(1);
+    EXPECT_EQ(ListSlides(Composition()).size(), 2U);
+}
+
 TEST_F(SlideMarksTest, DrawnSlidesStayBehindAPhotoThatFadesOutOverThem) {
     AddSlides(3);
     DropPhoto("photo", 1);

@@ -103,6 +103,7 @@ void MarkSlides(const MVSourceComposition& composition, const std::vector<MVSlid
         return object.GetTransform().GetAnchor().AddKeyAtTime(time - static_cast<double>(object.origin));
     };
     const std::vector<MVSlide> marked = ListSlides(composition);
+    const bool hasOnlySounds = std::ranges::all_of(composition.Objects(), IsSound);
     for (const MVSlide& slide : slides) {
         const auto isSeen = [&](const MVObject& object) {
             return !IsNeverSeen(object) && GetSharedTime(GetTimeSpan(object), slide) >= 1;
@@ -120,7 +121,7 @@ void MarkSlides(const MVSourceComposition& composition, const std::vector<MVSlid
             return distance > -1 ? std::abs(distance) : kFarthestTime - distance;
         };
         for (MVObject& object : composition.Objects()) {
-            if (IsSound(object)) continue;
+            if (IsSound(object) && !hasOnlySounds) continue;
             if (!nearest || getDistance(object) < getDistance(*nearest)) nearest = &object;
             if (getDistance(object) >= 1 || HasSlideKeys(object)) continue;
             mark(object, slide.start);
