@@ -2888,6 +2888,24 @@ TEST_F(SlideShow, ASlowCaptionEndsWithItsPhoto) {
 }
 
 // Though it was made for the whole show
+TEST_F(SlideShow, ASpeechOverSeveralPhotosStaysUntilTheLastOfThemIsDeleted) {
+    Composition().RemoveChildren();
+    for (int i = 0; i < 8; ++i) {
+        PlaceNewPhoto();
+        Composition().InsertChild(0, std::move(added_[0]));
+    }
+    MVObject& speech = Composition().AppendChild(MVAudioSource("/w.wav", 1000, 1, 14'000).CreateObject());
+    speech.flags |= kIsWords;
+    SetTimeSpan(speech, 15'000, 29'000);
+    const MVSerial serial = speech.Serial();
+    for (int i = 0; i < 3; ++i) {
+        const MVObject* const left = Composition().FindObject(serial);
+        ASSERT_TRUE(left) << i;
+        EXPECT_EQ(GetTimeSpan(*left), (MVTimeSpan{15'000, 29'000}));
+        EXPECT_EQ(DeleteSlide(task, session, 3), LResult::Done);
+    }
+}
+
 TEST_F(SlideShow, ASmallClipOnAPhotoIsPlayedAtItsPaceForAsLongAsThereIsTime) {
     session.showsStoryboard = true;
     const LMediaVideoFormat format(LImageFormat(PixelBGRA32, 1280, 720));
