@@ -190,13 +190,15 @@ std::vector<MVPlacement> Row::Place(const MVObject& object) const {
     // A clip, or a nested composition, begins anew on each copy of its page.
     const bool beginsAnew = object.GetSourceDuration() > 0 && show_.CountPages() == 1 && show_.row.size() > 1;
     if (!isDivided && !beginsAnew && show_.IsForWholeShow(object)) return {PlaceOnAll(object)};
-    // Pages that follow each other share the object, unless it begins or ends between them.
+    // Pages that follow each other share the object, unless it begins or ends between them. A photo, or what lies on
+    // one, is copied with it.
+    const bool isShared = home.Count() > 1 || (!show_.IsSlideShow() && !object.isSketch);
     std::vector<MVSlideRange> parts;
     for (size_t i = 0; i < show_.row.size(); ++i) {
         const size_t source = show_.row[i].source;
         if (!home.Has(source)) continue;
         const bool isOwn = isDivided && (i == show_.ownPage || i == show_.ownPage + 1);
-        const bool isNext = !parts.empty() && parts.back().last == i && home.Count() > 1 && !isOwn;
+        const bool isNext = !parts.empty() && parts.back().last == i && isShared && !isOwn;
         const size_t last = isNext ? show_.row[i - 1].source : 0;
         const bool reachesEnd = span.end > show_.pages[last].end - show_.tolerance;
         const bool reachesStart = span.start < show_.pages[source].start + show_.tolerance;
