@@ -1173,6 +1173,26 @@ protected:
     }
 };
 
+TEST_F(SlideShow, WhatLiesOnAPhotoStaysWhileAnotherOneFadesInOverIt) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    for (const int start : {0, 5000, 10'000}) {
+        MVObject& photo = Composition().InsertChild(0, photo_.CreateObject());
+        SetTimeSpan(photo, start, start + (start == 5000 ? 6000 : 5000));
+        photo.GetTransform().GetPosition().AddKeyAtTime(0);
+        if (start < 10'000) continue;
+        photo.GetTransform().GetOpacity().SetKeyAtTime(0, 0);
+        photo.GetTransform().GetOpacity().SetKeyAtTime(1, 1000);
+    }
+    Composition().duration = 15'000;
+    MVObject& drawing = Composition().InsertChild(0, std::make_unique<MVObjectShape>("путь"));
+    drawing.duration = 5000;
+    EXPECT_EQ(MoveSlide(task, session, 1, 3), LResult::Done);
+    EXPECT_EQ(GetTimeSpan(drawing), (MVTimeSpan{0, 6000}));
+    EXPECT_EQ(MoveSlide(task, session, 3, 1), LResult::Done);
+    EXPECT_EQ(GetTimeSpan(drawing), (MVTimeSpan{0, 5000}));
+}
+
 TEST_F(FadingShow, KeepsItsFadesTogether) {
     const auto getOpacity = [&](const char* name, int64_t time) {
         return find(name)->GetTransform().GetOpacity().GetValueAtTime(find(name)->GetLocalTime(time));
