@@ -12,7 +12,9 @@ enum MVSlideObjectFlags : uint32_t {
     kIsSong = 1 << 12,        // only those that are too long for words
     kIsWords = 1 << 13,       // belongs to the slide with which it begins
 
-    kHasPoses = 1 << 15,  // copied slides share it, with a pose on each; the user may have deleted some of their keys
+    // Copied slides share it, with a pose on each; the user may have deleted some of their keys. An image is their
+    // background, and no photo.
+    kHasPoses = 1 << 15,
 
     // Only of objects that are copied, until they are pasted
     kWasInShow = 1 << 14,      // all slides were copied
