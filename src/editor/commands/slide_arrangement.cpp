@@ -422,8 +422,7 @@ size_t MVSlideArrangement::FindFirstPhoto() const {
 }
 
 bool MVSlideArrangement::IsSlideShow() const {
-    const auto hasPhoto = [](const MVPage& page) { return page.photo || page.hasLostPhoto; };
-    return copiesPhoto || (pages.size() > 1 && std::ranges::any_of(pages, hasPhoto));
+    return copiesPhoto || (pages.size() > 1 && std::ranges::any_of(pages, &MVPage::HasScene));
 }
 
 double MVSlideArrangement::GetFadeAfter(size_t page) const {
@@ -434,8 +433,7 @@ double MVSlideArrangement::GetFadeAfter(size_t page) const {
 bool MVSlideArrangement::IsBeside(const MVTimeSpan& span, size_t page) const {
     const MVPage& other = pages[page];
     const MVTimeSpan seen{other.start, other.end - other.rest};
-    return (other.photo || other.hasLostPhoto) &&
-           GetSharedTime(span, seen) < std::min(span.GetLength() / 4, seen.GetLength() / 2);
+    return other.HasScene() && GetSharedTime(span, seen) < std::min(span.GetLength() / 4, seen.GetLength() / 2);
 }
 
 size_t MVSlideArrangement::FindFirstPage(const MVTimeSpan& span) const {
@@ -492,8 +490,7 @@ bool MVSlideArrangement::IsForWholeShow(const MVObject& object) const {
         const size_t home = FindFirstPage(span), firstPhoto = FindFirstPhoto();
         if (home > 0 && home < firstPhoto) return false;  // begins between the opening titles
         const MVPage& first = pages[firstPhoto];
-        const bool hasPhoto = first.photo || first.hasLostPhoto;
-        const double firstMiddle = ((hasPhoto ? first.start : 0) + first.end) / 2;
+        const double firstMiddle = ((first.HasScene() ? first.start : 0) + first.end) / 2;
         const double lastMiddle = (pages[count - 1].start + pages[count - 1].end) / 2;
         return span.start < firstMiddle && span.end > lastMiddle &&
                std::ranges::count(pages, object.Serial(), &MVPage::photo) == 0;
@@ -515,7 +512,7 @@ void MVSlideArrangement::MarkSlides(const MVSourceComposition& composition) cons
     double time = begin;
     for (const MVNewPage& page : row) {
         const MVPage& source = pages[page.source];
-        const bool isDrawn = !source.photo && !source.hasLostPhoto;
+        const bool isDrawn = !source.HasScene();
         if (isDrawn) drawn.push_back(time);
         for (const double length : page.lengths) {
             const MVSlide slide{std::exchange(time, time + length), time};
@@ -548,7 +545,7 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
     RememberPages(composition, show.pages);
     CloseGap(composition, show);
     const std::vector<MVMusic> allMusic = ListMusic(composition, show);
-    if (!show.isPart) KeepWordsApart(composition, allMusic, show);
+    if (!show.keepsLengths) KeepWordsApart(composition, allMusic, show);
     const Row row(show, FindGapBeyondEnd(composition, show));
     std::vector<Move> moves;
     for (const MVMusic& music : allMusic) {

@@ -23,7 +23,7 @@ std::unique_ptr<MVSourceComposition> ClonePage(const MVSourceComposition& compos
     }
     const auto page = std::ranges::find_if(show.pages, [=](const MVPage& each) { return each.slides.Has(slide); });
     show.row = {show.row[static_cast<size_t>(page - show.pages.begin())]};
-    show.isPart = true;
+    show.keepsLengths = true;
     MVProject none;
     ArrangeObjects(none, *clone, show);
     const MVTimeSpan all{show.begin, show.GetStart(1)};

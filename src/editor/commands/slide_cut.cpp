@@ -45,13 +45,6 @@ void ShowSelected(MVProject& project) {
     composition.currentTime = FindSeenTime(composition, GetTimeSpan(first).start);
 }
 
-// What is pasted on such a page fills it.
-bool HasLostPhoto(const MVSourceComposition& composition, int64_t time) {
-    const std::vector<MVPage> pages = ListPages(composition, ListSlides(composition));
-    return time < composition.duration && !pages.empty() &&
-           pages[FindPageAtTime(pages, static_cast<double>(time))].hasLostPhoto;
-}
-
 }  // namespace
 
 bool HasOnlySmallPictures(const MVSourceComposition& composition, const std::vector<MVObject*>& objects) {

@@ -154,6 +154,11 @@ bool IsMostlyWithin(const MVTimeSpan& span, const MVTimeSpan& other) {
     return 4 * GetSharedTime(span, other) >= 3 * span.GetLength();
 }
 
+bool IsThereFor(const MVObject& object, const MVTimeSpan& all, double tolerance) {
+    const MVTimeSpan span = GetTimeSpan(object);
+    return span.start < all.start + tolerance && span.end > all.end - tolerance;
+}
+
 bool IsSound(const MVObject& object) { return object.Type() == MVNodeType::SoundObject; }
 bool IsNeverSeen(const MVObject& object) { return IsSound(object) || object.Type() == MVNodeType::NullObject; }
 bool IsPicture(const MVObject& object) {

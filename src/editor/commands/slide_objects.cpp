@@ -34,10 +34,9 @@ size_t FindPlaceInRow(const MVSlideArrangement& show, std::optional<size_t> next
 // lasts as long as the slide, which gets the length of a video. Returns the photo's place; none if it needs a slide.
 std::optional<size_t> FillSlide(MVProject& project, MVSourceComposition& composition,
                                 std::unique_ptr<MVObject>& photo) {
+    if (!HasLostPhoto(composition, composition.currentTime)) return {};
     const MVSlideArrangement before = KeepSlides(composition);
     const size_t page = FindPageAtTime(before.pages, static_cast<double>(composition.currentTime));
-    const bool isThere = !before.pages.empty() && composition.currentTime < composition.duration;
-    if (!isThere || !before.pages[page].hasLostPhoto) return {};
     const MVObject* const others = FindFrontPhoto(composition, before);
     size_t place = others ? composition.IndexOfChild(*others) : 0;
     for (MVObject& left : composition.Objects()) {

@@ -381,6 +381,12 @@ void MarkLostPhoto(MVObject& remaining, const MVPage& page, bool wasInFront) {
     flags = (flags & ~kWasInFront) | kLostPhoto | (wasInFront ? kWasInFront : 0) | photo << kMarkShift;
 }
 
+bool HasLostPhoto(const MVSourceComposition& composition, int64_t time) {
+    const std::vector<MVPage> pages = ListPages(composition, ListSlides(composition));
+    return time < composition.duration && !pages.empty() &&
+           pages[FindPageAtTime(pages, static_cast<double>(time))].hasLostPhoto;
+}
+
 bool ForgetLostPhoto(MVObject& remaining) {
     MVPointParameter& anchor = remaining.GetTransform().GetAnchor();
     const MVKey* const mark = FindLostPhoto(remaining);

@@ -22,6 +22,7 @@ struct MVPage : MVTimeSpan {
     double fadeIn = 0;          // how long the photo before it is still needed behind this one
     double fadeOut = 0;         // how long its own photo goes on in front of the next one
     double rest = 0;            // without the photo, at the end; filled if the page gets another length
+    bool HasScene() const { return photo || hasLostPhoto; }                // a title, or a photo that it has or had
     bool HasPhoto() const { return (photo && !isTitle) || hasLostPhoto; }  // or had one
 };
 
@@ -46,6 +47,8 @@ void RememberDrawings(const MVSourceComposition& composition, const std::vector<
 
 // If something remains on a page whose photo is deleted, that page still begins then, and goes on until the next one.
 void MarkLostPhoto(MVObject& remaining, const MVPage& page, bool wasInFront);
+// True if the page at that time has lost its photo: a new one that comes there fills it.
+bool HasLostPhoto(const MVSourceComposition& composition, int64_t time);
 // For a new photo. True if the object was marked, and was in front of the old one.
 bool ForgetLostPhoto(MVObject& remaining);
 

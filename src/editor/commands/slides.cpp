@@ -23,11 +23,6 @@ namespace {
 constexpr double kFirstLength = 1000;  // in milliseconds
 constexpr char kUndoName[] = "Добавить ключ анимации", kDurationChanged[] = "Изменить длительность объекта";
 
-bool IsThereFor(const MVObject& object, const MVTimeSpan& all, double tolerance) {
-    const MVTimeSpan span = GetTimeSpan(object);
-    return span.start < all.start + tolerance && span.end > all.end - tolerance;
-}
-
 // Makes slides of its images and videos, or else a single one. More keys than that would let scenes float to their new
 // places when they are moved later.
 void MarkFilm(MVEdit&& edit, MVSourceComposition& composition) {
