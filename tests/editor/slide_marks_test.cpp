@@ -110,6 +110,20 @@ TEST_F(SlideMarksTest, DrawnSlidesStayBehindAPhotoThatFadesOutOverThem) {
     EXPECT_EQ(Look(), "b a | b a | | ");
 }
 
+TEST_F(SlideMarksTest, TheOnlyPhotoGoesWithItsSlide) {
+    AddSlides(1);
+    EXPECT_EQ(DeleteSlide(task, session, 0), LResult::Done);
+    EXPECT_EQ(Names(), "a, b") << "drawings stay";
+    Composition().RemoveChildren();
+    DropPhoto("photo");
+    Composition().InsertChild(0, std::make_unique<MVObjectShape>("title")).duration = 5000;
+    EXPECT_EQ(DeleteSlide(task, session, 0), LResult::Done);
+    EXPECT_EQ(Names(), "");
+    DropPhoto("new");
+    EXPECT_EQ(Look(), "new | ");
+    EXPECT_EQ(Composition().duration, 5000);
+}
+
 TEST_F(SlideMarksTest, ANewPhotoFillsASlideThatHasLostItsOwn) {
     Composition().RemoveChildren();
     for (const char* name : {"p", "q", "r"}) DropPhoto(name);

@@ -366,8 +366,12 @@ void SetDuration(MVProject& project, MVSourceComposition& composition, int64_t d
     }
 }
 
-// Without slides, the objects stay.
-void DropSlides(MVSourceComposition& composition) {
+// Without slides, the objects stay. But a photo that was added as a slide goes with that, together with what is on it.
+void DropSlides(MVSourceComposition& composition, const MVSlideArrangement& show) {
+    const bool hasOnlyPhoto = show.pages.size() == 1 && show.pages[0].HasPhoto();
+    for (const MVObject* const object : hasOnlyPhoto ? composition.ListObjects() : std::vector<MVObject*>()) {
+        if (!IsSound(*object) || object->flags & (kIsWords | kFollowsWords)) composition.DeleteObject(*object);
+    }
     for (MVObject& object : composition.Objects()) {
         for (const MVSlideLook& look : kSlideLooks) {
             MVAnimationBase* const parameter = FindLook(object, look.id);
@@ -540,7 +544,7 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
         MVTimeSpan span;
         std::vector<MVPlacement> places;  // empty if its pages are deleted
     };
-    if (show.row.empty()) return DropSlides(composition);
+    if (show.row.empty()) return DropSlides(composition, show);
     UnmarkSlides(composition);
     RememberPages(composition, show.pages);
     CloseGap(composition, show);
