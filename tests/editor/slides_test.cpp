@@ -2745,6 +2745,22 @@ TEST_F(SlideShow, AWholeSlideIsPastedIntoAnotherComposition) {
     }
 }
 
+TEST_F(SlideShow, APoseOnTheFirstPhotoReturnsToItsPlace) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    AddTwoPoses(*find("подпись"), 0);
+    const std::string before = times();
+    for (const int64_t time : {0, 2000}) {
+        EXPECT_EQ(CutWholeSlide(task, session, 0), LResult::Done);
+        session.SetCurrentTime(time);
+        session.commands.Run(session, kCmdPaste);
+        EXPECT_EQ(times(), before);
+        EXPECT_EQ(Composition().currentTime, time);
+        session.Undo();
+        session.Undo();
+    }
+}
+
 TEST_F(SlideShow, AnotherSlideIsPastedThoughUndoHasCutTheFirstOneAgain) {
     session.commands.Add(ListEditCommands());
     session.showsStoryboard = true;

@@ -463,6 +463,16 @@ MVSlideRange MVSlideArrangement::GetPagesLike(size_t page) const {
     return like;
 }
 
+size_t MVSlideArrangement::FindPlaceFor(size_t page, size_t place) const {
+    const auto isBetweenPoses = [&](size_t index) {
+        if (index == 0 || index >= row.size()) return false;
+        const MVSlideRange photo = GetPagesLike(row[index].source);
+        return photo.Has(row[index - 1].source) && !photo.Has(page);
+    };
+    while (isBetweenPoses(place)) --place;
+    return place;
+}
+
 MVSlideRange MVSlideArrangement::FindHome(const MVObject& object) const {
     const auto own = std::ranges::find(pages, object.Serial(), &MVPage::photo);
     return own == pages.end() || own->isTitle ? FindHome(GetTimeSpan(object))

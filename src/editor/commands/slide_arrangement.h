@@ -47,6 +47,8 @@ struct MVSlideArrangement {
     double GetFadeAfter(size_t page) const;
 
     MVSlideRange GetPagesLike(size_t page) const;  // those that share its photo
+    // The nearest place in the row, up to `place`, where that page doesn't divide another photo.
+    size_t FindPlaceFor(size_t page, size_t place) const;
     // The pages on which the object is, or what is there during that time; an empty range if there are none.
     MVSlideRange FindHome(const MVObject& object) const;
     MVSlideRange FindHome(const MVTimeSpan& span) const;

@@ -24,7 +24,7 @@ void MovePages(MVProject& project, std::optional<size_t> slide, double time) {
     std::erase_if(show.row, isMoved);
     size_t place = 0;
     while (place < show.row.size() && show.GetStart(place + 1) <= time) ++place;
-    while (place < show.row.size() && show.pages[show.row[place].source].goesOn) --place;
+    if (!moved.empty()) place = show.FindPlaceFor(moved[0].source, place);
     show.row.insert(show.row.begin() + static_cast<ptrdiff_t>(place), moved.begin(), moved.end());
     ArrangeObjects(project, composition, show);
     composition.currentTime = FindSeenTime(composition, show.GetStart(place));

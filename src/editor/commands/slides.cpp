@@ -85,9 +85,7 @@ LResult CopySlide(LTaskContext& task, MVEditorSession& session, size_t slide, st
     if (slide >= show.slides.size()) return LResult::Failed;
     CopyOnlyPhoto(*session.GetComposition(), show);
     const size_t page = FindPageOf(show, slide);
-    size_t place = next ? FindPageOf(show, *next) : page + 1;
-    const bool isOtherPhoto = next && place < show.pages.size() && !show.GetPagesLike(place).Has(page);
-    if (isOtherPhoto) place = show.GetPagesLike(place).first;  // never between poses on it
+    const size_t place = show.FindPlaceFor(page, next ? FindPageOf(show, *next) : page + 1);
     show.hasAllKeys = place == show.pages.size();
     const auto copy = show.row.insert(At(show.row, place), show.Keep(page));
     copy->isSilent = isSilent;
