@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "editor/commands/slide_division.h"
+#include "editor/commands/slide_drawings.h"
 #include "editor/commands/slide_fades.h"
 #include "editor/commands/slide_list.h"
 
@@ -82,6 +83,8 @@ void MVEdit::End() {
             if (photo != standing_.end()) StandStill(*object, photo->second);
         }
     }
+    const MVSourceComposition* const composition = session_.GetComposition();
+    if (kind >= MVChange::Object && session_.showsStoryboard && composition) LeadToNextSlides(*composition);
     if (news_ || steps_) session_.KeepState();
     Show(false);
 }

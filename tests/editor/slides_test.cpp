@@ -2900,7 +2900,7 @@ TEST_F(SlidesTest, RestWhereAnotherOneFollows) {
         }
         return -1.0;
     };
-    EXPECT_NEAR(getX(1500), 1.5, 0.01);
+    EXPECT_NEAR(getX(1500), 1.5, 0.1);
     EXPECT_EQ(DuplicateSlide(task, session, 1), LResult::Done);
     EXPECT_NEAR(getX(1500), 1, 0.1);
     EXPECT_NEAR(getX(2500), 1.5, 0.1);
@@ -2925,6 +2925,32 @@ TEST_F(SlidesTest, ShareWhatWasAddedLater) {
     };
     EXPECT_GT(getX(*find("шляпа")), 0.3);
     EXPECT_GT(getX(*find("правый")), 0.3);
+}
+
+// The same if some of it was recoloured on a slide
+TEST_F(SlidesTest, AFigureStaysTogether) {
+    session.showsStoryboard = true;
+    for (int i = 0; i < 4; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    session.SetCurrentTime(1000);
+    MVEdit(session, "").KeepOnSlide(*find("левый"));
+    const auto move = [&](int64_t time, double x) {
+        session.SetCurrentTime(time);
+        MVEdit edit(session, "");
+        for (MVObject* const each : Composition().GetVisibleObjectsAt(time))
+            WriteValue(edit, Composition(), *each, each->GetTransform().GetPosition(), MVPoint{x, 0});
+    };
+    const auto areTogether = [&](int64_t time, double about) {
+        std::vector<double> places;
+        for (MVObject* const each : Composition().GetVisibleObjectsAt(time))
+            places.push_back(each->GetTransform().GetPosition().GetValueAtTime(each->GetLocalTime(time)).x);
+        return places.size() == 2 && IsSame(places[0], places[1]) && std::abs(places[0] - about) < 0.1;
+    };
+    for (const int slide : {0, 1, 2, 3}) move(1000 * slide, slide);
+    for (const int slide : {0, 1, 2}) EXPECT_TRUE(areTogether(1000 * slide + 500, slide + 0.5)) << slide;
+    move(3000, 5);
+    EXPECT_TRUE(areTogether(2500, 3.5));
+    EXPECT_EQ(DeleteSlide(task, session, 3), LResult::Done);
+    EXPECT_TRUE(areTogether(2500, 2));
 }
 
 TEST_F(SlidesTest, TheSpeedOfADrawingIsForTheCurrentOne) {

@@ -6,6 +6,7 @@
 #include <numeric>
 #include <utility>
 
+#include "editor/commands/slide_drawings.h"
 #include "editor/commands/slide_fades.h"
 #include "editor/commands/slide_keys.h"
 #include "editor/commands/slide_music.h"
@@ -313,6 +314,13 @@ void DeleteWithPage(MVSourceComposition& composition, MVObject& object, bool isO
     composition.currentTime = now;
 }
 
+// Texts stand still on each slide, and what lies on a photo belongs to that.
+bool IsDrawing(const MVSlideArrangement& show, const MVObject& object) {
+    const MVSlideRange home = show.FindHome(object);
+    if (IsNeverSeen(object) || object.Type() == MVNodeType::TextObject || home.Count() == 0) return false;
+    return !show.IsSlideShow() || show.pages[home.first].isDrawn;
+}
+
 // Puts a photo in front of the one before it, or behind that, together with its captions.
 void PutBeside(MVSourceComposition& composition, const MVObject& earlier, const MVObject& later, bool inFront) {
     const size_t place = composition.IndexOfChild(later), target = composition.IndexOfChild(earlier);
@@ -591,6 +599,7 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
             DeleteWithPage(composition, *object, show.FindHome(span).first == 0);
             continue;
         }
+        if (places.size() > 1 && IsDrawing(show, *object)) RememberDrawing(*object);
         const Parts parts = divided[&object->GetTransform()] = Divide(composition, *object, places.size());
         for (size_t i = 0; i < parts.size(); ++i) {
             if (IsSound(*object)) {

@@ -39,8 +39,13 @@ enum MVSlideKeyFlags : uint64_t {
     kOtherSlide = uint64_t{1} << 44,  // begins a slide on which the object isn't
     // Of any key that makes slides
     kBeginsDrawing = uint64_t{1} << 45,  // the slide was made without a photo
+    // Of a key at the end of a part of a drawing
+    kLeadsOn = uint64_t{1} << 46,  // there is the next part then
 };
 constexpr int kMarkShift = 32;  // of kPhotoMark in the flags of a key
 
 // The photo of a page has its own serial number here, in the userData of its position. So copies have no mark.
 constexpr int kPhotoShift = 32;
+
+// Parts of one drawing, each on other slides, have its serial number here, in the userData of their scales.
+constexpr int kDrawingShift = 32;

@@ -11,6 +11,7 @@
 #include "editor/commands/slide_contents.h"
 #include "editor/commands/slide_cut.h"
 #include "editor/commands/slide_division.h"
+#include "editor/commands/slide_drawings.h"
 #include "editor/commands/slide_keys.h"
 #include "editor/commands/slide_music.h"
 #include "editor/commands/slide_objects.h"
@@ -576,6 +577,7 @@ void PlacePasted(MVEditorSession& session, MVEdit& edit) {
         for (size_t i = kept.first; i < kept.last; ++i) filled[i] = 0;
         TakeWordsAlong(clipboard, pasted, composition, filled, show);
         const std::vector<MVObject*> added = pasted.objects.ListObjects();
+        for (MVObject* const object : added) ForgetDrawing(*object);
         MoveObjects(pasted.objects, added, composition);
         if (!isAtEnd) MoveToPage(composition, added, show, page);
         if (wasEmpty) FitNewComposition(edit.ChangeProject(), composition);

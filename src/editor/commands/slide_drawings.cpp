@@ -1,0 +1,99 @@
+#include "editor/commands/slide_drawings.h"
+
+#include <algorithm>
+#include <map>
+#include <optional>
+#include <utility>
+
+#include "editor/commands/slide_flags.h"
+#include "model/time_math.h"
+
+namespace {
+
+// 0 if it was never divided
+uint64_t GetDrawing(const MVObject& object) { return object.GetTransform().GetScale().userData >> kDrawingShift; }
+
+// True if both are in the same coordinates.
+bool HaveSameParent(const MVObject& part, const MVObject& next) {
+    const MVTransform* const parent = part.GetTransform().GetParentTransform();
+    const MVTransform* const nextParent = next.GetTransform().GetParentTransform();
+    if (parent == nextParent || !parent || !nextParent) return parent == nextParent;
+    const uint64_t drawing = GetDrawing(static_cast<const MVObject&>(*parent->Parent()));
+    return drawing != 0 && drawing == GetDrawing(static_cast<const MVObject&>(*nextParent->Parent()));
+}
+
+// Without a next part, it stays where it is.
+template <class T>
+void Lead(MVAnimatedValue<T>& value, const MVObject& part, const std::optional<T>& next) {
+    const auto start = static_cast<double>(part.inPoint), end = start + static_cast<double>(part.duration);
+    for (size_t i = value.Keys().size(); i-- > 0;) {
+        const MVAnimationKey<T>& key = value.Keys()[i];
+        if (key.flags & kLeadsOn && !(next && IsSame(key.time, end))) value.RemoveKey(key);
+    }
+    if (!next || value.GetValueAtTime(end) == *next) return;
+    if (!value.HasKeys()) value.AddKeyAtTime(start);
+    MVAnimationKey<T>& key = value.SetKeyAtTime(*next, end);
+    key.flags |= kLeadsOn;
+    value.UpdateKeyHandles(key);
+}
+
+// The parts follow each other. Their keys get the handles that those of a single object would have.
+template <class T>
+void Join(const std::vector<MVObject*>& parts, MVAnimatedValue<T>& (MVTransform::*get)()) {
+    const auto getValue = [=](MVObject* part) -> MVAnimatedValue<T>& { return (part->GetTransform().*get)(); };
+    std::vector<MVAnimationKey<T>> keys;
+    for (size_t i = 0; i < parts.size(); ++i) {
+        MVAnimatedValue<T>& value = getValue(parts[i]);
+        MVObject* const next = i + 1 < parts.size() ? parts[i + 1] : nullptr;
+        std::optional<T> nextValue;
+        if (next) nextValue = getValue(next).GetValueAtTime(static_cast<double>(next->inPoint));
+        Lead(value, *parts[i], nextValue);
+        MVKeyedValue<T> own = value;
+        own.AddKeyAtTime(static_cast<double>(parts[i]->inPoint));
+        own.MapKeyTimes(-static_cast<double>(parts[i]->origin), 1);
+        std::ranges::copy_if(own.Keys(), std::back_inserter(keys), [&](const MVKey& key) {
+            return !next || key.time < static_cast<double>(next->GetStart()) - kTolerance;
+        });
+    }
+    if (parts.size() == 1) return;
+    MVKeyedValue<T> all;
+    all.ReplaceKeys(std::move(keys));
+    for (const MVAnimationKey<T>& key : all.Keys()) all.UpdateKeyHandles(key);
+    for (MVObject* const part : parts) {
+        for (MVAnimationKey<T>& key : getValue(part).Keys()) {
+            const MVAnimationKey<T>* const joined = all.FindKeyAtTime(static_cast<double>(part->origin) + key.time);
+            if (!joined) continue;
+            key.previous = joined->previous;
+            key.next = joined->next;
+        }
+    }
+}
+
+}  // namespace
+
+void RememberDrawing(MVObject& object) {
+    const auto serial = static_cast<uint64_t>(object.Serial());
+    if (GetDrawing(object) == 0) object.GetTransform().GetScale().userData |= serial << kDrawingShift;
+}
+
+void ForgetDrawing(MVObject& copy) { copy.GetTransform().GetScale().userData &= (uint64_t{1} << kDrawingShift) - 1; }
+
+void LeadToNextSlides(const MVSourceComposition& composition) {
+    std::multimap<std::pair<uint64_t, int64_t>, MVObject*> parts;  // by their drawings and starts
+    for (MVObject& object : composition.Objects()) {
+        if (GetDrawing(object) != 0) parts.emplace(std::pair(GetDrawing(object), object.GetStart()), &object);
+    }
+    while (!parts.empty()) {
+        std::vector<MVObject*> row;
+        for (auto next = parts.begin(); next != parts.end();) {
+            row.push_back(next->second);
+            const std::pair end(next->first.first, next->second->GetEnd());
+            parts.erase(next);
+            next = parts.count(end) == 1 ? parts.find(end) : parts.end();  // none of several copies
+            if (next != parts.end() && !HaveSameParent(*row.back(), *next->second)) next = parts.end();
+        }
+        Join<MVPoint>(row, &MVTransform::GetPosition);
+        Join<MVPoint>(row, &MVTransform::GetScale);
+        Join<double>(row, &MVTransform::GetRotation);
+    }
+}
