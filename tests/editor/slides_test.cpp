@@ -3252,6 +3252,13 @@ TEST_F(SlideShow, SubtitlesStayWithTheirPhotos) {
     }
 }
 
+TEST_F(SlideShow, APhotoThatWasCutByTheEndCoversNoOther) {
+    SetShowDuration(session.GetProject(), Composition(), 9000);
+    ASSERT_EQ(find("c")->GetEnd(), 12'000);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("c"), SlideOf("a")), LResult::Done);
+    EXPECT_EQ(find("c")->duration, find("a")->GetStart());
+}
+
 TEST_F(SlideShow, TitlesFadeWhereTheyBeginAndEnd) {
     const auto move = [&](const char* from, const char* to) {
         EXPECT_EQ(MoveSlide(task, session, SlideOf(from), SlideOf(to)), LResult::Done);

@@ -218,7 +218,8 @@ void FindFades(const MVSourceComposition& composition, const Scene& photo, const
     first->seen = std::max(first->seen, GetSeenTime(*photo.object));
     if (first->fadeIn == 0 && FadesOverLast(*photo.object)) first->fadeIn = GetFadeIn(*photo.object);
     if (!next) {
-        last->fadeOut = std::max(photo.end - last->end, GetCutFadeOut(*photo.object));
+        const bool isCutByEnd = last->end > static_cast<double>(composition.duration) - 1;  // the rest is no fade
+        last->fadeOut = std::max(isCutByEnd ? 0 : photo.end - last->end, GetCutFadeOut(*photo.object));
         return;
     }
     const double both = photo.end - next->start;
