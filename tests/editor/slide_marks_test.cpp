@@ -124,6 +124,15 @@ TEST_F(SlideMarksTest, TheOnlyPhotoGoesWithItsSlide) {
     EXPECT_EQ(Composition().duration, 5000);
 }
 
+TEST_F(SlideMarksTest, PhotosBeyondTheEndStayWithoutTheOnlySlide) {
+    Composition().RemoveChildren();
+    for (const char* name : {"p", "q", "r"}) DropPhoto(name);
+    SetShowDuration(session.GetProject(), Composition(), 5000);
+    EXPECT_EQ(DeleteSlide(task, session, 0), LResult::Done);
+    SetShowDuration(session.GetProject(), Composition(), 15'000);
+    EXPECT_EQ(Look(), "q | r | ");
+}
+
 TEST_F(SlideMarksTest, ANewPhotoFillsASlideThatHasLostItsOwn) {
     Composition().RemoveChildren();
     for (const char* name : {"p", "q", "r"}) DropPhoto(name);

@@ -375,12 +375,16 @@ void SetDuration(MVProject& project, MVSourceComposition& composition, int64_t d
 }
 
 // Without slides, the objects stay. But a photo that was added as a slide goes with that, together with what is on it.
+// What lies beyond the end of the show may come back when that gets longer.
 void DropSlides(MVSourceComposition& composition, const MVSlideArrangement& show) {
     const bool hasOnlyPhoto = show.pages.size() == 1 && show.pages[0].HasPhoto();
-    for (const MVObject* const object : hasOnlyPhoto ? composition.ListObjects() : std::vector<MVObject*>()) {
-        if (!IsSound(*object) || object->flags & (kIsWords | kFollowsWords)) composition.DeleteObject(*object);
-    }
-    for (MVObject& object : composition.Objects()) {
+    for (MVObject* const each : composition.ListObjects()) {
+        MVObject& object = *each;
+        if (show.FindHome(object).Count() == 0) continue;
+        if (hasOnlyPhoto && (!IsSound(object) || object.flags & (kIsWords | kFollowsWords))) {
+            composition.DeleteObject(object);
+            continue;
+        }
         for (const MVSlideLook& look : kSlideLooks) {
             MVAnimationBase* const parameter = FindLook(object, look.id);
             if (!parameter || !parameter->HasKeys()) continue;
