@@ -110,6 +110,14 @@ TEST_F(SlideMarksTest, DrawnSlidesStayBehindAPhotoThatFadesOutOverThem) {
     EXPECT_EQ(Look(), "b a | b a | | ");
 }
 
+TEST_F(SlideMarksTest, DrawnSlidesComeBackWhenAShowGetsLongAgain) {
+    AddSlides(2);
+    DropPhoto("photo", 0);
+    for (const int duration : {3700, 7000}) SetShowDuration(session.GetProject(), Composition(), duration);
+    EXPECT_EQ(Look(), "photo | b a | b a | ");
+    EXPECT_EQ(ListSlides(Composition()).at(1).start, 5000);
+}
+
 TEST_F(SlideMarksTest, TheOnlyPhotoGoesWithItsSlide) {
     AddSlides(1);
     EXPECT_EQ(DeleteSlide(task, session, 0), LResult::Done);

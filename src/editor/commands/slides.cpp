@@ -259,10 +259,14 @@ LResult SetSlideLength(LTaskContext& task, MVEditorSession& session, size_t slid
 
 void SetShowDuration(MVProject& project, MVSourceComposition& composition, int64_t milliseconds) {
     MVSlideArrangement show = KeepSlides(composition);
-    // Photos that were cut off earlier come back instead.
-    const bool isCut = std::ranges::any_of(composition.Objects(), [&](const MVObject& object) {
-        return IsLargePicture(composition, object) && object.GetEnd() > composition.duration;
-    });
+    // What was cut off earlier comes back instead.
+    bool isCut = false;
+    int64_t next = milliseconds;  // when the first slide behind the end begins
+    for (const MVObject& object : composition.Objects()) {
+        const bool isBehindEnd = !IsSound(object) && object.GetStart() >= composition.duration;
+        isCut |= isBehindEnd || (IsPhoto(composition, object) && object.GetEnd() > composition.duration);
+        if (isBehindEnd) next = std::min(next, object.GetStart());
+    }
     const double length = show.pages.empty() ? 0 : static_cast<double>(milliseconds) - show.pages.back().start;
     if (length >= show.tolerance && !isCut && CanChangeLength(composition, show, show.pages.size() - 1)) {
         show.row.back().SetLength(length);
@@ -280,7 +284,8 @@ void SetShowDuration(MVProject& project, MVSourceComposition& composition, int64
     SetCompositionDuration(project, composition, milliseconds);
     for (const auto& [sound, before] : sounds) sound->duration = RoundToInteger(before.GetLength());
     for (MVObject* const object : lasting) {
-        if (object->GetStart() < milliseconds) LastUntil(*object, milliseconds, show);
+        const bool isPhoto = std::ranges::count(show.pages, object->Serial(), &MVPage::photo) > 0;
+        if (object->GetStart() < milliseconds) LastUntil(*object, isPhoto ? next : milliseconds, show);
     }
     for (const auto& [sound, before] : sounds) KeepFadeOut(composition, *sound, before, show.end);
 }
