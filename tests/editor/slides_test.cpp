@@ -3496,6 +3496,12 @@ TEST_F(SlideShow, SentencesFollowEachOther) {
         EXPECT_THAT(times(), testing::HasSubstr("раз 0-5500"));
         EXPECT_THAT(times(), testing::HasSubstr("и раз 5500-7000"));
     }
+    // A length that was typed stays, whatever follows.
+    say("b", "два", 1000);
+    EXPECT_EQ(SetSlideLength(task, session, 0, 3000), LResult::Done);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("c"), SlideOf("b")), LResult::Done);
+    expectStarts({0, 7000, 3000, 11'000}, "раз 0-5500");
+    for (int i = 0; i < 3; ++i) session.Undo();
     EXPECT_EQ(DeleteSlide(task, session, 0), LResult::Done);
     EXPECT_FALSE(find("раз") || find("и раз"));
 
@@ -3505,6 +3511,28 @@ TEST_F(SlideShow, SentencesFollowEachOther) {
         EXPECT_EQ(SetSlideLength(task, session, SlideOf("d"), length), LResult::Done);
         EXPECT_EQ(find("d")->duration, length == 6000 ? 6000 : 7000);
     }
+}
+
+TEST_F(SlideShow, AClipIsCutWithWordsThatBeginBehindItsEnd) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    const auto add = [&](std::unique_ptr<MVObject> object, const char* name) {
+        MVEdit edit(session, "");
+        std::unique_ptr<MVObject> added[] = {std::move(object)};
+        added[0]->SetName(name);
+        const size_t place = PlaceOnSlides(edit.ChangeProject(), Composition(), added);
+        Composition().InsertChild(place, std::move(added[0]));
+    };
+    const LMediaVideoFormat format(LImageFormat(PixelBGRA32, 1280, 720));
+    add(MVVideoSource("/e.mp4", format, 4000).CreateObject(), "e");
+    session.SetCurrentTime(find("e")->GetStart());
+    add(MVAudioSource("/a.wav", 1000, 1, 4500).CreateObject(), "раз");
+    add(MVAudioSource("/b.wav", 1000, 1, 3000).CreateObject(), "и раз");
+    EXPECT_EQ(CutWholeSlide(task, session, SlideOf("e")), LResult::Done);
+    EXPECT_FALSE(find("и раз"));
+    AddComposition(session, MakeComposition(session.GetProject()));
+    session.commands.Run(session, kCmdPaste);
+    for (const char* const name : {"e", "раз", "и раз"}) EXPECT_TRUE(find(name)) << times();
 }
 
 // New slides last a second. A recorded question was taken for a song.

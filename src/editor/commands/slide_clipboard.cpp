@@ -18,8 +18,9 @@ std::unique_ptr<MVSourceComposition> ClonePage(const MVSourceComposition& compos
     auto clone = std::make_unique<MVSourceComposition>(composition, MVCopy::Exact);
     MVSlideArrangement show = KeepSlides(*clone);
     for (const MVMusic& music : ListMusic(*clone, show)) {
+        const bool isOnPage = music.isWords && show.FindHome(*music.sounds[0]).Count() > 0;
         for (MVObject* const sound : music.sounds)
-            music.isWords ? void(sound->flags |= kIsWords) : clone->DeleteObject(*sound);
+            isOnPage ? void(sound->flags |= kIsWords) : clone->DeleteObject(*sound);
     }
     const auto page = std::ranges::find_if(show.pages, [=](const MVPage& each) { return each.slides.Has(slide); });
     show.row = {show.row[static_cast<size_t>(page - show.pages.begin())]};
@@ -28,7 +29,8 @@ std::unique_ptr<MVSourceComposition> ClonePage(const MVSourceComposition& compos
     ArrangeObjects(none, *clone, show);
     const MVTimeSpan all{show.begin, show.GetStart(1)};
     for (MVObject* const object : clone->ListObjects()) {
-        if (GetSharedTime(GetTimeSpan(*object), all) < 1) clone->DeleteObject(*object);
+        // The last words may begin behind the end of a clip.
+        if (!IsSound(*object) && GetSharedTime(GetTimeSpan(*object), all) < 1) clone->DeleteObject(*object);
     }
     clone->ClearSelection();
     for (MVObject& object : clone->Objects()) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <set>
 
 #include "model/time_math.h"
 
@@ -114,6 +115,12 @@ bool PutWordsOnPage(MVSourceComposition& composition, MVObject& sound, MVSlideAr
 void KeepWordsApart(const MVSourceComposition& composition, const std::vector<MVMusic>& music, MVSlideArrangement& show,
                     std::optional<size_t> newPage) {
     const std::map<size_t, PageWords> words = ListAddedWords(music, show);
+    // The next ones were heard with these: the user has typed a length for them that is shorter than their words.
+    std::set<size_t> accepted;
+    for (auto own = words.begin(), next = own; own != words.end() && ++next != words.end(); ++own) {
+        const double nextStart = show.pages[next->first].start + next->second.start;
+        if (show.pages[own->first].start + own->second.end > nextStart + 1) accepted.insert(own->first);
+    }
     std::optional<size_t> last;  // the place in the new row where somebody has spoken before
     double lastEnd = 0;
     for (size_t i = 0; i < show.row.size(); ++i) {
@@ -121,7 +128,8 @@ void KeepWordsApart(const MVSourceComposition& composition, const std::vector<MV
         const auto own = words.find(page);
         if (own == words.end() || show.row[i].isSilent) continue;
         const size_t lastPage = last ? show.row[*last].source : page;
-        const bool isNew = page - lastPage != i - last.value_or(i) || newPage == page || newPage == lastPage;
+        const bool hasMoved = page - lastPage != i - last.value_or(i) && !accepted.contains(lastPage);
+        const bool isNew = hasMoved || newPage == page || newPage == lastPage;
         const double both = lastEnd - show.GetStart(i) - own->second.start;
         if (last && isNew && both > 0) Lengthen(composition, show, *last, both);
         last = i;
