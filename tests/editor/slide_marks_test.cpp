@@ -137,8 +137,9 @@ TEST_F(SlideMarksTest, PhotosBeyondTheEndStayWithoutTheOnlySlide) {
     for (const char* name : {"p", "q", "r"}) DropPhoto(name);
     SetShowDuration(session.GetProject(), Composition(), 5000);
     EXPECT_EQ(DeleteSlide(task, session, 0), LResult::Done);
+    DropPhoto("new");
     SetShowDuration(session.GetProject(), Composition(), 15'000);
-    EXPECT_EQ(Look(), "q | r | ");
+    EXPECT_EQ(Look(), "new | q | r | ");
 }
 
 TEST_F(SlideMarksTest, ANewPhotoFillsASlideThatHasLostItsOwn) {

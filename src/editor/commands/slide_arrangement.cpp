@@ -462,7 +462,7 @@ MVSlideRange MVSlideArrangement::FindHome(const MVTimeSpan& span) const {
     const double slack = std::min(tolerance, span.GetLength() / 2);
     const size_t first = FindFirstPage(span);
     size_t last = std::max(FindPageAtTime(pages, span.end - slack), first);
-    if (pages.empty() || span.end - slack <= begin || span.start + slack >= pages[first].end) return {};
+    if (pages.empty() || span.end - slack <= pages[0].start || span.start + slack >= pages[first].end) return {};
     const double fade = last > first ? GetFadeAfter(last - 1) : 0;
     if (last > first && IsBeside({span.start, span.end - fade}, last)) --last;
     return {first, last + 1};

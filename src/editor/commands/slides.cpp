@@ -279,7 +279,8 @@ void SetShowDuration(MVProject& project, MVSourceComposition& composition, int64
         if (!music.isWords && music.GetEnd() > show.end - show.tolerance) lasting.push_back(music.sounds.back());
     }
     for (MVObject& object : composition.Objects()) {
-        if (!IsSound(object) && show.IsForWholeShow(object)) lasting.push_back(&object);
+        const bool isBehindEnd = object.GetStart() >= composition.duration;
+        if (!IsSound(object) && !isBehindEnd && show.IsForWholeShow(object)) lasting.push_back(&object);
     }
     SetCompositionDuration(project, composition, milliseconds);
     for (const auto& [sound, before] : sounds) sound->duration = RoundToInteger(before.GetLength());
