@@ -1,7 +1,11 @@
 // What the storyboard remembers of the slides that it has made: drawn ones keep apart from photos, and photos keep
 // theirs
 #include "corelib/text/format.h"
+#include "editor/command_ids.h"
+#include "editor/commands/composition_commands.h"
+#include "editor/commands/edit_commands.h"
 #include "editor/commands/object_commands.h"
+#include "editor/commands/slide_clipboard.h"
 #include "editor/commands/slide_objects.h"
 #include "editor/commands/slides.h"
 #include "model/source_object.h"
@@ -179,6 +183,27 @@ TEST_F(SlideMarksTest, PhotosFillTheirSlidesHoweverSmallTheyGet) {
     Delete(1, "r");
     EXPECT_EQ(Look(), "p | q | ");
     EXPECT_EQ(first.duration, 5000);
+}
+
+TEST_F(SlideMarksTest, SmallPhotosKeepTheirSlidesInOtherCompositions) {
+    session.commands.Add(ListEditCommands());
+    Composition().RemoveChildren();
+    for (const char* const name : {"p", "q"}) DropPhoto(name);
+    for (MVObject& photo : Composition().Objects()) photo.GetTransform().GetScale().constant = {0.1, 0.1};
+    const MVSerial first = Composition().Serial();
+    for (const bool isCopied : {true, false}) {
+        ChangeActiveComposition(session, first, "");
+        if (isCopied) {
+            CopyComposition(session);
+        } else {
+            CopyWholeSlide(session, 1);
+            AddComposition(session, MakeComposition(session.GetProject()));
+            session.commands.Run(session, kCmdPaste);
+        }
+        EXPECT_EQ(Look(), isCopied ? "p | q | " : "q | ");
+        Delete(0);
+        EXPECT_EQ(Look(), isCopied ? "q | " : "");
+    }
 }
 
 }  // namespace

@@ -6,6 +6,7 @@
 #include "corelib/text/format.h"
 #include "editor/commands/edit_commands.h"
 #include "editor/commands/selection_commands.h"
+#include "editor/commands/slide_pages.h"
 #include "editor/edit.h"
 #include "editor/messages.h"
 #include "imaging/core/rational.h"
@@ -85,6 +86,7 @@ void CopyComposition(MVEditorSession& session) {
         const MVSourceComposition* const composition = session.GetComposition();
         if (!composition) return;
         auto copy = CloneNode(*composition);
+        RememberPhotos(*composition, *copy);
         if (task.ShouldStop()) return;
         MVEdit edit(session, "Добавить копию композиции");
         MVProject& project = edit.ChangeProject();

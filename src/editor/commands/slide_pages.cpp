@@ -363,6 +363,13 @@ void RememberPhoto(MVObject& photo) {
     data = (data & ((uint64_t{1} << kPhotoShift) - 1)) | static_cast<uint64_t>(photo.Serial()) << kPhotoShift;
 }
 
+void RememberPhotos(const MVSourceComposition& original, const MVSourceComposition& copy) {
+    const std::vector<MVObject*> objects = original.ListObjects(), copies = copy.ListObjects();
+    for (size_t i = 0; i < objects.size(); ++i) {
+        if (IsMarkedPhoto(*objects[i])) RememberPhoto(*copies[i]);
+    }
+}
+
 void RememberDrawings(const MVSourceComposition& composition, const std::vector<double>& starts) {
     VisitSlideKeys(composition, [&](MVObject&, MVPropertyId, MVKey& key, double time) {
         const auto found = std::ranges::lower_bound(starts, time - kTolerance);

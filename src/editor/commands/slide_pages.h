@@ -41,6 +41,7 @@ void RememberPages(const MVSourceComposition& composition, const std::vector<MVP
 
 // Lets a photo remember that it fills a page, though it may get smaller than what lies on it.
 void RememberPhoto(MVObject& photo);
+void RememberPhotos(const MVSourceComposition& original, const MVSourceComposition& copy);  // of a whole composition
 
 // Lets the keys at these times remember that pages without a photo begin there, in order of time. Others forget it.
 void RememberDrawings(const MVSourceComposition& composition, const std::vector<double>& starts);

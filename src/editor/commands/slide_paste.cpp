@@ -70,6 +70,9 @@ PastedShow::PastedShow(MVSourceComposition& composition, const std::vector<MVObj
 
     const auto wasSlide = std::ranges::find_if(pasted, [](const MVObject* object) { return IsMarkOfSlide(*object); });
     if (wasSlide != pasted.end()) slide = *wasSlide;
+    for (MVObject* const object : pasted) {
+        if (slide && IsPicture(*object) && object->flags & kHadPage) RememberPhoto(*object);
+    }
     objects.duration = slide ? slide->GetEnd() : 0;
     for (const MVObject* const object : pasted)
         objects.duration = std::max(objects.duration, IsSound(*object) ? 0 : object->GetEnd());
