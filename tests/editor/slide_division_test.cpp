@@ -1,0 +1,709 @@
+// What copied slides share, and what is changed, deleted or copied on the current one alone
+#include <functional>
+#include <map>
+#include <set>
+
+#include "editor/command_ids.h"
+#include "editor/commands/edit_commands.h"
+#include "editor/commands/object_commands.h"
+#include "editor/messages.h"
+#include "editor/write_value.h"
+#include "effects/records/effect_types.h"
+#include "effects/records/object_effects.h"
+#include "model/text_object.h"
+#include "model/time_math.h"
+#include "tests/editor/slide_show.h"
+
+namespace {
+
+using testing::ElementsAre;
+
+TEST_F(SlidesTest, CopiesGetATextOfTheirOwn) {
+    session.showsStoryboard = true;
+    auto& text = Composition().AppendChild(std::make_unique<MVObjectText>());
+    MVString shown;
+    shown.SetText("a");
+    text.GetText().constant = shown;
+    text.duration = Composition().duration;
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    session.SetCurrentTime(1500);
+    {
+        MVEdit edit(session, "");
+        edit.KeepOnSlide(text);
+        shown.SetText("b");
+        WriteValue(edit, Composition(), text, text.GetText(), shown);
+    }
+    session.SetCurrentTime(0);
+    for (MVObject& each : Composition().Objects()) {
+        if (each.GetEnd() > 1000) continue;
+        MVPointParameter& place = each.GetTransform().GetPosition();
+        MVEdit edit(session, "");
+        WriteValue(edit, Composition(), each, place, MVPoint{0.3, 0});
+        EXPECT_EQ(place.GetValueAtTime(999), MVPoint(0.3, 0)) << "it doesn't glide back";
+    }
+    EXPECT_EQ(MoveSlide(task, session, 1, 0), LResult::Done);
+    const auto read = [&](int64_t time) {
+        std::string all;
+        for (MVObject& object : Composition().Objects()) {
+            auto* const seen = As<MVObjectText>(&object);
+            if (seen && Composition().IsObjectThere(object, time)) all += seen->GetText().GetValueAtTime(0).GetText();
+        }
+        return all;
+    };
+    for (const auto& [time, letter] : {std::pair(0, "b"), {999, "b"}, {1000, "a"}, {2999, "a"}})
+        EXPECT_EQ(read(time), letter) << time;
+    DeleteObjects(session, {text.Serial()}, "");
+    for (const auto& [time, letter] : {std::pair(0, ""), {1000, "a"}, {2000, "a"}})
+        EXPECT_EQ(read(time), letter) << time;
+}
+
+TEST_F(SlidesTest, StayWhenWhatIsOnThemIsEmptied) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    auto& text = Composition().AppendChild(std::make_unique<MVObjectText>());
+    text.GetText().constant.SetText("a");
+    text.duration = Composition().duration;
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    session.SetCurrentTime(1000);
+    Composition().SelectObject(text, MVSelectionMode::Text);
+    {
+        MVEdit edit(session, "");
+        edit.KeepOnSlide(text);
+        WriteValue(edit, Composition(), text, text.GetText(), MVString());
+    }
+    EndEditMode(session);
+    EXPECT_THAT(starts(), ElementsAre(0, 1000, 2000));
+    EXPECT_TRUE(Composition().GetVisibleObjectsAt(1000).empty());
+
+    auto shape = std::make_unique<MVObjectShape>("форма");
+    shape->GetVertexPath().SetRectangle(0, 0, 1, 1);
+    {
+        MVEdit edit(session, "");
+        AddObject(session, edit, std::move(shape));
+    }
+    EXPECT_EQ(DuplicateSlide(task, session, 1), LResult::Done);
+    Composition().SelectObject(*find("форма"), MVSelectionMode::Vertices);
+    Composition().GetEditedShape()->GetVertexPath().SelectAllVertices(true);
+    RemoveSelected(session);
+    EXPECT_THAT(starts(), ElementsAre(0, 1000, 2000, 3000));
+    EXPECT_EQ(Composition().GetVisibleObjectsAt(1000).size() + Composition().GetVisibleObjectsAt(2000).size(), 1U);
+
+    // Beside photos, too
+    AddPhoto();
+    session.SetCurrentTime(0);
+    auto& title = static_cast<MVObjectText&>(*Composition().GetVisibleObjectsAt(0).at(0));
+    Composition().SelectObject(title, MVSelectionMode::Text);
+    title.GetText().constant = MVString();
+    const int64_t duration = Composition().duration;
+    EndEditMode(session);
+    EXPECT_TRUE(Composition().GetVisibleObjectsAt(0).empty());
+    EXPECT_EQ(Composition().duration, duration);
+}
+
+TEST_F(SlidesTest, CopiesGetMasksAndPastedEffectsOfTheirOwn) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    Object(0).GetMasks().AppendChild(MVMask::CreateRectangular({-1, -1, 1, 1}, ""));
+    Object(1).GetEffects().AppendChild(CloneEffectParams(EffectBlurSharpen));
+    Composition().SelectPart(Object(1), MVSelectionMode::Effects);
+    session.commands.Run(session, kCmdCopy);
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    const auto getMasked = [&](int64_t time) -> MVObject& {
+        const std::vector<MVObject*> seen = Composition().GetVisibleObjectsAt(time);
+        return **std::ranges::find_if(seen, [](const MVObject* each) { return each->GetName().starts_with("левый"); });
+    };
+    const auto look = [&](int64_t time) {
+        const auto masks = getMasked(time).GetMasks().Masks();
+        return FormatString("%d effects, masked at %g",
+                            static_cast<int>(getMasked(time).GetEffects().GetChildren().size()),
+                            masks.empty() ? 0 : masks[0].GetVertexPath().GetBoxAtTime(0).left);
+    };
+    const std::string before = look(0);
+    using Change = void (*)(MVEditorSession & session, MVObject & object, MVMask & mask);
+    const Change changes[] = {
+        [](MVEditorSession& in, MVObject& object, MVMask&) {
+            in.GetComposition()->SelectObject(object);
+            in.commands.Run(in, kCmdPaste);
+        },
+        [](MVEditorSession& in, MVObject& object, MVMask& mask) {
+            MVEdit edit(in, "");
+            StartWriting(edit, *in.GetComposition(), object, mask.GetVertexPath());
+            mask.GetVertexPath().SetRectangle(0, 0, 1, 1);
+        },
+        [](MVEditorSession& in, MVObject& object, MVMask& mask) {
+            in.GetComposition()->SelectObject(object, MVSelectionMode::Masks);
+            mask.selected = true;
+            RemoveSelected(in);
+        },
+        [](MVEditorSession& in, MVObject& object, MVMask& mask) {
+            in.GetComposition()->SelectObject(object, MVSelectionMode::Masks);
+            mask.selected = true;
+            mask.GetVertexPath().SelectVertex(0);
+            RemoveSelected(in);
+        },
+    };
+    for (const Change& change : changes) {
+        session.SetCurrentTime(1000);
+        change(session, getMasked(1000), getMasked(1000).GetMasks().Masks()[0]);
+        EXPECT_EQ(getMasked(1000).GetStart(), 1000) << &change - changes;
+        for (const int64_t time : {0, 2000}) EXPECT_EQ(look(time), before) << &change - changes;
+        session.Undo();
+        EXPECT_EQ(Composition().ListObjects().size(), 2U) << "it was a single step";
+    }
+}
+
+TEST_F(SlidesTest, CopiesGetAnOrderOfTheirOwn) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    const auto isRightInFront = [&](int64_t time) {
+        return Composition().GetVisibleObjectsAt(time).back()->GetName().starts_with("правый");
+    };
+    for (const auto& [command, selected] :
+         {std::pair(kCmdMoveForward, 1), {kCmdBringToFront, 1}, {kCmdMoveBackward, 0}, {kCmdSendToBack, 0}}) {
+        session.SetCurrentTime(1000);
+        Composition().SelectObject(Object(static_cast<size_t>(selected)));
+        session.commands.Run(session, command);
+        for (const int64_t time : {0, 1000, 2000})
+            EXPECT_EQ(isRightInFront(time), time == 1000) << command << " at " << time;
+        session.Undo();
+    }
+}
+
+// A drag selects a key, and a click on a slide or in a row keeps the object selected.
+TEST_F(SlidesTest, CopiesOfWhatWasChangedComeToTheCurrentOneAlone) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    const std::function<void(MVObject & object)> changes[] = {
+        [&](MVObject& object) {
+            Composition().SelectObject(object);
+            MVEdit edit(session, "");
+            WriteValue(edit, Composition(), object, object.GetTransform().GetPosition(), MVPoint{0.3, 0});
+        },
+        [&](MVObject& object) {
+            Composition().SelectObject(object);
+            Composition().KeepObjects();
+        },
+        [&](MVObject& object) {
+            Composition().SelectPart(object, MVSelectionMode::Object, &object.GetTransform().GetOpacity());
+        },
+    };
+    for (const auto& change : changes) {
+        session.SetCurrentTime(1000);
+        change(Object(0));
+        for (const int command : {kCmdCopy, kCmdPaste}) session.commands.Run(session, command);
+        EXPECT_EQ(times(), "левый 1000-2000 левый 0-3000 правый 0-3000 ") << &change - changes;
+        session.Undo();
+    }
+}
+
+TEST_F(SlidesTest, CopiesStayAsTheyAreThoughSomethingElsewhereIsChangedToo) {
+    session.showsStoryboard = true;
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    Object(0).duration = 1000;
+    MVEdit(session, "").KeepOnSlide(Composition().ListObjects());
+    EXPECT_EQ(times(), "левый 0-1000 правый 1 0-1000 правый 1000-2000 ");
+}
+
+// Pasted into a part of it, the sound would change from slide to slide.
+TEST_F(SlidesTest, ShareAPastedSoundEffect) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    Object(1).GetEffects().AppendChild(CloneEffectParams(EffectAmplify));
+    Composition().SelectPart(Object(1), MVSelectionMode::Effects);
+    session.commands.Run(session, kCmdCopy);
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    Composition().SelectObject(Object(0));
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(times(), "левый 0-2000 правый 0-2000 ");
+    EXPECT_EQ(Object(0).GetEffects().GetChildren().size(), 1U);
+}
+
+TEST_F(SlidesTest, CopiesGetATextOfTheirOwnBesidePhotos) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    auto& text = Composition().AppendChild(std::make_unique<MVObjectText>("a"));
+    text.duration = Composition().duration;
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    for (int i = 0; i < 2; ++i) AddPhoto();
+    session.SetCurrentTime(0);
+    MVEdit edit(session, "");
+    edit.KeepOnSlide(text);
+    EXPECT_EQ(GetTimeSpan(text), (MVTimeSpan{0, 1000}));
+
+    // They stay on their slides when the next one gets another text.
+    session.SetCurrentTime(1000);
+    AddObject(session, edit, std::make_unique<MVObjectText>("b"));
+    EXPECT_EQ(SetSlideLength(task, session, 1, 2000), LResult::Done);
+    EXPECT_EQ(GetTimeSpan(text), (MVTimeSpan{0, 1000}));
+    EXPECT_EQ(GetTimeSpan(*find("a 1")), (MVTimeSpan{1000, 4000}));
+}
+
+TEST_F(SlideShow, AnEmptiedHeadingGoesFromAllSlides) {
+    session.showsStoryboard = true;
+    const std::string before = times();
+    auto& heading = Composition().AppendChild(std::make_unique<MVObjectText>());
+    heading.duration = Composition().duration;
+    heading.GetText().constant = MVString();
+    heading.GetTransform().GetPosition().AddKeyAtTime(0);
+    session.SetCurrentTime(5000);
+    Composition().SelectObject(heading, MVSelectionMode::Text);
+    EndEditMode(session);
+    EXPECT_EQ(times(), before);
+}
+
+TEST_F(SlideShow, CopiesGetASketchOfTheirOwn) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    Composition().duration = 5000;
+    Composition().AppendChild(photo_.CreateObject()).isSketch = true;
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    EXPECT_EQ(Composition().GetChildren().size(), 3U);
+    DeleteObjects(session, {Object(1).Serial()}, "");
+    EXPECT_EQ(Composition().GetChildren().size(), 2U);
+    EXPECT_EQ(Composition().duration, 2000);
+
+    Composition().RemoveChildren();
+    Composition().duration = 5000;
+    Add<MVObjectText>("Дом", 0, 5000);  // over it
+    Composition().AppendChild(photo_.CreateObject()).isSketch = true;
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    EXPECT_EQ(Composition().GetChildren().size(), 4U);
+}
+
+TEST_F(SlideShow, ADrawingIsDeletedAndCopiedOnTheCurrentSlideAlone) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    const auto count = [&] {
+        std::string seen;
+        for (const int64_t time : {0, 1000, 2000, 3000})
+            seen += std::to_string(Composition().GetVisibleObjectsAt(time).size());
+        return seen;
+    };
+    const struct {
+        int command;
+        const char *after, *pasted;
+    } cases[] = {{kCmdDelete, "1011", nullptr}, {kCmdCut, "1011", "1012"}, {kCmdCopy, "1111", "1112"}};
+    for (const auto& [command, after, pasted] : cases) {
+        TellTale(4);
+        DeleteObjects(session, {find("d")->Serial()}, "");
+        Composition().SelectObject(*find("лиса"));
+        session.SetCurrentTime(1000);
+        session.commands.Run(session, command);
+        EXPECT_EQ(count(), after);
+        EXPECT_THAT(starts(), ElementsAre(0, 1000, 2000, 3000));
+        if (!pasted) continue;
+        session.SetCurrentTime(3000);
+        session.commands.Run(session, kCmdPaste);
+        EXPECT_EQ(count(), pasted);
+    }
+}
+
+TEST_F(SlideShow, ADrawnSlideStaysWithoutItsBackground) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    Composition().duration = 5000;
+    Composition().AppendChild(photo_.CreateObject());
+    Add<MVObjectShape>("лиса", 0, 5000);
+    find("лиса")->GetTransform().GetScale().AddKeyAtTime(0);
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    for (int i = 0; i < 4; ++i) find("лиса")->GetTransform().GetPosition().SetKeyAtTime({0.1 * i, 0}, 5000 * i);
+    const std::vector<double> before = starts();
+    ASSERT_EQ(before.size(), 4U);
+    const auto deleteBackground = [&](size_t slide) {
+        session.SetCurrentTime(static_cast<int64_t>(before[slide]));
+        DeleteObjects(session, {Composition().GetVisibleObjectsAt(Composition().currentTime).front()->Serial()}, "");
+    };
+    for (const size_t slide : {1, 2}) {
+        deleteBackground(slide);
+        EXPECT_EQ(starts(), before);
+    }
+    for (int i = 0; i < 2; ++i) session.Undo();
+    PlaceNewPhoto();  // then the background is a photo of several slides
+    Composition().InsertChild(0, std::move(added_[0]));
+    deleteBackground(1);
+    EXPECT_EQ(Composition().GetVisibleObjectsAt(0).size(), 2U);
+}
+
+TEST_F(SlideShow, AColorIsForTheCurrentSlideAlone) {
+    session.showsStoryboard = true;
+    TellTale(3);
+    session.SetCurrentTime(1000);
+    auto& fox = static_cast<MVObjectShape&>(*find("лиса"));
+    const MVColor before = fox.GetFillColor().GetValueAtTime(0), green{0, 1, 0};
+    {
+        MVEdit edit(session, "");
+        WriteValue(edit, Composition(), fox, fox.GetFillColor(), green);
+    }
+    for (const int64_t time : {0, 999, 1000, 1999, 2000}) {
+        const auto& seen = static_cast<MVObjectShape&>(*Composition().GetVisibleObjectsAt(time).front());
+        const MVColor color = seen.GetFillColor().GetValueAtTime(seen.GetLocalTime(time));
+        EXPECT_EQ(color, time >= 1000 && time < 2000 ? green : before) << time;
+    }
+}
+
+TEST_F(SlideShow, EffectsMasksAndBlendingAreForTheCurrentSlideAlone) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListObjectCommands());
+    const LConnection taken = session.requests.Take<editor::ShowPartValues>([](const auto&) {});
+    TellTale(3);
+    session.SetCurrentTime(1000);
+    Composition().SelectObject(*find("лиса"));
+    for (const int command : {int{kCmdFirstVideoEffect}, int{kCmdNewMask}, kCmdFirstBlending + 1})
+        session.commands.Run(session, command);
+    for (const int64_t time : {0, 999, 1000, 1999, 2000}) {
+        MVObject& seen = *Composition().GetVisibleObjectsAt(time).front();
+        const bool isChanged = time >= 1000 && time < 2000;
+        EXPECT_EQ(seen.GetEffects().GetChildren().size(), isChanged ? 1 : 0) << time;
+        EXPECT_EQ(seen.GetMasks().GetChildren().size(), isChanged ? 1 : 0) << time;
+        EXPECT_EQ(seen.blendMode, isChanged ? 1 : 0) << time;
+    }
+}
+
+TEST_F(SlideShow, WhoChoosesAllMeansAllSlides) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    TellTale(3);
+    DeleteObjects(session, {find("d")->Serial()}, "");
+    Add<MVObjectShape>("дом", 0, 3000);
+    session.SetCurrentTime(1000);
+    session.commands.Run(session, kCmdSelectAll);
+    session.commands.Run(session, kCmdCopy);
+    session.showsStoryboard = false;
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(Object(0).duration, 3000);
+    session.showsStoryboard = true;
+    session.commands.Run(session, kCmdSelectAll);
+    session.commands.Run(session, kCmdDelete);
+    EXPECT_TRUE(Composition().GetChildren().empty());
+
+    TellTale(3);
+    DeleteObjects(session, {find("d")->Serial()}, "");
+    Composition().SelectObject(Object(0));
+    session.commands.Run(session, kCmdSelectAll);
+    session.commands.Run(session, kCmdDelete);
+    EXPECT_TRUE(Composition().GetChildren().empty()) << "also if the only object was selected already";
+}
+
+TEST_F(SlideShow, ADrawingDoesNotGlideToADeletedOne) {
+    session.showsStoryboard = true;
+    TellTale(4);
+    session.SetCurrentTime(2000);
+    DeleteObjects(session, {find("лиса")->Serial()}, "");
+    const MVObject& before = *Composition().GetVisibleObjectsAt(1000).front();
+    const MVPointParameter& place = before.GetTransform().GetPosition();
+    EXPECT_EQ(place.GetValueAtTime(before.GetLocalTime(1999)), place.GetValueAtTime(before.GetLocalTime(1000)));
+    EXPECT_NE(place.GetValueAtTime(before.GetLocalTime(0)), place.GetValueAtTime(before.GetLocalTime(1000)));
+
+    TellTale(3);
+    DeleteObjects(session, {find("d")->Serial()}, "");
+    EXPECT_EQ(DeleteSlide(task, session, 2), LResult::Done);
+    const MVPointParameter& rest = find("лиса")->GetTransform().GetPosition();
+    EXPECT_EQ(rest.GetValueAtTime(1999), rest.GetValueAtTime(1000)) << "its next slide is gone";
+}
+
+TEST_F(SlidesTest, TheDurationOfADrawingIsForTheCurrentOne) {
+    session.showsStoryboard = true;
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    session.SetCurrentTime(1000);
+    EXPECT_EQ(GetObjectDuration(session, Object(0)), 1000);
+    SetObjectDuration(session, Object(0).Serial(), 400);
+    EXPECT_EQ(times(), "левый 1 0-1000 левый 2 2000-3000 левый 1000-1400 правый 0-3000 ");
+}
+
+// A drawing that was recoloured on one of them still glides to the next one, but not to one that isn't there.
+TEST_F(SlidesTest, RestWhereAnotherOneFollows) {
+    session.showsStoryboard = true;
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    for (const int slide : {1, 2}) {
+        session.SetCurrentTime(1000 * slide);
+        MVEdit edit(session, "");
+        WriteValue(edit, Composition(), Object(0), position(0), MVPoint{1.0 * slide, 0});
+    }
+    session.SetCurrentTime(1000);
+    MVEdit(session, "").KeepOnSlide(Object(0));
+    const auto getX = [&](int64_t time) {
+        for (MVObject* const each : Composition().GetVisibleObjectsAt(time)) {
+            if (each->GetName().starts_with("левый"))
+                return each->GetTransform().GetPosition().GetValueAtTime(each->GetLocalTime(time)).x;
+        }
+        return -1.0;
+    };
+    EXPECT_NEAR(getX(1500), 1.5, 0.1);
+    EXPECT_EQ(DuplicateSlide(task, session, 1), LResult::Done);
+    EXPECT_NEAR(getX(1500), 1, 0.1);
+    EXPECT_NEAR(getX(2500), 1.5, 0.1);
+}
+
+// A figure would fall apart if only some of its shapes moved on to the next slide.
+TEST_F(SlidesTest, ShareWhatWasAddedLater) {
+    session.showsStoryboard = true;
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    session.SetCurrentTime(1000);
+    {
+        MVEdit edit(session, "");
+        AddObject(session, edit, std::make_unique<MVObjectShape>("шляпа"));
+    }
+    EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    EXPECT_EQ(times(), "шляпа 1000-3000 левый 0-3000 правый 0-3000 ");
+    const auto getX = [&](MVObject& object) {
+        MVPointParameter& place = object.GetTransform().GetPosition();
+        MVEdit edit(session, "");
+        WriteValue(edit, Composition(), object, place, MVPoint{1, 0});
+        return place.GetValueAtTime(object.GetLocalTime(1500)).x;
+    };
+    EXPECT_GT(getX(*find("шляпа")), 0.3);
+    EXPECT_GT(getX(*find("правый")), 0.3);
+}
+
+// The same if some of it was recoloured on a slide
+TEST_F(SlidesTest, AFigureStaysTogether) {
+    session.showsStoryboard = true;
+    for (int i = 0; i < 4; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    session.SetCurrentTime(1000);
+    MVEdit(session, "").KeepOnSlide(*find("левый"));
+    const auto move = [&](int64_t time, double x) {
+        session.SetCurrentTime(time);
+        MVEdit edit(session, "");
+        for (MVObject* const each : Composition().GetVisibleObjectsAt(time))
+            WriteValue(edit, Composition(), *each, each->GetTransform().GetPosition(), MVPoint{x, 0});
+    };
+    const auto areTogether = [&](int64_t time, double about) {
+        std::vector<double> places;
+        for (MVObject* const each : Composition().GetVisibleObjectsAt(time))
+            places.push_back(each->GetTransform().GetPosition().GetValueAtTime(each->GetLocalTime(time)).x);
+        return places.size() == 2 && IsSame(places[0], places[1]) && std::abs(places[0] - about) < 0.1;
+    };
+    for (const int slide : {0, 1, 2, 3}) move(1000 * slide, slide);
+    for (const int slide : {0, 1, 2}) EXPECT_TRUE(areTogether(1000 * slide + 500, slide + 0.5)) << slide;
+    move(3000, 5);
+    EXPECT_TRUE(areTogether(2500, 3.5));
+    EXPECT_EQ(DeleteSlide(task, session, 3), LResult::Done);
+    EXPECT_TRUE(areTogether(2500, 2));
+}
+
+TEST_F(SlidesTest, TheSpeedOfADrawingIsForTheCurrentOne) {
+    session.showsStoryboard = true;
+    for (int i = 0; i < 4; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    session.SetCurrentTime(2000);
+    SetObjectSpeed(session, find("левый")->Serial(), 0.5);
+    EXPECT_EQ(GetTimeSpan(*find("левый")).start, 2000);
+    EXPECT_THAT(starts(), testing::IsSupersetOf({0.0, 1000.0, 2000.0}));
+    for (const int64_t time : {0, 1000, 2000}) EXPECT_EQ(Composition().GetVisibleObjectsAt(time).size(), 2U) << time;
+}
+
+TEST_F(SlideShow, ATitleIsDeletedOnTheCurrentSlideAlone) {
+    session.showsStoryboard = true;
+    session.SetCurrentTime(9000);
+    DeleteObjects(session, {find("титул")->Serial(), find("подпись")->Serial()}, "");
+    std::string seen;
+    for (const int64_t time : {0, 5000, 9000, 13'000})
+        seen += FormatString("%d ", Composition().GetVisibleObjectsAt(time).size());
+    EXPECT_EQ(seen, "2 2 1 2 ");
+}
+
+TEST_F(SlidesTest, EachBeginANestedCompositionAnew) {
+    session.showsStoryboard = true;
+    auto& compositions = session.GetProject().compositions;
+    MVSourceComposition& bird =
+        *compositions.emplace_back(std::make_unique<MVSourceComposition>("", LAspectRatio(), 2000, 30));
+    EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    {
+        MVEdit edit(session, "");
+        AddObject(session, edit, std::make_unique<MVObjectComposition>(&bird)).SetName("птица");
+    }
+    for (int i = 0; i < 4; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    std::set<int64_t> seen;
+    for (const MVObject& each : Composition().Objects()) {
+        if (!each.GetName().starts_with("птица")) continue;
+        seen.insert(each.GetStart());
+        EXPECT_EQ(each.inPoint, 0);
+    }
+    EXPECT_THAT(seen, ElementsAre(0, 1000, 2000, 3000, 4000));
+}
+
+TEST_F(SlidesTest, EachBeginASmallVideoAnew) {
+    session.showsStoryboard = true;
+    const LMediaVideoFormat format(LImageFormat(PixelBGRA32, 1280, 720));
+    MVObject& video = Composition().AppendChild(MVVideoSource("/a.mp4", format, 4000).CreateObject());
+    video.GetTransform().GetScale().constant = {0.2, 0.2};
+    EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    EXPECT_EQ(SetSlideLength(task, session, 0, 1500), LResult::Done);
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    std::map<int64_t, int64_t> inPoints;
+    for (const MVObject& each : Composition().Objects()) {
+        if (IsPicture(each)) inPoints[each.GetStart()] = each.inPoint;
+    }
+    EXPECT_THAT(inPoints, ElementsAre(testing::Pair(0, 0), testing::Pair(1500, 0), testing::Pair(3000, 0)));
+}
+
+// It has a slide of its own, but is seen only at its start.
+TEST_F(SlidesTest, KeepWhatTheyShareBesideAShortVideo) {
+    session.showsStoryboard = true;
+    Composition().duration = Object(0).duration = Object(1).duration = 30'000;
+    const LMediaVideoFormat format(LImageFormat(PixelBGRA32, 1280, 720));
+    MVObject& video = Composition().AppendChild(MVVideoSource("/a.mp4", format, 3000).CreateObject());
+    video.GetTransform().GetScale().constant = {0.2, 0.2};
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    AddPhoto();
+    const MVSlide second = ListSlides(Composition())[1];
+    session.SetCurrentTime(std::llround(second.start));
+    MVObject& drawing = *find("левый");
+    MVEdit(session, "").KeepOnSlide(drawing);
+    EXPECT_EQ(GetTimeSpan(drawing), second);
+}
+
+TEST_F(SlidesTest, AreEmptiedOneByOneWithTheirBackground) {
+    session.showsStoryboard = true;
+    Composition().AppendChild(MVImageSource("/a.png", kPhoto).CreateObject()).duration = Composition().duration;
+    for (int i = 0; i < 5; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    std::string seen;
+    for (const int64_t time : {0, 2000}) {
+        session.SetCurrentTime(time);
+        std::vector<MVSerial> all;
+        for (const MVObject* const each : Composition().GetVisibleObjectsAt(time)) all.push_back(each->Serial());
+        DeleteObjects(session, all, "");
+        for (const double start : starts())
+            seen += FormatString("%d ", Composition().GetVisibleObjectsAt(std::llround(start)).size());
+        seen += "| ";
+    }
+    EXPECT_EQ(seen, "0 3 3 3 3 | 0 3 0 3 3 | ") << "the other ones keep all";
+}
+
+TEST_F(SlidesTest, StayApartOnABackgroundWhenAPhotoIsAdded) {
+    session.showsStoryboard = true;
+    Composition().AppendChild(MVImageSource("/a.png", kPhoto).CreateObject()).SetName("луг");
+    find("луг")->duration = Composition().duration;
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    session.SetCurrentTime(2000);
+    for (MVObject* const drawing : {&Object(0), &Object(1)}) {
+        MVObject& own = *drawing;
+        DeleteObjects(session, {own.Serial()}, "");
+    }
+    AddPhoto();
+    const auto look = [&] {
+        std::string seen;
+        for (const double start : starts())
+            seen += FormatString("%d ", Composition().GetVisibleObjectsAt(std::llround(start)).size());
+        return seen;
+    };
+    EXPECT_EQ(look(), "3 3 1 1 ");
+    EXPECT_EQ(DeleteSlide(task, session, 2), LResult::Done);
+    EXPECT_EQ(look(), "3 3 1 ");
+    session.Undo();
+    session.SetCurrentTime(0);
+    DeleteObjects(session, {find("луг")->Serial()}, "");
+    EXPECT_EQ(look(), "2 3 1 1 ");
+}
+
+// It was there before the first slide: nothing has marked it yet.
+TEST_F(SlidesTest, OfADrawingInTheTimelineStayOnTheirBackground) {
+    MVObject& meadow = Composition().AppendChild(MVImageSource("/a.png", kPhoto).CreateObject());
+    meadow.duration = Composition().duration;
+    for (const int time : {0, 1000, 2000}) position(0).SetKeyAtTime({0.001 * time, 0}, time);
+    session.showsStoryboard = true;
+    EXPECT_EQ(DeleteSlide(task, session, 1), LResult::Done);
+    EXPECT_THAT(starts(), ElementsAre(0, 1000));
+    session.Undo();
+    for (const int time : {0, 2000}) {  // slides without their background are no photos that close
+        session.SetCurrentTime(time);
+        std::vector<MVSerial> all;
+        for (const MVObject* const each : Composition().GetVisibleObjectsAt(time)) all.push_back(each->Serial());
+        DeleteObjects(session, all, "");
+    }
+    EXPECT_THAT(starts(), ElementsAre(0, 1000, 2000));
+}
+
+TEST_F(SlidesTest, KeepTheirBackgroundWhatsoeverLiesOnIt) {
+    session.showsStoryboard = true;
+    for (const char* name : {"луг", "рамка"}) {
+        MVObject& picture = Composition().AppendChild(MVImageSource("/a.png", kPhoto).CreateObject());
+        picture.SetName(name);
+        picture.duration = Composition().duration;
+    }
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    for (const int64_t time : {0, 1000}) {
+        session.SetCurrentTime(time);
+        for (MVObject* const seen : Composition().GetVisibleObjectsAt(time)) {
+            if (seen->GetName().starts_with("рамка")) DeleteObjects(session, {seen->Serial()}, "");
+        }
+    }
+    EXPECT_THAT(starts(), ElementsAre(0, 1000, 2000));
+    EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    std::string seen;
+    for (const int64_t time : {0, 1000, 2000, 3000})
+        seen += FormatString("%d ", Composition().GetVisibleObjectsAt(time).size());
+    EXPECT_EQ(seen, "3 3 4 4 ");
+
+    session.SetCurrentTime(1000);
+    MVObject& text = *find("левый");
+    MVEdit(session, "").KeepOnSlide({&text});
+    std::unique_ptr<MVObject> words[] = {MVAudioSource("/a.wav", 1000, 1, 4200).CreateObject()};
+    PlaceOnSlides(session.GetProject(), Composition(), words);
+    EXPECT_EQ(GetTimeSpan(text), (MVTimeSpan{1000, 5200}));
+}
+
+// Who clicks a figure in the object list chooses it with all its parts.
+TEST_F(SlidesTest, AFigureIsDeletedOnTheCurrentOneThoughItsPartsDiffer) {
+    session.showsStoryboard = true;
+    MVObject& figure = Composition().InsertChild(0, std::make_unique<MVObjectNull>("Лиса"));
+    figure.duration = Composition().duration;
+    for (size_t i : {1, 2}) Object(i).GetTransform().LinkParent(&figure.GetTransform());
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    session.SetCurrentTime(1000);
+    MVEdit(session, "").KeepOnSlide(Object(1));
+    const std::vector<MVObject*> chosen = ListWithAttached(session, figure);
+    Composition().SelectObjects([&](const MVObject& each) { return std::ranges::count(chosen, &each) > 0; });
+    DeleteSelectedObjects(session, "");
+    std::vector<size_t> seen;
+    for (const int64_t time : {0, 1000, 2000}) seen.push_back(Composition().GetVisibleObjectsAt(time).size());
+    EXPECT_THAT(seen, ElementsAre(3, 0, 3));
+}
+
+TEST_F(SlidesTest, WhatIsAttachedFollowsAParentThatDiffersOnOneOfThem) {
+    session.showsStoryboard = true;
+    Object(1).GetTransform().SetParent(&Object(0).GetTransform(), 0);
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    for (int i = 0; i < 3; ++i) position(0).SetKeyAtTime({0.1 * i, 0}, 1000 * i);
+    const auto look = [&] {
+        std::string places;
+        for (const int64_t time : {0, 500, 1000, 2000}) {
+            for (const MVObject* each : Composition().GetVisibleObjectsAt(time))
+                places += FormatString(" %.2f", each->LocalToWorld({0, 0}, each->GetLocalTime(time)).x);
+        }
+        return places;
+    };
+    const std::string before = look();
+    session.SetCurrentTime(1000);
+    {
+        MVEdit edit(session, "");
+        edit.KeepOnSlide(Object(0));
+    }
+    EXPECT_EQ(Composition().ListObjects().size(), 6U);
+    EXPECT_EQ(look(), before);
+}
+
+TEST_F(SlidesTest, AParentIsOnAllSlidesOfWhatFollowsIt) {
+    session.showsStoryboard = true;
+    EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    MVObject& parent = Composition().InsertChild(0, std::make_unique<MVObjectNull>("Родитель"));
+    parent.duration = Composition().duration;
+    Object(1).GetTransform().LinkParent(&parent.GetTransform());
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    EXPECT_EQ(times(), "Родитель 0-3000 левый 0-3000 правый 0-3000 ");
+}
+
+TEST_F(SlidesTest, ANewParentIsMovedOnTheCurrentOneAlone) {
+    session.commands.Add(ListObjectCommands());
+    session.showsStoryboard = true;
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    session.commands.Run(session, kCmdParentObject);
+    session.SetCurrentTime(1000);
+    MVPointParameter& place = Object(0).GetTransform().GetPosition();
+    MVEdit edit(session, "");
+    WriteValue(edit, Composition(), Object(0), place, MVPoint{0.3, 0});
+    for (const double time : {0, 1000, 2000}) EXPECT_EQ(place.GetValueAtTime(time).x, time == 1000 ? 0.3 : 0) << time;
+}
+
+}  // namespace

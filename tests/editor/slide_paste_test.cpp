@@ -1,0 +1,1185 @@
+// Cutting, copying and pasting in the storyboard
+#include "editor/command_ids.h"
+#include "editor/commands/composition_commands.h"
+#include "editor/commands/edit_commands.h"
+#include "editor/commands/object_commands.h"
+#include "editor/commands/slide_clipboard.h"
+#include "model/text_object.h"
+#include "project/project_items.h"
+#include "tests/editor/slide_show.h"
+
+namespace {
+
+using testing::ElementsAre;
+
+TEST_F(SlideShow, ACaptionIsPastedOntoTheCurrentSlide) {
+    session.showsStoryboard = true;
+    Composition().SelectObject(*find("подпись"));
+    session.GetClipboard().Copy(&Composition());
+    const struct {
+        int64_t time, start, end;
+    } places[] = {{12'000, 12'500, 15'500}, {9000, 8500, 11'500}, {5000, 4500, 7500}};
+    for (const auto& [time, start, end] : places) {
+        session.SetCurrentTime(time);
+        session.GetClipboard().Paste(&Composition());
+        EXPECT_EQ(Object(0).GetStart(), start);
+        EXPECT_EQ(Object(0).GetEnd(), end);
+    }
+}
+
+// A new parent lasts for the whole show.
+TEST_F(SlideShow, ACaptionIsPastedWithItsParentOntoTheCurrentSlide) {
+    session.showsStoryboard = true;
+    MVObject& parent = Composition().AppendChild(std::make_unique<MVObjectNull>("Родитель"));
+    parent.duration = Composition().duration;
+    find("подпись")->GetTransform().LinkParent(&parent.GetTransform());
+    Composition().SelectObjects([&](const MVObject& each) { return &each == &parent || &each == find("подпись"); });
+    session.GetClipboard().Copy(&Composition());
+    session.SetCurrentTime(12'000);
+    session.GetClipboard().Paste(&Composition());
+    EXPECT_GE(Composition().GetSelectedObjects().at(0)->GetStart(), 12'000);
+}
+
+TEST_F(SlideShow, ACaptionAlsoFadesOutOnAnotherSlide) {
+    session.showsStoryboard = true;
+    SetObjectDuration(session, find("c")->Serial(), 8000);
+    MVObject& caption = *find("подпись");
+    SetTimeSpan(caption, 8000, 16'000);
+    MVNumberParameter& fade = caption.GetTransform().GetOpacity();
+    for (const int time : {0, 1000, 7000, 8000}) fade.SetKeyAtTime(time % 8000 ? 1 : 0, time);
+    Composition().SelectObject(caption);
+    session.GetClipboard().Copy(&Composition());
+    session.SetCurrentTime(17'000);
+    session.GetClipboard().Paste(&Composition());
+    EXPECT_EQ(Object(0).GetStart(), 16'000);
+    EXPECT_EQ(Object(0).duration, 4000);
+    EXPECT_THAT(Object(0).GetTransform().GetOpacity().CopyKeyTimes(), ElementsAre(0, 1000, 3000, 4000));
+
+    session.GetClipboard().Copy(&Composition());
+    session.SetCurrentTime(9000);
+    session.GetClipboard().Paste(&Composition());
+    EXPECT_EQ(Object(0).GetEnd(), 16'000);
+    EXPECT_THAT(Object(0).GetTransform().GetOpacity().CopyKeyTimes(), ElementsAre(0, 1000, 7000, 8000));
+}
+
+TEST_F(SlideShow, ACaptionFollowsItsPhotoOnlyOnTheSameSlide) {
+    session.showsStoryboard = true;
+    find("подпись")->GetTransform().SetParent(&find("b")->GetTransform(), 0);
+    Composition().SelectObject(*find("подпись"));
+    session.GetClipboard().CopyForCut(&Composition());
+    Composition().DeleteSelectedObjects();
+    for (const int64_t time : {5000, 9000}) {
+        session.SetCurrentTime(time);
+        session.GetClipboard().Paste(&Composition());
+        EXPECT_EQ(Composition().FindParentObject(Object(0)), time == 5000 ? find("b") : nullptr);
+    }
+}
+
+TEST_F(SlideShow, APhotoThatWasCutTakesNothingOfTheOneBeforeIt) {
+    MVObject& photo = *find("c");
+    photo.GetTransform().GetPosition().SetKeyAtTime({1, 0}, 3500);
+    photo.inPoint = 2000;
+    photo.origin = 6000;
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("c"), SlideOf("b")), LResult::Done);
+    EXPECT_THAT(times(), testing::HasSubstr("b 8000-12000 c 4000-8000 "));
+}
+
+// All slides share one text, which says something else on each.
+TEST_F(SlideShow, APhotoTakesNoneOfTheTextsBehindIt) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    for (const bool hasWords : {false, true}) {
+        Composition().RemoveChildren();
+        Composition().duration = 5000;
+        Add<MVObjectText>("Вопрос", 0, 5000);
+        for (int i = 0; i < 4; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+        MVObject& photo = Composition().InsertChild(0, photo_.CreateObject());
+        SetTimeSpan(photo, 1000, 2000);
+        photo.GetTransform().GetPosition().AddKeyAtTime(0);
+        if (hasWords) Composition().AppendChild(MVAudioSource("/w.wav", 1000, 1, 1000).CreateObject()).origin = 1000;
+        Composition().SelectObject(photo);
+        session.commands.Run(session, kCmdCut);
+        EXPECT_THAT(starts(), ElementsAre(0, 1000, 2000, 3000));
+        session.SetCurrentTime(3000);
+        session.commands.Run(session, kCmdPaste);
+        EXPECT_THAT(starts(), ElementsAre(0, 1000, 2000, 3000, 4000));
+        EXPECT_EQ(DeleteSlide(task, session, 1), LResult::Done);
+        EXPECT_THAT(starts(), ElementsAre(0, 1000, 2000, 3000));
+    }
+}
+
+// They can't be seen on the slide that the text leaves, and users delete that.
+TEST_F(SlideShow, WordsFollowATextThatWasAloneOnItsSlide) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    for (const bool hasPhoto : {true, false}) {
+        Composition().RemoveChildren();
+        Composition().duration = 16'000;
+        for (const auto& [name, start] : {std::pair("x", 0), {"y", 4000}, {"z", 8000}}) {
+            Add<MVObjectText>(name, start, start + 4000);
+            find(name)->GetTransform().GetAnchor().AddKeyAtTime(0);
+        }
+        Composition().AppendChild(MVAudioSource("/слова.wav", 1000, 1, 3000).CreateObject()).origin = 4000;
+        if (hasPhoto) {
+            MVObject& photo = Composition().AppendChild(photo_.CreateObject());
+            photo.origin = 12'000;
+            photo.duration = 4000;
+            photo.GetTransform().GetPosition().AddKeyAtTime(0);
+        }
+        Composition().SelectObject(*find("y"));
+        session.commands.Run(session, kCmdCut);
+        session.SetCurrentTime(8000);
+        session.commands.Run(session, kCmdPaste);
+        EXPECT_EQ(times(), hasPhoto ? "y 4000-8000 слова 4000-7000 x 0-4000 z 4000-8000 d 8000-12000 "
+                                    : "y 8000-16000 слова 8000-11000 x 0-4000 z 8000-12000 ");
+    }
+}
+
+// The words of the first one are also heard on the next slide, and the second one has no keys.
+TEST_F(SlideShow, TitlesWithoutAPhotoArePastedElsewhereAfterAnotherEdit) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    for (const char* name : {"b", "c", "титул", "подпись", "песня", "слова"}) Composition().DeleteObject(*find(name));
+    Composition().duration = 20'000;
+    Add<MVObjectText>("Начало", 4000, 12'000);
+    Add<MVObjectText>("Конец", 16'000, 20'000);
+    Composition().AppendChild(MVAudioSource("/w.wav", 1000, 1, 9000).CreateObject()).origin = 4000;
+    for (const char* name : {"Начало", "Конец"}) {
+        Composition().SelectObject(*find(name));
+        session.commands.Run(session, kCmdCut);
+        MVEdit(session, "").ChangeComposition();
+        session.SetCurrentTime(find("d")->GetStart());
+        session.commands.Run(session, kCmdPaste);
+    }
+    EXPECT_EQ(times(), "Начало 8000-12000 w 8000-12000 Конец 4000-8000 a 0-4000 d 8000-12000 ");
+}
+
+TEST_F(SlideShow, ASketchIsPastedLikeACaption) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    const MVPointParameter& place = TellTale(3);
+    session.SetCurrentTime(0);
+    {
+        MVEdit edit(session, "");
+        AddObject(session, edit, photo_.CreateObject()).isSketch = true;
+    }
+    session.commands.Run(session, kCmdCut);
+    MVEdit(session, "").ChangeComposition();  // so that it is pasted, and not only returned
+    session.SetCurrentTime(1000);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(session.GetSelectedObjects().at(0)->GetStart(), 1000);
+    EXPECT_EQ(place.GetValueAtTime(0), MVPoint(0, 0)) << "the scene that it has left stays";
+}
+
+TEST_F(SlideShow, APhotoReturnsToACaptionWithKeys) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    SetTimeSpan(*find("подпись"), 4000, 8000);
+    MVTransform& caption = find("подпись")->GetTransform();
+    caption.GetPosition().AddKeyAtTime(0);
+    caption.GetScale().AddKeyAtTime(0);
+    caption.GetRotation().AddKeyAtTime(0);
+    const std::vector<double> before = starts();
+    Composition().SelectObject(*find("b"));
+    session.SetCurrentTime(5000);
+    session.commands.Run(session, kCmdCut);
+    MVEdit(session, "").ChangeComposition();
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(starts(), before);
+}
+
+TEST_F(SlideShow, ACaptionEndsWithAnotherPhotoThatIsPastedBehindIt) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    SetTimeSpan(*find("подпись"), 4000, 8000);
+    DeleteObjects(session, {find("b")->Serial(), find("слова")->Serial()}, "");
+    SetObjectDuration(session, find("c")->Serial(), 2000);
+    Select("c, d");
+    session.commands.Run(session, kCmdCut);
+    MVEdit(session, "").ChangeComposition();
+    session.SetCurrentTime(5000);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(GetTimeSpan(*find("подпись")), GetTimeSpan(*find("c")));
+}
+
+TEST_F(SlideShow, AtTheEndObjectsArePastedOntoTheLastSlide) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    Composition().SelectObject(*find("подпись"));
+    session.commands.Run(session, kCmdCopy);
+    session.SetCurrentTime(Composition().duration);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(session.GetSelectedObjects().at(0)->GetStart(), 12'500);
+}
+
+TEST_F(SlideShow, WordsThatComeAlongWithTheirTextAreNotSelected) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    DeleteObjects(session, {find("c")->Serial()}, "");
+    Add<MVObjectText>("Глава", 8000, 12'000);
+    Composition().SelectObject(*find("Глава"));
+    session.SetCurrentTime(9000);
+    session.commands.Run(session, kCmdCut);
+    session.SetCurrentTime(0);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(find("слова")->GetStart(), 0);
+    EXPECT_THAT(session.GetSelectedObjects(), ElementsAre(find("Глава")));
+}
+
+TEST_F(SlideShow, ANewCompositionLastsAsLongAsWhatIsPastedIntoIt) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    TellTale(3);
+    DeleteObjects(session, {find("d")->Serial()}, "");
+    session.commands.Run(session, kCmdSelectAll);
+    session.commands.Run(session, kCmdCopy);
+    AddComposition(session, MakeComposition(session.GetProject()));
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(Composition().duration, 3000);
+    EXPECT_THAT(starts(), ElementsAre(0, 1000, 2000));
+}
+
+// A photo that is pasted there gets a slide of its own.
+TEST_F(SlideShow, ASceneWhoseTextWasMovedIsNoEmptySlide) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    TellTale(4);
+    session.SetCurrentTime(1000);
+    {
+        MVEdit edit(session, "");
+        AddObject(session, edit, std::make_unique<MVObjectText>("Ночь"));
+    }
+    session.commands.Run(session, kCmdCut);
+    session.SetCurrentTime(0);
+    session.commands.Run(session, kCmdPaste);
+    Composition().SelectObject(*find("d"));
+    session.commands.Run(session, kCmdCut);
+    session.SetCurrentTime(1000);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_THAT(starts(), ElementsAre(0, 1000, 6000, 7000, 8000));
+}
+
+TEST_F(SlideShow, ATextFillsTheSlideOntoWhichItIsPasted) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    Composition().RemoveChildren();
+    Composition().duration = 5000;
+    Add<MVObjectShape>("рамка", 0, 5000);
+    for (int i = 0; i < 4; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    Add<MVObjectText>("Привет", 2000, 3000);
+    Composition().SelectObject(*find("Привет"));
+    session.commands.Run(session, kCmdCopy);
+    for (const size_t slide : {0, 3}) {  // at the time at which the text was copied, or behind it
+        EXPECT_EQ(SetSlideLength(task, session, slide, 4000), LResult::Done);
+        session.commands.Run(session, kCmdPaste);
+        EXPECT_EQ(GetTimeSpan(*Composition().GetSelectedObjects()[0]), ListSlides(Composition())[slide]);
+    }
+}
+
+TEST_F(SlideShow, ALogoThatWasMadeSmallerIsPastedOntoAPhoto) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    SetObjectDuration(session, find("c")->Serial(), 2000);
+    find("d")->GetTransform().GetScale().constant = {0.1, 0.1};
+    Composition().SelectObject(*find("d"));
+    for (const unsigned command : {kCmdCopy, kCmdCut}) {
+        session.SetCurrentTime(10'000);
+        session.commands.Run(session, command);
+        session.SetCurrentTime(8000);  // which is shown anyway after the cut
+        session.commands.Run(session, kCmdPaste);
+        EXPECT_EQ(Composition().GetSelectedObjects()[0]->GetStart(), 8000);
+        EXPECT_EQ(Composition().GetSelectedObjects()[0]->GetEnd(), 10'000);
+        EXPECT_EQ(find("c")->GetStart(), 8000);
+        Composition().SelectObject(*find("d"));
+    }
+}
+
+TEST_F(SlideShow, WordsFollowAPhotoThatIsCutAndPasted) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    for (const auto& [time, times_] :
+         {std::pair(0, "a 4000-8000 b 8000-12000 c 0-4000 d 12000-16000 слова 0-4600 "),
+          {16'000, "a 0-4000 b 4000-8000 c 12000-16000 d 8000-12000 слова 12000-16600 "}}) {
+        Composition().SelectObject(*find("c"));
+        session.commands.Run(session, kCmdCut);
+        session.SetCurrentTime(time);
+        session.commands.Run(session, kCmdPaste);
+        EXPECT_THAT(times(), testing::HasSubstr(times_));
+        session.Undo();
+        session.Undo();
+    }
+}
+
+TEST_F(SlideShow, WordsFollowAPhotoThatIsPastedAgainAfterUndo) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    Composition().SelectObject(*find("c"));
+    session.commands.Run(session, kCmdCut);
+    for (const auto& [time, times_] :
+         {std::pair(4000, "a 0-4000 b 8000-12000 c 4000-8000 d 12000-16000 слова 4000-8600 "),
+          {0, "a 4000-8000 b 8000-12000 c 0-4000 d 12000-16000 слова 0-4600 "}}) {
+        session.SetCurrentTime(time);
+        session.commands.Run(session, kCmdPaste);
+        EXPECT_THAT(times(), testing::HasSubstr(times_));
+        session.Undo();
+    }
+    EXPECT_EQ(MoveSlide(task, session, 0, 1), LResult::Done);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_THAT(times(), testing::HasSubstr("c 4000-8000 слова 4000-8600 a 8000-12000 b 0-4000 d 12000-16000 "));
+}
+
+TEST_F(SlideShow, APhotoWhosePastingWasUndoneComesToTheCompositionThatIsShown) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    const MVSerial first = Composition().Serial();
+    AddComposition(session, MakeComposition(session.GetProject()));
+    const MVSerial second = Composition().Serial();
+    ChangeActiveComposition(session, first);
+    Composition().SelectObject(*find("c"));
+    session.commands.Run(session, kCmdCut);
+    session.commands.Run(session, kCmdPaste);
+    session.Undo();
+    ChangeActiveComposition(session, second);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(Composition().Serial(), second);
+    EXPECT_FALSE(Composition().GetChildren().empty());
+}
+
+TEST_F(SlideShow, WordsFollowTheirPhotoFromASlideThatACaptionKeeps) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    for (const bool isDeleted : {false, true}) {
+        find("подпись")->origin = 8500;  // stays on the slide
+        Composition().SelectObject(*find("c"));
+        session.commands.Run(session, kCmdCut);
+        if (isDeleted) EXPECT_EQ(DeleteSlide(task, session, 3), LResult::Done);
+        EXPECT_EQ(MoveSlide(task, session, 0, 1), LResult::Done);
+        session.SetCurrentTime(0);
+        session.commands.Run(session, kCmdPaste);
+        EXPECT_THAT(times(), testing::HasSubstr("c 0-4000 слова 0-4600 a 8000-12000 b 4000-8000 d "));
+        EXPECT_EQ(find("d")->GetStart(), isDeleted ? 12'000 : 16'000);
+        while (!find("c") || find("c")->GetStart() != 8000) session.Undo();
+    }
+}
+
+// Users add one sound, like applause, to several photos.
+TEST_F(SlideShow, ASoundReturnsWithItsPhotoThoughAnotherOneHasTheSameSound) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    Composition().InsertChild(0, MVAudioSource("/слова.wav", 1000, 1, 4600).CreateObject());
+    for (const bool isDeleted : {false, true}) {
+        Composition().SelectObject(*find("c"));
+        session.commands.Run(session, kCmdCut);
+        if (isDeleted) EXPECT_EQ(DeleteSlide(task, session, 3), LResult::Done);
+        session.SetCurrentTime(4000);
+        session.commands.Run(session, kCmdPaste);
+        EXPECT_THAT(times(), testing::StartsWith("слова 0-4600 "));
+        EXPECT_THAT(times(), testing::HasSubstr("c 4000-8000 "));
+        EXPECT_THAT(times(), testing::HasSubstr("слова 4000-8600 "));
+        session.Undo();
+        session.showsStoryboard = false;
+        session.commands.Run(session, kCmdPaste);
+        EXPECT_EQ(std::ranges::count(Composition().ListObjects(), "слова", &MVObject::GetName), 2);
+        session.showsStoryboard = true;
+        session.Undo();
+        while (!find("c")) session.Undo();
+    }
+}
+
+TEST_F(SlideShow, WordsOfTheOnlyPhotoAreNotDoubled) {
+    session.commands.Add(ListEditCommands());
+    for (const char* name : {"a", "b", "d"}) Composition().DeleteObject(*find(name));
+    for (const bool showsStoryboard : {false, true}) {
+        session.showsStoryboard = true;
+        Composition().SelectObject(*find("c"));
+        session.commands.Run(session, kCmdCut);
+        session.showsStoryboard = showsStoryboard;
+        ++Composition().currentTime;
+        session.commands.Run(session, kCmdPaste);
+        EXPECT_EQ(std::ranges::count(Composition().ListObjects(), "слова", &MVObject::GetName), 1);
+    }
+}
+
+TEST_F(SlideShow, TitleSlidesWithoutAPhotoAreCopiedWithTheShow) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    const auto copyAll = [&] {
+        Composition().SelectObjects([](const MVObject&) { return true; });
+        session.commands.Run(session, kCmdCopy);
+        Composition().RemoveChildren();
+        session.commands.Run(session, kCmdPaste);
+    };
+    DeleteObjects(session, {find("b")->Serial()}, "");
+    copyAll();
+    EXPECT_THAT(times(), testing::HasSubstr("подпись 4500-7500 a 0-4000 c 8000-12000 d 12000-16000 "));
+    DeleteObjects(session, {find("a")->Serial()}, "");
+    EXPECT_THAT(times(), testing::HasSubstr("подпись 500-3500 c 4000-8000 d 8000-12000 "));
+    copyAll();
+    EXPECT_THAT(times(), testing::HasSubstr("подпись 500-3500 c 4000-8000 d 8000-12000 "));
+    find("подпись")->GetTransform().GetAnchor().DropKeys(0);  // as before the first slide of a film
+    copyAll();
+    EXPECT_THAT(times(), testing::HasSubstr("подпись 0-3000 c 3500-7500 d 7500-11500 "));
+}
+
+// Before the first photo, there is an opening, perhaps with a title.
+TEST_F(SlideShow, ATitleOverAllPhotosHasNoGapAtAPastedOne) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    for (MVObject& object : Composition().Objects()) object.origin += 5000;
+    Composition().duration += 5000;
+    for (const bool hasTitle : {false, true}) {
+        if (hasTitle) Add<MVObjectText>("Начало", 0, 5000);
+        Composition().SelectObject(*find("b"));
+        session.commands.Run(session, kCmdCopy);
+        session.SetCurrentTime(find("d")->GetStart());
+        session.commands.Run(session, kCmdPaste);
+        EXPECT_THAT(times(), testing::HasSubstr("титул 5000-25000 ")) << hasTitle;
+        session.Undo();
+    }
+    PlaceNewPhoto();
+    EXPECT_THAT(times(), testing::HasSubstr("титул 5000-26000 "));
+}
+
+TEST_F(SlideShow, ATitleThatFollowsAPhotoIsCutAndPastedWithIt) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    Composition().DeleteObject(*find("b"));
+    SetTimeSpan(*find("подпись"), 4000, 8000);
+    Select("a, подпись");
+    session.commands.Run(session, kCmdCut);
+    EXPECT_THAT(times(), testing::HasSubstr("c 0-4000 d 4000-8000 "));
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_THAT(times(), testing::HasSubstr("подпись 4000-8000 a 0-4000 c 8000-12000 d 12000-16000 "));
+}
+
+TEST_F(SlideShow, WhatIsPastedAtOnceReturnsAsItWas) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    const std::string before = times();
+    for (const std::string cut : {"b", "cd", "a, c, песня", "титул, d"}) {
+        session.SetCurrentTime(find(std::string(1, cut.back() == 'd' ? 'd' : cut[0]))->GetStart());
+        Select(cut);
+        session.commands.Run(session, kCmdCut);
+        const std::string between = times();
+        session.commands.Run(session, kCmdPaste);
+        EXPECT_EQ(times(), before) << cut;
+        session.commands.Run(session, kCmdPaste);
+        EXPECT_NE(times(), before) << "once more";
+        session.Undo();
+        session.Undo();
+        EXPECT_EQ(times(), between) << cut;
+        session.Undo();
+    }
+    Composition().SelectObject(*find("b"));
+    session.SetCurrentTime(find("b")->GetStart());
+    session.commands.Run(session, kCmdCut);
+    MVEdit(session, "").ChangeSelection().SelectObject(*find("c"));
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(times(), before) << "after a click on something";
+    session.Undo();
+    session.Undo();
+    MVEdit(session, "").Change(*find("титул")).SetName("титул");
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_NE(times(), before) << "after a change";
+    session.Undo();
+    Composition().SelectObject(*find("титул"));
+    session.commands.Run(session, kCmdCopy);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(find("b"), nullptr) << "something else was copied since then";
+}
+
+TEST_F(SlideShow, WhatIsOnAllSlidesReturnsBehindThePhotos) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    MVObject& background = Composition().AppendChild(std::make_unique<MVObjectShape>("фон"));
+    SetTimeSpan(background, 0, 16'000);
+    const std::string before = times();
+    Composition().SelectObject(background);
+    Composition().selectionDetails |= MVSourceComposition::AllChosen;
+    session.SetCurrentTime(0);
+    session.commands.Run(session, kCmdCut);
+    session.SetCurrentTime(9000);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(times(), before);
+    EXPECT_EQ(Composition().currentTime, 9000);
+}
+
+// Where it was, the next photo is now.
+TEST_F(SlideShow, WhatWasCutReturnsToItsPlaceInTheTimeline) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    const std::string before = times();
+    Composition().SelectObject(*find("c"));
+    session.commands.Run(session, kCmdCut);
+    session.showsStoryboard = false;
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(times(), before);
+}
+
+TEST_F(SlideShow, WhatWasCutCanBePastedIntoAnotherComposition) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    Composition().SelectObject(*find("a"));
+    session.commands.Run(session, kCmdCut);
+    AddComposition(session, std::make_unique<MVSourceComposition>("", LAspectRatio{16, 9}, 30'000));
+    session.commands.Run(session, kCmdPaste);
+    ASSERT_EQ(session.GetComposition()->GetChildren().size(), 1U);
+    EXPECT_EQ(session.GetComposition()->ListObjects()[0]->GetName(), "a");
+}
+
+// Otherwise a photo would leave its time empty, and cover another one.
+TEST_F(SlideShow, PhotosAreCutAndPastedWithTheirSlides) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    const struct {
+        const char *photo, *at, *cut, *pasted;
+    } moves[] = {
+        {"a", "b", "титул 0-12000 подпись 500-3500 b 0-4000 c 4000-8000 d 8000-12000 слова 4000-8600 песня 0-12000 ",
+         "титул 0-16000 подпись 4500-7500 a 0-4000 b 4000-8000 c 8000-12000 d 12000-16000 слова 8000-12600 "
+         "песня 0-16000 "},
+        {"a", "d", "титул 0-12000 подпись 500-3500 b 0-4000 c 4000-8000 d 8000-12000 слова 4000-8600 песня 0-12000 ",
+         "титул 0-16000 подпись 500-3500 a 8000-12000 b 0-4000 c 4000-8000 d 12000-16000 слова 4000-8600 "
+         "песня 0-16000 "},
+        {"c", nullptr,  // its words stay there
+         "титул 0-16000 подпись 4500-7500 a 0-4000 b 4000-8000 d 12000-16000 слова 8000-12600 песня 0-16000 ",
+         "титул 0-16000 подпись 4500-7500 a 0-4000 b 4000-8000 c 8000-12000 d 12000-16000 слова 8000-12600 "
+         "песня 0-16000 "},
+        {"d", nullptr,
+         "титул 0-12000 подпись 4500-7500 a 0-4000 b 4000-8000 c 8000-12000 слова 8000-12600 песня 0-12000 ",
+         "титул 0-16000 подпись 4500-7500 a 0-4000 b 4000-8000 c 8000-12000 d 12000-16000 слова 8000-12600 "
+         "песня 0-16000 "},
+    };
+    for (const auto& [photo, at, cut, pasted] : moves) {
+        Composition().currentTime = find(photo)->GetStart();
+        Composition().SelectObject(*find(photo));
+        session.commands.Run(session, kCmdCut);
+        EXPECT_EQ(times(), cut);
+        session.SetCurrentTime(at ? find(at)->GetStart() : Composition().currentTime + 1);
+        session.commands.Run(session, kCmdPaste);
+        EXPECT_EQ(times(), pasted);
+        EXPECT_EQ(Composition().currentTime, find(photo)->GetStart());
+        EXPECT_THAT(UndoAll(), ElementsAre("Вставить объекты", "Удалить объекты"));
+    }
+}
+
+// What was left has become shorter in between.
+TEST_F(SlideShow, WhatIsPastedElsewhereShortensNothing) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    Add<MVObjectShape>("дата", 0, 8000);
+    const struct {
+        std::string cut;
+        int64_t pastedAt;
+        const char* then[3];
+    } moves[] = {
+        {"b, подпись", 0, {"дата 0-8000", "b 0-4000", "a 4000-8000"}},
+        {"a", 9000, {"дата 0-4000", "a 8000-12000", "дата 1 8000-12000"}},
+        {"abcd", 5000, {"дата 0-8000", "подпись 4500-7500", "d 12000-16000"}},
+        {"b", 6000, {"дата 0-8000", "подпись 4500-7500", "b 4000-8000"}},
+        {"b", 9000, {"дата 0-8000", "подпись 4500-7500", "b 4000-8000"}},
+    };
+    for (const auto& [cut, pastedAt, then] : moves) {
+        session.SetCurrentTime(pastedAt + 2000);
+        Select(cut);
+        session.commands.Run(session, kCmdCut);
+        session.SetCurrentTime(pastedAt);
+        session.commands.Run(session, kCmdPaste);
+        for (const char* each : then) EXPECT_THAT(times(), testing::HasSubstr(each)) << cut;
+        EXPECT_THAT(UndoAll(), ElementsAre("Вставить объекты", "Удалить объекты"));
+    }
+}
+
+TEST_F(SlideShow, ThePlaceOfACutPhotoIsShown) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    const struct {
+        const char* photo;
+        int64_t time, timeAfterCut;  // the next photo may have to fade in first
+    } cuts[] = {{"a", 3500, 1000}, {"a", 6500, 2500}, {"c", 9000, 8000}, {"d", 15'000, 12'000}, {"d", 3000, 3000}};
+    Composition().DeleteObject(*find("слова"));
+    for (const auto& [photo, time, timeAfterCut] : cuts) {
+        const int64_t start = find(photo)->GetStart();
+        session.SetCurrentTime(time);
+        Composition().SelectObject(*find(photo));
+        session.commands.Run(session, kCmdCut);
+        EXPECT_EQ(Composition().currentTime, timeAfterCut);
+        session.commands.Run(session, kCmdPaste);
+        if (time >= start && time < start + 4000) EXPECT_EQ(find(photo)->GetStart(), start) << photo;
+        UndoAll();
+    }
+}
+
+TEST_F(SlideShow, OnlySomeOfThePhotosHaveLeftACaption) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    const std::string before = times();
+    for (const std::string photos : {"ab", "bc", "cd", "abcd"}) {
+        for (const char photo : photos) {
+            session.SetCurrentTime(find(std::string(1, photo))->GetStart() + 2000);
+            Select(photos);
+            session.commands.Run(session, kCmdCut);
+            session.commands.Run(session, kCmdPaste);
+            std::string found;
+            for (const char* name : {"a", "b", "c", "d", "подпись", "слова"})
+                found += FormatString("%d ", find(name)->GetStart());
+            EXPECT_EQ(found, "0 4000 8000 12000 4500 8000 ") << photos << ", " << photo;
+            UndoAll();
+            ASSERT_EQ(times(), before);
+        }
+    }
+}
+
+TEST_F(SlideShow, ACopyTakesNoEmptySlideBesideIt) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    DeleteObjects(session, {find("b")->Serial()}, "");  // its caption remains
+    Composition().SelectObject(*find("c"));             // without its words
+    session.SetCurrentTime(9000);
+    session.commands.Run(session, kCmdCopy);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(find("подпись")->GetStart(), 4500);
+    EXPECT_EQ(find("d")->GetStart(), 16'000);
+}
+
+TEST_F(SlideShow, APhotoThatIsMovedToAnEmptySlideFillsIt) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    for (const bool leavesCaption : {false, true}) {
+        if (leavesCaption) Add<MVObjectText>("дата", 12'500, 14'000);
+        for (const int64_t length : {2500, 6000}) {
+            DeleteObjects(session, {find("b")->Serial()}, "Удалить объект");  // its caption remains
+            SetObjectDuration(session, find("d")->Serial(), length);
+            Composition().SelectObject(*find("d"));
+            session.SetCurrentTime(13'000);
+            session.commands.Run(session, kCmdCut);
+            session.SetCurrentTime(4000);
+            session.commands.Run(session, kCmdPaste);
+            EXPECT_THAT(times(), testing::HasSubstr("подпись 4500-7500 d 4000-8000 "));
+            EXPECT_EQ(find("c")->GetStart(), 8000) << "the slide keeps its length";
+            EXPECT_EQ(Composition().duration, 12'000 + (leavesCaption ? length : 0));
+            UndoAll();
+        }
+    }
+}
+
+TEST_F(SlideShow, APhotoFillsTheEmptySlideBehindItsOwn) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    Add<MVObjectText>("дата", 8000, 12'000);
+    DeleteObjects(session, {find("c")->Serial()}, "");
+    Composition().SelectObject(*find("b"));
+    session.SetCurrentTime(5000);
+    session.commands.Run(session, kCmdCut);
+    session.SetCurrentTime(8000);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(find("b")->GetStart(), 8000);
+    EXPECT_EQ(find("подпись")->GetStart(), 4500);
+}
+
+TEST_F(SlideShow, ACaptionEndsWithTheClipThatReplacesItsPhoto) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    SetTimeSpan(*find("подпись"), 4000, 8000);
+    DeleteObjects(session, {find("b")->Serial()}, "");
+    added_.push_back(MVVideoSource("/clip.mp4", LMediaVideoFormat(kPhoto), 3000).CreateObject());
+    PlaceOnSlides(session.GetProject(), Composition(), added_);
+    MVObject& clip = Composition().InsertChild(2, std::move(added_[0]));
+    Composition().SelectObject(clip);
+    session.commands.Run(session, kCmdCut);
+    session.SetCurrentTime(4000);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_THAT(times(), testing::HasSubstr("подпись 4000-7000 clip 4000-7000 "));
+    EXPECT_EQ(find("c")->GetStart(), 7000);
+}
+
+TEST_F(SlideShow, ATitleOverSeveralPhotosStaysIfOneIsReplaced) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    Add<MVObjectShape>("дата", 1000, 11'000);
+    DeleteObjects(session, {find("b")->Serial()}, "");  // its caption remains
+    Composition().SelectObject(*find("d"));
+    session.commands.Run(session, kCmdCopy);
+    session.SetCurrentTime(4000);
+    session.commands.Run(session, kCmdPaste);
+    int64_t seen = 0;
+    for (const MVObject& object : Composition().Objects())
+        seen += object.GetName().starts_with("дата") ? object.duration : 0;
+    EXPECT_EQ(seen, 10'000);
+}
+
+TEST_F(SlideShow, OnlyThePhotoThatReturnsFillsItsSlide) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    SetObjectDuration(session, find("a")->Serial(), 7000);
+    Select("a, b");
+    session.commands.Run(session, kCmdCut);
+    MVEdit(session, "").ChangeComposition();
+    session.SetCurrentTime(0);
+    session.commands.Run(session, kCmdPaste);
+    for (const char* object : {"a 0-7000", "b 7000-11000"}) EXPECT_THAT(times(), testing::HasSubstr(object));
+}
+
+TEST_F(SlideShow, SeveralPhotosReturnToTheirCaptions) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    Add<MVObjectShape>("дата", 8000, 12'000);
+    const auto cutAndPaste = [&](const std::string& names) {
+        Composition().currentTime = 4000;
+        Select(names);
+        session.commands.Run(session, kCmdCut);
+        ++Composition().currentTime;
+        session.commands.Run(session, kCmdPaste);
+    };
+    const auto getStarts = [&] {
+        std::string text;
+        for (const char* name : {"a", "b", "c", "d", "дата"}) text += FormatString("%d ", find(name)->GetStart());
+        return text;
+    };
+    cutAndPaste("bc");
+    EXPECT_EQ(getStarts(), "0 4000 8000 12000 8000 ") << "not both on one slide";
+    UndoAll();
+    cutAndPaste("a, дата");
+    EXPECT_LT(find("дата")->GetStart(), Composition().duration);
+    UndoAll();
+    cutAndPaste("ab, слова");
+    EXPECT_LT(find("слова")->GetStart(), Composition().duration);
+    UndoAll();
+    cutAndPaste("c, песня");
+    EXPECT_THAT(times(), testing::HasSubstr("песня 0-17000"));
+}
+
+TEST_F(SlideShow, ATitleStaysIfAllPhotosBehindItAreCut) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    const struct {
+        const char* cut;
+        int64_t start;
+        const char* title;
+    } cases[] = {{"c, d, слова", 9000, "дата 9000-15000"},
+                 {"b, c", 5000, "дата 5000-11000"}};  // a caption and words stay on their slides, too
+    for (const auto& [cut, start, title] : cases) {
+        Add<MVObjectShape>("дата", start, start + 6000);
+        session.SetCurrentTime(start);
+        Select(cut);
+        session.commands.Run(session, kCmdCut);
+        EXPECT_THAT(times(), testing::HasSubstr(title));
+        session.commands.Run(session, kCmdPaste);
+        for (const char* each : {title, "b 4000-8000", "c 8000-12000", "d 12000-16000"})
+            EXPECT_THAT(times(), testing::HasSubstr(each));
+        EXPECT_FALSE(find("дата")->GetTransform().GetAnchor().HasKeys()) << "its slides have photos again";
+        UndoAll();
+        Composition().DeleteObject(*find("дата"));
+    }
+}
+
+TEST_F(SlideShow, ATitleStaysWholeIfThePhotosBehindItReturnLater) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    for (const char* name : {"подпись", "слова"}) Composition().DeleteObject(*find(name));
+    Add<MVObjectShape>("дата", 4000, 12'000);
+    Select("b, c");
+    session.SetCurrentTime(5000);
+    session.commands.Run(session, kCmdCut);
+    MVEdit(session, "").ChangeComposition();
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(find("дата")->duration, 8000);
+}
+
+TEST_F(SlideShow, CopiesOnASlideForgetWhereTheyWere) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    Add<MVObjectShape>("дата", 12'500, 14'000);
+    for (const std::string name : {"дата", "d"}) {
+        Select("дата, " + name);
+        session.commands.Run(session, kCmdCopy);
+        session.commands.Run(session, kCmdPaste);
+        for (const MVObject& object : Composition().Objects())
+            EXPECT_EQ(object.flags & ~kHasPoses, 0U) << object.GetName();
+    }
+}
+
+TEST_F(SlideShow, TitleAndMusicGoOnIfAllOfItIsPasted) {
+    session.showsStoryboard = true;
+    SetTimeSpan(*find("песня"), 0, 13'000);
+    MVObject& last = Composition().AppendChild(MVAudioSource("/вторая.wav", 1000, 1, 60'000).CreateObject());
+    SetTimeSpan(last, 13'000, 16'000);
+    Composition().SelectObjects([](const MVObject&) { return true; });
+    session.GetClipboard().Copy(&Composition());
+    session.GetClipboard().Paste(&Composition());
+    EXPECT_EQ(std::ranges::count(Composition().ListObjects(), "вторая", &MVObject::GetName), 1);
+    session.Undo();
+    Composition().DeleteObject(*find("вторая"));
+    SetTimeSpan(*find("песня"), 0, 16'000);
+
+    Composition().SelectObjects([](const MVObject&) { return true; });
+    session.GetClipboard().Copy(&Composition());
+    session.GetClipboard().Paste(&Composition());
+    const std::vector<MVObject*> objects = Composition().ListObjects();
+    EXPECT_EQ(std::ranges::count(objects, "слова", &MVObject::GetName), 2);
+    for (const char* name : {"титул", "песня"}) EXPECT_EQ(std::ranges::count(objects, name, &MVObject::GetName), 1);
+    EXPECT_EQ(find("титул")->GetEnd(), 32'000);
+    EXPECT_EQ(find("песня")->GetEnd(), 17'000);
+
+    session.Undo();
+    EXPECT_EQ(DeleteSlide(task, session, 0), LResult::Done);
+    session.GetClipboard().Paste(&Composition());
+    for (const char* name : {"титул", "песня"}) {
+        EXPECT_EQ(std::ranges::count(Composition().ListObjects(), name, &MVObject::GetName), 1) << "in a shorter show";
+    }
+
+    UndoAll();
+    Composition().DeleteObject(*find("песня"));
+    Composition().AppendChild(MVAudioSource("/песня.wav", 1000, 1, 17'000).CreateObject());
+    session.GetClipboard().Paste(&Composition());
+    EXPECT_EQ(std::ranges::count(Composition().ListObjects(), "песня", &MVObject::GetName), 2) << "it is another one";
+}
+
+TEST_F(SlideShow, TitleAndMusicAreNotDoubledIfAllOfItIsPastedTwice) {
+    session.showsStoryboard = true;
+    Composition().SelectObjects([](const MVObject&) { return true; });
+    session.GetClipboard().Copy(&Composition());
+    Composition().RemoveChildren();
+    for (int i = 0; i < 2; ++i) session.GetClipboard().Paste(&Composition());
+    for (const char* name : {"титул", "песня"}) {
+        EXPECT_EQ(std::ranges::count(Composition().ListObjects(), name, &MVObject::GetName), 1);
+    }
+}
+
+TEST_F(SlideShow, PhotosArePastedIntoAnotherShow) {
+    session.showsStoryboard = true;
+    Composition().SelectObject(*find("c"));
+    session.GetClipboard().Copy(&Composition());
+    AddActiveComposition(session.GetProject(), std::make_unique<MVSourceComposition>("", LAspectRatio{16, 9}, 30'000));
+    session.SetCurrentTime(9000);
+    for (int i = 0; i < 2; ++i) session.GetClipboard().Paste(&Composition());
+    EXPECT_EQ(times(), "c 0-4000 c 4000-8000 ");
+    EXPECT_EQ(Composition().duration, 8000);
+}
+
+// With the title that lies over all photos, and without their music
+TEST_F(SlideShow, AWholeSlideIsPastedIntoAnotherComposition) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    const MVSerial first = Composition().Serial();
+    for (const bool isCut : {false, true}) {
+        isCut ? void(CutWholeSlide(task, session, SlideOf("c"))) : CopyWholeSlide(session, SlideOf("c"));
+        AddComposition(session, MakeComposition(session.GetProject()));
+        for (int i = 0; i < 2; ++i) session.commands.Run(session, kCmdPaste);
+        EXPECT_EQ(times(), "титул 4600-8600 титул 0-4600 c 0-4600 слова 0-4600 c 4600-8600 слова 4600-9200 ");
+        EXPECT_EQ(Composition().duration, 8600);
+        ChangeActiveComposition(session, first, "");
+    }
+}
+
+TEST_F(SlideShow, APoseOnTheFirstPhotoReturnsToItsPlace) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    AddTwoPoses(*find("подпись"), 0);
+    const std::string before = times();
+    for (const int64_t time : {0, 2000}) {
+        EXPECT_EQ(CutWholeSlide(task, session, 0), LResult::Done);
+        session.SetCurrentTime(time);
+        session.commands.Run(session, kCmdPaste);
+        EXPECT_EQ(times(), before);
+        EXPECT_EQ(Composition().currentTime, time);
+        session.Undo();
+        session.Undo();
+    }
+}
+
+TEST_F(SlideShow, AnotherSlideIsPastedThoughUndoHasCutTheFirstOneAgain) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    EXPECT_EQ(CutWholeSlide(task, session, SlideOf("a")), LResult::Done);
+    session.commands.Run(session, kCmdPaste);
+    CopyWholeSlide(session, SlideOf("d"));
+    session.Undo();
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(find("d")->GetStart(), 0);
+    EXPECT_EQ(Composition().duration, 16'000);
+}
+
+TEST_F(SlidesTest, OfADrawnShowArePastedIntoAnotherOne) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    const auto addSlides = [&](std::initializer_list<const char*> letters) {
+        for (const char* letter : letters) {
+            EXPECT_EQ(AddSlide(task, session), LResult::Done);
+            MVEdit edit(session, "");
+            AddObject(session, edit, std::make_unique<MVObjectText>(letter)).SetName(letter);
+        }
+    };
+    const auto read = [&] {
+        std::string text;
+        for (const double start : starts()) {
+            for (const MVObject* each : Composition().GetVisibleObjectsAt(std::llround(start))) {
+                if (As<MVObjectText>(each)) text += each->GetName()[0];
+            }
+            text += ' ';
+        }
+        return text;
+    };
+    addSlides({"a", "b", "c"});
+    for (const int command : {kCmdSelectAll, kCmdCopy}) session.commands.Run(session, command);
+    AddActiveComposition(session.GetProject(), std::make_unique<MVSourceComposition>("", LAspectRatio{16, 9}, 30'000));
+    Composition().AppendChild(std::make_unique<MVObjectShape>("лиса"));
+    addSlides({"d", "e"});
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(read(), "d a ab abc de ");
+    EXPECT_EQ(Composition().duration, 5000);
+
+    Composition().RemoveChildren();
+    Composition().duration = 1000;
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(read(), "a ab abc ");
+    EXPECT_EQ(Composition().duration, 3000);
+}
+
+TEST_F(SlidesTest, ADrawingIsPastedWithItsBackgroundInFrontOfTheCurrentOne) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    Composition().DeleteObject(Object(1));
+    Composition().AppendChild(MVImageSource("/a.png", kPhoto).CreateObject()).duration = 3000;
+    for (int i = 0; i < 3; ++i) {
+        EXPECT_EQ(AddSlide(task, session), LResult::Done);
+        position(0).SetKeyAtTime({0.1 * i, 0}, 1000 * i);
+    }
+    Composition().SelectObjects([](const MVObject&) { return true; });
+    session.commands.Run(session, kCmdCut);
+    session.SetCurrentTime(1000);
+    session.commands.Run(session, kCmdPaste);
+    std::string places;
+    for (int64_t time = 0; time < Composition().duration; time += 1000) {
+        for (MVObject* const object : Composition().GetVisibleObjectsAt(time))
+            places += FormatString("%.1f ", object->LocalToWorld({0, 0}, object->GetLocalTime(time)).x);
+        places += "| ";
+    }
+    EXPECT_EQ(places, "0.0 0.0 | 0.0 0.2 | 0.0 0.1 | | ");
+}
+
+// What lies over all of them comes along as a whole.
+TEST_F(SlidesTest, ADrawingIsPastedOntoTheCurrentOneTogetherWithALogo) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    Composition().InsertChild(0, std::make_unique<MVObjectShape>("лого")).duration = 3000;
+    session.SetCurrentTime(1000);
+    Composition().SelectObjects([](const MVObject& object) { return object.GetName() != "правый"; });
+    session.commands.Run(session, kCmdCopy);
+    session.SetCurrentTime(2000);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(times(), "лого 0-3000 левый 2000-3000 лого 0-3000 левый 0-3000 правый 0-3000 ");
+}
+
+TEST_F(SlidesTest, WhatWasCopiedBeforeTheFirstOneIsPastedOntoTheCurrentOne) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    Composition().SelectObject(Object(0));
+    session.commands.Run(session, kCmdCopy);
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    session.SetCurrentTime(1000);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(GetTimeSpan(*Composition().GetSelectedObjects().at(0)), (MVTimeSpan{1000, 2000}));
+}
+
+TEST_F(SlideShow, AClipIsCutWithWordsThatBeginBehindItsEnd) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    const auto add = [&](std::unique_ptr<MVObject> object, const char* name) {
+        MVEdit edit(session, "");
+        std::unique_ptr<MVObject> added[] = {std::move(object)};
+        added[0]->SetName(name);
+        const size_t place = PlaceOnSlides(edit.ChangeProject(), Composition(), added);
+        Composition().InsertChild(place, std::move(added[0]));
+    };
+    const LMediaVideoFormat format(LImageFormat(PixelBGRA32, 1280, 720));
+    add(MVVideoSource("/e.mp4", format, 4000).CreateObject(), "e");
+    session.SetCurrentTime(find("e")->GetStart());
+    add(MVAudioSource("/a.wav", 1000, 1, 4500).CreateObject(), "раз");
+    add(MVAudioSource("/b.wav", 1000, 1, 3000).CreateObject(), "и раз");
+    EXPECT_EQ(CutWholeSlide(task, session, SlideOf("e")), LResult::Done);
+    EXPECT_FALSE(find("и раз"));
+    AddComposition(session, MakeComposition(session.GetProject()));
+    session.commands.Run(session, kCmdPaste);
+    for (const char* const name : {"e", "раз", "и раз"}) EXPECT_TRUE(find(name)) << times();
+}
+
+TEST_F(SlideShow, AFadeOverThePhotoBeforeIsSeenElsewhere) {
+    MVObject& photo = *find("c");  // in the timeline, its bar got a start before its slide
+    photo.origin = 7000;
+    photo.duration = 5000;
+    MVTransform& transform = photo.GetTransform();
+    transform.GetPosition().RemoveKeys();
+    transform.GetPosition().AddKeyAtTime(1000);
+    transform.GetOpacity().SetKeyAtTime(0, 0);
+    transform.GetOpacity().SetKeyAtTime(1, 1000);
+    (void)MoveSlide(task, session, 4, 1);
+    EXPECT_EQ(find("c")->GetStart(), 3000);
+    EXPECT_LT(Composition().IndexOfChild(*find("c")), Composition().IndexOfChild(*find("a")));
+}
+
+TEST_F(SlideShow, APhotoOfASingleFrameReturns) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    EXPECT_EQ(SetSlideLength(task, session, SlideOf("d"), 33), LResult::Done);
+    Composition().SelectObject(*find("d"));
+    session.commands.Run(session, kCmdCut);
+    EXPECT_FALSE(find("d"));
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(find("d")->GetStart(), 12'000) << times();
+    EXPECT_EQ(find("d")->duration, 33);
+}
+
+TEST_F(SlideShow, ACaptionIsPastedWithThePhotoThatBeginsSoon) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    SetTimeSpan(*find("подпись"), 7700, 11'000);
+    Select("ac, подпись");
+    session.SetCurrentTime(0);
+    session.commands.Run(session, kCmdCut);
+    ++Composition().currentTime;
+    session.commands.Run(session, kCmdPaste);
+    for (const char* object : {"a 0-4000", "c 4000-8000", "подпись 3700-7000"})
+        EXPECT_THAT(times(), testing::HasSubstr(object));
+}
+
+// Otherwise it would lie on the slide before, or be cut off at the start of the show.
+TEST_F(SlideShow, ACaptionOfAnotherPhotoIsPastedWithTheOneThatWasCut) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    SetTimeSpan(*find("подпись"), 500, 4500);
+    Select("подпись, b");
+    session.commands.Run(session, kCmdCut);
+    session.SetCurrentTime(0);
+    session.commands.Run(session, kCmdPaste);
+    for (const char* object : {"b 0-4000", "подпись 4500-8"}) EXPECT_THAT(times(), testing::HasSubstr(object));
+    session.Undo();
+    MVEdit(session, "").ChangeComposition();  // then it can't return to its own photo
+    session.SetCurrentTime(0);
+    session.commands.Run(session, kCmdPaste);
+    for (const char* object : {"b 0-4000", "подпись 0-4000"}) EXPECT_THAT(times(), testing::HasSubstr(object));
+    UndoAll();
+    for (const char* name : {"титул", "подпись", "c", "d", "слова"}) Composition().DeleteObject(*find(name));
+    Composition().duration = find("песня")->duration = 8000;
+    Composition().SelectObjects([](const MVObject& object) { return object.GetName() != "a"; });
+    session.commands.Run(session, kCmdCut);
+    MVEdit(session, "").ChangeComposition();
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_THAT(times(), testing::HasSubstr("песня 0-8000")) << "music for both";
+}
+
+// They are as long as music, and began after the end of what the cut has left.
+TEST_F(SlideShow, LongWordsArePastedWhereTheyAreHeard) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    static_cast<MVAudioSource*>(find("слова")->GetSource())->duration = find("слова")->duration = 9000;
+    Select("a, b, слова, подпись");
+    session.commands.Run(session, kCmdCut);
+    MVEdit(session, "").ChangeComposition();
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_LT(find("слова")->GetStart(), 8000);
+}
+
+TEST_F(SlideShow, WhatBeginsBesideItsSlideReturns) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    MVObject& photo = *find("c");  // was dragged over the one before it
+    photo.inPoint = -600;
+    photo.duration = 4600;
+    find("слова")->origin = 7900;
+    Composition().SelectObject(photo);
+    session.SetCurrentTime(9000);
+    session.commands.Run(session, kCmdCut);
+    session.commands.Run(session, kCmdPaste);
+    for (const char* object : {"c 7400-12000", "d 12000-16000", "слова 7900-12500"})
+        EXPECT_THAT(times(), testing::HasSubstr(object));
+
+    session.showsStoryboard = false;
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(Object(0).flags, 0U) << "a copy in the timeline has no slide to remember";
+}
+
+// It was chosen in the list of objects, while another slide was shown.
+TEST_F(SlideShow, APhotoThatReturnsToItsSlideIsShown) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    session.SetCurrentTime(0);
+    Composition().SelectObject(*find("b"));
+    session.commands.Run(session, kCmdCut);
+    session.SetCurrentTime(5000);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_TRUE(Composition().IsObjectThere(*find("b"), Composition().currentTime));
+}
+
+TEST_F(SlideShow, ASongIsPastedToTheStartOfTheSlide) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    find("песня")->duration = 9500;
+    MVObject& song = Composition().AppendChild(MVAudioSource("/вторая.wav", 1000, 1, 60'000).CreateObject());
+    SetTimeSpan(song, 9500, 16'000);
+    Composition().SelectObject(song);
+    session.commands.Run(session, kCmdCut);
+    session.SetCurrentTime(0);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(find("вторая")->GetStart(), 0);
+}
+
+// With the pasted photo, there are three for a moment, which would make words of the song.
+TEST_F(SlideShow, ASongStaysIfOneOfTwoPhotosReturns) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    for (const char* name : {"c", "d", "титул", "слова"}) Composition().DeleteObject(*find(name));
+    SetTimeSpan(*find("подпись"), 500, 3500);
+    SetTimeSpan(*find("песня"), 0, 6500);
+    Composition().duration = 8000;
+    Composition().SelectObject(*find("a"));
+    const std::string before = times();
+    session.commands.Run(session, kCmdCut);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_TRUE(find("песня")) << before << times();
+}
+
+TEST_F(SlideShow, WhatHadASlideWithoutAPhotoGetsItAgain) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    for (const char* name : {"c", "слова"}) Composition().DeleteObject(*find(name));
+    auto& compositions = session.GetProject().compositions;
+    auto& nested = *compositions.emplace_back(std::make_unique<MVSourceComposition>("", LAspectRatio(), 4000, 30));
+    std::unique_ptr<MVObject> scenes[] = {std::make_unique<MVObjectComposition>(&nested),
+                                          std::make_unique<MVObjectText>("")};
+    for (auto& added : scenes) {
+        MVObject& scene = Composition().InsertChild(0, std::move(added));
+        scene.MVObject::SetName("сцена");
+        SetTimeSpan(scene, 8000, 12'000);
+        scene.GetTransform().GetPosition().AddKeyAtTime(0);
+        for (const std::string names : {"сцена", "сцена, d"}) {
+            Select(names);
+            session.SetCurrentTime(9000);
+            session.commands.Run(session, kCmdCut);
+            EXPECT_EQ(Composition().duration, names == "сцена" ? 12'000 : 8000);
+            session.commands.Run(session, kCmdPaste);
+            EXPECT_EQ(find("сцена")->GetStart(), 8000) << names;
+            EXPECT_EQ(find("d")->GetStart(), 12'000) << names;
+        }
+        Composition().DeleteObject(*find("сцена"));
+    }
+}
+
+// Titles last until the end of the composition, and others appear when the photos are gone.
+TEST_F(SlideShow, KeepsWhatFollowsThePhotosIfAllIsCutAndPasted) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    Composition().duration = 30'000;
+    find("титул")->duration = 30'000;
+    Add<MVObjectShape>("конец", 20'000, 25'000);
+    const std::string before = times();
+    for (const bool hasOwnSlide : {false, true}) {  // the title, after the photos
+        if (hasOwnSlide) find("титул")->GetTransform().GetPosition().AddKeyAtTime(16'000);
+        for (const int command : {kCmdSelectAll, kCmdCut, kCmdPaste}) session.commands.Run(session, command);
+        EXPECT_EQ(times(), before);
+        EXPECT_EQ(Composition().duration, 30'000);
+        UndoAll();
+    }
+}
+
+}  // namespace

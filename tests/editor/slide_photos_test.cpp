@@ -1,0 +1,1310 @@
+// Shows of photos, with their fades, captions and titles
+#include <functional>
+#include <map>
+
+#include "editor/command_ids.h"
+#include "editor/commands/composition_commands.h"
+#include "editor/commands/edit_commands.h"
+#include "editor/commands/object_commands.h"
+#include "editor/commands/time_commands.h"
+#include "editor/write_value.h"
+#include "model/text_object.h"
+#include "project/project_items.h"
+#include "tests/editor/slide_show.h"
+
+namespace {
+
+using testing::ElementsAre;
+
+TEST_F(SlideShow, KeepsFadesCaptionsAndWords) {
+    const std::string before = times();
+    ASSERT_EQ(before,
+              "титул 0-16000 подпись 4500-7500 a 0-4000 b 4000-8000 c 8000-12000 d 12000-16000 "
+              "слова 8000-12600 песня 0-16000 ");
+    ASSERT_THAT(starts(), ElementsAre(0, 4000, 5000, 8000, 12'000));
+    const struct {
+        std::function<LResult()> change;
+        const char* times;
+    } changes[] = {
+        {[&] { return MoveSlide(task, session, 2, 0); },
+         "титул 0-16000 подпись 500-3500 a 4000-8000 b 0-4000 c 8000-12000 d 12000-16000 слова 8000-12600 "
+         "песня 0-16000 "},
+        {[&] { return MoveSlide(task, session, 0, 1); },
+         "титул 0-16000 подпись 500-3500 a 4000-8000 b 0-4000 c 8000-12000 d 12000-16000 слова 8000-12600 "
+         "песня 0-16000 "},
+        {[&] { return MoveSlide(task, session, 1, 2); }, before.c_str()},
+        {[&] { return MoveSlide(task, session, 3, 0); },
+         "титул 0-16000 подпись 8500-11500 a 4000-8000 b 8000-12000 c 0-4000 d 12000-16000 слова 0-4600 "
+         "песня 0-16000 "},
+        {[&] { return MoveSlide(task, session, 3, 4); },
+         "титул 0-16000 подпись 4500-7500 a 0-4000 b 4000-8000 c 12000-16000 d 8000-12000 слова 12000-16600 "
+         "песня 0-16000 "},
+        {[&] { return DeleteSlide(task, session, 0); },
+         "титул 0-12000 подпись 500-3500 b 0-4000 c 4000-8000 d 8000-12000 слова 4000-8600 песня 0-12000 "},
+        {[&] { return DeleteSlide(task, session, 3); },
+         "титул 0-12000 подпись 4500-7500 a 0-4000 b 4000-8000 d 8000-12000 песня 0-12000 "},
+        {[&] { return DuplicateSlide(task, session, 0); },
+         "титул 0-20000 подпись 8500-11500 a 1 4000-8000 a 0-4000 b 8000-12000 c 12000-16000 d 16000-20000 "
+         "слова 12000-16600 песня 0-17000 "},
+        {[&] { return SetSlideLength(task, session, 3, 2000); },
+         "титул 0-14000 подпись 4500-7500 a 0-4000 b 4000-8000 c 8000-10000 d 10000-14000 слова 8000-12600 "
+         "песня 0-14000 "},
+    };
+    for (size_t i = 0; i < std::size(changes); ++i) {
+        EXPECT_EQ(changes[i].change(), LResult::Done);
+        EXPECT_EQ(times(), changes[i].times) << i;
+        EXPECT_EQ(opacity().GetValueAtTime(500), 0.5) << i;
+        EXPECT_EQ(opacity().GetValueAtTime(3000), 1) << i;
+        if (times() != before) session.Undo();
+        ASSERT_EQ(times(), before);
+    }
+}
+
+// A figure walks through all photos but the first, and wears a hat on the last one.
+TEST_F(SlideShow, WhatIsAttachedFollowsThePartOnItsSlide) {
+    MVObject &figure = *find("титул"), &hat = *find("подпись");
+    figure.inPoint = 4000;
+    figure.duration = 12'000;
+    for (const int slide : {1, 2, 3}) figure.GetTransform().GetPosition().SetKeyAtTime({slide * 1.0, 0}, slide * 4000);
+    hat.origin = Composition().currentTime = 12'000;
+    hat.GetTransform().SetParent(&figure.GetTransform(), 0);
+    EXPECT_EQ(MoveSlide(task, session, 0, 1), LResult::Done);  // divides the figure
+    const MVObject& worn = *find("подпись");
+    EXPECT_EQ(worn.GetStart(), 12'000);
+    EXPECT_DOUBLE_EQ(worn.LocalToWorld({}, worn.GetLocalTime(12'000)).x, 0);
+}
+
+TEST_F(SlideShow, AFrameOverAllPhotosStaysOneThing) {
+    session.showsStoryboard = true;
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("a"), SlideOf("b")), LResult::Done);
+    EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    MVEdit(session, "").KeepOnSlide(*find("титул"));  // before a new colour, for example
+    EXPECT_EQ(GetTimeSpan(*find("титул")), (MVTimeSpan{0, 20'000}));
+}
+
+TEST_F(SlideShow, ATitleStaysInPlaceWithoutWhatMovedIt) {
+    SetTimeSpan(*find("подпись"), 300, 4000);  // somewhat later than its slide
+    for (const char* name : {"a", "подпись"}) {
+        MVObject& title = *find("титул");
+        MVTransform& parent = find(name)->GetTransform();
+        for (const int x : {0, 1}) parent.GetPosition().SetKeyAtTime({1.0 * x, 0}, x * 3000);
+        title.GetTransform().SetParent(&parent, 0);
+        EXPECT_EQ(title.LocalToWorld({}, 5000).x, 1);
+        EXPECT_EQ(DeleteSlide(task, session, 0), LResult::Done);
+        EXPECT_EQ(title.LocalToWorld({}, 1000).x, 1) << name;
+        session.Undo();
+    }
+}
+
+// Otherwise the user would click the photo before it, and the new one would move while it fades in.
+TEST_F(SlideShow, ACopyThatFadesInIsSeenAndMovedAsAWhole) {
+    session.showsStoryboard = true;
+    EXPECT_EQ(DuplicateSlide(task, session, SlideOf("b")), LResult::Done);
+    MVObject& copy = *find("b 1");
+    EXPECT_EQ(Composition().currentTime, copy.GetStart() + 1000);
+    Composition().SelectObject(copy);
+    MVPointParameter& place = copy.GetTransform().GetPosition();
+    {
+        MVEdit edit(session, "Переместить объект");
+        WriteValue(edit, Composition(), copy, place, MVPoint{1, 2});
+    }
+    EXPECT_THAT(place.CopyKeyTimes(), ElementsAre(0));
+    EXPECT_EQ(place.GetValueAtTime(0), (MVPoint{1, 2}));
+}
+
+TEST_F(SlideShow, APhotoIsMovedWhileAnotherSlideIsShown) {
+    session.showsStoryboard = true;
+    for (const int64_t time : {0, 3000, 12'000}) {
+        for (const char* const name : {"b", "c"}) {  // one fades in
+            session.SetCurrentTime(time);
+            MVObject& photo = *find(name);
+            Composition().SelectObject(photo);
+            MVPointParameter& place = photo.GetTransform().GetPosition();
+            {
+                MVEdit edit(session, "Изменить параметр объекта");
+                WriteValue(edit, Composition(), photo, place, MVPoint{1, 2});
+            }
+            EXPECT_THAT(place.CopyKeyTimes(), ElementsAre(0)) << name << time;
+            EXPECT_EQ(place.GetValueAtTime(0), (MVPoint{1, 2})) << name << time;
+            session.Undo();
+        }
+    }
+}
+
+TEST_F(SlideShow, APhotoThatComesInWhileItFadesInGoesOnDoingSo) {
+    session.showsStoryboard = true;
+    MVObject& photo = *find("b");
+    MVPointParameter& place = photo.GetTransform().GetPosition();
+    for (const double time : {0, 1000}) place.SetKeyAtTime({time - 1000, 0}, time);
+    Composition().SelectObject(photo);
+    session.SetCurrentTime(photo.GetStart());
+    MVEdit(session, "Изменить режим смешивания").Change(photo).blendMode = 1;
+    EXPECT_THAT(place.CopyKeyTimes(), ElementsAre(0, 1000));
+}
+
+// It doesn't move the photo, but begins a movement.
+TEST_F(SlideShow, AKeyThatIsAddedWhereAFadeEndsStays) {
+    session.showsStoryboard = true;
+    MVObject& photo = *find("b");
+    MVPointParameter& place = photo.GetTransform().GetPosition();
+    Composition().SelectObject(photo);
+    session.SetCurrentTime(photo.GetStart() + 1000);
+    MVEdit(session, "Добавить ключ анимации").Change(photo).GetTransform().GetPosition().AddKeyAtTime(1000);
+    EXPECT_THAT(place.CopyKeyTimes(), ElementsAre(0, 1000));
+}
+
+// Otherwise the slide before it would go on without an image.
+TEST_F(SlideShow, APhotoIsDeletedWithItsSlide) {
+    session.showsStoryboard = true;
+    const struct {
+        const char *photo, *times;
+        std::vector<double> starts;
+    } deleted[] = {
+        {"a",
+         "титул 0-12000 подпись 500-3500 b 0-4000 c 4000-8000 d 8000-12000 слова 4000-8600 песня 0-12000 ",
+         {0, 1000, 4000, 8000}},
+        // The caption and the words stay in place.
+        {"b",
+         "титул 0-16000 подпись 4500-7500 a 0-4000 c 8000-12000 d 12000-16000 слова 8000-12600 песня 0-16000 ",
+         {0, 4000, 8000, 12'000}},
+        {"c",
+         "титул 0-16000 подпись 4500-7500 a 0-4000 b 4000-8000 d 12000-16000 слова 8000-12600 песня 0-16000 ",
+         {0, 4000, 5000, 8000, 12'000}},
+    };
+    for (const auto& [photo, left, slides] : deleted) {
+        DeleteObjects(session, {find(photo)->Serial()}, "");
+        EXPECT_EQ(times(), left) << photo;
+        EXPECT_EQ(starts(), slides) << photo;
+        session.Undo();
+    }
+    find("a")->duration = 3500;  // before a gap that was left in the timeline
+    DeleteObjects(session, {find("a")->Serial()}, "");
+    EXPECT_EQ(times(), deleted[0].times);
+}
+
+// Otherwise it would be deleted together with the slide before it.
+TEST_F(SlideShow, ATitleKeepsTheSlideWhoseCaptionIsDeletedAfterThePhoto) {
+    for (const bool isOpen : {true, false}) {
+        session.showsStoryboard = true;
+        DeleteObjects(session, {find("b")->Serial()}, "Удалить объект");
+        Add<MVObjectText>("Конец первой части", 4000, 8000);
+        session.showsStoryboard = isOpen;
+        DeleteObjects(session, {find("подпись")->Serial()}, "Удалить объект");
+        EXPECT_THAT(starts(), ElementsAre(0, 4000, 8000, 12'000));
+        EXPECT_EQ(DeleteSlide(task, session, SlideOf("a")), LResult::Done);
+        EXPECT_TRUE(find("Конец первой части"));
+        UndoAll();
+    }
+}
+
+// It has no keys, as it was added in the timeline. It would be deleted, or moved, with the last photo.
+TEST_F(SlideShow, TheTitleAfterTheLastPhotoHasASlide) {
+    Composition().duration = 20'000;
+    for (const int64_t start : {16'000, 15'500}) {  // the photo may also fade out over it
+        Add<MVObjectText>("Конец", start, 20'000);
+        Add<MVObjectText>("автор", 18'000, 20'000);
+        ASSERT_THAT(starts(), ElementsAre(0, 4000, 5000, 8000, 12'000, start));
+        EXPECT_EQ(MoveSlide(task, session, SlideOf("d"), SlideOf("c")), LResult::Done);
+        EXPECT_EQ(find("Конец")->GetStart(), start);
+        EXPECT_EQ(DeleteSlide(task, session, SlideOf("d")), LResult::Done);
+        ASSERT_TRUE(find("Конец"));
+        EXPECT_EQ(find("автор")->GetEnd(), Composition().duration);
+        EXPECT_FALSE(find("Конец")->GetTransform().GetPosition().HasKeys()) << "it would float when it is moved later";
+        UndoAll();
+        for (const char* name : {"Конец", "автор"}) Composition().DeleteObject(*find(name));
+    }
+}
+
+TEST_F(SlideShow, TheTitleBehindASlideThatHasLostItsPhotoKeepsItsOwn) {
+    session.showsStoryboard = true;
+    Composition().duration = 20'000;
+    Add<MVObjectText>("автор", 12'500, 15'500);
+    Add<MVObjectText>("Конец", 16'000, 20'000);
+    find("Конец")->GetTransform().GetOpacity().SetKeyAtTime(0, 0);
+    find("Конец")->GetTransform().GetOpacity().SetKeyAtTime(1, 500);
+    DeleteObjects(session, {find("d")->Serial()}, "Удалить объект");
+    EXPECT_EQ(DeleteSlide(task, session, SlideOf("автор")), LResult::Done);
+    EXPECT_FALSE(find("автор"));
+    ASSERT_TRUE(find("Конец"));
+    EXPECT_EQ(find("Конец")->GetStart(), 12'000);
+}
+
+TEST_F(SlideShow, AlsoSmallPhotosFromTheTimelineHaveSlides) {
+    Composition().AppendChild(photo_.CreateObject());
+    SetTimeSpan(Object(Composition().GetChildren().size() - 1), 16'000, 20'000);
+    Composition().duration = 20'000;
+    for (MVObject& object : Composition().Objects()) {
+        if (IsPicture(object)) object.GetTransform().GetScale().constant = {0.3, 0.3};
+    }
+    EXPECT_THAT(starts(), ElementsAre(0, 4000, 5000, 8000, 12'000, 16'000));
+}
+
+TEST_F(SlideShow, ATitleHasNoSlideAnymoreWhenItIsMovedOntoAPhoto) {
+    Composition().duration = 20'000;
+    Add<MVObjectText>("Конец", 16'000, 20'000);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("a"), SlideOf("c")), LResult::Done);
+    SetTimeSpan(*find("Конец"), 13'000, 15'500);
+    EXPECT_THAT(starts(), ElementsAre(0, 1000, 4000, 8000, 12'000));
+}
+
+// Such as the second photo of a collage. The time after it was left when that was moved there in the timeline.
+TEST_F(SlideShow, WhatIsOnTheLastPhotoFillsItsSlideWithIt) {
+    session.showsStoryboard = true;
+    Add<MVObjectText>("Конец", 12'500, 16'000);
+    Composition().duration = 20'000;
+    ChangeCompositionDuration(session, Composition().Serial(), 16'000);
+    EXPECT_EQ(find("d")->GetEnd(), 16'000);
+    EXPECT_EQ(find("Конец")->GetStart(), 12'500);
+    EXPECT_EQ(find("Конец")->GetEnd(), 16'000);
+}
+
+// Shows that got shorter cut off most of it.
+TEST_F(SlideShow, ACaptionThatEndsAfterTheShowHasNoSlide) {
+    const std::vector<double> before = starts();
+    Add<MVObjectText>("Конец", 15'000, 25'000);
+    EXPECT_EQ(starts(), before);
+}
+
+TEST_F(SlideShow, ATitleThatGetsShorterStaysOnItsSlide) {
+    session.showsStoryboard = true;
+    session.SetCurrentTime(9000);
+    SetObjectDuration(session, find("титул")->Serial(), 4000);
+    EXPECT_EQ(find("титул")->GetStart(), 8000);
+    session.Undo();
+    SetObjectDuration(session, find("титул")->Serial(), 12'000);
+    EXPECT_EQ(find("титул")->GetStart(), 0);
+    EXPECT_EQ(find("титул")->GetEnd(), 12'000);
+}
+
+TEST_F(SlideShow, TheCopyOfATitleSlideIsACaption) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    Composition().duration = 20'000;
+    Add<MVObjectText>("Конец", 16'000, 20'000);
+    const std::vector<double> before = starts();
+    Composition().SelectObject(*find("Конец"));
+    session.commands.Run(session, kCmdCopy);
+    session.SetCurrentTime(9000);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(starts(), before);
+    EXPECT_EQ(Composition().GetSelectedObjects().at(0)->GetStart(), 8000);
+}
+
+TEST_F(SlideShow, TheCaptionOfTheOnlyPhotoAfterAnOpeningStaysOnIt) {
+    for (const char* const name : {"b", "c", "d", "титул"}) Composition().DeleteObject(*find(name));
+    SetTimeSpan(*find("a"), 3000, 8000);
+    Composition().duration = 8000;
+    Add<MVObjectText>("Начало", 0, 3000);
+    PlaceNewPhoto();
+    EXPECT_EQ(find("подпись")->GetEnd(), 7500);
+}
+
+TEST_F(SlideShow, APhotoCanBeDroppedBetweenTheSlides) {
+    PlaceNewPhoto(2);  // in the middle of b, which has two slides
+    EXPECT_EQ(times(),
+              "титул 0-21000 подпись 4500-7500 a 0-4000 b 4000-8000 c 13000-17000 d 17000-21000 "
+              "слова 13000-17600 песня 0-17000 ");
+    EXPECT_EQ(added_[0]->GetStart(), 8000);
+    Composition().InsertChild(0, std::move(added_[0]));
+    PlaceNewPhoto(0);
+    EXPECT_EQ(added_[0]->GetStart(), 0);
+    EXPECT_EQ(find("a")->GetStart(), 5000);
+}
+
+TEST_F(SlideShow, BookmarksGoWithTheirSlides) {
+    const auto bookmarks = [&] {
+        std::vector<int64_t> times;
+        for (const LTimeLineBookmark& bookmark : Composition().bookmarks) times.push_back(bookmark.time);
+        return times;
+    };
+    Composition().bookmarks = {{"b", 4000, {}}, {"c", 9000, {}}, {"конец", 16'000, {}}};
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("c"), SlideOf("a")), LResult::Done);
+    EXPECT_THAT(bookmarks(), ElementsAre(8000, 1000, 16'000));
+    EXPECT_EQ(DeleteSlide(task, session, SlideOf("b")), LResult::Done);
+    EXPECT_THAT(bookmarks(), ElementsAre(8000, 1000, 12'000));
+}
+
+// It has no keys. Nobody would see it on the slide before, with which it was deleted.
+TEST_F(SlideShow, APhotoThatWasAddedInTheTimelineHasASlide) {
+    session.showsStoryboard = true;
+    photo_.name = "e";
+    SetTimeSpan(Composition().AppendChild(photo_.CreateObject()), 16'000, 20'000);
+    Composition().duration = 20'000;
+    for (const double scale : {0.3, 1.0}) {
+        find("e")->GetTransform().GetScale().constant = {scale, scale};
+        EXPECT_EQ(DeleteSlide(task, session, SlideOf("d")), LResult::Done);
+        ASSERT_TRUE(find("e")) << scale;
+        EXPECT_EQ(find("e")->GetStart(), 12'000) << scale;
+        if (scale < 1) session.Undo();
+    }
+    DeleteObjects(session, {find("a")->Serial(), find("b")->Serial(), find("c")->Serial()}, "");
+    EXPECT_THAT(starts(), testing::Contains(find("e")->GetStart()));
+    session.Undo();
+
+    const std::vector<double> before = starts();
+    Composition().SelectObject(*find("e"));
+    session.commands.Add(ListEditCommands());
+    session.commands.Run(session, kCmdCut);
+    EXPECT_EQ(Composition().duration, 12'000);
+    session.SetCurrentTime(Composition().duration);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(starts(), before);
+}
+
+TEST_F(SlideShow, PosesInFrontOfAPhotoAreSlidesOfTheirOwn) {
+    MVTransform& figure = find("подпись")->GetTransform();
+    figure.GetPosition().SetKeyAtTime({}, 1500);
+    figure.GetScale().AddKeyAtTime(1500);
+    figure.GetRotation().AddKeyAtTime(1500);
+    ASSERT_THAT(starts(), ElementsAre(0, 4000, 5000, 6000, 8000, 12'000));
+    EXPECT_EQ(DeleteSlide(task, session, 3), LResult::Done);
+    EXPECT_THAT(starts(), ElementsAre(0, 4000, 5000, 6000, 10'000));
+    EXPECT_EQ(find("b")->GetEnd(), 6000);
+}
+
+TEST_F(SlideShow, PosesShareTheirPhoto) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    Composition().DeleteObject(*find("слова"));
+    AddTwoPoses(*find("подпись"), 4000);
+    find("b")->duration = 5000;  // while the next one fades in
+    MVNumberParameter& fade = find("c")->GetTransform().GetOpacity();
+    fade.SetKeyAtTime(0, 0);
+    fade.SetKeyAtTime(1, 1000);
+    const std::string before = times();
+    EXPECT_EQ(DeleteSlide(task, session, FindSlideAtTime(ListSlides(Composition()), 6000)), LResult::Done);
+    EXPECT_THAT(times(), testing::HasSubstr("подпись 4000-6000 a 0-4000 c 6000-10000 b 4000-7000 "));
+    session.Undo();
+    // Without the first pose, the photo still fades in, and is where it was with the second one.
+    find("b")->GetTransform().GetPosition().SetKeyAtTime({1, 0}, 3000);
+    const MVPoint place = find("b")->GetTransform().GetPosition().GetValueAtTime(2000);
+    EXPECT_EQ(DeleteSlide(task, session, SlideOf("b")), LResult::Done);
+    const double start = find("b")->GetLocalTime(4000);
+    EXPECT_EQ(find("b")->GetTransform().GetPosition().GetValueAtTime(start), place);
+    EXPECT_EQ(opacity().GetValueAtTime(start + 500), 0.5);
+    session.Undo();
+    for (const std::string names : {"b", "b, подпись"}) {
+        Select(names);
+        session.SetCurrentTime(7000);
+        session.commands.Run(session, kCmdCut);
+        EXPECT_EQ(Composition().duration, names == "b" ? 16'000 : 12'000);
+        session.commands.Run(session, kCmdPaste);
+        for (const char* name : {"подпись", "b"}) EXPECT_EQ(find(name)->GetStart(), 4000) << name;
+        EXPECT_EQ(find("b")->GetEnd(), 9000);
+        EXPECT_EQ(Composition().duration, 16'000);
+        UndoAll();
+        EXPECT_EQ(times(), before);
+    }
+}
+
+TEST_F(SlideShow, WhatLiesOnAPhotoStaysWhileAnotherOneFadesInOverIt) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    for (const int start : {0, 5000, 10'000}) {
+        MVObject& photo = Composition().InsertChild(0, photo_.CreateObject());
+        SetTimeSpan(photo, start, start + (start == 5000 ? 6000 : 5000));
+        photo.GetTransform().GetPosition().AddKeyAtTime(0);
+        if (start < 10'000) continue;
+        photo.GetTransform().GetOpacity().SetKeyAtTime(0, 0);
+        photo.GetTransform().GetOpacity().SetKeyAtTime(1, 1000);
+    }
+    Composition().duration = 15'000;
+    MVObject& drawing = Composition().InsertChild(0, std::make_unique<MVObjectShape>("путь"));
+    drawing.duration = 5000;
+    EXPECT_EQ(MoveSlide(task, session, 1, 3), LResult::Done);
+    EXPECT_EQ(GetTimeSpan(drawing), (MVTimeSpan{0, 6000}));
+    EXPECT_EQ(MoveSlide(task, session, 3, 1), LResult::Done);
+    EXPECT_EQ(GetTimeSpan(drawing), (MVTimeSpan{0, 5000}));
+}
+
+// Each photo fades out while the next one fades in. The second one lasts for 2 s, with these fades for 3 s.
+class FadingShow : public SlidesTest {
+protected:
+    FadingShow() {
+        Composition().RemoveChildren();
+        session.showsStoryboard = true;
+        constexpr int64_t kStarts[] = {0, 4000, 6000, 10'000};
+        for (int i = 0; i < 3; ++i) {
+            MVObject& photo = Composition().InsertChild(0, MVImageSource("/a.png", kPhoto).CreateObject());
+            photo.SetName(std::string(1, static_cast<char>('a' + i)));
+            SetTimeSpan(photo, kStarts[i], kStarts[i + 1] + (i < 2 ? 1000 : 0));
+            photo.GetTransform().GetPosition().AddKeyAtTime(0);
+            MVNumberParameter& opacity = photo.GetTransform().GetOpacity();
+            const auto end = static_cast<double>(photo.duration);
+            if (i > 0) opacity.SetKeyAtTime(0, 0), opacity.SetKeyAtTime(1, 1000);
+            if (i < 2) opacity.SetKeyAtTime(1, end - 1000), opacity.SetKeyAtTime(0, end);
+        }
+        Composition().duration = 10'000;
+    }
+};
+
+TEST_F(FadingShow, KeepsItsFadesTogether) {
+    const auto getOpacity = [&](const char* name, int64_t time) {
+        return find(name)->GetTransform().GetOpacity().GetValueAtTime(find(name)->GetLocalTime(time));
+    };
+    // A photo returns to a caption that is there mostly during the fade.
+    session.commands.Add(ListEditCommands());
+    SetTimeSpan(Composition().InsertChild(0, std::make_unique<MVObjectShape>("подпись")), 4100, 5100);
+    const std::string withCaption = times();
+    Composition().SelectObject(*find("b"));
+    session.SetCurrentTime(5900);
+    session.commands.Run(session, kCmdCut);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(times(), withCaption);
+    Composition().DeleteObject(*find("подпись"));
+
+    // Only the part in which it is seen alone gets longer.
+    SetObjectDuration(session, find("b")->Serial(), 5000);
+    EXPECT_EQ(times(), "c 8000-12000 b 4000-9000 a 0-5000 ");
+    EXPECT_EQ(getOpacity("b", 5000), 1);
+
+    EXPECT_EQ(SetSlideLength(task, session, SlideOf("c"), 3000), LResult::Done);
+    for (const int64_t time : {8000, 9500, 11'000}) {
+        EXPECT_NEAR(getOpacity("b", time) + getOpacity("c", time), 1, 1e-6) << time;
+    }
+
+    SetObjectDuration(session, find("b")->Serial(), 2000);
+    EXPECT_EQ(find("c")->GetStart(), 5000) << "not at once, though the fade lasts longer";
+
+    // The photo before it ends earlier than a short one.
+    SetObjectDuration(session, find("c")->Serial(), 1000);
+    const std::string before = times();
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(MoveSlide(task, session, SlideOf("c"), SlideOf("b")), LResult::Done);
+    EXPECT_EQ(times(), before);
+}
+
+TEST_F(FadingShow, FadesLongerThanTheFirstPoseOfAFigure) {
+    MVObject& figure = Composition().InsertChild(0, std::make_unique<MVObjectShape>("фигура"));
+    SetTimeSpan(figure, 4000, 6000);
+    for (const double time : {0, 600, 1300}) {
+        figure.GetTransform().GetPosition().AddKeyAtTime(time);
+        figure.GetTransform().GetScale().AddKeyAtTime(time);
+        figure.GetTransform().GetRotation().AddKeyAtTime(time);
+    }
+    EXPECT_EQ(SetSlideLength(task, session, SlideOf("a"), 5000), LResult::Done);
+    EXPECT_EQ(find("a")->GetEnd(), 6000);
+}
+
+TEST_F(FadingShow, ANestedCompositionReturnsLikeAPhoto) {
+    session.commands.Add(ListEditCommands());
+    auto& compositions = session.GetProject().compositions;
+    auto& inner = *compositions.emplace_back(std::make_unique<MVSourceComposition>("", LAspectRatio(), 3000, 30));
+    MVObject& photo = *find("b");
+    MVObject& nested = Composition().InsertChild(1, std::make_unique<MVObjectComposition>(&inner));
+    SetTimeSpan(nested, photo.GetStart(), photo.GetEnd());
+    nested.GetTransform().GetPosition().AddKeyAtTime(0);
+    for (const auto& key : photo.GetTransform().GetOpacity().Keys())
+        nested.GetTransform().GetOpacity().SetKeyAtTime(key.value, key.time);
+    Composition().DeleteObject(photo);
+    nested.SetName("b");
+    SetTimeSpan(Composition().InsertChild(0, std::make_unique<MVObjectShape>("подпись")), 1000, 3000);
+    const std::string before = times();
+    for (const char* name : {"b", "a"}) {
+        session.SetCurrentTime(find(name)->GetStart() + 500);
+        Composition().SelectObject(*find(name));
+        session.commands.Run(session, kCmdCut);
+        session.commands.Run(session, kCmdPaste);
+        EXPECT_EQ(times(), before) << name;
+    }
+}
+
+TEST_F(SlideShow, ATitleStaysWholeIfAPhotoFadesOutInFrontOfIt) {
+    Composition().DeleteObject(*find("d"));
+    MVObject& title = *find("подпись");
+    SetTimeSpan(title, 12'000, 16'000);
+    title.GetTransform().GetPosition().AddKeyAtTime(0);
+    MVObject& photo = *find("c");
+    photo.duration = 5000;
+    photo.GetTransform().GetOpacity().SetKeyAtTime(1, 4000);
+    Composition().InsertChild(0, MVImageSource("/logo.png", kPhoto).CreateObject()).duration = 16'000;
+    for (const int end : {5001, 4900}) {  // set by eye
+        find("c")->GetTransform().GetOpacity().SetKeyAtTime(0, end);
+        EXPECT_EQ(MoveSlide(task, session, SlideOf("c"), SlideOf("b")), LResult::Done);
+        EXPECT_THAT(times(), testing::HasSubstr("подпись 12000-16000 a 0-4000 b 8000-12000 c 4000-9000 "));
+        session.Undo();
+    }
+}
+
+// Their keys, and so their slides, still begin where they did.
+TEST_F(SlideShow, PhotosWithDraggedEndsStayWhole) {
+    for (const auto& [start, end] :
+         std::vector<std::pair<int64_t, int64_t>>{{7500, 12'000}, {8500, 11'000}, {8000, 12'700}}) {
+        MVObject& photo = *find("c");
+        photo.inPoint = start - photo.origin;
+        photo.duration = end - start;
+        EXPECT_EQ(MoveSlide(task, session, SlideOf("d"), SlideOf("a")), LResult::Done);
+        EXPECT_EQ(find("c")->GetStart(), start + 4000);
+        EXPECT_EQ(find("c")->GetEnd(), std::min<int64_t>(end + 4000, 16'000));
+        EXPECT_EQ(Composition().GetChildren().size(), 8U);
+        session.Undo();
+    }
+}
+
+TEST_F(SlideShow, PhotosFillTheirSlidesWhenTheseGetAnotherLength) {
+    SetTimeSpan(*find("c"), 8000, 11'000);
+    EXPECT_EQ(SetSlideLength(task, session, SlideOf("c"), 5000), LResult::Done);
+    EXPECT_EQ(find("c")->duration, 5000);
+    session.Undo();
+    session.showsStoryboard = true;
+    SetObjectDuration(session, find("c")->Serial(), 3500);
+    EXPECT_EQ(find("c")->duration, 3500);
+    EXPECT_EQ(find("d")->GetStart(), 11'500);
+}
+
+// For example, a video in slow motion
+TEST_F(SlideShow, APhotoKeepsItsSlideThoughTheOneBeforeItLastsLonger) {
+    find("c")->duration = 8000;
+    Composition().InsertChild(0, Composition().TakeChild(*find("d")));
+    EXPECT_EQ(DeleteSlide(task, session, SlideOf("c")), LResult::Done);
+    EXPECT_FALSE(find("c"));
+    EXPECT_TRUE(find("d"));
+}
+
+// Of the inserts, one follows the other at once, and one lies over the cut between the videos.
+TEST_F(SlideShow, AFilmStaysWholeBehindItsInserts) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    const auto add = [&](const char* name, int64_t start, int64_t end) {
+        MVVideoSource video("/a.mp4", LMediaVideoFormat(kPhoto), 60'000);
+        SetTimeSpan(Composition().InsertChild(0, video.CreateObject()), start, end);
+        Object(0).SetName(name);
+        Object(0).GetTransform().GetPosition().AddKeyAtTime(0);
+    };
+    add("a", 0, 12'000);
+    add("b", 12'000, 16'000);
+    add("c", 1000, 5000);
+    add("d", 5000, 6000);
+    EXPECT_EQ(SetSlideLength(task, session, 1, 5000), LResult::Done);
+    EXPECT_EQ(find("a")->GetEnd(), 13'000);
+    session.Undo();
+    add("e", 10'000, 14'000);
+    DeleteObjects(session, {find("e")->Serial()}, "");
+    EXPECT_EQ(times(), "d 5000-6000 c 1000-5000 b 12000-16000 a 0-12000 ");
+}
+
+TEST_F(SlideShow, InsertsInAVideoHaveNoSlidesOfTheirOwn) {
+    session.showsStoryboard = true;
+    for (const char* name : {"подпись", "b", "c", "d", "слова"}) Composition().DeleteObject(*find(name));
+    find("a")->duration = 16'000;
+    const std::vector<int64_t> inserts{10'000, 5000};
+    for (const int64_t start : inserts) {
+        MVObject& insert = Composition().InsertChild(0, photo_.CreateObject());
+        insert.SetName("вставка");
+        SetTimeSpan(insert, start, start + 3000);
+        for (const double time : {0, 3000}) insert.GetTransform().GetScale().SetKeyAtTime({1 + time, 1}, time);
+    }
+    for (size_t i = 0; i < inserts.size(); ++i) DeleteObjects(session, {Object(0).Serial()}, "");
+    EXPECT_EQ(times(), "титул 0-16000 a 0-16000 песня 0-16000 ");
+}
+
+TEST_F(SlideShow, APhotoThatZoomsUntilItsLastFrameStaysWhole) {
+    Composition().format.frameRate = 30;
+    MVPointParameter& zoom = find("c")->GetTransform().GetScale();
+    zoom.SetKeyAtTime({1, 1}, 0);
+    zoom.SetKeyAtTime({2, 2}, 3967);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("c"), SlideOf("a")), LResult::Done);
+    EXPECT_THAT(times(), testing::HasSubstr("a 4000-8000 b 8000-12000 c 0-4000 d 12000-16000 "));
+    EXPECT_THAT(zoom.CopyKeyTimes(), ElementsAre(0, 3967));
+}
+
+// The photo fades in for a second.
+TEST_F(SlideShow, AShortPhotoKeepsItsFadeIfItWasLongForAWhile) {
+    session.showsStoryboard = true;
+    for (const int64_t duration : {2000, 6000, 2000}) SetObjectDuration(session, find("b")->Serial(), duration);
+    EXPECT_THAT(opacity().CopyKeyTimes(), ElementsAre(0, 1000));
+}
+
+// Only the title makes slides, and it is there on all of them.
+TEST_F(SlideShow, AnOpeningIsCopiedWithoutTheSlidesOfPhotosThatFollowIt) {
+    Composition().RemoveChildren();
+    Add<MVObjectText>("Анна и Иван", 0, 16'000);
+    for (int i = 0; i < 3; ++i) added_.push_back(photo_.CreateObject());
+    PlaceOnSlides(session.GetProject(), Composition(), added_);
+    for (auto& photo : added_) Composition().AppendChild(std::move(photo));
+    EXPECT_EQ(DuplicateSlide(task, session, 0), LResult::Done);
+    EXPECT_THAT(starts(), ElementsAre(0, 16'000, 32'000, 37'000, 42'000));
+}
+
+TEST_F(SlideShow, TheLastTitleOfAFilmStaysBeforeNewPhotos) {
+    Composition().DeleteObject(*find("d"));
+    opacity().DropKeys(0);
+    for (const char* name : {"a", "b", "c"}) find(name)->GetTransform().GetPosition().DropKeys(0);
+    MVObject& title = *find("подпись");
+    SetTimeSpan(title, 12'000, 16'000);
+    for (const double time : {0, 500, 3500}) title.GetTransform().GetOpacity().AddKeyAtTime(time);
+    PlaceNewPhoto();
+    EXPECT_EQ(Composition().duration, 21'000);
+    EXPECT_EQ(find("подпись")->GetEnd(), 16'000);
+}
+
+TEST_F(SlideShow, ASlideWithAMovedFigureStaysWithoutItsCaption) {
+    session.showsStoryboard = true;
+    TellTale(4);
+    Add<MVObjectText>("Привет", 2000, 3000);
+    DeleteObjects(session, {find("Привет")->Serial()}, "");
+    EXPECT_THAT(starts(), ElementsAre(0, 1000, 2000, 3000, 4000));
+
+    session.commands.Add(ListEditCommands());
+    Add<MVObjectText>("Привет", 2000, 3000);
+    Composition().AppendChild(MVAudioSource("/w.wav", 1000, 1, 1000).CreateObject()).origin = 2000;
+    Composition().SelectObject(*find("Привет"));
+    session.commands.Run(session, kCmdCut);
+    session.SetCurrentTime(0);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(find("Привет")->GetStart(), 0);
+    EXPECT_EQ(find("w")->GetStart(), 2000) << "the figure speaks";
+}
+
+// Also if a sketch was drawn there, or a text was typed and deleted before.
+TEST_F(SlideShow, ADrawnSlideStaysWithoutWhatWasAddedLater) {
+    session.showsStoryboard = true;
+    TellTale(3, 0);
+    for (const bool isSketch : {false, false, true}) {
+        session.SetCurrentTime(1000);
+        MVObject* added = nullptr;
+        {
+            MVEdit edit(session, "");
+            added = &AddObject(session, edit, isSketch ? photo_.CreateObject() : std::make_unique<MVObjectText>("Ой"));
+            added->isSketch = isSketch;
+        }
+        DeleteObjects(session, {added->Serial()}, "");
+        EXPECT_THAT(starts(), ElementsAre(0, 1000, 2000, 3000)) << isSketch;
+    }
+}
+
+TEST_F(SlideShow, ASketchIsNoPhoto) {
+    session.showsStoryboard = true;
+    for (const char* name : {"a", "b", "c"}) find(name)->duration = 5000;  // they fade into each other
+    const std::string before = times();
+    session.SetCurrentTime(5000);
+    MVSerial sketch = 0;
+    {
+        MVEdit edit(session, "");
+        MVObject& added = AddObject(session, edit, photo_.CreateObject());
+        added.isSketch = true;
+        sketch = added.Serial();
+    }
+    DeleteObjects(session, {sketch}, "");
+    EXPECT_EQ(times(), before);
+}
+
+TEST_F(SlideShow, APhotoThatZoomsInFromSmallHasASlide) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    MVPointParameter& scale = find("c")->GetTransform().GetScale();
+    const MVPoint full = scale.constant;
+    scale.SetKeyAtTime(full * 0.2, 0);
+    scale.SetKeyAtTime(full, 1000);
+    Composition().SelectObject(*find("c"));
+    session.SetCurrentTime(9000);
+    session.commands.Run(session, kCmdCut);
+    session.SetCurrentTime(0);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(find("c")->GetEnd(), find("a")->GetStart());
+}
+
+TEST_F(SlideShow, OnlyThePhotoOfASlideSetsItsLength) {
+    session.showsStoryboard = true;
+    AddTwoPoses(*find("подпись"), 8000);  // on which "c" fills two slides
+    MVObject& sketch = Composition().InsertChild(0, photo_.CreateObject());
+    sketch.isSketch = true;
+    sketch.SetName("рисунок");
+    SetTimeSpan(sketch, 12'000, 16'000);
+    const std::string before = times();
+    SetObjectDuration(session, sketch.Serial(), 1500);
+    EXPECT_EQ(find("d")->duration, 4000);
+    for (const int64_t length : {7000, 2000}) {
+        session.Undo();
+        ASSERT_EQ(times(), before);
+        SetObjectDuration(session, find("c")->Serial(), length);
+        EXPECT_EQ(find("c")->duration, length);
+        EXPECT_EQ(find("d")->GetStart(), 8000 + length);
+    }
+
+    for (const char* name : {"a", "b", "c"}) Composition().DeleteObject(*find(name));  // the only photo
+    SetObjectDuration(session, find("рисунок")->Serial(), 1500);
+    EXPECT_EQ(find("d")->duration, 4000);
+}
+
+TEST_F(SlideShow, AParentKeepsNoSlide) {
+    session.showsStoryboard = true;
+    Add<MVObjectNull>("Родитель", 0, 4000);
+    DeleteObjects(session, {find("a")->Serial()}, "");
+    EXPECT_EQ(find("b")->GetStart(), 0);
+    EXPECT_TRUE(find("Родитель"));
+}
+
+TEST_F(SlideShow, ALogoBeyondTheEndIsNoPhoto) {
+    MVObject& logo = Composition().InsertChild(0, photo_.CreateObject());
+    logo.SetName("логотип");
+    SetTimeSpan(logo, 13'000, 17'000);
+    logo.GetTransform().GetScale().constant = {0.1, 0.1};
+    SetShowDuration(session.GetProject(), Composition(), 20'000);
+    EXPECT_EQ(find("d")->GetEnd(), 20'000);
+}
+
+TEST_F(SlideShow, PhotosBehindATaleKeepToTheirSlides) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    for (const bool hasSketch : {false, true}) {
+        TellTale(4, 0);
+        EXPECT_EQ(find("лиса")->GetEnd(), 4000) << "not behind the photo, where it would look out";
+        MVSerial sketch = 0, words = 0;
+        if (hasSketch) {
+            session.SetCurrentTime(2000);
+            MVEdit edit(session, "");
+            MVObject& added = AddObject(session, edit, photo_.CreateObject());
+            added.isSketch = true;
+            added.SetName("рисунок");
+            sketch = added.Serial();
+        }
+        MVObject& recording = Composition().AppendChild(MVAudioSource("/w.wav", 1000, 1, 900).CreateObject());
+        recording.origin = 1000;
+        words = recording.Serial();
+        ASSERT_THAT(starts(), ElementsAre(0, 1000, 2000, 3000, 4000));
+
+        DeleteObjects(session, {words}, "");
+        EXPECT_THAT(starts(), ElementsAre(0, 1000, 2000, 3000, 4000)) << "the fox is still there";
+        Composition().SelectObject(*find("d"));
+        session.SetCurrentTime(4000);
+        session.commands.Run(session, kCmdCut);
+        EXPECT_EQ(Composition().duration, 4000);
+        session.SetCurrentTime(3000);
+        session.commands.Run(session, kCmdPaste);
+        EXPECT_EQ(find("d")->GetStart(), 3000);
+        if (hasSketch) DeleteObjects(session, {sketch}, "");
+        std::vector<MVSerial> foxes;
+        for (const MVObject& each : Composition().Objects()) {
+            if (!IsPicture(each)) foxes.push_back(each.Serial());
+        }
+        DeleteObjects(session, foxes, "");
+        EXPECT_THAT(starts(), ElementsAre(0, 1000, 2000, 3000, 8000));
+    }
+}
+
+TEST_F(SlideShow, APuppetMovesWithItsSlide) {
+    Add<MVObjectNull>("Родитель", 4000, 8000);
+    MVPointParameter& way = find("Родитель")->GetTransform().GetPosition();
+    way.SetKeyAtTime({0, 0}, 0);
+    way.SetKeyAtTime({1, 0}, 2000);
+    find("подпись")->GetTransform().LinkParent(&find("Родитель")->GetTransform());
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), 0), LResult::Done);
+    ASSERT_EQ(find("b")->GetStart(), 0);
+    const MVObject& parent = *find("Родитель");
+    EXPECT_EQ(way.GetValueAtTime(static_cast<double>(3999 - parent.origin)), MVPoint(1, 0));
+}
+
+TEST_F(SlideShow, AnEmptySlideStaysBesideWhatIsMoved) {
+    session.showsStoryboard = true;
+    TellTale(2);
+    DeleteObjects(session, {find("d")->Serial()}, "");
+    session.SetCurrentTime(0);
+    DeleteObjects(session, {find("лиса")->Serial()}, "");
+    ASSERT_THAT(starts(), ElementsAre(0, 1000));
+    PlaceNewPhoto();  // behind the fox, which marks the empty slide
+    Composition().InsertChild(0, std::move(added_[0]));
+    EXPECT_EQ(DuplicateSlide(task, session, 1), LResult::Done);
+    EXPECT_THAT(starts(), ElementsAre(0, 1000, 2000, 3000));
+    EXPECT_EQ(SetSlideLength(task, session, 1, 3000), LResult::Done);
+    EXPECT_THAT(starts(), ElementsAre(0, 1000, 4000, 5000));
+}
+
+TEST_F(SlideShow, WhatBeganLateIsStillThereWithAShorterClip) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    SetTimeSpan(*find("подпись"), 7000, 8000);
+    DeleteObjects(session, {find("b")->Serial()}, "");
+    MVVideoSource video("/a.mp4", LMediaVideoFormat(kPhoto), 2000);
+    MVObject& clip = Composition().AppendChild(video.CreateObject());
+    SetTimeSpan(clip, 16'000, 18'000);
+    clip.GetTransform().GetPosition().AddKeyAtTime(0);
+    Composition().duration = 18'000;
+    Composition().SelectObject(clip);
+    session.commands.Run(session, kCmdCopy);
+    session.SetCurrentTime(5000);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(GetTimeSpan(*find("подпись")), (MVTimeSpan{5000, 6000}));
+}
+
+TEST_F(SlideShow, AnOpeningInANewCompositionLastsAsLongAsAPhoto) {
+    for (const auto& [duration, length] : {std::pair(30'000, 5000), {20'000, 20'000}}) {
+        Composition().RemoveChildren();
+        Composition().duration = duration;
+        Add<MVObjectText>("Начало", 0, duration);
+        PlaceNewPhoto();
+        EXPECT_EQ(find("Начало")->GetEnd(), length);
+        EXPECT_EQ(added_[0]->GetStart(), length);
+    }
+    Composition().RemoveChildren();
+    Composition().duration = 30'000;
+    Add<MVObjectText>("Начало", 0, 30'000);
+    Composition().AppendChild(MVAudioSource("/w.wav", 1000, 1, 12'000).CreateObject());
+    PlaceNewPhoto();
+    EXPECT_EQ(find("Начало")->GetEnd(), 12'000) << "as long as its words";
+    for (const auto& [sound, length] : {std::pair(70'000, 5000), {6000, 6000}}) {
+        Composition().RemoveChildren();
+        Composition().duration = 30'000;
+        Add<MVObjectText>("Начало", 0, 30'000);
+        added_[0] = MVAudioSource("/a.wav", 1000, 1, sound).CreateObject();
+        PlaceOnSlides(session.GetProject(), Composition(), added_);
+        Composition().AppendChild(std::move(added_[0]));
+        EXPECT_EQ(Composition().duration, length) << "also with music or words alone";
+        PlaceNewPhoto();
+        EXPECT_EQ(find("Начало")->GetEnd(), length);
+    }
+    Composition().RemoveChildren();
+    Composition().duration = 30'000;
+    Add<MVObjectText>("Отсчет", 0, 30'000);
+    for (int i = 0; i < 10; ++i) static_cast<MVObjectText&>(Object(0)).GetText().AddKeyAtTime(1000 * i);
+    Composition().AppendChild(MVAudioSource("/song.wav", 1000, 1, 25'000).CreateObject());
+    PlaceNewPhoto();
+    EXPECT_EQ(find("Отсчет")->GetEnd(), 10'000) << "as long as it changes";
+}
+
+TEST_F(SlideShow, ACaptionStaysWholeWhenItsClipWasTrimmed) {
+    SetTimeSpan(*find("подпись"), 12'000, 16'000);
+    find("d")->inPoint += 800;  // in the timeline, its start
+    find("d")->duration -= 800;
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("d"), 0), LResult::Done);
+    EXPECT_EQ(GetTimeSpan(*find("подпись")), (MVTimeSpan{0, 3200}));
+    EXPECT_EQ(GetTimeSpan(*find("d")), (MVTimeSpan{0, 3200}));
+    EXPECT_EQ(DuplicateSlide(task, session, 0), LResult::Done);
+    EXPECT_EQ(GetTimeSpan(*find("подпись 1")), (MVTimeSpan{3200, 6400}));
+}
+
+TEST_F(SlideShow, TheTimeBehindAFadedPhotoIsDeletedAlone) {
+    for (const double end : {3900, 4000, 4001}) {  // the last one is rounded
+        SetTimeSpan(*find("d"), 12'000, 16'000);
+        Composition().duration = 20'000;
+        MVNumberParameter& fade = find("d")->GetTransform().GetOpacity();
+        fade.RemoveKeys();
+        fade.SetKeyAtTime(1, 2000);
+        fade.SetKeyAtTime(0, end);
+        ASSERT_EQ(starts().back(), std::min(12'000 + end, 16'000.0));
+        SetShowDuration(session.GetProject(), Composition(), 16'000);
+        EXPECT_EQ(find("d")->GetEnd(), 16'000);
+        EXPECT_EQ(fade.Keys()[0].time, 2000);
+        Composition().duration = 20'000;
+        EXPECT_EQ(SetSlideLength(task, session, starts().size() - 1, 1000), LResult::Done);
+        EXPECT_NEAR(find("титул")->GetEnd(), 16'000, 100) << "it still ends with the photo";
+        EXPECT_EQ(DeleteSlide(task, session, starts().size() - 1), LResult::Done);
+        EXPECT_EQ(find("d")->GetStart(), 12'000);
+        EXPECT_EQ(Composition().duration, std::min(12'000 + end, 16'000.0));
+        EXPECT_GE(find("титул")->GetEnd(), Composition().duration);
+        SetTimeSpan(*find("титул"), 0, 16'000);
+        EXPECT_EQ(fade.Keys().size(), 2U);
+    }
+}
+
+TEST_F(SlideShow, ShortDrawingsInALongCompositionAreOneSlide) {
+    Composition().RemoveChildren();
+    Composition().duration = 30'000;
+    Add<MVObjectShape>("стена", 0, 4000);  // pasted from a slide
+    Add<MVObjectShape>("дверь", 0, 4000);
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    EXPECT_EQ(times(), "стена 0-2000 дверь 0-2000 ");
+    EXPECT_EQ(Composition().duration, 2000);
+}
+
+TEST_F(SlideShow, APhotoWithANewLengthUncoversTheNextOne) {
+    find("c")->duration = 7000;  // pulled out in the timeline
+    Composition().MoveInOrder({find("c")}, Object(0), false);
+    EXPECT_EQ(SetSlideLength(task, session, SlideOf("c"), 7000), LResult::Done);
+    EXPECT_EQ(find("c")->duration, 7000);
+    EXPECT_EQ(find("d")->GetStart(), 15'000);
+    session.Undo();
+    session.showsStoryboard = true;
+    SetObjectDuration(session, find("c")->Serial(), 6000);
+    EXPECT_EQ(find("c")->duration, 6000);
+    EXPECT_EQ(find("d")->GetStart(), 14'000);
+}
+
+TEST_F(SlideShow, SlidesBehindTheLastObjectAreEmpty) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    Composition().RemoveChildren();
+    Composition().duration = 3000;
+    Add<MVObjectShape>("лиса", 0, 3000);
+    for (int i = 0; i < 4; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    session.SetCurrentTime(0);
+    {
+        MVEdit edit(session, "");
+        AddObject(session, edit, std::make_unique<MVObjectText>("Жила-была лиса"));
+    }
+    for (const int64_t time : {3000, 2000, 1000, 0}) {
+        session.SetCurrentTime(time);
+        DeleteObjects(session, {Composition().GetVisibleObjectsAt(time).front()->Serial()}, "");
+    }
+    EXPECT_THAT(starts(), ElementsAre(0, 1000, 2000, 3000));
+    for (const int64_t time : {1000, 2000, 3000}) {
+        GoToTime(session, time);
+        EXPECT_EQ(Composition().currentTime, time);
+        EXPECT_THAT(Composition().GetVisibleObjectsAt(time), ElementsAre()) << time;
+    }
+}
+
+TEST_F(SlideShow, TheFirstPhotoIsCopiedWithItsCaptions) {
+    Composition().RemoveChildren();
+    Composition().duration = 5000;
+    PlaceNewPhoto();
+    auto& photo = static_cast<MVObject&>(Composition().AppendChild(std::move(added_[0])));
+    photo.GetTransform().GetScale().AddKeyAtTime(0);  // as after "add the first slide"
+    Add<MVObjectText>("цена", 500, 5000);
+    Add<MVObjectShape>("ценник", 0, 5000);
+    EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    EXPECT_EQ(times(), "d 1 5000-10000 d 0-5000 цена 1 5500-10000 цена 500-5000 ценник 1 5000-10000 ценник 0-5000 ");
+}
+
+TEST_F(SlideShow, TheSlidesBeforeThePhotosStayWithoutTheirText) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    Composition().duration = 5000;
+    Add<MVObjectText>("Начало", 0, 5000);
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    for (int i = 0; i < 2; ++i) {
+        PlaceNewPhoto();
+        Composition().AppendChild(std::move(added_[0]));
+    }
+    DeleteObjects(session, {find("Начало")->Serial()}, "");
+    EXPECT_EQ(Composition().GetChildren().size(), 3U) << "each slide has its own";
+    session.SetCurrentTime(0);
+    DeleteObjects(session, {Object(0).Serial()}, "");
+    EXPECT_EQ(Composition().GetChildren().size(), 2U);
+    EXPECT_THAT(starts(), ElementsAre(0, 1000, 2000, 7000));
+}
+
+TEST_F(SlideShow, NestedCompositionsComeOntoTheCurrentOne) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListObjectCommands());
+    const MVSerial show = Composition().Serial();
+    for (const int64_t duration : {30'000, 2000}) {
+        AddActiveComposition(session.GetProject(), std::make_unique<MVSourceComposition>("", LAspectRatio(), duration));
+    }
+    session.GetProject().activeComposition = show;
+    session.SetCurrentTime(9000);
+    session.commands.Run(session, kCmdFirstComposition + 1);
+    EXPECT_EQ(Object(0).GetStart(), 8000);
+    EXPECT_EQ(Object(0).GetEnd(), 12'000);
+    session.commands.Run(session, kCmdFirstComposition + 2);
+    EXPECT_EQ(Object(0).GetEnd(), 10'000);
+}
+
+TEST_F(SlideShow, WhatIsTypedOrDrawnComesOntoTheCurrentOne) {
+    for (const bool showsStoryboard : {false, true}) {
+        session.showsStoryboard = showsStoryboard;
+        session.SetCurrentTime(9000);
+        MVEdit edit(session, "");
+        const MVObject& text = AddObject(session, edit, std::make_unique<MVObjectText>("Лето"));
+        EXPECT_EQ(text.GetStart(), showsStoryboard ? 8000 : 0);
+        EXPECT_EQ(text.GetEnd(), showsStoryboard ? 12'000 : 16'000);
+        EXPECT_EQ(AddObject(session, edit, std::make_unique<MVObjectNull>("Лиса")).GetEnd(), 16'000);
+    }
+}
+
+TEST_F(SlideShow, NewPhotosComeBehindTheTitle) {
+    Composition().InsertChild(0, Composition().TakeChild(*find("подпись")));
+    EXPECT_EQ(PlaceNewPhoto(), 2U);
+    EXPECT_EQ(added_[0]->GetStart(), 16'000);
+    EXPECT_EQ(times(),
+              "подпись 4500-7500 титул 0-21000 a 0-4000 b 4000-8000 c 8000-12000 d 12000-16000 "
+              "слова 8000-12600 песня 0-17000 ");
+}
+
+TEST_F(SlideShow, CopiesOfACopyAreNumberedLikeIt) {
+    for (const char* photo : {"b", "b 1"}) EXPECT_EQ(DuplicateSlide(task, session, SlideOf(photo)), LResult::Done);
+    EXPECT_TRUE(find("b 2"));
+}
+
+TEST_F(SlideShow, ASlowCaptionEndsWithItsPhoto) {
+    session.showsStoryboard = true;
+    session.SetCurrentTime(5000);
+    SetObjectSpeed(session, find("подпись")->Serial(), 0.5);
+    EXPECT_EQ(GetTimeSpan(*find("подпись")), (MVTimeSpan{4500, 8000}));
+}
+
+TEST_F(SlideShow, ASmallClipOnAPhotoIsPlayedAtItsPaceForAsLongAsThereIsTime) {
+    session.showsStoryboard = true;
+    const LMediaVideoFormat format(LImageFormat(PixelBGRA32, 1280, 720));
+    MVObject& clip = Composition().InsertChild(0, MVVideoSource("/a.mp4", format, 4000).CreateObject());
+    clip.GetTransform().GetScale().constant = {0.2, 0.2};
+    const int64_t start = find("c")->GetStart();
+    SetTimeSpan(clip, start, start + 4000);
+    const size_t slide = SlideOf("c");
+    std::string lengths;
+    for (const int length : {3000, 9000, 2000, 5000}) {
+        EXPECT_EQ(SetSlideLength(task, session, slide, length), LResult::Done);
+        lengths += FormatString("%d ", clip.duration);
+    }
+    for (const double speed : {0.5, 1.0}) {
+        SetObjectSpeed(session, clip.Serial(), speed);
+        lengths += FormatString("%d ", clip.duration);
+    }
+    EXPECT_EQ(lengths, "3000 4000 2000 4000 5000 4000 ");
+}
+
+// Otherwise it would be visible beside the new one.
+TEST_F(SlideShow, ASinglePhotoIsNoBackground) {
+    Composition().RemoveChildren();
+    Composition().duration = 5000;
+    Add<MVObjectShape>("подпись", 0, 5000);
+    Composition()
+        .AppendChild(MVImageSource("/sticker.png", LImageFormat(PixelBGRA32, 99, 99)).CreateObject())
+        .duration = 2000;
+    Composition().AppendChild(photo_.CreateObject());
+    PlaceNewPhoto();
+    EXPECT_EQ(times(), "подпись 0-5000 sticker 0-2000 d 0-5000 ");
+}
+
+TEST_F(SlideShow, ACaptionStaysAwayFromTheStartOfAPhoto) {
+    find("подпись")->origin = 9000;  // until the end of the next photo
+    find("подпись")->duration = 7000;
+    EXPECT_EQ(MoveSlide(task, session, 4, 3), LResult::Done);
+    EXPECT_EQ(times(),
+              "титул 0-16000 подпись 1 13000-16000 подпись 8000-12000 a 0-4000 b 4000-8000 c 12000-16000 d 8000-12000 "
+              "слова 12000-16600 песня 0-16000 ");
+}
+
+TEST_F(SlideShow, SubtitlesStayWithTheirPhotos) {
+    auto& subtitles = Composition().InsertChild(0, std::make_unique<MVObjectText>("субтитры"));
+    subtitles.duration = 16'000;
+    const auto show = [&](const char* letters, double time) {
+        MVString text;
+        text.SetText(letters);
+        subtitles.GetText().SetKeyAtTime(text, time);
+    };
+    show("a", 0);
+    show("b", 4000);
+    show("late b", 6000);
+    show("c, d", 8000);
+    const std::function<LResult()> changes[] = {
+        [&] { return DeleteSlide(task, session, 0); },    [&] { return MoveSlide(task, session, 0, 3); },
+        [&] { return MoveSlide(task, session, 4, 0); },   [&] { return SetSlideLength(task, session, 0, 9000); },
+        [&] { return DuplicateSlide(task, session, 1); },
+    };
+    for (size_t i = 0; i < std::size(changes); ++i) {
+        EXPECT_EQ(changes[i](), LResult::Done);
+        const auto read = [&](const char* photo, int64_t time) {
+            const auto& text = *As<MVObjectText>(&Object(0));
+            return text.GetText().GetValueAtTime(text.GetLocalTime(find(photo)->GetStart() + time)).GetText();
+        };
+        if (find("a")) EXPECT_EQ(read("a", 3999), "a") << i;
+        EXPECT_EQ(read("b", 0), "b") << i;
+        EXPECT_EQ(read("b", 3999), "late b") << i;
+        EXPECT_EQ(read("c", 0), "c, d") << i;
+        EXPECT_EQ(read("d", 0), "c, d") << i;
+        session.Undo();
+    }
+}
+
+TEST_F(SlideShow, APhotoThatWasCutByTheEndCoversNoOther) {
+    SetShowDuration(session.GetProject(), Composition(), 9000);
+    ASSERT_EQ(find("c")->GetEnd(), 12'000);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("c"), SlideOf("a")), LResult::Done);
+    EXPECT_EQ(find("c")->duration, find("a")->GetStart());
+}
+
+TEST_F(SlideShow, TitlesFadeWhereTheyBeginAndEnd) {
+    const auto move = [&](const char* from, const char* to) {
+        EXPECT_EQ(MoveSlide(task, session, SlideOf(from), SlideOf(to)), LResult::Done);
+    };
+    const struct {
+        int64_t start, end;
+        std::function<void()> change;
+        const char* times;
+    } titles[] = {
+        {500, 15'500, [&] { move("a", "c"); }, "500-15500 "},
+        {500, 15'500, [&] { (void)DuplicateSlide(task, session, SlideOf("a")); }, "500-19500 "},
+        {500, 15'500, [&] { (void)DeleteSlide(task, session, SlideOf("a")); }, "500-11500 "},
+        {500, 15'500, [&] { MVEdit(session, "").ChangeProject(), PlaceNewPhoto(); }, "500-20500 "},
+        {4000, 12'000, [&] { move("b", "c"); }, "4000-12000 "},
+        {4000, 12'000, [&] { move("a", "b"); }, "8000-12000 0-4000 "},
+    };
+    for (const auto& [start, end, change, expected] : titles) {
+        MVObject& title = *find("титул");
+        title.origin = start;
+        title.duration = end - start;
+        const auto length = static_cast<double>(title.duration);
+        title.GetTransform().GetOpacity().RemoveKeys();
+        for (const double time : {0.0, length}) title.GetTransform().GetOpacity().SetKeyAtTime(0, time);
+        for (const double time : {1000.0, length - 1000}) title.GetTransform().GetOpacity().SetKeyAtTime(1, time);
+        change();
+        std::string found;
+        for (MVObject& part : Composition().Objects()) {
+            if (!part.GetName().starts_with("титул")) continue;
+            found += FormatString("%d-%d ", part.GetStart(), part.GetEnd());
+            for (int64_t time = part.GetStart(); time <= part.GetEnd(); time += 500) {
+                const auto toEdge = static_cast<double>(std::min(time - part.GetStart(), part.GetEnd() - time));
+                EXPECT_EQ(part.GetTransform().GetOpacity().GetValueAtTime(part.GetLocalTime(time)),
+                          std::min(toEdge / 1000, 1.0))
+                    << expected << time;
+            }
+        }
+        EXPECT_EQ(found, expected);
+        session.Undo();
+    }
+}
+
+TEST_F(SlideShow, ACaptionOfTwoPhotosDoesNotGoOn) {
+    Composition().RemoveChildren();
+    PlaceNewPhoto();
+    Composition().AppendChild(std::move(added_[0]));
+    PlaceNewPhoto();
+    Composition().AppendChild(std::move(added_[0]));
+    Add<MVObjectShape>("подпись", 3000, 7000);
+    PlaceNewPhoto();
+    EXPECT_EQ(find("подпись")->GetEnd(), 7000);
+    EXPECT_EQ(DuplicateSlide(task, session, 0), LResult::Done);
+    EXPECT_EQ(find("подпись")->GetEnd(), 5000);
+    EXPECT_EQ(find("подпись 1")->GetStart(), 8000);
+    EXPECT_EQ(find("подпись 1")->GetEnd(), 12'000);
+}
+
+TEST_F(SlideShow, ATitleCanStillBeMovedOnAllOfThem) {
+    auto& title = Composition().InsertChild(0, std::make_unique<MVObjectText>("Лето"));
+    title.duration = 16'000;
+    EXPECT_EQ(DuplicateSlide(task, session, SlideOf("d")), LResult::Done);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("a"), SlideOf("c")), LResult::Done);
+    EXPECT_EQ(title.GetEnd(), 20'000);
+    EXPECT_FALSE(title.GetTransform().GetPosition().HasKeys());
+}
+
+TEST_F(SlideShow, TitlesThatEndSomewhatEarlierLastAsLongAgainAsTheLastPhoto) {
+    auto& title = Composition().InsertChild(0, std::make_unique<MVObjectText>("Лето"));
+    title.duration = 14'700;
+    for (const int length : {1000, 4000}) EXPECT_EQ(SetSlideLength(task, session, SlideOf("d"), length), LResult::Done);
+    EXPECT_GT(title.GetEnd(), 14'000);
+}
+
+// It would divide the first one, which was cut off there.
+TEST_F(SlideShow, TitlesThatFlyInOverTwoPhotosBeginNoSlide) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    Add<MVObjectText>("Лето", 1000, 8000);
+    find("Лето")->GetTransform().GetPosition().SetKeyAtTime({1, 0}, 0);
+    find("Лето")->GetTransform().GetPosition().SetKeyAtTime({0, 0}, 700);
+    session.SetCurrentTime(6000);
+    Composition().SelectObject(*find("b"));
+    session.commands.Run(session, kCmdCut);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(find("a")->GetEnd(), 4000);
+    EXPECT_EQ(find("b")->GetStart(), 4000);
+}
+
+TEST_F(SlideShow, ClipsInFrontOfSeveralPhotosKeepTheirLengths) {
+    MVVideoSource snow("/snow.mp4", LMediaVideoFormat(LImageFormat(PixelBGRA32, 16, 9)), 16'000);
+    MVObject& clip = Composition().InsertChild(0, snow.CreateObject());
+    EXPECT_EQ(MoveSlide(task, session, 4, 0), LResult::Done);
+    EXPECT_EQ(clip.GetStart(), 0);
+    EXPECT_EQ(clip.duration, 16'000);
+}
+
+// Otherwise it would cover the new slides.
+TEST_F(SlideShow, WhatLiesBeyondTheEndStaysThere) {
+    ChangeCompositionDuration(session, Composition().Serial(), 11'000);
+    const auto getDistance = [&](const char* name) { return find(name)->GetStart() - Composition().duration; };
+    EXPECT_EQ(DuplicateSlide(task, session, 0), LResult::Done);
+    EXPECT_EQ(Composition().duration, 15'000);
+    EXPECT_EQ(getDistance("d"), 1000);
+
+    PlaceNewPhoto();
+    EXPECT_EQ(Composition().duration, 20'000);
+    EXPECT_EQ(getDistance("d"), 0);  // the photo before it no longer goes on beyond the end
+    EXPECT_EQ(find("d")->duration, 4000);
+}
+
+// The user makes the show shorter, deletes a slide, and makes the show longer again.
+TEST_F(SlideShow, WhatWasBeyondTheEndReturnsWithoutAGap) {
+    session.showsStoryboard = true;
+    find("песня")->duration = 9600;
+    MVObject& song = Composition().AppendChild(MVAudioSource("/вторая.wav", 1000, 1, 60'000).CreateObject());
+    song.origin = 9600;
+    song.duration = 6400;
+    Composition().AppendChild(MVAudioSource("/конец.wav", 1000, 1, 2000).CreateObject()).origin = 13'000;
+    Add<MVObjectShape>("имя", 8000, 12'000);
+    using Spans = std::map<std::string, std::pair<int64_t, int64_t>>;
+    const std::pair<int, Spans> deletions[] = {
+        {0, {{"c", {4000, 8000}}, {"имя", {4000, 8000}}, {"d", {8000, 12'000}}, {"конец", {9000, 11'000}}}},
+        {3, {{"b", {4000, 8000}}, {"d", {8000, 12'000}}, {"конец", {9000, 11'000}}}},  // of the photo that is cut
+    };
+    for (const auto& [slide, expected] : deletions) {
+        for (const int64_t duration : {11'000, 9500}) {
+            ChangeCompositionDuration(session, Composition().Serial(), duration);
+        }
+        EXPECT_EQ(DeleteSlide(task, session, slide), LResult::Done);
+        ChangeCompositionDuration(session, Composition().Serial(), 12'000);
+        for (const auto& [name, span] : expected) {
+            const MVObject& object = *find(name);
+            EXPECT_EQ(std::pair(object.GetStart(), object.GetEnd()), span) << slide << name;
+        }
+        EXPECT_EQ(find("вторая")->GetEnd(), 12'000) << slide;
+        UndoAll();
+    }
+}
+
+TEST_F(SlideShow, LastsAsLongAsTheUserSays) {
+    session.showsStoryboard = true;
+    const struct {
+        int64_t duration, lastPhoto;
+    } changes[] = {{20'000, 20'000}, {14'000, 14'000}, {11'000, 14'000}, {14'000, 14'000}, {17'000, 17'000}};
+    for (const auto& [duration, lastPhoto] : changes) {
+        ChangeCompositionDuration(session, Composition().Serial(), duration);
+        EXPECT_EQ(Composition().duration, duration);
+        EXPECT_EQ(find("c")->GetEnd(), 12'000);
+        EXPECT_EQ(find("d")->GetEnd(), lastPhoto);
+        EXPECT_EQ(find("титул")->GetEnd(), duration);
+        EXPECT_EQ(find("песня")->GetEnd(), std::min<int64_t>(duration, 17'000));
+    }
+}
+
+// Who drags its ends by eye may go somewhat beyond the photo.
+TEST_F(SlideShow, ACaptionStaysWithThePhotoThatItMostlyCovers) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    SetTimeSpan(*find("подпись"), 3700, 8400);
+    for (const bool withCaption : {false, true}) {
+        session.SetCurrentTime(4000);
+        Select(withCaption ? "b, подпись" : "b");
+        session.commands.Run(session, kCmdCut);
+        session.commands.Run(session, kCmdPaste);
+        for (const char* name : {"b 4000-8000", "подпись 3700-8400"}) EXPECT_THAT(times(), testing::HasSubstr(name));
+        UndoAll();
+    }
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("d"), SlideOf("b")), LResult::Done);
+    EXPECT_THAT(times(), testing::HasSubstr("подпись 7700-12400 "));
+    EXPECT_EQ(find("подпись 1"), nullptr);
+}
+
+// Otherwise the other composition would only show its start.
+TEST_F(SlideShow, IsSeenUntilItsEndWhereItIsNested) {
+    auto& compositions = session.GetProject().compositions;
+    auto& film = *compositions.emplace_back(std::make_unique<MVSourceComposition>("", LAspectRatio(), 60'000, 30));
+    for (const double speed : {1.0, -2.0}) {
+        MVObject& shown = film.AppendChild(std::make_unique<MVObjectComposition>(&Composition()));
+        shown.speed = speed;
+        SetTimeSpan(shown, 5000, 5000 + shown.GetFullDuration());
+        for (const double length : {1000, 4000}) {
+            EXPECT_EQ(SetSlideLength(task, session, SlideOf("a"), length), LResult::Done);
+        }
+        EXPECT_EQ(shown.GetStart(), 5000) << speed;
+        EXPECT_EQ(shown.duration, shown.GetFullDuration()) << speed;
+        EXPECT_EQ(shown.inPoint, 0) << speed;
+    }
+}
+
+// Who drags a bar out to the left in the timeline hides its beginning.
+TEST_F(SlideShow, WhatBeginsBeforeItHasASlide) {
+    for (const bool isPhoto : {false, true}) {
+        Composition().RemoveChildren();
+        Composition().duration = 4000;
+        MVObject& first = isPhoto ? Composition().AppendChild(photo_.CreateObject())
+                                  : Composition().AppendChild(std::make_unique<MVObjectText>());
+        SetTimeSpan(first, -500, 4000);
+        if (isPhoto) first.GetTransform().GetPosition().AddKeyAtTime(0);
+        PlaceNewPhoto();
+        EXPECT_THAT(starts(), ElementsAre(0));
+        EXPECT_EQ(first.GetEnd(), 4000);
+        EXPECT_EQ(added_[0]->GetStart(), 4000);
+    }
+}
+
+}  // namespace

@@ -1,0 +1,108 @@
+// Slide shows, for testing the storyboard without a window.
+#pragma once
+
+#include "corelib/text/format.h"
+#include "editor/commands/slide_objects.h"
+#include "editor/commands/slides.h"
+#include "model/source_object.h"
+#include "tests/editor/editor_test.h"
+
+const LImageFormat kPhoto(PixelBGRA32, 1280, 720);
+
+class SlidesTest : public EditorSessionTest {
+protected:
+    SlidesTest() { Composition().duration = 3000; }
+
+    MVPointParameter& position(size_t index) { return Object(index).GetTransform().GetPosition(); }
+    std::vector<double> starts() {
+        std::vector<double> times;
+        for (const MVSlide& slide : ListSlides(Composition())) times.push_back(slide.start);
+        return times;
+    }
+    std::string times() {
+        std::string text;
+        for (const MVObject& each : Composition().Objects()) {
+            text += FormatString("%s %d-%d ", each.GetName(), each.GetStart(), each.GetEnd());
+        }
+        return text;
+    }
+    MVObject* find(const std::string& name) {
+        const std::vector<MVObject*> objects = Composition().ListObjects();
+        const auto found = std::ranges::find(objects, name, &MVObject::GetName);
+        return found == objects.end() ? nullptr : *found;
+    }
+    void Select(const std::string& names) {  // such as "a, b"
+        Composition().SelectObjects(
+            [&](const MVObject& object) { return names.find(object.GetName()) != std::string::npos; });
+    }
+    // At the end of the show
+    MVObject& AddPhoto() {
+        std::unique_ptr<MVObject> photo[] = {MVImageSource("/photo.png", kPhoto).CreateObject()};
+        const size_t place = PlaceOnSlides(session.GetProject(), Composition(), photo);
+        return Composition().InsertChild(place, std::move(photo[0]));
+    }
+    size_t SlideOf(const char* photo) {
+        return FindSlideAtTime(ListSlides(Composition()), static_cast<double>(find(photo)->GetStart()));
+    }
+    LPlainTaskContext task;
+};
+
+// A show of four photos. The second one fades in, so that it fills two slides; it has a caption. The third one has
+// words that last somewhat longer. A title and music last for the whole show.
+class SlideShow : public SlidesTest {
+protected:
+    SlideShow() {
+        Composition().RemoveChildren();
+        Composition().duration = 16'000;
+        Add<MVObjectShape>("титул", 0, 16'000);
+        Add<MVObjectShape>("подпись", 4500, 7500);
+        for (int i = 0; i < 4; ++i) {
+            photo_.name = std::string(1, static_cast<char>('a' + i));
+            MVObject& photo = Composition().AppendChild(photo_.CreateObject());
+            photo.origin = 4000 * i;
+            photo.duration = 4000;
+            photo.GetTransform().GetPosition().AddKeyAtTime(0);
+        }
+        opacity().SetKeyAtTime(0, 0);
+        opacity().SetKeyAtTime(1, 1000);
+        Composition().AppendChild(MVAudioSource("/слова.wav", 1000, 1, 4600).CreateObject()).origin = 8000;
+        Composition().AppendChild(MVAudioSource("/песня.wav", 1000, 1, 17'000).CreateObject()).duration = 16'000;
+    }
+    template <class T>
+    void Add(const char* name, int64_t start, int64_t end) {
+        T& object = Composition().AppendChild(std::make_unique<T>(name));
+        object.origin = start;
+        object.duration = end - start;
+    }
+    size_t PlaceNewPhoto(std::optional<size_t> nextSlide = {}) {
+        added_.clear();
+        added_.push_back(photo_.CreateObject());
+        return PlaceOnSlides(session.GetProject(), Composition(), added_, nextSlide);
+    }
+    // A tale: a fox that stands elsewhere on each slide, unless `step` is 0, and a photo at the end
+    MVPointParameter& TellTale(int scenes, double step = 0.1) {
+        Composition().RemoveChildren();
+        Composition().duration = 5000;
+        Add<MVObjectShape>("лиса", 0, 5000);
+        MVPointParameter& place = find("лиса")->GetTransform().GetPosition();
+        for (int i = 0; i < scenes; ++i) {
+            EXPECT_EQ(AddSlide(task, session), LResult::Done);
+            place.SetKeyAtTime({step * i, 0}, 1000 * i);
+        }
+        PlaceNewPhoto();
+        Composition().InsertChild(0, std::move(added_[0]));
+        return place;
+    }
+    MVNumberParameter& opacity() { return find("b")->GetTransform().GetOpacity(); }
+    MVImageSource photo_{"/a.png", kPhoto};
+    std::vector<std::unique_ptr<MVObject>> added_;
+};
+
+inline void AddTwoPoses(MVObject& figure, int64_t start) {
+    SetTimeSpan(figure, start, start + 4000);
+    for (const double time : {0, 2000}) {
+        figure.GetTransform().GetPosition().AddKeyAtTime(time);
+        figure.GetTransform().GetScale().AddKeyAtTime(time);
+        figure.GetTransform().GetRotation().AddKeyAtTime(time);
+    }
+}

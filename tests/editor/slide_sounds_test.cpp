@@ -1,0 +1,457 @@
+// Words and music of a slide show
+#include <functional>
+#include <map>
+
+#include "editor/command_ids.h"
+#include "editor/commands/composition_commands.h"
+#include "editor/commands/edit_commands.h"
+#include "model/text_object.h"
+#include "tests/editor/slide_show.h"
+
+namespace {
+
+using testing::ElementsAre;
+
+// It ended with the show, until that got a title at the end.
+TEST_F(SlideShow, TheShortStartOfASecondSongStaysBehindTheFirstOne) {
+    find("песня")->duration = 12'000;
+    Composition().AppendChild(MVAudioSource("/вторая.wav", 1000, 1, 60'000).CreateObject());
+    SetTimeSpan(*find("вторая"), 12'000, 16'000);
+    Composition().duration = 20'000;
+    Add<MVObjectText>("Конец", 16'000, 20'000);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("d"), SlideOf("a")), LResult::Done);
+    EXPECT_EQ(find("вторая")->GetStart(), 12'000);
+}
+
+TEST_F(SlideShow, MusicThatFollowsAnOpeningBeginsWithTheFirstPhoto) {
+    for (MVObject& object : Composition().Objects()) object.origin += 3000;
+    Composition().duration = 19'000;
+    Add<MVObjectText>("Начало", 0, 3000);
+    const int64_t length = find("песня")->duration;
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("a"), SlideOf("c")), LResult::Done);
+    EXPECT_EQ(find("песня")->GetStart(), 3000);
+    EXPECT_EQ(find("песня")->duration, length);
+    EXPECT_EQ(SetSlideLength(task, session, 0, 5000), LResult::Done);
+    EXPECT_EQ(find("песня")->GetStart(), 5000);
+    EXPECT_EQ(DeleteSlide(task, session, 0), LResult::Done);
+    EXPECT_EQ(find("песня")->GetStart(), 0);
+}
+
+TEST_F(SlideShow, SongsStayTogetherIfWordsBeginWhereOneEnds) {
+    find("песня")->duration = 8000;
+    Composition().AppendChild(MVAudioSource("/вторая.wav", 1000, 1, 60'000).CreateObject());
+    SetTimeSpan(*find("вторая"), 7500, 16'000);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("d"), SlideOf("a")), LResult::Done);
+    EXPECT_EQ(find("вторая")->GetStart(), 7500);
+}
+
+TEST_F(SlideShow, ANewSlideHasNoWordsYetButACopyHas) {
+    EXPECT_EQ(DeleteSlide(task, session, SlideOf("d")), LResult::Done);
+    for (const bool isNew : {false, true}) {
+        EXPECT_EQ(isNew ? AddSlide(task, session) : DuplicateSlide(task, session, SlideOf("c")), LResult::Done);
+        const auto isHeard = [](const MVObject& each) { return each.GetName().starts_with("слова"); };
+        EXPECT_EQ(std::ranges::count_if(Composition().Objects(), isHeard), isNew ? 1 : 2);
+        session.Undo();
+    }
+}
+
+TEST_F(SlideShow, WordsOnSeveralPosesAreNoSong) {
+    AddTwoPoses(*find("подпись"), 8000);
+    EXPECT_EQ(DuplicateSlide(task, session, SlideOf("c")), LResult::Done);
+    EXPECT_THAT(times(), testing::HasSubstr("c 8000-14000 d 14000-18000 слова 8000-12600 песня"));
+    EXPECT_EQ(DeleteSlide(task, session, SlideOf("c")), LResult::Done);
+    EXPECT_EQ(DeleteSlide(task, session, SlideOf("c")), LResult::Done);
+    EXPECT_THAT(times(), testing::HasSubstr("c 8000-10000 d 10000-14000 слова 8000-12600 песня"));
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("c"), 0), LResult::Done);
+    EXPECT_THAT(times(), testing::HasSubstr("слова 0-4600 песня"));
+}
+
+TEST_F(SlideShow, NewWordsKeepASlideWithoutAPhoto) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    find("подпись")->origin = 4000;
+    const auto remove = [&](const char* name) {
+        Composition().SelectObject(*find(name));
+        session.commands.Run(session, kCmdDelete);
+    };
+    remove("b");
+    Composition().AppendChild(MVAudioSource("/голос.wav", 1000, 1, 2000).CreateObject()).origin = 4000;
+    remove("подпись");
+    EXPECT_THAT(starts(), ElementsAre(0, 4000, 8000, 12'000));
+    EXPECT_EQ(DeleteSlide(task, session, 1), LResult::Done);
+    EXPECT_EQ(times(), "титул 0-12000 a 0-4000 c 4000-8000 d 8000-12000 слова 4000-8600 песня 0-12000 ");
+}
+
+// Though it was made for the whole show
+TEST_F(SlideShow, ASpeechOverSeveralPhotosStaysUntilTheLastOfThemIsDeleted) {
+    Composition().RemoveChildren();
+    for (int i = 0; i < 8; ++i) {
+        PlaceNewPhoto();
+        Composition().InsertChild(0, std::move(added_[0]));
+    }
+    MVObject& speech = Composition().AppendChild(MVAudioSource("/w.wav", 1000, 1, 14'000).CreateObject());
+    speech.flags |= kIsWords;
+    SetTimeSpan(speech, 15'000, 29'000);
+    const MVSerial serial = speech.Serial();
+    for (int i = 0; i < 3; ++i) {
+        const MVObject* const left = Composition().FindObject(serial);
+        ASSERT_TRUE(left) << i;
+        EXPECT_EQ(GetTimeSpan(*left), (MVTimeSpan{15'000, 29'000}));
+        EXPECT_EQ(DeleteSlide(task, session, 3), LResult::Done);
+    }
+}
+
+TEST_F(SlideShow, LongSoundsStayWithTheSlideAtWhichTheyBegin) {
+    const struct {
+        const char* name;
+        int64_t start, length;
+        std::function<LResult()> change;
+        int64_t newStart, newEnd;
+    } sounds[] = {
+        {"words for two photos", 4000, 8000, [&] { return MoveSlide(task, session, 1, 0); }, 0, 8000},
+        {"long words for the first photo", 0, 7000, [&] { return MoveSlide(task, session, 0, 1); }, 4000, 11'000},
+        {"from the start", 0, 9000, [&] { return MoveSlide(task, session, 0, 4); }, 0, 9000},
+        {"until the end", 8000, 8000, [&] { return MoveSlide(task, session, 0, 4); }, 4000, 16'000},
+        {"its photo becomes the last one", 4000, 12'000, [&] { return MoveSlide(task, session, 1, 4); }, 12'000,
+         16'000},
+        {"its photo is deleted", 8000, 8000, [&] { return DeleteSlide(task, session, 3); }, 8000, 12'000},
+        {"so is the one before it", 8000, 8000,
+         [&] {
+             std::vector<MVSerial> deleted;
+             for (const char* name : {"b", "подпись", "c", "слова"}) deleted.push_back(find(name)->Serial());
+             DeleteObjects(session, deleted, "");
+             return LResult::Done;
+         },
+         4000, 8000},
+    };
+    const auto music = [&]() -> MVObject& { return Object(7); };
+    session.showsStoryboard = true;
+    for (const auto& [name, start, length, change, newStart, newEnd] : sounds) {
+        music().origin = start;
+        music().duration = length;
+        EXPECT_EQ(change(), LResult::Done);
+        EXPECT_EQ(find("песня")->GetStart(), newStart) << name;
+        EXPECT_EQ(find("песня")->GetEnd(), newEnd) << name;
+        session.Undo();
+    }
+}
+
+TEST_F(SlideShow, NewWordsBeginWithTheCurrentSlide) {
+    const struct {
+        int64_t now, length, start;
+    } sounds[] = {{9000, 3000, 8000}, {9000, 21'000, 0}, {13'000, 60'000, 0}, {5000, 11'000, 4000}, {9000, 9000, 8000}};
+    for (const auto& [now, length, start] : sounds) {
+        Composition().currentTime = now;
+        added_.clear();
+        added_.push_back(MVAudioSource("/new.wav", 1000, 1, length).CreateObject());
+        PlaceOnSlides(session.GetProject(), Composition(), added_);
+        EXPECT_EQ(added_[0]->GetStart(), start);
+        EXPECT_EQ(added_[0]->duration, std::min<int64_t>(length, 16'000));
+    }
+}
+
+TEST_F(SlideShow, NewWordsStayWithTheirPhotoThoughTheyAreLongerThanTheOnlyOtherOne) {
+    for (const char* name : {"подпись", "c", "d", "слова", "песня"}) Composition().DeleteObject(*find(name));
+    Composition().duration = 8000;
+    session.SetCurrentTime(0);
+    EXPECT_EQ(SetSlideLength(task, session, 0, 1000), LResult::Done);
+    added_.push_back(MVAudioSource("/new.wav", 1000, 1, 1900).CreateObject());
+    PlaceOnSlides(session.GetProject(), Composition(), added_);
+    MVObject& words = Composition().AppendChild(std::move(added_[0]));
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("a"), SlideOf("b")), LResult::Done);
+    EXPECT_EQ(words.GetStart(), find("a")->GetStart());
+}
+
+TEST_F(SlideShow, SentencesFollowEachOther) {
+    DeleteObjects(session, {find("слова")->Serial(), find("подпись")->Serial()}, "");
+    const auto say = [&](const char* photo, const char* name, int64_t length) {
+        session.SetCurrentTime(find(photo)->GetStart() + 1000);
+        MVEdit edit(session, "Добавить файлы");
+        std::unique_ptr<MVObject> words[] = {MVAudioSource("/a.wav", 1000, 1, length).CreateObject()};
+        words[0]->SetName(name);
+        PlaceOnSlides(edit.ChangeProject(), Composition(), words);
+        Composition().AppendChild(std::move(words[0]));
+    };
+    const auto expectStarts = [&](std::initializer_list<int64_t> photos, const std::string& words) {
+        std::vector<int64_t> found;
+        for (const char* const photo : {"a", "b", "c", "d"}) found.push_back(find(photo)->GetStart());
+        EXPECT_THAT(found, testing::ElementsAreArray(photos)) << times();
+        EXPECT_THAT(times(), testing::HasSubstr(words));
+    };
+    say("a", "раз", 5500);
+    expectStarts({0, 4000, 8000, 12'000}, "раз 0-5500");  // goes on under b, where nobody speaks
+    say("c", "три", 2000);
+    say("b", "два", 4500);
+    expectStarts({0, 5500, 10'000, 14'000}, "раз 0-5500 три 10000-12000 два 5500-10000");
+    EXPECT_TRUE(Composition().IsObjectThere(*find("b"), Composition().currentTime));
+    session.Undo();
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("c"), SlideOf("b")), LResult::Done);
+    expectStarts({0, 9500, 5500, 13'500}, "раз 0-5500 три 5500-7500");
+    session.Undo();
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("a"), SlideOf("d")), LResult::Done);
+    expectStarts({12'000, 0, 4000, 8000}, "раз 12000-17500");
+    EXPECT_EQ(Composition().duration, 17'500) << "nothing is cut off";
+    session.Undo();
+
+    say("a", "и раз", 1500);  // on the same slide, which lasts for both
+    expectStarts({0, 7000, 11'000, 15'000}, "раз 0-5500 три 11000-13000 и раз 5500-7000");
+    for (const double length : {12'000, 3000, 6000}) {  // nothing changes the distance between them
+        EXPECT_EQ(SetSlideLength(task, session, 0, length), LResult::Done);
+        EXPECT_THAT(times(), testing::HasSubstr("раз 0-5500"));
+        EXPECT_THAT(times(), testing::HasSubstr("и раз 5500-7000"));
+    }
+    // A length that was typed stays, whatever follows.
+    say("b", "два", 1000);
+    EXPECT_EQ(SetSlideLength(task, session, 0, 3000), LResult::Done);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("c"), SlideOf("b")), LResult::Done);
+    expectStarts({0, 7000, 3000, 11'000}, "раз 0-5500");
+    for (int i = 0; i < 3; ++i) session.Undo();
+    EXPECT_EQ(DeleteSlide(task, session, 0), LResult::Done);
+    EXPECT_FALSE(find("раз") || find("и раз"));
+
+    say("d", "раз", 5500);
+    say("d", "и раз", 1500);
+    for (const double length : {6000, 1000}) {  // one of them can't be heard on such a short slide
+        EXPECT_EQ(SetSlideLength(task, session, SlideOf("d"), length), LResult::Done);
+        EXPECT_EQ(find("d")->duration, length == 6000 ? 6000 : 7000);
+    }
+}
+
+// New slides last a second. A recorded question was taken for a song.
+TEST_F(SlideShow, ASlideOfTextsLastsAsLongAsItsNewWords) {
+    Composition().RemoveChildren();
+    Composition().duration = 5000;
+    Add<MVObjectText>("Вопрос", 0, 5000);
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    for (const auto& [now, length, start] : {std::tuple(1000, 3400, 1000), {4400, 2600, 4400}, {4400, 60'000, 0}}) {
+        Composition().currentTime = now;
+        added_.clear();
+        added_.push_back(MVAudioSource("/new.wav", 1000, 1, length).CreateObject());
+        PlaceOnSlides(session.GetProject(), Composition(), added_);
+        EXPECT_EQ(added_[0]->GetStart(), start);
+    }
+    EXPECT_THAT(starts(), ElementsAre(0, 1000, 4400));
+    EXPECT_EQ(Composition().duration, 7000);
+
+    MVObject& logo = Composition().InsertChild(0, photo_.CreateObject());  // no photo
+    logo.duration = Composition().duration;
+    logo.GetTransform().GetScale().constant = {0.1, 0.1};
+    Composition().currentTime = 1000;
+    added_[0] = MVAudioSource("/new.wav", 1000, 1, 6000).CreateObject();
+    PlaceOnSlides(session.GetProject(), Composition(), added_);
+    EXPECT_EQ(added_[0]->GetStart(), 1000);
+    EXPECT_THAT(starts(), ElementsAre(0, 1000, 7000));
+}
+
+TEST_F(SlideShow, NewSongsBeginAfterTheLastOne) {
+    const struct { int64_t lastEnd, start; } songs[] = {{9000, 9000}, {15'500, 0}};
+    for (const auto& [lastEnd, start] : songs) {
+        find("песня")->duration = lastEnd;
+        added_.clear();
+        for (int i = 0; i < 2; ++i) added_.push_back(MVAudioSource("/new.wav", 1000, 1, 60'000).CreateObject());
+        PlaceOnSlides(session.GetProject(), Composition(), added_);
+        EXPECT_EQ(added_[0]->GetStart(), start);
+        EXPECT_EQ(added_[1]->GetStart(), start + 60'000);
+        EXPECT_EQ(find("песня")->GetEnd(), lastEnd);
+    }
+}
+
+TEST_F(SlideShow, ANewSongTakesThePlaceOfADeletedOne) {
+    Composition().RemoveChildren();
+    const auto add = [&](std::initializer_list<int64_t> songs) {
+        added_.clear();
+        for (const int64_t length : songs) added_.push_back(MVAudioSource("/a.wav", 1000, 1, length).CreateObject());
+        PlaceOnSlides(session.GetProject(), Composition(), added_);
+        for (auto& song : added_) Composition().InsertChild(0, std::move(song));
+    };
+    for (int i = 0; i < 30; ++i) {
+        PlaceNewPhoto();
+        Composition().AppendChild(std::move(added_[0]));
+    }
+    add({70'000, 65'000, 60'000});
+    Composition().DeleteObject(Object(1));
+    add({68'000, 40'000});
+    EXPECT_EQ(GetTimeSpan(Object(1)), (MVTimeSpan{70'000, 135'000}));
+    EXPECT_EQ(Object(0).GetStart(), Object(2).GetEnd()) << "behind the last one";
+}
+
+TEST_F(SlideShow, ASongStaysWithoutTheFirstPhoto) {
+    for (const char* const name : {"песня", "слова"}) Composition().DeleteObject(*find(name));
+    for (const int64_t length : {21'000, 60'000})
+        added_.push_back(MVAudioSource("/new.wav", 1000, 1, length).CreateObject());
+    PlaceOnSlides(session.GetProject(), Composition(), added_);
+    for (auto& song : added_) Composition().AppendChild(std::move(song));
+    // Now it ends before the second photo does, as words may.
+    EXPECT_EQ(SetSlideLength(task, session, 0, 20'000), LResult::Done);
+    EXPECT_EQ(DeleteSlide(task, session, 0), LResult::Done);
+    EXPECT_THAT(times(), testing::HasSubstr("new 0-21000 new 21000-"));
+}
+
+TEST_F(SlideShow, ANewSongGoesOnWithMusicThatEndsEarly) {
+    Composition().duration = 200'000;
+    Composition().currentTime = 5000;
+    find("d")->duration = 188'000;
+    find("песня")->duration = 160'000;
+    const struct {
+        int64_t length, start;
+    } sounds[] = {{70'000, 160'000}, {30'000, 4000}};  // the second one is a speech
+    for (const auto& [length, start] : sounds) {
+        added_.clear();
+        added_.push_back(MVAudioSource("/new.wav", 1000, 1, length).CreateObject());
+        PlaceOnSlides(session.GetProject(), Composition(), added_);
+        EXPECT_EQ(added_[0]->GetStart(), start);
+    }
+}
+
+TEST_F(SlideShow, SongsWaitUntilTheShowIsLongEnough) {
+    Composition().DeleteObject(*find("песня"));
+    for (const int64_t length : {14'000, 60'000}) {  // the second song begins on the last slide, or after it
+        added_.clear();
+        for (int i = 0; i < 3; ++i) added_.push_back(MVAudioSource("/new.wav", 1000, 1, length).CreateObject());
+        {
+            MVEdit edit(session, "Добавить файлы");
+            PlaceOnSlides(edit.ChangeProject(), Composition(), added_);
+            for (auto& song : added_) Composition().AppendChild(std::move(song));
+        }
+        const auto expectOrder = [&](int step) {
+            const auto songs = Composition().ListObjects() | std::views::drop(Composition().GetChildren().size() - 3);
+            for (int i = 0; i < 3; ++i) EXPECT_EQ(songs[i]->GetStart(), i * length) << length << ' ' << step;
+        };
+        expectOrder(0);
+        PlaceNewPhoto();
+        expectOrder(1);
+        (void)MoveSlide(task, session, 3, 0);
+        expectOrder(2);
+        (void)DeleteSlide(task, session, 1);
+        expectOrder(3);
+        session.showsStoryboard = true;
+        for (const int64_t duration : {8000, 200'000}) {
+            ChangeCompositionDuration(session, Composition().Serial(), duration);
+        }
+        for (const MVObject& object : Composition().Objects()) {
+            if (object.GetName() == "new") EXPECT_EQ(object.duration, length);
+        }
+        UndoAll();
+    }
+}
+
+TEST_F(SlideShow, LastsUntilTheEndOfNewWords) {
+    Composition().currentTime = 13'000;
+    added_.push_back(MVAudioSource("/new.wav", 1000, 1, 4500).CreateObject());
+    PlaceOnSlides(session.GetProject(), Composition(), added_);
+    EXPECT_EQ(added_[0]->GetStart(), 12'000);
+    for (const char* name : {"d", "титул", "песня"}) EXPECT_EQ(find(name)->GetEnd(), 16'500) << name;
+    EXPECT_EQ(Composition().duration, 16'500);
+}
+
+TEST_F(SlideShow, SlowWordsAreHeardToTheirEnd) {
+    session.showsStoryboard = true;
+    MVObject& words = Composition().AppendChild(MVAudioSource("/b.wav", 1000, 1, 4000).CreateObject());
+    words.origin = 4000;
+    SetObjectSpeed(session, words.Serial(), 0.5);
+    EXPECT_EQ(words.duration, 8000);
+    EXPECT_EQ(Composition().duration, 16'000);
+}
+
+TEST_F(SlideShow, SongsFollowEachOther) {
+    constexpr int64_t kFirstEnd = 9500;
+    for (const bool isCut : {true, false}) {
+        const int64_t secondStart = isCut ? kFirstEnd : kFirstEnd - 500;  // while the first one fades out
+        Object(7).duration = kFirstEnd;
+        MVAudioSource song(isCut ? "/песня.wav" : "/вторая.wav", 1000, 1, 60'000);
+        MVObject& second = Composition().AppendChild(song.CreateObject());
+        second.inPoint = isCut ? kFirstEnd : 0;
+        second.origin = secondStart - second.inPoint;
+        second.duration = 16'000 - secondStart;
+        const auto add = [&] { MVEdit(session, "Добавить файл").ChangeProject(), PlaceNewPhoto(); };
+        const std::function<void()> changes[] = {
+            [&] { (void)MoveSlide(task, session, 3, 0); },
+            [&] { (void)DeleteSlide(task, session, 3); },
+            [&] { (void)DuplicateSlide(task, session, 0); },
+            add,
+            [&] {
+                for (int i = 0; i < 3; ++i) (void)DeleteSlide(task, session, 0);
+                add();  // the show is still shorter than the first song
+                (void)DuplicateSlide(task, session, 0);
+            },
+        };
+        for (size_t i = 0; i < std::size(changes); ++i) {
+            changes[i]();
+            const auto sounds = Composition().ListObjects() | std::views::drop(Composition().GetChildren().size() - 2);
+            EXPECT_EQ(sounds[0]->GetEnd(), kFirstEnd) << i;
+            EXPECT_EQ(sounds[1]->GetStart(), secondStart) << i;
+            EXPECT_EQ(sounds[1]->GetEnd(), Composition().duration) << i;
+            UndoAll();
+        }
+        Composition().DeleteObject(Object(8));
+    }
+}
+
+// Alone, it would be taken for words of the last photo.
+TEST_F(SlideShow, ASongIsNotDeletedWithTheOneBeforeItAndTheLastPhoto) {
+    session.showsStoryboard = true;
+    Object(7).duration = 13'000;
+    MVObject& second = Composition().AppendChild(MVAudioSource("/вторая.wav", 1000, 1, 60'000).CreateObject());
+    SetTimeSpan(second, 12'500, 17'000);
+    DeleteObjects(session, {find("песня")->Serial(), find("d")->Serial()}, "");
+    EXPECT_NE(find("вторая"), nullptr);
+}
+
+TEST_F(SlideShow, SongsFollowEachOtherBelowALongSpeech) {
+    SetTimeSpan(*find("песня"), 0, 9000);
+    Composition().AppendChild(MVAudioSource("/речь.wav", 1000, 1, 9500).CreateObject()).origin = 7000;
+    Composition().AppendChild(MVAudioSource("/вторая.wav", 1000, 1, 9000).CreateObject()).origin = 9000;
+    EXPECT_EQ(DeleteSlide(task, session, SlideOf("b")), LResult::Done);
+    EXPECT_EQ(find("вторая")->GetStart(), 9000);
+}
+
+TEST_F(SlideShow, WordsOnAShortLastSlideAreNoSong) {
+    session.showsStoryboard = true;
+    MVObject& words = Composition().AppendChild(MVAudioSource("/конец.wav", 1000, 1, 3500).CreateObject());
+    words.origin = 12'000;
+    SetObjectDuration(session, find("d")->Serial(), 1000);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), SlideOf("a")), LResult::Done);
+    EXPECT_EQ(words.duration, 3500);
+    SetObjectDuration(session, find("d")->Serial(), 4000);
+    EXPECT_EQ(find("песня")->GetEnd(), 16'000);
+}
+
+TEST_F(SlideShow, SongsFollowEachOtherBeyondTheEnd) {
+    Object(7).duration = 13'000;  // until the last slide
+    Composition().AppendChild(MVAudioSource("/вторая.wav", 1000, 1, 60'000).CreateObject());
+    for (const int64_t start : {13'000, 12'500}) {
+        Object(8).origin = start;
+        EXPECT_EQ(DeleteSlide(task, session, 0), LResult::Done);
+        EXPECT_EQ(find("песня")->GetEnd(), 13'000);
+        EXPECT_EQ(find("вторая")->GetStart(), start);
+        session.Undo();
+    }
+}
+
+TEST_F(SlideShow, MusicFadesOutAtTheEndOfTheShow) {
+    for (const auto& [time, volume] :
+         std::map<int, double>{{0, -20}, {1000, 0}, {11'500, -5}, {14'000, 0}, {16'000, -48}})
+        Object(7).GetVolume().SetKeyAtTime(volume, time);
+    EXPECT_EQ(DeleteSlide(task, session, 0), LResult::Done);
+    EXPECT_THAT(find("песня")->GetVolume().CopyKeyTimes(), ElementsAre(0, 1000, 10'000, 12'000));
+    session.Undo();
+    PlaceNewPhoto();
+    EXPECT_THAT(find("песня")->GetVolume().CopyKeyTimes(), ElementsAre(0, 1000, 11'500, 15'000, 17'000));
+}
+
+// Another song follows it when the show is longer.
+TEST_F(SlideShow, TheFirstSongFadesOutAtTheEndOfAShortShow) {
+    session.showsStoryboard = true;
+    MVNumberParameter& volume = find("песня")->GetVolume();
+    volume.SetKeyAtTime(0, 14'000);
+    volume.SetKeyAtTime(-48, 16'000);
+    find("песня")->duration = 17'000;
+    Composition().AppendChild(MVAudioSource("/вторая.wav", 1000, 1, 60'000).CreateObject()).origin = 17'000;
+    for (const int64_t duration : {16'500, 11'000, 15'000, 30'000}) {
+        ChangeCompositionDuration(session, Composition().Serial(), duration);
+        const auto end = static_cast<double>(std::min<int64_t>(duration, 17'000));
+        EXPECT_THAT(volume.CopyKeyTimes(), ElementsAre(end - 2000, end));
+    }
+}
+
+}  // namespace
