@@ -217,6 +217,22 @@ TEST_F(SlideShow, SentencesFollowEachOther) {
     }
 }
 
+// Of a speech over several photos, only the first one is deleted.
+TEST_F(SlideShow, ASpeechThatGoesOnIsNotHeardTogetherWithTheNextOne) {
+    for (const char* name : {"подпись", "слова", "песня"}) Composition().DeleteObject(*find(name));
+    const auto say = [&](const char* photo, const char* name, int64_t length) {
+        MVObject& words = Composition().AppendChild(MVAudioSource("/a.wav", 1000, 1, length).CreateObject());
+        words.SetName(name);
+        words.origin = find(photo)->GetStart();
+        words.flags |= kIsWords;
+    };
+    say("a", "речь", 11'000);
+    say("d", "ответ", 2000);
+    EXPECT_EQ(DeleteSlide(task, session, SlideOf("a")), LResult::Done);
+    EXPECT_EQ(find("речь")->GetStart(), 0);
+    EXPECT_EQ(find("ответ")->GetStart(), 11'000);
+}
+
 // New slides last a second. A recorded question was taken for a song.
 TEST_F(SlideShow, ASlideOfTextsLastsAsLongAsItsNewWords) {
     Composition().RemoveChildren();

@@ -256,13 +256,10 @@ std::vector<MVPlacement> Row::PlaceSound(const MVObject& sound, const MVMusic& m
     const auto isLeft = [&](const MVNewPage& page) { return photo.Has(page.source); };
     const auto rest = std::ranges::find_if(show_.row, isLeft);  // other poses on the photo
     if (rest != show_.row.end()) return {place(starts_[static_cast<size_t>(rest - show_.row.begin())])};
-    // Words that are mostly heard over later photos go on with these.
-    const MVTimeSpan heard{musicStart, music.GetEnd()}, own{show_.pages[home].start, show_.pages[photo.last - 1].end};
-    const size_t last = show_.FindHome(heard).last;
-    const bool isOnLater =
-        2 * GetSharedTime(heard, own) < heard.GetLength() &&
-        std::ranges::any_of(show_.row, [&](const MVNewPage& page) { return page.source > home && page.source < last; });
-    if (music.isWords && !isOnLater) return {};
+    if (music.isWords) {
+        const std::optional<size_t> later = FindLaterPage({musicStart, music.GetEnd()}, show_);
+        return later ? std::vector{place(starts_[*later])} : std::vector<MVPlacement>();
+    }
     const auto isLater = [=](const MVNewPage& page) { return page.source > home; };
     const auto next = std::ranges::find_if(show_.row, isLater);  // goes on with that page
     return {place(starts_[static_cast<size_t>(next - show_.row.begin())])};

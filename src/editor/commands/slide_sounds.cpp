@@ -54,6 +54,7 @@ size_t FindPageOf(const MVMusic& words, const MVSlideArrangement& show) {
 
 struct PageWords {  // the times are counted from the start of the page
     double start, lastStart, end;
+    bool haveMoved;  // from a page that isn't in the new row
 };
 
 // By their pages
@@ -62,11 +63,20 @@ std::map<size_t, PageWords> ListAddedWords(const std::vector<MVMusic>& music, co
     for (const MVMusic& each : music) {
         const MVTimeSpan span{each.GetStart(), each.GetEnd()};
         if (!AreAddedWords(each) || show.FindHome(span).Count() == 0) continue;
-        const size_t page = FindPageOf(each, show);
+        size_t page = FindPageOf(each, show);
+        const MVSlideRange own = show.GetPagesLike(page);
+        const auto isLeft = [&](const MVNewPage& left) { return own.Has(left.source); };
+        const bool hasMoved = std::ranges::none_of(show.row, isLeft);
+        if (hasMoved) {
+            const std::optional<size_t> later = FindLaterPage(span, show);
+            if (!later) continue;
+            page = show.row[*later].source;
+        }
         const double start = std::max(span.start - show.pages[page].start, 0.0), way = start - span.start;
         const double lastStart = GetTimeSpan(*each.sounds.back()).start + way, end = span.end + way;
-        PageWords& all = words.try_emplace(page, start, lastStart, end).first->second;
-        all = {std::min(all.start, start), std::max(all.lastStart, lastStart), std::max(all.end, end)};
+        PageWords& all = words.try_emplace(page, start, lastStart, end, hasMoved).first->second;
+        all = {std::min(all.start, start), std::max(all.lastStart, lastStart), std::max(all.end, end),
+               all.haveMoved || hasMoved};
     }
     return words;
 }
@@ -129,7 +139,7 @@ void KeepWordsApart(const MVSourceComposition& composition, const std::vector<MV
         if (own == words.end() || show.row[i].isSilent) continue;
         const size_t lastPage = last ? show.row[*last].source : page;
         const bool hasMoved = page - lastPage != i - last.value_or(i) && !accepted.contains(lastPage);
-        const bool isNew = hasMoved || newPage == page || newPage == lastPage;
+        const bool isNew = hasMoved || words.at(lastPage).haveMoved || newPage == page || newPage == lastPage;
         const double both = lastEnd - show.GetStart(i) - own->second.start;
         if (last && isNew && both > 0) Lengthen(composition, show, *last, both);
         last = i;
@@ -147,6 +157,16 @@ void KeepWordsApart(const MVSourceComposition& composition, const std::vector<MV
             lastWord = std::max(lastWord, start + own->second.end);
     }
     if (lastWord > end) Lengthen(composition, show, show.row.size() - 1, lastWord - end);
+}
+
+std::optional<size_t> FindLaterPage(const MVTimeSpan& words, const MVSlideArrangement& show) {
+    const size_t first = show.FindFirstPage(words), last = show.FindHome(words).last;
+    const MVSlideRange own = show.GetPagesLike(first);
+    const MVTimeSpan page{show.pages[own.first].start, show.pages[own.last - 1].end};
+    const auto isLater = [=](const MVNewPage& each) { return each.source > first && each.source < last; };
+    const auto next = std::ranges::find_if(show.row, isLater);
+    if (next == show.row.end() || 2 * GetSharedTime(words, page) >= words.GetLength()) return {};
+    return static_cast<size_t>(next - show.row.begin());
 }
 
 void KeepFadeOut(const MVSourceComposition& composition, MVObject& sound, const MVTimeSpan& before, double showBefore) {
