@@ -86,6 +86,21 @@ TEST_F(SlideMarksTest, DrawnSlidesStayWhenTheyAreEmptiedBesidePhotos) {
     EXPECT_EQ(Look(), "| | a | end | ");
 }
 
+TEST_F(SlideMarksTest, ASpeechIsOnlyCopiedWithTheSlideOnWhichItBegins) {
+    session.commands.Add(ListEditCommands());
+    Composition().RemoveChildren();
+    for (const char* name : {"p", "q", "r"}) DropPhoto(name);
+    MVObject& speech = Composition().AppendChild(MVAudioSource("/w.wav", 1000, 1, 14'000).CreateObject());
+    speech.flags |= kIsWords;
+    for (const size_t slide : {1, 0}) {
+        CopyWholeSlide(session, slide);
+        MVEdit(session, "").ChangeComposition();
+        session.SetCurrentTime(Composition().duration);
+        session.commands.Run(session, kCmdPaste);
+        EXPECT_EQ(std::ranges::count_if(Composition().Objects(), IsSound), slide == 0 ? 2 : 1);
+    }
+}
+
 TEST_F(SlideMarksTest, SlidesStayThoughOnlyWordsAreLeft) {
     AddSlides(1);
     DropPhoto("photo");

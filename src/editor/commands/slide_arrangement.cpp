@@ -257,7 +257,7 @@ std::vector<MVPlacement> Row::PlaceSound(const MVObject& sound, const MVMusic& m
     const auto rest = std::ranges::find_if(show_.row, isLeft);  // other poses on the photo
     if (rest != show_.row.end()) return {place(starts_[static_cast<size_t>(rest - show_.row.begin())])};
     if (music.isWords) {
-        const std::optional<size_t> later = FindLaterPage({musicStart, music.GetEnd()}, show_);
+        const std::optional<size_t> later = FindLaterPage(music, show_);
         return later ? std::vector{place(starts_[*later])} : std::vector<MVPlacement>();
     }
     const auto isLater = [=](const MVNewPage& page) { return page.source > home; };

@@ -17,12 +17,14 @@ namespace {
 std::unique_ptr<MVSourceComposition> ClonePage(const MVSourceComposition& composition, size_t slide) {
     auto clone = std::make_unique<MVSourceComposition>(composition, MVCopy::Exact);
     MVSlideArrangement show = KeepSlides(*clone);
-    for (const MVMusic& music : ListMusic(*clone, show)) {
-        const bool isOnPage = music.isWords && show.FindHome(*music.sounds[0]).Count() > 0;
-        for (MVObject* const sound : music.sounds)
-            isOnPage ? void(sound->flags |= kIsWords) : clone->DeleteObject(*sound);
-    }
     const auto page = std::ranges::find_if(show.pages, [=](const MVPage& each) { return each.slides.Has(slide); });
+    for (const MVMusic& music : ListMusic(*clone, show)) {  // a speech from another page may go on here
+        const size_t home = show.FindFirstPage({music.GetStart(), music.GetEnd()});
+        const bool isHere =
+            music.isWords && show.GetPagesLike(home).Has(static_cast<size_t>(page - show.pages.begin()));
+        for (MVObject* const sound : music.sounds)
+            isHere ? void(sound->flags |= kIsWords) : clone->DeleteObject(*sound);
+    }
     show.row = {show.row[static_cast<size_t>(page - show.pages.begin())]};
     show.keepsLengths = true;
     MVProject none;
