@@ -379,6 +379,10 @@ TEST_F(PanesTest, ASlideThatWasClickedIsCopiedCutAndDeleted) {
         user.click({.tag = 325, .at = platform::Point{110, 50}});  // the slide that was pasted
         ClickTitle(user, "Удалить");
         EXPECT_EQ(count(), 2U);
+        user.click({.tag = 325, .at = platform::Point{110, 50}});  // the next one, which is there now
+        user.key("Ctrl+X");
+        EXPECT_EQ(count(), 1U);
+        user.key("Ctrl+Z");
         user.click(Row(0));
         user.key("Ctrl+X");
         EXPECT_EQ(ObjectNames(), "круг");

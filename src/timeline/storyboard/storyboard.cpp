@@ -464,6 +464,7 @@ void MVStoryBoard::Apply(const char* status, const char* what,
     const MVSourceComposition* const composition = session_.GetComposition();
     isSelected_ =
         composition && composition->currentTime < composition->duration;  // behind the last one, none is meant
+    wasClicked_ = false;
     Refresh();
     SelectSlide(FindSelected());
 }
