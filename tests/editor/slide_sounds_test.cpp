@@ -217,8 +217,8 @@ TEST_F(SlideShow, SentencesFollowEachOther) {
     }
 }
 
-// Of a speech over several photos, only the first one is deleted.
-TEST_F(SlideShow, ASpeechThatGoesOnIsNotHeardTogetherWithTheNextOne) {
+// Of several photos with a speech, only the first one is deleted.
+TEST_F(SlideShow, ASpeechIsNotHeardTogetherWithOthers) {
     for (const char* name : {"подпись", "слова", "песня"}) Composition().DeleteObject(*find(name));
     const auto say = [&](const char* photo, const char* name, int64_t length) {
         MVObject& words = Composition().AppendChild(MVAudioSource("/a.wav", 1000, 1, length).CreateObject());
@@ -227,6 +227,11 @@ TEST_F(SlideShow, ASpeechThatGoesOnIsNotHeardTogetherWithTheNextOne) {
         words.flags |= kIsWords;
     };
     say("a", "речь", 11'000);
+    say("b", "реплика", 2000);  // the user has made the first slide shorter than its words
+    EXPECT_EQ(DeleteSlide(task, session, SlideOf("a")), LResult::Done);
+    EXPECT_FALSE(find("речь"));
+    session.Undo();
+    Composition().DeleteObject(*find("реплика"));
     say("d", "ответ", 2000);
     EXPECT_EQ(DeleteSlide(task, session, SlideOf("a")), LResult::Done);
     EXPECT_EQ(find("речь")->GetStart(), 0);

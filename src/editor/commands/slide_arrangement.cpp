@@ -33,7 +33,8 @@ public:
     double GetFadeOut(size_t page) const;
 
     std::vector<MVPlacement> Place(const MVObject& object) const;
-    std::vector<MVPlacement> PlaceSound(const MVObject& sound, const MVMusic& music) const;
+    std::vector<MVPlacement> PlaceSound(const MVObject& sound, const MVMusic& music,
+                                        const std::vector<MVMusic>& all) const;
     double PlaceBookmark(double time) const;
 
 private:
@@ -228,7 +229,8 @@ std::vector<MVPlacement> Row::Place(const MVObject& object) const {
 }
 
 // Words go with their page, at their full length. So does the start of music, unless it begins with the show.
-std::vector<MVPlacement> Row::PlaceSound(const MVObject& sound, const MVMusic& music) const {
+std::vector<MVPlacement> Row::PlaceSound(const MVObject& sound, const MVMusic& music,
+                                         const std::vector<MVMusic>& all) const {
     const MVTimeSpan span = GetTimeSpan(sound);
     const double musicStart = music.GetStart();
     const bool isBeyondEnd = musicStart >= show_.end && show_.FindHome({musicStart, music.GetEnd()}).Count() == 0;
@@ -257,7 +259,7 @@ std::vector<MVPlacement> Row::PlaceSound(const MVObject& sound, const MVMusic& m
     const auto rest = std::ranges::find_if(show_.row, isLeft);  // other poses on the photo
     if (rest != show_.row.end()) return {place(starts_[static_cast<size_t>(rest - show_.row.begin())])};
     if (music.isWords) {
-        const std::optional<size_t> later = FindLaterPage(music, show_);
+        const std::optional<size_t> later = FindLaterPage(music, all, show_);
         return later ? std::vector{place(starts_[*later])} : std::vector<MVPlacement>();
     }
     const auto isLater = [=](const MVNewPage& page) { return page.source > home; };
@@ -311,10 +313,10 @@ void DeleteWithPage(MVSourceComposition& composition, MVObject& object, bool isO
     composition.currentTime = now;
 }
 
-// Texts stand still on each slide, and what lies on a photo belongs to that.
+// What lies on a photo belongs to that.
 bool IsDrawing(const MVSlideArrangement& show, const MVObject& object) {
     const MVSlideRange home = show.FindHome(object);
-    if (IsNeverSeen(object) || object.Type() == MVNodeType::TextObject || home.Count() == 0) return false;
+    if (IsNeverSeen(object) || home.Count() == 0) return false;
     return !show.IsSlideShow() || show.pages[home.first].isDrawn;
 }
 
@@ -573,7 +575,7 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
     std::vector<Move> moves;
     for (const MVMusic& music : allMusic) {
         for (MVObject* const sound : music.sounds)
-            moves.push_back({sound, GetTimeSpan(*sound), row.PlaceSound(*sound, music)});
+            moves.push_back({sound, GetTimeSpan(*sound), row.PlaceSound(*sound, music, allMusic)});
     }
     for (MVObject& object : composition.Objects()) {
         if (IsSound(object)) continue;

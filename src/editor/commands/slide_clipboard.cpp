@@ -79,6 +79,9 @@ LResult CutWholeSlide(LTaskContext& task, MVEditorSession& session, size_t slide
     const double next = ListSlides(composition)[slide].end;
     const bool isLast = next >= static_cast<double>(composition.duration);
     if (const LResult result = DeleteSlide(task, session, slide); result != LResult::Done) return result;
+    for (const MVObject* const object : clone->ListObjects()) {  // a speech goes on with the next slide
+        if (IsSound(*object) && composition.FindObject(object->Serial())) clone->DeleteObject(*object);
+    }
     session.GetClipboard().Copy(clone.get());
     KeepTaken(session, {.slide = slide, .hadPhotos = true, .areWhole = true});
     SelectNothing(session);

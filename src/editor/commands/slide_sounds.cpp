@@ -68,7 +68,7 @@ std::map<size_t, PageWords> ListAddedWords(const std::vector<MVMusic>& music, co
         const auto isLeft = [&](const MVNewPage& left) { return own.Has(left.source); };
         const bool hasMoved = std::ranges::none_of(show.row, isLeft);
         if (hasMoved) {
-            const std::optional<size_t> later = FindLaterPage(each, show);
+            const std::optional<size_t> later = FindLaterPage(each, music, show);
             if (!later) continue;
             page = show.row[*later].source;
         }
@@ -159,9 +159,14 @@ void KeepWordsApart(const MVSourceComposition& composition, const std::vector<MV
     if (lastWord > end) Lengthen(composition, show, show.row.size() - 1, lastWord - end);
 }
 
-std::optional<size_t> FindLaterPage(const MVMusic& speech, const MVSlideArrangement& show) {
+std::optional<size_t> FindLaterPage(const MVMusic& speech, const std::vector<MVMusic>& all,
+                                    const MVSlideArrangement& show) {
     if (speech.sounds.size() > 1) return {};  // several sentences were recorded for their page
     const MVTimeSpan words{speech.GetStart(), speech.GetEnd()};
+    const auto isReply = [&](const MVMusic& other) {
+        return other.isWords && other.GetStart() > words.start && other.GetStart() < words.end;
+    };
+    if (std::ranges::any_of(all, isReply)) return {};
     const size_t first = show.FindFirstPage(words), last = show.FindHome(words).last;
     const MVSlideRange own = show.GetPagesLike(first);
     const MVTimeSpan page{show.pages[own.first].start, show.pages[own.last - 1].end};

@@ -17,9 +17,10 @@ bool PutWordsOnPage(MVSourceComposition& composition, MVObject& sound, MVSlideAr
 void KeepWordsApart(const MVSourceComposition& composition, const std::vector<MVMusic>& music, MVSlideArrangement& show,
                     std::optional<size_t> newPage = {});
 
-// For a speech whose own page isn't in the new row: if it is mostly heard on later ones, it goes on with these. Returns
-// the place in the row; none if the words go with their page.
-std::optional<size_t> FindLaterPage(const MVMusic& speech, const MVSlideArrangement& show);
+// For a speech whose own page isn't in the new row: if it is mostly heard on later ones, and nobody else speaks there,
+// it goes on with these. Returns the place in the row; none if the words go with their page.
+std::optional<size_t> FindLaterPage(const MVMusic& speech, const std::vector<MVMusic>& all,
+                                    const MVSlideArrangement& show);
 
 // If the sound fades out where it or the show ended, it does so again. Call it when it has its new time, and the show
 // its new duration.
