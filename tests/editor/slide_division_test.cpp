@@ -483,6 +483,40 @@ TEST_F(SlidesTest, AFigureStaysTogether) {
     EXPECT_TRUE(areTogether(2500, 2));
 }
 
+TEST_F(SlidesTest, AFigureStaysTogetherWhereverItsSlidesAreMoved) {
+    session.showsStoryboard = true;
+    const auto recolour = [&](int64_t time, size_t parts) {
+        session.SetCurrentTime(time);
+        std::vector<MVObject*> objects = Composition().GetVisibleObjectsAt(time);
+        objects.resize(parts);
+        MVEdit(session, "").KeepOnSlide(objects);
+    };
+    for (int i = 0; i < 5; ++i) {
+        EXPECT_EQ(AddSlide(task, session), LResult::Done);
+        MVEdit edit(session, "");
+        for (MVObject* const each : Composition().GetVisibleObjectsAt(1000 * i))
+            WriteValue(edit, Composition(), *each, each->GetTransform().GetPosition(), MVPoint{1.0 * i, 0});
+        if (i == 3) recolour(3000, 2);
+    }
+    {
+        MVEdit edit(session, "");
+        std::unique_ptr<MVObject> photo[] = {
+            MVImageSource("/a.png", LImageFormat(PixelBGRA32, 1280, 720)).CreateObject()};
+        const size_t place = PlaceOnSlides(edit.ChangeProject(), Composition(), photo, 4);
+        Composition().InsertChild(place, std::move(photo[0]));
+    }
+    EXPECT_EQ(DuplicateSlide(task, session, 1), LResult::Done);
+    recolour(2000, 1);
+    for (const auto& [from, to] : {std::pair(2, 1), {4, 3}})
+        EXPECT_EQ(MoveSlide(task, session, from, to), LResult::Done);
+    for (int64_t time = 500; time < 5000; time += 1000) {
+        std::vector<double> places;
+        for (MVObject* const each : Composition().GetVisibleObjectsAt(time))
+            places.push_back(each->GetTransform().GetPosition().GetValueAtTime(each->GetLocalTime(time)).x);
+        EXPECT_THAT(places, ElementsAre(places[0], testing::DoubleNear(places[0], 0.001))) << time;
+    }
+}
+
 TEST_F(SlidesTest, TheSpeedOfADrawingIsForTheCurrentOne) {
     session.showsStoryboard = true;
     for (int i = 0; i < 4; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);

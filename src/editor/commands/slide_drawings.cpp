@@ -30,7 +30,7 @@ void Lead(MVAnimatedValue<T>& value, const MVObject& part, const std::optional<T
         const MVAnimationKey<T>& key = value.Keys()[i];
         if (key.flags & kLeadsOn && !(next && IsSame(key.time, end))) value.RemoveKey(key);
     }
-    if (!next || value.GetValueAtTime(end) == *next) return;
+    if (!next || (!value.FindKeyAtTime(end) && value.GetValueAtTime(end) == *next)) return;
     if (!value.HasKeys()) value.AddKeyAtTime(start);
     MVAnimationKey<T>& key = value.SetKeyAtTime(*next, end);
     key.flags |= kLeadsOn;
