@@ -545,7 +545,7 @@ void MVSlideArrangement::MarkSlides(const MVSourceComposition& composition) cons
         }
     }
     ::MarkSlides(composition, marked);
-    RememberDrawings(composition, drawn);
+    RememberDrawnPages(composition, drawn);
 }
 
 MVSlideArrangement KeepSlides(const MVSourceComposition& composition, bool isPart) {

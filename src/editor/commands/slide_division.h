@@ -8,6 +8,7 @@
 
 // Lets the object stand still at its end, instead of going on to where it was on the next slide.
 void DropWayOut(MVObject& object);
+
 // What lies on several slides is deleted on the current one alone: these objects are `divided` in the returned show,
 // and the others get copies of them. Photos of pages and sounds go as a whole, and so does what isn't on the current
 // slide. If objects are changed or copied instead, only those are divided that copied slides share, with a pose on
@@ -15,6 +16,7 @@ void DropWayOut(MVObject& object);
 enum class MVSlideUse { Change, Copy, Delete };
 MVSlideArrangement DivideShared(const MVSourceComposition& composition, const std::vector<MVObject*>& objects,
                                 MVSlideUse use);
+
 // Does so for the selected objects. A cut that takes only selected parts of them leaves them whole.
 void KeepOwnParts(MVProject& project, MVSourceComposition& composition);
 std::unique_ptr<MVSourceComposition> CloneWithOwnParts(const MVSourceComposition& composition, bool isCut);

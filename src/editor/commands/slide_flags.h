@@ -38,7 +38,7 @@ enum MVSlideKeyFlags : uint64_t {
     kWasInFront = uint64_t{1} << 43,  // and the object was in front of that
     kOtherSlide = uint64_t{1} << 44,  // begins a slide on which the object isn't
     // Of any key that makes slides
-    kBeginsDrawing = uint64_t{1} << 45,  // the slide was made without a photo
+    kBeginsDrawnPage = uint64_t{1} << 45,  // the slide was made without a photo
     // Of a key at the end of a part of a drawing
     kLeadsOn = uint64_t{1} << 46,  // there is the next part then
 };

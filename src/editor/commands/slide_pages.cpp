@@ -166,7 +166,7 @@ Marks FindMarks(const MVSourceComposition& composition, const std::vector<MVSlid
         const auto found = std::ranges::lower_bound(slides, time - kTolerance, {}, &MVSlide::start);
         if (found == slides.end() || !IsSame(found->start, time)) return;
         const auto slide = static_cast<size_t>(found - slides.begin());
-        if (key.flags & kBeginsDrawing) marks.isDrawn[slide] = true;
+        if (key.flags & kBeginsDrawnPage) marks.isDrawn[slide] = true;
         if (look == MVPropertyId::Opacity) return;
         marks.isPage[slide] = true;
         const bool mayStand = !IsPicture(object) || object.flags & kHasPoses;  // other photos may zoom
@@ -370,11 +370,11 @@ void RememberPhotos(const MVSourceComposition& original, const MVSourceCompositi
     }
 }
 
-void RememberDrawings(const MVSourceComposition& composition, const std::vector<double>& starts) {
+void RememberDrawnPages(const MVSourceComposition& composition, const std::vector<double>& starts) {
     VisitSlideKeys(composition, [&](MVObject&, MVPropertyId, MVKey& key, double time) {
         const auto found = std::ranges::lower_bound(starts, time - kTolerance);
         const bool isFirst = found != starts.end() && IsSame(*found, time);
-        key.flags = isFirst ? key.flags | kBeginsDrawing : key.flags & ~uint64_t{kBeginsDrawing};
+        key.flags = isFirst ? key.flags | kBeginsDrawnPage : key.flags & ~uint64_t{kBeginsDrawnPage};
     });
 }
 

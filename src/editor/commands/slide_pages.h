@@ -26,8 +26,8 @@ struct MVPage : MVTimeSpan {
     bool HasPhoto() const { return (photo && !isTitle) || hasLostPhoto; }  // or had one
 };
 
-// A single photo that is there on all slides is no page, but their background. In a part of a show, for example a
-// copied photo, it is one.
+// A single photo that is there on all slides is no page, but their background, unless it had a page when slides were
+// last arranged. In a part of a show, for example a copied photo, it is one.
 std::vector<MVPage> ListPages(const MVSourceComposition& composition, const std::vector<MVSlide>& slides,
                               bool isPart = false);
 size_t FindPageAtTime(const std::vector<MVPage>& pages, double milliseconds);  // the first one if it is too early
@@ -44,7 +44,7 @@ void RememberPhoto(MVObject& photo);
 void RememberPhotos(const MVSourceComposition& original, const MVSourceComposition& copy);  // of a whole composition
 
 // Lets the keys at these times remember that pages without a photo begin there, in order of time. Others forget it.
-void RememberDrawings(const MVSourceComposition& composition, const std::vector<double>& starts);
+void RememberDrawnPages(const MVSourceComposition& composition, const std::vector<double>& starts);
 
 // If something remains on a page whose photo is deleted, that page still begins then, and goes on until the next one.
 void MarkLostPhoto(MVObject& remaining, const MVPage& page, bool wasInFront);

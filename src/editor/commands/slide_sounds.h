@@ -11,9 +11,9 @@
 bool PutWordsOnPage(MVSourceComposition& composition, MVObject& sound, MVSlideArrangement& show);
 
 // Words may last longer than their page. If the next one has others, they would be heard together, and at the end of
-// the show, nobody would hear the rest. Then the page lasts until they end, but only if it wasn't followed by the same
-// pages before, or if the words on `newPage` are new: otherwise, the user may have wanted it so. Only what would begin
-// after the end of the show always makes that longer.
+// the show, nobody would hear the rest. Then the page lasts until they end, but only if others follow than before,
+// or if the words on `newPage` are new. Otherwise, or if they were heard together already, the user may have wanted
+// it so. Only what would begin after the end of the show always makes that longer.
 void KeepWordsApart(const MVSourceComposition& composition, const std::vector<MVMusic>& music, MVSlideArrangement& show,
                     std::optional<size_t> newPage = {});
 
