@@ -236,6 +236,13 @@ TEST_F(SlideShow, ASpeechIsNotHeardTogetherWithOthers) {
     EXPECT_EQ(DeleteSlide(task, session, SlideOf("a")), LResult::Done);
     EXPECT_EQ(find("речь")->GetStart(), 0);
     EXPECT_EQ(find("ответ")->GetStart(), 11'000);
+
+    session.Undo();
+    find("речь")->flags &= ~kIsWords;  // from the timeline, where others may speak at the same time
+    SetTimeSpan(*find("речь"), 2000, 7500);
+    say("b", "реплика", 2000);
+    EXPECT_EQ(DeleteSlide(task, session, SlideOf("a")), LResult::Done);
+    EXPECT_TRUE(find("речь"));
 }
 
 // New slides last a second. A recorded question was taken for a song.

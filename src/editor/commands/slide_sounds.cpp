@@ -164,9 +164,9 @@ std::optional<size_t> FindLaterPage(const MVMusic& speech, const std::vector<MVM
     if (speech.sounds.size() > 1) return {};  // several sentences were recorded for their page
     const MVTimeSpan words{speech.GetStart(), speech.GetEnd()};
     const auto isReply = [&](const MVMusic& other) {
-        return other.isWords && other.GetStart() > words.start && other.GetStart() < words.end;
+        return AreAddedWords(other) && other.GetStart() > words.start && other.GetStart() < words.end;
     };
-    if (std::ranges::any_of(all, isReply)) return {};
+    if (AreAddedWords(speech) && std::ranges::any_of(all, isReply)) return {};
     const size_t first = show.FindFirstPage(words), last = show.FindHome(words).last;
     const MVSlideRange own = show.GetPagesLike(first);
     const MVTimeSpan page{show.pages[own.first].start, show.pages[own.last - 1].end};

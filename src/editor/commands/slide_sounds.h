@@ -17,8 +17,8 @@ bool PutWordsOnPage(MVSourceComposition& composition, MVObject& sound, MVSlideAr
 void KeepWordsApart(const MVSourceComposition& composition, const std::vector<MVMusic>& music, MVSlideArrangement& show,
                     std::optional<size_t> newPage = {});
 
-// For a speech whose own page isn't in the new row: if it is mostly heard on later ones, and nobody else speaks there,
-// it goes on with these. Returns the place in the row; none if the words go with their page.
+// For a speech whose own page isn't in the new row: if it is mostly heard on later ones, it goes on with these, unless
+// both it and others there were added to their slides. Returns the place in the row; none if it goes with its page.
 std::optional<size_t> FindLaterPage(const MVMusic& speech, const std::vector<MVMusic>& all,
                                     const MVSlideArrangement& show);
 
