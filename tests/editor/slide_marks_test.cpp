@@ -101,6 +101,20 @@ TEST_F(SlideMarksTest, ASpeechIsOnlyCopiedWithTheSlideOnWhichItBegins) {
     }
 }
 
+TEST_F(SlideMarksTest, WordsBeyondTheEndArentCopiedWithTheLastSlide) {
+    session.commands.Add(ListEditCommands());
+    Composition().RemoveChildren();
+    for (const char* name : {"p", "q"}) DropPhoto(name);
+    MVObject& words = Composition().AppendChild(MVAudioSource("/w.wav", 1000, 1, 2000).CreateObject());
+    words.origin = Composition().duration - 5000;
+    words.flags |= kIsWords;
+    SetShowDuration(session.GetProject(), Composition(), words.origin);
+    CopyWholeSlide(session, 0);
+    MVEdit(session, "").ChangeComposition();
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(std::ranges::count_if(Composition().Objects(), IsSound), 1);
+}
+
 TEST_F(SlideMarksTest, SlidesStayThoughOnlyWordsAreLeft) {
     AddSlides(1);
     DropPhoto("photo");

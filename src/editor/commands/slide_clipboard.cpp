@@ -4,8 +4,8 @@
 
 #include "editor/commands/selection_commands.h"
 #include "editor/commands/slide_arrangement.h"
+#include "editor/commands/slide_contents.h"
 #include "editor/commands/slide_cut.h"
-#include "editor/commands/slide_music.h"
 #include "editor/commands/slides.h"
 #include "model/time_math.h"
 #include "project/project_items.h"
@@ -18,14 +18,14 @@ std::unique_ptr<MVSourceComposition> ClonePage(const MVSourceComposition& compos
     auto clone = std::make_unique<MVSourceComposition>(composition, MVCopy::Exact);
     MVSlideArrangement show = KeepSlides(*clone);
     const auto page = std::ranges::find_if(show.pages, [=](const MVPage& each) { return each.slides.Has(slide); });
-    for (const MVMusic& music : ListMusic(*clone, show)) {  // a speech from another page may go on here
-        const size_t home = show.FindFirstPage({music.GetStart(), music.GetEnd()});
-        const bool isHere =
-            music.isWords && show.GetPagesLike(home).Has(static_cast<size_t>(page - show.pages.begin()));
-        for (MVObject* const sound : music.sounds)
-            isHere ? void(sound->flags |= kIsWords) : clone->DeleteObject(*sound);
+    const auto index = static_cast<size_t>(page - show.pages.begin());
+    const std::vector<MVObject*> content = ListContents(*clone, show)[show.GetPagesLike(index).first];
+    for (MVObject* const object : clone->ListObjects()) {
+        if (!IsSound(*object)) continue;
+        const bool isHere = std::ranges::count(content, object) > 0;  // a speech from another page may go on here
+        isHere ? void(object->flags |= kIsWords) : clone->DeleteObject(*object);
     }
-    show.row = {show.row[static_cast<size_t>(page - show.pages.begin())]};
+    show.row = {show.row[index]};
     show.keepsLengths = true;
     MVProject none;
     ArrangeObjects(none, *clone, show);
