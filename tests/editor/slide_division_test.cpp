@@ -517,6 +517,34 @@ TEST_F(SlidesTest, AFigureStaysTogetherWhereverItsSlidesAreMoved) {
     }
 }
 
+TEST_F(SlidesTest, OnlyTheFigureItselfMovesOnToItsNextSlide) {
+    session.commands.Add(ListEditCommands());
+    for (const bool isOnSlide : {true, false}) {
+        session.CreateProject();
+        session.showsStoryboard = true;
+        Composition().AppendChild(std::make_unique<MVObjectShape>("лиса"));
+        for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+        session.SetCurrentTime(1000);
+        {
+            MVEdit edit(session, "");
+            edit.KeepOnSlide(*find("лиса"));
+            WriteValue(edit, Composition(), *find("лиса"), find("лиса")->GetTransform().GetPosition(), MVPoint{1, 0});
+        }
+        MVObject& first = *Composition().GetVisibleObjectsAt(0)[0];
+        Composition().SelectObject(first);
+        session.showsStoryboard = isOnSlide;
+        session.SetCurrentTime(0);
+        session.commands.Run(session, kCmdCopy);
+        session.SetCurrentTime(isOnSlide ? 2000 : 0);
+        session.commands.Run(session, kCmdPaste);
+        session.showsStoryboard = true;
+        MVObject& copy = *session.GetSelectedObjects()[0];
+        MVEdit(session, "").Change(copy);
+        EXPECT_NEAR(first.GetTransform().GetPosition().GetValueAtTime(500).x, 0.5, 0.1) << isOnSlide;
+        if (isOnSlide) EXPECT_EQ(copy.GetTransform().GetPosition().GetValueAtTime(copy.GetLocalTime(2999)).x, 0);
+    }
+}
+
 TEST_F(SlidesTest, TheSpeedOfADrawingIsForTheCurrentOne) {
     session.showsStoryboard = true;
     for (int i = 0; i < 4; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);

@@ -69,6 +69,12 @@ void Join(const std::vector<MVObject*>& parts, MVAnimatedValue<T>& (MVTransform:
     }
 }
 
+void Join(const std::vector<MVObject*>& parts) {
+    Join<MVPoint>(parts, &MVTransform::GetPosition);
+    Join<MVPoint>(parts, &MVTransform::GetScale);
+    Join<double>(parts, &MVTransform::GetRotation);
+}
+
 }  // namespace
 
 void RememberDrawing(MVObject& object) {
@@ -76,12 +82,18 @@ void RememberDrawing(MVObject& object) {
     if (GetDrawing(object) == 0) object.GetTransform().GetScale().userData |= serial << kDrawingShift;
 }
 
-void ForgetDrawing(MVObject& copy) { copy.GetTransform().GetScale().userData &= (uint64_t{1} << kDrawingShift) - 1; }
+void ForgetDrawing(MVObject& copy) {
+    Join({&copy});
+    copy.GetTransform().GetScale().userData &= (uint64_t{1} << kDrawingShift) - 1;
+}
 
 void LeadToNextSlides(const MVSourceComposition& composition) {
-    std::multimap<std::pair<uint64_t, int64_t>, MVObject*> parts;  // by their drawings and starts
+    std::map<std::pair<uint64_t, int64_t>, MVObject*> parts;  // by their drawings and starts
     for (MVObject& object : composition.Objects()) {
-        if (GetDrawing(object) != 0) parts.emplace(std::pair(GetDrawing(object), object.GetStart()), &object);
+        if (GetDrawing(object) == 0) continue;
+        // In the timeline, a copy may have been pasted at the same time. It keeps its own way.
+        MVObject*& part = parts[{GetDrawing(object), object.GetStart()}];
+        if (!part || object.Serial() < part->Serial()) part = &object;
     }
     while (!parts.empty()) {
         std::vector<MVObject*> row;
@@ -89,11 +101,9 @@ void LeadToNextSlides(const MVSourceComposition& composition) {
             row.push_back(next->second);
             const std::pair end(next->first.first, next->second->GetEnd());
             parts.erase(next);
-            next = parts.count(end) == 1 ? parts.find(end) : parts.end();  // none of several copies
+            next = parts.find(end);
             if (next != parts.end() && !HaveSameParent(*row.back(), *next->second)) next = parts.end();
         }
-        Join<MVPoint>(row, &MVTransform::GetPosition);
-        Join<MVPoint>(row, &MVTransform::GetScale);
-        Join<double>(row, &MVTransform::GetRotation);
+        Join(row);
     }
 }

@@ -4,9 +4,8 @@
 
 #include "model/composition.h"
 
-// Call it before a drawing is divided, and for a copy that shall be another drawing.
-void RememberDrawing(MVObject& object);
-void ForgetDrawing(MVObject& copy);
+void RememberDrawing(MVObject& object);  // call it before the drawing is divided
+void ForgetDrawing(MVObject& copy);      // it is another drawing then, and stays where it is
 
 // Lets each part move on to the place of the next one.
 void LeadToNextSlides(const MVSourceComposition& composition);
