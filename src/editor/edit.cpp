@@ -29,8 +29,10 @@ MVProject& MVEdit::ChangeProject() {
 
 MVSourceComposition& MVEdit::ChangeSelection(MVChange::Kind kind) {
     const auto cut = session_.cut_;
+    const MVPastedSlides pasted = session_.pasted_;
     session_.GetUndoSteps().CanRedo() ? AddNews({kind}) : Record({kind});
     session_.cut_ = kind <= MVChange::Selection ? cut : nullptr;
+    session_.pasted_ = pasted;
     return *session_.GetComposition();
 }
 
@@ -64,6 +66,8 @@ void MVEdit::Record(const MVChange& change) {
     if (!hasChanged_ || step_ != session_.step_) step_ = session_.RecordUndoStep(name_, mergeKey_);
     hasChanged_ = true;
     session_.cut_ = nullptr;
+    const MVSourceComposition* const composition = session_.GetComposition();
+    if (composition && composition->Serial() == session_.pasted_.composition) session_.pasted_ = {};
     AddNews(change);
 }
 

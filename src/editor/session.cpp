@@ -59,6 +59,7 @@ struct MVEditorSession::ClipboardEdits : MVEditEvents {
     explicit ClipboardEdits(MVEditorSession& owner) : session(owner) {}
 
     void BeforeEdit(const std::string& name) override {
+        pasted = session.pasted_;
         edit.emplace(session, name).ChangeComposition();
         isOnSlide = false;
     }
@@ -68,13 +69,17 @@ struct MVEditorSession::ClipboardEdits : MVEditEvents {
         isOnSlide = true;
     }
     void ObjectsAdded(const MVObject&, int) override {
-        PlacePasted(session, *edit);
+        PlacePasted(session, *edit, pasted);
         for (const auto& change : session.kept_) change(session.project_);  // may be newer than the copies
     }
-    void EditDone() override { edit.reset(); }
+    void EditDone() override {
+        edit.reset();
+        session.pasted_ = pasted;
+    }
 
     MVEditorSession& session;
     std::optional<MVEdit> edit;
+    MVPastedSlides pasted;
     bool isOnSlide = false;
 };
 
@@ -215,6 +220,7 @@ void MVEditorSession::Restore(bool (MVManagerUndo::*step)(MVProject&, MVClipboar
     if (change || !kept_.empty()) KeepState();
     ++step_;
     cut_ = undo_.IsBeforeReturn() ? returnedCut_ : nullptr;
+    pasted_ = {};
     SetModified(true);
     Notify({MVChange::Replaced});
 }

@@ -44,6 +44,13 @@ struct MVChange {
     bool isStep = false;  // true for steps of a drag, which follow each other quickly
 };
 
+// What was last pasted in the storyboard. While it is shown, and nothing else has changed there, the next slides come
+// behind it.
+struct MVPastedSlides {
+    MVSerial composition = 0;
+    double start = 0, end = 0;
+};
+
 class MVEditorSession {
 public:
     MVEditorSession();
@@ -173,4 +180,5 @@ private:
     int step_ = 0;                                       // increases with each recorded or restored state
     Merging merging_;
     std::shared_ptr<const MVCutPages> cut_, returnedCut_;
+    MVPastedSlides pasted_;
 };

@@ -852,7 +852,7 @@ TEST_F(SlideShow, PhotosArePastedIntoAnotherShow) {
     AddActiveComposition(session.GetProject(), std::make_unique<MVSourceComposition>("", LAspectRatio{16, 9}, 30'000));
     session.SetCurrentTime(9000);
     for (int i = 0; i < 2; ++i) session.GetClipboard().Paste(&Composition());
-    EXPECT_EQ(times(), "c 0-4000 c 4000-8000 ");
+    EXPECT_EQ(times(), "c 4000-8000 c 0-4000 ");
     EXPECT_EQ(Composition().duration, 8000);
 }
 
@@ -865,10 +865,37 @@ TEST_F(SlideShow, AWholeSlideIsPastedIntoAnotherComposition) {
         isCut ? void(CutWholeSlide(task, session, SlideOf("c"))) : CopyWholeSlide(session, SlideOf("c"));
         AddComposition(session, MakeComposition(session.GetProject()));
         for (int i = 0; i < 2; ++i) session.commands.Run(session, kCmdPaste);
-        EXPECT_EQ(times(), "титул 4600-8600 титул 0-4600 c 0-4600 слова 0-4600 c 4600-8600 слова 4600-9200 ");
+        EXPECT_EQ(times(), "титул 0-4600 титул 4600-8600 c 4600-8600 слова 4600-9200 c 0-4600 слова 0-4600 ");
         EXPECT_EQ(Composition().duration, 8600);
         ChangeActiveComposition(session, first, "");
     }
+}
+
+TEST_F(SlideShow, SlidesThatAreFetchedOneByOneKeepTheirOrder) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    const MVSerial first = Composition().Serial();
+    AddComposition(session, MakeComposition(session.GetProject()));
+    const MVSerial second = Composition().Serial();
+    for (const char* name : {"a", "b", "d"}) {
+        ChangeActiveComposition(session, first);
+        CopyWholeSlide(session, SlideOf(name));
+        ChangeActiveComposition(session, second);
+        session.commands.Run(session, kCmdPaste);
+    }
+    const auto order = [&] {
+        std::vector<MVObject*> photos{find("a"), find("b"), find("d")};
+        return std::ranges::is_sorted(photos, {}, &MVObject::GetStart);
+    };
+    EXPECT_TRUE(order()) << times();
+    // Later ones come in front of the current slide again.
+    ChangeActiveComposition(session, first);
+    CopyWholeSlide(session, SlideOf("c"));
+    ChangeActiveComposition(session, second);
+    session.SetCurrentTime(find("b")->GetStart());
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(find("c")->GetEnd(), find("b")->GetStart());
+    EXPECT_TRUE(order()) << times();
 }
 
 TEST_F(SlideShow, APoseOnTheFirstPhotoReturnsToItsPlace) {

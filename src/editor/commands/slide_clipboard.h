@@ -1,4 +1,5 @@
-// After a click on a slide, Copy and Cut take all of it, and Paste brings it in front of the current one.
+// After a click on a slide, Copy and Cut take all of it, and Paste brings it in front of the current one, or behind the
+// one that was pasted just before.
 #pragma once
 
 #include "corelib/base/result.h"

@@ -496,6 +496,14 @@ size_t PlaceSlides(const MVClipboard& clipboard, PastedShow& pasted, MVSourceCom
     return firstNew;
 }
 
+// The current time; or else the end of what was pasted just before, so that slides which are fetched one by one from
+// another composition keep their order.
+double FindTimeBehind(const MVPastedSlides& last, const MVSourceComposition& composition) {
+    const auto time = static_cast<double>(composition.currentTime);
+    const bool isLast = last.composition == composition.Serial() && time >= last.start && time < last.end;
+    return isLast ? last.end : time;
+}
+
 // Places pasted photos with all that was copied with them, and returns the first new page.
 size_t PlacePhotos(const MVClipboard& clipboard, PastedShow& pasted, MVSourceComposition& composition, size_t page,
                    MVSlideArrangement& show) {
@@ -554,7 +562,7 @@ std::unique_ptr<MVSourceComposition> CloneForCopying(const MVSourceComposition& 
     return clone;
 }
 
-void PlacePasted(MVEditorSession& session, MVEdit& edit) {
+void PlacePasted(MVEditorSession& session, MVEdit& edit, MVPastedSlides& last) {
     MVSourceComposition& composition = edit.ChangeComposition();
     const MVClipboard& clipboard = session.GetClipboard();
     const std::vector<MVObject*> objects = composition.GetSelectedObjects();
@@ -570,10 +578,10 @@ void PlacePasted(MVEditorSession& session, MVEdit& edit) {
     const bool wasEmpty = composition.GetChildren().empty();
     const bool hasPages = !pasted.photos.empty() || pasted.areSlides;
     MVSlideArrangement show = hasPages ? ListOrMakeSlides(composition) : KeepSlides(composition);
+    const double time = hasPages ? FindTimeBehind(last, composition) : static_cast<double>(composition.currentTime);
     // New pages come behind the end of the show, but all else onto the slide that is seen there.
-    const bool isAtEnd = show.pages.empty() || (hasPages && composition.currentTime >= composition.duration);
-    const size_t page =
-        isAtEnd ? show.pages.size() : FindPageAtTime(show.pages, static_cast<double>(composition.currentTime));
+    const bool isAtEnd = show.pages.empty() || (hasPages && time >= static_cast<double>(composition.duration));
+    const size_t page = isAtEnd ? show.pages.size() : FindPageAtTime(show.pages, time);
     if (!hasPages) {
         const MVSlideRange kept = isAtEnd ? MVSlideRange{0, page} : show.GetPagesLike(page);
         Filled filled;
@@ -592,8 +600,11 @@ void PlacePasted(MVEditorSession& session, MVEdit& edit) {
                                             : PlacePhotos(clipboard, pasted, composition, page, show);
     ForgetPages(composition);
     ArrangeObjects(edit.ChangeProject(), composition, show);
+    const auto getStart = [&](auto page) { return show.GetStart(static_cast<size_t>(page - show.row.begin())); };
     const auto first = std::ranges::find(show.row, shown, &MVNewPage::source);
-    composition.currentTime = FindSeenTime(composition, show.GetStart(static_cast<size_t>(first - show.row.begin())));
+    const auto next = std::find_if(first, show.row.end(), [=](const MVNewPage& each) { return each.source < shown; });
+    composition.currentTime = FindSeenTime(composition, getStart(first));
+    if (hasPages) last = {composition.Serial(), getStart(first), getStart(next)};
     if (!pasted.slide) return;
     composition.ClearSelection();
     composition.KeepObjects();  // Delete is for the slide

@@ -14,4 +14,5 @@ std::unique_ptr<MVSourceComposition> CloneForCopying(const MVSourceComposition& 
 // show come before it, too, if all was chosen when they were copied. Other objects come to the current page, if none of
 // them is there already. They fill it if they did so before, and take recorded words along if nothing else is seen with
 // these.
-void PlacePasted(MVEditorSession& session, MVEdit& edit);
+// `last` is what was pasted before, and becomes what is pasted now.
+void PlacePasted(MVEditorSession& session, MVEdit& edit, MVPastedSlides& last);

@@ -138,7 +138,9 @@ void KeepWordsApart(const MVSourceComposition& composition, const std::vector<MV
         const auto own = words.find(page);
         if (own == words.end() || show.row[i].isSilent) continue;
         const size_t lastPage = last ? show.row[*last].source : page;
-        const bool followsOther = page - lastPage != i - last.value_or(i) && !accepted.contains(lastPage);
+        const bool isAdded = page >= show.CountPages() && lastPage < show.CountPages();
+        const bool wasNext = page - lastPage == i - last.value_or(i) && !isAdded;
+        const bool followsOther = !wasNext && !accepted.contains(lastPage);
         const bool isNew = followsOther || words.at(lastPage).haveMoved || newPage == page || newPage == lastPage;
         const double both = lastEnd - show.GetStart(i) - own->second.start;
         if (last && isNew && both > 0) Lengthen(composition, show, *last, both);
