@@ -1307,4 +1307,13 @@ TEST_F(SlideShow, WhatBeginsBeforeItHasASlide) {
     }
 }
 
+TEST_F(SlideShow, ACaptionEndsWithItsPhotoThoughTheNextOneHidesAnother) {
+    opacity().ReplaceKeys({});
+    find("a")->duration += 1000;  // behind the second photo
+    Add<MVObjectText>("дата", 8000, 12'000);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), SlideOf("c")), LResult::Done);
+    EXPECT_EQ(find("b")->GetStart(), 8000);
+    EXPECT_EQ(find("дата")->GetEnd(), 8000);
+}
+
 }  // namespace

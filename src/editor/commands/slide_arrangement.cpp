@@ -168,7 +168,9 @@ MVPlacement Row::PlaceOnPages(const MVObject& object, const MVSlideRange& home, 
             placement.to.end = std::min(placement.to.start + placement.from.GetLength(), starts_[pages.last]);
         // If another photo now fades in over that of the page, what lies on it stays as long.
         const bool endsWithPhoto = last.photo && !last.isTitle && rest > -show_.tolerance;
-        if (!placement.isPhoto && endsWithPhoto && show_.GetFadeAfter(home.last - 1) == 0) placement.fadeOut = fadeOut;
+        const bool fadesNow = fadeOut > 0 && GetSource(pages.last).seen > GetSource(pages.last).start + show_.tolerance;
+        if (!placement.isPhoto && endsWithPhoto && fadesNow && show_.GetFadeAfter(home.last - 1) == 0)
+            placement.fadeOut = fadeOut;
     } else if (rest > 0 && home.last == show_.CountPages() && pages.last == show_.row.size()) {
         placement.fadeOut = rest;  // beyond the end, as the show may get longer again
     } else if (placement.isPhoto) {
