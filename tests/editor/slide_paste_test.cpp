@@ -914,6 +914,34 @@ TEST_F(SlideShow, APoseOnTheFirstPhotoReturnsToItsPlace) {
     }
 }
 
+TEST_F(SlideShow, TheLastPhotoReturnsToTheEndThoughItFadesIn) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    MVNumberParameter& opacity = find("d")->GetTransform().GetOpacity();
+    for (const int value : {0, 1}) opacity.SetKeyAtTime(value, 1000 * value);
+    const std::string before = times();
+    EXPECT_EQ(CutWholeSlide(task, session, SlideOf("d")), LResult::Done);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(times(), before);
+}
+
+TEST_F(SlidesTest, TheOnlyOneIsCutWithItsWords) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    {
+        MVEdit edit(session, "");
+        std::unique_ptr<MVObject> words[] = {MVAudioSource("/a.wav", 1000, 1, 2000).CreateObject()};
+        words[0]->SetName("слова");
+        PlaceOnSlides(edit.ChangeProject(), Composition(), words);
+        Composition().AppendChild(std::move(words[0]));
+    }
+    EXPECT_EQ(CutWholeSlide(task, session, 0), LResult::Done);
+    AddComposition(session, MakeComposition(session.GetProject()));
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(times(), "левый 0-2000 правый 0-2000 слова 0-2000 ");
+}
+
 TEST_F(SlideShow, AnotherSlideIsPastedThoughUndoHasCutTheFirstOneAgain) {
     session.commands.Add(ListEditCommands());
     session.showsStoryboard = true;

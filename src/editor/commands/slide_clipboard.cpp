@@ -76,11 +76,12 @@ LResult CutWholeSlide(LTaskContext& task, MVEditorSession& session, size_t slide
     if (!HasSlide(session, slide)) return LResult::Failed;
     const MVSourceComposition& composition = *session.GetComposition();
     const auto clone = ClonePage(composition, slide);
-    const double next = ListSlides(composition)[slide].end;
-    const bool isLast = next >= static_cast<double>(composition.duration);
+    const std::vector<MVSlideRange> groups = GroupSlides(composition, ListSlides(composition));
+    const bool isLast = groups[slide].last == groups.size();
     if (const LResult result = DeleteSlide(task, session, slide); result != LResult::Done) return result;
+    const bool wasOnly = ListSlides(composition).empty();        // everything is still there
     for (const MVObject* const object : clone->ListObjects()) {  // a speech goes on with the next slide
-        if (IsSound(*object) && composition.FindObject(object->Serial())) clone->DeleteObject(*object);
+        if (!wasOnly && IsSound(*object) && composition.FindObject(object->Serial())) clone->DeleteObject(*object);
     }
     session.GetClipboard().Copy(clone.get());
     KeepTaken(session, {.slide = slide, .hadPhotos = true, .areWhole = true});
