@@ -412,6 +412,20 @@ TEST_F(SlidesTest, TheDurationOfADrawingIsForTheCurrentOne) {
     EXPECT_EQ(times(), "левый 1 0-1000 левый 2 2000-3000 левый 1000-1400 правый 0-3000 ");
 }
 
+TEST_F(SlidesTest, OfADividedDrawingReturnWhenTheShowGetsLongerAgain) {
+    session.showsStoryboard = true;
+    for (int i = 0; i < 4; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    session.SetCurrentTime(1000);
+    MVEdit(session, "").KeepOnSlide(Object(0));
+    const std::string before = times();
+    for (const int64_t shorter : {3000, 2500, 2000, 1500, 1000, 500}) {
+        for (const int64_t duration : {shorter, int64_t{4000}})
+            SetShowDuration(session.GetProject(), Composition(), duration);
+        EXPECT_EQ(times(), before) << shorter;
+        EXPECT_THAT(starts(), ElementsAre(0, 1000, 2000, 3000)) << shorter;
+    }
+}
+
 // A drawing that was recoloured on one of them still glides to the next one, but not to one that isn't there.
 TEST_F(SlidesTest, RestWhereAnotherOneFollows) {
     session.showsStoryboard = true;

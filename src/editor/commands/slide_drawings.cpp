@@ -87,6 +87,8 @@ void ForgetDrawing(MVObject& copy) {
     copy.GetTransform().GetScale().userData &= (uint64_t{1} << kDrawingShift) - 1;
 }
 
+bool IsPartOfDrawing(const MVObject& object) { return GetDrawing(object) != 0; }
+
 void LeadToNextSlides(const MVSourceComposition& composition) {
     std::map<std::pair<uint64_t, int64_t>, MVObject*> parts;  // by their drawings and starts
     for (MVObject& object : composition.Objects()) {

@@ -6,6 +6,7 @@
 
 void RememberDrawing(MVObject& object);  // call it before the drawing is divided
 void ForgetDrawing(MVObject& copy);      // it is another drawing then, and stays where it is
+bool IsPartOfDrawing(const MVObject& object);
 
 // Lets each part move on to the place of the next one.
 void LeadToNextSlides(const MVSourceComposition& composition);

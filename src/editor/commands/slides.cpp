@@ -9,6 +9,7 @@
 #include "editor/commands/slide_arrangement.h"
 #include "editor/commands/slide_contents.h"
 #include "editor/commands/slide_division.h"
+#include "editor/commands/slide_drawings.h"
 #include "editor/commands/slide_fades.h"
 #include "editor/commands/slide_keys.h"
 #include "editor/commands/slide_music.h"
@@ -148,6 +149,14 @@ bool CanChangeLength(const MVSourceComposition& composition, const MVSlideArrang
     return show.pages[page].photo || (seen.size() == 1 && IsThereFor(*seen[0], show.pages[page], show.tolerance));
 }
 
+bool HasSlidesFrom(MVObject& object, double time) {
+    return std::ranges::any_of(kSlideLooks, [&](const MVSlideLook& look) {
+        const MVAnimationBase* const parameter = FindLook(object, look.id);
+        return parameter && parameter->HasKeys() &&
+               static_cast<double>(object.origin) + parameter->CopyKeyTimes().back() >= time;
+    });
+}
+
 // Closes the pages that lose their photo, unless something else is only there. False if there are no such pages. What
 // remains also keeps a page that had lost its photo before.
 bool ClosePages(const MVSourceComposition& composition, const std::set<MVSerial>& deleted, MVSlideArrangement& show) {
@@ -262,9 +271,10 @@ void SetShowDuration(MVProject& project, MVSourceComposition& composition, int64
     // What was cut off earlier comes back instead.
     bool isCut = false;
     int64_t next = milliseconds;  // when the first slide behind the end begins
-    for (const MVObject& object : composition.Objects()) {
+    for (MVObject& object : composition.Objects()) {
         const bool isBehindEnd = !IsSound(object) && object.GetStart() >= composition.duration;
-        isCut |= isBehindEnd || (IsPhoto(composition, object) && object.GetEnd() > composition.duration);
+        const bool goesOn = IsPhoto(composition, object) || HasSlidesFrom(object, show.end);
+        isCut |= isBehindEnd || (goesOn && object.GetEnd() > composition.duration);
         if (isBehindEnd) next = std::min(next, object.GetStart());
     }
     const double length = show.pages.empty() ? 0 : static_cast<double>(milliseconds) - show.pages.back().start;
@@ -273,9 +283,11 @@ void SetShowDuration(MVProject& project, MVSourceComposition& composition, int64
         return ArrangeObjects(project, composition, show);
     }
     std::vector<MVObject*> lasting;
-    std::vector<std::pair<MVObject*, MVTimeSpan>> sounds;  // they keep their lengths, also beyond the end
+    std::vector<std::pair<MVObject*, MVTimeSpan>> kept;  // with their lengths: sounds, and all beyond the end
+    for (MVObject& object : composition.Objects()) {
+        if (IsSound(object) || object.GetStart() >= milliseconds) kept.emplace_back(&object, GetTimeSpan(object));
+    }
     for (const MVMusic& music : ListMusic(composition, show)) {
-        for (MVObject* const sound : music.sounds) sounds.emplace_back(sound, GetTimeSpan(*sound));
         if (!music.isWords && music.GetEnd() > show.end - show.tolerance) lasting.push_back(music.sounds.back());
     }
     for (MVObject& object : composition.Objects()) {
@@ -283,12 +295,15 @@ void SetShowDuration(MVProject& project, MVSourceComposition& composition, int64
         if (!IsSound(object) && !isBehindEnd && show.IsForWholeShow(object)) lasting.push_back(&object);
     }
     SetCompositionDuration(project, composition, milliseconds);
-    for (const auto& [sound, before] : sounds) sound->duration = RoundToInteger(before.GetLength());
+    for (const auto& [object, before] : kept) object->duration = RoundToInteger(before.GetLength());
     for (MVObject* const object : lasting) {
-        const bool isPhoto = std::ranges::count(show.pages, object->Serial(), &MVPage::photo) > 0;
-        if (object->GetStart() < milliseconds) LastUntil(*object, isPhoto ? next : milliseconds, show);
+        const bool isOnPage =
+            std::ranges::count(show.pages, object->Serial(), &MVPage::photo) > 0 || IsPartOfDrawing(*object);
+        if (object->GetStart() < milliseconds) LastUntil(*object, isOnPage ? next : milliseconds, show);
     }
-    for (const auto& [sound, before] : sounds) KeepFadeOut(composition, *sound, before, show.end);
+    for (const auto& [object, before] : kept) {
+        if (IsSound(*object)) KeepFadeOut(composition, *object, before, show.end);
+    }
 }
 
 void SetObjectSpeed(MVEditorSession& session, MVSerial serial, double speed) {
