@@ -426,6 +426,23 @@ TEST_F(SlidesTest, OfADividedDrawingReturnWhenTheShowGetsLongerAgain) {
     }
 }
 
+TEST_F(SlidesTest, WithATextReturnWhenTheShowGetsLongerAgain) {
+    session.showsStoryboard = true;
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    {
+        MVEdit edit(session, "");
+        AddObject(session, edit, std::make_unique<MVObjectText>("a"));
+    }
+    EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    const std::string before = times();
+    for (const int64_t shorter : {2500, 2000, 1500, 1000, 500}) {
+        for (const int64_t duration : {shorter, int64_t{3000}})
+            SetShowDuration(session.GetProject(), Composition(), duration);
+        EXPECT_EQ(times(), before) << shorter;
+        EXPECT_THAT(starts(), ElementsAre(0, 1000, 2000)) << shorter;
+    }
+}
+
 // A drawing that was recoloured on one of them still glides to the next one, but not to one that isn't there.
 TEST_F(SlidesTest, RestWhereAnotherOneFollows) {
     session.showsStoryboard = true;

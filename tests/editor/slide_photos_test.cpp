@@ -1245,7 +1245,8 @@ TEST_F(SlideShow, LastsAsLongAsTheUserSays) {
     session.showsStoryboard = true;
     const struct {
         int64_t duration, lastPhoto;
-    } changes[] = {{20'000, 20'000}, {14'000, 14'000}, {11'000, 14'000}, {14'000, 14'000}, {17'000, 17'000}};
+    } changes[] = {{20'000, 20'000}, {14'000, 14'000}, {11'000, 14'000}, {14'000, 14'000},
+                   {17'000, 17'000}, {15'000, 15'000}, {11'000, 15'000}, {18'000, 18'000}};
     for (const auto& [duration, lastPhoto] : changes) {
         ChangeCompositionDuration(session, Composition().Serial(), duration);
         EXPECT_EQ(Composition().duration, duration);

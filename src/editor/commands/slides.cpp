@@ -268,25 +268,28 @@ LResult SetSlideLength(LTaskContext& task, MVEditorSession& session, size_t slid
 
 void SetShowDuration(MVProject& project, MVSourceComposition& composition, int64_t milliseconds) {
     MVSlideArrangement show = KeepSlides(composition);
-    // What was cut off earlier comes back instead.
-    bool isCut = false;
+    // What was cut off earlier comes back first.
+    int64_t cutEnd = 0;
     int64_t next = milliseconds;  // when the first slide behind the end begins
     for (MVObject& object : composition.Objects()) {
         const bool isBehindEnd = !IsSound(object) && object.GetStart() >= composition.duration;
         const bool goesOn = IsPhoto(composition, object) || HasSlidesFrom(object, show.end);
-        isCut |= isBehindEnd || (goesOn && object.GetEnd() > composition.duration);
+        const bool isCut = isBehindEnd || (goesOn && object.GetEnd() > composition.duration);
+        if (isCut) cutEnd = std::max(cutEnd, object.GetEnd());
         if (isBehindEnd) next = std::min(next, object.GetStart());
     }
+    if (cutEnd > 0 && cutEnd < milliseconds) {
+        SetShowDuration(project, composition, cutEnd);
+        return SetShowDuration(project, composition, milliseconds);
+    }
     const double length = show.pages.empty() ? 0 : static_cast<double>(milliseconds) - show.pages.back().start;
-    if (length >= show.tolerance && !isCut && CanChangeLength(composition, show, show.pages.size() - 1)) {
+    if (length >= show.tolerance && cutEnd == 0 && CanChangeLength(composition, show, show.pages.size() - 1)) {
         show.row.back().SetLength(length);
         return ArrangeObjects(project, composition, show);
     }
     std::vector<MVObject*> lasting;
-    std::vector<std::pair<MVObject*, MVTimeSpan>> kept;  // with their lengths: sounds, and all beyond the end
-    for (MVObject& object : composition.Objects()) {
-        if (IsSound(object) || object.GetStart() >= milliseconds) kept.emplace_back(&object, GetTimeSpan(object));
-    }
+    std::vector<std::pair<MVObject*, MVTimeSpan>> spans;  // objects keep their lengths, also beyond the end
+    for (MVObject& object : composition.Objects()) spans.emplace_back(&object, GetTimeSpan(object));
     for (const MVMusic& music : ListMusic(composition, show)) {
         if (!music.isWords && music.GetEnd() > show.end - show.tolerance) lasting.push_back(music.sounds.back());
     }
@@ -295,13 +298,13 @@ void SetShowDuration(MVProject& project, MVSourceComposition& composition, int64
         if (!IsSound(object) && !isBehindEnd && show.IsForWholeShow(object)) lasting.push_back(&object);
     }
     SetCompositionDuration(project, composition, milliseconds);
-    for (const auto& [object, before] : kept) object->duration = RoundToInteger(before.GetLength());
+    for (const auto& [object, before] : spans) object->duration = RoundToInteger(before.GetLength());
     for (MVObject* const object : lasting) {
         const bool isOnPage =
             std::ranges::count(show.pages, object->Serial(), &MVPage::photo) > 0 || IsPartOfDrawing(*object);
         if (object->GetStart() < milliseconds) LastUntil(*object, isOnPage ? next : milliseconds, show);
     }
-    for (const auto& [object, before] : kept) {
+    for (const auto& [object, before] : spans) {
         if (IsSound(*object)) KeepFadeOut(composition, *object, before, show.end);
     }
 }
