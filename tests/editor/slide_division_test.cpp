@@ -596,6 +596,28 @@ TEST_F(SlideShow, ATitleIsDeletedOnTheCurrentSlideAlone) {
     EXPECT_EQ(seen, "2 2 1 2 ");
 }
 
+// Between the others, and at the end
+TEST_F(SlideShow, ATitleThatWasDeletedOnOneSlideIsOnNewPhotos) {
+    session.showsStoryboard = true;
+    for (const int64_t deleted : {0, 5000}) {
+        session.SetCurrentTime(deleted);
+        DeleteObjects(session, {find("титул")->Serial()}, "Удалить");
+        session.SetCurrentTime(0);
+        for (const std::optional<size_t> next : {std::optional<size_t>(SlideOf("d")), std::optional<size_t>()}) {
+            const size_t place = PlaceNewPhoto(next);
+            Composition().InsertChild(place, std::move(added_[0]));
+        }
+        std::string seen;
+        for (int64_t time = 2000; time < Composition().duration; time += 4000) {
+            for (const MVObject* const object : Composition().GetVisibleObjectsAt(time))
+                seen += object->GetName().starts_with("титул") ? "T" : "";
+            seen += ' ';
+        }
+        EXPECT_EQ(seen, deleted == 0 ? " T T T T T " : "T  T T T T ");
+        UndoAll();
+    }
+}
+
 TEST_F(SlidesTest, EachBeginANestedCompositionAnew) {
     session.showsStoryboard = true;
     auto& compositions = session.GetProject().compositions;

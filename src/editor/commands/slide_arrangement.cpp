@@ -199,14 +199,17 @@ std::vector<MVPlacement> Row::Place(const MVObject& object) const {
     if (!isDivided && !beginsAnew && show_.IsForWholeShow(object)) return {PlaceOnAll(object)};
     // Pages that follow each other share the object, unless it begins or ends between them. A photo, or what lies on
     // one, is copied with it.
-    const bool isShared = home.Count() > 1 || (!show_.IsSlideShow() && !object.isSketch);
+    const bool wasOnAll = object.flags & kWasOnAll;
+    const bool isShared = home.Count() > 1 || wasOnAll || (!show_.IsSlideShow() && !object.isSketch);
     std::vector<MVSlideRange> parts;
+    size_t last = 0;  // the page before, if that has it
     for (size_t i = 0; i < show_.row.size(); ++i) {
         const size_t source = show_.row[i].source;
+        const bool follows = !parts.empty() && parts.back().last == i;
+        if (follows && wasOnAll && show_.row[i].isNewPhoto) parts.back().last = i + 1;
         if (!home.Has(source)) continue;
         const bool isOwn = isDivided && (i == show_.ownPage || i == show_.ownPage + 1);
-        const bool isNext = !parts.empty() && parts.back().last == i && isShared && !isOwn;
-        const size_t last = isNext ? show_.row[i - 1].source : 0;
+        const bool isNext = follows && isShared && !isOwn;
         const bool reachesEnd = span.end > show_.pages[last].end - show_.tolerance;
         const bool reachesStart = span.start < show_.pages[source].start + show_.tolerance;
         const bool isInOrder =
@@ -216,6 +219,7 @@ std::vector<MVPlacement> Row::Place(const MVObject& object) const {
         } else {
             parts.push_back({i, i + 1});
         }
+        last = source;
     }
     std::vector<MVPlacement> places;
     for (const MVSlideRange& pages : parts) places.push_back(PlaceOnPages(object, home, pages));
@@ -574,6 +578,7 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
     const std::vector<MVMusic> allMusic = ListMusic(composition, show);
     if (!show.keepsLengths) KeepWordsApart(composition, allMusic, show);
     const Row row(show, FindGapBeyondEnd(composition, show));
+    const bool hasPhotos = std::ranges::any_of(show.pages, &MVPage::HasPhoto);
     std::vector<Move> moves;
     for (const MVMusic& music : allMusic) {
         for (MVObject* const sound : music.sounds)
@@ -585,6 +590,8 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
         // An image behind several drawn slides stays their background, also on one of them.
         const bool isBackground = object.Type() == MVNodeType::ImageObject && home.Count() > 1 && !show.IsSlideShow();
         if (isBackground) object.flags |= kHasPoses;
+        const bool isDivided = std::ranges::count(show.divided, object.Serial()) > 0;
+        if (isDivided && hasPhotos && show.IsForWholeShow(object)) object.flags |= kWasOnAll;
         MVTimeSpan span = GetTimeSpan(object);
         if (home.Count() > 0) span.end = std::min(span.end, show.pages[home.last - 1].end);
         moves.push_back({&object, span, row.Place(object)});

@@ -73,6 +73,10 @@ std::unique_ptr<MVSourceComposition> CloneWithOwnParts(const MVSourceComposition
     if (show.divided.empty()) return clone;
     MVProject none;
     ArrangeObjects(none, *clone, show);
-    for (const MVSerial serial : show.divided) DropWayOut(*clone->FindObject(serial));
+    for (const MVSerial serial : show.divided) {
+        MVObject& part = *clone->FindObject(serial);
+        DropWayOut(part);
+        part.flags &= ~kWasOnAll;
+    }
     return clone;
 }

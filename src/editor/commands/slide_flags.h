@@ -7,6 +7,9 @@
 #include "model/node.h"
 
 enum MVSlideObjectFlags : uint32_t {
+    // It was there for the whole show until it was deleted or changed on a slide: new photos get it, too.
+    kWasOnAll = 1 << 10,
+
     // Of sounds that were added while slides were shown. Of others, only their times tell what they are.
     kFollowsWords = 1 << 11,  // words that follow others on their slide
     kIsSong = 1 << 12,        // only those that are too long for words

@@ -161,6 +161,7 @@ size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition, std::
         show.pages.push_back({slide, {show.slides.size(), show.slides.size() + 1}, photo->Serial()});
         show.slides.push_back(slide);
         pages.push_back(show.Keep(show.pages.size() - 1));
+        pages.back().isNewPhoto = true;
         time = slide.end;
     }
     show.row.insert(show.row.begin() + static_cast<ptrdiff_t>(first), pages.begin(), pages.end());
