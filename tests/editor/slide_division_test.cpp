@@ -6,6 +6,7 @@
 #include "editor/command_ids.h"
 #include "editor/commands/edit_commands.h"
 #include "editor/commands/object_commands.h"
+#include "editor/commands/slide_clipboard.h"
 #include "editor/messages.h"
 #include "editor/write_value.h"
 #include "effects/records/effect_types.h"
@@ -512,6 +513,13 @@ TEST_F(SlidesTest, AFigureStaysTogether) {
     EXPECT_TRUE(areTogether(2500, 3.5));
     EXPECT_EQ(DeleteSlide(task, session, 3), LResult::Done);
     EXPECT_TRUE(areTogether(2500, 2));
+
+    session.commands.Add(ListEditCommands());
+    CopyWholeSlide(session, 2);
+    move(1000, 3);
+    session.SetCurrentTime(0);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_TRUE(areTogether(500, 2));
 }
 
 TEST_F(SlidesTest, AFigureStaysTogetherWhereverItsSlidesAreMoved) {

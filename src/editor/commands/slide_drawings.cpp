@@ -13,6 +13,11 @@ namespace {
 // 0 if it was never divided
 uint64_t GetDrawing(const MVObject& object) { return object.GetTransform().GetScale().userData >> kDrawingShift; }
 
+void SetDrawing(MVObject& part, const MVObject& first) {
+    uint64_t& data = part.GetTransform().GetScale().userData;
+    data = (data & ((uint64_t{1} << kDrawingShift) - 1)) | static_cast<uint64_t>(first.Serial()) << kDrawingShift;
+}
+
 // True if both are in the same coordinates.
 bool HaveSameParent(const MVObject& part, const MVObject& next) {
     const MVTransform* const parent = part.GetTransform().GetParentTransform();
@@ -69,22 +74,17 @@ void Join(const std::vector<MVObject*>& parts, MVAnimatedValue<T>& (MVTransform:
     }
 }
 
-void Join(const std::vector<MVObject*>& parts) {
-    Join<MVPoint>(parts, &MVTransform::GetPosition);
-    Join<MVPoint>(parts, &MVTransform::GetScale);
-    Join<double>(parts, &MVTransform::GetRotation);
-}
-
 }  // namespace
 
 void RememberDrawing(MVObject& object) {
-    const auto serial = static_cast<uint64_t>(object.Serial());
-    if (GetDrawing(object) == 0) object.GetTransform().GetScale().userData |= serial << kDrawingShift;
+    if (GetDrawing(object) == 0) SetDrawing(object, object);
 }
 
-void ForgetDrawing(MVObject& copy) {
-    Join({&copy});
-    copy.GetTransform().GetScale().userData &= (uint64_t{1} << kDrawingShift) - 1;
+void SeparateDrawings(const std::vector<MVObject*>& copies) {
+    std::map<uint64_t, MVObject*> first;  // copies of each original drawing
+    for (MVObject* const copy : copies) {
+        if (GetDrawing(*copy) != 0) SetDrawing(*copy, *first.try_emplace(GetDrawing(*copy), copy).first->second);
+    }
 }
 
 bool IsPartOfDrawing(const MVObject& object) { return GetDrawing(object) != 0; }
@@ -106,6 +106,8 @@ void LeadToNextSlides(const MVSourceComposition& composition) {
             next = parts.find(end);
             if (next != parts.end() && !HaveSameParent(*row.back(), *next->second)) next = parts.end();
         }
-        Join(row);
+        Join<MVPoint>(row, &MVTransform::GetPosition);
+        Join<MVPoint>(row, &MVTransform::GetScale);
+        Join<double>(row, &MVTransform::GetRotation);
     }
 }

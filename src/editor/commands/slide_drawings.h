@@ -5,8 +5,9 @@
 #include "model/composition.h"
 
 void RememberDrawing(MVObject& object);  // call it before the drawing is divided
-void ForgetDrawing(MVObject& copy);      // it is another drawing then, and stays where it is
 bool IsPartOfDrawing(const MVObject& object);
+// For pasted objects: they are other drawings than the originals, but their own parts still belong together.
+void SeparateDrawings(const std::vector<MVObject*>& copies);
 
 // Lets each part move on to the place of the next one.
 void LeadToNextSlides(const MVSourceComposition& composition);

@@ -574,6 +574,7 @@ void PlacePasted(MVEditorSession& session, MVEdit& edit, MVPastedSlides& last) {
         return ForgetPages(composition);
     }
     session.GetPlayback().Stop();
+    SeparateDrawings(objects);
     PastedShow pasted(composition, objects);
     const bool wasEmpty = composition.GetChildren().empty();
     const bool hasPages = !pasted.photos.empty() || pasted.areSlides;
@@ -588,7 +589,6 @@ void PlacePasted(MVEditorSession& session, MVEdit& edit, MVPastedSlides& last) {
         for (size_t i = kept.first; i < kept.last; ++i) filled[i] = 0;
         TakeWordsAlong(clipboard, pasted, composition, filled, show);
         const std::vector<MVObject*> added = pasted.objects.ListObjects();
-        for (MVObject* const object : added) ForgetDrawing(*object);
         MoveObjects(pasted.objects, added, composition);
         if (!isAtEnd) MoveToPage(composition, added, show, page);
         if (wasEmpty) FitNewComposition(edit.ChangeProject(), composition);
