@@ -1308,6 +1308,13 @@ TEST_F(SlideShow, WhatBeginsBeforeItHasASlide) {
     }
 }
 
+TEST_F(SlideShow, ACaptionGoesWithTheFirstPhotoThoughThatBeginsLater) {
+    find("a")->origin = 300;  // dragged in the timeline
+    Add<MVObjectText>("дата", 0, 4000);
+    EXPECT_EQ(DeleteSlide(task, session, 0), LResult::Done);
+    EXPECT_FALSE(find("дата")) << times();
+}
+
 TEST_F(SlideShow, ACaptionEndsWithItsPhotoThoughTheNextOneHidesAnother) {
     opacity().ReplaceKeys({});
     find("a")->duration += 1000;  // behind the second photo

@@ -223,9 +223,12 @@ std::vector<MVPlacement> Row::Place(const MVObject& object) const {
     }
     std::vector<MVPlacement> places;
     for (const MVSlideRange& pages : parts) places.push_back(PlaceOnPages(object, home, pages));
-    // What lies before the first slide stays there.
+    // What lies before the first slide stays there, unless its photo was only dragged away from it somewhat.
     const MVTimeSpan early{span.start, show_.begin};
-    const bool isKept = !places.empty() && places[0].to.start < show_.begin;
+    const MVSlideRange photo = show_.GetPagesLike(home.first);
+    const bool isOnPhoto =
+        home.last <= photo.last && IsMostlyWithin(span, {show_.begin, show_.pages[photo.last - 1].end});
+    const bool isKept = isOnPhoto || (!places.empty() && places[0].to.start < show_.begin);
     if (show_.begin > 0 && early.GetLength() > show_.tolerance && !isKept)
         places.insert(places.begin(), {.from = early, .to = early, .keepsKeys = true});
     const auto own =
