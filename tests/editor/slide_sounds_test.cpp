@@ -482,4 +482,19 @@ TEST_F(SlideShow, TheFirstSongFadesOutAtTheEndOfAShortShow) {
     }
 }
 
+// The photo behind which they were recorded was deleted in the timeline.
+TEST_F(SlideShow, WordsInAGapAreStillHeardWhenItsSlideGetsAnotherLength) {
+    session.showsStoryboard = true;
+    Composition().DeleteObject(*find("d"));
+    MVObject& words = *find("слова");
+    words.origin = 12'000;
+    words.flags |= kIsWords;
+    for (const double length : {6000, 7000, 10'000}) {
+        EXPECT_EQ(SetSlideLength(task, session, SlideOf("c"), length), LResult::Done);
+        EXPECT_EQ(find("слова")->GetStart(), 8000 + length / 2);
+        EXPECT_EQ(Composition().duration, 8000 + length);
+        session.Undo();
+    }
+}
+
 }  // namespace
