@@ -427,16 +427,18 @@ TEST_F(SlidesTest, OfADividedDrawingReturnWhenTheShowGetsLongerAgain) {
     }
 }
 
-TEST_F(SlidesTest, WithATextReturnWhenTheShowGetsLongerAgain) {
+TEST_F(SlidesTest, WithTextsReturnWhenTheShowGetsLongerAgain) {
     session.showsStoryboard = true;
-    for (int i = 0; i < 2; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
-    {
+    for (const int64_t slide : {0, 1, 2}) {
+        EXPECT_EQ(AddSlide(task, session), LResult::Done);
+        session.SetCurrentTime(1000 * slide);
         MVEdit edit(session, "");
         AddObject(session, edit, std::make_unique<MVObjectText>("a"));
     }
-    EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    session.SetCurrentTime(1000);
+    DeleteObjects(session, {Object(1).Serial()}, "");
     const std::string before = times();
-    for (const int64_t shorter : {2500, 2000, 1500, 1000, 500}) {
+    for (int64_t shorter = 500; shorter < 3000; shorter += 500) {
         for (const int64_t duration : {shorter, int64_t{3000}})
             SetShowDuration(session.GetProject(), Composition(), duration);
         EXPECT_EQ(times(), before) << shorter;

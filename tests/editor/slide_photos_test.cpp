@@ -1257,6 +1257,25 @@ TEST_F(SlideShow, LastsAsLongAsTheUserSays) {
     }
 }
 
+TEST_F(SlideShow, IsAsBeforeIfItWasTooShortForAWhile) {
+    session.showsStoryboard = true;
+    Add<MVObjectText>("дата", 0, 4000);
+    const std::string before = times();
+    for (int64_t shorter = 1000; shorter < 16'000; shorter += 1000) {
+        for (const int64_t duration : {shorter, int64_t{16'000}})
+            ChangeCompositionDuration(session, Composition().Serial(), duration);
+        EXPECT_EQ(times(), before) << shorter;
+        EXPECT_THAT(starts(), ElementsAre(0, 4000, 5000, 8000, 12'000)) << shorter;
+    }
+}
+
+TEST_F(SlideShow, GetsLongerThoughSomethingWithoutLengthIsAtItsEnd) {
+    session.showsStoryboard = true;
+    Add<MVObjectShape>("пусто", 16'000, 16'000);  // from a damaged file
+    ChangeCompositionDuration(session, Composition().Serial(), 20'000);
+    EXPECT_EQ(Composition().duration, 20'000);
+}
+
 // Who drags its ends by eye may go somewhat beyond the photo.
 TEST_F(SlideShow, ACaptionStaysWithThePhotoThatItMostlyCovers) {
     session.commands.Add(ListEditCommands());

@@ -87,8 +87,6 @@ void SeparateDrawings(const std::vector<MVObject*>& copies) {
     }
 }
 
-bool IsPartOfDrawing(const MVObject& object) { return GetDrawing(object) != 0; }
-
 void LeadToNextSlides(const MVSourceComposition& composition) {
     std::map<std::pair<uint64_t, int64_t>, MVObject*> parts;  // by their drawings and starts
     for (MVObject& object : composition.Objects()) {

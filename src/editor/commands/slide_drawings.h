@@ -5,7 +5,6 @@
 #include "model/composition.h"
 
 void RememberDrawing(MVObject& object);  // call it before the drawing is divided
-bool IsPartOfDrawing(const MVObject& object);
 // For pasted objects: they are other drawings than the originals, but their own parts still belong together.
 void SeparateDrawings(const std::vector<MVObject*>& copies);
 

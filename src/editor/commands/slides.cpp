@@ -9,7 +9,6 @@
 #include "editor/commands/slide_arrangement.h"
 #include "editor/commands/slide_contents.h"
 #include "editor/commands/slide_division.h"
-#include "editor/commands/slide_drawings.h"
 #include "editor/commands/slide_fades.h"
 #include "editor/commands/slide_keys.h"
 #include "editor/commands/slide_music.h"
@@ -149,14 +148,6 @@ bool CanChangeLength(const MVSourceComposition& composition, const MVSlideArrang
     return show.pages[page].photo || (seen.size() == 1 && IsThereFor(*seen[0], show.pages[page], show.tolerance));
 }
 
-bool HasSlidesFrom(MVObject& object, double time) {
-    return std::ranges::any_of(kSlideLooks, [&](const MVSlideLook& look) {
-        const MVAnimationBase* const parameter = FindLook(object, look.id);
-        return parameter && parameter->HasKeys() &&
-               static_cast<double>(object.origin) + parameter->CopyKeyTimes().back() >= time;
-    });
-}
-
 // Closes the pages that lose their photo, unless something else is only there. False if there are no such pages. What
 // remains also keeps a page that had lost its photo before.
 bool ClosePages(const MVSourceComposition& composition, const std::set<MVSerial>& deleted, MVSlideArrangement& show) {
@@ -269,18 +260,25 @@ LResult SetSlideLength(LTaskContext& task, MVEditorSession& session, size_t slid
 void SetShowDuration(MVProject& project, MVSourceComposition& composition, int64_t milliseconds) {
     MVSlideArrangement show = KeepSlides(composition);
     // What was cut off earlier comes back first.
-    int64_t cutEnd = 0;
-    int64_t next = milliseconds;  // when the first slide behind the end begins
-    for (MVObject& object : composition.Objects()) {
-        const bool isBehindEnd = !IsSound(object) && object.GetStart() >= composition.duration;
-        const bool goesOn = IsPhoto(composition, object) || HasSlidesFrom(object, show.end);
-        const bool isCut = isBehindEnd || (goesOn && object.GetEnd() > composition.duration);
-        if (isCut) cutEnd = std::max(cutEnd, object.GetEnd());
-        if (isBehindEnd) next = std::min(next, object.GetStart());
+    const int64_t before = std::exchange(composition.duration, kFarthestTime);
+    const std::vector<MVSlide> all = ListSlides(composition);
+    composition.duration = before;
+    int64_t cutEnd = 0, next = milliseconds;  // when the first slide behind the end begins
+    for (const MVSlide& slide : all) {
+        if (slide.start < show.end) continue;
+        next = std::min(next, RoundToInteger(slide.start));
+        cutEnd = RoundToInteger(slide.start) + 1000;
     }
-    if (cutEnd > 0 && cutEnd < milliseconds) {
+    for (const MVObject& object : composition.Objects()) {
+        const bool isBehindEnd = !IsSound(object) && object.GetStart() >= before;
+        if (isBehindEnd) next = std::min(next, object.GetStart());
+        if (isBehindEnd || (IsPhoto(composition, object) && object.GetEnd() > before))
+            cutEnd = std::max(cutEnd, object.GetEnd());
+    }
+    if (cutEnd > before && cutEnd < milliseconds) {
         SetShowDuration(project, composition, cutEnd);
-        return SetShowDuration(project, composition, milliseconds);
+        if (composition.duration == cutEnd) SetShowDuration(project, composition, milliseconds);
+        return;
     }
     const double length = show.pages.empty() ? 0 : static_cast<double>(milliseconds) - show.pages.back().start;
     if (length >= show.tolerance && cutEnd == 0 && CanChangeLength(composition, show, show.pages.size() - 1)) {
@@ -300,9 +298,14 @@ void SetShowDuration(MVProject& project, MVSourceComposition& composition, int64
     SetCompositionDuration(project, composition, milliseconds);
     for (const auto& [object, before] : spans) object->duration = RoundToInteger(before.GetLength());
     for (MVObject* const object : lasting) {
-        const bool isOnPage =
-            std::ranges::count(show.pages, object->Serial(), &MVPage::photo) > 0 || IsPartOfDrawing(*object);
-        if (object->GetStart() < milliseconds) LastUntil(*object, isOnPage ? next : milliseconds, show);
+        // What is cut off doesn't tell whether it was there for all of the show.
+        const bool isForAll = IsSound(*object) || cutEnd == 0 || object->flags & kWasOnAll;
+        const int64_t end = isForAll ? milliseconds : std::max(next, object->GetEnd());
+        const bool reachesEnd = milliseconds > before && object->GetEnd() >= before;
+        if (object->GetStart() < milliseconds && (isForAll || reachesEnd)) LastUntil(*object, end, show);
+        if (IsSound(*object)) continue;
+        object->flags &= ~kWasOnAll;
+        if (isForAll && milliseconds < before) object->flags |= kWasOnAll;
     }
     for (const auto& [object, before] : spans) {
         if (IsSound(*object)) KeepFadeOut(composition, *object, before, show.end);
