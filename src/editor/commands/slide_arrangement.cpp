@@ -42,7 +42,7 @@ private:
     // The new page with which something begins that lasts through the show, and began with that page before
     size_t FindBeginning(size_t home) const;
     // The new time of what was seen at that time on the source of the page. Around the page, distances stay.
-    double MapTime(size_t page, double time, bool isStart = true) const;
+    double MapTime(size_t page, double time) const;
     // What lies beyond the end of the show stays there, instead of covering new pages.
     MVTimeSpan StayBeyondEnd(const MVTimeSpan& span) const {
         const double way = GetEnd() - std::min(span.start, show_.end + gap_);
@@ -62,7 +62,7 @@ double Row::GetFadeOut(size_t page) const {
     if (page + 1 >= show_.row.size() || !GetSource(page).photo) return 0;
     const MVPage& next = GetSource(page + 1);
     const double before = next.fadeIn > 0 ? next.fadeIn : GetSource(page).fadeOut;
-    const double fade = MapTime(page + 1, next.start + before, false) - starts_[page + 1];
+    const double fade = MapTime(page + 1, next.start + before) - starts_[page + 1];
     size_t last = page + 2;
     while (last < show_.row.size() && GetSource(last).goesOn) ++last;
     const double length = starts_[last] - starts_[page + 1];
@@ -75,18 +75,16 @@ size_t Row::FindBeginning(size_t home) const {
     return home == 0 || first == show_.row.end() ? 0 : static_cast<size_t>(first - show_.row.begin());
 }
 
-double Row::MapTime(size_t page, double time, bool isStart) const {
+double Row::MapTime(size_t page, double time) const {
     const MVPage& source = GetSource(page);
     if (time < source.start) return starts_[page] + time - source.start;
     double start = starts_[page];
     for (size_t i = source.slides.first; i < source.slides.last; ++i) {
         const MVSlide& slide = show_.slides[i];
         const double length = show_.row[page].lengths[i - source.slides.first];
-        // The photo comes to fill a gap at its end, together with what lies on it, but not with what begins there.
-        const double photoEnd = source.end - source.rest;
-        const bool isFilled = i + 1 == source.slides.last && !IsSame(length, slide.GetLength()) &&
-                              photoEnd > slide.start && !(isStart && time > photoEnd - show_.tolerance);
-        const double end = isFilled ? photoEnd : slide.end;
+        // The photo comes to fill a gap at its end, together with what lies on it.
+        const bool isFilled = i + 1 == source.slides.last && !IsSame(length, slide.GetLength());
+        const double end = isFilled && source.end - source.rest > slide.start ? source.end - source.rest : slide.end;
         if (time < slide.end) return start + std::min((time - slide.start) / (end - slide.start), 1.0) * length;
         start += length;
     }
@@ -165,7 +163,7 @@ MVPlacement Row::PlaceOnPages(const MVObject& object, const MVSlideRange& home, 
     const bool hasGap = placement.isKept && rest < -show_.tolerance && !IsPlayedToItsEnd(object);
     if (placement.isPhoto ? hasGap : rest <= 0) {
         placement.from.end = span.end;
-        placement.to.end = MapTime(pages.last - 1, span.end, false);
+        placement.to.end = MapTime(pages.last - 1, span.end);
         if (object.GetSourceDuration() > 0 && home.Count() == 1 && rest < -show_.tolerance)  // a clip keeps its pace
             placement.to.end = std::min(placement.to.start + placement.from.GetLength(), starts_[pages.last]);
         // If another photo now fades in over that of the page, what lies on it stays as long.
@@ -258,12 +256,18 @@ std::vector<MVPlacement> Row::PlaceSound(const MVObject& sound, const MVMusic& m
     if (!music.isWords && home == show_.FindFirstPhoto())
         return {place(starts_[FindBeginning(home)] + musicStart - show_.pages[home].start)};
     const MVSlideRange photo = show_.GetPagesLike(home);
+    // From the start of the page. If that gets too short, they begin earlier.
+    const auto getDistance = [&](double newLength) {
+        const MVPage& page = show_.pages[home];
+        const double distance = musicStart - page.start, rest = newLength - (music.GetEnd() - musicStart);
+        return std::min(distance, std::max(distance * newLength / page.GetLength(), rest));
+    };
     std::vector<MVPlacement> places;
     for (size_t i = 0; i < show_.row.size(); ++i) {
         // If only a pose on their photo is repeated, they are heard once.
         const bool isRepeated = music.isWords && photo.Count() == 1 && !show_.row[i].isSilent;
         if (show_.row[i].source == home && (places.empty() || isRepeated))
-            places.push_back(place(std::max(MapTime(i, musicStart), show_.begin)));
+            places.push_back(place(std::max(starts_[i] + getDistance(show_.row[i].GetLength()), show_.begin)));
     }
     if (!places.empty()) return places;
     const auto isLeft = [&](const MVNewPage& page) { return photo.Has(page.source); };
