@@ -558,6 +558,27 @@ TEST_F(SlidesTest, AFigureStaysTogetherWhereverItsSlidesAreMoved) {
     }
 }
 
+// Before the photo came between them, one of its parts went on to an equal place.
+TEST_F(SlidesTest, AFigureStaysTogetherWhenAPhotoFollows) {
+    session.showsStoryboard = true;
+    for (MVObject& part : Composition().Objects()) part.GetTransform().GetPosition().constant = {};
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    session.SetCurrentTime(2000);
+    for (const char* name : {"левый", "правый"}) {
+        MVEdit edit(session, "");
+        WriteValue(edit, Composition(), *find(name), find(name)->GetTransform().GetPosition(), MVPoint{1, 0});
+    }
+    EXPECT_EQ(DuplicateSlide(task, session, 2), LResult::Done);
+    session.SetCurrentTime(3000);
+    MVEdit(session, "").KeepOnSlide(*find("левый"));
+    std::unique_ptr<MVObject> photo[] = {MVImageSource("/a.png", kPhoto).CreateObject()};
+    PlaceOnSlides(MVEdit(session, "").ChangeProject(), Composition(), photo, 3);
+    std::vector<double> places;
+    for (MVObject* const each : Composition().GetVisibleObjectsAt(1300))
+        places.push_back(each->GetTransform().GetPosition().GetValueAtTime(each->GetLocalTime(1300)).x);
+    EXPECT_THAT(places, ElementsAre(places[0], testing::DoubleNear(places[0], 0.001)));
+}
+
 TEST_F(SlidesTest, OnlyTheFigureItselfMovesOnToItsNextSlide) {
     session.commands.Add(ListEditCommands());
     for (const bool isOnSlide : {true, false}) {

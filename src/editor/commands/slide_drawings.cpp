@@ -60,7 +60,10 @@ void Join(const std::vector<MVObject*>& parts, MVAnimatedValue<T>& (MVTransform:
             return !next || key.time < static_cast<double>(next->GetStart()) - kTolerance;
         });
     }
-    if (parts.size() == 1) return;
+    if (parts.size() == 1) {  // it may have had others beside it before
+        for (const MVKey& key : getValue(parts[0]).Keys()) getValue(parts[0]).UpdateKeyHandles(key);
+        return;
+    }
     MVKeyedValue<T> all;
     all.ReplaceKeys(std::move(keys));
     for (const MVAnimationKey<T>& key : all.Keys()) all.UpdateKeyHandles(key);
