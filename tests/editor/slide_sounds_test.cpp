@@ -497,4 +497,14 @@ TEST_F(SlideShow, WordsInAGapAreStillHeardWhenItsSlideGetsAnotherLength) {
     }
 }
 
+TEST_F(SlideShow, WordsStayOnTheirSlideWithoutTheNextOne) {
+    session.showsStoryboard = true;
+    session.SetCurrentTime(12'000);
+    EXPECT_EQ(DeleteSlide(task, session, SlideOf("d")), LResult::Done);
+    DeleteObjects(session, {find("c")->Serial(), find("титул")->Serial()}, "");
+    EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    EXPECT_EQ(DeleteSlide(task, session, ListSlides(Composition()).size() - 1), LResult::Done);
+    EXPECT_TRUE(find("слова")) << times();
+}
+
 }  // namespace

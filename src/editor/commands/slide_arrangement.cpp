@@ -552,7 +552,8 @@ void MVSlideArrangement::MarkSlides(const MVSourceComposition& composition) cons
     double time = begin;
     for (const MVNewPage& page : row) {
         const MVPage& source = pages[page.source];
-        const bool isDrawn = !source.HasScene();
+        // Where only words were left, the next slide is empty.
+        const bool isDrawn = !source.HasScene() || (source.hasLostPhoto && page.isSilent);
         if (isDrawn) drawn.push_back(time);
         for (const double length : page.lengths) {
             const MVSlide slide{std::exchange(time, time + length), time};
