@@ -38,9 +38,12 @@ TEST_F(SlidesTest, CopiesGetATextOfTheirOwn) {
     for (MVObject& each : Composition().Objects()) {
         if (each.GetEnd() > 1000) continue;
         MVPointParameter& place = each.GetTransform().GetPosition();
-        MVEdit edit(session, "");
-        WriteValue(edit, Composition(), each, place, MVPoint{0.3, 0});
-        EXPECT_EQ(place.GetValueAtTime(999), MVPoint(0.3, 0)) << "it doesn't glide back";
+        {
+            MVEdit edit(session, "");
+            WriteValue(edit, Composition(), each, place, MVPoint{0.3, 0});
+        }
+        EXPECT_EQ(place.GetValueAtTime(0).x, 0.3);
+        EXPECT_NEAR(place.GetValueAtTime(999).x, 0, 0.01) << "it moves on to the next slide like a single text";
     }
     EXPECT_EQ(MoveSlide(task, session, 1, 0), LResult::Done);
     const auto read = [&](int64_t time) {
