@@ -47,7 +47,7 @@ bool Sounds::IsPasted(const MVObject& sound) const {
 
 bool Sounds::AreWords(const MVObject& sound) const {
     if (show_.pages.empty() || sound.flags & kIsSong) return false;
-    return sound.flags & kIsWords || ::AreWords(GetTimeSpan(sound), show_, IsCutOff(sound));
+    return sound.flags & kIsWords || AreWordsByTime(GetTimeSpan(sound), show_, IsCutOff(sound));
 }
 
 bool Sounds::HasNextSong(const MVObject& last) const {
@@ -89,14 +89,14 @@ bool Sounds::AreOnePiece(const MVObject& last, const MVObject& next) const {
     // Little may be heard of the last song, but its file isn't as short as words.
     const double start = GetTimeSpan(next).start;
     const MVTimeSpan whole{start, start + static_cast<double>(GetLongestDuration(next))};
-    const bool isCutSong = next.GetStart() == last.GetEnd() && !show_.pages.empty() && !::AreWords(whole, show_);
+    const bool isCutSong = next.GetStart() == last.GetEnd() && !show_.pages.empty() && !AreWordsByTime(whole, show_);
     return isThen && (isCutSong || IsSong(next)) && IsSong(last);
 }
 
 }  // namespace
 
 // Words may last longer than their photo, but not through the next one.
-bool AreWords(const MVTimeSpan& sound, const MVSlideArrangement& show, bool isCutOff) {
+bool AreWordsByTime(const MVTimeSpan& sound, const MVSlideArrangement& show, bool isCutOff) {
     const std::vector<MVPage>& pages = show.pages;
     const MVSlideRange home = show.GetPagesLike(show.FindFirstPage(sound));
     const MVTimeSpan photo{pages[home.first].start, pages[home.last - 1].end};

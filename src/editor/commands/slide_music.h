@@ -16,4 +16,5 @@ struct MVMusic {
 std::vector<MVMusic> ListMusic(const MVSourceComposition& composition, const MVSlideArrangement& show);
 
 constexpr double kLongestSpeech = 20'000;  // in milliseconds; what is longer may be a song
-bool AreWords(const MVTimeSpan& sound, const MVSlideArrangement& show, bool isCutOff = false);
+// For a sound that doesn't remember what it is
+bool AreWordsByTime(const MVTimeSpan& sound, const MVSlideArrangement& show, bool isCutOff = false);

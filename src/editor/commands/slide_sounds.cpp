@@ -37,7 +37,7 @@ bool AreNewWords(const MVSourceComposition& composition, const MVTimeSpan& span,
     const bool isOnAll = current == 0 && show.pages.size() > 1 && span.end > (last.start + last.end) / 2;
     const bool isFirst = std::ranges::none_of(composition.Objects(), IsSound);
     if (!(hasPhotos && isOnAll && isFirst) && span.GetLength() <= kLongestSpeech) return true;
-    if (span.GetLength() <= 2 * show.row[current].GetLength() && AreWords(span, show)) return true;
+    if (span.GetLength() <= 2 * show.row[current].GetLength() && AreWordsByTime(span, show)) return true;
     if (span.GetLength() >= kUsualSong && FindSilence(composition, show).start > 0) return false;
     const auto isMusicThen = [&](const MVMusic& music) {
         return !music.isWords && music.GetStart() <= span.start && music.GetEnd() >= span.end;
