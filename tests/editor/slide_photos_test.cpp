@@ -1327,6 +1327,21 @@ TEST_F(SlideShow, WhatBeginsBeforeItHasASlide) {
     }
 }
 
+TEST_F(SlideShow, ACaptionStaysWithItsPhotoBehindADrawnSlide) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    Add<MVObjectShape>("лиса", 0, 1000);
+    EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    EXPECT_EQ(SetSlideLength(task, session, 0, 3000), LResult::Done);
+    for (int i = 0; i < 2; ++i) {
+        const size_t place = PlaceNewPhoto();
+        Composition().InsertChild(place, std::move(added_[0])).SetName(i == 0 ? "e" : "f");
+    }
+    Add<MVObjectText>("дата", 2500, 7500);  // it begins with its photo but for a slip of the mouse
+    DeleteObjects(session, {find("e")->Serial()}, "");
+    EXPECT_EQ(GetTimeSpan(*find("дата")), (MVTimeSpan{2500, 7500})) << times();
+}
+
 TEST_F(SlideShow, ACaptionGoesWithTheFirstPhotoThoughThatBeginsLater) {
     find("a")->origin = 300;  // dragged in the timeline
     Add<MVObjectText>("дата", 0, 4000);

@@ -463,13 +463,14 @@ double MVSlideArrangement::GetFadeAfter(size_t page) const {
 bool MVSlideArrangement::IsBeside(const MVTimeSpan& span, size_t page) const {
     const MVPage& other = pages[page];
     const MVTimeSpan seen{other.start, other.end - other.rest};
-    return other.HasScene() && GetSharedTime(span, seen) < std::min(span.GetLength() / 4, seen.GetLength() / 2);
+    return GetSharedTime(span, seen) < std::min(span.GetLength() / 4, seen.GetLength() / 2);
 }
 
 size_t MVSlideArrangement::FindFirstPage(const MVTimeSpan& span) const {
     const size_t first = FindPageAtTime(pages, span.start + std::min(tolerance, span.GetLength() / 2));
-    const bool isBeside = first + 1 < pages.size() && span.end > pages[first + 1].start && IsBeside(span, first);
-    return first + isBeside;
+    if (first + 1 >= pages.size() || span.end <= pages[first + 1].start) return first;
+    const bool hasScene = pages[first].HasScene() || pages[first + 1].HasPhoto();
+    return first + (hasScene && IsBeside(span, first));
 }
 
 MVSlideRange MVSlideArrangement::FindHome(const MVTimeSpan& span) const {
@@ -478,7 +479,7 @@ MVSlideRange MVSlideArrangement::FindHome(const MVTimeSpan& span) const {
     size_t last = std::max(FindPageAtTime(pages, span.end - slack), first);
     if (pages.empty() || span.end - slack <= pages[0].start || span.start + slack >= pages[first].end) return {};
     const double fade = last > first ? GetFadeAfter(last - 1) : 0;
-    if (last > first && IsBeside({span.start, span.end - fade}, last)) --last;
+    if (last > first && pages[last].HasScene() && IsBeside({span.start, span.end - fade}, last)) --last;
     return {first, last + 1};
 }
 
