@@ -1327,6 +1327,21 @@ TEST_F(SlideShow, WhatBeginsBeforeItHasASlide) {
     }
 }
 
+// In the timeline, the first photo got a later end, which the second one hides.
+TEST_F(SlideShow, APhotoThatHidesTheOneBeforeItAlsoHidesAnother) {
+    Composition().RemoveChildren();
+    Composition().duration = 15'000;
+    for (const int64_t start : {0, 5000, 10'000}) {
+        MVObject& photo = Composition().InsertChild(0, photo_.CreateObject());
+        photo.SetName(FormatString("%d", start));
+        SetTimeSpan(photo, start, start + (start == 0 ? 6000 : 5000));
+        photo.GetTransform().GetPosition().AddKeyAtTime(0);
+    }
+    EXPECT_EQ(MoveSlide(task, session, 2, 1), LResult::Done);
+    EXPECT_EQ(find("5000")->GetStart(), 10'000);
+    EXPECT_EQ(Composition().GetVisibleObjectsAt(10'500).back(), find("5000")) << times();
+}
+
 TEST_F(SlideShow, ACaptionStaysWithItsPhotoBehindADrawnSlide) {
     session.showsStoryboard = true;
     Composition().RemoveChildren();

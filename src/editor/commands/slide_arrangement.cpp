@@ -644,7 +644,8 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
         if (next == photos.end()) continue;
         // In the timeline, a photo may also have got a start before its slide.
         if (GetSharedTime(GetTimeSpan(*photo), GetTimeSpan(*next->second)) < show.tolerance) continue;
-        PutBeside(composition, *photo, *next->second, IsLaterInFront(composition, *photo, *next->second));
+        const bool hidLast = show.pages[show.row[page].source].fadeIn > 0 && !HasFadedOut(*photo);
+        PutBeside(composition, *photo, *next->second, hidLast || IsLaterInFront(composition, *photo, *next->second));
     }
 }
 
