@@ -1327,6 +1327,18 @@ TEST_F(SlideShow, WhatBeginsBeforeItHasASlide) {
     }
 }
 
+// Made smaller, and put together in the timeline
+TEST_F(SlideShow, PhotosOfACollageHaveOneSlide) {
+    for (const char* const name : {"a", "b", "c"}) find(name)->GetTransform().GetScale().constant = {0.1, 0.1};
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("d"), 0), LResult::Done);  // they are photos all the same
+    SetTimeSpan(*find("b"), 5000, 8000);
+    SetTimeSpan(*find("c"), 6000, 8000);
+    find("a")->duration = 4000;
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("c"), 0), LResult::Done);
+    EXPECT_EQ(find("a")->duration, 4000) << times();
+    EXPECT_EQ(find("c")->GetStart(), 2000) << times();
+}
+
 // In the timeline, the first photo got a later end, which the second one hides.
 TEST_F(SlideShow, APhotoThatHidesTheOneBeforeItAlsoHidesAnother) {
     Composition().RemoveChildren();

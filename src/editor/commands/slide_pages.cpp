@@ -65,13 +65,13 @@ std::vector<Scene> ListPhotos(const MVSourceComposition& composition) {
         const Scene photo{{GetSlideStart(object), GetTimeSpan(object).end}, &object, true};
         (IsLargePicture(composition, object) ? all : small).push_back(photo);
     }
-    // In the timeline, the user may have put them onto others.
-    std::erase_if(small, [&](const Scene& photo) {
+    // In the timeline, the user may have put them onto others, or made a collage of them.
+    std::ranges::stable_sort(small, IsEarlier);
+    for (const Scene& photo : small) {
         double shared = 0;
         for (const Scene& other : all) shared += std::max(GetSharedTime(photo, other), 0.0);
-        return 2 * shared > photo.GetLength();
-    });
-    std::ranges::copy(small, std::back_inserter(all));
+        if (2 * shared <= photo.GetLength()) all.push_back(photo);
+    }
     std::ranges::reverse(all);  // a sketch in front of a photo has no page
     std::ranges::stable_sort(all, IsEarlier);
     const auto isBackground = [&](const Scene& photo) {
