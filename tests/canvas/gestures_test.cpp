@@ -1216,6 +1216,17 @@ TEST_F(Gestures, AnimationIsOfferedOnceAndThenFollowsTheKeys) {
     EXPECT_LT(position.GetValueAtTime(500).y, 0.2);
 }
 
+TEST_F(Gestures, NoAnimationIsOfferedForWhatHasJustEnded) {
+    int questions = 0;
+    const LConnection asked = session.requests.Take<editor::AskUser>([&](const editor::AskUser&) { ++questions; });
+    Object(0).duration = Object(1).origin = 1000;
+    session.SetCurrentTime(1000);
+    Composition().SelectObjects([](const MVObject&) { return true; });
+    Drag({0.4, 0}, {{0.3, 0.2}});
+    EXPECT_EQ(questions, 0);
+    EXPECT_NEAR(Place(Object(0)).y, 0.2, 0.002);
+}
+
 TEST(SnapToQuads, FindsCornersThenEdges) {
     const MVQuad box(MVRectangle{0, 0, 1, 1});
     const auto snap = [&](std::vector<MVPoint> points) { return SnapToQuads(points, {&box, 1}, 0.1); };

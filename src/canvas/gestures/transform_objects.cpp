@@ -80,17 +80,21 @@ void MVTransformDrag::Finish(const MVPointer&) {
 }
 
 void MVTransformDrag::OfferKeys() {
+    // Of several objects, some may not be there.
+    const auto canAnimate = [&](const MVObject& object, double time) {
+        const MVSourceComposition& composition = *view_.session.GetComposition();
+        return composition.IsObjectThere(object, composition.currentTime) && CanAnimateChange(object, time);
+    };
     bool lacksKeys = false;
     ForEach([&](const MVObject& object, const Dragged& dragged, double time) {
         const MVTransform &now = object.GetTransform(), &before = *dragged.before;
-        lacksKeys |=
-            CanAnimateChange(object, time) && (HasChangedWithoutKeys(now.GetPosition(), before.GetPosition()) ||
-                                               HasChangedWithoutKeys(now.GetScale(), before.GetScale()) ||
-                                               HasChangedWithoutKeys(now.GetRotation(), before.GetRotation()));
+        lacksKeys |= canAnimate(object, time) && (HasChangedWithoutKeys(now.GetPosition(), before.GetPosition()) ||
+                                                  HasChangedWithoutKeys(now.GetScale(), before.GetScale()) ||
+                                                  HasChangedWithoutKeys(now.GetRotation(), before.GetRotation()));
     });
     if (!lacksKeys || !AskEnableAnimation(view_.session) || !view_.session.GetComposition()) return;
     ForEach([&](MVObject& object, const Dragged& dragged, double time) {
-        if (!CanAnimateChange(object, time)) return;
+        if (!canAnimate(object, time)) return;
         MVTransform& now = edit_.Change(object).GetTransform();
         AddKeys(object, now.GetPosition(), dragged.before->GetPosition(), time);
         AddKeys(object, now.GetScale(), dragged.before->GetScale(), time);
