@@ -898,6 +898,19 @@ TEST_F(SlideShow, SlidesThatAreFetchedOneByOneKeepTheirOrder) {
     EXPECT_TRUE(order()) << times();
 }
 
+TEST_F(SlideShow, AnOpeningIsCopiedWithoutATitleThatBeginsWithThePhotos) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    TellTale(2);
+    PlaceNewPhoto();
+    Composition().InsertChild(0, std::move(added_[0]));
+    Add<MVObjectText>("титул", 2000, Composition().duration);
+    CopyWholeSlide(session, 0);
+    AddComposition(session, MakeComposition(session.GetProject()));
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(times(), "лиса 0-1000 ");
+}
+
 TEST_F(SlideShow, APoseOnTheFirstPhotoReturnsToItsPlace) {
     session.commands.Add(ListEditCommands());
     session.showsStoryboard = true;

@@ -196,7 +196,10 @@ std::vector<MVPlacement> Row::Place(const MVObject& object) const {
     const bool isDivided = std::ranges::count(show_.divided, object.Serial()) > 0;
     // A clip, or a nested composition, begins anew on each copy of its page.
     const bool beginsAnew = object.GetSourceDuration() > 0 && show_.CountPages() == 1 && show_.row.size() > 1;
-    if (!isDivided && !beginsAnew && show_.IsForWholeShow(object)) return {PlaceOnAll(object)};
+    // It may be on all photos, but not on the opening before them.
+    const size_t first = show_.FindFirstPage(span);
+    const bool isLeft = std::ranges::any_of(show_.row, [=](const MVNewPage& page) { return page.source >= first; });
+    if (!isDivided && !beginsAnew && isLeft && show_.IsForWholeShow(object)) return {PlaceOnAll(object)};
     // Pages that follow each other share the object, unless it begins or ends between them. A photo, or what lies on
     // one, is copied with it.
     const bool wasOnAll = object.flags & kWasOnAll;
