@@ -370,6 +370,25 @@ TEST(Painter, Strokes) {
 }
 
 // Paints a mixture of everything, once as a whole and then in tiles on several threads. No pixel may differ.
+TEST(Painter, StrokesHaveNoNotchesWhereHandlesAreShort) {
+    constexpr Point corner = {50, 50};
+    for (const double length : {1e-4, 0.01, 0.1, 0.5}) {
+        for (int degrees = 0; degrees < 360; degrees += 30) {
+            const double angle = degrees * M_PI / 180;
+            const Point handle = {length * std::cos(angle), length * std::sin(angle)};
+            Path line;
+            line.moveTo({10, 20});
+            line.curveTo({30, 10}, {corner.x + handle.x, corner.y + handle.y}, corner);
+            line.curveTo({corner.x + handle.y, corner.y - handle.x}, {80, 60}, {20, 80});
+            const Path stroke = line.stroked({.width = 10, .cap = Stroke::RoundCap, .join = Stroke::RoundJoin});
+            for (double around = 0; around < 6; around += 0.5) {
+                const Point near = {corner.x + 4.8 * std::cos(around), corner.y + 4.8 * std::sin(around)};
+                EXPECT_TRUE(stroke.contains(near, true)) << length << ' ' << degrees << ' ' << around;
+            }
+        }
+    }
+}
+
 TEST(Painter, ThreadsAndTilesPaintAlike) {
     const App app("test");
     Path prepared = ellipse({120, 20, 100, 120});

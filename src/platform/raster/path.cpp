@@ -5,6 +5,7 @@
 #include <numeric>
 
 #include "platform/areas.h"
+#include "platform/raster/curve.h"
 #include "platform/raster/path_impl.h"
 #include "platform/raster/prepared_path.h"
 #include "platform/windows/qt_types.h"
@@ -149,9 +150,22 @@ QPainterPath toQt(const Path& path, bool winding) {
     return result;
 }
 
+// If a control point is very near to its end of the curve, Qt's stroker misjudges the direction there, and leaves a
+// notch. So the curve is replaced by lines.
+void addCurveToStroke(QPainterPath& path, QPointF from, QPointF after, QPointF before, QPointF to, double lineWidth) {
+    const auto length = [](QPointF way) { return std::hypot(way.x(), way.y()); };
+    const double near = std::min(lineWidth / 4, length(before - after) / 10);
+    const auto isShort = [&](QPointF handle) { return !handle.isNull() && length(handle) < near; };
+    if (!isShort(after - from) && !isShort(before - to)) return path.cubicTo(after, before, to);
+    const Curve curve(fromQt(from), fromQt(after), fromQt(before), fromQt(to));
+    const int count = curve.lines();
+    for (int i = 1; i < count; ++i) path.lineTo(toQt(curve.at(static_cast<double>(i) / count)));
+    path.lineTo(to);
+}
+
 // Qt's stroker ignores lines without length, and joins the ends of an open line if they meet. A tiny extra length turns
 // lines without length into dots, and keeps the ends of open lines apart.
-QPainterPath pathToStroke(const Path& path, double scale, bool dots) {
+QPainterPath pathToStroke(const Path& path, double lineWidth, double scale, bool dots) {
     constexpr double hair = 1e-4;
     QPainterPath result;
     QPointF start, last;
@@ -187,7 +201,7 @@ QPainterPath pathToStroke(const Path& path, double scale, bool dots) {
             if (!drawn) result.moveTo(start);  // the previous element has closed the figure
             drawn = true;
             if (kind == 'C') {
-                result.cubicTo(at(i), at(i + 1), at(i + 2));
+                addCurveToStroke(result, last, at(i), at(i + 1), at(i + 2), lineWidth * scale);
                 i += 2;
             } else {
                 result.lineTo(at(i));
@@ -289,7 +303,7 @@ Path strokedPath(const Path& path, const Stroke& stroke, double scale) {
     stroker.setMiterLimit(stroke.miter);
     if (!stroke.dash.empty()) setDashes(stroker, path, stroke);
     Path result;
-    result.add(fromQt(stroker.createStroke(pathToStroke(path, size, stroke.cap != Stroke::Butt))),
+    result.add(fromQt(stroker.createStroke(pathToStroke(path, stroke.width, size, stroke.cap != Stroke::Butt))),
                {1 / size, 0, 0, 1 / size, 0, 0});
     return result;
 }
