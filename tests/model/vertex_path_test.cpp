@@ -173,7 +173,7 @@ TEST(VertexPath, PastedOutlinesKeepTheirShape) {
             const std::string what = testing::PrintToString(std::pair(int{from}, int{to}));
             target->PasteKeys(*source, 5000);
             ExpectSameOutline(Outline(*target, 0), Outline(*Moving(to), 0), what);
-            if (from != Usual && to != Usual) ExpectSameOutline(Outline(*target, 5000), before, what);
+            if (to != Usual) ExpectSameOutline(Outline(*target, 5000), before, what);
 
             MVVertexPath constant;
             constant.SetRectangle(0, 0, 1, 1);

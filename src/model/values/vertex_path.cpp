@@ -548,6 +548,11 @@ bool MVVertexPath::PasteKeys(const MVAnimationBase& source, double offset) {
         pasted.ConvertFlatLayout();
     }
     const bool hadKeys = HasKeys();
+    if (hadKeys && openPath && !IsFlat() && !pasted.openPath && pasted.figureEnds.empty()) {
+        pasted.EditArrays([](MVVertices& vertices, bool) {  // nothing else leads back to the start of the outline
+            if (!vertices.empty()) vertices.push_back(MVPathVertex(vertices.front()));
+        });
+    }
     MVAnimatedValue::PasteKeys(pasted, offset);
     const bool isReplaced = !hadKeys && HasKeys() == pasted.HasKeys();
     if (isReplaced) static_cast<MVPathLayout&>(*this) = pasted;
