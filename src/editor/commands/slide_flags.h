@@ -7,8 +7,9 @@
 #include "model/node.h"
 
 enum MVSlideObjectFlags : uint32_t {
-    // It was there for the whole show until it was deleted or changed on a slide: new photos get it, too.
-    kWasOnAll = 1 << 10,
+    // Of what was there for the whole show
+    kWasShortened = 1 << 9,  // together with the show, and gets longer with it again
+    kWasOnAll = 1 << 10,     // until it was deleted or changed on a slide: new photos get it, too
 
     // Of sounds that were added while slides were shown. Of others, only their times tell what they are.
     kFollowsWords = 1 << 11,  // words that follow others on their slide

@@ -148,6 +148,27 @@ bool CanChangeLength(const MVSourceComposition& composition, const MVSlideArrang
     return show.pages[page].photo || (seen.size() == 1 && IsThereFor(*seen[0], show.pages[page], show.tolerance));
 }
 
+// What lies behind the end of a show that was made shorter: from the first slide there to the last one
+struct Rest {
+    int64_t start = kFarthestTime, end = 0;
+};
+Rest FindRest(MVSourceComposition& composition) {
+    const int64_t showEnd = std::exchange(composition.duration, kFarthestTime);
+    Rest rest;
+    for (const MVSlide& slide : ListSlides(composition)) {
+        const int64_t start = RoundToInteger(slide.start);
+        if (start >= showEnd) rest = {std::min(rest.start, start), start + 1000};
+    }
+    composition.duration = showEnd;
+    for (const MVObject& object : composition.Objects()) {
+        const bool isBehindEnd = !IsSound(object) && object.GetStart() >= showEnd;
+        if (isBehindEnd) rest.start = std::min(rest.start, object.GetStart());
+        if (isBehindEnd || (IsPhoto(composition, object) && object.GetEnd() > showEnd))
+            rest.end = std::max(rest.end, object.GetEnd());
+    }
+    return rest;
+}
+
 // Closes the pages that lose their photo, unless something else is only there. False if there are no such pages. What
 // remains also keeps a page that had lost its photo before.
 bool ClosePages(const MVSourceComposition& composition, const std::set<MVSerial>& deleted, MVSlideArrangement& show) {
@@ -259,29 +280,15 @@ LResult SetSlideLength(LTaskContext& task, MVEditorSession& session, size_t slid
 
 void SetShowDuration(MVProject& project, MVSourceComposition& composition, int64_t milliseconds) {
     MVSlideArrangement show = KeepSlides(composition);
-    // What was cut off earlier comes back first.
-    const int64_t before = std::exchange(composition.duration, kFarthestTime);
-    const std::vector<MVSlide> all = ListSlides(composition);
-    composition.duration = before;
-    int64_t cutEnd = 0, next = milliseconds;  // when the first slide behind the end begins
-    for (const MVSlide& slide : all) {
-        if (slide.start < show.end) continue;
-        next = std::min(next, RoundToInteger(slide.start));
-        cutEnd = RoundToInteger(slide.start) + 1000;
-    }
-    for (const MVObject& object : composition.Objects()) {
-        const bool isBehindEnd = !IsSound(object) && object.GetStart() >= before;
-        if (isBehindEnd) next = std::min(next, object.GetStart());
-        if (isBehindEnd || (IsPhoto(composition, object) && object.GetEnd() > before))
-            cutEnd = std::max(cutEnd, object.GetEnd());
-    }
-    if (cutEnd > before && cutEnd < milliseconds) {
-        SetShowDuration(project, composition, cutEnd);
-        if (composition.duration == cutEnd) SetShowDuration(project, composition, milliseconds);
+    const int64_t before = composition.duration;
+    const Rest rest = FindRest(composition);
+    if (rest.end > before && rest.end < milliseconds) {  // what was cut off earlier comes back first
+        SetShowDuration(project, composition, rest.end);
+        if (composition.duration == rest.end) SetShowDuration(project, composition, milliseconds);
         return;
     }
     const double length = show.pages.empty() ? 0 : static_cast<double>(milliseconds) - show.pages.back().start;
-    if (length >= show.tolerance && cutEnd == 0 && CanChangeLength(composition, show, show.pages.size() - 1)) {
+    if (length >= show.tolerance && rest.end == 0 && CanChangeLength(composition, show, show.pages.size() - 1)) {
         show.row.back().SetLength(length);
         return ArrangeObjects(project, composition, show);
     }
@@ -296,19 +303,19 @@ void SetShowDuration(MVProject& project, MVSourceComposition& composition, int64
         if (!IsSound(object) && !isBehindEnd && show.IsForWholeShow(object)) lasting.push_back(&object);
     }
     SetCompositionDuration(project, composition, milliseconds);
-    for (const auto& [object, before] : spans) object->duration = RoundToInteger(before.GetLength());
+    for (const auto& [object, span] : spans) object->duration = RoundToInteger(span.GetLength());
     for (MVObject* const object : lasting) {
         // What is cut off doesn't tell whether it was there for all of the show.
-        const bool isForAll = IsSound(*object) || cutEnd == 0 || object->flags & kWasOnAll;
-        const int64_t end = isForAll ? milliseconds : std::max(next, object->GetEnd());
+        const bool isForAll = IsSound(*object) || rest.end == 0 || object->flags & kWasShortened;
+        const int64_t end = isForAll ? milliseconds : std::max(std::min(rest.start, milliseconds), object->GetEnd());
         const bool reachesEnd = milliseconds > before && object->GetEnd() >= before;
         if (object->GetStart() < milliseconds && (isForAll || reachesEnd)) LastUntil(*object, end, show);
         if (IsSound(*object)) continue;
-        object->flags &= ~kWasOnAll;
-        if (isForAll && milliseconds < before) object->flags |= kWasOnAll;
+        object->flags &= ~kWasShortened;
+        if (isForAll && milliseconds < before) object->flags |= kWasShortened;
     }
-    for (const auto& [object, before] : spans) {
-        if (IsSound(*object)) KeepFadeOut(composition, *object, before, show.end);
+    for (const auto& [object, span] : spans) {
+        if (IsSound(*object)) KeepFadeOut(composition, *object, span, show.end);
     }
 }
 
