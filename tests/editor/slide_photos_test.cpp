@@ -1354,6 +1354,18 @@ TEST_F(SlideShow, APhotoThatHidesTheOneBeforeItAlsoHidesAnother) {
     EXPECT_EQ(Composition().GetVisibleObjectsAt(10'500).back(), find("5000")) << times();
 }
 
+TEST_F(SlideShow, PhotosFromTheTimelineBehindDrawnSlidesHaveTheirOwn) {
+    Composition().RemoveChildren();
+    Add<MVObjectShape>("лиса", 0, 1000);
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    Composition().duration = 10'000;
+    for (const int64_t start : {2000, 6000})
+        SetTimeSpan(Composition().AppendChild(photo_.CreateObject()), start, start + 4000);
+    EXPECT_THAT(starts(), ElementsAre(0, 1000, 2000, 6000));
+    EXPECT_EQ(DeleteSlide(task, session, 1), LResult::Done);
+    EXPECT_EQ(times(), "лиса 0-1000 d 1000-5000 d 5000-9000 ");
+}
+
 TEST_F(SlideShow, ACaptionStaysWithItsPhotoBehindADrawnSlide) {
     session.showsStoryboard = true;
     Composition().RemoveChildren();

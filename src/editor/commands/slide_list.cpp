@@ -8,6 +8,27 @@
 
 namespace {
 
+// What was added in the timeline behind all drawn slides begins others: it would be deleted with the last drawing.
+std::vector<double> FindStartsBehindDrawings(const MVSourceComposition& composition) {
+    double end = -HUGE_VAL;
+    for (const MVObject& object : composition.Objects()) {
+        if (!IsPicture(object) && object.flags & kHasPoses) end = std::max(end, GetTimeSpan(object).end);
+    }
+    std::vector<MVTimeSpan> added;
+    for (MVObject& object : composition.Objects()) {
+        const MVTimeSpan span = GetTimeSpan(object);
+        if (!IsNeverSeen(object) && !HasSlideKeys(object) && span.start > end - 1) added.push_back(span);
+    }
+    std::vector<double> starts;
+    if (end == -HUGE_VAL) return starts;
+    std::ranges::sort(added, {}, &MVTimeSpan::start);
+    for (const MVTimeSpan& span : added) {
+        if (2 * (end - span.start) < span.GetLength()) starts.push_back(span.start);
+        end = std::max(end, span.end);
+    }
+    return starts;
+}
+
 // Photos and titles that were added in the timeline have no keys. Among photos that have some, they begin slides all
 // the same, unless they lie in front of others, or behind them: they would be deleted with the slide before, where
 // nobody sees them.
@@ -20,7 +41,7 @@ std::vector<double> FindStartsWithoutKeys(const MVSourceComposition& composition
         if (IsLargePicture(composition, object)) large.push_back(&object);
         if (!HasSlideKeys(object)) unmarked.push_back(&object);
     }
-    if (unmarked.size() == count) return {};
+    if (unmarked.size() == count) return FindStartsBehindDrawings(composition);
     std::vector<double> starts = FindStartsOfTitles(composition);
     for (const MVObject* const photo : unmarked) {
         const MVTimeSpan span = GetTimeSpan(*photo);
