@@ -898,6 +898,28 @@ TEST_F(SlideShow, SlidesThatAreFetchedOneByOneKeepTheirOrder) {
     EXPECT_TRUE(order()) << times();
 }
 
+TEST_F(SlidesTest, AFigureIsPastedWithItsPoseThoughAPhotoIsBehindOthers) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    for (int i = 0; i < 4; ++i) {
+        EXPECT_EQ(AddSlide(task, session), LResult::Done);
+        position(0).SetKeyAtTime({0.1 * i, 0}, 1000 * i);
+    }
+    SetTimeSpan(Composition().AppendChild(MVImageSource("/a.png", kPhoto).CreateObject()), 2000, 4000);
+    EXPECT_EQ(CutWholeSlide(task, session, 1), LResult::Done);
+    MVEdit(session, "").ChangeComposition();
+    session.SetCurrentTime(1000);
+    session.commands.Run(session, kCmdPaste);
+    std::string places;
+    for (int64_t time = 0; time < Composition().duration; time += 1000) {
+        for (const MVObject* const object : Composition().GetVisibleObjectsAt(time)) {
+            if (object->GetName().starts_with("левый"))
+                places += FormatString("%.1f ", object->LocalToWorld({}, object->GetLocalTime(time)).x);
+        }
+    }
+    EXPECT_EQ(places, "0.0 0.1 0.2 0.3 ");
+}
+
 TEST_F(SlideShow, AnOpeningIsCopiedWithoutATitleThatBeginsWithThePhotos) {
     session.commands.Add(ListEditCommands());
     session.showsStoryboard = true;
