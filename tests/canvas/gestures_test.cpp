@@ -64,9 +64,6 @@ TEST_F(Gestures, ShapesAreDrawnOneAtATime) {
     Drag({0, 0}, {{0.002, 0.002}});  // a click with a tremble
     EXPECT_NEAR(bounds().width(), 0.25 * 16 / 9, 0.001);
     EXPECT_EQ(Composition().GetSelectedObjects().size(), 1U);
-    const MVTransform& transform = Object(0).GetTransform();
-    EXPECT_TRUE(transform.GetAnchor().constant == transform.GetPosition().constant)
-        << "keys of its outline have the same place in shapes that are drawn vertex by vertex";
     EXPECT_THAT(UndoAll(), ElementsAre("Добавить эллипс", "Добавить прямоугольник", "Добавить прямоугольник"));
 }
 

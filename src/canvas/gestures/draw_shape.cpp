@@ -18,13 +18,6 @@ const char* GetShapeName(MVTool tool) {
     return tool == MVTool::Line || IsVariantOn("Namingbasedontool") ? FindTool(tool).name : "Форма";
 }
 
-// The outline isn't relative to `start`, but to the composition's centre, like those that are drawn vertex by vertex.
-// So keys that are pasted from one outline into the other keep their place on the canvas.
-void SetOutline(MVObjectShape& shape, const MVToolRow& tool, MVPoint start, MVPoint size) {
-    tool.setOutline(shape.GetVertexPath(), size.x, size.y);
-    shape.GetVertexPath().Transform({.tx = start.x, .ty = start.y});
-}
-
 }  // namespace
 
 std::string MakeShapeName(const MVSourceComposition& composition, MVTool tool) {
@@ -42,6 +35,7 @@ MVDrawShape::MVDrawShape(const MVCanvasView& view, const MVPointer& pressed)
       tool_(FindTool(view.session.GetTool())),
       edit_(view.session, tool_.addCaption) {
     auto shape = std::make_unique<MVObjectShape>(MakeShapeName(*view.session.GetComposition(), tool_.tool));
+    shape->GetTransform().GetPosition().constant = start_;
     shape_ = AddObject(view.session, edit_, std::move(shape)).Serial();
     edit_.Step();
 }
@@ -56,8 +50,7 @@ void MVDrawShape::Move(const MVPointer& pointer) {
         const double side = std::max(std::abs(size.x), std::abs(size.y));
         size = {std::copysign(side, size.x), std::copysign(side, size.y)};
     }
-    edit_.Change(*shape);
-    SetOutline(*shape, tool_, start_, size);
+    tool_.setOutline(edit_.Change(*shape).GetVertexPath(), size.x, size.y);
     edit_.Step();
 }
 
@@ -72,7 +65,7 @@ void MVDrawShape::Cancel() {
     edit_.Change(*shape);
     if (shape->HasEmptyPath()) {
         const double width = kUsualSize * view_.session.GetComposition()->GetAspect();
-        SetOutline(*shape, tool_, start_, {width, kUsualSize});
+        tool_.setOutline(shape->GetVertexPath(), width, kUsualSize);
     }
     shape->CentreAnchor(0);
 }
