@@ -507,4 +507,21 @@ TEST_F(SlideShow, WordsStayOnTheirSlideWithoutTheNextOne) {
     EXPECT_TRUE(find("слова")) << times();
 }
 
+// In the timeline, the show got as long as its song, and so did the slide of its only photo.
+TEST_F(SlideShow, ASongStaysWithoutTheLongFirstPhoto) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    PlaceNewPhoto();
+    Composition().InsertChild(0, std::move(added_[0])).duration = 90'000;
+    Composition().AppendChild(MVAudioSource("/песня.wav", 1000, 1, 90'000).CreateObject());
+    Composition().duration = 90'000;
+    for (int i = 0; i < 3; ++i) {
+        const size_t place = PlaceNewPhoto();
+        Composition().InsertChild(place, std::move(added_[0]));
+    }
+    EXPECT_EQ(DeleteSlide(task, session, 0), LResult::Done);
+    ASSERT_TRUE(find("песня")) << times();
+    EXPECT_EQ(find("песня")->GetStart(), 0);
+}
+
 }  // namespace

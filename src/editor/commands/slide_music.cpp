@@ -47,7 +47,11 @@ bool Sounds::IsPasted(const MVObject& sound) const {
 
 bool Sounds::AreWords(const MVObject& sound) const {
     if (show_.pages.empty() || sound.flags & kIsSong) return false;
-    return sound.flags & kIsWords || AreWordsByTime(GetTimeSpan(sound), show_, IsCutOff(sound));
+    if (sound.flags & kIsWords) return true;
+    // With a song, the first photo may have got as long as that.
+    const MVTimeSpan span = GetTimeSpan(sound);
+    const bool isSong = span.GetLength() >= kUsualSong && show_.FindFirstPage(span) == 0;
+    return !isSong && AreWordsByTime(span, show_, IsCutOff(sound));
 }
 
 bool Sounds::HasNextSong(const MVObject& last) const {

@@ -15,6 +15,8 @@ struct MVMusic {
 
 std::vector<MVMusic> ListMusic(const MVSourceComposition& composition, const MVSlideArrangement& show);
 
-constexpr double kLongestSpeech = 20'000;  // in milliseconds; what is longer may be a song
+// In milliseconds
+constexpr double kLongestSpeech = 20'000;  // what is longer may be a song
+constexpr double kUsualSong = 60'000;
 // For a sound that doesn't remember what it is
 bool AreWordsByTime(const MVTimeSpan& sound, const MVSlideArrangement& show, bool isCutOff = false);

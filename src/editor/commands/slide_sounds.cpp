@@ -32,7 +32,6 @@ MVTimeSpan FindSilence(const MVSourceComposition& composition, const MVSlideArra
 // is as long as a song goes on with it. The first sound is music, too, if it is heard on nearly all photos.
 bool AreNewWords(const MVSourceComposition& composition, const MVTimeSpan& span, const MVSlideArrangement& show,
                  size_t current, bool hasPhotos) {
-    constexpr double kUsualSong = 60'000;  // in milliseconds
     const MVPage& last = show.pages.back();
     const bool isOnAll = current == 0 && show.pages.size() > 1 && span.end > (last.start + last.end) / 2;
     const bool isFirst = std::ranges::none_of(composition.Objects(), IsSound);
