@@ -1366,6 +1366,16 @@ TEST_F(SlideShow, PhotosFromTheTimelineBehindDrawnSlidesHaveTheirOwn) {
     EXPECT_EQ(times(), "лиса 0-1000 d 1000-5000 d 5000-9000 ");
 }
 
+// Music may last longer than all photos.
+TEST_F(SlideShow, ALogoOverAllPhotosIsAlsoOnNewOnesInALongerShow) {
+    Composition().duration = 60'000;
+    const size_t place = PlaceNewPhoto(SlideOf("c"));
+    Composition().InsertChild(place, std::move(added_[0]));
+    EXPECT_EQ(GetTimeSpan(*find("титул")), (MVTimeSpan{0, 21'000})) << times();
+    PlaceNewPhoto();
+    EXPECT_EQ(find("титул")->GetEnd(), Composition().duration) << times();
+}
+
 TEST_F(SlideShow, ACaptionStaysWithItsPhotoBehindADrawnSlide) {
     session.showsStoryboard = true;
     Composition().RemoveChildren();

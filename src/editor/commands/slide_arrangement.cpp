@@ -117,9 +117,15 @@ MVPlacement Row::PlaceOnAll(const MVObject& object) const {
     };
     const size_t home = show_.FindFirstPage(span) < show_.FindFirstPhoto() ? 0 : show_.FindFirstPhoto();
     const size_t first = FindBeginning(home);
+    // What ends with the last photo isn't needed in an empty rest of the show.
+    const MVPage& last = show_.pages[show_.CountPages() - 1];
+    const double empty =
+        last.rest > show_.tolerance && span.end < last.end - last.rest + show_.tolerance ? last.rest : 0;
     const double lead = limit(span.start - show_.pages[home].start, show_.row[first]),
-                 rest = IsPlayedToItsEnd(object) ? 0 : limit(show_.end - span.end, show_.row.back());
-    MVPlacement placement{{GetSource(first).start + lead, span.end}, {starts_[first] + lead, GetEnd() - rest}};
+                 rest = IsPlayedToItsEnd(object) ? 0 : limit(show_.end - empty - span.end, show_.row.back());
+    const bool staysEmpty = empty > 0 && show_.row.back().source + 1 == show_.CountPages();
+    const double end = staysEmpty ? MapTime(show_.row.size() - 1, span.end) : GetEnd() - rest;
+    MVPlacement placement{{GetSource(first).start + lead, span.end}, {starts_[first] + lead, end}};
     if (object.GetSourceDuration() > 0) placement.from.start = span.start;
     if (span.start < show_.begin) placement.from.start = placement.to.start = span.start;  // before the first slide
     AddSlides(placement, {first, show_.row.size()});
@@ -536,7 +542,7 @@ bool MVSlideArrangement::IsForWholeShow(const MVObject& object) const {
         if (home > 0 && home < firstPhoto) return false;  // begins between the opening titles
         const MVPage& first = pages[firstPhoto];
         const double firstMiddle = ((first.HasScene() ? first.start : 0) + first.end) / 2;
-        const double lastMiddle = (pages[count - 1].start + pages[count - 1].end) / 2;
+        const double lastMiddle = (pages[count - 1].start + pages[count - 1].end - pages[count - 1].rest) / 2;
         return span.start < firstMiddle && span.end > lastMiddle &&
                std::ranges::count(pages, object.Serial(), &MVPage::photo) == 0;
     }
