@@ -1376,6 +1376,19 @@ TEST_F(SlideShow, ALogoOverAllPhotosIsAlsoOnNewOnesInALongerShow) {
     EXPECT_EQ(find("титул")->GetEnd(), Composition().duration) << times();
 }
 
+// The show got longer for its music. Then the only slide was copied, and got shorter.
+TEST_F(SlideShow, ACaptionLastsAsLongAsItsPhotoInALongShow) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    const size_t place = PlaceNewPhoto();
+    Composition().InsertChild(place, std::move(added_[0]));
+    Add<MVObjectText>("дата", 0, Composition().duration);
+    Composition().duration = 90'000;
+    EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    EXPECT_EQ(SetSlideLength(task, session, 0, 5000), LResult::Done);
+    for (const char* const name : {"d", "дата"}) EXPECT_EQ(GetTimeSpan(*find(name)), (MVTimeSpan{0, 5000})) << times();
+}
+
 TEST_F(SlideShow, ACaptionStaysWithItsPhotoBehindADrawnSlide) {
     session.showsStoryboard = true;
     Composition().RemoveChildren();

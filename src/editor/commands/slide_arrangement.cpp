@@ -166,7 +166,8 @@ MVPlacement Row::PlaceOnPages(const MVObject& object, const MVSlideRange& home, 
     placement.keepsKeys = begins && placement.isKept && show_.IsSlideShow();
     placement.keepsEnd = placement.isPhoto;
     // In the timeline, a photo may have got an earlier end. That gap remains until the page gets another length.
-    const bool hasGap = placement.isKept && rest < -show_.tolerance && !IsPlayedToItsEnd(object);
+    const bool isAsLong = IsSame(show_.row[pages.last - 1].GetLength(), last.GetLength());
+    const bool hasGap = isAsLong && rest < -show_.tolerance && !IsPlayedToItsEnd(object);
     if (placement.isPhoto ? hasGap : rest <= 0) {
         placement.from.end = span.end;
         placement.to.end = MapTime(pages.last - 1, span.end);
