@@ -514,6 +514,14 @@ TEST_F(SlidesTest, KeepEverythingThatBelongsToAPhoto) {
     }
 }
 
+// In the timeline, the show got as long as a song.
+TEST_F(SlidesTest, FillTheirNewLengthInAMuchLongerShow) {
+    EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    Composition().duration = 90'000;
+    EXPECT_EQ(SetSlideLength(task, session, 0, 5000), LResult::Done);
+    EXPECT_EQ(times(), "левый 0-5000 правый 0-5000 ");
+}
+
 TEST_F(SlidesTest, AVideoWithPosesKeepsItsEnd) {
     Composition().RemoveChildren();
     MVObject& video =

@@ -256,6 +256,17 @@ void SetPhoto(const MVSourceComposition& composition, const Scene& scene, const 
     if (!scene.hasLostPhoto && !(isTitle && isNextTitle)) FindFades(composition, scene, next, first, last);
 }
 
+// In the timeline, the show may have got longer than its last drawing.
+double FindEmptyRest(const MVSourceComposition& composition, const MVTimeSpan& page) {
+    double seen = page.start;
+    for (const MVObject& object : composition.Objects()) {
+        const MVTimeSpan span = GetTimeSpan(object);
+        if (IsNeverSeen(object) || span.start >= page.end) continue;
+        seen = std::max(seen, IsPlayedToItsEnd(object) ? page.end : std::min(span.end, page.end));
+    }
+    return seen > page.start + GetSlideTolerance(composition) ? page.end - seen : 0;
+}
+
 // True for the only photo if it is there on all slides.
 bool HasBackground(const MVSourceComposition& composition, const std::vector<Scene>& scenes,
                    const std::vector<MVSlide>& slides) {
@@ -326,6 +337,7 @@ std::vector<MVPage> ListPages(const MVSourceComposition& composition, const std:
         const Scene* const next = i + 1 < scenes.size() ? &scenes[i + 1] : nullptr;
         SetPhoto(composition, scenes[i], next, std::span(pages).subspan(firstPages[i]));
     }
+    if (!pages.empty() && pages.back().isDrawn) pages.back().rest = FindEmptyRest(composition, pages.back());
     // The first photo had nothing yet over which it could fade in.
     const bool isUsual = std::ranges::any_of(pages, [](const MVPage& page) { return page.fadeIn > 0; });
     MVObject* const first = isUsual ? composition.FindObject(pages[0].photo) : nullptr;

@@ -21,7 +21,7 @@ struct MVPage : MVTimeSpan {
     bool isDrawn = false;       // was made without a photo: it stays when it is emptied
     double fadeIn = 0;          // how long the photo before it is still needed behind this one
     double fadeOut = 0;         // how long its own photo goes on in front of the next one
-    double rest = 0;            // without the photo, at the end; filled if the page gets another length
+    double rest = 0;            // without the photo or drawing, at the end; filled if the page gets another length
     bool HasScene() const { return photo || hasLostPhoto; }                // a title, or a photo that it has or had
     bool HasPhoto() const { return (photo && !isTitle) || hasLostPhoto; }  // or had one
 };
