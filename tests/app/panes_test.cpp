@@ -383,6 +383,12 @@ TEST_F(PanesTest, ASlideThatWasClickedIsCopiedCutAndDeleted) {
         user.key("Ctrl+X");
         EXPECT_EQ(count(), 1U);
         user.key("Ctrl+Z");
+        user.click({.tag = 325, .at = platform::Point{110, 50}});
+        user.key("Home");
+        user.click({.tag = 325, .at = platform::Point{30, 50}});  // a first click, though it is highlighted already
+        user.key("Ctrl+X");
+        EXPECT_EQ(count(), 1U);
+        user.key("Ctrl+Z");
         user.click(Row(0));
         user.key("Ctrl+X");
         EXPECT_EQ(ObjectNames(), "круг");

@@ -328,7 +328,7 @@ void MVStoryBoard::Scroll(int slides) {
 
 bool MVStoryBoard::Clicks::OnLButtonUp(Point) {  // the press has moved the keyboard
     board_.wasInUse_ = board_.IsInUse();
-    board_.wasClicked_ &= board_.wasInUse_;
+    if (!board_.wasInUse_) board_.clickedTime_.reset();
     return false;
 }
 
@@ -362,7 +362,7 @@ void MVStoryBoard::SelectPasted() {
     // After an effect was pasted into several objects, Delete is for nothing.
     const bool isSlide = composition.GetSelectedObjects().empty() && composition.currentTime < composition.duration;
     if (composition.KeepsParts()) isSelected_ = isSlide && IsInUse();
-    wasClicked_ = false;
+    clickedTime_.reset();
     Invalidate();
 }
 
@@ -424,10 +424,13 @@ void MVStoryBoard::Change(const Spot& spot) {
         case Part::Picture:
         case Part::Length: {
             // After a click on an object, Delete is for that, until the slide is clicked again.
+            const MVSourceComposition& composition = *session_.GetComposition();
             const bool wasSelected =
-                wasClicked_ && spot.slide == FindSelected() && session_.GetComposition()->KeepsParts();
+                clickedTime_ == composition.currentTime && spot.slide == FindSelected() && composition.KeepsParts();
             SelectSlide(spot.slide);
-            isSelected_ = wasClicked_ = !wasSelected;
+            isSelected_ = !wasSelected;
+            clickedTime_.reset();
+            if (isSelected_) clickedTime_ = session_.GetComposition()->currentTime;
             return;
         }
         case Part::Delete:
@@ -464,7 +467,7 @@ void MVStoryBoard::Apply(const char* status, const char* what,
     const MVSourceComposition* const composition = session_.GetComposition();
     isSelected_ =
         composition && composition->currentTime < composition->duration;  // behind the last one, none is meant
-    wasClicked_ = false;
+    clickedTime_.reset();
     Refresh();
     SelectSlide(FindSelected());
 }

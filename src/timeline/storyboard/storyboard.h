@@ -78,9 +78,9 @@ private:
     MVSlideLayout& layout_;
     std::vector<MVSlideRange> groups_;  // of the slides that are moved, copied and deleted together
     MVSlidePictures pictures_{[this] { Invalidate(); }};
-    MVSerial shown_ = 0;       // the composition on show
-    bool isSelected_ = false;  // true if the current slide is selected
-    bool wasClicked_ = false;  // and it was by the last click: another one takes that back
+    MVSerial shown_ = 0;                  // the composition on show
+    bool isSelected_ = false;             // true if the current slide is selected
+    std::optional<int64_t> clickedTime_;  // the current time since a click has selected it: another one takes that back
     Spot hovered_, pressed_;
     double pressedX_ = 0, draggedX_ = 0;
     bool isDragging_ = false, isAtEnd_ = false;
