@@ -1373,7 +1373,7 @@ TEST_F(SlideShow, ALogoOverAllPhotosIsAlsoOnNewOnesInALongerShow) {
     Composition().InsertChild(place, std::move(added_[0]));
     EXPECT_EQ(GetTimeSpan(*find("титул")), (MVTimeSpan{0, 21'000})) << times();
     PlaceNewPhoto();
-    EXPECT_EQ(find("титул")->GetEnd(), Composition().duration) << times();
+    EXPECT_EQ(find("титул")->GetEnd(), added_[0]->GetEnd()) << times();
 }
 
 // The show got longer for its music. Then the only slide was copied, and got shorter.
@@ -1387,6 +1387,17 @@ TEST_F(SlideShow, ACaptionLastsAsLongAsItsPhotoInALongShow) {
     EXPECT_EQ(AddSlide(task, session), LResult::Done);
     EXPECT_EQ(SetSlideLength(task, session, 0, 5000), LResult::Done);
     for (const char* const name : {"d", "дата"}) EXPECT_EQ(GetTimeSpan(*find(name)), (MVTimeSpan{0, 5000})) << times();
+}
+
+// In the timeline, the last photo got an earlier end, or the show got longer for its music.
+TEST_F(SlideShow, EmptyTimeStaysAtTheEnd) {
+    find("d")->duration = 3000;
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("d"), SlideOf("c")), LResult::Done);
+    EXPECT_EQ(GetTimeSpan(*find("d")), (MVTimeSpan{8000, 11'000}));
+    EXPECT_EQ(GetTimeSpan(*find("c")), (MVTimeSpan{11'000, 15'000}));
+    EXPECT_EQ(Composition().duration, 16'000);
+    PlaceNewPhoto();
+    EXPECT_EQ(added_[0]->GetStart(), 15'000);
 }
 
 TEST_F(SlideShow, ACaptionStaysWithItsPhotoBehindADrawnSlide) {

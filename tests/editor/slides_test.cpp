@@ -624,7 +624,7 @@ TEST_F(SlidesTest, LastAsLongAsBeforeIfAFileIsReplacedByAShorterVideo) {
 }
 
 // A show may last longer than the clip at its end, for example as long as its music.
-TEST_F(SlidesTest, LeaveNoGapBehindAClip) {
+TEST_F(SlidesTest, LeaveAGapAtTheEndOfTheShow) {
     Composition().RemoveChildren();
     const auto addAtEnd = [&](auto source) {
         std::unique_ptr<MVObject> added[] = {source.CreateObject()};
@@ -641,8 +641,8 @@ TEST_F(SlidesTest, LeaveNoGapBehindAClip) {
         const char* times;
         int64_t duration;
     } changes[] = {
-        {[&] { return MoveSlide(task, session, 1, 0); }, "a 4000-15000 b 0-4000 ", 15'000},
-        {[&] { return MoveSlide(task, session, 0, 1); }, "a 4000-15000 b 0-4000 ", 15'000},
+        {[&] { return MoveSlide(task, session, 1, 0); }, "a 4000-8000 b 0-4000 ", 15'000},
+        {[&] { return MoveSlide(task, session, 0, 1); }, "a 4000-8000 b 0-4000 ", 15'000},
         {[&] { return DuplicateSlide(task, session, 1); }, "a 0-4000 b 1 8000-12000 b 4000-8000 ", 19'000},
         {[&] { return SetSlideLength(task, session, 1, 4000); }, "a 0-4000 b 4000-8000 ", 8000},
         {[&] { return SetSlideLength(task, session, 1, 3000); }, "a 0-4000 b 4000-7000 ", 7000},

@@ -28,7 +28,7 @@ public:
         keepsOrder_ = !hasNewPages && show.row.size() == show.pages.size() && std::ranges::all_of(show.row, isNext);
     }
 
-    double GetEnd() const { return starts_.back(); }
+    double GetEnd() const { return starts_.back() + show_.empty; }
     // How long the photo of a new page is still there after it.
     double GetFadeOut(size_t page) const;
 
@@ -117,15 +117,16 @@ MVPlacement Row::PlaceOnAll(const MVObject& object) const {
     };
     const size_t home = show_.FindFirstPage(span) < show_.FindFirstPhoto() ? 0 : show_.FindFirstPhoto();
     const size_t first = FindBeginning(home);
-    // What ends with the last photo isn't needed in an empty rest of the show.
-    const MVPage& last = show_.pages[show_.CountPages() - 1];
-    const double empty =
-        last.rest > show_.tolerance && span.end < last.end - last.rest + show_.tolerance ? last.rest : 0;
+    // It ends with what is seen last, unless it was also there in the empty rest of the show.
+    const MVPage &last = show_.pages[show_.CountPages() - 1], &newLast = GetSource(show_.row.size() - 1);
+    const double seenEnd = last.end - last.rest;
+    const bool wasInRest = span.end > seenEnd + show_.tolerance;
+    const bool isAsLong = IsSame(show_.row.back().GetLength(), newLast.GetLength());
+    const double oldEnd = wasInRest ? show_.end : seenEnd,
+                 newEnd = wasInRest ? GetEnd() : starts_.back() - (isAsLong ? newLast.rest : 0);
     const double lead = limit(span.start - show_.pages[home].start, show_.row[first]),
-                 rest = IsPlayedToItsEnd(object) ? 0 : limit(show_.end - empty - span.end, show_.row.back());
-    const bool staysEmpty = empty > 0 && show_.row.back().source + 1 == show_.CountPages();
-    const double end = staysEmpty ? MapTime(show_.row.size() - 1, span.end) : GetEnd() - rest;
-    MVPlacement placement{{GetSource(first).start + lead, span.end}, {starts_[first] + lead, end}};
+                 rest = IsPlayedToItsEnd(object) ? 0 : limit(oldEnd - span.end, show_.row.back());
+    MVPlacement placement{{GetSource(first).start + lead, span.end}, {starts_[first] + lead, newEnd - rest}};
     if (object.GetSourceDuration() > 0) placement.from.start = span.start;
     if (span.start < show_.begin) placement.from.start = placement.to.start = span.start;  // before the first slide
     AddSlides(placement, {first, show_.row.size()});
@@ -360,17 +361,20 @@ void PutBeside(MVSourceComposition& composition, const MVObject& earlier, const 
     composition.SpliceObjectList(std::move(moved), &earlier, !inFront);
 }
 
-// A show may last longer than the clip at its end. If other pages now follow that clip, they begin where it ends.
+// A show may last longer than what is seen on its last page. If other pages now follow that, they begin at once, and
+// the empty time stays at the end, as far as new pages don't fill it.
 void CloseGap(const MVSourceComposition& composition, MVSlideArrangement& show) {
-    const size_t last = std::max<size_t>(show.CountPages(), 1) - 1;
-    const MVObject* const clip = composition.FindObject(show.pages[last].photo);
-    const auto moved = std::ranges::find(show.row, last, &MVNewPage::source);
-    if (!clip || moved >= show.row.end() - 1) return;
-    const double rest = show.pages[last].end - GetTimeSpan(*clip).end;
-    if (rest < show.tolerance || !IsPlayedToItsEnd(*clip)) return;
-    moved->SetLength(moved->GetLength() - rest);
-    MVNewPage& end = show.row.back();
-    if (end.source < last) end.SetLength(end.GetLength() + rest);
+    const size_t count = show.CountPages();
+    const auto last = std::ranges::find(show.row, count - 1, &MVNewPage::source);
+    if (count == 0 || last >= show.row.end() - 1) return;
+    double rest = show.pages[count - 1].rest;
+    for (const MVObject& object : composition.Objects()) {  // captions may last longer than their photo
+        const bool isOnIt = !IsNeverSeen(object) && show.FindHome(object).last == count;
+        if (isOnIt && !show.IsForWholeShow(object)) rest = std::min(rest, show.end - GetTimeSpan(object).end);
+    }
+    if (rest < show.tolerance) return;
+    last->lengths.back() = std::max(last->lengths.back() - rest, 1.0);
+    show.empty = std::clamp(show.end - show.GetStart(show.row.size()), 0.0, rest);
 }
 
 // A shorter duration may have cut the last photo. If that is no longer the last one, the photos beyond the end come

@@ -30,6 +30,7 @@ struct MVSlideArrangement {
     std::vector<MVPage> pages;
     std::vector<MVNewPage> row;     // as they shall be
     double begin = 0, end = 0;      // of the existing show. Pages that are about to be added begin after it
+    double empty = 0;               // how long the new show goes on after its last page
     double tolerance = 0;           // see GetSlideTolerance
     bool hasAllKeys = false;        // adds keys even for properties without any; needed if there were no slides
     bool copiesPhoto = false;       // the only photo is no background, but is copied with all that is on its page
