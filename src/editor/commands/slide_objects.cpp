@@ -64,9 +64,10 @@ void PutOnSlide(const MVEditorSession& session, const std::vector<MVObject*>& ad
     const MVSlideArrangement show = session.showsStoryboard ? KeepSlides(composition) : MVSlideArrangement();
     if (show.pages.empty() || static_cast<double>(composition.currentTime) < std::floor(show.begin)) return;
     const MVPage& page = show.pages[FindPageAtTime(show.pages, static_cast<double>(composition.currentTime))];
-    const int64_t start = RoundToInteger(page.start);
-    for (MVObject* const object : added)
-        SetTimeSpan(*object, start, std::min(start + object->duration, RoundToInteger(page.end)));
+    // In a long show, the last page may be empty for most of its time.
+    const int64_t start = RoundToInteger(page.start), seenEnd = RoundToInteger(page.end - page.rest);
+    const int64_t end = composition.currentTime < seenEnd ? seenEnd : RoundToInteger(page.end);
+    for (MVObject* const object : added) SetTimeSpan(*object, start, std::min(start + object->duration, end));
 }
 
 void ShowSlideOf(MVEditorSession& session, const MVObject& object) {
