@@ -949,6 +949,22 @@ TEST_F(SlideShow, APoseOnTheFirstPhotoReturnsToItsPlace) {
     }
 }
 
+// Where the last photo ends, the End key stops.
+TEST_F(SlideShow, ASlideIsPastedBehindAPhotoThatEndsBeforeTheShow) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    find("d")->duration = 3000;
+    for (const bool isEdited : {false, true}) {
+        CopyWholeSlide(session, SlideOf("a"));
+        if (isEdited) MVEdit(session, "x").ChangeComposition();
+        session.SetCurrentTime(15'000);
+        session.commands.Run(session, kCmdPaste);
+        EXPECT_EQ(find("d")->GetStart(), 12'000) << isEdited;
+        EXPECT_EQ(Composition().GetVisibleObjectsAt(15'000)[0]->GetName()[0], 'a') << isEdited;
+        session.Undo();
+    }
+}
+
 TEST_F(SlideShow, TheLastPhotoReturnsToTheEndThoughItFadesIn) {
     session.commands.Add(ListEditCommands());
     session.showsStoryboard = true;

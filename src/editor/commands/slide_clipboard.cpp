@@ -94,10 +94,11 @@ bool RepeatCopiedSlide(MVEditorSession& session) {
     const std::shared_ptr<const MVCutPages> copied = session.GetCut();
     if (!copied || !copied->isCopied || !session.showsStoryboard) return false;
     const MVSourceComposition& composition = *session.GetComposition();
-    const size_t count = ListSlides(composition).size();
-    const bool isAtEnd = composition.currentTime >= composition.duration;
-    const size_t next =
-        isAtEnd ? count : FindSlideAtTime(ListSlides(composition), static_cast<double>(composition.currentTime));
+    const std::vector<MVSlide> slides = ListSlides(composition);
+    const size_t count = slides.size();
+    const auto time = static_cast<double>(composition.currentTime);
+    const bool isAtEnd = IsBehindLastPage(composition, ListPages(composition, slides), time);
+    const size_t next = isAtEnd ? count : FindSlideAtTime(slides, time);
     LPlainTaskContext task;
     if (DuplicateSlide(task, session, *copied->slide, next) != LResult::Done) return false;
     SelectNothing(session);

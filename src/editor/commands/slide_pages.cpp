@@ -354,6 +354,11 @@ size_t FindPageAtTime(const std::vector<MVPage>& pages, double milliseconds) {
     return after == pages.begin() ? 0 : static_cast<size_t>(after - pages.begin()) - 1;
 }
 
+bool IsBehindLastPage(const MVSourceComposition& composition, const std::vector<MVPage>& pages, double milliseconds) {
+    const auto end = static_cast<double>(composition.duration);
+    return milliseconds >= (pages.empty() ? end : std::min(pages.back().end - pages.back().rest, end));
+}
+
 std::vector<MVSlideRange> GroupSlides(const MVSourceComposition& composition, const std::vector<MVSlide>& slides) {
     std::vector<MVSlideRange> groups;
     for (const MVPage& page : ListPages(composition, slides)) groups.resize(page.slides.last, page.slides);

@@ -31,6 +31,8 @@ struct MVPage : MVTimeSpan {
 std::vector<MVPage> ListPages(const MVSourceComposition& composition, const std::vector<MVSlide>& slides,
                               bool isPart = false);
 size_t FindPageAtTime(const std::vector<MVPage>& pages, double milliseconds);  // the first one if it is too early
+// From then on, nothing follows: new pages come to the end of the show.
+bool IsBehindLastPage(const MVSourceComposition& composition, const std::vector<MVPage>& pages, double milliseconds);
 
 // The slides that are moved, copied and deleted together with each one.
 std::vector<MVSlideRange> GroupSlides(const MVSourceComposition& composition, const std::vector<MVSlide>& slides);

@@ -581,7 +581,7 @@ void PlacePasted(MVEditorSession& session, MVEdit& edit, MVPastedSlides& last) {
     MVSlideArrangement show = hasPages ? ListOrMakeSlides(composition) : KeepSlides(composition);
     const double time = hasPages ? FindTimeBehind(last, composition) : static_cast<double>(composition.currentTime);
     // New pages come behind the end of the show, but all else onto the slide that is seen there.
-    const bool isAtEnd = show.pages.empty() || (hasPages && time >= static_cast<double>(composition.duration));
+    const bool isAtEnd = show.pages.empty() || (hasPages && IsBehindLastPage(composition, show.pages, time));
     const size_t page = isAtEnd ? show.pages.size() : FindPageAtTime(show.pages, time);
     if (!hasPages) {
         const MVSlideRange kept = isAtEnd ? MVSlideRange{0, page} : show.GetPagesLike(page);
