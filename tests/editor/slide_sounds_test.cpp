@@ -524,4 +524,31 @@ TEST_F(SlideShow, ASongStaysWithoutTheLongFirstPhoto) {
     EXPECT_EQ(find("песня")->GetStart(), 0);
 }
 
+TEST_F(SlideShow, AChapterIsPastedWithItsOwnSong) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    const MVSerial first = Composition().Serial();
+    const auto add = [&](std::unique_ptr<MVObject> object) {
+        std::unique_ptr<MVObject> added[] = {std::move(object)};
+        const size_t place = PlaceOnSlides(session.GetProject(), Composition(), added);
+        Composition().InsertChild(place, std::move(added[0]));
+    };
+    for (const int photos : {2, 3}) {
+        for (const int64_t length : {5000 * photos, 90'000}) {
+            const int64_t end = 16'000 + 5000 * photos;
+            AddComposition(session, MakeComposition(session.GetProject()));
+            for (int i = 0; i < photos; ++i) add(photo_.CreateObject());
+            add(MVAudioSource("/вторая.wav", 1000, 1, length).CreateObject());
+            for (const int command : {kCmdSelectAll, kCmdCopy}) session.commands.Run(session, command);
+            ChangeActiveComposition(session, first, "");
+            session.SetCurrentTime(Composition().duration);
+            session.commands.Run(session, kCmdPaste);
+            EXPECT_EQ(Composition().duration, end);
+            EXPECT_EQ(GetTimeSpan(*find("песня")), (MVTimeSpan{0, 16'000})) << times();
+            EXPECT_EQ(GetTimeSpan(*find("вторая")), (MVTimeSpan{16'000, static_cast<double>(end)})) << times();
+            session.Undo();
+        }
+    }
+}
+
 }  // namespace

@@ -255,11 +255,15 @@ std::vector<MVPlacement> Row::PlaceSound(const MVObject& sound, const MVMusic& m
     const double musicStart = music.GetStart();
     const bool isBeyondEnd = musicStart >= show_.end && show_.FindHome({musicStart, music.GetEnd()}).Count() == 0;
     if (isBeyondEnd) return {{.to = StayBeyondEnd(span)}};
+    const bool hasNextSong = std::ranges::any_of(all, [&](const MVMusic& other) {  // with pasted photos
+        return other.GetStart() >= show_.end && !(other.sounds[0]->flags & kIsWords) &&
+               show_.FindHome({other.GetStart(), other.GetEnd()}).Count() > 1;
+    });
     const auto place = [&](double newStart) {
         const double start = newStart + span.start - musicStart, end = start + span.GetLength();
         const bool isLast = &sound == music.sounds.back() && !music.isWords && start < GetEnd();
-        const bool endsWithShow =
-            isLast && (span.end > show_.end - show_.tolerance || (newStart == musicStart && end > GetEnd()));
+        const bool endsWithShow = isLast && ((span.end > show_.end - show_.tolerance && !hasNextSong) ||
+                                             (newStart == musicStart && end > GetEnd()));
         return MVPlacement{.to = {start, endsWithShow ? GetEnd() : end}};
     };
     const size_t home = show_.FindFirstPage({musicStart, music.GetEnd()});

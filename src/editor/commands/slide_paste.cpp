@@ -103,6 +103,7 @@ void ReturnWhatLasts(const MVClipboard& clipboard, PastedShow& pasted, MVSourceC
                      const MVSlideArrangement& show) {
     if (show.pages.size() < 2) return;  // nothing tells them from what belongs to the page
     const std::vector<MVMusic> music = ListMusic(composition, show);
+    const bool hasSongs = std::ranges::any_of(music, [](const MVMusic& each) { return !each.isWords; });
     const auto lasts = [&](const MVObject& object) {
         const auto has = [&](const MVMusic& each) { return !each.isWords && each.Has(object); };
         return IsSound(object) ? std::ranges::any_of(music, has) : show.IsForWholeShow(object);
@@ -115,7 +116,7 @@ void ReturnWhatLasts(const MVClipboard& clipboard, PastedShow& pasted, MVSourceC
         MVObject* const original = isLong || IsSound(*object) ? clipboard.FindOriginal(composition, *object) : nullptr;
         if (original && lasts(*original)) {
             UseOriginal(pasted, *object, *original);
-        } else if (isLong && (IsSound(*object) ? isHeard && isSong : lasts(*object))) {
+        } else if (isLong && (IsSound(*object) ? isHeard && isSong && !hasSongs : lasts(*object))) {
             MoveObjects(pasted.objects, {object}, composition);
         }
     }
