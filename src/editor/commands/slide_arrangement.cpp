@@ -212,12 +212,17 @@ std::vector<MVPlacement> Row::Place(const MVObject& object) const {
     // one, is copied with it.
     const bool wasOnAll = object.flags & kWasOnAll;
     const bool isShared = home.Count() > 1 || wasOnAll || (!show_.IsSlideShow() && !object.isSketch);
+    const auto isNextOwn = [&](size_t page) {  // after other new photos
+        while (page < show_.row.size() && show_.row[page].isNewPhoto) ++page;
+        return page < show_.row.size() && home.Has(show_.row[page].source) && object.GetSourceDuration() == 0;
+    };
     std::vector<MVSlideRange> parts;
-    size_t last = 0;  // the page before, if that has it
+    size_t last = home.first;  // the page before, if that has it
     for (size_t i = 0; i < show_.row.size(); ++i) {
         const size_t source = show_.row[i].source;
         const bool follows = !parts.empty() && parts.back().last == i;
-        if (follows && wasOnAll && show_.row[i].isNewPhoto) parts.back().last = i + 1;
+        if (wasOnAll && show_.row[i].isNewPhoto && (follows || isNextOwn(i)))
+            follows ? void(parts.back().last = i + 1) : parts.push_back({i, i + 1});
         if (!home.Has(source)) continue;
         const bool isOwn = isDivided && (i == show_.ownPage || i == show_.ownPage + 1);
         const bool isNext = follows && isShared && !isOwn;
