@@ -517,14 +517,16 @@ TEST_F(SlidesTest, KeepEverythingThatBelongsToAPhoto) {
 // In the timeline, the show got as long as a song.
 TEST_F(SlidesTest, FillTheirNewLengthInAMuchLongerShow) {
     session.showsStoryboard = true;
-    EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
     Composition().duration = 90'000;
+    Composition().AppendChild(std::make_unique<MVObjectShape>("знак")).duration = 90'000;
+    session.SetCurrentTime(1000);
     {
         MVEdit edit(session, "");
         AddObject(session, edit, std::make_unique<MVObjectText>("a")).SetName("a");
     }
-    EXPECT_EQ(SetSlideLength(task, session, 0, 5000), LResult::Done);
-    EXPECT_EQ(times(), "a 0-5000 левый 0-5000 правый 0-5000 ");
+    EXPECT_EQ(SetSlideLength(task, session, 1, 5000), LResult::Done);
+    EXPECT_EQ(times(), "a 1000-6000 левый 0-6000 правый 0-6000 знак 0-6000 ");
 }
 
 TEST_F(SlidesTest, AVideoWithPosesKeepsItsEnd) {

@@ -256,15 +256,19 @@ void SetPhoto(const MVSourceComposition& composition, const Scene& scene, const 
     if (!scene.hasLostPhoto && !(isTitle && isNextTitle)) FindFades(composition, scene, next, first, last);
 }
 
-// In the timeline, the show may have got longer than its last drawing.
+// In the timeline, the show may have got longer than its last drawing. A logo that was added there may last as long.
 double FindEmptyRest(const MVSourceComposition& composition, const MVTimeSpan& page) {
-    double seen = page.start;
+    const double earliest = page.start + GetSlideTolerance(composition);
+    double seen = page.start, drawn = page.start;
     for (const MVObject& object : composition.Objects()) {
         const MVTimeSpan span = GetTimeSpan(object);
         if (IsNeverSeen(object) || span.start >= page.end) continue;
-        seen = std::max(seen, IsPlayedToItsEnd(object) ? page.end : std::min(span.end, page.end));
+        const double end = IsPlayedToItsEnd(object) ? page.end : std::min(span.end, page.end);
+        seen = std::max(seen, end);
+        if (object.flags & kHasPoses) drawn = std::max(drawn, end);
     }
-    return seen > page.start + GetSlideTolerance(composition) ? page.end - seen : 0;
+    if (drawn > earliest) seen = drawn;
+    return seen > earliest ? page.end - seen : 0;
 }
 
 // True for the only photo if it is there on all slides.
