@@ -1400,6 +1400,25 @@ TEST_F(SlideShow, EmptyTimeStaysAtTheEnd) {
     EXPECT_EQ(added_[0]->GetStart(), 15'000);
 }
 
+// The show got longer for its music. On the last slide, the user draws something instead of its photo.
+TEST_F(SlideShow, ADrawingFillsTheSlideOfADeletedPhotoInALongShow) {
+    session.showsStoryboard = true;
+    Composition().DeleteObject(*find("титул"));
+    Composition().duration = 90'000;
+    Add<MVObjectShape>("круг", 12'000, 16'000);
+    DeleteObjects(session, {find("d")->Serial()}, "");
+    EXPECT_EQ(SetSlideLength(task, session, 3 + 1, 10'000), LResult::Done);
+    EXPECT_EQ(GetTimeSpan(*find("круг")), (MVTimeSpan{12'000, 22'000})) << times();
+}
+
+TEST_F(SlideShow, AShowLastsAsLongAsItsMusicWithoutTheLastPhoto) {
+    session.showsStoryboard = true;
+    Composition().duration = 90'000;
+    session.SetCurrentTime(12'000);
+    DeleteObjects(session, {find("d")->Serial()}, "");
+    EXPECT_EQ(Composition().duration, 86'000);
+}
+
 TEST_F(SlideShow, ACaptionStaysWithItsPhotoBehindADrawnSlide) {
     session.showsStoryboard = true;
     Composition().RemoveChildren();
