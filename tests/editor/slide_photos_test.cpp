@@ -1417,6 +1417,11 @@ TEST_F(SlideShow, AShowLastsAsLongAsItsMusicWithoutTheLastPhoto) {
     session.SetCurrentTime(12'000);
     DeleteObjects(session, {find("d")->Serial()}, "");
     EXPECT_EQ(Composition().duration, 86'000);
+    {
+        MVEdit edit(session, "");
+        AddObject(session, edit, std::make_unique<MVObjectText>("конец")).SetName("конец");
+    }
+    EXPECT_EQ(find("конец")->GetStart(), 12'000) << "not on the photo before it";
 }
 
 TEST_F(SlideShow, ACaptionStaysWithItsPhotoBehindADrawnSlide) {

@@ -65,8 +65,10 @@ void PutOnSlide(const MVEditorSession& session, const std::vector<MVObject*>& ad
     if (show.pages.empty() || static_cast<double>(composition.currentTime) < std::floor(show.begin)) return;
     const MVPage& page = show.pages[FindPageAtTime(show.pages, static_cast<double>(composition.currentTime))];
     // In a long show, the last page may be empty for most of its time.
-    const int64_t start = RoundToInteger(page.start), seenEnd = RoundToInteger(page.end - page.rest);
-    const int64_t end = composition.currentTime < seenEnd ? seenEnd : RoundToInteger(page.end);
+    const int64_t seenEnd = RoundToInteger(page.end - page.rest);
+    const bool isEmpty = composition.currentTime >= seenEnd && composition.currentTime < composition.duration;
+    const int64_t start = isEmpty ? seenEnd : RoundToInteger(page.start),
+                  end = isEmpty ? RoundToInteger(page.end) : seenEnd;
     for (MVObject* const object : added) SetTimeSpan(*object, start, std::min(start + object->duration, end));
 }
 
