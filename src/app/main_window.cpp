@@ -367,8 +367,10 @@ void MainDialog::TakeRequests() {
         [this](const auto& offer) { ShowToolNeedsProject(session_, *this, offer.tool); }));
     connections_.push_back(requests.Take<editor::AddFiles>([this](const auto& files) {
         media_.nextSlide = files.slide;
+        media_.areRecorded = files.areRecorded;
         files_.AddFiles(files.paths);
         media_.nextSlide.reset();
+        media_.areRecorded = false;
     }));
     connections_.push_back(requests.Take<editor::ReplaceObjectSource>(
         [this](const auto& request) { media_.ReplaceObjectSource(request.object); }));

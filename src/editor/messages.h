@@ -46,6 +46,7 @@ struct DoLongTask {  // shows a progress dialog
 struct AddFiles {
     std::vector<std::string> paths;
     std::optional<size_t> slide = {};  // in front of which new slides come; else they come to the end
+    bool areRecorded = false;          // just now, so that they aren't music
 };
 
 struct ReplaceObjectSource {  // lets the user choose the new file

@@ -45,6 +45,24 @@ TEST_F(SlideShow, SongsStayTogetherIfWordsBeginWhereOneEnds) {
     EXPECT_EQ(find("вторая")->GetStart(), 7500);
 }
 
+TEST_F(SlideShow, WhatWasRecordedForTheFirstOfTwoPhotosIsNoMusic) {
+    Composition().RemoveChildren();
+    Composition().duration = kNewDuration;
+    for (int i = 0; i < 2; ++i) {
+        PlaceNewPhoto();
+        Composition().AppendChild(std::move(added_[0]));
+    }
+    const int64_t second = Object(1).GetStart();
+    for (const int64_t time : {int64_t{0}, second}) {
+        session.SetCurrentTime(time);
+        added_[0] = MVAudioSource("/голос.wav", 1000, 1, 8000).CreateObject();
+        PlaceOnSlides(session.GetProject(), Composition(), added_, {}, true);
+        Composition().AppendChild(std::move(added_[0]));
+    }
+    EXPECT_EQ(Object(1).GetStart(), 8000) << "two voices at once";
+    EXPECT_EQ(Object(3).GetStart(), 8000);
+}
+
 TEST_F(SlideShow, ANewSlideHasNoWordsYetButACopyHas) {
     EXPECT_EQ(DeleteSlide(task, session, SlideOf("d")), LResult::Done);
     for (const bool isNew : {false, true}) {

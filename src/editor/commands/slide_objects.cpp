@@ -139,7 +139,7 @@ double GetFirstSlideLength(const MVSourceComposition& composition, double shorte
 }
 
 size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition, std::span<std::unique_ptr<MVObject>> added,
-                     std::optional<size_t> nextSlide) {
+                     std::optional<size_t> nextSlide, bool areRecorded) {
     if (added.size() == 1 && !IsSound(*added[0]) && !nextSlide) {
         if (const auto place = FillSlide(project, composition, added[0])) return *place;
     }
@@ -154,7 +154,8 @@ size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition, std::
         show.slides[0].end = show.pages[0].end = stillEnd;  // without what is empty
         show.row[0].lengths = {isChosen ? stillEnd : GetFirstSlideLength(composition, 5000)};
     }
-    if (added.size() == 1 && songs.size() == 1 && PutWordsOnPage(composition, *songs[0], show)) songs.clear();
+    if (added.size() == 1 && songs.size() == 1 && PutWordsOnPage(composition, *songs[0], show, areRecorded))
+        songs.clear();
     const size_t first = FindPlaceInRow(show, nextSlide);
     std::vector<MVNewPage> pages;
     auto time = static_cast<double>(FindTimeForPages(composition));

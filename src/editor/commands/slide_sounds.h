@@ -8,7 +8,8 @@
 // Lets a new sound begin with the current page, or after other words there. Returns false for a song, which is left as
 // it is. The last page lasts until the end of the words, and so does one with others, or with nothing but texts: it may
 // have had no length of its own yet. The same page stays the current one, also if it begins later now.
-bool PutWordsOnPage(MVSourceComposition& composition, MVObject& sound, MVSlideArrangement& show);
+bool PutWordsOnPage(MVSourceComposition& composition, MVObject& sound, MVSlideArrangement& show,
+                    bool isRecorded = false);
 
 // Words may last longer than their page. If the next one has others, they would be heard together, and at the end of
 // the show, nobody would hear the rest. Then the page lasts until they end, but only if others follow than before,

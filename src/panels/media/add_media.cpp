@@ -255,7 +255,7 @@ void MVAddMedia::InsertLoadedMedia(MVEdit& edit, const Items& items) {
     size_t place = 0;
     std::optional<int64_t> firstSlide;  // the first new one, which is shown
     if (isSlideShow) {
-        place = PlaceOnSlides(session_.GetProject(), composition, objects, nextSlide);
+        place = PlaceOnSlides(session_.GetProject(), composition, objects, nextSlide, areRecorded);
         const auto picture =
             std::ranges::find_if(objects, [](const auto& object) { return object->Type() != MVNodeType::SoundObject; });
         if (picture != objects.end()) firstSlide = (*picture)->GetStart();

@@ -22,6 +22,7 @@ public:
     void ChooseDrawing();
     void AddFiles(const std::vector<std::string>& paths);
     std::optional<size_t> nextSlide;            // in front of which new slides come; else they come to the end
+    bool areRecorded = false;                   // sounds that aren't music
     std::function<void()> showBin;              // null if the user has no media bin
     void ReplaceObjectSource(MVSerial object);  // lets the user choose another file for the object
     void FindMissingFiles();                    // asks the user for each, until all are found or the user cancels

@@ -411,8 +411,9 @@ void MVRecordAudioDialog::OnRecordLevels(const LDBMultiChannel& levels) {
 }
 
 void RunRecordAudioDialog(MVEditorSession& session, LWindow& window) {
-    MVRecordAudioDialog dialog(
-        [&session](const std::string& path) { session.requests.Send(editor::AddFiles{{path}}); });
+    MVRecordAudioDialog dialog([&session](const std::string& path) {
+        session.requests.Send(editor::AddFiles{.paths = {path}, .areRecorded = true});
+    });
     dialog.RunModal(&window, {.width = kWidth, .height = kHeight, .title = kUsualName});
     dialog.HandOver();  // closing the dialog has also ended the recording
 }
@@ -435,6 +436,6 @@ bool OfferInterruptedRecording(MVEditorSession& session, LWindow& window) {
                                                 path),
                          .buttons = {"Добавить", "Отменить"}};
     if (question.DoModal(&window) != 1) return false;
-    session.requests.Send(editor::AddFiles{{path}});
+    session.requests.Send(editor::AddFiles{.paths = {path}, .areRecorded = true});
     return true;
 }
