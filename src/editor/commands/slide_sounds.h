@@ -6,8 +6,9 @@
 #include "editor/commands/slide_music.h"
 
 // Lets a new sound begin with the current page, or after other words there. Returns false for a song, which is left as
-// it is. The last page lasts until the end of the words, and so does one with others, or with nothing but texts: it may
-// have had no length of its own yet. The same page stays the current one, also if it begins later now.
+// it is; what was just recorded is one only if it is long. The last page lasts until the end of the words, and so does
+// one with others, or with nothing but texts: it may have had no length of its own yet. The same page stays the current
+// one, also if it begins later now.
 bool PutWordsOnPage(MVSourceComposition& composition, MVObject& sound, MVSlideArrangement& show,
                     bool isRecorded = false);
 
