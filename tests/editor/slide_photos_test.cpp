@@ -1414,6 +1414,9 @@ TEST_F(SlideShow, ADrawingFillsTheSlideOfADeletedPhotoInALongShow) {
 TEST_F(SlideShow, AShowLastsAsLongAsItsMusicWithoutTheLastPhoto) {
     session.showsStoryboard = true;
     Composition().duration = 90'000;
+    EXPECT_EQ(DeleteSlide(task, session, SlideOf("d")), LResult::Done);
+    EXPECT_EQ(Composition().duration, 86'000);
+    session.Undo();
     session.SetCurrentTime(12'000);
     DeleteObjects(session, {find("d")->Serial()}, "");
     EXPECT_EQ(Composition().duration, 86'000);

@@ -371,18 +371,18 @@ void PutBeside(MVSourceComposition& composition, const MVObject& earlier, const 
 }
 
 // A show may last longer than what is seen on its last page. If other pages now follow that, they begin at once, and
-// the empty time stays at the end, as far as new pages don't fill it.
+// the empty time stays at the end, as far as new pages don't fill it. So it does without that page.
 void CloseGap(const MVSourceComposition& composition, MVSlideArrangement& show) {
     const size_t count = show.CountPages();
     const auto last = std::ranges::find(show.row, count - 1, &MVNewPage::source);
-    if (count == 0 || last >= show.row.end() - 1) return;
+    if (count == 0 || last == show.row.end() - 1) return;
     double rest = show.pages[count - 1].rest;
     for (const MVObject& object : composition.Objects()) {  // captions may last longer than their photo
         const bool isOnIt = !IsNeverSeen(object) && show.FindHome(object).last == count;
         if (isOnIt && !show.IsForWholeShow(object)) rest = std::min(rest, show.end - GetTimeSpan(object).end);
     }
     if (rest < show.tolerance) return;
-    last->lengths.back() = std::max(last->lengths.back() - rest, 1.0);
+    if (last != show.row.end()) last->lengths.back() = std::max(last->lengths.back() - rest, 1.0);
     show.empty = std::clamp(show.end - show.GetStart(show.row.size()), 0.0, rest);
 }
 

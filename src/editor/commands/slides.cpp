@@ -203,9 +203,7 @@ bool ClosePages(const MVSourceComposition& composition, const std::set<MVSerial>
             show.pages[each].photo = 0;
             show.pages[each].hasLostPhoto = !hasOtherTitle;
         }
-        if (!isEmptied) continue;
-        if (closed.last == show.CountPages()) show.empty = show.pages[closed.last - 1].rest;  // music may last on
-        show.row.erase(At(show.row, closed.first), At(show.row, closed.last));
+        if (isEmptied) show.row.erase(At(show.row, closed.first), At(show.row, closed.last));
     }
     return losesPhotos;
 }
