@@ -1427,6 +1427,38 @@ TEST_F(SlideShow, AShowLastsAsLongAsItsMusicWithoutTheLastPhoto) {
     EXPECT_EQ(find("конец")->GetStart(), 12'000) << "not on the photo before it";
 }
 
+TEST_F(SlideShow, ATextLastsAsLongAsTheSlideThatIsSeen) {
+    session.showsStoryboard = true;
+    Composition().DeleteObject(*find("слова"));
+    const auto type = [&](int64_t time) {
+        session.SetCurrentTime(time);
+        MVEdit edit(session, "Добавить текст");
+        return GetTimeSpan(AddObject(session, edit, std::make_unique<MVObjectText>("Лето")));
+    };
+    find("a")->duration = 3500;  // in the timeline, a moment was left behind it
+    EXPECT_EQ(type(3900), (MVTimeSpan{0, 4000}));
+    Composition().duration = 90'000;  // at the last end, the last photo is still shown
+    EXPECT_EQ(type(16'000), (MVTimeSpan{12'000, 16'000}));
+    EXPECT_EQ(type(16'001), (MVTimeSpan{16'000, 90'000}));
+    UndoAll();
+    Composition().duration = 16'000;
+    Add<MVObjectText>("подпись d", 12'500, 14'000);
+    DeleteObjects(session, {find("d")->Serial()}, "");
+    EXPECT_EQ(type(13'000), (MVTimeSpan{12'000, 16'000}));
+}
+
+TEST_F(SlideShow, APhotoOnTheLastSlideLeavesTheTimeOfALongShowEmpty) {
+    session.showsStoryboard = true;
+    Composition().DeleteObject(*find("титул"));
+    Composition().duration = 90'000;
+    Add<MVObjectText>("подпись d", 12'500, 14'000);
+    DeleteObjects(session, {find("d")->Serial()}, "");
+    session.SetCurrentTime(13'000);
+    const size_t place = PlaceNewPhoto();
+    EXPECT_EQ(GetTimeSpan(Composition().InsertChild(place, std::move(added_[0]))), (MVTimeSpan{12'000, 17'000}));
+    EXPECT_EQ(Composition().duration, 90'000);
+}
+
 TEST_F(SlideShow, ACaptionStaysWithItsPhotoBehindADrawnSlide) {
     session.showsStoryboard = true;
     Composition().RemoveChildren();

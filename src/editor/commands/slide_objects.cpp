@@ -31,7 +31,8 @@ size_t FindPlaceInRow(const MVSlideArrangement& show, std::optional<size_t> next
 }
 
 // If the slide that is shown has lost its photo, a new one fills it, behind what was in front of the old one. An image
-// lasts as long as the slide, which gets the length of a video. Returns the photo's place; none if it needs a slide.
+// lasts as long as the slide, which gets the length of a video; but in a long show, the time behind the last one may
+// stay empty. Returns the photo's place; none if it needs a slide.
 std::optional<size_t> FillSlide(MVProject& project, MVSourceComposition& composition,
                                 std::unique_ptr<MVObject>& photo) {
     if (!HasLostPhoto(composition, composition.currentTime)) return {};
@@ -47,10 +48,12 @@ std::optional<size_t> FillSlide(MVProject& project, MVSourceComposition& composi
     }
     MakeSlide(*photo, before.pages[page].start, composition.GetAspect());
     const int64_t length = photo->duration;
-    SetTimeSpan(*photo, photo->GetStart(), RoundToInteger(before.pages[page].end));
+    const double pageEnd = before.pages[page].end, seenEnd = pageEnd - before.pages[page].rest;
+    SetTimeSpan(*photo, photo->GetStart(), RoundToInteger(std::clamp(GetTimeSpan(*photo).end, seenEnd, pageEnd)));
     const MVObject& added = composition.InsertChild(place, std::move(photo));
     MVSlideArrangement show = KeepSlides(composition);
-    if (added.GetSourceDuration() > 0) show.row[page].SetLength(static_cast<double>(length));
+    if (added.GetSourceDuration() > 0 && added.duration != length)
+        show.row[page].SetLength(static_cast<double>(length));
     ArrangeObjects(project, composition, show);
     place = composition.IndexOfChild(added);
     photo.reset(static_cast<MVObject*>(composition.TakeChild(added).release()));
@@ -64,11 +67,11 @@ void PutOnSlide(const MVEditorSession& session, const std::vector<MVObject*>& ad
     const MVSlideArrangement show = session.showsStoryboard ? KeepSlides(composition) : MVSlideArrangement();
     if (show.pages.empty() || static_cast<double>(composition.currentTime) < std::floor(show.begin)) return;
     const MVPage& page = show.pages[FindPageAtTime(show.pages, static_cast<double>(composition.currentTime))];
-    // In a long show, the last page may be empty for most of its time.
-    const int64_t seenEnd = RoundToInteger(page.end - page.rest);
-    const bool isEmpty = composition.currentTime >= seenEnd && composition.currentTime < composition.duration;
-    const int64_t start = isEmpty ? seenEnd : RoundToInteger(page.start),
-                  end = isEmpty ? RoundToInteger(page.end) : seenEnd;
+    // In a long show, the last page may be empty for most of its time. Where everything ends, it is still seen.
+    const int64_t now = composition.currentTime, pageEnd = RoundToInteger(page.end);
+    const int64_t seenEnd = &page == &show.pages.back() ? RoundToInteger(page.end - page.rest) : pageEnd;
+    const bool isEmpty = now >= seenEnd && now < pageEnd && now != GetLastEnd(composition);
+    const int64_t start = isEmpty ? seenEnd : RoundToInteger(page.start), end = isEmpty ? pageEnd : seenEnd;
     for (MVObject* const object : added) SetTimeSpan(*object, start, std::min(start + object->duration, end));
 }
 

@@ -256,8 +256,10 @@ void SetPhoto(const MVSourceComposition& composition, const Scene& scene, const 
     if (!scene.hasLostPhoto && !(isTitle && isNextTitle)) FindFades(composition, scene, next, first, last);
 }
 
-// In the timeline, the show may have got longer than its last drawing. A logo that was added there may last as long.
+// In the timeline, the show may have got much longer than its last drawing. A logo that was added there may last as
+// long.
 double FindEmptyRest(const MVSourceComposition& composition, const MVTimeSpan& page) {
+    constexpr double kShortestRest = 10'000;  // in milliseconds; what is there may also be shorter than its slide
     const double earliest = page.start + GetSlideTolerance(composition);
     double seen = page.start, drawn = page.start;
     for (const MVObject& object : composition.Objects()) {
@@ -268,7 +270,8 @@ double FindEmptyRest(const MVSourceComposition& composition, const MVTimeSpan& p
         if (object.flags & kHasPoses) drawn = std::max(drawn, end);
     }
     if (drawn > earliest) seen = drawn;
-    return seen > earliest ? page.end - seen : 0;
+    const double rest = page.end - seen;
+    return seen > earliest && rest >= kShortestRest ? rest : 0;
 }
 
 // True for the only photo if it is there on all slides.
