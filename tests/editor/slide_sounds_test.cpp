@@ -565,6 +565,10 @@ TEST_F(SlideShow, AChapterIsPastedWithItsOwnSong) {
             EXPECT_EQ(GetTimeSpan(*find("песня")), (MVTimeSpan{0, 16'000})) << times();
             EXPECT_EQ(GetTimeSpan(*find("вторая")), (MVTimeSpan{16'000, static_cast<double>(end)})) << times();
             session.Undo();
+            session.SetCurrentTime(9000);
+            session.commands.Run(session, kCmdPaste);
+            EXPECT_EQ(find("песня")->GetEnd(), 17'000) << "it goes on behind the chapter";
+            session.Undo();
         }
     }
 }

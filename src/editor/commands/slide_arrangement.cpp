@@ -260,10 +260,11 @@ std::vector<MVPlacement> Row::PlaceSound(const MVObject& sound, const MVMusic& m
     const double musicStart = music.GetStart();
     const bool isBeyondEnd = musicStart >= show_.end && show_.FindHome({musicStart, music.GetEnd()}).Count() == 0;
     if (isBeyondEnd) return {{.to = StayBeyondEnd(span)}};
-    const bool hasNextSong = std::ranges::any_of(all, [&](const MVMusic& other) {  // with pasted photos
-        return other.GetStart() >= show_.end && !(other.sounds[0]->flags & kIsWords) &&
-               show_.FindHome({other.GetStart(), other.GetEnd()}).Count() > 1;
-    });
+    const bool hasNewEnd = show_.row.back().source >= show_.CountPages();
+    const bool hasNextSong = hasNewEnd && std::ranges::any_of(all, [&](const MVMusic& other) {  // with pasted photos
+                                 return other.GetStart() >= show_.end && !(other.sounds[0]->flags & kIsWords) &&
+                                        show_.FindHome({other.GetStart(), other.GetEnd()}).Count() > 1;
+                             });
     const auto place = [&](double newStart) {
         const double start = newStart + span.start - musicStart, end = start + span.GetLength();
         const bool isLast = &sound == music.sounds.back() && !music.isWords && start < GetEnd();
