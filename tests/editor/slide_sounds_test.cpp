@@ -46,21 +46,25 @@ TEST_F(SlideShow, SongsStayTogetherIfWordsBeginWhereOneEnds) {
 }
 
 TEST_F(SlideShow, WhatWasRecordedForTheFirstOfTwoPhotosIsNoMusic) {
-    Composition().RemoveChildren();
-    Composition().duration = kNewDuration;
-    for (int i = 0; i < 2; ++i) {
-        PlaceNewPhoto();
-        Composition().AppendChild(std::move(added_[0]));
-    }
-    const int64_t second = Object(1).GetStart();
-    for (const int64_t time : {int64_t{0}, second}) {
+    const auto record = [&](int64_t time) {
         session.SetCurrentTime(time);
-        added_[0] = MVAudioSource("/голос.wav", 1000, 1, 8000).CreateObject();
+        added_.clear();
+        added_.push_back(MVAudioSource("/голос.wav", 1000, 1, 8000).CreateObject());
         PlaceOnSlides(session.GetProject(), Composition(), added_, {}, true);
-        Composition().AppendChild(std::move(added_[0]));
+        Composition().AppendChild(std::move(added_[0])).SetName("голос");
+    };
+    for (const bool isFirst : {false, true}) {
+        Composition().RemoveChildren();
+        Composition().duration = kNewDuration;
+        if (isFirst) record(0);  // before there are slides
+        for (int i = 0; i < 2; ++i) {
+            PlaceNewPhoto();
+            Composition().InsertChild(i, std::move(added_[0]));
+        }
+        if (!isFirst) record(0);
+        record(Object(1).GetStart());
+        EXPECT_EQ(times(), "d 0-8000 d 8000-16000 голос 0-8000 голос 8000-16000 ") << "two voices at once";
     }
-    EXPECT_EQ(Object(1).GetStart(), 8000) << "two voices at once";
-    EXPECT_EQ(Object(3).GetStart(), 8000);
 }
 
 TEST_F(SlideShow, ANewSlideHasNoWordsYetButACopyHas) {
@@ -409,7 +413,12 @@ TEST_F(SlideShow, SongsFollowEachOther) {
         second.inPoint = isCut ? kFirstEnd : 0;
         second.origin = secondStart - second.inPoint;
         second.duration = 16'000 - secondStart;
-        const auto add = [&] { MVEdit(session, "Добавить файл").ChangeProject(), PlaceNewPhoto(); };
+        const auto add = [&] {
+            MVEdit edit(session, "Добавить файл");
+            edit.ChangeProject();
+            const size_t place = PlaceNewPhoto();
+            Composition().InsertChild(place, std::move(added_[0]));
+        };
         const std::function<void()> changes[] = {
             [&] { (void)MoveSlide(task, session, 3, 0); },
             [&] { (void)DeleteSlide(task, session, 3); },

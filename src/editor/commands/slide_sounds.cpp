@@ -91,12 +91,13 @@ void Lengthen(const MVSourceComposition& composition, MVSlideArrangement& show, 
 }  // namespace
 
 bool PutWordsOnPage(MVSourceComposition& composition, MVObject& sound, MVSlideArrangement& show, bool isRecorded) {
+    const bool isSpeech = isRecorded && static_cast<double>(sound.duration) <= kLongestSpeech;
+    if (isSpeech) sound.flags |= kIsWords;
     if (show.pages.empty()) return false;
     const size_t current = FindPageAtTime(show.pages, static_cast<double>(composition.currentTime));
     const MVPage& page = show.pages[current];
     const bool hasPhotos = page.photo && !page.isTitle;
     sound.origin = RoundToInteger(page.start) - sound.inPoint;
-    const bool isSpeech = isRecorded && static_cast<double>(sound.duration) <= kLongestSpeech;
     if (!isSpeech && !AreNewWords(composition, GetTimeSpan(sound), show, current, hasPhotos)) return false;
     sound.flags |= kIsWords;
     std::vector<MVMusic> music = ListMusic(composition, show);
