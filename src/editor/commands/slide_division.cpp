@@ -73,10 +73,6 @@ std::unique_ptr<MVSourceComposition> CloneWithOwnParts(const MVSourceComposition
     if (show.divided.empty()) return clone;
     MVProject none;
     ArrangeObjects(none, *clone, show);
-    for (const MVSerial serial : show.divided) {
-        MVObject& part = *clone->FindObject(serial);
-        DropWayOut(part);
-        part.flags &= ~kWasOnAll;
-    }
+    for (const MVSerial serial : show.divided) DropWayOut(*clone->FindObject(serial));
     return clone;
 }
