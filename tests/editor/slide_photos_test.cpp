@@ -1439,7 +1439,8 @@ TEST_F(SlideShow, ATextLastsAsLongAsTheSlideThatIsSeen) {
     EXPECT_EQ(type(3900), (MVTimeSpan{0, 4000}));
     Composition().duration = 90'000;  // at the last end, the last photo is still shown
     EXPECT_EQ(type(16'000), (MVTimeSpan{12'000, 16'000}));
-    EXPECT_EQ(type(16'001), (MVTimeSpan{16'000, 90'000}));
+    find("песня")->duration = 90'000;
+    EXPECT_EQ(type(90'000), (MVTimeSpan{16'000, 90'000}));
     UndoAll();
     Composition().duration = 16'000;
     Add<MVObjectText>("подпись d", 12'500, 14'000);

@@ -650,7 +650,7 @@ TEST_F(SlidesTest, LeaveAGapAtTheEndOfTheShow) {
     } changes[] = {
         {[&] { return MoveSlide(task, session, 1, 0); }, "a 4000-8000 b 0-4000 ", 15'000},
         {[&] { return MoveSlide(task, session, 0, 1); }, "a 4000-8000 b 0-4000 ", 15'000},
-        {[&] { return DuplicateSlide(task, session, 1); }, "a 0-4000 b 1 8000-12000 b 4000-8000 ", 19'000},
+        {[&] { return DuplicateSlide(task, session, 1); }, "a 0-4000 b 1 8000-12000 b 4000-8000 ", 15'000},
         {[&] { return SetSlideLength(task, session, 1, 4000); }, "a 0-4000 b 4000-8000 ", 8000},
         {[&] { return SetSlideLength(task, session, 1, 3000); }, "a 0-4000 b 4000-7000 ", 7000},
     };

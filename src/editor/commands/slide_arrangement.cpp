@@ -383,7 +383,9 @@ void CloseGap(const MVSourceComposition& composition, MVSlideArrangement& show) 
         if (isOnIt && !show.IsForWholeShow(object)) rest = std::min(rest, show.end - GetTimeSpan(object).end);
     }
     if (rest < show.tolerance) return;
-    if (last != show.row.end()) last->lengths.back() = std::max(last->lengths.back() - rest, 1.0);
+    for (MVNewPage& page : show.row) {
+        if (page.source + 1 == count) page.lengths.back() = std::max(page.lengths.back() - rest, 1.0);
+    }
     show.empty = std::clamp(show.end - show.GetStart(show.row.size()), 0.0, rest);
 }
 

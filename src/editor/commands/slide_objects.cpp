@@ -48,8 +48,8 @@ std::optional<size_t> FillSlide(MVProject& project, MVSourceComposition& composi
     }
     MakeSlide(*photo, before.pages[page].start, composition.GetAspect());
     const int64_t length = photo->duration;
-    const double pageEnd = before.pages[page].end, seenEnd = pageEnd - before.pages[page].rest;
-    SetTimeSpan(*photo, photo->GetStart(), RoundToInteger(std::clamp(GetTimeSpan(*photo).end, seenEnd, pageEnd)));
+    const double newLength = before.pages[page].GetLengthFor(static_cast<double>(length));
+    SetTimeSpan(*photo, photo->GetStart(), RoundToInteger(before.pages[page].start + newLength));
     const MVObject& added = composition.InsertChild(place, std::move(photo));
     MVSlideArrangement show = KeepSlides(composition);
     if (added.GetSourceDuration() > 0 && added.duration != length)
@@ -67,10 +67,11 @@ void PutOnSlide(const MVEditorSession& session, const std::vector<MVObject*>& ad
     const MVSlideArrangement show = session.showsStoryboard ? KeepSlides(composition) : MVSlideArrangement();
     if (show.pages.empty() || static_cast<double>(composition.currentTime) < std::floor(show.begin)) return;
     const MVPage& page = show.pages[FindPageAtTime(show.pages, static_cast<double>(composition.currentTime))];
-    // In a long show, the last page may be empty for most of its time. Where everything ends, it is still seen.
-    const int64_t now = composition.currentTime, pageEnd = RoundToInteger(page.end);
+    // In a long show, the last page may be empty for most of its time. The end shows the moment before it.
+    const int64_t pageEnd = RoundToInteger(page.end);
     const int64_t seenEnd = &page == &show.pages.back() ? RoundToInteger(page.end - page.rest) : pageEnd;
-    const bool isEmpty = now >= seenEnd && now < pageEnd && now != GetLastEnd(composition);
+    const int64_t now = composition.currentTime - (composition.currentTime == GetLastEnd(composition) ? 1 : 0);
+    const bool isEmpty = std::min(now, pageEnd - 1) >= seenEnd;
     const int64_t start = isEmpty ? seenEnd : RoundToInteger(page.start), end = isEmpty ? pageEnd : seenEnd;
     for (MVObject* const object : added) SetTimeSpan(*object, start, std::min(start + object->duration, end));
 }

@@ -364,7 +364,7 @@ size_t FindPageAtTime(const std::vector<MVPage>& pages, double milliseconds) {
 
 bool IsBehindLastPage(const MVSourceComposition& composition, const std::vector<MVPage>& pages, double milliseconds) {
     const auto end = static_cast<double>(composition.duration);
-    return milliseconds >= (pages.empty() ? end : std::min(pages.back().end - pages.back().rest, end));
+    return milliseconds > (pages.empty() ? end : pages.back().end - pages.back().rest) - 1;  // the sum of lengths
 }
 
 std::vector<MVSlideRange> GroupSlides(const MVSourceComposition& composition, const std::vector<MVSlide>& slides) {

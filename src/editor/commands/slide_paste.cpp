@@ -212,7 +212,8 @@ Filled FillLostPages(PastedShow& pasted, const MVSlideArrangement& show, size_t 
     for (auto photo = pasted.photos.begin(); photo != pasted.photos.end(); ++photo) {
         if (shown >= show.pages.size() || !show.pages[shown].hasLostPhoto) break;
         filled[shown] = (*photo)->Serial();
-        const int64_t length = RoundToInteger(show.pages[shown++].GetLength());
+        const auto own = static_cast<double>((*photo)->duration);
+        const int64_t length = RoundToInteger(show.pages[shown++].GetLengthFor(own));
         if (hasCaptions || (*photo)->GetSourceDuration() > 0) continue;
         const std::span later(photo + 1, pasted.photos.end());
         const int64_t fade = later.empty() ? 0 : std::max<int64_t>((*photo)->GetEnd() - later[0]->GetStart(), 0);
