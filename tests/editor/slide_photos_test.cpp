@@ -6,6 +6,7 @@
 #include "editor/commands/composition_commands.h"
 #include "editor/commands/edit_commands.h"
 #include "editor/commands/object_commands.h"
+#include "editor/commands/slide_clipboard.h"
 #include "editor/commands/time_commands.h"
 #include "editor/write_value.h"
 #include "model/text_object.h"
@@ -1458,6 +1459,60 @@ TEST_F(SlideShow, APhotoOnTheLastSlideLeavesTheTimeOfALongShowEmpty) {
     const size_t place = PlaceNewPhoto();
     EXPECT_EQ(GetTimeSpan(Composition().InsertChild(place, std::move(added_[0]))), (MVTimeSpan{12'000, 17'000}));
     EXPECT_EQ(Composition().duration, 90'000);
+}
+
+TEST_F(SlideShow, ASlideGetsTheLengthOfAClipThatFillsIt) {
+    session.showsStoryboard = true;
+    DeleteObjects(session, {find("b")->Serial()}, "");  // its caption remains
+    session.SetCurrentTime(5000);
+    added_.push_back(MVVideoSource("/clip.mp4", LMediaVideoFormat(kPhoto), 3000).CreateObject());
+    PlaceOnSlides(session.GetProject(), Composition(), added_);
+    EXPECT_EQ(GetTimeSpan(*added_[0]), (MVTimeSpan{4000, 7000}));
+    EXPECT_EQ(find("c")->GetStart(), 7000);
+}
+
+// It lasts as long as its song.
+TEST_F(SlideShow, TheEmptyTimeOfALongShowIsOnNoSlide) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    Composition().DeleteObject(*find("титул"));
+    Composition().duration = 90'000;
+    session.SetCurrentTime(12'000);
+    const auto add = [&](std::unique_ptr<MVObject> object, std::optional<size_t> next) {
+        std::unique_ptr<MVObject> added[] = {std::move(object)};
+        const size_t place = PlaceOnSlides(MVEdit(session, "x").ChangeProject(), Composition(), added, next);
+        Composition().InsertChild(place, std::move(added[0]));
+    };
+    const struct {
+        const char* name;
+        std::function<void()> change;
+        MVTimeSpan lastPhoto;
+    } changes[] = {
+        {"+", [&] { (void)AddSlide(task, session); }, {12'000, 16'000}},
+        {"duplicate", [&] { (void)DuplicateSlide(task, session, SlideOf("d")); }, {12'000, 16'000}},
+        {"a photo between others", [&] { add(photo_.CreateObject(), SlideOf("d")); }, {17'000, 21'000}},
+        {"words", [&] { add(MVAudioSource("/w.wav", 1000, 1, 7000).CreateObject(), {}); }, {12'000, 19'000}},
+        {"duration", [&] { SetObjectDuration(session, find("d")->Serial(), 6000); }, {12'000, 18'000}},
+        {"copy",
+         [&] {
+             CopyWholeSlide(session, SlideOf("d"));
+             MVEdit(session, "x").ChangeComposition();  // so that it is pasted, and not only repeated
+             session.SetCurrentTime(8000);
+             session.commands.Run(session, kCmdPaste);
+             EXPECT_EQ(find("c")->GetStart(), 12'000);
+         },
+         {16'000, 20'000}},
+    };
+    for (const auto& [name, change, lastPhoto] : changes) {
+        change();
+        std::vector<MVObject*> copies = Composition().ListObjects();
+        std::erase_if(copies, [](const MVObject* each) { return !each->GetName().starts_with("d"); });
+        EXPECT_THAT(copies, testing::Contains(
+                                testing::ResultOf([](const MVObject* each) { return GetTimeSpan(*each); }, lastPhoto)))
+            << name << ": " << times();
+        EXPECT_EQ(Composition().duration, 90'000) << name;
+        UndoAll();
+    }
 }
 
 TEST_F(SlideShow, ACaptionStaysWithItsPhotoBehindADrawnSlide) {

@@ -518,7 +518,7 @@ TEST_F(SlideShow, WordsInAGapAreStillHeardWhenItsSlideGetsAnotherLength) {
     words.flags |= kIsWords;
     for (const double length : {6000, 7000, 10'000}) {
         EXPECT_EQ(SetSlideLength(task, session, SlideOf("c"), length), LResult::Done);
-        EXPECT_EQ(find("слова")->GetStart(), 8000 + std::min(length / 2, 4000.0));
+        EXPECT_EQ(find("слова")->GetStart(), 12'000);
         EXPECT_EQ(Composition().duration, 8000 + length);
         session.Undo();
     }

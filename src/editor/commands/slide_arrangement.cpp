@@ -28,7 +28,7 @@ public:
         keepsOrder_ = !hasNewPages && show.row.size() == show.pages.size() && std::ranges::all_of(show.row, isNext);
     }
 
-    double GetEnd() const { return starts_.back() + show_.empty; }
+    double GetEnd() const { return show_.GetEnd(); }
     // How long the photo of a new page is still there after it.
     double GetFadeOut(size_t page) const;
 
@@ -117,13 +117,10 @@ MVPlacement Row::PlaceOnAll(const MVObject& object) const {
     };
     const size_t home = show_.FindFirstPage(span) < show_.FindFirstPhoto() ? 0 : show_.FindFirstPhoto();
     const size_t first = FindBeginning(home);
-    // It ends with what is seen last, unless it was also there in the empty rest of the show.
-    const MVPage &last = show_.pages[show_.CountPages() - 1], &newLast = GetSource(show_.row.size() - 1);
-    const double seenEnd = last.end - last.rest;
+    // It ends with what is seen last, unless it was also there in the empty time behind that.
+    const double seenEnd = show_.pages[show_.CountPages() - 1].end;
     const bool wasInRest = span.end > seenEnd + show_.tolerance;
-    const bool isAsLong = IsSame(show_.row.back().GetLength(), newLast.GetLength());
-    const double oldEnd = wasInRest ? show_.end : seenEnd,
-                 newEnd = wasInRest ? GetEnd() : starts_.back() - (isAsLong ? newLast.rest : 0);
+    const double oldEnd = wasInRest ? show_.end : seenEnd, newEnd = wasInRest ? GetEnd() : starts_.back();
     const double lead = limit(span.start - show_.pages[home].start, show_.row[first]),
                  rest = IsPlayedToItsEnd(object) ? 0 : limit(oldEnd - span.end, show_.row.back());
     MVPlacement placement{{GetSource(first).start + lead, span.end}, {starts_[first] + lead, newEnd - rest}};
@@ -371,22 +368,19 @@ void PutBeside(MVSourceComposition& composition, const MVObject& earlier, const 
     composition.SpliceObjectList(std::move(moved), &earlier, !inFront);
 }
 
-// A show may last longer than what is seen on its last page. If other pages now follow that, they begin at once, and
-// the empty time stays at the end, as far as new pages don't fill it. So it does without that page.
-void CloseGap(const MVSourceComposition& composition, MVSlideArrangement& show) {
-    const size_t count = show.CountPages();
-    const auto last = std::ranges::find(show.row, count - 1, &MVNewPage::source);
-    if (count == 0 || last == show.row.end() - 1) return;
-    double rest = show.pages[count - 1].rest;
+// A show may last longer than what is seen on its last page, for example as long as its music.
+void LeaveEmptyEnd(const MVSourceComposition& composition, MVSlideArrangement& show) {
+    if (show.pages.empty() || show.pages.back().rest < show.tolerance) return;
+    MVPage& last = show.pages.back();
+    double rest = std::min(last.rest, show.slides.back().GetLength() - 1);
     for (const MVObject& object : composition.Objects()) {  // captions may last longer than their photo
-        const bool isOnIt = !IsNeverSeen(object) && show.FindHome(object).last == count;
+        const bool isOnIt = !IsNeverSeen(object) && show.FindHome(object).last == show.pages.size();
         if (isOnIt && !show.IsForWholeShow(object)) rest = std::min(rest, show.end - GetTimeSpan(object).end);
     }
     if (rest < show.tolerance) return;
-    for (MVNewPage& page : show.row) {
-        if (page.source + 1 == count) page.lengths.back() = std::max(page.lengths.back() - rest, 1.0);
-    }
-    show.empty = std::clamp(show.end - show.GetStart(show.row.size()), 0.0, rest);
+    show.empty = rest;
+    last.rest -= rest;
+    last.end = show.slides.back().end -= rest;
 }
 
 // A shorter duration may have cut the last photo. If that is no longer the last one, the photos beyond the end come
@@ -451,6 +445,16 @@ double MVSlideArrangement::GetStart(size_t newPage) const {
     double time = begin;
     for (size_t i = 0; i < std::min(newPage, row.size()); ++i) time += row[i].GetLength();
     return time;
+}
+
+double MVSlideArrangement::GetEnd() const {
+    const double last = GetStart(row.size());
+    return std::max(last, std::min(last + empty, end));
+}
+
+double MVSlideArrangement::GetLengthFor(double image, size_t page) const {
+    const double length = pages[page].GetLength();
+    return page + 1 < pages.size() ? length : std::clamp(image, length, length + empty);
 }
 
 MVNewPage MVSlideArrangement::Keep(size_t page) const {
@@ -559,7 +563,7 @@ bool MVSlideArrangement::IsForWholeShow(const MVObject& object) const {
         if (home > 0 && home < firstPhoto) return false;  // begins between the opening titles
         const MVPage& first = pages[firstPhoto];
         const double firstMiddle = ((first.HasScene() ? first.start : 0) + first.end) / 2;
-        const double lastMiddle = (pages[count - 1].start + pages[count - 1].end - pages[count - 1].rest) / 2;
+        const double lastMiddle = (pages[count - 1].start + pages[count - 1].end) / 2;
         return span.start < firstMiddle && span.end > lastMiddle &&
                std::ranges::count(pages, object.Serial(), &MVPage::photo) == 0;
     }
@@ -599,6 +603,7 @@ MVSlideArrangement KeepSlides(const MVSourceComposition& composition, bool isPar
     show.begin = show.slides.empty() ? 0 : show.slides.front().start;
     show.end = static_cast<double>(composition.duration);
     show.tolerance = GetSlideTolerance(composition);
+    LeaveEmptyEnd(composition, show);
     for (size_t i = 0; i < show.pages.size(); ++i) show.row.push_back(show.Keep(i));
     return show;
 }
@@ -612,7 +617,6 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
     if (show.row.empty()) return DropSlides(composition, show);
     UnmarkSlides(composition);
     RememberPages(composition, show.pages);
-    CloseGap(composition, show);
     const std::vector<MVMusic> allMusic = ListMusic(composition, show);
     if (!show.keepsLengths) KeepWordsApart(composition, allMusic, show);
     const Row row(show, FindGapBeyondEnd(composition, show));

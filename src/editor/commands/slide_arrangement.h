@@ -30,7 +30,7 @@ struct MVSlideArrangement {
     std::vector<MVPage> pages;
     std::vector<MVNewPage> row;     // as they shall be
     double begin = 0, end = 0;      // of the existing show. Pages that are about to be added begin after it
-    double empty = 0;               // how long the new show goes on after its last page
+    double empty = 0;               // the time behind its last page. New pages fill it, or else it stays at the end
     double tolerance = 0;           // see GetSlideTolerance
     bool hasAllKeys = false;        // adds keys even for properties without any; needed if there were no slides
     bool copiesPhoto = false;       // the only photo is no background, but is copied with all that is on its page
@@ -39,6 +39,9 @@ struct MVSlideArrangement {
     size_t ownPage = 0;
 
     double GetStart(size_t newPage) const;
+    double GetEnd() const;  // of the new show
+    // For an image that fills an existing page: that of the page, or its own if nothing follows at once
+    double GetLengthFor(double image, size_t page) const;
     MVNewPage Keep(size_t page) const;  // with its length
     bool IsSlideShow() const;           // with several pages, and with photos
     size_t CountPages() const;          // of the existing show
@@ -68,8 +71,7 @@ private:
 // All of them as they are. For `isPart` see ListPages.
 MVSlideArrangement KeepSlides(const MVSourceComposition& composition, bool isPart = false);
 
-// Moves the objects and their keys, and sets the duration of the composition. If the last clip is no longer at the end,
-// its page gets shorter: the rest of the show isn't a gap.
+// Moves the objects and their keys, and sets the duration of the composition.
 void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlideArrangement& show);
 
 // A time on the page that begins then, or shortly before: when its photo is seen.

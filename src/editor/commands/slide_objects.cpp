@@ -48,12 +48,11 @@ std::optional<size_t> FillSlide(MVProject& project, MVSourceComposition& composi
     }
     MakeSlide(*photo, before.pages[page].start, composition.GetAspect());
     const int64_t length = photo->duration;
-    const double newLength = before.pages[page].GetLengthFor(static_cast<double>(length));
+    const double newLength = before.GetLengthFor(static_cast<double>(length), page);
     SetTimeSpan(*photo, photo->GetStart(), RoundToInteger(before.pages[page].start + newLength));
     const MVObject& added = composition.InsertChild(place, std::move(photo));
     MVSlideArrangement show = KeepSlides(composition);
-    if (added.GetSourceDuration() > 0 && added.duration != length)
-        show.row[page].SetLength(static_cast<double>(length));
+    if (added.GetSourceDuration() > 0) show.row[page].SetLength(static_cast<double>(length));
     ArrangeObjects(project, composition, show);
     place = composition.IndexOfChild(added);
     photo.reset(static_cast<MVObject*>(composition.TakeChild(added).release()));
@@ -67,12 +66,12 @@ void PutOnSlide(const MVEditorSession& session, const std::vector<MVObject*>& ad
     const MVSlideArrangement show = session.showsStoryboard ? KeepSlides(composition) : MVSlideArrangement();
     if (show.pages.empty() || static_cast<double>(composition.currentTime) < std::floor(show.begin)) return;
     const MVPage& page = show.pages[FindPageAtTime(show.pages, static_cast<double>(composition.currentTime))];
-    // In a long show, the last page may be empty for most of its time. The end shows the moment before it.
-    const int64_t pageEnd = RoundToInteger(page.end);
-    const int64_t seenEnd = &page == &show.pages.back() ? RoundToInteger(page.end - page.rest) : pageEnd;
-    const int64_t now = composition.currentTime - (composition.currentTime == GetLastEnd(composition) ? 1 : 0);
-    const bool isEmpty = std::min(now, pageEnd - 1) >= seenEnd;
-    const int64_t start = isEmpty ? seenEnd : RoundToInteger(page.start), end = isEmpty ? pageEnd : seenEnd;
+    // The end shows the moment before it. Behind the last page, a long show is empty.
+    const auto now =
+        static_cast<double>(composition.currentTime - (composition.currentTime == GetLastEnd(composition)));
+    const bool isEmpty = show.empty > 0 && now >= page.end;
+    const int64_t start = RoundToInteger(isEmpty ? page.end : page.start),
+                  end = RoundToInteger(isEmpty ? show.end : page.end);
     for (MVObject* const object : added) SetTimeSpan(*object, start, std::min(start + object->duration, end));
 }
 
@@ -155,7 +154,8 @@ size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition, std::
     for (const auto& object : added) (IsSound(*object) ? songs : photos).push_back(object.get());
     if (stillEnd > 0 && show.row.size() == 1) {
         const bool isChosen = stillEnd < show.end - show.tolerance;
-        show.slides[0].end = show.pages[0].end = stillEnd;  // without what is empty
+        show.slides[0].end = show.pages[0].end = stillEnd;
+        show.empty = 0;
         show.row[0].lengths = {isChosen ? stillEnd : GetFirstSlideLength(composition, 5000)};
     }
     if (added.size() == 1 && songs.size() == 1 && PutWordsOnPage(composition, *songs[0], show, areRecorded))

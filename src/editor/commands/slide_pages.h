@@ -5,7 +5,6 @@
 // While a photo fades into the next one, both are there. That time belongs to the page of the later one.
 #pragma once
 
-#include <algorithm>
 #include <vector>
 
 #include "editor/commands/slide_flags.h"
@@ -23,8 +22,6 @@ struct MVPage : MVTimeSpan {
     double fadeIn = 0;          // how long the photo before it is still needed behind this one
     double fadeOut = 0;         // how long its own photo goes on in front of the next one
     double rest = 0;            // without the photo or drawing, at the end; filled if the page gets another length
-    // For an image that fills the page: all of it, but not the empty time of a long show
-    double GetLengthFor(double image) const { return std::clamp(image, GetLength() - rest, GetLength()); }
     bool HasScene() const { return photo || hasLostPhoto; }                // a title, or a photo that it has or had
     bool HasPhoto() const { return (photo && !isTitle) || hasLostPhoto; }  // or had one
 };

@@ -213,7 +213,7 @@ Filled FillLostPages(PastedShow& pasted, const MVSlideArrangement& show, size_t 
         if (shown >= show.pages.size() || !show.pages[shown].hasLostPhoto) break;
         filled[shown] = (*photo)->Serial();
         const auto own = static_cast<double>((*photo)->duration);
-        const int64_t length = RoundToInteger(show.pages[shown++].GetLengthFor(own));
+        const int64_t length = RoundToInteger(show.GetLengthFor(own, shown++));
         if (hasCaptions || (*photo)->GetSourceDuration() > 0) continue;
         const std::span later(photo + 1, pasted.photos.end());
         const int64_t fade = later.empty() ? 0 : std::max<int64_t>((*photo)->GetEnd() - later[0]->GetStart(), 0);

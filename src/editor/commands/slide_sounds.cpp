@@ -149,7 +149,7 @@ void KeepWordsApart(const MVSourceComposition& composition, const std::vector<MV
         lastEnd = show.GetStart(i) + own->second.end;
     }
     const bool hasNewEnd = show.row.back().source + 1 < show.CountPages();
-    const double end = show.GetStart(show.row.size()) + show.empty;
+    const double end = show.GetEnd();
     double lastWord = last && hasNewEnd ? lastEnd : end;
     for (size_t i = 0; i < show.row.size(); ++i) {
         const auto own = words.find(show.row[i].source);

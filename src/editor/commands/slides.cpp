@@ -145,7 +145,8 @@ double GetLongestSlide(const MVSourceComposition& composition, const MVSlideArra
 bool CanChangeLength(const MVSourceComposition& composition, const MVSlideArrangement& show, size_t page) {
     std::vector<MVObject*> seen = ListContents(composition, show)[page];
     std::erase_if(seen, [](const MVObject* object) { return IsSound(*object); });
-    return show.pages[page].photo || (seen.size() == 1 && IsThereFor(*seen[0], show.pages[page], show.tolerance));
+    return show.pages[page].photo ||
+           (seen.size() == 1 && show.empty == 0 && IsThereFor(*seen[0], show.pages[page], show.tolerance));
 }
 
 // What lies behind the end of a show that was made shorter: from the first slide there to the last one
@@ -269,6 +270,7 @@ LResult SetSlideLength(LTaskContext& task, MVEditorSession& session, size_t slid
     if (slide >= show.slides.size() || !(milliseconds >= 1)) return LResult::Failed;
     const size_t page = FindPageOf(show, slide);
     double& length = show.row[page].lengths[slide - show.pages[page].slides.first];
+    if (slide + 1 == show.slides.size()) length += std::exchange(show.empty, 0);  // it is shown with that
     const double longest = GetLongestSlide(*session.GetComposition(), show, page, length);
     const double newLength = std::min(std::round(milliseconds), longest);
     if (!UncoverNext(*session.GetComposition(), show, page) && IsSame(length, newLength)) return LResult::Done;
@@ -290,6 +292,7 @@ void SetShowDuration(MVProject& project, MVSourceComposition& composition, int64
     const double length = show.pages.empty() ? 0 : static_cast<double>(milliseconds) - show.pages.back().start;
     if (length >= show.tolerance && rest.end == 0 && CanChangeLength(composition, show, show.pages.size() - 1)) {
         show.row.back().SetLength(length);
+        show.empty = 0;
         return ArrangeObjects(project, composition, show);
     }
     std::vector<MVObject*> lasting;
