@@ -520,11 +520,15 @@ TEST_F(SlidesTest, AFigureStaysTogether) {
     EXPECT_TRUE(areTogether(2500, 2));
 
     session.commands.Add(ListEditCommands());
-    CopyWholeSlide(session, 2);
     move(1000, 3);
-    session.SetCurrentTime(0);
-    session.commands.Run(session, kCmdPaste);
-    EXPECT_TRUE(areTogether(500, 2));
+    for (const bool isEdited : {false, true}) {
+        CopyWholeSlide(session, 2);
+        if (isEdited) MVEdit(session, "x").ChangeComposition();
+        session.SetCurrentTime(0);
+        session.commands.Run(session, kCmdPaste);
+        EXPECT_TRUE(areTogether(500, 0.85)) << "it moves on to the next slide";
+        session.Undo();
+    }
 }
 
 TEST_F(SlidesTest, AFigureStaysTogetherWhereverItsSlidesAreMoved) {
@@ -551,13 +555,52 @@ TEST_F(SlidesTest, AFigureStaysTogetherWhereverItsSlidesAreMoved) {
     }
     EXPECT_EQ(DuplicateSlide(task, session, 1), LResult::Done);
     recolour(2000, 1);
+    const auto expectTogether = [&](const char* when) {
+        for (int64_t time = 500; time < 5000; time += 1000) {
+            std::vector<double> places;
+            for (MVObject* const each : Composition().GetVisibleObjectsAt(time))
+                places.push_back(each->GetTransform().GetPosition().GetValueAtTime(each->GetLocalTime(time)).x);
+            EXPECT_THAT(places, ElementsAre(places[0], testing::DoubleNear(places[0], 0.001))) << when << time;
+        }
+    };
     for (const auto& [from, to] : {std::pair(2, 1), {4, 3}})
         EXPECT_EQ(MoveSlide(task, session, from, to), LResult::Done);
-    for (int64_t time = 500; time < 5000; time += 1000) {
-        std::vector<double> places;
-        for (MVObject* const each : Composition().GetVisibleObjectsAt(time))
-            places.push_back(each->GetTransform().GetPosition().GetValueAtTime(each->GetLocalTime(time)).x);
-        EXPECT_THAT(places, ElementsAre(places[0], testing::DoubleNear(places[0], 0.001))) << time;
+    expectTogether("");
+    session.commands.Add(ListEditCommands());
+    for (const bool isEdited : {false, true}) {
+        EXPECT_EQ(CutWholeSlide(task, session, 3), LResult::Done);
+        if (isEdited) MVEdit(session, "").ChangeComposition();
+        session.SetCurrentTime(1000);
+        session.commands.Run(session, kCmdPaste);
+        expectTogether(isEdited ? "cut, edited and pasted " : "cut and pasted ");
+    }
+}
+
+TEST_F(SlidesTest, GoOnGlidingWhenTheyAreCutAndPastedAfterAnotherEdit) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    for (int i = 0; i < 4; ++i) {
+        EXPECT_EQ(AddSlide(task, session), LResult::Done);
+        MVEdit edit(session, "");
+        WriteValue(edit, Composition(), Object(0), position(0), MVPoint{1.0 * i, 0});
+    }
+    const auto getPlaces = [&] {
+        std::string places;
+        for (int64_t time = 0; time < 4000; time += 500) {
+            for (MVObject* const each : Composition().GetVisibleObjectsAt(time)) {
+                if (each->GetName().starts_with("левый"))
+                    places += FormatString("%.1f ", each->LocalToWorld({}, each->GetLocalTime(time)).x);
+            }
+        }
+        return places;
+    };
+    const std::string before = getPlaces();
+    for (const int slide : {1, 0, 3}) {
+        EXPECT_EQ(CutWholeSlide(task, session, slide), LResult::Done);
+        MVEdit(session, "x").ChangeComposition();
+        session.SetCurrentTime(1000 * slide);
+        session.commands.Run(session, kCmdPaste);
+        EXPECT_EQ(getPlaces(), before) << slide;
     }
 }
 

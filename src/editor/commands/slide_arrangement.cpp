@@ -653,7 +653,7 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
             DeleteWithPage(composition, *object, show.FindHome(span).first == 0);
             continue;
         }
-        if (places.size() > 1 && IsDrawing(show, *object)) RememberDrawing(*object);
+        if (std::max(places.size(), show.pages.size()) > 1 && IsDrawing(show, *object)) RememberDrawing(*object);
         const Parts parts = divided[&object->GetTransform()] = Divide(composition, *object, places.size());
         for (size_t i = 0; i < parts.size(); ++i) {
             if (IsSound(*object)) {

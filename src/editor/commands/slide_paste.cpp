@@ -577,8 +577,8 @@ void PlacePasted(MVEditorSession& session, MVEdit& edit, MVPastedSlides& last) {
         return ForgetPages(composition);
     }
     session.GetPlayback().Stop();
-    SeparateDrawings(objects);
     PastedShow pasted(composition, objects);
+    if (!pasted.areSlides) SeparateDrawings(objects);
     const bool wasEmpty = composition.GetChildren().empty();
     const bool hasPages = !pasted.photos.empty() || pasted.areSlides;
     MVSlideArrangement show = hasPages ? ListOrMakeSlides(composition) : KeepSlides(composition);
