@@ -146,7 +146,7 @@ void OpenFromCloud(MVEditorSession& session, LWindow& window, MVProjectFiles& fi
         return;
     }
     if (!projects.empty()) LeaveOutUsed(media, session.GetProject());
-    if (!media.empty()) files.addMedia(media);
+    if (!media.empty()) files.addMedia({media});
 }
 
 struct CloudCommands {

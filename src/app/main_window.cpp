@@ -77,9 +77,9 @@ bool IsForOnce(int command) { return command == kCmdDelete || command == kCmdCut
 MainDialog::MainDialog() {
     recovery_.Attach(session_);
     session_.SetPanes(&controls_);
-    files_.addMedia = [this](const std::vector<std::string>& paths) {
+    files_.addMedia = [this](const editor::AddFiles& files) {
         controls_.FinishTyping();  // otherwise, the open field would lie over another row
-        media_.AddFiles(paths);
+        media_.AddFiles(files);
     };
     files_.findMissingMedia = [this] { media_.FindMissingFiles(); };
     files_.finishTyping = [this] { controls_.FinishTyping(); };
@@ -98,7 +98,7 @@ MainDialog::MainDialog() {
     };
     connections_.push_back(
         session_.fileChanged.Connect([this] { SetDocument(session_.GetPath(), session_.IsModified()); }));
-    drops_.AcceptFiles([this](const std::vector<std::string>& paths, platform::Point) { files_.AddFiles(paths); });
+    drops_.AcceptFiles([this](const std::vector<std::string>& paths, platform::Point) { files_.AddFiles({paths}); });
 }
 
 MainDialog::~MainDialog() {
@@ -365,13 +365,7 @@ void MainDialog::TakeRequests() {
     }));
     connections_.push_back(requests.Take<editor::ShowToolNeedsProject>(
         [this](const auto& offer) { ShowToolNeedsProject(session_, *this, offer.tool); }));
-    connections_.push_back(requests.Take<editor::AddFiles>([this](const auto& files) {
-        media_.nextSlide = files.slide;
-        media_.areRecorded = files.areRecorded;
-        files_.AddFiles(files.paths);
-        media_.nextSlide.reset();
-        media_.areRecorded = false;
-    }));
+    connections_.push_back(requests.Take<editor::AddFiles>([this](const auto& files) { files_.AddFiles(files); }));
     connections_.push_back(requests.Take<editor::ReplaceObjectSource>(
         [this](const auto& request) { media_.ReplaceObjectSource(request.object); }));
 }

@@ -394,7 +394,7 @@ bool MVProjectFiles::AskAboutChanges() {
 void MVProjectFiles::OpenDocuments(const std::vector<std::string>& arguments) {
     if (arguments.empty() || !fileCommandsEnabled_) return;
     session_.willRecord.Notify();
-    if (!arguments[0].starts_with('-')) return AddFiles(arguments);
+    if (!arguments[0].starts_with('-')) return AddFiles({arguments});
 
     // Another program of ours edits a composition here, and gets the result as a video.
     const bool create = EqualNoCase(arguments[0], "-create");
@@ -424,15 +424,15 @@ void MVProjectFiles::OpenDocuments(const std::vector<std::string>& arguments) {
     if (!OpenProjectFile(path, false)) {
         fileCommandsEnabled_ = true;
     } else if (create && arguments.size() > 2) {
-        addMedia({arguments.begin() + 2, arguments.end()});
+        addMedia({{arguments.begin() + 2, arguments.end()}});
     }
 }
 
-void MVProjectFiles::AddFiles(const std::vector<std::string>& paths) {
-    if (paths.size() == 1 && EqualNoCase(PathExtension(paths[0]), kExtension)) {
-        OpenProjectFile(paths[0], true);
+void MVProjectFiles::AddFiles(const editor::AddFiles& files) {
+    if (files.paths.size() == 1 && EqualNoCase(PathExtension(files.paths[0]), kExtension)) {
+        OpenProjectFile(files.paths[0], true);
     } else {
-        addMedia(paths);
+        addMedia(files);
     }
 }
 

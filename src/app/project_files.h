@@ -8,6 +8,7 @@
 
 #include "app/info_bar.h"
 #include "app/recent_files.h"
+#include "editor/messages.h"
 #include "editor/session.h"
 #include "gui/windows/window.h"
 
@@ -18,9 +19,9 @@ public:
                    std::function<bool()> quit)
         : session_(session), window_(window), infoBar_(infoBar), recentFiles_(recentFiles), quit_(std::move(quit)) {}
 
-    std::function<void(const std::vector<std::string>& paths)> addMedia;  // called with files to add to the project
-    std::function<void()> findMissingMedia;  // asks the user where missing media files are now
-    std::function<void()> finishTyping;      // applies a name or number that is still typed
+    std::function<void(const editor::AddFiles& files)> addMedia;  // called with files to add to the project
+    std::function<void()> findMissingMedia;                       // asks the user where missing media files are now
+    std::function<void()> finishTyping;                           // applies a name or number that is still typed
     std::function<void()> sampleOpened;
     std::function<void()> readChangedFiles;  // reads media files again that other programs have changed
 
@@ -30,7 +31,7 @@ public:
     std::vector<MVCommand> ListCommands();
 
     void OpenDocuments(const std::vector<std::string>& arguments);  // `arguments` are those of the program
-    void AddFiles(const std::vector<std::string>& paths);
+    void AddFiles(const editor::AddFiles& files);                   // opens a project if it is the only one
     bool MayOpen() const { return fileCommandsEnabled_; }
     // Opens a project as if it had never been saved; the file isn't needed afterwards.
     bool OpenCopy(const std::string& path);  // false if the old project is still open

@@ -19,7 +19,7 @@ TEST_F(AddMediaTest, TheFirstFilesMakeAComposition) {
     session.GetProject().compositions.clear();
     session.GetProject().activeComposition = 0;
     LWindow window;
-    MVAddMedia(session, window).AddFiles({path});
+    MVAddMedia(session, window).AddFiles({{path}});
     ASSERT_TRUE(session.GetComposition());
     EXPECT_EQ(Composition().name, "фото Композиция");
     EXPECT_EQ(Composition().duration, 5000);
@@ -32,12 +32,12 @@ TEST_F(AddMediaTest, TheWholePhotoIsSeen) {
     ASSERT_TRUE(SaveImageFile(LImageBuffer(PixelBGRA32, 450, 800), upright));
     ASSERT_TRUE(SaveImageFile(LImageBuffer(PixelBGRA32, 1600, 900), wide));
     LWindow window;
-    MVAddMedia(session, window).AddFiles({upright});
+    MVAddMedia(session, window).AddFiles({{upright}});
     EXPECT_NEAR(Object(0).GetQuadAtTime(0).corners[2].y, 0.5, 1e-6) << "as high as the composition";
-    MVAddMedia(session, window).AddFiles({wide});
+    MVAddMedia(session, window).AddFiles({{wide}});
     EXPECT_EQ(Object(0).GetTransform().GetScale().constant.x, 1);
     Composition().aspect = {9, 16};
-    MVAddMedia(session, window).AddFiles({wide});
+    MVAddMedia(session, window).AddFiles({{wide}});
     EXPECT_NEAR(Object(0).GetQuadAtTime(0).corners[2].x, 9.0 / 32, 1e-6);
 }
 
@@ -49,7 +49,7 @@ TEST_F(AddMediaTest, PartsOfAFigureKeepTheirProportions) {
         return path;
     };
     LWindow window;
-    MVAddMedia(session, window).AddFiles({save("глаза.png", 180, 60), save("ухо.png", 80, 240)});
+    MVAddMedia(session, window).AddFiles({{save("глаза.png", 180, 60), save("ухо.png", 80, 240)}});
     const auto getHeight = [&](size_t index) { return Object(index).GetQuadAtTime(0).corners[1].y * 2; };
     EXPECT_NEAR(getHeight(0) / 240, getHeight(1) / 60, 1e-9);
 }
@@ -67,7 +67,7 @@ TEST_F(AnotherFileTest, IsSeenOnTheCurrentSlideAlone) {
     session.CreateProject();
     session.showsStoryboard = true;
     MVAddMedia media(session, owner);
-    media.AddFiles({folder + "/а.png"});
+    media.AddFiles({{folder + "/а.png"}});
     MVSourceComposition& composition = *session.GetComposition();
     MVObject& photo = *composition.ListObjects()[0];
     photo.GetTransform().GetScale().constant = {0.3, 0.3};  // beside the texts of a slide

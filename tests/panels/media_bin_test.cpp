@@ -88,7 +88,7 @@ TEST_F(MediaBinTest, JoinsTheStepThatAddsObjects) {
     ASSERT_TRUE(SaveImageFile(LImageBuffer(PixelBGRA32, 4, 4), path));
     LWindow window;
     MVAddMedia media(session, window);
-    media.AddFiles({path});
+    media.AddFiles({{path}});
     EXPECT_THAT(GetPaths(), ElementsAre(path));
     EXPECT_EQ(Composition().GetChildren().size(), objects + 1);
     session.Undo();

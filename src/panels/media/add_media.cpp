@@ -105,7 +105,7 @@ void MVAddMedia::ChooseFiles() {
     for (const std::string& path : paths) {
         if (EqualNoCase(PathExtension(path), ".jp2")) IncrementUsageCounter("jploadfile");
     }
-    AddFiles(paths);
+    AddFiles({paths});
 }
 
 void MVAddMedia::ChooseDrawing() {
@@ -119,16 +119,19 @@ void MVAddMedia::ChooseDrawing() {
     ImportSvg(path);
 }
 
-void MVAddMedia::AddFiles(const std::vector<std::string>& paths) {
-    std::vector<std::string> media, drawings;
-    for (const std::string& path : paths) (EqualNoCase(PathExtension(path), ".svg") ? drawings : media).push_back(path);
-    if (!media.empty()) AddFileList(media);
-    for (const std::string& path : drawings) ImportSvg(path);
+void MVAddMedia::AddFiles(const editor::AddFiles& files) {
+    editor::AddFiles media = files;
+    const auto isDrawing = [](const std::string& path) { return EqualNoCase(PathExtension(path), ".svg"); };
+    std::erase_if(media.paths, isDrawing);
+    if (!media.paths.empty()) AddFileList(std::move(media));
+    for (const std::string& path : files.paths) {
+        if (isDrawing(path)) ImportSvg(path);
+    }
 }
 
-void MVAddMedia::AddFileList(std::vector<std::string> paths) {
-    CopyPassingFiles(session_, window_, paths);
-    const Items items = Load(paths, "Добавление файлов в проект");
+void MVAddMedia::AddFileList(editor::AddFiles files) {
+    CopyPassingFiles(session_, window_, files.paths);
+    const Items items = Load(files.paths, "Добавление файлов в проект");
     TellWhatFailed();
     if (items.empty()) return;
     MVEdit edit(session_, "Добавить файл в проект");
@@ -137,7 +140,7 @@ void MVAddMedia::AddFileList(std::vector<std::string> paths) {
         edit.Step();
         showBin();
     }
-    InsertLoadedMedia(edit, items);
+    InsertLoadedMedia(edit, items, files);
 }
 
 void MVAddMedia::ReplaceObjectSource(MVSerial serial) {
@@ -239,7 +242,7 @@ std::vector<std::unique_ptr<MVObject>> MVAddMedia::CreateObjects(const Items& it
     return objects;
 }
 
-void MVAddMedia::InsertLoadedMedia(MVEdit& edit, const Items& items) {
+void MVAddMedia::InsertLoadedMedia(MVEdit& edit, const Items& items, const editor::AddFiles& files) {
     const bool isSlideShow = session_.showsStoryboard;
     int64_t duration = session_.GetComposition() ? session_.GetComposition()->duration : GetLongest(items);
     std::vector<std::unique_ptr<MVObject>> objects = CreateObjects(items, duration);  // before anything changes
@@ -255,7 +258,7 @@ void MVAddMedia::InsertLoadedMedia(MVEdit& edit, const Items& items) {
     size_t place = 0;
     std::optional<int64_t> firstSlide;  // the first new one, which is shown
     if (isSlideShow) {
-        place = PlaceOnSlides(session_.GetProject(), composition, objects, nextSlide, areRecorded);
+        place = PlaceOnSlides(session_.GetProject(), composition, objects, files.slide, files.areRecorded);
         const auto picture =
             std::ranges::find_if(objects, [](const auto& object) { return object->Type() != MVNodeType::SoundObject; });
         if (picture != objects.end()) firstSlide = (*picture)->GetStart();

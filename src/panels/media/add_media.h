@@ -7,6 +7,7 @@
 #include <string>
 #include <vector>
 
+#include "editor/messages.h"
 #include "editor/session.h"
 
 class LWindow;
@@ -20,9 +21,7 @@ public:
 
     void ChooseFiles();
     void ChooseDrawing();
-    void AddFiles(const std::vector<std::string>& paths);
-    std::optional<size_t> nextSlide;            // in front of which new slides come; else they come to the end
-    bool areRecorded = false;                   // sounds that aren't music
+    void AddFiles(const editor::AddFiles& files);
     std::function<void()> showBin;              // null if the user has no media bin
     void ReplaceObjectSource(MVSerial object);  // lets the user choose another file for the object
     void FindMissingFiles();                    // asks the user for each, until all are found or the user cancels
@@ -32,13 +31,13 @@ private:
     // Removes the paths of unusable files. The others have the order of the items, whose own path may be that of a
     // converted copy.
     Items Load(std::vector<std::string>& paths, const char* title);
-    void AddFileList(std::vector<std::string> paths);
+    void AddFileList(editor::AddFiles files);  // no drawings
     void TellWhatFailed();
     void OfferToHearSound();  // if the current playback mode plays no sound
     static void AddToBin(MVEdit& edit, const Items& items);
     // Asks the user about all long files. `duration` is that of the composition, which may grow.
     std::vector<std::unique_ptr<MVObject>> CreateObjects(const Items& items, int64_t& duration);
-    void InsertLoadedMedia(MVEdit& edit, const Items& items);
+    void InsertLoadedMedia(MVEdit& edit, const Items& items, const editor::AddFiles& files);
     void ImportSvg(const std::string& path);  // adds the drawing as shapes and texts
     enum class Answer { Cancel, MakeCompositionLonger, CutObject };
     Answer AskAboutLongMedia(const std::string& name, std::optional<Answer>& forAll);
