@@ -71,6 +71,17 @@ TEST_F(SlideMarksTest, DrawnSlidesKeepTheirBackgroundsWhenPhotosAreAdded) {
     EXPECT_EQ(Look(), "meadow b a | b a | photo | meadow b | meadow b a | end | ");
 }
 
+TEST_F(SlideMarksTest, DrawnSlidesStayWhenTheirFiguresAreDeletedInTheTimeline) {
+    AddSlides(3);
+    for (int64_t slide = 0; slide < 3; ++slide) {
+        MVObject& text = Composition().AppendChild(std::make_unique<MVObjectShape>(FormatString("text%d", slide)));
+        SetTimeSpan(text, 1000 * slide, 1000 * slide + 1000);
+    }
+    session.showsStoryboard = false;
+    DeleteObjects(session, {Object(0).Serial(), Object(1).Serial()}, "");
+    EXPECT_EQ(Look(), "text0 | text1 | text2 | ");
+}
+
 TEST_F(SlideMarksTest, DrawnSlidesStayWhenTheyAreEmptiedBesidePhotos) {
     AddSlides(4);
     DropPhoto("photo", 2);

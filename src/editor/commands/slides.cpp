@@ -411,8 +411,12 @@ void DeleteObjects(MVEditorSession& session, const std::vector<MVSerial>& object
         }
         // Without photos, all slides stay. Their background is none, also if it is no longer on all of them.
         if (show.IsSlideShow()) show = KeepSlides(composition);
+    } else {  // slides that were drawn are still there when the storyboard is opened again
+        show = KeepSlides(composition);
+        if (std::ranges::none_of(show.pages, &MVPage::isDrawn)) show.row.clear();
     }
-    const bool changesPages = show.IsSlideShow() && ClosePages(composition, {objects.begin(), objects.end()}, show);
+    const bool changesPages = session.showsStoryboard && show.IsSlideShow() &&
+                              ClosePages(composition, {objects.begin(), objects.end()}, show);
     const auto deleteAll = [&](bool sounds) {
         for (const MVSerial serial : objects) {
             const MVObject* const object = composition.FindObject(serial);
