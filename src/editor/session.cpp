@@ -52,6 +52,19 @@ bool IsForSlide(MVObject& object, const MVModelNode& part) {
     return parameter && !holdsVertices ? BelongsToSlide(object, *parameter) : !IsOnlyHeard(part);
 }
 
+// Objects that were copied in a longer composition, or cut before this one got shorter, may begin behind its end.
+// Nobody could see or drag them there. If the original is in this composition, it isn't seen either.
+void MakeRoomForPasted(MVEditorSession& session) {
+    MVSourceComposition& composition = *session.GetComposition();
+    int64_t end = composition.duration;
+    for (const MVObject* const object : composition.GetSelectedObjects()) {
+        const bool isBehindEnd = object->GetStart() >= composition.duration;
+        if (isBehindEnd && !session.GetClipboard().FindOriginal(composition, *object))
+            end = std::max(end, object->GetEnd());
+    }
+    if (end > composition.duration) SetCompositionDuration(session.GetProject(), composition, end);
+}
+
 }  // namespace
 
 // Turns changes by the clipboard into edits.
@@ -70,6 +83,7 @@ struct MVEditorSession::ClipboardEdits : MVEditEvents {
     }
     void ObjectsAdded(const MVObject&, int) override {
         PlacePasted(session, *edit, pasted);
+        if (!session.showsStoryboard) MakeRoomForPasted(session);
         for (const auto& change : session.kept_) change(session.project_);  // may be newer than the copies
     }
     void EditDone() override {

@@ -357,6 +357,23 @@ TEST_F(MVEditTest, ANestedCompositionLastsAsLongAsItsContent) {
     EXPECT_EQ(Object(0).duration, 2000);
 }
 
+TEST_F(MVEditTest, AllThatIsPastedFromALongerCompositionIsSeen) {
+    session.commands.Add(ListEditCommands());
+    Object(0).duration = Object(1).duration = 5000;
+    Object(1).origin = 20'000;
+    session.commands.Run(session, kCmdSelectAll);
+    session.commands.Run(session, kCmdCopy);
+    const MVSerial longer = Composition().Serial();
+    AddComposition(session, std::make_unique<MVSourceComposition>("короткая", LAspectRatio{16, 9}, 10'000));
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(Composition().duration, 25'000);
+
+    ChangeActiveComposition(session, longer);
+    Composition().duration = 10'000;
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(Composition().duration, 10'000) << "nobody saw the second one here";
+}
+
 TEST_F(MVEditTest, AnotherCompositionIsShownWhenADrawingHasJustBegun) {
     auto& compositions = session.GetProject().compositions;
     const MVSerial other = compositions.emplace_back(std::make_unique<MVSourceComposition>("другая"))->Serial();
