@@ -673,6 +673,26 @@ TEST_F(SlideShow, ATitleIsDeletedOnTheCurrentSlideAlone) {
     EXPECT_EQ(seen, "2 2 1 2 ");
 }
 
+// In the timeline, their ends were set by eye.
+TEST_F(SlideShow, ATitleIsDeletedOnlyWhereItReachesOntoTheCurrentSlide) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    SetTimeSpan(*find("подпись"), 4500, 8300);
+    find("титул")->duration = 13'900;
+    for (const int command : {kCmdDelete, kCmdCut}) {
+        for (const auto& [name, time, left] :
+             {std::tuple("титул", 12'000, MVTimeSpan{0, 12'000}), {"подпись", 8000, {4500, 8000}}}) {
+            session.SetCurrentTime(time);
+            Composition().SelectObject(*find(name));
+            session.commands.Run(session, command);
+            const MVObject* const rest = find(std::string(name) + " 1");
+            ASSERT_TRUE(rest && !find(name)) << command;
+            EXPECT_EQ(GetTimeSpan(*rest), left) << command;
+            session.Undo();
+        }
+    }
+}
+
 // Between the others, and at the end
 TEST_F(SlideShow, ATitleThatWasDeletedOnOneSlideIsOnNewPhotos) {
     session.showsStoryboard = true;

@@ -193,12 +193,12 @@ MVPlacement Row::PlaceOnPages(const MVObject& object, const MVSlideRange& home, 
 
 std::vector<MVPlacement> Row::Place(const MVObject& object) const {
     const MVTimeSpan span = GetTimeSpan(object);
-    const MVSlideRange home = show_.FindHome(object);
+    const bool isDivided = std::ranges::count(show_.divided, object.Serial()) > 0;
+    const MVSlideRange home = isDivided ? show_.FindHomeWith(object, show_.ownPage) : show_.FindHome(object);
     if (home.Count() == 0) {
         const MVTimeSpan to = span.start < show_.begin ? span : StayBeyondEnd(span);
         return {{.from = span, .to = to, .keepsKeys = true}};
     }
-    const bool isDivided = std::ranges::count(show_.divided, object.Serial()) > 0;
     // A clip, or a nested composition, begins anew on each copy of its page.
     const bool beginsAnew = object.GetSourceDuration() > 0 && show_.CountPages() == 1 && show_.row.size() > 1;
     // It may be on all photos, but not on the opening before them.
@@ -534,6 +534,12 @@ MVSlideRange MVSlideArrangement::FindHome(const MVObject& object) const {
     const auto own = std::ranges::find(pages, object.Serial(), &MVPage::photo);
     return own == pages.end() || own->isTitle ? FindHome(GetTimeSpan(object))
                                               : GetPagesLike(static_cast<size_t>(own - pages.begin()));
+}
+
+MVSlideRange MVSlideArrangement::FindHomeWith(const MVObject& object, size_t page) const {
+    const MVSlideRange home = FindHome(object);
+    if (home.Count() == 0 || GetSharedTime(GetTimeSpan(object), pages[page]) < tolerance) return home;
+    return {std::min(home.first, page), std::max(home.last, page + 1)};
 }
 
 bool MVSlideArrangement::HasAllFollowers(const MVObject& parent) const {

@@ -57,6 +57,8 @@ struct MVSlideArrangement {
     // The pages on which the object is, or what is there during that time; an empty range if there are none.
     MVSlideRange FindHome(const MVObject& object) const;
     MVSlideRange FindHome(const MVTimeSpan& span) const;
+    // Also with that page if the object only reaches onto it
+    MVSlideRange FindHomeWith(const MVObject& object, size_t page) const;
     size_t FindFirstPage(const MVTimeSpan& span) const;  // of these; the nearest one if there are none
     // A title for the whole show may appear somewhat later than the first photo, or disappear before the last one does.
     // So is a parent, unless all that follows it is on its own pages.
