@@ -259,6 +259,17 @@ TEST_F(SlideShow, ASceneWhoseTextWasMovedIsNoEmptySlide) {
     EXPECT_THAT(starts(), ElementsAre(0, 1000, 6000, 7000, 8000));
 }
 
+TEST_F(SlideShow, ATextIsPastedOntoWhatWillBeTheFirstSlide) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    Composition().SelectObject(*find("подпись"));
+    session.commands.Run(session, kCmdCopy);
+    AddComposition(session, MakeComposition(session.GetProject()));
+    Add<MVObjectText>("Привет", 0, 30'000);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(times(), "подпись 0-30000 Привет 0-30000 ");
+}
+
 TEST_F(SlideShow, ATextFillsTheSlideOntoWhichItIsPasted) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());

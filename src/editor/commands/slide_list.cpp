@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "editor/commands/composition_commands.h"
 #include "editor/commands/slide_pages.h"
 #include "model/time_math.h"
 
@@ -203,5 +204,6 @@ double FindStillEnd(const MVSourceComposition& composition) {
         first = std::min(first, GetTimeSpan(object).end);
         last = std::max(last, std::min(GetTimeSpan(object).end, duration));
     }
-    return last == 0 ? duration : last - first < tolerance ? last : 0;
+    // With a song, the composition may have got longer between two drawings.
+    return last == 0 ? duration : last - first < tolerance || first >= kNewDuration ? first : 0;
 }

@@ -146,14 +146,18 @@ size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition, std::
     if (added.size() == 1 && !IsSound(*added[0]) && !nextSlide) {
         if (const auto place = FillSlide(project, composition, added[0])) return *place;
     }
-    const bool isNew = composition.duration == kNewDuration && ListSlides(composition).empty();
-    const double stillEnd = isNew ? FindStillEnd(composition) : 0;
+    // Nobody has chosen the length of a new composition, or of one that lasts as long as its song.
+    const auto lastsOn = [&](const MVObject& object) {
+        return IsSound(object) && composition.duration > kNewDuration && object.GetEnd() >= composition.duration;
+    };
+    const bool isNew = composition.duration == kNewDuration || std::ranges::any_of(composition.Objects(), lastsOn);
+    const double stillEnd = isNew && ListSlides(composition).empty() ? FindStillEnd(composition) : 0;
     MVSlideArrangement show = ListOrMakeSlides(composition);
     const MVObject* const others = FindFrontPhoto(composition, show);
     std::vector<MVObject*> songs, photos;
     for (const auto& object : added) (IsSound(*object) ? songs : photos).push_back(object.get());
     if (stillEnd > 0 && show.row.size() == 1) {
-        const bool isChosen = stillEnd < show.end - show.tolerance;
+        const bool isChosen = stillEnd < kNewDuration;
         show.slides[0].end = show.pages[0].end = stillEnd;
         show.empty = 0;
         show.row[0].lengths = {isChosen ? stillEnd : GetFirstSlideLength(composition, 5000)};
@@ -192,7 +196,7 @@ size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition, std::
 const MVObject* FindFrontPhoto(const MVSourceComposition& composition, const MVSlideArrangement& show) {
     for (const MVObject& object : composition.Objects()) {
         const bool isForAll = show.pages.size() > 1 && show.IsForWholeShow(object);
-        if (!isForAll && IsLargePicture(composition, object)) return &object;
+        if (!isForAll && (IsPhoto(composition, object) || IsLargePicture(composition, object))) return &object;
     }
     return nullptr;
 }

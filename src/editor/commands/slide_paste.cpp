@@ -481,6 +481,15 @@ void FitNewComposition(MVProject& project, MVSourceComposition& composition) {
     if (end < kNewDuration) SetCompositionDuration(project, composition, end);
 }
 
+// What is there already will be the first slide.
+void PutOnFirstSlide(const std::vector<MVObject*>& objects, double end) {
+    for (MVObject* const object : objects) {
+        if (IsSound(*object)) continue;
+        object->origin = -object->inPoint;
+        SetEnd(*object, RoundToInteger(end));
+    }
+}
+
 // Adds whole slides in front of the page, and returns the first one. What lasts through the show is there already.
 size_t PlaceSlides(const MVClipboard& clipboard, PastedShow& pasted, MVSourceComposition& composition, size_t page,
                    MVSlideArrangement& show) {
@@ -592,9 +601,11 @@ void PlacePasted(MVEditorSession& session, MVEdit& edit, MVPastedSlides& last) {
         for (size_t i = kept.first; i < kept.last; ++i) filled[i] = 0;
         TakeWordsAlong(clipboard, pasted, composition, filled, show);
         const std::vector<MVObject*> added = pasted.objects.ListObjects();
+        const double stillEnd = wasEmpty || page > 0 ? 0 : FindStillEnd(composition);
         MoveObjects(pasted.objects, added, composition);
         if (!isAtEnd) MoveToPage(composition, added, show, page);
         if (wasEmpty) FitNewComposition(edit.ChangeProject(), composition);
+        if (stillEnd > 0) PutOnFirstSlide(added, stillEnd);
         ForgetPages(composition);
         if (show.row.size() == show.pages.size()) return;
     }
