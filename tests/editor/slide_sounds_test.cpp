@@ -65,6 +65,10 @@ TEST_F(SlideShow, WhatWasRecordedForTheFirstOfTwoPhotosIsNoMusic) {
         record(Object(1).GetStart());
         EXPECT_EQ(times(), "d 0-8000 d 8000-16000 голос 0-8000 голос 8000-16000 ") << "two voices at once";
     }
+    Composition().RemoveChildren();
+    Composition().duration = kNewDuration;
+    for (int i = 0; i < 3; ++i) record(0);
+    EXPECT_EQ(times(), "голос 0-8000 голос 8000-16000 голос 16000-24000 ");
 }
 
 TEST_F(SlideShow, ANewSlideHasNoWordsYetButACopyHas) {

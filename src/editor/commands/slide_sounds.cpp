@@ -17,7 +17,7 @@ MVTimeSpan FindSilence(const MVSourceComposition& composition, const MVSlideArra
     constexpr double kShortestGap = 20'000;
     MVTimeSpan silence{from, HUGE_VAL};
     for (const MVMusic& music : ListMusic(composition, show)) {
-        if (music.isWords || show.pages.empty()) continue;
+        if (music.isWords) continue;
         if (music.GetStart() - silence.start >= kShortestGap) {
             silence.end = music.GetStart();
             break;

@@ -272,7 +272,8 @@ LResult SetSlideLength(LTaskContext& task, MVEditorSession& session, size_t slid
     double& length = show.row[page].lengths[slide - show.pages[page].slides.first];
     if (slide + 1 == show.slides.size()) length += std::exchange(show.empty, 0);  // it is shown with that
     const double longest = GetLongestSlide(*session.GetComposition(), show, page, length);
-    const double newLength = std::min(std::round(milliseconds), longest);
+    const double others = show.row[page].GetLength() - length;  // a fade may end between two milliseconds
+    const double newLength = std::min(std::round(milliseconds + others) - others, longest);
     if (!UncoverNext(*session.GetComposition(), show, page) && IsSame(length, newLength)) return LResult::Done;
     length = newLength;
     const LResult result = Apply(task, session, show, page);
