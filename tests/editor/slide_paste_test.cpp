@@ -239,6 +239,22 @@ TEST_F(SlideShow, ANewCompositionLastsAsLongAsWhatIsPastedIntoIt) {
     EXPECT_THAT(starts(), ElementsAre(0, 1000, 2000));
 }
 
+TEST_F(SlideShow, AChapterFromTheTimelineKeepsTheSlideOfItsHeading) {
+    session.commands.Add(ListEditCommands());
+    Composition().RemoveChildren();
+    Composition().duration = 3000;
+    Add<MVObjectShape>("глава", 0, 3000);
+    EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    for (const char* const name : {"b", "c"}) AddPhoto().SetName(name);
+    const std::string before = times();
+    session.commands.Run(session, kCmdSelectAll);
+    session.commands.Run(session, kCmdCopy);
+    AddComposition(session, MakeComposition(session.GetProject()));
+    session.showsStoryboard = true;
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(times(), before);
+}
+
 // A photo that is pasted there gets a slide of its own.
 TEST_F(SlideShow, ASceneWhoseTextWasMovedIsNoEmptySlide) {
     session.showsStoryboard = true;

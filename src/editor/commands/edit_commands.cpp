@@ -105,9 +105,10 @@ const char* ExplainDelete(const MVEditorSession& session) {
 
 void TakeToClipboard(MVEditorSession& session, bool isCut) {
     const MVSourceComposition* const composition = session.GetComposition();
-    const auto clone = session.showsStoryboard && composition ? CloneForCopying(*composition, isCut) : nullptr;
-    const MVSourceComposition* const slide = clone ? clone.get() : composition;
-    isCut ? session.GetClipboard().CopyForCut(slide) : session.GetClipboard().Copy(composition, slide);
+    const auto clone = !composition              ? nullptr
+                       : session.showsStoryboard ? CloneForCopying(*composition, isCut)
+                                                 : CloneFromTimeline(*composition);
+    isCut ? session.GetClipboard().CopyForCut(clone.get()) : session.GetClipboard().Copy(composition, clone.get());
     session.ForgetCut();
 }
 void Copy(MVEditorSession& session) { TakeToClipboard(session, false); }

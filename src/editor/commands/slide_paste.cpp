@@ -66,6 +66,8 @@ PastedShow::PastedShow(MVSourceComposition& composition, const std::vector<MVObj
     const bool hasDrawnSlides = HasDrawnSlides(composition) || HasDrawnSlides(objects);
     for (MVObject* const photo : photos) {
         if (IsPicture(*photo) && !hasDrawnSlides) photo->flags &= ~kHasPoses;
+        if (!IsPicture(*photo) || !HasSlideKeys(*photo))
+            photo->GetTransform().GetAnchor().AddKeyAtTime(static_cast<double>(photo->inPoint));
     }
 
     const auto wasSlide = std::ranges::find_if(pasted, [](const MVObject* object) { return IsMarkOfSlide(*object); });
@@ -430,7 +432,6 @@ void MarkOpening(const MVSourceComposition& clone, const MVSlideArrangement& sho
         for (size_t i = home.first; i < home.last; ++i) isAlone &= show.pages[i].photo == 0;
         if (!isAlone) continue;
         object.flags |= kHadPage | kKeepsDistance;
-        object.GetTransform().GetAnchor().AddKeyAtTime(static_cast<double>(object.inPoint));
     }
 }
 
@@ -460,11 +461,7 @@ void MarkPages(const MVSourceComposition& composition, const MVSlideArrangement&
         const MVObject* const next = i + 1 < pages.size() ? composition.FindObject(pages[i + 1].photo) : nullptr;
         const bool isCaption =
             isCut && photo && photo->selected && !IsCutWithPage(photo, contents[show.GetPagesLike(i).first]);
-        if (photo && !isCaption) {
-            photo->flags |= kHadPage;
-            if (!HasSlideKeys(*photo))
-                photo->GetTransform().GetAnchor().AddKeyAtTime(static_cast<double>(photo->inPoint));
-        }
+        if (photo && !isCaption) photo->flags |= kHadPage;
         if (!photo || (next && next->selected)) continue;
         photo->duration = std::min(photo->duration, RoundToInteger(pages[i].end) - photo->GetStart());
     }
@@ -543,6 +540,12 @@ size_t PlacePhotos(const MVClipboard& clipboard, PastedShow& pasted, MVSourceCom
 }
 
 }  // namespace
+
+std::unique_ptr<MVSourceComposition> CloneFromTimeline(const MVSourceComposition& composition) {
+    auto clone = std::make_unique<MVSourceComposition>(composition, MVCopy::Exact);
+    MarkOpening(*clone, KeepSlides(composition));
+    return clone;
+}
 
 std::unique_ptr<MVSourceComposition> CloneForCopying(const MVSourceComposition& whole, bool isCut) {
     const std::unique_ptr<MVSourceComposition> own = CloneWithOwnParts(whole, isCut);
