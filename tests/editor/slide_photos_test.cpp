@@ -411,9 +411,11 @@ TEST_F(SlideShow, WhatLiesOnAPhotoStaysWhileAnotherOneFadesInOverIt) {
     }
     Composition().duration = 15'000;
     MVObject& drawing = Composition().InsertChild(0, std::make_unique<MVObjectShape>("путь"));
-    drawing.duration = 5000;
+    MVObject& caption = Composition().InsertChild(0, std::make_unique<MVObjectText>("Лето"));
+    drawing.duration = caption.duration = 5000;
     EXPECT_EQ(MoveSlide(task, session, 1, 3), LResult::Done);
     EXPECT_EQ(GetTimeSpan(drawing), (MVTimeSpan{0, 6000}));
+    EXPECT_EQ(GetTimeSpan(caption), (MVTimeSpan{0, 5000})) << "the next one may be in the same place";
     EXPECT_EQ(MoveSlide(task, session, 3, 1), LResult::Done);
     EXPECT_EQ(GetTimeSpan(drawing), (MVTimeSpan{0, 5000}));
 }
@@ -1530,6 +1532,24 @@ TEST_F(SlideShow, AnOpeningIsShortThoughASongWasAddedBeforeThePhotos) {
             }
         }
     }
+}
+
+TEST_F(SlideShow, ABadgeIsOnNewPhotosThoughADrawnTitleWasMoved) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    Composition().duration = kNewDuration;
+    Add<MVObjectShape>("заставка", 0, kNewDuration);
+    EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    const auto drop = [&](std::optional<size_t> next) {
+        const size_t place = PlaceNewPhoto(next);
+        Composition().InsertChild(place, std::move(added_[0]));
+    };
+    for (int i = 0; i < 4; ++i) drop({});
+    Add<MVObjectShape>("знак", 0, Composition().duration);
+    drop(2);
+    EXPECT_EQ(MoveSlide(task, session, 0, 2), LResult::Done);
+    drop(4);
+    EXPECT_EQ(GetTimeSpan(*find("знак")), (MVTimeSpan{0, 31'000})) << times();
 }
 
 TEST_F(SlideShow, ACaptionStaysWithItsPhotoBehindADrawnSlide) {

@@ -171,10 +171,12 @@ MVPlacement Row::PlaceOnPages(const MVObject& object, const MVSlideRange& home, 
         placement.to.end = MapTime(pages.last - 1, span.end);
         if (object.GetSourceDuration() > 0 && home.Count() == 1 && rest < -show_.tolerance)  // a clip keeps its pace
             placement.to.end = std::min(placement.to.start + placement.from.GetLength(), starts_[pages.last]);
-        // If another photo now fades in over that of the page, what lies on it stays as long.
+        // If another photo now fades in over that of the page, what is drawn on it stays as long. Of two captions,
+        // nobody could read any.
+        const bool isDrawnOnIt = !placement.isPhoto && object.Type() != MVNodeType::TextObject;
         const bool endsWithPhoto = last.photo && !last.isTitle && rest > -show_.tolerance;
         const bool fadesNow = fadeOut > 0 && GetSource(pages.last).seen > GetSource(pages.last).start + show_.tolerance;
-        if (!placement.isPhoto && endsWithPhoto && fadesNow && show_.GetFadeAfter(home.last - 1) == 0)
+        if (isDrawnOnIt && endsWithPhoto && fadesNow && show_.GetFadeAfter(home.last - 1) == 0)
             placement.fadeOut = fadeOut;
     } else if (rest > 0 && home.last == show_.CountPages() && pages.last == show_.row.size()) {
         placement.fadeOut = rest;  // beyond the end, as the show may get longer again
