@@ -586,7 +586,7 @@ void MVSlideArrangement::MarkSlides(const MVSourceComposition& composition) cons
     const auto hasPhoto = [&](const MVNewPage& page) {
         return pages[page.source].photo && !pages[page.source].isTitle;
     };
-    const bool isSlideShow = IsSlideShow() && std::ranges::any_of(row, hasPhoto);
+    const bool hasPhotos = std::ranges::any_of(row, hasPhoto);
     std::vector<MVSlide> marked;
     std::vector<double> drawn;
     double time = begin;
@@ -597,7 +597,7 @@ void MVSlideArrangement::MarkSlides(const MVSourceComposition& composition) cons
         if (isDrawn) drawn.push_back(time);
         for (const double length : page.lengths) {
             const MVSlide slide{std::exchange(time, time + length), time};
-            if (isDrawn || !isSlideShow) marked.push_back(slide);
+            if (isDrawn || !hasPhotos) marked.push_back(slide);
         }
     }
     ::MarkSlides(composition, marked);

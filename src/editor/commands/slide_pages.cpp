@@ -181,7 +181,7 @@ bool BeginsAnything(const MVSourceComposition& composition, const MVTimeSpan& sp
     return std::ranges::any_of(composition.Objects(), [&](const MVObject& object) {
         const MVTimeSpan own = GetTimeSpan(object);
         const bool isThen = 2 * GetSharedTime(own, span) > std::min(own.end, end) - own.start;
-        return !IsSound(object) && own.start >= span.start && isThen;
+        return !IsNeverSeen(object) && own.start >= span.start && isThen;
     });
 }
 
