@@ -284,6 +284,13 @@ TEST_F(SlideShow, ATextIsPastedOntoWhatWillBeTheFirstSlide) {
     Add<MVObjectText>("Привет", 0, 30'000);
     session.commands.Run(session, kCmdPaste);
     EXPECT_EQ(times(), "подпись 0-30000 Привет 0-30000 ");
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    Composition().SelectObject(*find("Привет"));
+    for (const auto& [time, command] : {std::pair(2000, kCmdCopy), {0, kCmdPaste}}) {
+        session.SetCurrentTime(time);
+        session.commands.Run(session, command);
+    }
+    EXPECT_EQ(times(), "Привет 0-1000 подпись 0-3000 Привет 0-3000 ") << "now there are slides";
 }
 
 TEST_F(SlideShow, ATextFillsTheSlideOntoWhichItIsPasted) {

@@ -1552,6 +1552,26 @@ TEST_F(SlideShow, ABadgeIsOnNewPhotosThoughADrawnTitleWasMoved) {
     EXPECT_EQ(GetTimeSpan(*find("знак")), (MVTimeSpan{0, 31'000})) << times();
 }
 
+// Only the music goes on there.
+TEST_F(SlideShow, WhatLiesBehindTheLastSlideStaysWhenSlidesMove) {
+    Composition().duration = 90'000;
+    Composition().AppendChild(MVAudioSource("/гонг.wav", 1000, 1, 3000).CreateObject()).origin = 70'000;
+    Add<MVObjectNull>("родитель", 50'000, 60'000);
+    Composition().bookmarks.push_back({"финал", 50'000, {}});
+    const std::function<LResult()> changes[] = {
+        [&] { return MoveSlide(task, session, SlideOf("d"), 0); },
+        [&] { return SetSlideLength(task, session, SlideOf("c"), 60'000); },
+        [&] { return AddSlide(task, session); },
+    };
+    for (const auto& change : changes) {
+        EXPECT_EQ(change(), LResult::Done);
+        EXPECT_EQ(find("гонг")->GetStart(), 70'000);
+        EXPECT_EQ(find("родитель")->GetStart(), 50'000);
+        EXPECT_EQ(Composition().bookmarks[0].time, 50'000);
+        session.Undo();
+    }
+}
+
 TEST_F(SlideShow, ACaptionStaysWithItsPhotoBehindADrawnSlide) {
     session.showsStoryboard = true;
     Composition().RemoveChildren();

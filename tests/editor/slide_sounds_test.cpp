@@ -37,6 +37,16 @@ TEST_F(SlideShow, MusicThatFollowsAnOpeningBeginsWithTheFirstPhoto) {
     EXPECT_EQ(find("песня")->GetStart(), 0);
 }
 
+// It began with the first photo, but for a slip of the mouse.
+TEST_F(SlideShow, ASongIsHeardFromItsStartWithoutTheTitleBeforeIt) {
+    for (MVObject& object : Composition().Objects()) object.origin += 5000;
+    Composition().duration = 21'000;
+    Add<MVObjectText>("Начало", 0, 5000);
+    find("песня")->origin = 3000;
+    EXPECT_EQ(DeleteSlide(task, session, 0), LResult::Done);
+    EXPECT_EQ(find("песня")->GetStart(), 0);
+}
+
 TEST_F(SlideShow, SongsStayTogetherIfWordsBeginWhereOneEnds) {
     find("песня")->duration = 8000;
     Composition().AppendChild(MVAudioSource("/вторая.wav", 1000, 1, 60'000).CreateObject());

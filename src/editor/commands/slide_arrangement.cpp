@@ -25,6 +25,8 @@ public:
         size_t next = 0;
         const auto isNext = [&](const MVNewPage& page) { return page.source == next++; };
         const bool hasNewPages = show.pages.back().start >= show.end;
+        if (const size_t count = show.CountPages(); count > 0)
+            pagesEnd_ = std::min(show.pages[count - 1].end, show.end);
         keepsOrder_ = !hasNewPages && show.row.size() == show.pages.size() && std::ranges::all_of(show.row, isNext);
     }
 
@@ -43,9 +45,11 @@ private:
     size_t FindBeginning(size_t home) const;
     // The new time of what was seen at that time on the source of the page. Around the page, distances stay.
     double MapTime(size_t page, double time) const;
-    // What lies beyond the end of the show stays there, instead of covering new pages.
+    // What lies behind the last page, where only music may go on, or beyond the end of the show, stays there, instead
+    // of covering new pages.
     MVTimeSpan StayBeyondEnd(const MVTimeSpan& span) const {
-        const double way = GetEnd() - std::min(span.start, show_.end + gap_);
+        const double way = span.start < show_.end ? std::min(GetEnd() - show_.end, 0.0)
+                                                  : GetEnd() - std::min(span.start, show_.end + gap_);
         return {span.start + way, span.end + way};
     }
     MVPlacement PlaceOnPages(const MVObject& object, const MVSlideRange& home, const MVSlideRange& pages) const;
@@ -53,8 +57,9 @@ private:
     void AddSlides(MVPlacement& placement, const MVSlideRange& pages) const;
 
     const MVSlideArrangement& show_;
-    const double gap_;            // see FindGapBeyondEnd
-    std::vector<double> starts_;  // of the new pages, and the end
+    const double gap_;             // see FindGapBeyondEnd
+    std::vector<double> starts_;   // of the new pages, and the end
+    double pagesEnd_ = show_.end;  // of the existing ones
     bool keepsOrder_;
 };
 
@@ -257,7 +262,8 @@ std::vector<MVPlacement> Row::PlaceSound(const MVObject& sound, const MVMusic& m
                                          const std::vector<MVMusic>& all) const {
     const MVTimeSpan span = GetTimeSpan(sound);
     const double musicStart = music.GetStart();
-    const bool isBeyondEnd = musicStart >= show_.end && show_.FindHome({musicStart, music.GetEnd()}).Count() == 0;
+    const double end = sound.flags & kIsWords ? show_.end : pagesEnd_;  // words stay with their page
+    const bool isBeyondEnd = musicStart >= end && show_.FindHome({musicStart, music.GetEnd()}).Count() == 0;
     if (isBeyondEnd) return {{.to = StayBeyondEnd(span)}};
     const bool hasNewEnd = show_.row.back().source >= show_.CountPages();
     const bool hasNextSong = hasNewEnd && std::ranges::any_of(all, [&](const MVMusic& other) {  // with pasted photos
@@ -274,7 +280,7 @@ std::vector<MVPlacement> Row::PlaceSound(const MVObject& sound, const MVMusic& m
     const size_t home = show_.FindFirstPage({musicStart, music.GetEnd()});
     if (musicStart < show_.begin || (home == 0 && !music.isWords)) return {place(musicStart)};
     if (!music.isWords && home == show_.FindFirstPhoto())
-        return {place(starts_[FindBeginning(home)] + musicStart - show_.pages[home].start)};
+        return {place(std::max(starts_[FindBeginning(home)] + musicStart - show_.pages[home].start, show_.begin))};
     const MVSlideRange photo = show_.GetPagesLike(home);
     // From the start of the page. If that gets too short, they begin earlier.
     const auto getDistance = [&](double newLength) {
@@ -305,7 +311,7 @@ std::vector<MVPlacement> Row::PlaceSound(const MVObject& sound, const MVMusic& m
 // It goes with its page. If that is deleted, it stays where the next one begins.
 double Row::PlaceBookmark(double time) const {
     if (time < show_.begin) return time;
-    if (time >= show_.end) return StayBeyondEnd({time, time}).start;
+    if (time >= pagesEnd_) return StayBeyondEnd({time, time}).start;
     const size_t home = FindPageAtTime(show_.pages, time);
     const auto own = std::ranges::find(show_.row, home, &MVNewPage::source);
     if (own != show_.row.end()) return MapTime(static_cast<size_t>(own - show_.row.begin()), time);

@@ -146,16 +146,17 @@ size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition, std::
     if (added.size() == 1 && !IsSound(*added[0]) && !nextSlide) {
         if (const auto place = FillSlide(project, composition, added[0])) return *place;
     }
-    // Nobody has chosen the length of a new composition, or of one that lasts as long as its song.
+    std::vector<MVObject*> songs, photos;
+    for (const auto& object : added) (IsSound(*object) ? songs : photos).push_back(object.get());
+    // Nobody has chosen the length of a new composition, or of an opening that lasts as long as its song.
     const auto lastsOn = [&](const MVObject& object) {
         return IsSound(object) && composition.duration > kNewDuration && object.GetEnd() >= composition.duration;
     };
-    const bool isNew = composition.duration == kNewDuration || std::ranges::any_of(composition.Objects(), lastsOn);
+    const bool isNew = composition.duration == kNewDuration ||
+                       (!photos.empty() && std::ranges::any_of(composition.Objects(), lastsOn));
     const double stillEnd = isNew && ListSlides(composition).empty() ? FindStillEnd(composition) : 0;
     MVSlideArrangement show = ListOrMakeSlides(composition);
     const MVObject* const others = FindFrontPhoto(composition, show);
-    std::vector<MVObject*> songs, photos;
-    for (const auto& object : added) (IsSound(*object) ? songs : photos).push_back(object.get());
     if (stillEnd > 0 && show.row.size() == 1) {
         const bool isChosen = stillEnd < kNewDuration;
         show.slides[0].end = show.pages[0].end = stillEnd;

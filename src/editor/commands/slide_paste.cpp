@@ -553,8 +553,9 @@ std::unique_ptr<MVSourceComposition> CloneForCopying(const MVSourceComposition& 
     const MVSlideArrangement show = KeepSlides(composition);
     auto clone = std::make_unique<MVSourceComposition>(composition, MVCopy::Exact);
     if (show.pages.empty()) {  // what is there will be the first slide
+        const double end = FindStillEnd(composition);
         for (MVObject& object : clone->Objects()) {
-            const bool isOnAll = object.GetStart() <= 0 && object.GetEnd() >= composition.duration;
+            const bool isOnAll = object.GetStart() <= 0 && end > 0 && GetTimeSpan(object).end >= end;
             if (isOnAll && !IsSound(object)) object.flags |= kFilledPage;
         }
         return clone;
@@ -604,7 +605,7 @@ void PlacePasted(MVEditorSession& session, MVEdit& edit, MVPastedSlides& last) {
         for (size_t i = kept.first; i < kept.last; ++i) filled[i] = 0;
         TakeWordsAlong(clipboard, pasted, composition, filled, show);
         const std::vector<MVObject*> added = pasted.objects.ListObjects();
-        const double stillEnd = wasEmpty || page > 0 ? 0 : FindStillEnd(composition);
+        const double stillEnd = wasEmpty || !show.pages.empty() ? 0 : FindStillEnd(composition);
         MoveObjects(pasted.objects, added, composition);
         if (!isAtEnd) MoveToPage(composition, added, show, page);
         if (wasEmpty) FitNewComposition(edit.ChangeProject(), composition);
