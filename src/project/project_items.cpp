@@ -317,8 +317,11 @@ bool ReplaceMediaFile(MVProject& project, const std::string& path, MVMediaSource
     for (const auto& composition : project.compositions) {
         for (MVObject* object : composition->ListObjects()) {
             const auto* const source = dynamic_cast<const MVMediaSource*>(object->GetSource());
-            if (source && source->path == path)
-                fits &= ReplaceSourceKeepingProperties(*composition, *object, file) != nullptr;
+            if (!source || source->path != path) continue;
+            const bool isSketch = object->isSketch;
+            MVObject* const replaced = ReplaceSourceKeepingProperties(*composition, *object, file);
+            if (replaced) replaced->isSketch = isSketch;  // it is the same picture in another place
+            fits &= replaced != nullptr;
         }
     }
     if (fits) project.mediaBin.MapPaths([&](const std::string& each) { return each == path ? file.path : each; });

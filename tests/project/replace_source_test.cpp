@@ -98,12 +98,15 @@ TEST(ReplaceSourceKeepingProperties, FindsAllThatShowAMissingFile) {
         composition->AppendChild(std::make_unique<MVObjectImage>(*source));
         project.compositions.push_back(std::move(composition));
     }
+    const MVSourceComposition& first = *project.compositions[0];
+    first.Objects()[0].isSketch = true;
     EXPECT_THAT(ListMissingMedia(project), testing::ElementsAre(missing.path, other.path));
     project.mediaBin.Add(missing.path);
     EXPECT_FALSE(ReplaceMediaFile(project, missing.path, sound));
     EXPECT_TRUE(ReplaceMediaFile(project, missing.path, found));
     EXPECT_THAT(ListMissingMedia(project), testing::ElementsAre(other.path));
     EXPECT_THAT(project.mediaBin.GetPaths(), testing::ElementsAre(found.path));
+    EXPECT_TRUE(first.Objects()[0].isSketch) << "it is still transparent";
 }
 
 TEST(UpdateMediaFile, TellsObjectsTheNewLength) {
