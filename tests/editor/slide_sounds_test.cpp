@@ -78,7 +78,11 @@ TEST_F(SlideShow, WhatWasRecordedForTheFirstOfTwoPhotosIsNoMusic) {
     Composition().RemoveChildren();
     Composition().duration = kNewDuration;
     for (int i = 0; i < 3; ++i) record(0);
-    EXPECT_EQ(times(), "голос 0-8000 голос 8000-16000 голос 16000-24000 ");
+    for (int i = 0; i < 2; ++i) {
+        EXPECT_THAT(times(), testing::EndsWith("голос 0-8000 голос 8000-16000 голос 16000-24000 "));
+        PlaceNewPhoto();
+        Composition().InsertChild(0, std::move(added_[0]));
+    }
 }
 
 TEST_F(SlideShow, ANewSlideHasNoWordsYetButACopyHas) {

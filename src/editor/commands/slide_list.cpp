@@ -198,12 +198,14 @@ double GetSlideTolerance(const MVSourceComposition& composition) {
 double FindStillEnd(const MVSourceComposition& composition) {
     const auto duration = static_cast<double>(composition.duration), tolerance = GetSlideTolerance(composition);
     double first = duration, last = 0;
+    bool isChosen = false;  // a song may have made the composition longer between two drawings
     for (const MVObject& object : composition.Objects()) {
         if (IsSound(object)) continue;
         if (object.GetSourceDuration() > 0 || GetTimeSpan(object).start > tolerance) return 0;
-        first = std::min(first, GetTimeSpan(object).end);
-        last = std::max(last, std::min(GetTimeSpan(object).end, duration));
+        const double end = std::min(GetTimeSpan(object).end, duration);
+        first = std::min(first, end);
+        last = std::max(last, end);
+        isChosen |= end != kNewDuration && end != duration;
     }
-    // With a song, the composition may have got longer between two drawings.
-    return last == 0 ? duration : last - first < tolerance || first >= kNewDuration ? first : 0;
+    return last == 0 ? duration : last - first < tolerance || !isChosen ? first : 0;
 }

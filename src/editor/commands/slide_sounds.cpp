@@ -92,8 +92,12 @@ void Lengthen(const MVSourceComposition& composition, MVSlideArrangement& show, 
 
 bool PutWordsOnPage(MVSourceComposition& composition, MVObject& sound, MVSlideArrangement& show, bool isRecorded) {
     const bool isSpeech = isRecorded && static_cast<double>(sound.duration) <= kLongestSpeech;
+    const auto isSaid = [](const MVObject& other) { return other.flags & kIsWords; };
     if (isSpeech) sound.flags |= kIsWords;
-    if (show.pages.empty()) return false;
+    if (show.pages.empty()) {  // it will follow them there
+        if (isSpeech && std::ranges::any_of(composition.Objects(), isSaid)) sound.flags |= kFollowsWords;
+        return false;
+    }
     const size_t current = FindPageAtTime(show.pages, static_cast<double>(composition.currentTime));
     const MVPage& page = show.pages[current];
     const bool hasPhotos = page.photo && !page.isTitle;
