@@ -16,6 +16,8 @@ int MVSlideLayout::FindSlideAt(double x) const {
     return std::min(std::max(slide, 0), CountSlides() - 1);
 }
 
+int MVSlideLayout::FindGapAt(double x) const { return first + static_cast<int>(std::round(x / GetPitch())); }
+
 int MVSlideLayout::FindSlideAtTime(double milliseconds) const {
     return slides.empty() ? -1 : static_cast<int>(::FindSlideAtTime(slides, milliseconds));
 }

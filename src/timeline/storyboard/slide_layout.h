@@ -2,7 +2,7 @@
 // by page. The slides and the strip of times above them share one layout.
 #pragma once
 
-#include "editor/commands/slides.h"
+#include "editor/commands/slide_list.h"
 
 struct MVSlideLayout {
     static constexpr double kGap = 10;
@@ -18,6 +18,7 @@ struct MVSlideLayout {
     int CountSlides() const { return static_cast<int>(slides.size()); }
 
     int FindSlideAt(double x) const;  // the nearest slide if there is none at x; -1 if there are no slides
+    int FindGapAt(double x) const;    // the slide behind the nearest gap between two; their number for the last gap
     int FindSlideAtTime(double milliseconds) const;  // the nearest slide, or -1
     double ToX(double milliseconds) const;           // lies outside the page for times that aren't visible
     double ToTime(double x) const;                   // that of the nearest slide; 0 if there are no slides

@@ -9,6 +9,7 @@
 #include "editor/command_ids.h"
 #include "editor/commands/selection_commands.h"
 #include "editor/commands/slide_clipboard.h"
+#include "editor/commands/slides.h"
 #include "editor/commands/time_commands.h"
 #include "editor_dialogs/time_dialogs.h"
 #include "gui/input/menu.h"
@@ -114,7 +115,7 @@ MVStoryBoard::Spot MVStoryBoard::HitTest(Point at) const {
 }
 
 int MVStoryBoard::FindDropPlace(double x) const {
-    const int before = layout_.first + static_cast<int>(std::round(x / layout_.GetPitch()));
+    const int before = layout_.FindGapAt(x);
     const int place = before > pressed_.slide ? before - 1 : before;
     return std::clamp(place, 0, layout_.CountSlides() - 1);
 }
@@ -289,7 +290,7 @@ void MVStoryBoard::OnLButtonUp(Point at) {
     ReleaseMouseCapture();
     EndDrag();
     if (to != from) {
-        Apply("Добавление слайда раскадровки...", "Добавление объектов", [=, this](LTaskContext& task) {
+        Apply(Work::Add, [=, this](LTaskContext& task) {
             return MoveSlide(task, session_, static_cast<size_t>(from), static_cast<size_t>(to));
         });
     } else if (HitTest(at) == pressed) {
@@ -353,7 +354,7 @@ void MVStoryBoard::RunOnSlide(int command) {
     const int slide = FindSelected();
     if (command == kCmdDelete) return Change({Part::Delete, slide});
     if (command == kCmdCopy) return CopyWholeSlide(session_, static_cast<size_t>(slide));
-    Apply("Удаление слайда раскадровки...", "Удаление объектов",
+    Apply(Work::Delete,
           [=, this](LTaskContext& task) { return CutWholeSlide(task, session_, static_cast<size_t>(slide)); });
 }
 
@@ -390,8 +391,7 @@ void MVStoryBoard::SelectSlide(int slide) {
 
 std::optional<size_t> MVStoryBoard::FindNextSlide(Point at) const {
     if (layout_.slides.empty()) return {};
-    return static_cast<size_t>(layout_.first) +
-           static_cast<size_t>(std::round(std::max(at.x, 0.0) / layout_.GetPitch()));
+    return static_cast<size_t>(layout_.FindGapAt(std::max(at.x, 0.0)));
 }
 
 void MVStoryBoard::SelectSlideAt(Point at) {
@@ -434,14 +434,10 @@ void MVStoryBoard::Change(const Spot& spot) {
             return;
         }
         case Part::Delete:
-            return Apply("Удаление слайда раскадровки...", "Удаление объектов",
-                         [=, this](LTaskContext& task) { return DeleteSlide(task, session_, slide); });
+            return Apply(Work::Delete, [=, this](LTaskContext& task) { return DeleteSlide(task, session_, slide); });
         case Part::Duplicate:
-            return Apply("Добавление слайда раскадровки...", "Добавление объектов",
-                         [=, this](LTaskContext& task) { return DuplicateSlide(task, session_, slide); });
-        case Part::Add:
-            return Apply("Добавление слайда раскадровки...", "Добавление объектов",
-                         [this](LTaskContext& task) { return AddSlide(task, session_); });
+            return Apply(Work::Add, [=, this](LTaskContext& task) { return DuplicateSlide(task, session_, slide); });
+        case Part::Add: return Apply(Work::Add, [this](LTaskContext& task) { return AddSlide(task, session_); });
         case Part::Play: {
             SelectSlide(spot.slide);
             const MVSlide* const selected = GetSelected();
@@ -457,11 +453,11 @@ void MVStoryBoard::Change(const Spot& spot) {
     }
 }
 
-void MVStoryBoard::Apply(const char* status, const char* what,
-                         const std::function<LResult(LTaskContext& task)>& change) {
+void MVStoryBoard::Apply(Work work, const std::function<LResult(LTaskContext& task)>& change) {
     (void)RunTask(GetWindow(), {.title = "Загрузка раскадровки", .delay = kWaitDelay}, [&](LTaskContext& task) {
-        task.SetStatusLine(status);
-        task.SetStatusLine(what, 1);
+        const bool deletes = work == Work::Delete;
+        task.SetStatusLine(deletes ? "Удаление слайда раскадровки..." : "Добавление слайда раскадровки...");
+        task.SetStatusLine(deletes ? "Удаление объектов" : "Добавление объектов", 1);
         return change(task);
     });
     const MVSourceComposition* const composition = session_.GetComposition();
@@ -482,7 +478,7 @@ void MVStoryBoard::EditLength(int slide) {
                                            .frameRate = session_.GetComposition()->format.frameRate},
                                           before);
     if (!length || *length == before) return;
-    Apply("Добавление слайда раскадровки...", "Добавление объектов", [=, this](LTaskContext& task) {
+    Apply(Work::Add, [=, this](LTaskContext& task) {
         return SetSlideLength(task, session_, static_cast<size_t>(slide), static_cast<double>(*length));
     });
 }

@@ -71,7 +71,8 @@ private:
     const MVSlide* GetSelected() const;  // null if there is none
     void SelectSlide(int slide);         // also moves the current time there
     void Change(const Spot& spot);       // does what the button stands for
-    void Apply(const char* status, const char* what, const std::function<LResult(LTaskContext& task)>& change);
+    enum class Work { Add, Delete };     // what the wait dialog tells; Add also stands for moves and lengths
+    void Apply(Work work, const std::function<LResult(LTaskContext& task)>& change);
     void EditLength(int slide);
 
     MVEditorSession& session_;

@@ -3,6 +3,7 @@
 
 #include <functional>
 
+#include "editor/session.h"
 #include "gui/paint/paint_control.h"
 #include "gui/timer_owner.h"
 #include "timeline/storyboard/slide_layout.h"
