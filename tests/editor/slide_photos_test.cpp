@@ -1545,11 +1545,13 @@ TEST_F(SlideShow, ABadgeIsOnNewPhotosThoughADrawnTitleWasMoved) {
         Composition().InsertChild(place, std::move(added_[0]));
     };
     for (int i = 0; i < 4; ++i) drop({});
-    Add<MVObjectShape>("знак", 0, Composition().duration);
+    for (const char* const badge : {"знак", "ползет"}) Add<MVObjectShape>(badge, 0, Composition().duration);
+    find("ползет")->GetTransform().GetPosition().AddKeyAtTime(500);
     drop(2);
     EXPECT_EQ(MoveSlide(task, session, 0, 2), LResult::Done);
     drop(4);
-    EXPECT_EQ(GetTimeSpan(*find("знак")), (MVTimeSpan{0, 31'000})) << times();
+    for (const char* const badge : {"знак", "ползет"})
+        EXPECT_EQ(GetTimeSpan(*find(badge)), (MVTimeSpan{0, 31'000})) << times();
 }
 
 // Only the music goes on there.

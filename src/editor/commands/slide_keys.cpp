@@ -144,14 +144,6 @@ void ArrangeOther(MVAnimatedValue<T>& value, const MVSlideArrangement& show, con
     for (const Key& key : value.Keys()) value.UpdateKeyHandles(key);
 }
 
-// A title over the whole show may have other keys, such as the mark of a slide that begins together with it.
-bool HasStates(MVObject& object) {
-    return std::ranges::any_of(kSlideLooks, [&](const MVSlideLook& look) {
-        const MVAnimationBase* const parameter = look.isState ? FindLook(object, look.id) : nullptr;
-        return parameter && parameter->HasKeys();
-    });
-}
-
 // All letters have to appear, also on a slide that has got shorter.
 void FitLetters(MVObject& object, double lengthBefore) {
     auto* const text = As<MVObjectText>(&object);
@@ -180,10 +172,10 @@ void PlaceObject(MVObject& object, const MVTimeSpan& span, const MVSlideArrangem
         VisitParameter(parameter, action);
         parameter.MapKeyTimes(static_cast<double>(origin), 1);
     };
-    // What is animated may get another pose on each slide. In a slide show, all else stays in one place, and so do
-    // titles: with keys, they would float there after they were moved on a single slide.
-    const bool staysInPlace =
-        show.IsSlideShow() && (IsPicture(object) || object.Type() == MVNodeType::TextObject || !HasStates(object));
+    // Figures get another pose on each slide. In a slide show, all else stays in one place, and so do titles: with
+    // keys, they would float there after they were moved on a single slide.
+    const bool isFigure = object.flags & kHasPoses && !IsPicture(object) && object.Type() != MVNodeType::TextObject;
+    const bool staysInPlace = show.IsSlideShow() && !isFigure;
     const bool hasOnePose = !IsPicture(object) && placement.pages.Count() == 1 && show.row.size() > 1;
     if (!staysInPlace && !placement.isKept && !placement.keepsOrder && placement.pages.Count() > 1)
         object.flags |= kHasPoses;
