@@ -9,6 +9,7 @@
 #include "editor/commands/selection_commands.h"
 #include "editor/commands/slide_clipboard.h"
 #include "editor/commands/slide_cut.h"
+#include "editor/commands/slide_copy.h"
 #include "editor/commands/slide_paste.h"
 #include "editor/commands/slides.h"
 #include "editor/conditions.h"

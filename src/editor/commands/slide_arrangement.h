@@ -45,6 +45,7 @@ struct MVSlideArrangement {
     MVNewPage Keep(size_t page) const;  // with its length
     bool IsSlideShow() const;           // with several pages, and with photos
     size_t CountPages() const;          // of the existing show
+    size_t FindPageWith(size_t slide) const;
     // Gives keys to those of the row that only begin there: all of them without photos, and else the empty ones.
     void MarkSlides(const MVSourceComposition& composition) const;
     size_t FindFirstPhoto() const;  // the page after the opening titles; the first one if only one photo follows

@@ -17,8 +17,8 @@ namespace {
 std::unique_ptr<MVSourceComposition> ClonePage(const MVSourceComposition& composition, size_t slide) {
     auto clone = std::make_unique<MVSourceComposition>(composition, MVCopy::Exact);
     MVSlideArrangement show = KeepSlides(*clone);
-    const auto page = std::ranges::find_if(show.pages, [=](const MVPage& each) { return each.slides.Has(slide); });
-    const auto index = static_cast<size_t>(page - show.pages.begin());
+    const size_t index = show.FindPageWith(slide);
+    const MVPage page = show.pages[index];
     const std::vector<MVObject*> content = ListContents(*clone, show)[show.GetPagesLike(index).first];
     for (MVObject* const object : clone->ListObjects()) {
         if (!IsSound(*object)) continue;
@@ -38,11 +38,11 @@ std::unique_ptr<MVSourceComposition> ClonePage(const MVSourceComposition& compos
     for (MVObject& object : clone->Objects()) {
         if (IsPhoto(*clone, object)) object.flags |= kHadPage;
         if (!IsSound(object)) object.duration = std::min(object.duration, RoundToInteger(all.end) - object.GetStart());
-        object.origin += RoundToInteger(page->start - show.begin);
+        object.origin += RoundToInteger(page.start - show.begin);
         object.selected = true;
     }
     MVObject& mark = clone->AppendChild(std::make_unique<MVObjectNull>(""));
-    SetTimeSpan(mark, RoundToInteger(page->start), RoundToInteger(page->end));
+    SetTimeSpan(mark, RoundToInteger(page.start), RoundToInteger(page.end));
     mark.GetTransform().GetAnchor().AddKeyAtTime(0);
     mark.flags |= kIsSlide;
     mark.selected = true;

@@ -14,7 +14,7 @@ void Arrange(MVAnimatedValue<T>& value, const MVSlideArrangement& show, const MV
              bool stops) {
     using Key = MVAnimationKey<T>;
     const MVKeyedValue<T> old = value;
-    const bool isKeyed = !placement.isKept && ((old.HasKeys() && !placement.keepsOrder) || isNeeded);
+    const bool isKeyed = !placement.hasSameSlides && ((old.HasKeys() && !placement.isShowInOrder) || isNeeded);
     if (!old.HasKeys() && !isKeyed) return;
     std::vector<Key> keys;
     double pace = 1;  // of the slide before: how much longer it becomes, together with its handles
@@ -54,10 +54,10 @@ void Arrange(MVAnimatedValue<T>& value, const MVSlideArrangement& show, const MV
     // slides, a key ends the way to the next pose, if any.
     const size_t last = placement.slides.empty() ? 0 : placement.slides.back().source;
     const double end = show.slides[last].end;
-    if (!placement.keepsEnd && last + 1 < show.slides.size()) {
+    if (!placement.takesEndAlong && last + 1 < show.slides.size()) {
         const bool isMoving = old.GetValueAtTime(show.slides[last].start) != old.GetValueAtTime(end);
         if (isMoving && !stops) copyKey(end, time, 1, hasKeys(end, kEver));
-    } else if (placement.keepsEnd || placement.pages.last == show.row.size()) {
+    } else if (placement.takesEndAlong || placement.pages.last == show.row.size()) {
         for (const Key& key : old.Keys()) {
             if (key.time < end) continue;
             keys.push_back(key);
@@ -165,7 +165,7 @@ void PlaceObject(MVObject& object, const MVTimeSpan& span, const MVSlideArrangem
         object.inPoint = inPoint;
         SetTimeSpan(object, RoundToInteger(placement.to.start), RoundToInteger(placement.to.end + placement.fadeOut));
     };
-    if (placement.keepsKeys) return setTime();
+    if (placement.isOnlyMoved) return setTime();
     const int64_t origin = RoundToInteger(placement.to.start) - inPoint;
     const auto arrange = [&](MVAnimationBase& parameter, const auto& action) {
         parameter.MapKeyTimes(static_cast<double>(-object.origin), 1);
@@ -177,29 +177,29 @@ void PlaceObject(MVObject& object, const MVTimeSpan& span, const MVSlideArrangem
     const bool isFigure = object.flags & kHasPoses && !IsPicture(object) && object.Type() != MVNodeType::TextObject;
     const bool staysInPlace = show.IsSlideShow() && !isFigure;
     const bool hasOnePose = !IsPicture(object) && placement.pages.Count() == 1 && show.row.size() > 1;
-    if (!staysInPlace && !placement.isKept && !placement.keepsOrder && placement.pages.Count() > 1)
+    if (!staysInPlace && !placement.hasSameSlides && !placement.isShowInOrder && placement.pages.Count() > 1)
         object.flags |= kHasPoses;
     std::vector<MVAnimationBase*> others = CollectParameters(object);
     for (const MVSlideLook& look : kSlideLooks) {
         MVAnimationBase* const parameter = FindLook(object, look.id);
         if (!parameter) continue;
         std::erase(others, parameter);
-        const bool mayFade = placement.lastsOn && (!placement.isPhoto || look.id == MVPropertyId::Opacity);
+        const bool mayFade = placement.keepsFades && (!placement.isPhoto || look.id == MVPropertyId::Opacity);
         if (mayFade && KeepFades(*parameter, object.origin, show, span, placement.from, placement.to)) continue;
-        const bool changes = look.isState && (!placement.keepsOrder || parameter->HasKeys());
+        const bool changes = look.isState && (!placement.isShowInOrder || parameter->HasKeys());
         const bool isNeeded = !staysInPlace && !hasOnePose && (changes || show.hasAllKeys);
-        const bool stops = placement.stops && (look.isState || !placement.ends);
+        const bool stops = placement.losesNextPose && (look.isState || !placement.endedThere);
         arrange(*parameter, [&](auto& value) { Arrange(value, show, placement, isNeeded, stops); });
     }
     // On a single slide, and with the source of a clip, they stay at the same times of the object.
     const bool isOnSeveral = placement.slides.size() > 1;
-    if (isOnSeveral && !placement.isKept && !object.GetSourceDuration()) {
+    if (isOnSeveral && !placement.hasSameSlides && !object.GetSourceDuration()) {
         for (MVAnimationBase* parameter : others) {
             if (parameter->HasKeys()) arrange(*parameter, [&](auto& value) { ArrangeOther(value, show, placement); });
         }
     }
     setTime();
-    if (!isOnSeveral && !placement.isKept) FitLetters(object, placement.from.GetLength());
+    if (!isOnSeveral && !placement.hasSameSlides) FitLetters(object, placement.from.GetLength());
 }
 
 void SetEnd(MVObject& object, int64_t end) {

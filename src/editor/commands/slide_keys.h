@@ -10,20 +10,20 @@ struct MVPlacement {
         double length;
         bool beginsPage;
     };
-    MVTimeSpan from, to;        // what is shown of the object, and when
-    std::vector<Slide> slides;  // empty if it is on none
-    MVSlideRange pages;         // the new ones
-    double begin = 0;           // of these slides
-    bool isKept = false;        // true if they were together before, with the same lengths: it needs no new keys
-    bool keepsKeys = false;     // true if these are all slides on which it was
-    bool keepsOrder = false;    // true if all slides of the show do: what has keys needs no others
-    bool lastsOn = false;       // for several pages that have got another order
-    double fadeOut = 0;         // how long it is still there after its last slide
-    double fadePace = 1;        // how much longer that is than before
-    bool isPhoto = false;       // of these pages
-    bool keepsEnd = false;      // what it shows after its last slide goes along
-    bool stops = false;         // another slide follows now: it doesn't move on to its next pose
-    bool ends = false;          // it ended there before, too: only its place can have been that of the next slide
+    MVTimeSpan from, to;         // what is shown of the object, and when
+    std::vector<Slide> slides;   // empty if it is on none
+    MVSlideRange pages;          // the new ones
+    double begin = 0;            // of these slides
+    bool hasSameSlides = false;  // true if they were together before, with the same lengths: it needs no new keys
+    bool isOnlyMoved = false;    // true if these are all slides on which it was
+    bool isShowInOrder = false;  // true if all slides of the show do: what has keys needs no others
+    bool keepsFades = false;     // for several pages that have got another order
+    double fadeOut = 0;          // how long it is still there after its last slide
+    double fadePace = 1;         // how much longer that is than before
+    bool isPhoto = false;        // of these pages
+    bool takesEndAlong = false;  // what it shows after its last slide goes along
+    bool losesNextPose = false;  // another slide follows now: it doesn't move on to its next pose
+    bool endedThere = false;     // it ended there before, too: only its place can have been that of the next slide
 };
 
 // Sets the time of the object, which was there during `span`, and of its keys.

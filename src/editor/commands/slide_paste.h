@@ -1,15 +1,7 @@
-// Copying and pasting in the storyboard. Photos bring their pages along, with all that was copied with them.
+// Pasting in the storyboard. Photos bring their pages along, with all that was copied with them.
 #pragma once
 
-#include <memory>
-
 #include "editor/edit.h"
-
-// Returns the composition from which the selected objects are to be copied. Photos are copied without the time in which
-// they fade into a photo that isn't copied. The copies remember what they were on their slide (see slide_flags.h).
-std::unique_ptr<MVSourceComposition> CloneForCopying(const MVSourceComposition& composition, bool isCut);
-// The same while the storyboard is closed. Only opening titles remember their slides.
-std::unique_ptr<MVSourceComposition> CloneFromTimeline(const MVSourceComposition& composition);
 
 // Places selected objects that were just pasted, if the storyboard is shown. Pages of photos come before the current
 // one, or take its place if it has lost its photo; photos without captions also get its length. All slides of a drawn

@@ -74,18 +74,13 @@ void CopyOnlyPhoto(const MVSourceComposition& composition, MVSlideArrangement& s
     show.copiesPhoto = true;
 }
 
-size_t FindPageOf(const MVSlideArrangement& show, size_t slide) {
-    const auto hasSlide = [=](const MVPage& page) { return page.slides.Has(slide); };
-    return static_cast<size_t>(std::ranges::find_if(show.pages, hasSlide) - show.pages.begin());
-}
-
 LResult CopySlide(LTaskContext& task, MVEditorSession& session, size_t slide, std::optional<size_t> next,
                   bool isSilent) {
     MVSlideArrangement show = KeepSlides(session);
     if (slide >= show.slides.size()) return LResult::Failed;
     CopyOnlyPhoto(*session.GetComposition(), show);
-    const size_t page = FindPageOf(show, slide);
-    const size_t place = show.FindPlaceFor(page, next ? FindPageOf(show, *next) : page + 1);
+    const size_t page = show.FindPageWith(slide);
+    const size_t place = show.FindPlaceFor(page, next ? show.FindPageWith(*next) : page + 1);
     show.hasAllKeys = place == show.pages.size();
     const auto copy = show.row.insert(At(show.row, place), show.Keep(page));
     copy->isSilent = isSilent;
@@ -250,7 +245,7 @@ LResult DuplicateSlide(LTaskContext& task, MVEditorSession& session, size_t slid
 LResult DeleteSlide(LTaskContext& task, MVEditorSession& session, size_t slide) {
     MVSlideArrangement show = KeepSlides(session);
     if (slide >= show.slides.size()) return LResult::Failed;
-    const size_t page = FindPageOf(show, slide);
+    const size_t page = show.FindPageWith(slide);
     show.row.erase(At(show.row, page));
     return Apply(task, session, show, std::min(page, std::max<size_t>(show.row.size(), 1) - 1));
 }
@@ -258,7 +253,7 @@ LResult DeleteSlide(LTaskContext& task, MVEditorSession& session, size_t slide) 
 LResult MoveSlide(LTaskContext& task, MVEditorSession& session, size_t from, size_t to) {
     MVSlideArrangement show = KeepSlides(session);
     if (std::max(from, to) >= show.slides.size() || from == to) return LResult::Failed;
-    const size_t page = FindPageOf(show, from), target = FindPageOf(show, to);
+    const size_t page = show.FindPageWith(from), target = show.FindPageWith(to);
     if (page == target) return LResult::Done;
     show.row.erase(At(show.row, page));
     show.row.insert(At(show.row, target), show.Keep(page));
@@ -268,7 +263,7 @@ LResult MoveSlide(LTaskContext& task, MVEditorSession& session, size_t from, siz
 LResult SetSlideLength(LTaskContext& task, MVEditorSession& session, size_t slide, double milliseconds) {
     MVSlideArrangement show = KeepSlides(session);
     if (slide >= show.slides.size() || !(milliseconds >= 1)) return LResult::Failed;
-    const size_t page = FindPageOf(show, slide);
+    const size_t page = show.FindPageWith(slide);
     double& length = show.row[page].lengths[slide - show.pages[page].slides.first];
     if (slide + 1 == show.slides.size()) length += std::exchange(show.empty, 0);  // it is shown with that
     const double longest = GetLongestSlide(*session.GetComposition(), show, page, length);

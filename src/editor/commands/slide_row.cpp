@@ -1,0 +1,265 @@
+#include "editor/commands/slide_row.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "editor/commands/slide_sounds.h"
+#include "model/time_math.h"
+
+double MVSlideRow::GetFadeOut(size_t page) const {
+    if (page + 1 >= show_.row.size() || !GetSource(page).photo) return 0;
+    const MVPage& next = GetSource(page + 1);
+    const double before = next.fadeIn > 0 ? next.fadeIn : GetSource(page).fadeOut;
+    const double fade = MapTime(page + 1, next.start + before) - starts_[page + 1];
+    size_t last = page + 2;
+    while (last < show_.row.size() && GetSource(last).goesOn) ++last;
+    const double length = starts_[last] - starts_[page + 1];
+    return std::min(fade, std::max(length - 2 * show_.tolerance, 0.0));  // the next photo must be seen alone
+}
+
+size_t MVSlideRow::FindBeginning(size_t home) const {
+    const auto hasPhoto = [&](const MVNewPage& page) { return show_.pages[page.source].HasPhoto(); };
+    const auto first = std::ranges::find_if(show_.row, hasPhoto);
+    return home == 0 || first == show_.row.end() ? 0 : static_cast<size_t>(first - show_.row.begin());
+}
+
+double MVSlideRow::MapTime(size_t page, double time) const {
+    const MVPage& source = GetSource(page);
+    if (time < source.start) return starts_[page] + time - source.start;
+    double start = starts_[page];
+    for (size_t i = source.slides.first; i < source.slides.last; ++i) {
+        const MVSlide& slide = show_.slides[i];
+        const double length = show_.row[page].lengths[i - source.slides.first];
+        // The photo comes to fill a gap at its end, together with what lies on it.
+        const bool isFilled = i + 1 == source.slides.last && !IsSame(length, slide.GetLength());
+        const double end = isFilled && source.end - source.rest > slide.start ? source.end - source.rest : slide.end;
+        if (time < slide.end) return start + std::min((time - slide.start) / (end - slide.start), 1.0) * length;
+        start += length;
+    }
+    return start + time - source.end;
+}
+
+void MVSlideRow::AddSlides(MVPlacement& placement, const MVSlideRange& pages) const {
+    placement.pages = pages;
+    placement.begin = starts_[pages.first];
+    placement.hasSameSlides = show_.slides.size() > 1 || !show_.hasAllKeys;
+    placement.isShowInOrder = keepsOrder_;
+    for (size_t i = pages.first; i < pages.last; ++i) {
+        const MVPage& source = GetSource(i);
+        for (size_t slide = source.slides.first; slide < source.slides.last; ++slide) {
+            const double length = show_.row[i].lengths[slide - source.slides.first];
+            const bool goesOn = placement.slides.empty() || placement.slides.back().source + 1 == slide;
+            placement.hasSameSlides &= goesOn && IsSame(length, show_.slides[slide].GetLength());
+            placement.slides.push_back({slide, length, slide == source.slides.first});
+        }
+    }
+}
+
+// It keeps its distance from both ends, but is still there for most of the first and last page: otherwise, it would be
+// taken for what belongs only to some pages. A clip that has nothing more to show could last longer. If it began after
+// the opening titles, it does so again.
+MVPlacement MVSlideRow::PlaceOnAll(const MVObject& object) const {
+    const MVTimeSpan span = GetTimeSpan(object);
+    const auto limit = [](double distance, const MVNewPage& page) {
+        return std::clamp(distance, 0.0, std::max(page.GetLength() / 2 - 1, 0.0));
+    };
+    const size_t home = show_.FindFirstPage(span) < show_.FindFirstPhoto() ? 0 : show_.FindFirstPhoto();
+    const size_t first = FindBeginning(home);
+    // It ends with what is seen last, unless it was also there in the empty time behind that.
+    const double seenEnd = show_.pages[show_.CountPages() - 1].end;
+    const bool wasInRest = span.end > seenEnd + show_.tolerance;
+    const double oldEnd = wasInRest ? show_.end : seenEnd, newEnd = wasInRest ? GetEnd() : starts_.back();
+    const double lead = limit(span.start - show_.pages[home].start, show_.row[first]),
+                 rest = IsPlayedToItsEnd(object) ? 0 : limit(oldEnd - span.end, show_.row.back());
+    MVPlacement placement{{GetSource(first).start + lead, span.end}, {starts_[first] + lead, newEnd - rest}};
+    if (object.GetSourceDuration() > 0) placement.from.start = span.start;
+    if (span.start < show_.begin) placement.from.start = placement.to.start = span.start;  // before the first slide
+    AddSlides(placement, {first, show_.row.size()});
+    placement.keepsFades = !keepsOrder_;
+    placement.losesNextPose = show_.row.back().source + 1 != show_.CountPages();
+    return placement;
+}
+
+// `home` are the pages on which it was, and `pages` new ones that follow each other.
+MVPlacement MVSlideRow::PlaceOnPages(const MVObject& object, const MVSlideRange& home,
+                                     const MVSlideRange& pages) const {
+    const MVTimeSpan span = GetTimeSpan(object);
+    const MVPage &first = GetSource(pages.first), &last = GetSource(pages.last - 1);
+    MVPlacement placement{{first.start, last.end}, {starts_[pages.first], starts_[pages.last]}};
+    AddSlides(placement, pages);
+    placement.isPhoto = last.photo == object.Serial();
+    placement.keepsFades = home.Count() > 1 && !keepsOrder_;
+    // In the timeline, a photo may have got an earlier start than its slide. It keeps that if there is time for it.
+    const double lead = first.start - span.start;
+    const bool hasTime = pages.first == 0 ? home.first == 0 : span.start >= show_.begin;
+    const bool begins = show_.row[pages.first].source == home.first,
+               ends = show_.row[pages.last - 1].source + 1 == home.last;
+    // What began in the empty moment after the photo before only does so behind that one.
+    const bool beganAfterIt = home.first > 0 && lead < show_.pages[home.first - 1].rest + show_.tolerance;
+    const bool isBehindIt = pages.first > 0 && show_.row[pages.first - 1].source + 1 == home.first;
+    if (begins && (lead <= 0 || (lead >= show_.tolerance && hasTime))) {
+        placement.from.start = span.start;
+        if (lead <= 0 || !beganAfterIt || isBehindIt) placement.to.start = MapTime(pages.first, span.start);
+    }
+    const double fadeOut = GetFadeOut(pages.last - 1), rest = span.end - last.end;
+    const size_t next = show_.row[pages.last - 1].source + 1;
+    const bool isFollowedByOther = pages.last == show_.row.size() || show_.row[pages.last].source != next;
+    placement.losesNextPose = !placement.isPhoto && isFollowedByOther;
+    placement.endedThere = ends;
+    if (!ends) {
+        if (placement.isPhoto) placement.fadeOut = fadeOut;
+        return placement;
+    }
+    placement.isOnlyMoved = begins && placement.hasSameSlides && show_.IsSlideShow();
+    placement.takesEndAlong = placement.isPhoto;
+    // In the timeline, a photo may have got an earlier end. That gap remains until the page gets another length.
+    const bool isAsLong = IsSame(show_.row[pages.last - 1].GetLength(), last.GetLength());
+    const bool hasGap = isAsLong && rest < -show_.tolerance && !IsPlayedToItsEnd(object);
+    if (placement.isPhoto ? hasGap : rest <= 0) {
+        placement.from.end = span.end;
+        placement.to.end = MapTime(pages.last - 1, span.end);
+        if (object.GetSourceDuration() > 0 && home.Count() == 1 && rest < -show_.tolerance)  // a clip keeps its pace
+            placement.to.end = std::min(placement.to.start + placement.from.GetLength(), starts_[pages.last]);
+        // If another photo now fades in over that of the page, what is drawn on it stays as long. Of two captions,
+        // nobody could read any.
+        const bool isDrawnOnIt = !placement.isPhoto && object.Type() != MVNodeType::TextObject;
+        const bool endsWithPhoto = last.photo && !last.isTitle && rest > -show_.tolerance;
+        const bool fadesNow = fadeOut > 0 && GetSource(pages.last).seen > GetSource(pages.last).start + show_.tolerance;
+        if (isDrawnOnIt && endsWithPhoto && fadesNow && show_.GetFadeAfter(home.last - 1) == 0)
+            placement.fadeOut = fadeOut;
+    } else if (rest > 0 && home.last == show_.CountPages() && pages.last == show_.row.size()) {
+        placement.fadeOut = rest;  // beyond the end, as the show may get longer again
+    } else if (placement.isPhoto) {
+        placement.fadeOut = fadeOut;
+        if (last.fadeOut > 0 && fadeOut > 0) placement.fadePace = fadeOut / last.fadeOut;
+        placement.isOnlyMoved &= placement.fadePace == 1;
+    } else {
+        // What was dragged somewhat beyond its page keeps that, unless its page was the last one, or is that now.
+        const bool isFollowed = home.last != show_.CountPages() && pages.last < show_.row.size();
+        const double beside = isFollowed ? std::max(rest - show_.GetFadeAfter(home.last - 1), 0.0) : 0;
+        placement.fadeOut = std::min(rest, fadeOut + beside);
+    }
+    return placement;
+}
+
+std::vector<MVPlacement> MVSlideRow::Place(const MVObject& object) const {
+    const MVTimeSpan span = GetTimeSpan(object);
+    const bool isDivided = std::ranges::count(show_.divided, object.Serial()) > 0;
+    const MVSlideRange home = isDivided ? show_.FindHomeWith(object, show_.ownPage) : show_.FindHome(object);
+    if (home.Count() == 0) {
+        const MVTimeSpan to = span.start < show_.begin ? span : StayBeyondEnd(span);
+        return {{.from = span, .to = to, .isOnlyMoved = true}};
+    }
+    // A clip, or a nested composition, begins anew on each copy of its page.
+    const bool beginsAnew = object.GetSourceDuration() > 0 && show_.CountPages() == 1 && show_.row.size() > 1;
+    // It may be on all photos, but not on the opening before them.
+    const size_t first = show_.FindFirstPage(span);
+    const bool isLeft = std::ranges::any_of(show_.row, [=](const MVNewPage& page) { return page.source >= first; });
+    if (!isDivided && !beginsAnew && isLeft && show_.IsForWholeShow(object)) return {PlaceOnAll(object)};
+    // Pages that follow each other share the object, unless it begins or ends between them. A photo, or what lies on
+    // one, is copied with it.
+    const bool wasOnAll = object.flags & kWasOnAll;
+    const bool isShared = home.Count() > 1 || wasOnAll || (!show_.IsSlideShow() && !object.isSketch);
+    const auto isNextOwn = [&](size_t page) {  // after other new photos
+        while (page < show_.row.size() && show_.row[page].isNewPhoto) ++page;
+        return page < show_.row.size() && home.Has(show_.row[page].source) && object.GetSourceDuration() == 0;
+    };
+    std::vector<MVSlideRange> parts;
+    size_t last = home.first;  // the page before, if that has it
+    for (size_t i = 0; i < show_.row.size(); ++i) {
+        const size_t source = show_.row[i].source;
+        const bool follows = !parts.empty() && parts.back().last == i;
+        if (wasOnAll && show_.row[i].isNewPhoto && (follows || isNextOwn(i)))
+            follows ? void(parts.back().last = i + 1) : parts.push_back({i, i + 1});
+        if (!home.Has(source)) continue;
+        const bool isOwn = isDivided && (i == show_.ownPage || i == show_.ownPage + 1);
+        const bool isNext = follows && isShared && !isOwn;
+        const bool reachesEnd = span.end > show_.pages[last].end - show_.tolerance;
+        const bool reachesStart = span.start < show_.pages[source].start + show_.tolerance;
+        const bool isInOrder =
+            last + 1 == source || object.GetSourceDuration() == 0;  // a clip goes on with its next part
+        if (isNext && reachesEnd && reachesStart && isInOrder) {
+            parts.back().last = i + 1;
+        } else {
+            parts.push_back({i, i + 1});
+        }
+        last = source;
+    }
+    std::vector<MVPlacement> places;
+    for (const MVSlideRange& pages : parts) places.push_back(PlaceOnPages(object, home, pages));
+    // What lies before the first slide stays there, unless its photo was only dragged away from it somewhat.
+    const MVTimeSpan early{span.start, show_.begin};
+    const MVSlideRange photo = show_.GetPagesLike(home.first);
+    const bool isOnPhoto =
+        home.last <= photo.last && IsMostlyWithin(span, {show_.begin, show_.pages[photo.last - 1].end});
+    const bool isKept = isOnPhoto || (!places.empty() && places[0].to.start < show_.begin);
+    if (show_.begin > 0 && early.GetLength() > show_.tolerance && !isKept)
+        places.insert(places.begin(), {.from = early, .to = early, .isOnlyMoved = true});
+    const auto own =
+        std::ranges::find_if(places, [&](const MVPlacement& each) { return each.pages.Has(show_.ownPage); });
+    if (isDivided && own != places.end()) std::iter_swap(places.begin(), own);
+    return places;
+}
+
+// Words go with their page, at their full length. So does the start of music, unless it begins with the show.
+std::vector<MVPlacement> MVSlideRow::PlaceSound(const MVObject& sound, const MVMusic& music,
+                                                const std::vector<MVMusic>& all) const {
+    const MVTimeSpan span = GetTimeSpan(sound);
+    const double musicStart = music.GetStart();
+    const double end = sound.flags & kIsWords ? show_.end : pagesEnd_;  // words stay with their page
+    const bool isBeyondEnd = musicStart >= end && show_.FindHome({musicStart, music.GetEnd()}).Count() == 0;
+    if (isBeyondEnd) return {{.to = StayBeyondEnd(span)}};
+    const bool hasNewEnd = show_.row.back().source >= show_.CountPages();
+    const bool hasNextSong = hasNewEnd && std::ranges::any_of(all, [&](const MVMusic& other) {  // with pasted photos
+                                 return other.GetStart() >= show_.end && !(other.sounds[0]->flags & kIsWords) &&
+                                        show_.FindHome({other.GetStart(), other.GetEnd()}).Count() > 1;
+                             });
+    const auto place = [&](double newStart) {
+        const double start = newStart + span.start - musicStart, end = start + span.GetLength();
+        const bool isLast = &sound == music.sounds.back() && !music.isWords && start < GetEnd();
+        const bool endsWithShow = isLast && ((span.end > show_.end - show_.tolerance && !hasNextSong) ||
+                                             (newStart == musicStart && end > GetEnd()));
+        return MVPlacement{.to = {start, endsWithShow ? GetEnd() : end}};
+    };
+    const size_t home = show_.FindFirstPage({musicStart, music.GetEnd()});
+    if (musicStart < show_.begin || (home == 0 && !music.isWords)) return {place(musicStart)};
+    if (!music.isWords && home == show_.FindFirstPhoto())
+        return {place(std::max(starts_[FindBeginning(home)] + musicStart - show_.pages[home].start, show_.begin))};
+    const MVSlideRange photo = show_.GetPagesLike(home);
+    // From the start of the page. If that gets too short, they begin earlier.
+    const auto getDistance = [&](double newLength) {
+        const MVPage& page = show_.pages[home];
+        const double distance = musicStart - page.start, rest = newLength - (music.GetEnd() - musicStart);
+        return std::min(distance, std::max(distance * newLength / page.GetLength(), rest));
+    };
+    std::vector<MVPlacement> places;
+    for (size_t i = 0; i < show_.row.size(); ++i) {
+        // If only a pose on their photo is repeated, they are heard once.
+        const bool isRepeated = music.isWords && photo.Count() == 1 && !show_.row[i].isSilent;
+        if (show_.row[i].source == home && (places.empty() || isRepeated))
+            places.push_back(place(std::max(starts_[i] + getDistance(show_.row[i].GetLength()), show_.begin)));
+    }
+    if (!places.empty()) return places;
+    const auto isLeft = [&](const MVNewPage& page) { return photo.Has(page.source); };
+    const auto rest = std::ranges::find_if(show_.row, isLeft);  // other poses on the photo
+    if (rest != show_.row.end()) return {place(starts_[static_cast<size_t>(rest - show_.row.begin())])};
+    if (music.isWords) {
+        const std::optional<size_t> later = FindLaterPage(music, all, show_);
+        return later ? std::vector{place(starts_[*later])} : std::vector<MVPlacement>();
+    }
+    const auto isLater = [=](const MVNewPage& page) { return page.source > home; };
+    const auto next = std::ranges::find_if(show_.row, isLater);  // goes on with that page
+    return {place(starts_[static_cast<size_t>(next - show_.row.begin())])};
+}
+
+// It goes with its page. If that is deleted, it stays where the next one begins.
+double MVSlideRow::PlaceBookmark(double time) const {
+    if (time < show_.begin) return time;
+    if (time >= pagesEnd_) return StayBeyondEnd({time, time}).start;
+    const size_t home = FindPageAtTime(show_.pages, time);
+    const auto own = std::ranges::find(show_.row, home, &MVNewPage::source);
+    if (own != show_.row.end()) return MapTime(static_cast<size_t>(own - show_.row.begin()), time);
+    const auto next = std::ranges::find_if(show_.row, [=](const MVNewPage& page) { return page.source > home; });
+    return starts_[static_cast<size_t>(next - show_.row.begin())];
+}

@@ -1,0 +1,51 @@
+// Finds the places of objects in the new row of pages. ArrangeObjects then moves them there.
+#pragma once
+
+#include "editor/commands/slide_keys.h"
+#include "editor/commands/slide_music.h"
+
+class MVSlideRow {
+public:
+    MVSlideRow(const MVSlideArrangement& show, double gap) : show_(show), gap_(gap) {
+        starts_.push_back(show.begin);
+        for (const MVNewPage& page : show.row) starts_.push_back(starts_.back() + page.GetLength());
+        size_t next = 0;
+        const auto isNext = [&](const MVNewPage& page) { return page.source == next++; };
+        const bool hasNewPages = show.pages.back().start >= show.end;
+        if (const size_t count = show.CountPages(); count > 0)
+            pagesEnd_ = std::min(show.pages[count - 1].end, show.end);
+        keepsOrder_ = !hasNewPages && show.row.size() == show.pages.size() && std::ranges::all_of(show.row, isNext);
+    }
+
+    double GetEnd() const { return show_.GetEnd(); }
+    // How long the photo of a new page is still there after it.
+    double GetFadeOut(size_t page) const;
+
+    std::vector<MVPlacement> Place(const MVObject& object) const;
+    std::vector<MVPlacement> PlaceSound(const MVObject& sound, const MVMusic& music,
+                                        const std::vector<MVMusic>& all) const;
+    double PlaceBookmark(double time) const;
+
+private:
+    const MVPage& GetSource(size_t page) const { return show_.pages[show_.row[page].source]; }
+    // The new page with which something begins that lasts through the show, and began with that page before
+    size_t FindBeginning(size_t home) const;
+    // The new time of what was seen at that time on the source of the page. Around the page, distances stay.
+    double MapTime(size_t page, double time) const;
+    // What lies behind the last page, where only music may go on, or beyond the end of the show, stays there, instead
+    // of covering new pages.
+    MVTimeSpan StayBeyondEnd(const MVTimeSpan& span) const {
+        const double way = span.start < show_.end ? std::min(GetEnd() - show_.end, 0.0)
+                                                  : GetEnd() - std::min(span.start, show_.end + gap_);
+        return {span.start + way, span.end + way};
+    }
+    MVPlacement PlaceOnPages(const MVObject& object, const MVSlideRange& home, const MVSlideRange& pages) const;
+    MVPlacement PlaceOnAll(const MVObject& object) const;
+    void AddSlides(MVPlacement& placement, const MVSlideRange& pages) const;
+
+    const MVSlideArrangement& show_;
+    const double gap_;             // see FindGapBeyondEnd
+    std::vector<double> starts_;   // of the new pages, and the end
+    double pagesEnd_ = show_.end;  // of the existing ones
+    bool keepsOrder_;
+};
