@@ -143,62 +143,71 @@ MVPlacement MVSlideRow::PlaceOnPages(const MVObject& object, const MVSlideRange&
     return placement;
 }
 
+bool MVSlideRow::IsOnAll(const MVObject& object) const {
+    // A clip, or a nested composition, begins anew on each copy of its page.
+    if (object.GetSourceDuration() > 0 && show_.CountPages() == 1 && show_.row.size() > 1) return false;
+    // It may be on all photos, but not on the opening before them.
+    const size_t first = show_.FindFirstPage(GetTimeSpan(object));
+    const bool isLeft = std::ranges::any_of(show_.row, [=](const MVNewPage& page) { return page.source >= first; });
+    return isLeft && show_.IsForWholeShow(object);
+}
+
+// Pages that follow each other share the object, unless it begins or ends between them. A photo, or what lies on one,
+// is copied with it.
+std::vector<MVSlideRange> MVSlideRow::FindParts(const MVObject& object, const MVSlideRange& home) const {
+    const MVTimeSpan span = GetTimeSpan(object);
+    const bool isClip = object.GetSourceDuration() > 0, wasOnAll = object.flags & kWasOnAll;
+    const bool isShared = home.Count() > 1 || wasOnAll || (!show_.IsSlideShow() && !object.isSketch);
+    const auto isOwn = [&](size_t page) { return IsDivided(object) && page == show_.ownPage; };
+    const auto goesOn = [&](size_t last, size_t next) {  // also if these pages weren't together before
+        return span.end > show_.pages[last].end - show_.tolerance &&
+               span.start < show_.pages[next].start + show_.tolerance && (!isClip || last + 1 == next);
+    };
+    const auto isBeforeHome = [&](size_t page) {  // perhaps with other new photos between them
+        while (page < show_.row.size() && show_.row[page].isNewPhoto) ++page;
+        return page < show_.row.size() && home.Has(show_.row[page].source);
+    };
+    std::vector<MVSlideRange> parts;
+    size_t last = home.first;  // of its pages
+    for (size_t i = 0; i < show_.row.size(); ++i) {
+        const MVNewPage& page = show_.row[i];
+        const bool isHome = home.Has(page.source), follows = !parts.empty() && parts.back().last == i;
+        const bool isOnNewPhoto = wasOnAll && page.isNewPhoto && (follows || (isBeforeHome(i) && !isClip));
+        if (!isHome && !isOnNewPhoto) continue;
+        const bool isNew = isHome && (!isShared || isOwn(i) || (i > 0 && isOwn(i - 1)) || !goesOn(last, page.source));
+        if (!follows || isNew) parts.push_back({i, i});
+        parts.back().last = i + 1;
+        if (isHome) last = page.source;
+    }
+    return parts;
+}
+
+// What lies before the first slide stays there, unless its photo was only dragged away from it somewhat.
+bool MVSlideRow::HasPartBefore(const MVTimeSpan& span, const MVSlideRange& home) const {
+    if (show_.begin <= 0 || show_.begin - span.start <= show_.tolerance) return false;
+    const size_t photoEnd = show_.GetPagesLike(home.first).last;
+    return home.last > photoEnd || !IsMostlyWithin(span, {show_.begin, show_.pages[photoEnd - 1].end});
+}
+
 std::vector<MVPlacement> MVSlideRow::Place(const MVObject& object) const {
     const MVTimeSpan span = GetTimeSpan(object);
-    const bool isDivided = std::ranges::count(show_.divided, object.Serial()) > 0;
-    const MVSlideRange home = isDivided ? show_.FindHomeWith(object, show_.ownPage) : show_.FindHome(object);
+    const MVSlideRange home = IsDivided(object) ? show_.FindHomeWith(object, show_.ownPage) : show_.FindHome(object);
     if (home.Count() == 0) {
         const MVTimeSpan to = span.start < show_.begin ? span : StayBeyondEnd(span);
         return {{.from = span, .to = to, .isOnlyMoved = true}};
     }
-    // A clip, or a nested composition, begins anew on each copy of its page.
-    const bool beginsAnew = object.GetSourceDuration() > 0 && show_.CountPages() == 1 && show_.row.size() > 1;
-    // It may be on all photos, but not on the opening before them.
-    const size_t first = show_.FindFirstPage(span);
-    const bool isLeft = std::ranges::any_of(show_.row, [=](const MVNewPage& page) { return page.source >= first; });
-    if (!isDivided && !beginsAnew && isLeft && show_.IsForWholeShow(object)) return {PlaceOnAll(object)};
-    // Pages that follow each other share the object, unless it begins or ends between them. A photo, or what lies on
-    // one, is copied with it.
-    const bool wasOnAll = object.flags & kWasOnAll;
-    const bool isShared = home.Count() > 1 || wasOnAll || (!show_.IsSlideShow() && !object.isSketch);
-    const auto isNextOwn = [&](size_t page) {  // after other new photos
-        while (page < show_.row.size() && show_.row[page].isNewPhoto) ++page;
-        return page < show_.row.size() && home.Has(show_.row[page].source) && object.GetSourceDuration() == 0;
-    };
-    std::vector<MVSlideRange> parts;
-    size_t last = home.first;  // the page before, if that has it
-    for (size_t i = 0; i < show_.row.size(); ++i) {
-        const size_t source = show_.row[i].source;
-        const bool follows = !parts.empty() && parts.back().last == i;
-        if (wasOnAll && show_.row[i].isNewPhoto && (follows || isNextOwn(i)))
-            follows ? void(parts.back().last = i + 1) : parts.push_back({i, i + 1});
-        if (!home.Has(source)) continue;
-        const bool isOwn = isDivided && (i == show_.ownPage || i == show_.ownPage + 1);
-        const bool isNext = follows && isShared && !isOwn;
-        const bool reachesEnd = span.end > show_.pages[last].end - show_.tolerance;
-        const bool reachesStart = span.start < show_.pages[source].start + show_.tolerance;
-        const bool isInOrder =
-            last + 1 == source || object.GetSourceDuration() == 0;  // a clip goes on with its next part
-        if (isNext && reachesEnd && reachesStart && isInOrder) {
-            parts.back().last = i + 1;
-        } else {
-            parts.push_back({i, i + 1});
-        }
-        last = source;
-    }
+    if (!IsDivided(object) && IsOnAll(object)) return {PlaceOnAll(object)};
     std::vector<MVPlacement> places;
-    for (const MVSlideRange& pages : parts) places.push_back(PlaceOnPages(object, home, pages));
-    // What lies before the first slide stays there, unless its photo was only dragged away from it somewhat.
-    const MVTimeSpan early{span.start, show_.begin};
-    const MVSlideRange photo = show_.GetPagesLike(home.first);
-    const bool isOnPhoto =
-        home.last <= photo.last && IsMostlyWithin(span, {show_.begin, show_.pages[photo.last - 1].end});
-    const bool isKept = isOnPhoto || (!places.empty() && places[0].to.start < show_.begin);
-    if (show_.begin > 0 && early.GetLength() > show_.tolerance && !isKept)
-        places.insert(places.begin(), {.from = early, .to = early, .isOnlyMoved = true});
-    const auto own =
-        std::ranges::find_if(places, [&](const MVPlacement& each) { return each.pages.Has(show_.ownPage); });
-    if (isDivided && own != places.end()) std::iter_swap(places.begin(), own);
+    for (const MVSlideRange& pages : FindParts(object, home)) places.push_back(PlaceOnPages(object, home, pages));
+    const bool beginsBefore = !places.empty() && places[0].to.start < show_.begin;
+    if (HasPartBefore(span, home) && !beginsBefore) {
+        const MVTimeSpan before{span.start, show_.begin};
+        places.insert(places.begin(), {.from = before, .to = before, .isOnlyMoved = true});
+    }
+    // The object itself comes to its own page, and copies to the others.
+    const auto isOwn = [&](const MVPlacement& each) { return each.pages.Has(show_.ownPage); };
+    const auto own = std::ranges::find_if(places, isOwn);
+    if (IsDivided(object) && own != places.end()) std::iter_swap(places.begin(), own);
     return places;
 }
 

@@ -1,6 +1,8 @@
 // Finds the places of objects in the new row of pages. ArrangeObjects then moves them there.
 #pragma once
 
+#include <algorithm>
+
 #include "editor/commands/slide_keys.h"
 #include "editor/commands/slide_music.h"
 
@@ -39,6 +41,10 @@ private:
                                                   : GetEnd() - std::min(span.start, show_.end + gap_);
         return {span.start + way, span.end + way};
     }
+    bool IsDivided(const MVObject& object) const { return std::ranges::count(show_.divided, object.Serial()) > 0; }
+    bool IsOnAll(const MVObject& object) const;
+    std::vector<MVSlideRange> FindParts(const MVObject& object, const MVSlideRange& home) const;
+    bool HasPartBefore(const MVTimeSpan& span, const MVSlideRange& home) const;
     MVPlacement PlaceOnPages(const MVObject& object, const MVSlideRange& home, const MVSlideRange& pages) const;
     MVPlacement PlaceOnAll(const MVObject& object) const;
     void AddSlides(MVPlacement& placement, const MVSlideRange& pages) const;
