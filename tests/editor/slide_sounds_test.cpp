@@ -536,7 +536,7 @@ TEST_F(SlideShow, WordsInAGapAreStillHeardWhenItsSlideGetsAnotherLength) {
     words.flags |= kIsWords;
     for (const double length : {6000, 7000, 10'000}) {
         EXPECT_EQ(SetSlideLength(task, session, SlideOf("c"), length), LResult::Done);
-        EXPECT_EQ(find("слова")->GetStart(), 12'000);
+        EXPECT_EQ(find("слова")->GetStart(), 8000 + std::min(length / 2, 4000.0));
         EXPECT_EQ(Composition().duration, 8000 + length);
         session.Undo();
     }
@@ -598,6 +598,42 @@ TEST_F(SlideShow, AChapterIsPastedWithItsOwnSong) {
             session.Undo();
         }
     }
+}
+
+// The clip on the last slide is shorter than what was said to it.
+TEST_F(SlideShow, WordsBehindTheLastClipAreHeardToTheirEnd) {
+    session.showsStoryboard = true;
+    const auto add = [&](std::unique_ptr<MVObject> object, const char* name) {
+        std::unique_ptr<MVObject> added[] = {std::move(object)};
+        MVEdit edit(session, "");
+        const size_t place = PlaceOnSlides(edit.ChangeProject(), Composition(), added, {}, true);
+        Composition().InsertChild(place, std::move(added[0])).SetName(name);
+    };
+    Composition().RemoveChildren();
+    Composition().duration = kNewDuration;
+    add(photo_.CreateObject(), "a");
+    add(MVVideoSource("/b.mp4", LMediaVideoFormat(kPhoto), 2000).CreateObject(), "b");
+    session.SetCurrentTime(5000);
+    add(MVAudioSource("/голос.wav", 1000, 1, 6000).CreateObject(), "голос");
+    ASSERT_EQ(Composition().duration, 11'000);
+    const std::function<LResult()> changes[] = {
+        [&] { return DuplicateSlide(task, session, 0); },
+        [&] { return AddSlide(task, session); },
+        [&] { return MoveSlide(task, session, 1, 0); },
+    };
+    for (const auto& change : changes) {
+        EXPECT_EQ(change(), LResult::Done);
+        EXPECT_EQ(find("голос")->duration, 6000);
+        EXPECT_GE(Composition().duration, find("голос")->GetEnd()) << times();
+        session.Undo();
+    }
+    EXPECT_EQ(DeleteSlide(task, session, 0), LResult::Done);
+    Add<MVObjectText>("подпись", 0, 6000);
+    EXPECT_EQ(DuplicateSlide(task, session, 0), LResult::Done);
+    EXPECT_EQ(find("голос 1")->GetStart(), 6000) << "two voices at once";
+    session.Undo();
+    EXPECT_EQ(DeleteSlide(task, session, 0), LResult::Done);
+    EXPECT_EQ(times(), "");
 }
 
 }  // namespace

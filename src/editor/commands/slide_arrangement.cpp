@@ -79,9 +79,10 @@ void LeaveEmptyEnd(const MVSourceComposition& composition, MVSlideArrangement& s
     if (show.pages.empty() || show.pages.back().rest < show.tolerance) return;
     MVPage& last = show.pages.back();
     double rest = std::min(last.rest, show.slides.back().GetLength() - 1);
-    for (const MVObject& object : composition.Objects()) {  // captions may last longer than their photo
-        const bool isOnIt = !IsNeverSeen(object) && show.FindHome(object).last == show.pages.size();
-        if (isOnIt && !show.IsForWholeShow(object)) rest = std::min(rest, show.end - GetTimeSpan(object).end);
+    for (const MVObject& object : composition.Objects()) {  // captions and words may last longer than their photo
+        const bool isForAll = IsNeverSeen(object) || (show.pages.size() > 1 && show.IsForWholeShow(object));
+        if (show.FindHome(object).last != show.pages.size() || (isForAll && !(object.flags & kIsWords))) continue;
+        rest = std::min(rest, show.end - GetTimeSpan(object).end);
     }
     if (rest < show.tolerance) return;
     show.empty = rest;
