@@ -208,6 +208,21 @@ TEST_F(SlideMarksTest, ANewPhotoFillsASlideThatHasLostItsOwn) {
     EXPECT_EQ(Look(), "p | row | new title | r | end | ");
 }
 
+TEST_F(SlideMarksTest, ANewPhotoComesBehindATextThatTookThePlaceOfTheOldOne) {
+    AddSlides(1);
+    DropPhoto("p");
+    MVObject& words = Composition().AppendChild(MVAudioSource("/w.wav", 1000, 1, 2000).CreateObject());
+    words.origin = 1000;
+    words.flags |= kIsWords;
+    Delete(1, "p");
+    {
+        MVEdit edit(session, "");
+        AddObject(session, edit, std::make_unique<MVObjectShape>("")).SetName("title");
+    }
+    DropPhoto("new");
+    EXPECT_EQ(Look(), "b a | new title | ");
+}
+
 TEST_F(SlideMarksTest, PhotosFillTheirSlidesHoweverSmallTheyGet) {
     Composition().RemoveChildren();
     for (const char* name : {"p", "q", "r"}) DropPhoto(name);

@@ -344,6 +344,25 @@ TEST_F(SlideShow, WordsFollowAPhotoThatIsCutAndPasted) {
     }
 }
 
+TEST_F(SlideShow, WordsOfADrawingAreHeardToTheirEndOnTheLastSlide) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    Composition().RemoveChildren();
+    Composition().duration = 5000;
+    Add<MVObjectText>("Привет", 0, 5000);
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    MVObject& words = Composition().AppendChild(MVAudioSource("/слова.wav", 1000, 1, 2000).CreateObject());
+    words.origin = 1000;
+    words.flags |= kIsWords;
+    Composition().SelectObject(*find("Привет"));
+    for (const auto& [time, command] : {std::pair(1000, kCmdCut), {2000, kCmdPaste}}) {
+        session.SetCurrentTime(time);
+        session.commands.Run(session, command);
+    }
+    EXPECT_EQ(find("слова")->GetEnd(), 4000);
+    EXPECT_EQ(Composition().duration, 4000);
+}
+
 TEST_F(SlideShow, WordsFollowAPhotoThatIsPastedAgainAfterUndo) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());
@@ -899,8 +918,8 @@ TEST_F(SlideShow, AWholeSlideIsPastedIntoAnotherComposition) {
         isCut ? void(CutWholeSlide(task, session, SlideOf("c"))) : CopyWholeSlide(session, SlideOf("c"));
         AddComposition(session, MakeComposition(session.GetProject()));
         for (int i = 0; i < 2; ++i) session.commands.Run(session, kCmdPaste);
-        EXPECT_EQ(times(), "титул 0-4600 титул 4600-8600 c 4600-8600 слова 4600-9200 c 0-4600 слова 0-4600 ");
-        EXPECT_EQ(Composition().duration, 8600);
+        EXPECT_EQ(times(), "титул 4600-9200 титул 0-4600 c 0-4600 слова 0-4600 c 4600-9200 слова 4600-9200 ");
+        EXPECT_EQ(Composition().duration, 9200) << "until the words end";
         ChangeActiveComposition(session, first, "");
     }
 }

@@ -43,8 +43,9 @@ std::optional<size_t> FillSlide(MVProject& project, MVSourceComposition& composi
     for (MVObject& left : composition.Objects()) {
         const double start = before.pages[page].start - static_cast<double>(left.origin);
         const MVKey* const mark = left.GetTransform().GetAnchor().FindKeyAtTime(start);  // not that of another page
-        if (mark && mark->flags & kLostPhoto && ForgetLostPhoto(left))
-            place = std::max(place, composition.IndexOfChild(left) + 1);
+        const bool isMarked = mark && mark->flags & kLostPhoto;
+        const bool isOnlyHere = !IsNeverSeen(left) && before.FindHome(left) == MVSlideRange{page, page + 1};
+        if (isMarked ? ForgetLostPhoto(left) : isOnlyHere) place = std::max(place, composition.IndexOfChild(left) + 1);
     }
     MakeSlide(*photo, before.pages[page].start, composition.GetAspect());
     const int64_t length = photo->duration;

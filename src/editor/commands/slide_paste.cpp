@@ -15,6 +15,7 @@
 #include "editor/commands/slide_keys.h"
 #include "editor/commands/slide_music.h"
 #include "editor/commands/slide_objects.h"
+#include "editor/commands/slides.h"
 #include "model/time_math.h"
 #include "project/project_items.h"
 
@@ -466,20 +467,9 @@ size_t PlacePhotos(const MVClipboard& clipboard, PastedShow& pasted, MVSourceCom
     return firstNew;
 }
 
-}  // namespace
-
-void PlacePasted(MVEditorSession& session, MVEdit& edit, MVPastedSlides& last) {
-    MVSourceComposition& composition = edit.ChangeComposition();
+void PlaceInShow(MVEditorSession& session, MVEdit& edit, const std::vector<MVObject*>& objects, MVPastedSlides& last) {
+    MVSourceComposition& composition = *session.GetComposition();
     const MVClipboard& clipboard = session.GetClipboard();
-    const std::vector<MVObject*> objects = composition.GetSelectedObjects();
-    if (!session.showsStoryboard) {
-        for (const MVObject* const object : objects) {
-            if (IsMarkOfSlide(*object) || FindWordsThatStayed(clipboard, composition, *object))
-                composition.DeleteObject(*object);
-        }
-        return ForgetPages(composition);
-    }
-    session.GetPlayback().Stop();
     PastedShow pasted(composition, objects);
     if (!pasted.areSlides) SeparateDrawings(objects);
     const bool wasEmpty = composition.GetChildren().empty();
@@ -516,4 +506,30 @@ void PlacePasted(MVEditorSession& session, MVEdit& edit, MVPastedSlides& last) {
     if (!pasted.slide) return;
     composition.ClearSelection();
     composition.KeepObjects();  // Delete is for the slide
+}
+
+}  // namespace
+
+void PlacePasted(MVEditorSession& session, MVEdit& edit, MVPastedSlides& last) {
+    MVSourceComposition& composition = edit.ChangeComposition();
+    const std::vector<MVObject*> objects = composition.GetSelectedObjects();
+    if (!session.showsStoryboard) {
+        for (const MVObject* const object : objects) {
+            if (IsMarkOfSlide(*object) || FindWordsThatStayed(session.GetClipboard(), composition, *object))
+                composition.DeleteObject(*object);
+        }
+        return ForgetPages(composition);
+    }
+    session.GetPlayback().Stop();
+    std::vector<MVSerial> words;
+    for (const MVObject* const object : objects) {
+        if (object->flags & kIsWords) words.push_back(object->Serial());
+    }
+    PlaceInShow(session, edit, objects, last);
+    int64_t end = composition.duration;
+    for (const MVSerial serial : words) {
+        const MVObject* const sound = composition.FindObject(serial);
+        if (sound && sound->GetStart() < composition.duration) end = std::max(end, sound->GetEnd());
+    }
+    if (end > composition.duration) SetShowDuration(edit.ChangeProject(), composition, end);  // all of them is heard
 }
