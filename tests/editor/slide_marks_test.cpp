@@ -162,6 +162,13 @@ TEST_F(SlideMarksTest, DrawnSlidesComeBackWhenAShowGetsLongAgain) {
     EXPECT_EQ(ListSlides(Composition()).at(1).start, 5000);
 }
 
+TEST_F(SlideMarksTest, HiddenSlidesDoNotDivideANewPhoto) {
+    AddSlides(3);
+    SetShowDuration(session.GetProject(), Composition(), 1000);
+    DropPhoto("photo");
+    EXPECT_EQ(Look(), "b a | photo | ");
+}
+
 TEST_F(SlideMarksTest, TheOnlyPhotoGoesWithItsSlide) {
     AddSlides(1);
     EXPECT_EQ(DeleteSlide(task, session, 0), LResult::Done);

@@ -104,14 +104,16 @@ MVPlacement MVSlideRow::PlaceOnPages(const MVObject& object, const MVSlideRange&
     }
     const double fadeOut = GetFadeOut(pages.last - 1), rest = span.end - last.end;
     const size_t next = show_.row[pages.last - 1].source + 1;
-    const bool isFollowedByOther = pages.last == show_.row.size() || show_.row[pages.last].source != next;
+    const bool isLast = next == show_.CountPages();  // it may have hidden poses behind the end of the show
+    const bool isFollowed = pages.last < show_.row.size();
+    const bool isFollowedByOther = !isFollowed || isLast || show_.row[pages.last].source != next;
     placement.losesNextPose = !placement.isPhoto && isFollowedByOther;
     placement.endedThere = ends;
     if (!ends) {
         if (placement.isPhoto) placement.fadeOut = fadeOut;
         return placement;
     }
-    placement.isOnlyMoved = begins && placement.hasSameSlides && show_.IsSlideShow();
+    placement.isOnlyMoved = begins && placement.hasSameSlides && show_.IsSlideShow() && !(isLast && isFollowed);
     placement.takesEndAlong = placement.isPhoto;
     // In the timeline, a photo may have got an earlier end. That gap remains until the page gets another length.
     const bool isAsLong = IsSame(show_.row[pages.last - 1].GetLength(), last.GetLength());
@@ -136,8 +138,7 @@ MVPlacement MVSlideRow::PlaceOnPages(const MVObject& object, const MVSlideRange&
         placement.isOnlyMoved &= placement.fadePace == 1;
     } else {
         // What was dragged somewhat beyond its page keeps that, unless its page was the last one, or is that now.
-        const bool isFollowed = home.last != show_.CountPages() && pages.last < show_.row.size();
-        const double beside = isFollowed ? std::max(rest - show_.GetFadeAfter(home.last - 1), 0.0) : 0;
+        const double beside = isFollowed && !isLast ? std::max(rest - show_.GetFadeAfter(home.last - 1), 0.0) : 0;
         placement.fadeOut = std::min(rest, fadeOut + beside);
     }
     return placement;
