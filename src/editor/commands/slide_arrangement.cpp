@@ -80,7 +80,7 @@ void LeaveEmptyEnd(const MVSourceComposition& composition, MVSlideArrangement& s
     MVPage& last = show.pages.back();
     double rest = std::min(last.rest, show.slides.back().GetLength() - 1);
     for (const MVObject& object : composition.Objects()) {  // captions and words may last longer than their photo
-        const bool isForAll = IsNeverSeen(object) || (show.pages.size() > 1 && show.IsForWholeShow(object));
+        const bool isForAll = IsNeverSeen(object) || show.IsForWholeShow(object);
         if (show.FindHome(object).last != show.pages.size() || (isForAll && !(object.flags & kIsWords))) continue;
         rest = std::min(rest, show.end - GetTimeSpan(object).end);
     }
