@@ -81,6 +81,16 @@ TEST_F(SlidesTest, TheFirstOneHoldsAWholeFilm) {
     EXPECT_THAT(starts(), ElementsAre(0, 2000, 3000));
 }
 
+TEST_F(SlidesTest, OfANewCompositionLastAsLongAsItsFilm) {
+    for (const bool isPhoto : {false, true}) {
+        Composition().RemoveChildren();
+        Composition().duration = kNewDuration;
+        Composition().AppendChild(MVVideoSource("/a.mp4", LMediaVideoFormat(kPhoto), 20'000).CreateObject());
+        isPhoto ? void(AddPhoto()) : void(AddSlide(task, session));
+        EXPECT_EQ(Composition().duration, isPhoto ? 25'000 : 20'000);
+    }
+}
+
 // Otherwise they would float to their new places when they are moved later.
 TEST_F(SlidesTest, GiveNoKeysToTheScenesOfAFilm) {
     SetTimeSpan(Object(0), 0, 1000);

@@ -153,15 +153,16 @@ size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition, std::
     const auto lastsOn = [&](const MVObject& object) {
         return IsSound(object) && composition.duration > kNewDuration && object.GetEnd() >= composition.duration;
     };
-    const bool isNew = composition.duration == kNewDuration ||
-                       (!photos.empty() && std::ranges::any_of(composition.Objects(), lastsOn));
-    const double stillEnd = isNew && ListSlides(composition).empty() ? FindStillEnd(composition) : 0;
+    const bool isNew =
+        ListSlides(composition).empty() && (composition.duration == kNewDuration ||
+                                            (!photos.empty() && std::ranges::any_of(composition.Objects(), lastsOn)));
+    const double stillEnd = isNew ? FindStillEnd(composition) : 0;
     MVSlideArrangement show = ListOrMakeSlides(composition);
     const MVObject* const others = FindFrontPhoto(composition, show);
+    if (stillEnd > 0 || (isNew && composition.duration == kNewDuration)) show.empty = 0;
     if (stillEnd > 0 && show.row.size() == 1) {
         const bool isChosen = stillEnd < kNewDuration;
         show.slides[0].end = show.pages[0].end = stillEnd;
-        show.empty = 0;
         show.row[0].lengths = {isChosen ? stillEnd : GetFirstSlideLength(composition, 5000)};
     }
     if (added.size() == 1 && songs.size() == 1 && PutWordsOnPage(composition, *songs[0], show, areRecorded))

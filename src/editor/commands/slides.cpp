@@ -5,6 +5,7 @@
 #include <set>
 #include <utility>
 
+#include "editor/commands/composition_commands.h"
 #include "editor/commands/object_speed.h"
 #include "editor/commands/slide_arrangement.h"
 #include "editor/commands/slide_contents.h"
@@ -32,6 +33,8 @@ void MarkFilm(MVEdit&& edit, MVSourceComposition& composition) {
         if (!IsPicture(*object)) continue;
         edit.Change(*object).GetTransform().GetPosition().AddKeyAtTime(static_cast<double>(object->inPoint));
     }
+    if (composition.duration == kNewDuration)  // nobody has chosen it
+        SetCompositionDuration(edit.ChangeProject(), composition, GetLastEnd(composition));
     MVObject& first = **std::ranges::min_element(seen, {}, &MVObject::GetStart);
     if (IsPicture(first)) return;
     edit.Change(first).GetTransform().GetAnchor().AddKeyAtTime(static_cast<double>(-first.origin));
