@@ -37,7 +37,7 @@ bool AreNewWords(const MVSourceComposition& composition, const MVTimeSpan& span,
     const bool isFirst = std::ranges::none_of(composition.Objects(), IsSound);
     if (!(hasPhotos && isOnAll && isFirst) && span.GetLength() <= kLongestSpeech) return true;
     if (span.GetLength() <= 2 * show.row[current].GetLength() && AreWordsByTime(span, show)) return true;
-    if (span.GetLength() >= kUsualSong && FindSilence(composition, show).start > 0) return false;
+    if (span.GetLength() >= kUsualSong) return false;
     const auto isMusicThen = [&](const MVMusic& music) {
         return !music.isWords && music.GetStart() <= span.start && music.GetEnd() >= span.end;
     };
