@@ -569,6 +569,18 @@ TEST_F(SlideShow, ASongStaysWithoutTheLongFirstPhoto) {
     EXPECT_EQ(find("песня")->GetStart(), 0);
 }
 
+// With a longer one, the show has got longer than its photo.
+TEST_F(SlideShow, ASongThatWasCutOffIsNotRepeatedWithTheOnlyPhoto) {
+    Composition().RemoveChildren();
+    Composition().duration = 60'000;
+    Composition().AppendChild(photo_.CreateObject());
+    find("d")->GetTransform().GetPosition().AddKeyAtTime(0);
+    for (const int64_t length : {5000, 60'000})
+        Composition().AppendChild(MVAudioSource("/песня.wav", 1000, 1, 60'000).CreateObject()).duration = length;
+    EXPECT_EQ(DuplicateSlide(task, session, 0), LResult::Done);
+    EXPECT_EQ(std::ranges::count_if(Composition().Objects(), IsSound), 2);
+}
+
 TEST_F(SlideShow, AChapterIsPastedWithItsOwnSong) {
     session.commands.Add(ListEditCommands());
     session.showsStoryboard = true;

@@ -104,10 +104,12 @@ bool AreWordsByTime(const MVTimeSpan& sound, const MVSlideArrangement& show, boo
     const std::vector<MVPage>& pages = show.pages;
     const MVSlideRange home = show.GetPagesLike(show.FindFirstPage(sound));
     const MVTimeSpan photo{pages[home.first].start, pages[home.last - 1].end};
-    // Music is cut off where the show ends. Words for its only photo may last somewhat longer.
+    // Music is cut off where the photos end, though others may have made the show longer since then. Words for its only
+    // photo may last somewhat longer.
     const bool isMusic = isCutOff || sound.GetLength() > 1.5 * (photo.end - sound.start);
-    if (home.first == 0 && sound.end > show.end - show.tolerance) return !isMusic;
     const size_t count = show.CountPages();
+    const double end = count > 0 ? pages[count - 1].end : show.end;
+    if (home.first == 0 && sound.end > end - show.tolerance) return !isMusic;
     if (home.last >= count || IsMostlyWithin(sound, photo)) return true;
     const size_t next = show.GetPagesLike(home.last).last;
     // With only two photos, what begins with the show may be music.
