@@ -267,7 +267,8 @@ double FindEmptyRest(const MVSourceComposition& composition, const MVTimeSpan& p
         if (IsNeverSeen(object) || span.start >= page.end) continue;
         const double end = IsPlayedToItsEnd(object) ? page.end : std::min(span.end, page.end);
         seen = std::max(seen, end);
-        if (object.flags & kHasPoses || span.start >= page.start) drawn = std::max(drawn, end);
+        const bool isDrawn = !IsPicture(object) && object.flags & kHasPoses;
+        if (isDrawn || span.start >= page.start) drawn = std::max(drawn, end);
     }
     if (drawn > earliest) seen = drawn;
     const double rest = page.end - seen;
