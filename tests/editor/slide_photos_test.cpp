@@ -1518,19 +1518,14 @@ TEST_F(SlideShow, TheEmptyTimeOfALongShowIsOnNoSlide) {
 }
 
 TEST_F(SlideShow, AnOpeningIsShortThoughASongWasAddedBeforeThePhotos) {
-    for (const int drawn : {1, 2}) {  // before the song, and behind it
-        for (const bool isPhoto : {true, false}) {
-            Composition().RemoveChildren();
-            Composition().duration = 60'000;
-            Composition().AppendChild(MVAudioSource("/песня.wav", 1000, 1, 60'000).CreateObject());
-            for (int i = 1; i <= drawn; ++i) Add<MVObjectText>("Начало", 0, 30'000 * i);
-            if (isPhoto) PlaceNewPhoto();
-            for (int i = 0; !isPhoto && i < 2; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
-            EXPECT_EQ(ListSlides(Composition())[0].GetLength(), isPhoto ? 10'000 : 1000) << times();
-            for (const MVObject& text : Composition().Objects()) {
-                if (!IsSound(text)) EXPECT_EQ(text.duration, isPhoto ? 5000 : 2000) << times();
-            }
-        }
+    for (const int64_t length : {30'000, 60'000}) {  // typed before the song, or behind it
+        Composition().RemoveChildren();
+        Composition().duration = 60'000;
+        Composition().AppendChild(MVAudioSource("/песня.wav", 1000, 1, 60'000).CreateObject());
+        Add<MVObjectText>("Начало", 0, length);
+        PlaceNewPhoto();
+        EXPECT_EQ(find("Начало")->duration, 5000);
+        EXPECT_EQ(added_[0]->GetStart(), 5000);
     }
 }
 

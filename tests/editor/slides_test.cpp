@@ -539,6 +539,20 @@ TEST_F(SlidesTest, FillTheirNewLengthInAMuchLongerShow) {
     EXPECT_EQ(times(), "a 1000-6000 левый 0-6000 правый 0-6000 знак 0-6000 ");
 }
 
+TEST_F(SlidesTest, BeginWithWhatIsTypedBehindTheLastOne) {
+    session.showsStoryboard = true;
+    EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    Composition().duration = 60'000;  // with a song
+    session.SetCurrentTime(20'000);
+    {
+        MVEdit edit(session, "");
+        AddObject(session, edit, std::make_unique<MVObjectText>("a")).SetName("a");
+    }
+    EXPECT_THAT(starts(), ElementsAre(0, 1000));
+    EXPECT_EQ(SetSlideLength(task, session, 1, 2000), LResult::Done);
+    EXPECT_EQ(times(), "a 1000-3000 левый 0-1000 правый 0-1000 ");
+}
+
 TEST_F(SlidesTest, AVideoWithPosesKeepsItsEnd) {
     Composition().RemoveChildren();
     MVObject& video =

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "editor/commands/composition_commands.h"
 #include "editor/commands/slide_pages.h"
 #include "model/time_math.h"
 
@@ -198,14 +197,11 @@ double GetSlideTolerance(const MVSourceComposition& composition) {
 double FindStillEnd(const MVSourceComposition& composition) {
     const auto duration = static_cast<double>(composition.duration), tolerance = GetSlideTolerance(composition);
     double first = duration, last = 0;
-    bool isChosen = false;  // a song may have made the composition longer between two drawings
     for (const MVObject& object : composition.Objects()) {
         if (IsSound(object)) continue;
         if (object.GetSourceDuration() > 0 || GetTimeSpan(object).start > tolerance) return 0;
-        const double end = std::min(GetTimeSpan(object).end, duration);
-        first = std::min(first, end);
-        last = std::max(last, end);
-        isChosen |= end != kNewDuration && end != duration;
+        first = std::min(first, GetTimeSpan(object).end);
+        last = std::max(last, std::min(GetTimeSpan(object).end, duration));
     }
-    return last == 0 ? duration : last - first < tolerance || !isChosen ? first : 0;
+    return last == 0 ? duration : last - first < tolerance ? last : 0;
 }

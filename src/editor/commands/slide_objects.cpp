@@ -73,7 +73,10 @@ void PutOnSlide(const MVEditorSession& session, const std::vector<MVObject*>& ad
     const bool isEmpty = show.empty > 0 && now >= page.end;
     const int64_t start = RoundToInteger(isEmpty ? page.end : page.start),
                   end = RoundToInteger(isEmpty ? show.end : page.end);
-    for (MVObject* const object : added) SetTimeSpan(*object, start, std::min(start + object->duration, end));
+    for (MVObject* const object : added) {
+        SetTimeSpan(*object, start, std::min(start + object->duration, end));
+        if (isEmpty) object->GetTransform().GetAnchor().AddKeyAtTime(static_cast<double>(object->inPoint));  // a slide
+    }
 }
 
 void ShowSlideOf(MVEditorSession& session, const MVObject& object) {
