@@ -363,6 +363,30 @@ TEST_F(SlideShow, WordsOfADrawingAreHeardToTheirEndOnTheLastSlide) {
     EXPECT_EQ(Composition().duration, 4000);
 }
 
+TEST_F(SlideShow, APastedSentenceIsHeardAsIfItWereRecordedThere) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    const auto say = [&](const char* name, int64_t length) {
+        MVEdit edit(session, "");
+        std::unique_ptr<MVObject> words[] = {MVAudioSource("/a.wav", 1000, 1, length).CreateObject()};
+        words[0]->SetName(name);
+        PlaceOnSlides(edit.ChangeProject(), Composition(), words, {}, true);
+        Composition().AppendChild(std::move(words[0]));
+    };
+    DeleteObjects(session, {find("слова")->Serial()}, "");
+    session.SetCurrentTime(0);
+    say("раз", 3000);
+    say("два", 3000);
+    session.SetCurrentTime(find("d")->GetStart());
+    say("три", 3000);
+    Composition().SelectObject(*find("два"));
+    session.commands.Run(session, kCmdCut);
+    MVEdit(session, "").ChangeComposition();
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(find("два")->GetStart(), find("три")->GetEnd()) << times();
+    EXPECT_EQ(Composition().duration, find("два")->GetEnd());
+}
+
 TEST_F(SlideShow, WordsFollowAPhotoThatIsPastedAgainAfterUndo) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());

@@ -467,6 +467,21 @@ size_t PlacePhotos(const MVClipboard& clipboard, PastedShow& pasted, MVSourceCom
     return firstNew;
 }
 
+bool AreWords(const MVObject& object) { return object.flags & kIsWords; }
+
+// As if they were recorded there
+void PutWordsOnSlide(MVProject& project, MVSourceComposition& composition, MVSourceComposition& pasted) {
+    std::vector<MVObject*> words = pasted.ListObjects();
+    std::ranges::stable_sort(words, {}, &MVObject::GetStart);
+    for (MVObject* const each : words) {
+        each->flags &= ~(kFollowsWords | kOnlyCopied);
+        std::unique_ptr<MVObject> sound[] = {
+            std::unique_ptr<MVObject>(static_cast<MVObject*>(pasted.TakeChild(*each).release()))};
+        PlaceOnSlides(project, composition, sound, {}, true);
+        composition.AppendChild(std::move(sound[0]));
+    }
+}
+
 void PlaceInShow(MVEditorSession& session, MVEdit& edit, const std::vector<MVObject*>& objects, MVPastedSlides& last) {
     MVSourceComposition& composition = *session.GetComposition();
     const MVClipboard& clipboard = session.GetClipboard();
@@ -479,6 +494,9 @@ void PlaceInShow(MVEditorSession& session, MVEdit& edit, const std::vector<MVObj
     // New pages come behind the end of the show, but all else onto the slide that is seen there.
     const bool isAtEnd = show.pages.empty() || (hasPages && IsBehindLastPage(composition, show.pages, time));
     const size_t page = isAtEnd ? show.pages.size() : FindPageAtTime(show.pages, time);
+    if (!show.pages.empty() && std::ranges::all_of(pasted.objects.Objects(), AreWords)) {
+        return PutWordsOnSlide(edit.ChangeProject(), composition, pasted.objects);
+    }
     if (!hasPages) {
         const MVSlideRange kept = isAtEnd ? MVSlideRange{0, page} : show.GetPagesLike(page);
         Filled filled;
