@@ -700,8 +700,8 @@ TEST_F(SlideShow, ATitleThatWasDeletedOnOneSlideIsOnNewPhotos) {
         session.SetCurrentTime(deleted);
         DeleteObjects(session, {find("титул")->Serial()}, "Удалить");
         session.SetCurrentTime(0);
-        for (const char* const next : {deleted == 0 ? "b" : "c", "d", ""}) {
-            const size_t place = PlaceNewPhoto(*next ? std::optional(SlideOf(next)) : std::nullopt);
+        for (const std::optional<size_t> next : {std::optional<size_t>(SlideOf("d")), std::optional<size_t>()}) {
+            const size_t place = PlaceNewPhoto(next);
             Composition().InsertChild(place, std::move(added_[0]));
         }
         std::string seen;
@@ -710,9 +710,21 @@ TEST_F(SlideShow, ATitleThatWasDeletedOnOneSlideIsOnNewPhotos) {
                 seen += object->GetName().starts_with("титул") ? "T" : "";
             seen += ' ';
         }
-        EXPECT_EQ(seen, deleted == 0 ? " T T T T T T T " : "T  T T T T T T ");
+        EXPECT_EQ(seen, deleted == 0 ? " T T T T T " : "T  T T T T ");
         UndoAll();
     }
+}
+
+// Two of them would lie on each other.
+TEST_F(SlideShow, ATitleThatWasDeletedOnOneSlideIsOnceOnNewPhotos) {
+    session.showsStoryboard = true;
+    session.SetCurrentTime(4000);
+    DeleteObjects(session, {find("титул")->Serial()}, "");
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("a"), SlideOf("c")), LResult::Done);
+    const size_t place = PlaceNewPhoto(SlideOf("d"));
+    const int64_t time = Composition().InsertChild(place, std::move(added_[0])).GetStart() + 2000;
+    const auto isTitle = [](const MVObject* seen) { return seen->GetName().starts_with("титул"); };
+    EXPECT_EQ(std::ranges::count_if(Composition().GetVisibleObjectsAt(time), isTitle), 1) << times();
 }
 
 TEST_F(SlidesTest, EachBeginANestedCompositionAnew) {

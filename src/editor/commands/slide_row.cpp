@@ -164,16 +164,12 @@ std::vector<MVSlideRange> MVSlideRow::FindParts(const MVObject& object, const MV
         return span.end > show_.pages[last].end - show_.tolerance &&
                span.start < show_.pages[next].start + show_.tolerance && (!isClip || last + 1 == next);
     };
-    const auto isBeforeHome = [&](size_t page) {  // perhaps with other new photos between them
-        while (page < show_.row.size() && show_.row[page].isNewPhoto) ++page;
-        return page < show_.row.size() && home.Has(show_.row[page].source);
-    };
     std::vector<MVSlideRange> parts;
     size_t last = home.first;  // of its pages
     for (size_t i = 0; i < show_.row.size(); ++i) {
         const MVNewPage& page = show_.row[i];
         const bool isHome = home.Has(page.source), follows = !parts.empty() && parts.back().last == i;
-        const bool isOnNewPhoto = wasOnAll && page.isNewPhoto && (follows || (isBeforeHome(i) && !isClip));
+        const bool isOnNewPhoto = wasOnAll && page.isNewPhoto && follows;
         if (!isHome && !isOnNewPhoto) continue;
         const bool isNew = isHome && (!isShared || isOwn(i) || (i > 0 && isOwn(i - 1)) || !goesOn(last, page.source));
         if (!follows || isNew) parts.push_back({i, i});
