@@ -324,6 +324,13 @@ TEST_F(SlideShow, NewSongsBeginAfterTheLastOne) {
     }
 }
 
+TEST_F(SlideShow, ANewSongFollowsOneThatWasReplacedByAShorterFile) {
+    static_cast<MVAudioSource*>(find("песня")->GetSource())->duration = 9000;
+    added_.push_back(MVAudioSource("/new.wav", 1000, 1, 60'000).CreateObject());
+    PlaceOnSlides(session.GetProject(), Composition(), added_);
+    EXPECT_EQ(added_[0]->GetStart(), 9000);
+}
+
 TEST_F(SlideShow, ANewSongTakesThePlaceOfADeletedOne) {
     Composition().RemoveChildren();
     const auto add = [&](std::initializer_list<int64_t> songs) {
@@ -359,7 +366,7 @@ TEST_F(SlideShow, ANewSongGoesOnWithMusicThatEndsEarly) {
     Composition().duration = 200'000;
     Composition().currentTime = 5000;
     find("d")->duration = 188'000;
-    find("песня")->duration = 160'000;
+    static_cast<MVAudioSource*>(find("песня")->GetSource())->duration = find("песня")->duration = 160'000;
     const struct {
         int64_t length, start;
     } sounds[] = {{70'000, 160'000}, {30'000, 4000}};  // the second one is a speech

@@ -22,7 +22,9 @@ MVTimeSpan FindSilence(const MVSourceComposition& composition, const MVSlideArra
             silence.end = music.GetStart();
             break;
         }
-        silence.start = std::max(silence.start, music.GetEnd());
+        const MVObject& last = *music.sounds.back();  // its file may have been replaced by a shorter one
+        const int64_t heard = std::min(last.duration, last.GetFullDuration() - last.inPoint);
+        silence.start = std::max(silence.start, static_cast<double>(last.GetStart() + heard));
     }
     const bool isFull = from == 0 && silence.start + kShortestSong > static_cast<double>(composition.duration);
     return isFull ? MVTimeSpan{0, HUGE_VAL} : silence;
