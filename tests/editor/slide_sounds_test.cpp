@@ -646,6 +646,13 @@ TEST_F(SlideShow, WordsBehindTheLastClipAreHeardToTheirEnd) {
         EXPECT_GE(Composition().duration, find("голос")->GetEnd()) << times();
         session.Undo();
     }
+    {
+        MVEdit edit(session, "");
+        edit.ChangeComposition();
+        PlaceNewPhoto();
+    }
+    EXPECT_EQ(added_[0]->GetStart(), 7000) << "white behind the clip";
+    session.Undo();
     EXPECT_EQ(DeleteSlide(task, session, 0), LResult::Done);
     Add<MVObjectText>("подпись", 0, 6000);
     EXPECT_EQ(DuplicateSlide(task, session, 0), LResult::Done);

@@ -78,12 +78,21 @@ void PutBeside(MVSourceComposition& composition, const MVObject& earlier, const 
 void LeaveEmptyEnd(const MVSourceComposition& composition, MVSlideArrangement& show) {
     if (show.pages.empty() || show.pages.back().rest < show.tolerance) return;
     MVPage& last = show.pages.back();
-    double rest = std::min(last.rest, show.slides.back().GetLength() - 1);
-    for (const MVObject& object : composition.Objects()) {  // captions and words may last longer than their photo
-        const bool isForAll = IsNeverSeen(object) || show.IsForWholeShow(object);
-        if (show.FindHome(object).last != show.pages.size() || (isForAll && !(object.flags & kIsWords))) continue;
-        rest = std::min(rest, show.end - GetTimeSpan(object).end);
-    }
+    double unseen = std::min(last.rest, show.slides.back().GetLength() - 1), rest = unseen;
+    const auto visit = [&](const auto& action) {  // what is on it
+        for (const MVObject& object : composition.Objects()) {
+            if (show.FindHome(object).last == show.pages.size()) action(object, show.end - GetTimeSpan(object).end);
+        }
+    };
+    visit([&](const MVObject& object, double after) {
+        if (object.flags & kIsWords) rest = std::min(rest, after);
+    });
+    visit([&](const MVObject& object, double after) {  // captions may last longer than their photo
+        const bool isLonger = show.pages.size() > 1 || after < rest - show.tolerance;  // than the words on the only one
+        if (!IsNeverSeen(object) && !(isLonger && show.IsForWholeShow(object))) unseen = std::min(unseen, after);
+    });
+    rest = std::min(rest, unseen);
+    show.onlyWords = unseen - rest;
     if (rest < show.tolerance) return;
     show.empty = rest;
     last.rest -= rest;
@@ -374,6 +383,10 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
     if (show.row.empty()) return DropSlides(composition, show);
     UnmarkSlides(composition);
     RememberPages(composition, show.pages);
+    for (size_t i = 0; i + 1 < show.row.size(); ++i) {
+        double& length = show.row[i].lengths.back();
+        if (show.row[i].source + 1 == show.CountPages()) length = std::max(length - show.onlyWords, 1.0);
+    }
     const std::vector<MVMusic> allMusic = ListMusic(composition, show);
     if (!show.keepsLengths) KeepWordsApart(composition, allMusic, show);
     const MVSlideRow row(show, FindGapBeyondEnd(composition, show));
