@@ -40,6 +40,15 @@ TEST_F(SlideShow, ACaptionIsPastedWithItsParentOntoTheCurrentSlide) {
     EXPECT_GE(Composition().GetSelectedObjects().at(0)->GetStart(), 12'000);
 }
 
+TEST_F(SlideShow, ATitleOverAllPhotosIsPastedOntoTheCurrentSlide) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    session.SetCurrentTime(9000);
+    Composition().SelectObject(*find("титул"));
+    for (const int command : {kCmdCopy, kCmdDelete, kCmdPaste}) session.commands.Run(session, command);
+    EXPECT_EQ(GetTimeSpan(*Composition().GetSelectedObjects().at(0)), (MVTimeSpan{8000, 12'000}));
+}
+
 TEST_F(SlideShow, ACaptionAlsoFadesOutOnAnotherSlide) {
     session.showsStoryboard = true;
     SetObjectDuration(session, find("c")->Serial(), 8000);

@@ -311,8 +311,16 @@ void ForgetPages(const MVSourceComposition& composition) {
     }
 }
 
+void FillPage(const std::vector<MVObject*>& objects, const MVTimeSpan& page) {
+    for (MVObject* const object : objects) {
+        if (IsSound(*object)) continue;
+        object->origin = RoundToInteger(page.start) - object->inPoint;
+        SetEnd(*object, RoundToInteger(page.end));
+    }
+}
+
 // Objects without a photo keep their distance from the start of the page. Songs begin with it: they may have followed
-// another one in its middle. What also lies over others, such as a logo, stays there.
+// another one in its middle. What also lies over others, such as a logo, stays there if it wasn't copied alone.
 void MoveToPage(const MVSourceComposition& composition, std::vector<MVObject*> objects, const MVSlideArrangement& show,
                 size_t place) {
     const MVPage& page = show.pages[place];
@@ -322,9 +330,12 @@ void MoveToPage(const MVSourceComposition& composition, std::vector<MVObject*> o
         const bool isHere = IsSound(*object) ? home.first == place : home.Has(place);
         return isHere && !isParent && !(object->flags & kFilledPage);
     };
-    std::erase_if(objects, [&](const MVObject* object) {
+    const auto isOnOthers = [&](const MVObject* object) {
         return !IsSound(*object) && isThere(object) && show.FindHome(GetTimeSpan(*object)).Count() > 1;
-    });
+    };
+    const auto isAlone = [&](const MVObject* object) { return isOnOthers(object) && !(object->flags & kWasInShow); };
+    if (std::ranges::all_of(objects, isAlone)) return FillPage(objects, page);
+    std::erase_if(objects, isOnOthers);
     if (objects.empty() || std::ranges::any_of(objects, isThere)) return;
     const double first = GetTimeSpan(**std::ranges::min_element(objects, {}, &MVObject::GetStart)).start;
     const double from = show.pages[FindPageAtTime(show.pages, first + show.tolerance)].start;
@@ -404,15 +415,6 @@ void FitNewComposition(MVProject& project, MVSourceComposition& composition) {
     for (MVObject* const object : objects) object->origin -= start;
     const int64_t end = (*std::ranges::max_element(objects, {}, &MVObject::GetEnd))->GetEnd();
     if (end < kNewDuration) SetCompositionDuration(project, composition, end);
-}
-
-// What is there already will be the first slide.
-void PutOnFirstSlide(const std::vector<MVObject*>& objects, double end) {
-    for (MVObject* const object : objects) {
-        if (IsSound(*object)) continue;
-        object->origin = -object->inPoint;
-        SetEnd(*object, RoundToInteger(end));
-    }
 }
 
 // Adds whole slides in front of the page, and returns the first one. What lasts through the show is there already.
@@ -507,7 +509,7 @@ void PlaceInShow(MVEditorSession& session, MVEdit& edit, const std::vector<MVObj
         MoveObjects(pasted.objects, added, composition);
         if (!isAtEnd) MoveToPage(composition, added, show, page);
         if (wasEmpty) FitNewComposition(edit.ChangeProject(), composition);
-        if (stillEnd > 0) PutOnFirstSlide(added, stillEnd);
+        if (stillEnd > 0) FillPage(added, {0, stillEnd});  // what is there already will be the first slide
         ForgetPages(composition);
         if (show.row.size() == show.pages.size()) return;
     }
