@@ -230,6 +230,21 @@ TEST_F(SlideMarksTest, ANewPhotoComesBehindATextThatTookThePlaceOfTheOldOne) {
     EXPECT_EQ(Look(), "b a | new title | ");
 }
 
+TEST_F(SlideMarksTest, ANewPhotoIsNotHiddenBehindTheGroundOfATitle) {
+    Composition().RemoveChildren();
+    for (const char* name : {"p", "q"}) DropPhoto(name);
+    session.SetCurrentTime(5000);
+    {
+        MVEdit edit(session, "");
+        auto ground = std::make_unique<MVObjectShape>("");
+        ground->GetVertexPath().SetRectangle(-1, -0.6, 2, 1.2);
+        AddObject(session, edit, std::move(ground)).SetName("ground");
+    }
+    Delete(1, "q");
+    DropPhoto("new");
+    EXPECT_EQ(Look(), "p | ground | new | ");
+}
+
 TEST_F(SlideMarksTest, PhotosFillTheirSlidesHoweverSmallTheyGet) {
     Composition().RemoveChildren();
     for (const char* name : {"p", "q", "r"}) DropPhoto(name);

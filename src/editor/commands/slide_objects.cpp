@@ -8,6 +8,7 @@
 #include "editor/commands/composition_commands.h"
 #include "editor/commands/slide_music.h"
 #include "editor/commands/slide_sounds.h"
+#include "model/shape_object.h"
 #include "model/time_math.h"
 
 namespace {
@@ -30,6 +31,20 @@ size_t FindPlaceInRow(const MVSlideArrangement& show, std::optional<size_t> next
     return static_cast<size_t>(std::ranges::find_if(show.pages, isNext) - show.pages.begin());
 }
 
+// True for a ground that was drawn over all of the frame: nobody would see a photo behind it.
+bool CoversFrame(const MVSourceComposition& composition, const MVObject& object) {
+    const auto* const shape = As<MVObjectShape>(&object);
+    if (!shape || shape->fillKind == MVObjectShape::None) return false;
+    MVPoint first{HUGE_VAL, HUGE_VAL}, last{-HUGE_VAL, -HUGE_VAL};
+    for (const MVPoint corner : object.GetQuadAtTime(static_cast<double>(object.inPoint)).corners) {
+        first = {std::min(first.x, corner.x), std::min(first.y, corner.y)};
+        last = {std::max(last.x, corner.x), std::max(last.y, corner.y)};
+    }
+    constexpr double kMargin = 0.02;  // drawn by eye
+    const double right = composition.GetAspect() / 2 - kMargin, bottom = 0.5 - kMargin;
+    return first.x < -right && first.y < -bottom && last.x > right && last.y > bottom;
+}
+
 // If the slide that is shown has lost its photo, a new one fills it, behind what was in front of the old one. An image
 // lasts as long as the slide, which gets the length of a video; but in a long show, the time behind the last one may
 // stay empty. Returns the photo's place; none if it needs a slide.
@@ -38,6 +53,10 @@ std::optional<size_t> FillSlide(MVProject& project, MVSourceComposition& composi
     if (!HasLostPhoto(composition, composition.currentTime)) return {};
     const MVSlideArrangement before = KeepSlides(composition);
     const size_t page = FindPageAtTime(before.pages, static_cast<double>(composition.currentTime));
+    const auto hidesPhoto = [&](const MVObject& left) {
+        return before.FindHome(left).Has(page) && CoversFrame(composition, left);
+    };
+    if (std::ranges::any_of(composition.Objects(), hidesPhoto)) return {};
     const MVObject* const others = FindFrontPhoto(composition, before);
     size_t place = others ? composition.IndexOfChild(*others) : 0;
     for (MVObject& left : composition.Objects()) {
