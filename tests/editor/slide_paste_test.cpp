@@ -47,6 +47,15 @@ TEST_F(SlideShow, ATitleOverAllPhotosIsPastedOntoTheCurrentSlide) {
     Composition().SelectObject(*find("титул"));
     for (const int command : {kCmdCopy, kCmdDelete, kCmdPaste}) session.commands.Run(session, command);
     EXPECT_EQ(GetTimeSpan(*Composition().GetSelectedObjects().at(0)), (MVTimeSpan{8000, 12'000}));
+    // A part of it lies over the last two photos.
+    UndoAll();
+    SetTimeSpan(*find("титул"), 8000, 16'000);
+    Composition().SelectObject(*find("титул"));
+    for (const auto& [time, command] : {std::pair(9000, kCmdCopy), {5000, kCmdPaste}}) {
+        session.SetCurrentTime(time);
+        session.commands.Run(session, command);
+    }
+    EXPECT_EQ(GetTimeSpan(*Composition().GetSelectedObjects().at(0)), (MVTimeSpan{4000, 8000}));
 }
 
 TEST_F(SlideShow, ACaptionAlsoFadesOutOnAnotherSlide) {

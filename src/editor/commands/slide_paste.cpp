@@ -330,12 +330,12 @@ void MoveToPage(const MVSourceComposition& composition, std::vector<MVObject*> o
         const bool isHere = IsSound(*object) ? home.first == place : home.Has(place);
         return isHere && !isParent && !(object->flags & kFilledPage);
     };
-    const auto isOnOthers = [&](const MVObject* object) {
-        return !IsSound(*object) && isThere(object) && show.FindHome(GetTimeSpan(*object)).Count() > 1;
+    const auto isOnSeveral = [&](const MVObject* object) {
+        return !IsNeverSeen(*object) && show.FindHome(GetTimeSpan(*object)).Count() > 1;
     };
-    const auto isAlone = [&](const MVObject* object) { return isOnOthers(object) && !(object->flags & kWasInShow); };
+    const auto isAlone = [&](const MVObject* object) { return isOnSeveral(object) && !(object->flags & kWasInShow); };
     if (std::ranges::all_of(objects, isAlone)) return FillPage(objects, page);
-    std::erase_if(objects, isOnOthers);
+    std::erase_if(objects, [&](const MVObject* object) { return isOnSeveral(object) && isThere(object); });
     if (objects.empty() || std::ranges::any_of(objects, isThere)) return;
     const double first = GetTimeSpan(**std::ranges::min_element(objects, {}, &MVObject::GetStart)).start;
     const double from = show.pages[FindPageAtTime(show.pages, first + show.tolerance)].start;
