@@ -648,10 +648,12 @@ TEST_F(SlideShow, WordsBehindTheLastClipAreHeardToTheirEnd) {
     }
     {
         MVEdit edit(session, "");
-        edit.ChangeComposition();
+        edit.ChangeComposition().duration = 14'000;
+        find("голос")->duration = 9000;
         PlaceNewPhoto();
     }
-    EXPECT_EQ(added_[0]->GetStart(), 7000) << "white behind the clip";
+    EXPECT_EQ(GetTimeSpan(*added_[0]), (MVTimeSpan{7000, 12'000})) << "white behind the clip";
+    EXPECT_EQ(Composition().duration, 14'000) << "the end of the words isn't heard";
     session.Undo();
     EXPECT_EQ(DeleteSlide(task, session, 0), LResult::Done);
     Add<MVObjectText>("подпись", 0, 6000);

@@ -208,7 +208,7 @@ double MVSlideArrangement::GetStart(size_t newPage) const {
 }
 
 double MVSlideArrangement::GetEnd() const {
-    const double last = GetStart(row.size());
+    const double last = std::max(GetStart(row.size()), wordsEnd);
     return std::max(last, std::min(last + empty, end));
 }
 
@@ -383,9 +383,11 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
     if (show.row.empty()) return DropSlides(composition, show);
     UnmarkSlides(composition);
     RememberPages(composition, show.pages);
-    for (size_t i = 0; i + 1 < show.row.size(); ++i) {
+    for (size_t i = 0; show.onlyWords > 0 && i + 1 < show.row.size(); ++i) {
+        if (show.row[i].source + 1 != show.CountPages()) continue;
         double& length = show.row[i].lengths.back();
-        if (show.row[i].source + 1 == show.CountPages()) length = std::max(length - show.onlyWords, 1.0);
+        length = std::max(length - show.onlyWords, 1.0);
+        if (!show.row[i].isSilent) show.wordsEnd = show.GetStart(i + 1) + show.onlyWords;
     }
     const std::vector<MVMusic> allMusic = ListMusic(composition, show);
     if (!show.keepsLengths) KeepWordsApart(composition, allMusic, show);

@@ -32,6 +32,7 @@ struct MVSlideArrangement {
     double begin = 0, end = 0;      // of the existing show. Pages that are about to be added begin after it
     double empty = 0;               // the time behind its last page. New pages fill it, or else it stays at the end
     double onlyWords = 0;           // the end of its last page without a picture: what follows that begins before
+    double wordsEnd = 0;            // the new show lasts until then, if its pages don't
     double tolerance = 0;           // see GetSlideTolerance
     bool hasAllKeys = false;        // adds keys even for properties without any; needed if there were no slides
     bool copiesPhoto = false;       // the only photo is no background, but is copied with all that is on its page
