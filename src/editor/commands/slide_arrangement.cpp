@@ -79,24 +79,32 @@ void LeaveEmptyEnd(const MVSourceComposition& composition, MVSlideArrangement& s
     if (show.pages.empty() || show.pages.back().rest < show.tolerance) return;
     MVPage& last = show.pages.back();
     double unseen = std::min(last.rest, show.slides.back().GetLength() - 1), rest = unseen;
-    const auto visit = [&](const auto& action) {  // what is on it
-        for (const MVObject& object : composition.Objects()) {
-            if (show.FindHome(object).last == show.pages.size()) action(object, show.end - GetTimeSpan(object).end);
-        }
-    };
-    visit([&](const MVObject& object, double after) {
-        if (object.flags & kIsWords) rest = std::min(rest, after);
-    });
-    visit([&](const MVObject& object, double after) {  // captions may last longer than their photo
+    const auto isOnIt = [&](const MVObject& object) { return show.FindHome(object).last == show.pages.size(); };
+    for (const MVObject& object : composition.Objects()) {  // its words may last longer than its photo
+        if (object.flags & kIsWords && isOnIt(object)) rest = std::min(rest, show.end - GetTimeSpan(object).end);
+    }
+    for (const MVObject& object : composition.Objects()) {  // and so may its captions, but not what lies over all
+        if (IsNeverSeen(object) || !isOnIt(object)) continue;
+        const double after = show.end - GetTimeSpan(object).end;
         const bool isLonger = show.pages.size() > 1 || after < rest - show.tolerance;  // than the words on the only one
-        if (!IsNeverSeen(object) && !(isLonger && show.IsForWholeShow(object))) unseen = std::min(unseen, after);
-    });
+        if (!isLonger || !show.IsForWholeShow(object)) unseen = std::min(unseen, after);
+    }
     rest = std::min(rest, unseen);
     show.onlyWords = unseen - rest;
     if (rest < show.tolerance) return;
     show.empty = rest;
     last.rest -= rest;
     last.end = show.slides.back().end -= rest;
+}
+
+// What comes behind the last page now begins at once, while its words go on. They are heard to their end.
+void CloseGap(MVSlideArrangement& show) {
+    for (size_t i = 0; show.onlyWords > 0 && i + 1 < show.row.size(); ++i) {
+        if (show.row[i].source + 1 != show.CountPages()) continue;
+        double& length = show.row[i].lengths.back();
+        length = std::max(length - show.onlyWords, 1.0);
+        if (!show.row[i].isSilent) show.wordsEnd = show.GetStart(i + 1) + show.onlyWords;
+    }
 }
 
 // A shorter duration may have cut the last photo. If that is no longer the last one, the photos beyond the end come
@@ -383,12 +391,7 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
     if (show.row.empty()) return DropSlides(composition, show);
     UnmarkSlides(composition);
     RememberPages(composition, show.pages);
-    for (size_t i = 0; show.onlyWords > 0 && i + 1 < show.row.size(); ++i) {
-        if (show.row[i].source + 1 != show.CountPages()) continue;
-        double& length = show.row[i].lengths.back();
-        length = std::max(length - show.onlyWords, 1.0);
-        if (!show.row[i].isSilent) show.wordsEnd = show.GetStart(i + 1) + show.onlyWords;
-    }
+    CloseGap(show);
     const std::vector<MVMusic> allMusic = ListMusic(composition, show);
     if (!show.keepsLengths) KeepWordsApart(composition, allMusic, show);
     const MVSlideRow row(show, FindGapBeyondEnd(composition, show));
