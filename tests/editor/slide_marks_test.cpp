@@ -162,6 +162,21 @@ TEST_F(SlideMarksTest, DrawnSlidesComeBackWhenAShowGetsLongAgain) {
     EXPECT_EQ(ListSlides(Composition()).at(1).start, 5000);
 }
 
+TEST_F(SlideMarksTest, TheOnlySlideStaysWithoutItsPhoto) {
+    for (const bool hasText : {true, false}) {
+        Composition().RemoveChildren();
+        DropPhoto("photo");
+        MVObject& words = Composition().AppendChild(MVAudioSource("/w.wav", 1000, 1, 4000).CreateObject());
+        words.flags |= kIsWords;
+        if (hasText) {
+            MVEdit edit(session, "");
+            AddObject(session, edit, std::make_unique<MVObjectShape>("")).SetName("text");
+        }
+        Delete(0, "photo");
+        EXPECT_EQ(Look(), hasText ? "text | " : "| ");
+    }
+}
+
 TEST_F(SlideMarksTest, HiddenSlidesDoNotDivideANewPhoto) {
     AddSlides(3);
     SetShowDuration(session.GetProject(), Composition(), 1000);

@@ -345,8 +345,7 @@ std::vector<MVPage> ListPages(const MVSourceComposition& composition, const std:
         const Scene* const next = i + 1 < scenes.size() ? &scenes[i + 1] : nullptr;
         SetPhoto(composition, scenes[i], next, std::span(pages).subspan(firstPages[i]));
     }
-    if (!pages.empty() && (pages.back().isDrawn || pages.back().hasLostPhoto))
-        pages.back().rest = FindEmptyRest(composition, pages.back());
+    if (!pages.empty() && !pages.back().photo) pages.back().rest = FindEmptyRest(composition, pages.back());
     // The first photo had nothing yet over which it could fade in.
     const bool isUsual = std::ranges::any_of(pages, [](const MVPage& page) { return page.fadeIn > 0; });
     MVObject* const first = isUsual ? composition.FindObject(pages[0].photo) : nullptr;

@@ -428,6 +428,9 @@ void DeleteObjects(MVEditorSession& session, const std::vector<MVSerial>& object
         ArrangeObjects(session.GetProject(), composition, show);
         StayOnSlide(composition, show, time);
     }
-    if (!changesPages) show.MarkSlides(composition);
+    if (!changesPages) {
+        for (MVPage& page : show.pages) page.isTitle |= std::ranges::count(objects, page.photo) > 0;  // that is left
+        show.MarkSlides(composition);
+    }
     deleteAll(true);  // a song that followed another one would be taken for words, and vanish with their photo
 }
