@@ -4,6 +4,7 @@
 #include <set>
 
 #include "editor/command_ids.h"
+#include "editor/commands/composition_commands.h"
 #include "editor/commands/edit_commands.h"
 #include "editor/commands/object_commands.h"
 #include "editor/commands/slide_clipboard.h"
@@ -713,6 +714,19 @@ TEST_F(SlideShow, ATitleThatWasDeletedOnOneSlideIsOnNewPhotos) {
         EXPECT_EQ(seen, deleted == 0 ? " T T T T T " : "T  T T T T ");
         UndoAll();
     }
+}
+
+TEST_F(SlideShow, ATitleThatWasDeletedOnOneSlideIsOnNewPhotosInACopyOfTheShow) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    session.SetCurrentTime(4000);
+    DeleteObjects(session, {find("титул")->Serial()}, "");
+    for (const int command : {kCmdSelectAll, kCmdCopy}) session.commands.Run(session, command);
+    AddComposition(session, MakeComposition(session.GetProject()));
+    session.commands.Run(session, kCmdPaste);
+    const size_t place = PlaceNewPhoto(SlideOf("d"));
+    const int64_t time = Composition().InsertChild(place, std::move(added_[0])).GetStart() + 2000;
+    EXPECT_TRUE(Composition().GetVisibleObjectsAt(time).back()->GetName().starts_with("титул")) << times();
 }
 
 // Two of them would lie on each other.

@@ -102,8 +102,8 @@ std::unique_ptr<MVSourceComposition> CloneForCopying(const MVSourceComposition& 
     const auto isSelected = [](const MVObject* object) { return object->selected; };
     const std::vector<std::vector<MVObject*>> contents = ListContents(composition, show, isSelected);
     for (MVObject& object : clone->Objects()) {
-        object.flags &= ~kWasOnAll;
-        if (whole.selectionDetails & MVSourceComposition::AllChosen) object.flags |= kWasInShow;
+        const bool isWholeShow = whole.selectionDetails & MVSourceComposition::AllChosen;
+        isWholeShow ? object.flags |= kWasInShow : object.flags &= ~kWasOnAll;
         const MVSlideRange home = show.FindHome(object);
         if (IsSound(object) || home.Count() == 0 || home.last > show.GetPagesLike(home.first).last) continue;
         const MVTimeSpan page{show.pages[home.first].start, show.pages[home.last - 1].end};
