@@ -701,8 +701,8 @@ TEST_F(SlideShow, ATitleThatWasDeletedOnOneSlideIsOnNewPhotos) {
         session.SetCurrentTime(deleted);
         DeleteObjects(session, {find("титул")->Serial()}, "Удалить");
         session.SetCurrentTime(0);
-        for (const std::optional<size_t> next : {std::optional<size_t>(SlideOf("d")), std::optional<size_t>()}) {
-            const size_t place = PlaceNewPhoto(next);
+        for (const char* const next : {deleted == 0 ? "b" : "c", "d", ""}) {
+            const size_t place = PlaceNewPhoto(*next ? std::optional(SlideOf(next)) : std::nullopt);
             Composition().InsertChild(place, std::move(added_[0]));
         }
         std::string seen;
@@ -711,7 +711,7 @@ TEST_F(SlideShow, ATitleThatWasDeletedOnOneSlideIsOnNewPhotos) {
                 seen += object->GetName().starts_with("титул") ? "T" : "";
             seen += ' ';
         }
-        EXPECT_EQ(seen, deleted == 0 ? " T T T T T " : "T  T T T T ");
+        EXPECT_EQ(seen, deleted == 0 ? " T T T T T T T " : "T  T T T T T T ");
         UndoAll();
     }
 }

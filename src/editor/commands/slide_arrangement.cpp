@@ -394,7 +394,7 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
     CloseGap(show);
     const std::vector<MVMusic> allMusic = ListMusic(composition, show);
     if (!show.keepsLengths) KeepWordsApart(composition, allMusic, show);
-    const MVSlideRow row(show, FindGapBeyondEnd(composition, show));
+    const MVSlideRow row(composition, show, FindGapBeyondEnd(composition, show));
     const std::vector<Move> moves = ListMoves(composition, show, row, allMusic);
     for (LTimeLineBookmark& bookmark : composition.bookmarks) {
         const double time = row.PlaceBookmark(static_cast<double>(bookmark.time));
