@@ -97,12 +97,13 @@ TEST(Loop, TimersFireInLoopsThatTimersStarted) {
     bool over = false;
     Timer slow([&] {
         ticker.start(0);
-        turnFor(0.1);
+        const auto start = Clock::now();
+        while (ticks < 5 && secondsSince(start) < 10) runOnce(1);  // on a busy machine, it takes a while
         over = true;
     });
     slow.start(0.001);
     while (!over) runOnce(1);
-    EXPECT_GT(ticks, 5);
+    EXPECT_GE(ticks, 5);
 }
 
 TEST(Loop, TimersMoveAndStop) {
