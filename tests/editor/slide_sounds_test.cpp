@@ -646,6 +646,10 @@ TEST_F(SlideShow, WordsBehindTheLastClipAreHeardToTheirEnd) {
         EXPECT_GE(Composition().duration, find("голос")->GetEnd()) << times();
         session.Undo();
     }
+    SetObjectDuration(session, find("b")->Serial(), 4000);  // the user wants to hear less of them
+    EXPECT_EQ(MoveSlide(task, session, 1, 0), LResult::Done);
+    EXPECT_EQ(find("b")->duration, 2000) << times();
+    for (int i = 0; i < 2; ++i) session.Undo();
     {
         MVEdit edit(session, "");
         edit.ChangeComposition().duration = 14'000;

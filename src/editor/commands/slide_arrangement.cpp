@@ -89,7 +89,7 @@ void LeaveEmptyEnd(const MVSourceComposition& composition, MVSlideArrangement& s
         const bool isLonger = show.pages.size() > 1 || after < rest - show.tolerance;  // than the words on the only one
         if (!isLonger || !show.IsForWholeShow(object)) unseen = std::min(unseen, after);
     }
-    rest = std::min(rest, unseen);
+    rest = std::max(std::min(rest, unseen), 0.0);  // words may also go on behind the end of the show
     show.onlyWords = unseen - rest;
     if (rest < show.tolerance) return;
     show.empty = rest;
