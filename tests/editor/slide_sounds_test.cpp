@@ -664,6 +664,12 @@ TEST_F(SlideShow, WordsBehindTheLastClipAreHeardToTheirEnd) {
     EXPECT_EQ(DuplicateSlide(task, session, 0), LResult::Done);
     EXPECT_EQ(find("голос 1")->GetStart(), 6000) << "two voices at once";
     session.Undo();
+    Composition().DeleteObject(*find("подпись"));
+    Composition().duration = find("голос")->duration = 9000;
+    EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    EXPECT_EQ(MoveSlide(task, session, 0, 1), LResult::Done);
+    EXPECT_EQ(Composition().duration, find("голос")->GetEnd()) << times();
+    for (int i = 0; i < 2; ++i) session.Undo();
     EXPECT_EQ(DeleteSlide(task, session, 0), LResult::Done);
     EXPECT_EQ(times(), "");
 }

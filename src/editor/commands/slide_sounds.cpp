@@ -165,7 +165,9 @@ void KeepWordsApart(const MVSourceComposition& composition, const std::vector<MV
         if (wasHeard && start + own->second.lastStart > end - show.tolerance)
             lastWord = std::max(lastWord, start + own->second.end);
     }
-    if (lastWord > end) Lengthen(composition, show, show.row.size() - 1, lastWord - end);
+    if (lastWord <= end) return;
+    const double empty = lastWord > show.end ? 0 : show.empty;  // see GetEnd
+    Lengthen(composition, show, show.row.size() - 1, lastWord - empty - show.GetStart(show.row.size()));
 }
 
 std::optional<size_t> FindLaterPage(const MVMusic& speech, const std::vector<MVMusic>& all,
