@@ -264,7 +264,9 @@ bool MVStoryBoard::OnKeyDown(LKey key) {
         return key == LKey(LKey::Escape);
     }
     if (!deletes || !IsSlideChosen() || session_.GetPlayback().IsPlaying()) return false;
-    RunOnSlide(kCmdDelete);
+    // Who types before having clicked on the canvas takes back letters, and no slides.
+    const bool isWriting = session_.GetTool() == MVTool::Text || session_.GetTool() == MVTool::AnimatedText;
+    if (!isWriting || key == LKey(LKey::Delete)) RunOnSlide(kCmdDelete);
     return true;
 }
 
