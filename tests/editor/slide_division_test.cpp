@@ -741,6 +741,21 @@ TEST_F(SlideShow, ATitleThatWasDeletedOnOneSlideIsOnceOnNewPhotos) {
     EXPECT_EQ(std::ranges::count_if(Composition().GetVisibleObjectsAt(time), isTitle), 1) << times();
 }
 
+TEST_F(SlideShow, ABadgeKeepsNoTitleFromNewPhotos) {
+    session.showsStoryboard = true;
+    Add<MVObjectText>("знак", 0, 16'000);
+    for (const auto& [time, name] : {std::pair(0, "знак"), {4000, "титул"}}) {
+        session.SetCurrentTime(time);
+        DeleteObjects(session, {find(name)->Serial()}, "");
+    }
+    const size_t place = PlaceNewPhoto(SlideOf("c"));
+    const int64_t time = Composition().InsertChild(place, std::move(added_[0])).GetStart() + 2000;
+    std::set<std::string> seen;
+    for (const MVObject* const object : Composition().GetVisibleObjectsAt(time))
+        seen.insert(object->GetName().substr(0, object->GetName().find(' ')));
+    EXPECT_TRUE(seen.contains("титул") && seen.contains("знак")) << times();
+}
+
 TEST_F(SlidesTest, EachBeginANestedCompositionAnew) {
     session.showsStoryboard = true;
     auto& compositions = session.GetProject().compositions;

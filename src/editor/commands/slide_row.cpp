@@ -153,13 +153,13 @@ bool MVSlideRow::IsOnAll(const MVObject& object) const {
     return isLeft && show_.IsForWholeShow(object);
 }
 
-bool MVSlideRow::NeedsTitleOf(size_t page, const MVSlideRange& home) const {
+bool MVSlideRow::NeedsTitle(size_t page, const MVObject& title, const MVSlideRange& home) const {
     const auto isNew = [&](size_t i) { return i < show_.row.size() && show_.row[i].isNewPhoto; };
     if (!isNew(page)) return false;
     size_t first = page, next = page;
     while (first > 0 && isNew(first - 1)) --first;
     while (isNew(next)) ++next;
-    const bool isBehindTitled = first > 0 && titled_.contains(show_.row[first - 1].source);
+    const bool isBehindTitled = first > 0 && titled_.contains({show_.row[first - 1].source, title.Type()});
     return !isBehindTitled && next < show_.row.size() && home.Has(show_.row[next].source);
 }
 
@@ -179,7 +179,7 @@ std::vector<MVSlideRange> MVSlideRow::FindParts(const MVObject& object, const MV
     for (size_t i = 0; i < show_.row.size(); ++i) {
         const MVNewPage& page = show_.row[i];
         const bool isHome = home.Has(page.source), follows = !parts.empty() && parts.back().last == i;
-        const bool isOnNewPhoto = wasOnAll && ((page.isNewPhoto && follows) || (!isClip && NeedsTitleOf(i, home)));
+        const bool isOnNewPhoto = wasOnAll && ((page.isNewPhoto && follows) || (!isClip && NeedsTitle(i, object, home)));
         if (!isHome && !isOnNewPhoto) continue;
         const bool isNew = isHome && (!isShared || isOwn(i) || (i > 0 && isOwn(i - 1)) || !goesOn(last, page.source));
         if (!follows || isNew) parts.push_back({i, i});

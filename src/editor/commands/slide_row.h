@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <set>
+#include <utility>
 
 #include "editor/commands/slide_keys.h"
 #include "editor/commands/slide_music.h"
@@ -13,7 +14,7 @@ public:
         : show_(show), gap_(gap) {
         for (const MVObject& object : composition.Objects()) {
             const MVSlideRange home = object.flags & kWasOnAll ? show.FindHome(object) : MVSlideRange();
-            for (size_t i = home.first; i < home.last; ++i) titled_.insert(i);
+            for (size_t i = home.first; i < home.last; ++i) titled_.emplace(i, object.Type());
         }
         starts_.push_back(show.begin);
         for (const MVNewPage& page : show.row) starts_.push_back(starts_.back() + page.GetLength());
@@ -49,8 +50,8 @@ private:
     }
     bool IsDivided(const MVObject& object) const { return std::ranges::count(show_.divided, object.Serial()) > 0; }
     bool IsOnAll(const MVObject& object) const;
-    // True if it is new, behind a page on which the title of the show was deleted, and in front of one of these pages.
-    bool NeedsTitleOf(size_t page, const MVSlideRange& home) const;
+    // True if it is new, behind a page on which the title of the show was deleted, and in front of one of its pages.
+    bool NeedsTitle(size_t page, const MVObject& title, const MVSlideRange& home) const;
     std::vector<MVSlideRange> FindParts(const MVObject& object, const MVSlideRange& home) const;
     bool HasPartBefore(const MVTimeSpan& span, const MVSlideRange& home) const;
     MVPlacement PlaceOnPages(const MVObject& object, const MVSlideRange& home, const MVSlideRange& pages) const;
@@ -61,6 +62,7 @@ private:
     const double gap_;             // see FindGapBeyondEnd
     std::vector<double> starts_;   // of the new pages, and the end
     double pagesEnd_ = show_.end;  // of the existing ones
-    std::set<size_t> titled_;      // existing pages with what was on all of them
+    // Existing pages with what was on all of them. A badge isn't taken for the title.
+    std::set<std::pair<size_t, MVNodeType>> titled_;
     bool keepsOrder_;
 };
