@@ -46,8 +46,7 @@ void MarkOpening(const MVSourceComposition& clone, const MVSlideArrangement& sho
         const MVSlideRange home = show.FindHome(object);
         bool isAlone = true;
         for (size_t i = home.first; i < home.last; ++i) isAlone &= show.pages[i].photo == 0;
-        if (!isAlone) continue;
-        object.flags |= kHadPage | kKeepsDistance;
+        if (isAlone) object.flags |= kHadPage | kKeepsDistance;
     }
 }
 
@@ -101,8 +100,8 @@ std::unique_ptr<MVSourceComposition> CloneForCopying(const MVSourceComposition& 
     const std::vector<MVObject*> selected = composition.GetSelectedObjects();
     const auto isSelected = [](const MVObject* object) { return object->selected; };
     const std::vector<std::vector<MVObject*>> contents = ListContents(composition, show, isSelected);
+    const bool isWholeShow = whole.selectionDetails & MVSourceComposition::AllChosen;
     for (MVObject& object : clone->Objects()) {
-        const bool isWholeShow = whole.selectionDetails & MVSourceComposition::AllChosen;
         isWholeShow ? object.flags |= kWasInShow : object.flags &= ~kWasOnAll;
         const MVSlideRange home = show.FindHome(object);
         if (IsSound(object) || home.Count() == 0 || home.last > show.GetPagesLike(home.first).last) continue;

@@ -1,7 +1,6 @@
 #include "editor/commands/slide_fades.h"
 
 #include <algorithm>
-#include <cmath>
 #include <span>
 
 #include "editor/commands/slide_flags.h"

@@ -47,7 +47,7 @@ bool CoversFrame(const MVSourceComposition& composition, const MVObject& object)
 
 // If the slide that is shown has lost its photo, a new one fills it, behind what was in front of the old one. An image
 // lasts as long as the slide, which gets the length of a video; but in a long show, the time behind the last one may
-// stay empty. Returns the photo's place; none if it needs a slide.
+// stay empty. Returns the photo's place; none if it needs a slide, also since a ground would hide it there.
 std::optional<size_t> FillSlide(MVProject& project, MVSourceComposition& composition,
                                 std::unique_ptr<MVObject>& photo) {
     if (!HasLostPhoto(composition, composition.currentTime)) return {};

@@ -50,7 +50,7 @@ void RememberDrawnPages(const MVSourceComposition& composition, const std::vecto
 
 // If something remains on a page whose photo is deleted, that page still begins then, and goes on until the next one.
 void MarkLostPhoto(MVObject& remaining, const MVPage& page, bool wasInFront);
-// True if the page at that time has lost its photo: a new one that comes there fills it.
+// True if the page at that time has lost its photo: a new one that comes there may fill it.
 bool HasLostPhoto(const MVSourceComposition& composition, int64_t time);
 // For a new photo. True if the object was marked, and was in front of the old one.
 bool ForgetLostPhoto(MVObject& remaining);

@@ -10,7 +10,6 @@
 #include "editor/commands/composition_commands.h"
 #include "editor/commands/slide_contents.h"
 #include "editor/commands/slide_cut.h"
-#include "editor/commands/slide_division.h"
 #include "editor/commands/slide_drawings.h"
 #include "editor/commands/slide_keys.h"
 #include "editor/commands/slide_music.h"
@@ -320,7 +319,7 @@ void FillPage(const std::vector<MVObject*>& objects, const MVTimeSpan& page) {
 }
 
 // Objects without a photo keep their distance from the start of the page. Songs begin with it: they may have followed
-// another one in its middle. What also lies over others, such as a logo, stays there if it wasn't copied alone.
+// another one in its middle. What also lies over others, such as a logo, stays there; copied alone, it fills the page.
 void MoveToPage(const MVSourceComposition& composition, std::vector<MVObject*> objects, const MVSlideArrangement& show,
                 size_t place) {
     const MVPage& page = show.pages[place];

@@ -1,8 +1,6 @@
 #include "editor/commands/slide_row.h"
 
 #include <algorithm>
-#include <cmath>
-#include <utility>
 
 #include "editor/commands/slide_sounds.h"
 #include "model/time_math.h"
@@ -179,7 +177,8 @@ std::vector<MVSlideRange> MVSlideRow::FindParts(const MVObject& object, const MV
     for (size_t i = 0; i < show_.row.size(); ++i) {
         const MVNewPage& page = show_.row[i];
         const bool isHome = home.Has(page.source), follows = !parts.empty() && parts.back().last == i;
-        const bool isOnNewPhoto = wasOnAll && ((page.isNewPhoto && follows) || (!isClip && NeedsTitle(i, object, home)));
+        const bool isOnNewPhoto =
+            wasOnAll && ((page.isNewPhoto && follows) || (!isClip && NeedsTitle(i, object, home)));
         if (!isHome && !isOnNewPhoto) continue;
         const bool isNew = isHome && (!isShared || isOwn(i) || (i > 0 && isOwn(i - 1)) || !goesOn(last, page.source));
         if (!follows || isNew) parts.push_back({i, i});

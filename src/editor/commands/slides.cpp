@@ -429,7 +429,8 @@ void DeleteObjects(MVEditorSession& session, const std::vector<MVSerial>& object
         StayOnSlide(composition, show, time);
     }
     if (!changesPages) {
-        for (MVPage& page : show.pages) page.isTitle |= std::ranges::count(objects, page.photo) > 0;  // that is left
+        // Slides whose photo was deleted stay, with all that is left there.
+        for (MVPage& page : show.pages) page.isTitle |= std::ranges::count(objects, page.photo) > 0;
         show.MarkSlides(composition);
     }
     deleteAll(true);  // a song that followed another one would be taken for words, and vanish with their photo
