@@ -315,6 +315,7 @@ bool MainDialog::OnKeyDown(LKey key) {
         return true;
     }
     if (key == LKey(' ') && controls_.GetCanvas().HoldSpace()) return true;
+    if (key == LKey(LKey::Backspace) && IsTextTool(session_.GetTool())) return true;
     return MovesSelection(key, false) || HandleStandardShortcut(*this, key, MainWindowKeyTable);
 }
 

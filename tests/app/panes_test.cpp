@@ -322,6 +322,16 @@ TEST_F(PanesTest, WhatIsTypedDuringPlaybackIsForTheText) {
     });
 }
 
+TEST_F(PanesTest, BackspaceDeletesNothingBeforeATextIsBegun) {
+    Run({MakeProject()}, [&](Driver& user) {
+        const auto before = ObjectNames();
+        for (const char* const key : {"Ctrl+A", "T", "Backspace"}) user.key(key);
+        EXPECT_EQ(ObjectNames(), before);
+        user.key("Delete");
+        EXPECT_NE(ObjectNames(), before);
+    });
+}
+
 TEST_F(PanesTest, DeleteTakesTheSlideThatWasClickedBesideAText) {
     Run({MakeProject()}, [&](Driver& user) {
         user.click({.tag = 300, .at = platform::Point{200, 5}}, 1);

@@ -264,9 +264,7 @@ bool MVStoryBoard::OnKeyDown(LKey key) {
         return key == LKey(LKey::Escape);
     }
     if (!deletes || !IsSlideChosen() || session_.GetPlayback().IsPlaying()) return false;
-    // Who types before having clicked on the canvas takes back letters, and no slides.
-    const bool isWriting = session_.GetTool() == MVTool::Text || session_.GetTool() == MVTool::AnimatedText;
-    if (!isWriting || key == LKey(LKey::Delete)) RunOnSlide(kCmdDelete);
+    if (!IsTextTool(session_.GetTool()) || key == LKey(LKey::Delete)) RunOnSlide(kCmdDelete);
     return true;
 }
 
