@@ -495,9 +495,8 @@ void PlaceInShow(MVEditorSession& session, MVEdit& edit, const std::vector<MVObj
     // New pages come behind the end of the show, but all else onto the slide that is seen there.
     const bool isAtEnd = show.pages.empty() || (hasPages && IsBehindLastPage(composition, show.pages, time));
     const size_t page = isAtEnd ? show.pages.size() : FindPageAtTime(show.pages, time);
-    if (!show.pages.empty() && std::ranges::all_of(pasted.objects.Objects(), AreWords)) {
+    if (!show.pages.empty() && std::ranges::all_of(pasted.objects.Objects(), AreWords))
         return PutWordsOnSlide(edit.ChangeProject(), composition, pasted.objects);
-    }
     if (!hasPages) {
         const MVSlideRange kept = isAtEnd ? MVSlideRange{0, page} : show.GetPagesLike(page);
         Filled filled;

@@ -5,6 +5,21 @@
 #include "editor/commands/slide_sounds.h"
 #include "model/time_math.h"
 
+MVSlideRow::MVSlideRow(const MVSourceComposition& composition, const MVSlideArrangement& show, double gap)
+    : show_(show), gap_(gap) {
+    for (const MVObject& object : composition.Objects()) {
+        const MVSlideRange home = object.flags & kWasOnAll ? show.FindHome(object) : MVSlideRange();
+        for (size_t i = home.first; i < home.last; ++i) titled_.emplace(i, object.Type());
+    }
+    starts_.push_back(show.begin);
+    for (const MVNewPage& page : show.row) starts_.push_back(starts_.back() + page.GetLength());
+    size_t next = 0;
+    const auto isNext = [&](const MVNewPage& page) { return page.source == next++; };
+    const bool hasNewPages = show.pages.back().start >= show.end;
+    if (const size_t count = show.CountPages(); count > 0) pagesEnd_ = std::min(show.pages[count - 1].end, show.end);
+    keepsOrder_ = !hasNewPages && show.row.size() == show.pages.size() && std::ranges::all_of(show.row, isNext);
+}
+
 double MVSlideRow::GetFadeOut(size_t page) const {
     if (page + 1 >= show_.row.size() || !GetSource(page).photo) return 0;
     const MVPage& next = GetSource(page + 1);

@@ -10,21 +10,8 @@
 
 class MVSlideRow {
 public:
-    MVSlideRow(const MVSourceComposition& composition, const MVSlideArrangement& show, double gap)
-        : show_(show), gap_(gap) {
-        for (const MVObject& object : composition.Objects()) {
-            const MVSlideRange home = object.flags & kWasOnAll ? show.FindHome(object) : MVSlideRange();
-            for (size_t i = home.first; i < home.last; ++i) titled_.emplace(i, object.Type());
-        }
-        starts_.push_back(show.begin);
-        for (const MVNewPage& page : show.row) starts_.push_back(starts_.back() + page.GetLength());
-        size_t next = 0;
-        const auto isNext = [&](const MVNewPage& page) { return page.source == next++; };
-        const bool hasNewPages = show.pages.back().start >= show.end;
-        if (const size_t count = show.CountPages(); count > 0)
-            pagesEnd_ = std::min(show.pages[count - 1].end, show.end);
-        keepsOrder_ = !hasNewPages && show.row.size() == show.pages.size() && std::ranges::all_of(show.row, isNext);
-    }
+    // `gap` is what FindGapBeyondEnd returns.
+    MVSlideRow(const MVSourceComposition& composition, const MVSlideArrangement& show, double gap);
 
     double GetEnd() const { return show_.GetEnd(); }
     // How long the photo of a new page is still there after it.
@@ -59,7 +46,7 @@ private:
     void AddSlides(MVPlacement& placement, const MVSlideRange& pages) const;
 
     const MVSlideArrangement& show_;
-    const double gap_;             // see FindGapBeyondEnd
+    const double gap_;
     std::vector<double> starts_;   // of the new pages, and the end
     double pagesEnd_ = show_.end;  // of the existing ones
     // Existing pages with what was on all of them. A badge isn't taken for the title.

@@ -427,8 +427,7 @@ void DeleteObjects(MVEditorSession& session, const std::vector<MVSerial>& object
         const int64_t time = composition.currentTime;
         ArrangeObjects(session.GetProject(), composition, show);
         StayOnSlide(composition, show, time);
-    }
-    if (!changesPages) {
+    } else {
         // Slides whose photo was deleted stay, with all that is left there.
         for (MVPage& page : show.pages) page.isTitle |= std::ranges::count(objects, page.photo) > 0;
         show.MarkSlides(composition);
