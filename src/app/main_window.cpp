@@ -1,6 +1,7 @@
 #include "app/main_window.h"
 
 #include <algorithm>
+#include <cctype>
 #include <utility>
 
 #include "app/cloud_files.h"
@@ -71,6 +72,12 @@ bool EndsDrag(int command) {
 // After a key or an effect was deleted, its object would be next. Pasted objects would lie exactly on each other. So a
 // held key or a double click means these commands once.
 bool IsForOnce(int command) { return command == kCmdDelete || command == kCmdCut || command == kCmdPaste; }
+
+bool IsTyped(const platform::KeyEvent& event) {
+    return !event.text.empty() && !(event.mods & ~(platform::Shift | platform::CapsLock));
+}
+
+bool IsLetterOrDigit(char first) { return std::isalnum(static_cast<unsigned char>(first)) || (first & 0x80); }
 
 }  // namespace
 
@@ -287,12 +294,26 @@ bool MainDialog::TakesKeyBesideText(const platform::KeyEvent& event) {
         ShowWindow(true);  // the next Space pauses again
         return true;
     }
-    const bool isLetter = !event.text.empty() && !(event.mods & ~(platform::Shift | platform::CapsLock));
-    const bool isTyped = isLetter || MakeKeyFromEvent(event) == LKey(LKey::Backspace);
+    const bool isTyped = IsTyped(event) || MakeKeyFromEvent(event) == LKey(LKey::Backspace);
     if (isTyped || isInText) isSpaceForPlayback_ = false;
     if (!isTyped || isInText) return false;
     canvas.TypeText(event.text);
     return true;
+}
+
+// Letters that are typed before a text is begun choose tools. The user takes them back by Backspace, and doesn't want
+// to delete a slide or an object for each of them.
+bool MainDialog::TakesLetterBack(const platform::KeyEvent& event) {
+    if (event.kind != platform::KeyEvent::Down) return false;
+    const bool isBackspace = MakeKeyFromEvent(event) == LKey(LKey::Backspace);
+    if (IsTyped(event)) {
+        isLetterLast_ |= IsLetterOrDigit(event.text[0]);  // blanks and signs such as "+" may be shortcuts
+    } else if (!isBackspace) {
+        isLetterLast_ = false;
+    }
+    const bool isInText = dynamic_cast<const platform::TextField*>(event.target->focus());
+    return isBackspace && isLetterLast_ && !isInText && !controls_.GetCanvas().IsTextEdited() &&
+           !platform::modalWindow();
 }
 
 bool MainDialog::MovesSelection(LKey key, bool isRepeated) {
@@ -315,7 +336,6 @@ bool MainDialog::OnKeyDown(LKey key) {
         return true;
     }
     if (key == LKey(' ') && controls_.GetCanvas().HoldSpace()) return true;
-    if (key == LKey(LKey::Backspace) && IsTextTool(session_.GetTool())) return true;
     return MovesSelection(key, false) || HandleStandardShortcut(*this, key, MainWindowKeyTable);
 }
 

@@ -64,6 +64,7 @@ private:
     bool HasClickedItem();
     void LetUserWriteOn();
     bool TakesKeyBesideText(const platform::KeyEvent& event);
+    bool TakesLetterBack(const platform::KeyEvent& event);
     void TakeRequests();
 
     MVRecovery recovery_{*this};
@@ -92,13 +93,17 @@ private:
     static constexpr double kWritingPause = 0.05;  // in seconds
     platform::Timer writing_{[this] { LetUserWriteOn(); }};
     bool isSpaceForPlayback_ = false;  // while a text is edited
+    bool isLetterLast_ = false;        // true if neither a click nor a command key has followed the last typed letter
     const platform::EventFilter besideText_{
         [this](const platform::MouseEvent& event) {
             const bool isBeside = session_.GetPlayback().IsPlaying() && event.target == GetNativeWindow();
             if (event.kind == platform::MouseEvent::Down && !isBeside) isSpaceForPlayback_ = false;
+            if (event.kind == platform::MouseEvent::Down) isLetterLast_ = false;
             return false;
         },
-        [this](const platform::KeyEvent& event) { return IsCreated() && TakesKeyBesideText(event); }};
+        [this](const platform::KeyEvent& event) {
+            return IsCreated() && (TakesLetterBack(event) || TakesKeyBesideText(event));
+        }};
     std::vector<LConnection> connections_;
     int64_t keyDownSince_ = 0;  // the time when the held key was pressed, in milliseconds; 0 if no key is held
 };

@@ -16,8 +16,5 @@ enum class MVTool {
     AnimatedText,
 };
 
-// Who types before having clicked on the canvas means to take back letters by Backspace, and nothing else.
-constexpr bool IsTextTool(MVTool tool) { return tool == MVTool::Text || tool == MVTool::AnimatedText; }
-
 // Restoring erased areas is part of the eraser, and has the same settings.
 constexpr MVTool GetSettingsOwner(MVTool tool) { return tool == MVTool::Restore ? MVTool::Eraser : tool; }

@@ -322,12 +322,14 @@ TEST_F(PanesTest, WhatIsTypedDuringPlaybackIsForTheText) {
     });
 }
 
-TEST_F(PanesTest, BackspaceDeletesNothingBeforeATextIsBegun) {
+TEST_F(PanesTest, BackspaceAfterALetterDeletesNothing) {
     Run({MakeProject()}, [&](Driver& user) {
         const auto before = ObjectNames();
-        for (const char* const key : {"Ctrl+A", "T", "Backspace"}) user.key(key);
+        user.key("Ctrl+A");
+        user.type("Приз 1 ");  // the pencil's panel opens, and has the keyboard now
+        for (int i = 0; i < 3; ++i) user.key("Backspace");
         EXPECT_EQ(ObjectNames(), before);
-        user.key("Delete");
+        for (const char* const key : {"Escape", "Ctrl+A", "+", "Backspace"}) user.key(key);
         EXPECT_NE(ObjectNames(), before);
     });
 }

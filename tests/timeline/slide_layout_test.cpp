@@ -73,9 +73,6 @@ TEST_F(StoryBoard, DeleteTakesTheSlideUnlessObjectsWereSelectedSince) {
     Composition().SelectObject(Object(0));
     EXPECT_FALSE(slides_.OnKeyDown(LKey(LKey::Delete)));
     Click(1, {5, 40});
-    session.SetTool(MVTool::Text);
-    EXPECT_TRUE(slides_.OnKeyDown(LKey(LKey::Backspace)));
-    EXPECT_EQ(Composition().duration, 600) << "a letter was meant";
     EXPECT_TRUE(slides_.OnKeyDown(LKey(LKey::Delete)));
     EXPECT_EQ(Composition().duration, 400);
 }

@@ -264,7 +264,7 @@ bool MVStoryBoard::OnKeyDown(LKey key) {
         return key == LKey(LKey::Escape);
     }
     if (!deletes || !IsSlideChosen() || session_.GetPlayback().IsPlaying()) return false;
-    if (!IsTextTool(session_.GetTool()) || key == LKey(LKey::Delete)) RunOnSlide(kCmdDelete);
+    RunOnSlide(kCmdDelete);
     return true;
 }
 
