@@ -76,8 +76,8 @@ protected:
     }
     std::string AddPhoto() {
         std::vector<std::unique_ptr<MVObject>> added;
-        added.push_back(MVImageSource("/a.png", LImageFormat(PixelBGRA32, 1280, 720)).CreateObject());
         const std::string name = NewName('p');
+        added.push_back(MVImageSource(name, LImageFormat(PixelBGRA32, 1280, 720)).CreateObject());
         added[0]->SetName(name);
         MVEdit edit(session, "");
         const size_t place = PlaceOnSlides(edit.ChangeProject(), Composition(), added);
@@ -172,7 +172,9 @@ std::string SlideContentsTest::ChangeObject(MVObject& object, size_t slide, Row&
     }
     if (IsPhoto(object) && row[slide].size() > 1) return "nothing";
     row[slide].erase(row[slide].find(before));
-    if (IsPhoto(object)) row.erase(row.begin() + static_cast<ptrdiff_t>(slide));  // other slides stay empty
+    // Other slides stay empty, and so does that of a copy behind its original.
+    if (IsPhoto(object) && !(slide > 0 && row[slide - 1].contains(before)))
+        row.erase(row.begin() + static_cast<ptrdiff_t>(slide));
     DeleteObjects(session, {object.Serial()}, "");
     return "delete " + before;
 }

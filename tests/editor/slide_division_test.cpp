@@ -267,7 +267,7 @@ TEST_F(SlideShow, CopiesGetASketchOfTheirOwn) {
     EXPECT_EQ(Composition().GetChildren().size(), 3U);
     DeleteObjects(session, {Object(1).Serial()}, "");
     EXPECT_EQ(Composition().GetChildren().size(), 2U);
-    EXPECT_EQ(Composition().duration, 2000);
+    EXPECT_EQ(Composition().duration, 3000) << "the slide stays for another one";
 
     Composition().RemoveChildren();
     Composition().duration = 5000;

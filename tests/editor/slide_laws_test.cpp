@@ -61,7 +61,7 @@ protected:
 
     void AddPage(const std::string& name, int64_t start, int64_t end, bool goesOn) {
         const LImageFormat format(PixelBGRA32, 1280, 720);
-        std::unique_ptr<MVObject> made = MVImageSource("/a.png", format).CreateObject();
+        std::unique_ptr<MVObject> made = MVImageSource(name, format).CreateObject();
         if (IsChosen(15)) {
             made = MVVideoSource("/a.mp4", LMediaVideoFormat(format), 60'000).CreateObject();
             made->inPoint = 3000;
@@ -417,7 +417,9 @@ TEST_F(SlideLawsTest, AnimationsKeepTheirPoses) {
 
 // In a tale of drawn slides, among which are photos
 TEST_F(SlideLawsTest, WhatIsAddedAndDeletedAgainLeavesNoTrace) {
-    const auto getImage = [] { return MVImageSource("/a.png", LImageFormat(PixelBGRA32, 1280, 720)).CreateObject(); };
+    auto getImage = [count = 0]() mutable {
+        return MVImageSource(std::to_string(++count), LImageFormat(PixelBGRA32, 1280, 720)).CreateObject();
+    };
     const auto addToSlide = [&](int kind) -> MVObject& {
         MVEdit edit(session, "");
         if (kind == 0) return AddObject(session, edit, std::make_unique<MVObjectText>("text"));

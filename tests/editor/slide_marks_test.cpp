@@ -32,7 +32,7 @@ protected:
         for (int i = 0; i < count; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
     }
     void DropPhoto(const char* name, std::optional<size_t> nextSlide = {}) {
-        std::unique_ptr<MVObject> photo[] = {MVImageSource("/b.png", kPhoto).CreateObject()};
+        std::unique_ptr<MVObject> photo[] = {MVImageSource(name, kPhoto).CreateObject()};
         photo[0]->SetName(name);
         const size_t place = PlaceOnSlides(session.GetProject(), Composition(), photo, nextSlide);
         Composition().InsertChild(place, std::move(photo[0]));

@@ -57,7 +57,7 @@ protected:
         Add<MVObjectShape>("титул", 0, 16'000);
         Add<MVObjectShape>("подпись", 4500, 7500);
         for (int i = 0; i < 4; ++i) {
-            photo_.name = std::string(1, static_cast<char>('a' + i));
+            photo_.path = photo_.name = std::string(1, static_cast<char>('a' + i));
             MVObject& photo = Composition().AppendChild(photo_.CreateObject());
             photo.origin = 4000 * i;
             photo.duration = 4000;
@@ -76,6 +76,7 @@ protected:
     }
     size_t PlaceNewPhoto(std::optional<size_t> nextSlide = {}) {
         added_.clear();
+        photo_.path += '+';  // another file
         added_.push_back(photo_.CreateObject());
         return PlaceOnSlides(session.GetProject(), Composition(), added_, nextSlide);
     }

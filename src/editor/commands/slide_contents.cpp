@@ -4,6 +4,7 @@
 #include <set>
 
 #include "editor/commands/slide_music.h"
+#include "model/project_item.h"
 
 std::vector<std::vector<MVObject*>> ListContents(const MVSourceComposition& composition,
                                                  const MVSlideArrangement& show) {
@@ -31,6 +32,15 @@ bool LosesPhoto(const MVSourceComposition& composition, const MVPage& page, cons
     };
     const auto isGone = [&](const MVObject* object) { return IsSound(*object) || isDeleted(object); };
     return std::ranges::any_of(content, isLast) && std::ranges::all_of(content, isGone);
+}
+
+bool HasCopyOfLastPhoto(const MVSourceComposition& composition, const MVSlideArrangement& show, size_t page,
+                        const std::function<bool(const MVObject* object)>& isDeleted) {
+    const MVObject* const photo = composition.FindObject(show.pages[page].photo);
+    const MVObject* const last = page > 0 ? composition.FindObject(show.pages[page - 1].photo) : nullptr;
+    if (!photo || !last || !IsPicture(*photo) || !IsPicture(*last) || isDeleted(last)) return false;
+    const auto getPath = [](const MVObject* each) { return static_cast<MVMediaSource*>(each->GetSource())->path; };
+    return photo->inPoint == last->inPoint && getPath(photo) == getPath(last);  // no later part of a clip
 }
 
 bool HasFilmBehind(const MVSourceComposition& composition, const MVTimeSpan& page,

@@ -178,6 +178,7 @@ bool ClosePages(const MVSourceComposition& composition, const std::set<MVSerial>
         MVPage& page = show.pages[i];
         if (page.goesOn) continue;
         const bool isEmptied = !contents[i].empty() && std::ranges::all_of(contents[i], isDeleted);
+        const bool staysEmpty = isEmptied && HasCopyOfLastPhoto(composition, show, i, isDeleted);
         const MVObject* const photo = composition.FindObject(page.photo);
         const bool losesPhoto = LosesPhoto(composition, page, contents[i], isDeleted);
         if (!losesPhoto && !(page.hasLostPhoto && std::ranges::any_of(contents[i], isDeleted))) continue;
@@ -199,10 +200,15 @@ bool ClosePages(const MVSourceComposition& composition, const std::set<MVSerial>
         }
         page.fadeIn = 0;
         for (size_t each = closed.first; each < closed.last; ++each) {
-            show.pages[each].photo = 0;
-            show.pages[each].hasLostPhoto = !hasOtherTitle;
+            MVPage& left = show.pages[each];
+            left.photo = 0;
+            left.hasLostPhoto = !hasOtherTitle && !staysEmpty;
+            if (!staysEmpty) continue;
+            show.slides[left.slides.first].end = left.end;  // the end of a fade began another one
+            left.slides.last = left.slides.first + 1;
+            show.row[each] = show.Keep(each);
         }
-        if (isEmptied) show.row.erase(At(show.row, closed.first), At(show.row, closed.last));
+        if (isEmptied && !staysEmpty) show.row.erase(At(show.row, closed.first), At(show.row, closed.last));
     }
     return losesPhotos;
 }

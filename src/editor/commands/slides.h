@@ -30,7 +30,8 @@ void SetObjectDuration(MVEditorSession& session, MVSerial object, int64_t millis
 // What copied slides share has its duration on the current one, where alone it changes.
 int64_t GetObjectDuration(const MVEditorSession& session, MVObject& object);
 
-// If the storyboard is shown, the photo of a slide takes it along, unless something else is only there, or the slide is
-// the only one. What lies on several slides is deleted on the current one alone.
+// If the storyboard is shown, the photo of a slide takes it along, unless something else is only there, the slide is
+// the only one, or the photo is a copy of the one before it. What lies on several slides is deleted on the current one
+// alone.
 void DeleteObjects(MVEditorSession& session, const std::vector<MVSerial>& objects, const char* undoName);
 void DeleteObjects(MVEditorSession& session, const std::vector<MVSerial>& objects);  // within the current edit
