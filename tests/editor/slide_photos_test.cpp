@@ -1414,6 +1414,18 @@ TEST_F(SlideShow, ADrawingFillsTheSlideOfADeletedPhotoInALongShow) {
     EXPECT_EQ(GetTimeSpan(*find("круг")), (MVTimeSpan{12'000, 22'000})) << times();
 }
 
+TEST_F(SlideShow, ATitleMayEndSomewhatBehindTheLastPhotoOfALongShow) {
+    Composition().duration = 60'000;
+    for (const auto& [end, newEnd] : {std::pair{17'000, 20'000}, {40'000, 40'000}, {60'000, 60'000}}) {
+        find("титул")->duration = end;
+        MVEdit(session, "").ChangeComposition();
+        EXPECT_EQ(AddSlide(task, session), LResult::Done);
+        EXPECT_EQ(find("d 1")->GetStart(), 16'000) << "no white moment before it";
+        EXPECT_EQ(find("титул")->GetEnd(), newEnd);
+        session.Undo();
+    }
+}
+
 TEST_F(SlideShow, AShowLastsAsLongAsItsMusicWithoutTheLastPhoto) {
     session.showsStoryboard = true;
     Composition().duration = 90'000;

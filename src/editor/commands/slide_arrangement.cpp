@@ -342,7 +342,7 @@ bool MVSlideArrangement::IsForWholeShow(const MVObject& object) const {
         if (home > 0 && home < firstPhoto) return false;  // begins between the opening titles
         const MVPage& first = pages[firstPhoto];
         const double firstMiddle = ((first.HasScene() ? first.start : 0) + first.end) / 2;
-        const double lastMiddle = (pages[count - 1].start + pages[count - 1].end) / 2;
+        const double lastMiddle = (pages[count - 1].start + pages[count - 1].end - pages[count - 1].rest) / 2;
         return span.start < firstMiddle && span.end > lastMiddle &&
                std::ranges::count(pages, object.Serial(), &MVPage::photo) == 0;
     }

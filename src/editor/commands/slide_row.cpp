@@ -79,13 +79,14 @@ MVPlacement MVSlideRow::PlaceOnAll(const MVObject& object) const {
     };
     const size_t home = show_.FindFirstPage(span) < show_.FindFirstPhoto() ? 0 : show_.FindFirstPhoto();
     const size_t first = FindBeginning(home);
-    // It ends with what is seen last, unless it was also there in the empty time behind that.
+    // It ends with what is seen last. If it was also there in the empty time behind that, it ends when it did.
     const double seenEnd = show_.pages[show_.CountPages() - 1].end;
-    const bool wasInRest = span.end > seenEnd + show_.tolerance;
-    const double oldEnd = wasInRest ? show_.end : seenEnd, newEnd = wasInRest ? GetEnd() : starts_.back();
     const double lead = limit(span.start - show_.pages[home].start, show_.row[first]),
-                 rest = IsPlayedToItsEnd(object) ? 0 : limit(oldEnd - span.end, show_.row.back());
-    MVPlacement placement{{GetSource(first).start + lead, span.end}, {starts_[first] + lead, newEnd - rest}};
+                 rest = IsPlayedToItsEnd(object) ? 0 : limit(seenEnd - span.end, show_.row.back());
+    const double end = span.end <= seenEnd + show_.tolerance    ? starts_.back() - rest
+                       : span.end > show_.end - show_.tolerance ? GetEnd()
+                                                                : std::clamp(span.end, starts_.back(), GetEnd());
+    MVPlacement placement{{GetSource(first).start + lead, span.end}, {starts_[first] + lead, end}};
     if (object.GetSourceDuration() > 0) placement.from.start = span.start;
     if (span.start < show_.begin) placement.from.start = placement.to.start = span.start;  // before the first slide
     AddSlides(placement, {first, show_.row.size()});
