@@ -190,6 +190,36 @@ TEST_F(SlideShow, NewWordsBeginWithTheCurrentSlide) {
     }
 }
 
+TEST_F(SlideShow, AVoiceHasASingleChannel) {
+    const auto addPhotos = [&](int count) {
+        for (int i = 0; i < count; ++i) {
+            const size_t place = PlaceNewPhoto();
+            Composition().InsertChild(place, std::move(added_[0]));
+        }
+        session.SetCurrentTime(0);
+    };
+    const auto addSound = [&](int channels, int64_t length) -> MVObject& {
+        added_.clear();
+        added_.push_back(MVAudioSource("/new.wav", 1000, static_cast<uint8_t>(channels), length).CreateObject());
+        PlaceOnSlides(session.GetProject(), Composition(), added_);
+        return Composition().AppendChild(std::move(added_[0]));
+    };
+    for (const int channels : {1, 2}) {
+        Composition().RemoveChildren();
+        Composition().duration = kNewDuration;
+        addPhotos(2);
+        const MVObject& sound = addSound(channels, 7600);  // on nearly both photos
+        EXPECT_EQ(MoveSlide(task, session, 0, 1), LResult::Done);
+        EXPECT_EQ(sound.GetStart(), channels == 1 ? 5000 : 0);
+
+        Composition().DeleteObject(sound);
+        addPhotos(6);
+        addSound(2, 90'000);
+        session.SetCurrentTime(5000);
+        EXPECT_EQ(addSound(channels, 28'000).GetStart(), channels == 1 ? 5000 : 0);
+    }
+}
+
 TEST_F(SlideShow, NewWordsStayWithTheirPhotoThoughTheyAreLongerThanTheOnlyOtherOne) {
     for (const char* name : {"подпись", "c", "d", "слова", "песня"}) Composition().DeleteObject(*find(name));
     Composition().duration = 8000;
@@ -602,7 +632,7 @@ TEST_F(SlideShow, AChapterIsPastedWithItsOwnSong) {
             const int64_t end = 16'000 + 5000 * photos;
             AddComposition(session, MakeComposition(session.GetProject()));
             for (int i = 0; i < photos; ++i) add(photo_.CreateObject());
-            add(MVAudioSource("/вторая.wav", 1000, 1, length).CreateObject());
+            add(MVAudioSource("/вторая.wav", 1000, 2, length).CreateObject());
             for (const int command : {kCmdSelectAll, kCmdCopy}) session.commands.Run(session, command);
             ChangeActiveComposition(session, first, "");
             session.SetCurrentTime(Composition().duration);

@@ -5,6 +5,7 @@
 #include <map>
 #include <set>
 
+#include "model/project_item.h"
 #include "model/time_math.h"
 
 namespace {
@@ -31,15 +32,18 @@ MVTimeSpan FindSilence(const MVSourceComposition& composition, const MVSlideArra
 }
 
 // A new sound begins with the current page if it is short, or if there is music already. But if that ends early, what
-// is as long as a song goes on with it. The first sound is music, too, if it is heard on nearly all photos.
-bool AreNewWords(const MVSourceComposition& composition, const MVTimeSpan& span, const MVSlideArrangement& show,
+// is as long as a song goes on with it. Voices are mostly recorded with a single channel. What has two is music, too,
+// if it is the first sound and heard on nearly all photos, or if it isn't short.
+bool AreNewWords(const MVSourceComposition& composition, const MVObject& sound, const MVSlideArrangement& show,
                  size_t current, bool hasPhotos) {
+    const MVTimeSpan span = GetTimeSpan(sound);
+    const bool isStereo = static_cast<MVAudioSource*>(sound.GetSource())->channels > 1;
     const MVPage& last = show.pages.back();
     const bool isOnAll = current == 0 && show.pages.size() > 1 && span.end > (last.start + last.end) / 2;
     const bool isFirst = std::ranges::none_of(composition.Objects(), IsSound);
-    if (!(hasPhotos && isOnAll && isFirst) && span.GetLength() <= kLongestSpeech) return true;
+    if (!(isStereo && hasPhotos && isOnAll && isFirst) && span.GetLength() <= kLongestSpeech) return true;
     if (span.GetLength() <= 2 * show.row[current].GetLength() && AreWordsByTime(span, show)) return true;
-    if (span.GetLength() >= kUsualSong) return false;
+    if (span.GetLength() >= kUsualSong || isStereo) return false;
     const auto isMusicThen = [&](const MVMusic& music) {
         return !music.isWords && music.GetStart() <= span.start && music.GetEnd() >= span.end;
     };
@@ -104,7 +108,7 @@ bool PutWordsOnPage(MVSourceComposition& composition, MVObject& sound, MVSlideAr
     const MVPage& page = show.pages[current];
     const bool hasPhotos = page.photo && !page.isTitle;
     sound.origin = RoundToInteger(page.start) - sound.inPoint;
-    if (!isSpeech && !AreNewWords(composition, GetTimeSpan(sound), show, current, hasPhotos)) return false;
+    if (!isSpeech && !AreNewWords(composition, sound, show, current, hasPhotos)) return false;
     sound.flags |= kIsWords;
     std::vector<MVMusic> music = ListMusic(composition, show);
     MVMusic* last = nullptr;  // on the page
