@@ -287,6 +287,22 @@ TEST_F(SlideShow, SentencesFollowEachOther) {
     }
 }
 
+TEST_F(SlideShow, WordsThatAreRecordedAnewTakeThePlaceOfTheOldOnes) {
+    session.showsStoryboard = true;
+    Composition().DeleteObject(*find("слова"));
+    session.SetCurrentTime(4000);
+    for (const char* const name : {"раз", "два", "три"}) {
+        added_.clear();
+        added_.push_back(MVAudioSource("/a.wav", 1000, 1, 1000).CreateObject());
+        PlaceOnSlides(session.GetProject(), Composition(), added_, {}, true);
+        Composition().AppendChild(std::move(added_[0])).SetName(name);
+    }
+    DeleteObjects(session, {find("раз")->Serial()}, "");
+    EXPECT_THAT(times(), testing::EndsWith("два 4000-5000 три 5000-6000 "));
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), 0), LResult::Done);
+    EXPECT_THAT(times(), testing::EndsWith("два 0-1000 три 1000-2000 "));
+}
+
 // Of several photos with a speech, only the first one is deleted.
 TEST_F(SlideShow, ASpeechIsNotHeardTogetherWithOthers) {
     for (const char* name : {"подпись", "слова", "песня"}) Composition().DeleteObject(*find(name));

@@ -133,6 +133,21 @@ bool PutWordsOnPage(MVSourceComposition& composition, MVObject& sound, MVSlideAr
     return true;
 }
 
+void CloseSilence(const MVSourceComposition& composition, const std::vector<MVSerial>& deleted) {
+    for (const MVMusic& words : ListMusic(composition, KeepSlides(composition))) {
+        if (!AreAddedWords(words)) continue;
+        int64_t silence = 0;
+        for (MVObject* const sound : words.sounds) {
+            if (std::ranges::count(deleted, sound->Serial()) > 0) {
+                silence += sound->duration;
+                continue;
+            }
+            sound->origin -= silence;
+            if (sound->GetStart() == words.sounds[0]->GetStart()) sound->flags &= ~kFollowsWords;
+        }
+    }
+}
+
 void KeepWordsApart(const MVSourceComposition& composition, const std::vector<MVMusic>& music, MVSlideArrangement& show,
                     std::optional<size_t> newPage) {
     const std::map<size_t, PageWords> words = ListAddedWords(music, show);

@@ -12,6 +12,10 @@
 bool PutWordsOnPage(MVSourceComposition& composition, MVObject& sound, MVSlideArrangement& show,
                     bool isRecorded = false);
 
+// What was said after words that are about to be deleted follows those before them, or begins when they did: they may
+// have been recorded anew.
+void CloseSilence(const MVSourceComposition& composition, const std::vector<MVSerial>& deleted);
+
 // Words may last longer than their page. If the next one has others, they would be heard together, and at the end of
 // the show, nobody would hear the rest. Then the page lasts until they end, but only if others follow than before,
 // or if the words on `newPage` are new. Otherwise, or if they were heard together already, the user may have wanted

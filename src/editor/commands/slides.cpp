@@ -438,5 +438,6 @@ void DeleteObjects(MVEditorSession& session, const std::vector<MVSerial>& object
         for (MVPage& page : show.pages) page.isTitle |= std::ranges::count(objects, page.photo) > 0;
         show.MarkSlides(composition);
     }
+    if (session.showsStoryboard) CloseSilence(composition, objects);
     deleteAll(true);  // a song that followed another one would be taken for words, and vanish with their photo
 }
