@@ -220,6 +220,24 @@ TEST_F(SlideShow, AVoiceHasASingleChannel) {
     }
 }
 
+TEST_F(SlideShow, ALongRecordingBeginsWithItsSlide) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    Composition().DeleteObject(*find("слова"));
+    Composition().DeleteObject(*find("песня"));
+    for (const int64_t start : {4000, 0}) {
+        session.SetCurrentTime(start);
+        std::unique_ptr<MVObject> recorded[] = {MVAudioSource("/рассказ.wav", 1000, 2, 25'000).CreateObject()};
+        PlaceOnSlides(session.GetProject(), Composition(), recorded, {}, true);
+        MVObject& story = Composition().AppendChild(std::move(recorded[0]));
+        EXPECT_EQ(story.GetStart(), start);
+        EXPECT_EQ(story.duration, 25'000);
+        EXPECT_EQ(Composition().duration, 29'000) << "all of it is heard";
+        Composition().DeleteObject(story);
+        Composition().AppendChild(MVAudioSource("/песня.wav", 1000, 2, 90'000).CreateObject());
+    }
+}
+
 TEST_F(SlideShow, NewWordsStayWithTheirPhotoThoughTheyAreLongerThanTheOnlyOtherOne) {
     for (const char* name : {"подпись", "c", "d", "слова", "песня"}) Composition().DeleteObject(*find(name));
     Composition().duration = 8000;

@@ -32,16 +32,17 @@ MVTimeSpan FindSilence(const MVSourceComposition& composition, const MVSlideArra
 }
 
 // A new sound begins with the current page if it is short, or if there is music already. But if that ends early, what
-// is as long as a song goes on with it. Voices are mostly recorded with a single channel. What has two is music, too,
-// if it is the first sound and heard on nearly all photos, or if it isn't short.
+// is as long as a song goes on with it. Files of voices mostly have a single channel. What has two is music, too, if it
+// is the first sound and heard on nearly all photos, or if it isn't short.
 bool AreNewWords(const MVSourceComposition& composition, const MVObject& sound, const MVSlideArrangement& show,
-                 size_t current, bool hasPhotos) {
+                 size_t current) {
     const MVTimeSpan span = GetTimeSpan(sound);
     const bool isStereo = static_cast<MVAudioSource*>(sound.GetSource())->channels > 1;
     const MVPage& last = show.pages.back();
-    const bool isOnAll = current == 0 && show.pages.size() > 1 && span.end > (last.start + last.end) / 2;
+    const bool isOnAll =
+        current == 0 && show.pages[0].HasPhoto() && show.pages.size() > 1 && span.end > (last.start + last.end) / 2;
     const bool isFirst = std::ranges::none_of(composition.Objects(), IsSound);
-    if (!(isStereo && hasPhotos && isOnAll && isFirst) && span.GetLength() <= kLongestSpeech) return true;
+    if (!(isStereo && isOnAll && isFirst) && span.GetLength() <= kLongestSpeech) return true;
     if (span.GetLength() <= 2 * show.row[current].GetLength() && AreWordsByTime(span, show)) return true;
     if (span.GetLength() >= kUsualSong || isStereo) return false;
     const auto isMusicThen = [&](const MVMusic& music) {
@@ -97,18 +98,19 @@ void Lengthen(const MVSourceComposition& composition, MVSlideArrangement& show, 
 }  // namespace
 
 bool PutWordsOnPage(MVSourceComposition& composition, MVObject& sound, MVSlideArrangement& show, bool isRecorded) {
-    const bool isSpeech = isRecorded && static_cast<double>(sound.duration) <= kLongestSpeech;
     const auto isSaid = [](const MVObject& other) { return other.flags & kIsWords; };
-    if (isSpeech) sound.flags |= kIsWords;
+    if (isRecorded && static_cast<double>(sound.duration) <= kLongestSpeech) sound.flags |= kIsWords;
     if (show.pages.empty()) {  // it will follow them there
-        if (isSpeech && std::ranges::any_of(composition.Objects(), isSaid)) sound.flags |= kFollowsWords;
+        if (isSaid(sound) && std::ranges::any_of(composition.Objects(), isSaid)) sound.flags |= kFollowsWords;
         return false;
     }
     const size_t current = FindPageAtTime(show.pages, static_cast<double>(composition.currentTime));
     const MVPage& page = show.pages[current];
     const bool hasPhotos = page.photo && !page.isTitle;
     sound.origin = RoundToInteger(page.start) - sound.inPoint;
-    if (!isSpeech && !AreNewWords(composition, sound, show, current, hasPhotos)) return false;
+    // What was just recorded is long now. It tells the whole show only if it is the first sound, and begins with that.
+    const bool isStory = isRecorded && (current > 0 || std::ranges::any_of(composition.Objects(), IsSound));
+    if (!isStory && !isSaid(sound) && !AreNewWords(composition, sound, show, current)) return false;
     sound.flags |= kIsWords;
     std::vector<MVMusic> music = ListMusic(composition, show);
     MVMusic* last = nullptr;  // on the page
