@@ -694,6 +694,14 @@ TEST_F(SlideShow, ATitleIsDeletedOnlyWhereItReachesOntoTheCurrentSlide) {
     }
 }
 
+TEST_F(SlideShow, APhotoIsDeletedAsAWholeThoughItReachesBehindTheNextOne) {
+    session.showsStoryboard = true;
+    find("c")->duration = 5000;
+    session.SetCurrentTime(12'000);
+    DeleteObjects(session, {find("c")->Serial()}, "");
+    EXPECT_EQ(Names().find("c"), std::string::npos) << Names();
+}
+
 // Between the others, and at the end
 TEST_F(SlideShow, ATitleThatWasDeletedOnOneSlideIsOnNewPhotos) {
     session.showsStoryboard = true;

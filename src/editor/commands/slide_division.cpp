@@ -33,8 +33,10 @@ MVSlideArrangement DivideShared(const MVSourceComposition& composition, const st
     std::vector<MVSerial> shared;
     for (MVObject* const object : objects) {
         const auto hasPose = [&](const MVSlide& slide) { return HasPose(*object, slide.start); };
-        const bool isSeen = composition.IsObjectThere(*object, composition.currentTime);
-        const MVSlideRange home = isSeen ? show.FindHomeWith(*object, show.ownPage) : show.FindHome(*object);
+        // Of a title, the end that reaches onto the current slide can be meant, but a photo is always one thing.
+        const bool mayReach =
+            composition.IsObjectThere(*object, composition.currentTime) && !IsPhotoOfPage(show, *object);
+        const MVSlideRange home = mayReach ? show.FindHomeWith(*object, show.ownPage) : show.FindHome(*object);
         if (use == MVSlideUse::Delete) {
             if (IsSound(*object) || home.Count() < 2 || !home.Has(show.ownPage)) continue;
             // A photo goes with all its poses, and so does what is only on these.
