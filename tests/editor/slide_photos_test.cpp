@@ -1426,6 +1426,16 @@ TEST_F(SlideShow, ATitleMayEndSomewhatBehindTheLastPhotoOfALongShow) {
     }
 }
 
+TEST_F(SlideShow, APhotoFillsTheSlideFromWhichACopyWasDeleted) {
+    session.showsStoryboard = true;
+    EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    DeleteObjects(session, {find("d 1")->Serial()}, "");
+    EXPECT_EQ(Composition().duration, 20'000);
+    const size_t place = PlaceNewPhoto();
+    EXPECT_EQ(GetTimeSpan(Composition().InsertChild(place, std::move(added_[0]))), (MVTimeSpan{16'000, 20'000}));
+    EXPECT_EQ(starts().size(), 6U);
+}
+
 TEST_F(SlideShow, AShowLastsAsLongAsItsMusicWithoutTheLastPhoto) {
     session.showsStoryboard = true;
     Composition().duration = 90'000;

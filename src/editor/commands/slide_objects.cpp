@@ -45,14 +45,24 @@ bool CoversFrame(const MVSourceComposition& composition, const MVObject& object)
     return first.x < -right && first.y < -bottom && last.x > right && last.y > bottom;
 }
 
-// If the slide that is shown has lost its photo, a new one fills it, behind what was in front of the old one. An image
-// lasts as long as the slide, which gets the length of a video; but in a long show, the time behind the last one may
-// stay empty. Returns the photo's place; none if it needs a slide, also since a ground would hide it there.
+// True for a white slide among photos, for example after the copy of one was deleted there
+bool IsEmptySlide(const MVSourceComposition& composition, const MVSlideArrangement& show, size_t page) {
+    const auto isOnIt = [&](const MVObject& object) {
+        return !IsNeverSeen(object) && show.FindHome(object).Has(page) && !show.IsForWholeShow(object);
+    };
+    return show.IsSlideShow() && show.pages[page].isDrawn && std::ranges::none_of(composition.Objects(), isOnIt);
+}
+
+// If the slide that is shown is empty, or has lost its photo, a new one fills it, behind what was in front of the old
+// one. An image lasts as long as the slide, which gets the length of a video; but in a long show, the time behind the
+// last one may stay empty. Returns the photo's place; none if it needs a slide, also since a ground would hide it
+// there.
 std::optional<size_t> FillSlide(MVProject& project, MVSourceComposition& composition,
                                 std::unique_ptr<MVObject>& photo) {
-    if (!HasLostPhoto(composition, composition.currentTime)) return {};
     const MVSlideArrangement before = KeepSlides(composition);
+    if (before.pages.empty() || composition.currentTime >= composition.duration) return {};
     const size_t page = FindPageAtTime(before.pages, static_cast<double>(composition.currentTime));
+    if (!before.pages[page].hasLostPhoto && !IsEmptySlide(composition, before, page)) return {};
     const auto hidesPhoto = [&](const MVObject& left) {
         return before.FindHome(left).Has(page) && CoversFrame(composition, left);
     };
