@@ -757,6 +757,44 @@ TEST_F(SlideShow, APhotoThatIsMovedToAnEmptySlideFillsIt) {
     }
 }
 
+TEST_F(SlideShow, APhotoReturnsToItsSlideAfterThatWasChanged) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    for (const char* const other : {"титул", "подпись"}) Composition().DeleteObject(*find(other));
+    session.SetCurrentTime(find("c")->GetStart());
+    Composition().SelectObject(*find("c"));
+    session.commands.Run(session, kCmdCut);  // its words remain
+    {
+        MVEdit edit(session, "");
+        AddObject(session, edit, std::make_unique<MVObjectText>("a")).MVObject::SetName("текст");
+    }
+    EXPECT_EQ(SetSlideLength(task, session, SlideOf("текст"), 3000), LResult::Done);
+    for (const char* const other : {"a", "b", "d"})
+        EXPECT_EQ(DeleteSlide(task, session, SlideOf(other)), LResult::Done);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_THAT(times(), testing::StartsWith("текст 0-3000 c 0-3000 ")) << "behind the text, and as long as the slide";
+}
+
+TEST_F(SlideShow, WordsFollowOthersOnTheSlideOntoWhichTheirTitleIsPasted) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    Composition().RemoveChildren();
+    Composition().duration = 2000;
+    Add<MVObjectText>("титул", 0, 2000);
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    for (const int64_t start : {1000, 0}) {
+        session.SetCurrentTime(start);
+        std::unique_ptr<MVObject> words[] = {MVAudioSource("/a.wav", 1000, 1, 1500).CreateObject()};
+        PlaceOnSlides(session.GetProject(), Composition(), words, {}, true);
+        Composition().AppendChild(std::move(words[0])).SetName(start ? "второй" : "первый");
+    }
+    Composition().SelectObject(Object(0));
+    session.commands.Run(session, kCmdCut);
+    session.SetCurrentTime(1500);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(find("первый")->GetStart(), find("второй")->GetEnd()) << times();
+}
+
 TEST_F(SlideShow, APhotoFillsTheEmptySlideBehindItsOwn) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());

@@ -420,10 +420,10 @@ bool HasLostPhoto(const MVSourceComposition& composition, int64_t time) {
            pages[FindPageAtTime(pages, static_cast<double>(time))].hasLostPhoto;
 }
 
-bool ForgetLostPhoto(MVObject& remaining) {
+bool ForgetLostPhoto(MVObject& remaining, bool isNew) {
     MVPointParameter& anchor = remaining.GetTransform().GetAnchor();
     const MVKey* const mark = FindLostPhoto(remaining);
-    if (!mark) return false;
+    if (!mark) return isNew;
     const bool wasInFront = mark->flags & kWasInFront;
     anchor.RemoveKey(*mark);
     return wasInFront;

@@ -52,8 +52,8 @@ void RememberDrawnPages(const MVSourceComposition& composition, const std::vecto
 void MarkLostPhoto(MVObject& remaining, const MVPage& page, bool wasInFront);
 // True if the page at that time has lost its photo: a new one that comes there may fill it.
 bool HasLostPhoto(const MVSourceComposition& composition, int64_t time);
-// For a new photo. True if the object was marked, and was in front of the old one.
-bool ForgetLostPhoto(MVObject& remaining);
+// For a new photo. True if the object was in front of the old one. If it has no mark, returns `isNew`.
+bool ForgetLostPhoto(MVObject& remaining, bool isNew = false);
 
 // True if the page can't close without a loss, though the object is also there on others: it is a text that was copied
 // with the page, a figure that moves, or anything that is seen there beside a title. A frame around photos isn't

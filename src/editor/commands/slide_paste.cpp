@@ -206,24 +206,30 @@ Filled FindLeftPages(const PastedShow& pasted, const MVSlideArrangement& show, s
     return isShown ? filled : Filled();
 }
 
-// Elsewhere, they fill the current page, and those after it, if these have lost other photos. Images then last as long
-// as these pages, unless they have captions of their own: other captions and words remain there.
-Filled FillLostPages(PastedShow& pasted, const MVSlideArrangement& show, size_t shown) {
-    const bool hasCaptions = pasted.objects.GetChildren().size() > pasted.photos.size();
+// Elsewhere, they fill the current page, and those after it, if these have lost other photos.
+Filled FillLostPages(const PastedShow& pasted, const MVSlideArrangement& show, size_t shown) {
     Filled filled;
-    for (auto photo = pasted.photos.begin(); photo != pasted.photos.end(); ++photo) {
+    for (const MVObject* const photo : pasted.photos) {
         if (shown >= show.pages.size() || !show.pages[shown].hasLostPhoto) break;
-        filled[shown] = (*photo)->Serial();
-        const auto own = static_cast<double>((*photo)->duration);
-        const int64_t length = RoundToInteger(show.GetLengthFor(own, shown++));
-        if (hasCaptions || (*photo)->GetSourceDuration() > 0) continue;
+        filled[shown++] = photo->Serial();
+    }
+    return filled;
+}
+
+// Images last as long as the pages that they fill, unless they have captions of their own: other captions and words
+// remain there.
+void FitToPages(PastedShow& pasted, const MVSlideArrangement& show, const Filled& filled) {
+    if (pasted.objects.GetChildren().size() > pasted.photos.size()) return;
+    for (auto photo = pasted.photos.begin(); photo != pasted.photos.end(); ++photo) {
+        const auto page = std::ranges::find(filled, (*photo)->Serial(), &Filled::value_type::second);
+        if (page == filled.end() || (*photo)->GetSourceDuration() > 0) continue;
+        const int64_t length = RoundToInteger(show.GetLengthFor(static_cast<double>((*photo)->duration), page->first));
         const std::span later(photo + 1, pasted.photos.end());
         const int64_t fade = later.empty() ? 0 : std::max<int64_t>((*photo)->GetEnd() - later[0]->GetStart(), 0);
         const int64_t way = length + fade - (*photo)->duration;
         (*photo)->duration += way;
         for (MVObject* const next : later) next->origin += way;
     }
-    return filled;
 }
 
 // Adds pages to the row in front of `place`, or instead of those that they fill.
@@ -282,7 +288,7 @@ std::vector<std::pair<MVSerial, const MVObject*>> MoveToPhotos(const PastedShow&
                 object->origin += RoundToInteger(std::max(end - length, page->start)) - object->GetStart();
             if (wasWithin && !IsSound(*object) && GetTimeSpan(*object).end > end + show.tolerance)
                 SetEnd(*object, RoundToInteger(end));
-            if (ForgetLostPhoto(*object)) behind.emplace_back(photo, object);
+            if (ForgetLostPhoto(*object, !IsSound(*object))) behind.emplace_back(photo, object);
         }
     }
     for (MVObject* const title : composition.ListObjects()) {  // over several photos, of which some have stayed
@@ -450,6 +456,7 @@ size_t PlacePhotos(const MVClipboard& clipboard, PastedShow& pasted, MVSourceCom
     if (filled.empty()) filled = FillLostPages(pasted, show, place);
     if (!filled.empty()) place = std::min(place, filled.begin()->first);
     TakeWordsAlong(clipboard, pasted, composition, filled, show);
+    FitToPages(pasted, show, filled);
     CloseGaps(pasted, FindTimeForPages(composition));
     MVSlideArrangement added = KeepSlides(pasted.objects, true);
     // A photo may have keys from before its start.
@@ -474,8 +481,9 @@ bool AreWords(const MVObject& object) { return object.flags & kIsWords; }
 void PutWordsOnSlide(MVProject& project, MVSourceComposition& composition, MVSourceComposition& pasted) {
     std::vector<MVObject*> words = pasted.ListObjects();
     std::ranges::stable_sort(words, {}, &MVObject::GetStart);
+    ForgetPages(pasted);
     for (MVObject* const each : words) {
-        each->flags &= ~(kFollowsWords | kOnlyCopied);
+        each->flags &= ~kFollowsWords;
         std::unique_ptr<MVObject> sound[] = {
             std::unique_ptr<MVObject>(static_cast<MVObject*>(pasted.TakeChild(*each).release()))};
         PlaceOnSlides(project, composition, sound, {}, true);
@@ -502,14 +510,16 @@ void PlaceInShow(MVEditorSession& session, MVEdit& edit, const std::vector<MVObj
         Filled filled;
         for (size_t i = kept.first; i < kept.last; ++i) filled[i] = 0;
         TakeWordsAlong(clipboard, pasted, composition, filled, show);
-        const std::vector<MVObject*> added = pasted.objects.ListObjects();
+        std::vector<MVObject*> added = pasted.objects.ListObjects();
+        if (!isAtEnd) std::erase_if(added, [](const MVObject* each) { return AreWords(*each); });
         const double stillEnd = wasEmpty || !show.pages.empty() ? 0 : FindStillEnd(composition);
         MoveObjects(pasted.objects, added, composition);
         if (!isAtEnd) MoveToPage(composition, added, show, page);
         if (wasEmpty) FitNewComposition(edit.ChangeProject(), composition);
         if (stillEnd > 0) FillPage(added, {0, stillEnd});  // what is there already will be the first slide
         ForgetPages(composition);
-        if (show.row.size() == show.pages.size()) return;
+        if (show.row.size() == show.pages.size())
+            return PutWordsOnSlide(edit.ChangeProject(), composition, pasted.objects);
     }
     const size_t shown = !hasPages          ? page
                          : pasted.areSlides ? PlaceSlides(clipboard, pasted, composition, page, show)
@@ -521,6 +531,7 @@ void PlaceInShow(MVEditorSession& session, MVEdit& edit, const std::vector<MVObj
     const auto next = std::find_if(first, show.row.end(), [=](const MVNewPage& each) { return each.source < shown; });
     composition.currentTime = FindSeenTime(composition, getStart(first));
     if (hasPages) last = {composition.Serial(), getStart(first), getStart(next)};
+    PutWordsOnSlide(edit.ChangeProject(), composition, pasted.objects);  // those that came without a page
     if (!pasted.slide) return;
     composition.ClearSelection();
     composition.KeepObjects();  // Delete is for the slide
