@@ -220,6 +220,17 @@ TEST_F(SlideShow, AVoiceHasASingleChannel) {
     }
 }
 
+TEST_F(SlideShow, OnlyOneSlideGetsLongerForNewWords) {
+    for (const char* name : {"подпись", "слова", "песня"}) Composition().DeleteObject(*find(name));
+    for (const auto& [start, length] : {std::pair{12'000, 1000}, {8000, 10'000}}) {
+        session.SetCurrentTime(start);
+        std::unique_ptr<MVObject> words[] = {MVAudioSource("/a.wav", 1000, 1, length).CreateObject()};
+        PlaceOnSlides(session.GetProject(), Composition(), words, {}, true);
+        Composition().AppendChild(std::move(words[0]));
+    }
+    EXPECT_THAT(times(), testing::HasSubstr("c 8000-18000 d 18000-22000"));
+}
+
 TEST_F(SlideShow, ALongRecordingBeginsWithItsSlide) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());
@@ -236,6 +247,18 @@ TEST_F(SlideShow, ALongRecordingBeginsWithItsSlide) {
         Composition().DeleteObject(story);
         Composition().AppendChild(MVAudioSource("/песня.wav", 1000, 2, 90'000).CreateObject());
     }
+}
+
+TEST_F(SlideShow, ALongRecordingGoesOnOverThePhotosBehindATitle) {
+    session.showsStoryboard = true;
+    for (const char* name : {"титул", "подпись", "слова", "a"}) Composition().DeleteObject(*find(name));
+    Add<MVObjectText>("начало", 0, 4000);
+    find("начало")->GetTransform().GetAnchor().AddKeyAtTime(0);
+    session.SetCurrentTime(0);
+    std::unique_ptr<MVObject> recorded[] = {MVAudioSource("/рассказ.wav", 1000, 2, 25'000).CreateObject()};
+    PlaceOnSlides(session.GetProject(), Composition(), recorded, {}, true);
+    EXPECT_EQ(find("b")->GetStart(), 4000) << "the title is as short as before";
+    EXPECT_EQ(Composition().duration, 25'000);
 }
 
 TEST_F(SlideShow, NewWordsStayWithTheirPhotoThoughTheyAreLongerThanTheOnlyOtherOne) {

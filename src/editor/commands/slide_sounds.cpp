@@ -125,13 +125,15 @@ bool PutWordsOnPage(MVSourceComposition& composition, MVObject& sound, MVSlideAr
     } else {
         music.push_back({{&sound}, true});
     }
-    const size_t longer = hasPhotos && !last ? show.pages.size() - 1 : current;
-    const double rest = GetTimeSpan(sound).end - show.GetStart(longer + 1);
-    if (rest > 0) Lengthen(composition, show, longer, rest);
     KeepWordsApart(composition, music, show, current);
     const int64_t way = RoundToInteger(show.GetStart(current) - page.start);
     sound.origin += way;
     composition.currentTime += way;
+    // What is long goes on with the photos behind a title.
+    const bool goesOn = hasPhotos ? !last : show.IsSlideShow() && static_cast<double>(sound.duration) > kLongestSpeech;
+    const size_t longer = goesOn ? show.pages.size() - 1 : current;
+    const double rest = GetTimeSpan(sound).end - show.GetStart(longer + 1);
+    if (rest > 0) Lengthen(composition, show, longer, rest);
     return true;
 }
 
