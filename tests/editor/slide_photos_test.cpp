@@ -1426,6 +1426,18 @@ TEST_F(SlideShow, ATitleMayEndSomewhatBehindTheLastPhotoOfALongShow) {
     }
 }
 
+TEST_F(SlideShow, ANewPhotoLiesBehindTheTitleThoughAllOthersWereDeleted) {
+    session.showsStoryboard = true;
+    for (const char* const name : {"a", "b", "c", "d"}) {  // words keep their slides
+        Composition().AppendChild(MVAudioSource("/a.wav", 1000, 1, 2000).CreateObject()).flags |= kIsWords;
+        Object(Composition().GetChildren().size() - 1).origin = find(name)->GetStart();
+    }
+    for (const char* const name : {"подпись", "a", "b", "c", "d"}) DeleteObjects(session, {find(name)->Serial()}, "");
+    session.SetCurrentTime(4000);
+    EXPECT_GT(PlaceNewPhoto(), Composition().IndexOfChild(*find("титул")));
+    EXPECT_EQ(added_[0]->GetStart(), 4000);
+}
+
 TEST_F(SlideShow, APhotoFillsTheSlideFromWhichACopyWasDeleted) {
     session.showsStoryboard = true;
     EXPECT_EQ(AddSlide(task, session), LResult::Done);

@@ -73,8 +73,11 @@ std::optional<size_t> FillSlide(MVProject& project, MVSourceComposition& composi
         const double start = before.pages[page].start - static_cast<double>(left.origin);
         const MVKey* const mark = left.GetTransform().GetAnchor().FindKeyAtTime(start);  // not that of another page
         const bool isMarked = mark && mark->flags & kLostPhoto;
-        const bool isOnlyHere = !IsNeverSeen(left) && before.FindHome(left) == MVSlideRange{page, page + 1};
-        if (isMarked ? ForgetLostPhoto(left) : isOnlyHere) place = std::max(place, composition.IndexOfChild(left) + 1);
+        const MVSlideRange home = before.FindHome(left);
+        // Without other photos, only their background was behind them.
+        const bool isInFront = home.Count() == 1 || !(others || IsLargePicture(composition, left));
+        const bool isAdded = !IsNeverSeen(left) && home.Has(page) && isInFront;
+        if (isMarked ? ForgetLostPhoto(left) : isAdded) place = std::max(place, composition.IndexOfChild(left) + 1);
     }
     MakeSlide(*photo, before.pages[page].start, composition.GetAspect());
     const int64_t length = photo->duration;

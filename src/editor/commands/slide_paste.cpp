@@ -100,25 +100,26 @@ void UseOriginal(PastedShow& pasted, MVObject& object, MVObject& original) {
     pasted.objects.TakeChild(object);
 }
 
+bool LastsThroughShow(const MVObject& object, const MVSlideArrangement& show, const std::vector<MVMusic>& music) {
+    const auto has = [&](const MVMusic& each) { return !each.isWords && each.Has(object); };
+    return IsSound(object) ? std::ranges::any_of(music, has) : show.IsForWholeShow(object);
+}
+
 // Titles and music of the whole show return to all of it, and aren't doubled.
 void ReturnWhatLasts(const MVClipboard& clipboard, PastedShow& pasted, MVSourceComposition& composition,
                      const MVSlideArrangement& show) {
     if (show.pages.size() < 2) return;  // nothing tells them from what belongs to the page
     const std::vector<MVMusic> music = ListMusic(composition, show);
     const bool hasSongs = std::ranges::any_of(music, [](const MVMusic& each) { return !each.isWords; });
-    const auto lasts = [&](const MVObject& object) {
-        const auto has = [&](const MVMusic& each) { return !each.isWords && each.Has(object); };
-        return IsSound(object) ? std::ranges::any_of(music, has) : show.IsForWholeShow(object);
-    };
     for (MVObject* const object : pasted.objects.ListObjects()) {
         const MVObject& photo = pasted.FindPhotoOf(*object);
         const bool isLong = !IsMostlyWithin(GetTimeSpan(*object), GetTimeSpan(photo));
         const bool isHeard = object->GetStart() < composition.duration;  // in what the cut has left
         const bool isSong = object->duration > 2 * photo.duration && !(object->flags & kIsWords);
         MVObject* const original = isLong || IsSound(*object) ? clipboard.FindOriginal(composition, *object) : nullptr;
-        if (original && lasts(*original)) {
+        if (original && LastsThroughShow(*original, show, music)) {
             UseOriginal(pasted, *object, *original);
-        } else if (isLong && (IsSound(*object) ? isHeard && isSong && !hasSongs : lasts(*object))) {
+        } else if (isLong && (IsSound(*object) ? isHeard && isSong && !hasSongs : show.IsForWholeShow(*object))) {
             MoveObjects(pasted.objects, {object}, composition);
         }
     }
@@ -431,9 +432,10 @@ size_t PlaceSlides(const MVClipboard& clipboard, PastedShow& pasted, MVSourceCom
     const size_t firstNew = show.pages.size();
     AddPages(KeepSlides(pasted.objects, true), {}, page < firstNew ? show.GetPagesLike(page).first : page, show);
     if (pasted.slide) pasted.objects.DeleteObject(*pasted.slide);
+    const std::vector<MVMusic> music = ListMusic(composition, show);
     for (MVObject* const object : pasted.objects.ListObjects()) {
         MVObject* const original = clipboard.FindOriginal(composition, *object);
-        if (original && !IsSound(*object) && show.IsForWholeShow(*original)) UseOriginal(pasted, *object, *original);
+        if (original && LastsThroughShow(*original, show, music)) UseOriginal(pasted, *object, *original);
     }
     MoveObjects(pasted.objects, pasted.objects.ListObjects(), composition, FindFrontPhoto(composition, show));
     return firstNew;
