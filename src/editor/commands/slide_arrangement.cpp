@@ -74,7 +74,8 @@ void PutBeside(MVSourceComposition& composition, const MVObject& earlier, const 
     composition.SpliceObjectList(std::move(moved), &earlier, !inFront);
 }
 
-// A show may last longer than what is seen on its last page, for example as long as its music.
+// A show may last longer than what is seen on its last page, for example as long as its music. That time is taken from
+// the page, up to the end of its captions and words.
 void LeaveEmptyEnd(const MVSourceComposition& composition, MVSlideArrangement& show) {
     if (show.pages.empty() || show.pages.back().rest < show.tolerance) return;
     MVPage& last = show.pages.back();
@@ -172,8 +173,7 @@ std::vector<Move> ListMoves(const MVSourceComposition& composition, const MVSlid
         // An image behind several drawn slides stays their background, also on one of them.
         const bool isBackground = object.Type() == MVNodeType::ImageObject && home.Count() > 1 && !show.IsSlideShow();
         if (isBackground) object.flags |= kHasPoses;
-        const bool isDivided = std::ranges::count(show.divided, object.Serial()) > 0;
-        if (isDivided && hasPhotos && show.IsForWholeShow(object)) object.flags |= kWasOnAll;
+        if (row.IsDivided(object) && hasPhotos && show.IsForWholeShow(object)) object.flags |= kWasOnAll;
         MVTimeSpan span = GetTimeSpan(object);
         if (home.Count() > 0) span.end = std::min(span.end, show.pages[home.last - 1].end);
         moves.push_back({&object, span, row.Place(object)});
@@ -333,9 +333,8 @@ bool MVSlideArrangement::IsForWholeShow(const MVObject& object) const {
     if (object.flags & kHasPoses && !IsPicture(object) && IsSlideShow()) return false;  // belongs to its slides
     const MVTimeSpan span = GetTimeSpan(object);
     const size_t count = CountPages();
-    const auto hasPhoto = [](const MVPage& page) { return page.photo && !page.isTitle; };
     // The first photos come in front of what was there without any, which ends with its slides.
-    if (pages.size() > count && std::ranges::none_of(std::span(pages).first(count), hasPhoto)) return false;
+    if (pages.size() > count && std::ranges::none_of(std::span(pages).first(count), &MVPage::ShowsPhoto)) return false;
     if (count > 1 && GetPagesLike(0).last < count) {
         // A film may begin before its first slide. Its last title isn't for all of it, but a title over all photos is.
         const size_t home = FindFirstPage(span), firstPhoto = FindFirstPhoto();
@@ -354,9 +353,7 @@ bool MVSlideArrangement::IsForWholeShow(const MVObject& object) const {
 
 void MVSlideArrangement::MarkSlides(const MVSourceComposition& composition) const {
     if (row.empty()) return;  // no slides are shown
-    const auto hasPhoto = [&](const MVNewPage& page) {
-        return pages[page.source].photo && !pages[page.source].isTitle;
-    };
+    const auto hasPhoto = [&](const MVNewPage& page) { return pages[page.source].ShowsPhoto(); };
     const bool hasPhotos = std::ranges::any_of(row, hasPhoto);
     std::vector<MVSlide> marked;
     std::vector<double> drawn;

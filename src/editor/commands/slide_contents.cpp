@@ -59,7 +59,7 @@ std::vector<std::vector<MVObject*>> ListContents(const MVSourceComposition& comp
     for (MVObject& object : composition.Objects()) {  // what only it fills closes with it
         const MVSlideRange home = isDeleted(&object) && !IsNeverSeen(object) ? show.FindHome(object) : MVSlideRange();
         for (size_t i = home.first; home.Count() > 1 && i < home.last; ++i) {
-            if (!show.pages[i].photo || show.pages[i].isTitle) contents[i].push_back(&object);
+            if (!show.pages[i].ShowsPhoto()) contents[i].push_back(&object);
         }
     }
     const auto losesPhoto = [&](size_t page) {

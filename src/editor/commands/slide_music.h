@@ -10,6 +10,7 @@ struct MVMusic {
     bool isWords = false;
     double GetStart() const { return GetTimeSpan(*sounds.front()).start; }
     double GetEnd() const { return GetTimeSpan(*sounds.back()).end; }
+    MVTimeSpan GetSpan() const { return {GetStart(), GetEnd()}; }
     bool Has(const MVObject& sound) const { return std::ranges::count(sounds, &sound) > 0; }
 };
 

@@ -22,8 +22,9 @@ struct MVPage : MVTimeSpan {
     double fadeIn = 0;          // how long the photo before it is still needed behind this one
     double fadeOut = 0;         // how long its own photo goes on in front of the next one
     double rest = 0;            // without the photo or drawing, at the end; filled if the page gets another length
-    bool HasScene() const { return photo || hasLostPhoto; }                // a title, or a photo that it has or had
-    bool HasPhoto() const { return (photo && !isTitle) || hasLostPhoto; }  // or had one
+    bool HasScene() const { return photo || hasLostPhoto; }  // a title, or a photo that it has or had
+    bool ShowsPhoto() const { return photo && !isTitle; }
+    bool HasPhoto() const { return ShowsPhoto() || hasLostPhoto; }  // or had one
 };
 
 // A single photo that is there on all slides is no page, but their background, unless it had a page when slides were

@@ -140,7 +140,7 @@ MVPlacement MVSlideRow::PlaceOnPages(const MVObject& object, const MVSlideRange&
         // If another photo now fades in over that of the page, what is drawn on it stays as long. Of two captions,
         // nobody could read any.
         const bool isDrawnOnIt = !placement.isPhoto && object.Type() != MVNodeType::TextObject;
-        const bool endsWithPhoto = last.photo && !last.isTitle && rest > -show_.tolerance;
+        const bool endsWithPhoto = last.ShowsPhoto() && rest > -show_.tolerance;
         const bool fadesNow = fadeOut > 0 && GetSource(pages.last).seen > GetSource(pages.last).start + show_.tolerance;
         if (isDrawnOnIt && endsWithPhoto && fadesNow && show_.GetFadeAfter(home.last - 1) == 0)
             placement.fadeOut = fadeOut;
@@ -239,12 +239,12 @@ std::vector<MVPlacement> MVSlideRow::PlaceSound(const MVObject& sound, const MVM
     const MVTimeSpan span = GetTimeSpan(sound);
     const double musicStart = music.GetStart();
     const double end = sound.flags & kIsWords ? show_.end : pagesEnd_;  // words stay with their page
-    const bool isBeyondEnd = musicStart >= end && show_.FindHome({musicStart, music.GetEnd()}).Count() == 0;
+    const bool isBeyondEnd = musicStart >= end && show_.FindHome(music.GetSpan()).Count() == 0;
     if (isBeyondEnd) return {{.to = StayBeyondEnd(span)}};
     const bool hasNewEnd = show_.row.back().source >= show_.CountPages();
     const bool hasNextSong = hasNewEnd && std::ranges::any_of(all, [&](const MVMusic& other) {  // with pasted photos
                                  return other.GetStart() >= show_.end && !(other.sounds[0]->flags & kIsWords) &&
-                                        show_.FindHome({other.GetStart(), other.GetEnd()}).Count() > 1;
+                                        show_.FindHome(other.GetSpan()).Count() > 1;
                              });
     const auto place = [&](double newStart) {
         const double start = newStart + span.start - musicStart, end = start + span.GetLength();
@@ -253,7 +253,7 @@ std::vector<MVPlacement> MVSlideRow::PlaceSound(const MVObject& sound, const MVM
                                              (newStart == musicStart && end > GetEnd()));
         return MVPlacement{.to = {start, endsWithShow ? GetEnd() : end}};
     };
-    const size_t home = show_.FindFirstPage({musicStart, music.GetEnd()});
+    const size_t home = show_.FindFirstPage(music.GetSpan());
     if (musicStart < show_.begin || (home == 0 && !music.isWords)) return {place(musicStart)};
     if (!music.isWords && home == show_.FindFirstPhoto())
         return {place(std::max(starts_[FindBeginning(home)] + musicStart - show_.pages[home].start, show_.begin))};

@@ -21,6 +21,7 @@ public:
     std::vector<MVPlacement> PlaceSound(const MVObject& sound, const MVMusic& music,
                                         const std::vector<MVMusic>& all) const;
     double PlaceBookmark(double time) const;
+    bool IsDivided(const MVObject& object) const { return std::ranges::count(show_.divided, object.Serial()) > 0; }
 
 private:
     const MVPage& GetSource(size_t page) const { return show_.pages[show_.row[page].source]; }
@@ -35,7 +36,6 @@ private:
                                                   : GetEnd() - std::min(span.start, show_.end + gap_);
         return {span.start + way, span.end + way};
     }
-    bool IsDivided(const MVObject& object) const { return std::ranges::count(show_.divided, object.Serial()) > 0; }
     bool IsOnAll(const MVObject& object) const;
     // True if it is new, behind a page on which the title of the show was deleted, and in front of one of its pages.
     bool NeedsTitle(size_t page, const MVObject& title, const MVSlideRange& home) const;
@@ -49,7 +49,7 @@ private:
     const double gap_;
     std::vector<double> starts_;   // of the new pages, and the end
     double pagesEnd_ = show_.end;  // of the existing ones
-    // Existing pages with what was on all of them. A badge isn't taken for the title.
+    // Existing pages on which something is left that was on all of them, and its type: a badge isn't the title.
     std::set<std::pair<size_t, MVNodeType>> titled_;
     bool keepsOrder_;
 };

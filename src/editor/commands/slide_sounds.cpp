@@ -54,9 +54,7 @@ bool AreNewWords(const MVSourceComposition& composition, const MVObject& sound, 
 // What comes from the timeline may be heard together with others.
 bool AreAddedWords(const MVMusic& music) { return music.isWords && music.sounds[0]->flags & kIsWords; }
 
-size_t FindPageOf(const MVMusic& words, const MVSlideArrangement& show) {
-    return show.FindFirstPage({words.GetStart(), words.GetEnd()});
-}
+size_t FindPageOf(const MVMusic& words, const MVSlideArrangement& show) { return show.FindFirstPage(words.GetSpan()); }
 
 struct PageWords {  // the times are counted from the start of the page
     double start, lastStart, end;
@@ -67,7 +65,7 @@ struct PageWords {  // the times are counted from the start of the page
 std::map<size_t, PageWords> ListAddedWords(const std::vector<MVMusic>& music, const MVSlideArrangement& show) {
     std::map<size_t, PageWords> words;
     for (const MVMusic& each : music) {
-        const MVTimeSpan span{each.GetStart(), each.GetEnd()};
+        const MVTimeSpan span = each.GetSpan();
         if (!AreAddedWords(each) || show.FindHome(span).Count() == 0) continue;
         size_t page = FindPageOf(each, show);
         const MVSlideRange own = show.GetPagesLike(page);
@@ -106,7 +104,7 @@ bool PutWordsOnPage(MVSourceComposition& composition, MVObject& sound, MVSlideAr
     }
     const size_t current = FindPageAtTime(show.pages, static_cast<double>(composition.currentTime));
     const MVPage& page = show.pages[current];
-    const bool hasPhotos = page.photo && !page.isTitle;
+    const bool hasPhotos = page.ShowsPhoto();
     sound.origin = RoundToInteger(page.start) - sound.inPoint;
     // What was just recorded is long now. It tells the whole show only if it is the first sound, and begins with that.
     const bool isStory = isRecorded && (current > 0 || std::ranges::any_of(composition.Objects(), IsSound));
@@ -196,7 +194,7 @@ void KeepWordsApart(const MVSourceComposition& composition, const std::vector<MV
 std::optional<size_t> FindLaterPage(const MVMusic& speech, const std::vector<MVMusic>& all,
                                     const MVSlideArrangement& show) {
     if (speech.sounds.size() > 1) return {};  // several sentences were recorded for their page
-    const MVTimeSpan words{speech.GetStart(), speech.GetEnd()};
+    const MVTimeSpan words = speech.GetSpan();
     const auto isReply = [&](const MVMusic& other) {
         return AreAddedWords(other) && other.GetStart() > words.start && other.GetStart() < words.end;
     };
