@@ -1426,6 +1426,25 @@ TEST_F(SlideShow, ATitleMayEndSomewhatBehindTheLastPhotoOfALongShow) {
     }
 }
 
+TEST_F(SlideShow, NewPhotosTakeThePlaceOfAllThatWereDeleted) {
+    session.showsStoryboard = true;
+    Composition().DeleteObject(*find("слова"));
+    Composition().duration = 60'000;  // as long as its song
+    MVEdit(session, "Изменить длительность").ChangeComposition();
+    for (const bool hasTitle : {true, false}) {
+        if (!hasTitle) Composition().DeleteObject(*find("титул"));
+        for (const char* const name : {"подпись", "a", "b", "c", "d"})
+            DeleteObjects(session, {find(name)->Serial()}, "Удалить объект");
+        added_.clear();
+        for (int i = 0; i < (hasTitle ? 1 : 3); ++i) added_.push_back(photo_.CreateObject());
+        const size_t place = PlaceOnSlides(session.GetProject(), Composition(), added_);
+        EXPECT_EQ(place, hasTitle);
+        EXPECT_EQ(added_[0]->GetStart(), 0);
+        EXPECT_EQ(added_.back()->GetEnd(), hasTitle ? 4000 : 15'000);
+        UndoAll();
+    }
+}
+
 TEST_F(SlideShow, ANewPhotoLiesBehindTheTitleThoughAllOthersWereDeleted) {
     session.showsStoryboard = true;
     for (const char* const name : {"a", "b", "c", "d"}) {  // words keep their slides
@@ -1444,7 +1463,7 @@ TEST_F(SlideShow, APhotoFillsTheSlideFromWhichACopyWasDeleted) {
     DeleteObjects(session, {find("d 1")->Serial()}, "");
     EXPECT_EQ(Composition().duration, 20'000);
     const size_t place = PlaceNewPhoto();
-    EXPECT_EQ(GetTimeSpan(Composition().InsertChild(place, std::move(added_[0]))), (MVTimeSpan{16'000, 20'000}));
+    EXPECT_EQ(GetTimeSpan(Composition().InsertChild(place, std::move(added_[0]))), (MVTimeSpan{16'000, 21'000}));
     EXPECT_EQ(starts().size(), 6U);
 }
 

@@ -45,24 +45,28 @@ bool CoversFrame(const MVSourceComposition& composition, const MVObject& object)
     return first.x < -right && first.y < -bottom && last.x > right && last.y > bottom;
 }
 
-// True for a white slide among photos, for example after the copy of one was deleted there
+// True for a white slide, for example after the copy of a photo was deleted there
 bool IsEmptySlide(const MVSourceComposition& composition, const MVSlideArrangement& show, size_t page) {
     const auto isOnIt = [&](const MVObject& object) {
-        return !IsNeverSeen(object) && show.FindHome(object).Has(page) && !show.IsForWholeShow(object);
+        const bool isForAll = show.IsSlideShow() && show.IsForWholeShow(object);
+        return !IsNeverSeen(object) && show.FindHome(object).Has(page) && !isForAll;
     };
-    return show.IsSlideShow() && show.pages[page].isDrawn && std::ranges::none_of(composition.Objects(), isOnIt);
+    return (show.IsSlideShow() || show.pages.size() == 1) && show.pages[page].isDrawn &&
+           std::ranges::none_of(composition.Objects(), isOnIt);
 }
 
 // If the slide that is shown is empty, or has lost its photo, a new one fills it, behind what was in front of the old
-// one. An image lasts as long as the slide, which gets the length of a video; but in a long show, the time behind the
-// last one may stay empty. Returns the photo's place; none if it needs a slide, also since a ground would hide it
-// there.
-std::optional<size_t> FillSlide(MVProject& project, MVSourceComposition& composition,
-                                std::unique_ptr<MVObject>& photo) {
+// one. An image lasts as long as the slide, which gets the length of a video, and isn't shorter than an image if it was
+// empty; but in a long show, the time behind the last one may stay empty. The first of several photos only fills an
+// empty last slide, as they follow each other. Returns the photo's place; none if it needs a slide, also since a ground
+// would hide it there.
+std::optional<size_t> FillSlide(MVProject& project, MVSourceComposition& composition, std::unique_ptr<MVObject>& photo,
+                                bool isAlone) {
     const MVSlideArrangement before = KeepSlides(composition);
     if (before.pages.empty() || composition.currentTime >= composition.duration) return {};
     const size_t page = FindPageAtTime(before.pages, static_cast<double>(composition.currentTime));
-    if (!before.pages[page].hasLostPhoto && !IsEmptySlide(composition, before, page)) return {};
+    const bool isEmpty = IsEmptySlide(composition, before, page), isLast = page + 1 == before.pages.size();
+    if (isEmpty ? !isAlone && !isLast : !isAlone || !before.pages[page].hasLostPhoto) return {};
     const auto hidesPhoto = [&](const MVObject& left) {
         return before.FindHome(left).Has(page) && CoversFrame(composition, left);
     };
@@ -80,12 +84,12 @@ std::optional<size_t> FillSlide(MVProject& project, MVSourceComposition& composi
         if (isMarked ? ForgetLostPhoto(left) : isAdded) place = std::max(place, composition.IndexOfChild(left) + 1);
     }
     MakeSlide(*photo, before.pages[page].start, composition.GetAspect());
-    const int64_t length = photo->duration;
-    const double newLength = before.GetLengthFor(static_cast<double>(length), page);
+    const auto length = static_cast<double>(photo->duration), newLength = before.GetLengthFor(length, page);
     SetTimeSpan(*photo, photo->GetStart(), RoundToInteger(before.pages[page].start + newLength));
     const MVObject& added = composition.InsertChild(place, std::move(photo));
     MVSlideArrangement show = KeepSlides(composition);
-    if (added.GetSourceDuration() > 0) show.row[page].SetLength(static_cast<double>(length));
+    const bool isClip = added.GetSourceDuration() > 0;
+    if (isClip || (isEmpty && length > newLength)) show.row[page].SetLength(length);
     ArrangeObjects(project, composition, show);
     place = composition.IndexOfChild(added);
     photo.reset(static_cast<MVObject*>(composition.TakeChild(added).release()));
@@ -179,8 +183,13 @@ double GetFirstSlideLength(const MVSourceComposition& composition, double shorte
 
 size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition, std::span<std::unique_ptr<MVObject>> added,
                      std::optional<size_t> nextSlide, bool areRecorded) {
-    if (added.size() == 1 && !IsSound(*added[0]) && !nextSlide) {
-        if (const auto place = FillSlide(project, composition, added[0])) return *place;
+    const bool mayFill = !IsSound(*added[0]) && !nextSlide;
+    if (const auto filled = mayFill ? FillSlide(project, composition, added[0], added.size() == 1) : std::nullopt) {
+        if (added.size() == 1) return *filled;
+        const MVObject& first = composition.InsertChild(*filled, std::move(added[0]));
+        const size_t place = PlaceOnSlides(project, composition, added.subspan(1));
+        added[0].reset(static_cast<MVObject*>(composition.TakeChild(first).release()));
+        return place;
     }
     std::vector<MVObject*> songs, photos;
     for (const auto& object : added) (IsSound(*object) ? songs : photos).push_back(object.get());

@@ -279,7 +279,7 @@ double FindEmptyRest(const MVSourceComposition& composition, const MVTimeSpan& p
 bool HasBackground(const MVSourceComposition& composition, const std::vector<Scene>& scenes,
                    const std::vector<MVSlide>& slides) {
     const double tolerance = GetSlideTolerance(composition);
-    return scenes.size() == 1 && !IsMarkedPhoto(*scenes[0].object) &&
+    return scenes.size() == 1 && !scenes[0].hasLostPhoto && !IsMarkedPhoto(*scenes[0].object) &&
            scenes[0].start < slides.front().start + tolerance && scenes[0].end > slides.back().start + tolerance;
 }
 

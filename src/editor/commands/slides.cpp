@@ -178,7 +178,8 @@ bool ClosePages(const MVSourceComposition& composition, const std::set<MVSerial>
         MVPage& page = show.pages[i];
         if (page.goesOn) continue;
         const bool isEmptied = !contents[i].empty() && std::ranges::all_of(contents[i], isDeleted);
-        const bool staysEmpty = isEmptied && HasCopyOfLastPhoto(composition, show, i, isDeleted);
+        const bool isOnly = show.GetPagesLike(i).Count() == show.row.size();
+        const bool staysEmpty = isEmptied && (isOnly || HasCopyOfLastPhoto(composition, show, i, isDeleted));
         const MVObject* const photo = composition.FindObject(page.photo);
         const bool losesPhoto = LosesPhoto(composition, page, contents[i], isDeleted);
         if (!losesPhoto && !(page.hasLostPhoto && std::ranges::any_of(contents[i], isDeleted))) continue;
@@ -199,6 +200,7 @@ bool ClosePages(const MVSourceComposition& composition, const std::set<MVSerial>
             if (!isDeleted(object) && !keepsPage) MarkLostPhoto(*object, page, isInFront);
         }
         page.fadeIn = 0;
+        if (isOnly) show.empty = 0;  // new photos take their time from the song again
         for (size_t each = closed.first; each < closed.last; ++each) {
             MVPage& left = show.pages[each];
             left.photo = 0;
@@ -420,8 +422,9 @@ void DeleteObjects(MVEditorSession& session, const std::vector<MVSerial>& object
         show = KeepSlides(composition);
         if (std::ranges::none_of(show.pages, &MVPage::isDrawn)) show.row.clear();
     }
-    const bool changesPages = session.showsStoryboard && show.IsSlideShow() &&
-                              ClosePages(composition, {objects.begin(), objects.end()}, show);
+    const bool hasPhotos = show.IsSlideShow() || (show.pages.size() == 1 && show.pages[0].HasPhoto());
+    const bool changesPages =
+        session.showsStoryboard && hasPhotos && ClosePages(composition, {objects.begin(), objects.end()}, show);
     const auto deleteAll = [&](bool sounds) {
         for (const MVSerial serial : objects) {
             const MVObject* const object = composition.FindObject(serial);
