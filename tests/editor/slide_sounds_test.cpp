@@ -261,6 +261,31 @@ TEST_F(SlideShow, ALongRecordingGoesOnOverThePhotosBehindATitle) {
     EXPECT_EQ(Composition().duration, 25'000);
 }
 
+// In the timeline, they were put where nothing is seen.
+TEST_F(SlideShow, WordsBehindTheOnlyTitleAreStillHeard) {
+    const auto begin = [&](int64_t start) -> MVObject& {
+        Composition().RemoveChildren();
+        Composition().duration = kNewDuration;
+        Add<MVObjectText>("начало", 0, 3000);
+        MVObject& words = Composition().AppendChild(MVAudioSource("/голос.wav", 1000, 1, 4000).CreateObject());
+        words.origin = start;
+        return words;
+    };
+    for (const int64_t start : {4000, 8000}) {
+        const MVObject& words = begin(start);
+        for (const int64_t end : {std::max<int64_t>(start + 4000, 8000), int64_t{13'000}}) {
+            const size_t place = PlaceNewPhoto();  // from 3 s on, and then from 8 s
+            Composition().InsertChild(place, std::move(added_[0]));
+            EXPECT_EQ(GetTimeSpan(words).start, start);
+            EXPECT_EQ(Composition().duration, end);
+        }
+    }
+    const MVObject& words = begin(8000);
+    EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    EXPECT_EQ(words.GetStart(), 8000);
+    EXPECT_EQ(Composition().duration, 12'000);
+}
+
 TEST_F(SlideShow, NewWordsStayWithTheirPhotoThoughTheyAreLongerThanTheOnlyOtherOne) {
     for (const char* name : {"подпись", "c", "d", "слова", "песня"}) Composition().DeleteObject(*find(name));
     Composition().duration = 8000;

@@ -108,6 +108,18 @@ void CloseGap(MVSlideArrangement& show) {
     }
 }
 
+// In the timeline, something may have been said behind the last page. It is still heard until new pages fill that time.
+void KeepWordsBehind(const std::vector<MVMusic>& allMusic, MVSlideArrangement& show) {
+    const double end = show.pages[std::max<size_t>(show.CountPages(), 1) - 1].end;
+    const double way = std::min(show.GetStart(show.row.size()) - end, 0.0);
+    for (const MVMusic& music : allMusic) {
+        const MVTimeSpan span = music.GetSpan();
+        const bool isHeard = span.start >= end && span.start < show.end;
+        if (isHeard && span.GetLength() <= kLongestSpeech)
+            show.wordsEnd = std::max(show.wordsEnd, std::min(span.end, show.end) + way);
+    }
+}
+
 // A shorter duration may have cut the last photo. If that is no longer the last one, the photos beyond the end come
 // nearer by this time, as the show may get longer again.
 double FindGapBeyondEnd(const MVSourceComposition& composition, const MVSlideArrangement& show) {
@@ -216,8 +228,8 @@ double MVSlideArrangement::GetStart(size_t newPage) const {
 }
 
 double MVSlideArrangement::GetEnd() const {
-    const double last = std::max(GetStart(row.size()), wordsEnd);
-    return std::max(last, std::min(last + empty, end));
+    const double last = GetStart(row.size());
+    return std::max({last, wordsEnd, std::min(last + empty, end)});
 }
 
 double MVSlideArrangement::GetLengthFor(double image, size_t page) const {
@@ -391,6 +403,7 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
     CloseGap(show);
     const std::vector<MVMusic> allMusic = ListMusic(composition, show);
     if (!show.keepsLengths) KeepWordsApart(composition, allMusic, show);
+    KeepWordsBehind(allMusic, show);
     const MVSlideRow row(composition, show, FindGapBeyondEnd(composition, show));
     const std::vector<Move> moves = ListMoves(composition, show, row, allMusic);
     for (LTimeLineBookmark& bookmark : composition.bookmarks) {

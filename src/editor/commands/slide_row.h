@@ -32,7 +32,7 @@ private:
     // What lies behind the last page, where only music may go on, or beyond the end of the show, stays there, instead
     // of covering new pages.
     MVTimeSpan StayBeyondEnd(const MVTimeSpan& span) const {
-        const double way = span.start < show_.end ? std::min(GetEnd() - show_.end, 0.0)
+        const double way = span.start < show_.end ? std::min(starts_.back() - pagesEnd_, 0.0)
                                                   : GetEnd() - std::min(span.start, show_.end + gap_);
         return {span.start + way, span.end + way};
     }

@@ -223,7 +223,8 @@ void StayOnSlide(MVSourceComposition& composition, const MVSlideArrangement& sho
     if (next == show.row.end() || next->source != page) {
         composition.currentTime = FindSeenTime(composition, start);
     } else {
-        composition.currentTime = time + RoundToInteger(start - show.pages[page].start);
+        const int64_t now = time + RoundToInteger(start - show.pages[page].start);
+        composition.currentTime = std::min(now, composition.duration - 1);  // it may have been behind the only photo
     }
 }
 
@@ -241,7 +242,6 @@ LResult AddSlide(LTaskContext& task, MVEditorSession& session) {
         session.SetCurrentTime(0);
         return LResult::Done;
     }
-    show.end = end;
     show.slides = {{0, end}};
     show.pages = {{show.slides[0], {0, 1}}};
     show.row = {{0, {GetFirstSlideLength(*composition, kFirstLength)}}};
