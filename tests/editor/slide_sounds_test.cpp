@@ -353,6 +353,30 @@ TEST_F(SlideShow, SentencesFollowEachOther) {
     }
 }
 
+TEST_F(SlideShow, WordsKeepAnEmptiedSlideThoughTheFirstOnesGo) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    Composition().DeleteObject(*find("подпись"));
+    Composition().DeleteObject(*find("слова"));
+    const auto say = [&](const char* name) {
+        session.SetCurrentTime(4000);
+        std::unique_ptr<MVObject> words[] = {MVAudioSource("/a.wav", 1000, 1, 1000).CreateObject()};
+        PlaceOnSlides(session.GetProject(), Composition(), words, {}, true);
+        Composition().AppendChild(std::move(words[0])).SetName(name);
+    };
+    say("раз");
+    Composition().SelectObject(*find("b"));
+    session.commands.Run(session, kCmdCut);
+    say("два");
+    DeleteObjects(session, {find("раз")->Serial()}, "Удалить объект");
+    EXPECT_THAT(starts(), ElementsAre(0, 4000, 8000, 12'000));
+    session.Undo();
+    session.SetCurrentTime(0);
+    session.commands.Run(session, kCmdPaste);  // takes its words along
+    EXPECT_EQ(find("раз")->GetStart(), 0);
+    EXPECT_EQ(find("c")->GetStart(), 12'000) << times();
+}
+
 TEST_F(SlideShow, WordsThatAreRecordedAnewTakeThePlaceOfTheOldOnes) {
     session.showsStoryboard = true;
     Composition().DeleteObject(*find("слова"));

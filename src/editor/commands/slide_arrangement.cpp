@@ -377,7 +377,7 @@ void MVSlideArrangement::MarkSlides(const MVSourceComposition& composition) cons
         if (isDrawn) drawn.push_back(time);
         for (const double length : page.lengths) {
             const MVSlide slide{std::exchange(time, time + length), time};
-            if (isDrawn || !hasPhotos) marked.push_back(slide);
+            if (isDrawn || source.hasLostPhoto || !hasPhotos) marked.push_back(slide);
         }
     }
     ::MarkSlides(composition, marked);

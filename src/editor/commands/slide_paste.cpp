@@ -486,6 +486,7 @@ void PutWordsOnSlide(MVProject& project, MVSourceComposition& composition, MVSou
     ForgetPages(pasted);
     for (MVObject* const each : words) {
         each->flags &= ~kFollowsWords;
+        each->GetTransform().GetAnchor().DropKeys(0);  // the mark of their old slide
         std::unique_ptr<MVObject> sound[] = {
             std::unique_ptr<MVObject>(static_cast<MVObject*>(pasted.TakeChild(*each).release()))};
         PlaceOnSlides(project, composition, sound, {}, true);

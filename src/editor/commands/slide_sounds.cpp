@@ -145,6 +145,7 @@ void CloseSilence(const MVSourceComposition& composition, const std::vector<MVSe
                 continue;
             }
             sound->origin -= silence;
+            sound->GetTransform().GetAnchor().MapKeyTimes(static_cast<double>(-silence), 1);  // marks of slides
             if (sound->GetStart() == words.sounds[0]->GetStart()) sound->flags &= ~kFollowsWords;
         }
     }

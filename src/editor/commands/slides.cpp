@@ -200,12 +200,12 @@ bool ClosePages(const MVSourceComposition& composition, const std::set<MVSerial>
             if (!isDeleted(object) && !keepsPage) MarkLostPhoto(*object, page, isInFront);
         }
         page.fadeIn = 0;
-        if (isOnly) show.empty = 0;  // new photos take their time from the song again
+        // Nothing tells how long a white slide lasts under a song. New slides take their time from that again.
+        if (isOnly || (staysEmpty && closed.last == show.pages.size())) show.empty = 0;
         for (size_t each = closed.first; each < closed.last; ++each) {
             MVPage& left = show.pages[each];
             left.photo = 0;
             left.hasLostPhoto = !hasOtherTitle && !staysEmpty;
-            if (!staysEmpty) continue;
             show.slides[left.slides.first].end = left.end;  // the end of a fade began another one
             left.slides.last = left.slides.first + 1;
             show.row[each] = show.Keep(each);
