@@ -163,7 +163,12 @@ void PlaceObject(MVObject& object, const MVTimeSpan& span, const MVSlideArrangem
     const int64_t inPoint = RoundToInteger(placement.from.start) - object.origin;
     const auto setTime = [&] {
         object.inPoint = inPoint;
-        SetTimeSpan(object, RoundToInteger(placement.to.start), RoundToInteger(placement.to.end + placement.fadeOut));
+        const int64_t start = RoundToInteger(placement.to.start), fade = RoundToInteger(placement.fadeOut);
+        const int64_t end = RoundToInteger(placement.to.end + placement.fadeOut);
+        SetTimeSpan(object, start, end);
+        // The last picture of a clip stands still while the next photo fades in over it.
+        const bool isFollowed = placement.isPhoto && placement.pages.last < show.row.size();
+        if (isFollowed && object.duration + fade >= end - start) object.duration = end - start;
     };
     if (placement.isOnlyMoved) return setTime();
     const int64_t origin = RoundToInteger(placement.to.start) - inPoint;
