@@ -1426,6 +1426,22 @@ TEST_F(SlideShow, ATitleMayEndSomewhatBehindTheLastPhotoOfALongShow) {
     }
 }
 
+TEST_F(SlideShow, APhotoFadesInOverWhatIsDrawnOnTheLastOne) {
+    find("a")->duration = 5000;
+    for (const bool hidesTitle : {false, true}) {
+        MVEdit(session, "Нарисовать").ChangeComposition();
+        MVObject& ground = Composition().InsertChild(hidesTitle ? 0 : 1, std::make_unique<MVObjectShape>("земля"));
+        SetTimeSpan(ground, 8000, 12'000);
+        EXPECT_EQ(MoveSlide(task, session, SlideOf("c"), SlideOf("b")), LResult::Done);
+        EXPECT_EQ(GetTimeSpan(ground), (MVTimeSpan{4000, 9000}));
+        EXPECT_EQ(find("b")->GetStart(), 8000);
+        const auto place = [&](const char* name) { return Composition().IndexOfChild(*find(name)); };
+        EXPECT_LT(place("титул"), place("b"));
+        if (!hidesTitle) EXPECT_LT(place("b"), place("земля"));
+        UndoAll();
+    }
+}
+
 TEST_F(SlideShow, APhotoFadesInOverTheLastPictureOfAClip) {
     find("a")->duration = 5000;
     added_.push_back(MVVideoSource("/film.mp4", LMediaVideoFormat(kPhoto), 3000).CreateObject());

@@ -193,6 +193,23 @@ std::vector<Move> ListMoves(const MVSourceComposition& composition, const MVSlid
     return moves;
 }
 
+// The next photo also fades in over what is drawn on the last one, and ends with it: returns the front of that. Titles
+// stay in front of both.
+const MVObject& FindFrontOf(const MVSourceComposition& composition, const MVObject& last, const MVObject& next) {
+    const std::vector<MVObject*> objects = composition.ListObjects();
+    const MVObject* front = &last;
+    for (size_t i = composition.IndexOfChild(last); i-- > 0;) {
+        const MVTimeSpan span = GetTimeSpan(*objects[i]);
+        if (IsNeverSeen(*objects[i]) || IsMostlyWithin(span, GetTimeSpan(next))) continue;
+        if (std::abs(span.end - GetTimeSpan(last).end) <= 1) {
+            front = objects[i];
+        } else if (GetSharedTime(span, GetTimeSpan(next)) > 0) {
+            break;
+        }
+    }
+    return *front;
+}
+
 // `photos` are those of the new pages with which they begin, and `last` those of the pages before.
 void FadeOverEachOther(MVSourceComposition& composition, const MVSlideArrangement& show,
                        const std::map<size_t, MVObject*>& photos, const std::map<size_t, MVObject*>& last) {
@@ -203,7 +220,9 @@ void FadeOverEachOther(MVSourceComposition& composition, const MVSlideArrangemen
         // In the timeline, a photo may also have got a start before its slide.
         if (GetSharedTime(GetTimeSpan(*photo), GetTimeSpan(*next->second)) < show.tolerance) continue;
         const bool hidLast = show.pages[show.row[page].source].fadeIn > 0 && !HasFadedOut(*photo);
-        PutBeside(composition, *photo, *next->second, hidLast || IsLaterInFront(composition, *photo, *next->second));
+        const bool inFront = hidLast || IsLaterInFront(composition, *photo, *next->second);
+        PutBeside(composition, inFront ? FindFrontOf(composition, *photo, *next->second) : *photo, *next->second,
+                  inFront);
     }
 }
 
