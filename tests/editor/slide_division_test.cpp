@@ -702,6 +702,28 @@ TEST_F(SlideShow, APhotoIsDeletedAsAWholeThoughItReachesBehindTheNextOne) {
     EXPECT_EQ(Names().find("c"), std::string::npos) << Names();
 }
 
+TEST_F(SlideShow, ATitleStaysAwayFromTheDrawnSlideOnWhichItWasDeleted) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    Composition().duration = 5000;
+    Add<MVObjectShape>("лиса", 0, 5000);
+    for (int i = 0; i < 4; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    const size_t place = PlaceNewPhoto(1);
+    Composition().InsertChild(place, std::move(added_[0]));
+    SetTimeSpan(Composition().InsertChild(0, std::make_unique<MVObjectText>("титул")), 0, Composition().duration);
+    session.SetCurrentTime(0);
+    DeleteObjects(session, {Object(0).Serial()}, "");
+    const auto isThere = [&](int64_t time) {
+        const std::vector<MVObject*> seen = Composition().GetVisibleObjectsAt(time);
+        return std::ranges::any_of(seen, [](const MVObject* each) { return each->GetName().starts_with("титул"); });
+    };
+    for (const auto& [from, to, without] : {std::tuple(1, 2, 500), {0, 1, 5500}}) {
+        EXPECT_EQ(MoveSlide(task, session, static_cast<size_t>(from), static_cast<size_t>(to)), LResult::Done);
+        for (const int64_t time : {500, 1500, 5500, 7500}) EXPECT_EQ(isThere(time), time != without) << times();
+        session.Undo();
+    }
+}
+
 // Between the others, and at the end
 TEST_F(SlideShow, ATitleThatWasDeletedOnOneSlideIsOnNewPhotos) {
     session.showsStoryboard = true;

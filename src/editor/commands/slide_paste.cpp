@@ -435,7 +435,8 @@ size_t PlaceSlides(const MVClipboard& clipboard, PastedShow& pasted, MVSourceCom
     const std::vector<MVMusic> music = ListMusic(composition, show);
     for (MVObject* const object : pasted.objects.ListObjects()) {
         MVObject* const original = clipboard.FindOriginal(composition, *object);
-        if (original && LastsThroughShow(*original, show, music)) UseOriginal(pasted, *object, *original);
+        const bool isDivided = original && original->flags & kWasOnAll;  // then each slide keeps its part
+        if (original && !isDivided && LastsThroughShow(*original, show, music)) UseOriginal(pasted, *object, *original);
     }
     MoveObjects(pasted.objects, pasted.objects.ListObjects(), composition, FindFrontPhoto(composition, show));
     return firstNew;
@@ -467,6 +468,7 @@ size_t PlacePhotos(const MVClipboard& clipboard, PastedShow& pasted, MVSourceCom
     const size_t firstNew = show.pages.size();
     const std::vector<std::vector<MVObject*>> contents = ListContents(composition, show);
     AddPages(added, filled, place, show);
+    for (MVNewPage& each : show.row) each.isNewPhoto = each.source >= firstNew;
     const auto behind = MoveToPhotos(pasted, composition, show, filled, contents);
     MoveObjects(pasted.objects, pasted.objects.ListObjects(), composition, FindFrontPhoto(composition, show));
     for (const auto& [serial, object] : behind) {

@@ -159,6 +159,7 @@ MVPlacement MVSlideRow::PlaceOnPages(const MVObject& object, const MVSlideRange&
 }
 
 bool MVSlideRow::IsOnAll(const MVObject& object) const {
+    if (object.flags & kWasOnAll) return false;  // other slides lack it
     // A clip, or a nested composition, begins anew on each copy of its page.
     if (object.GetSourceDuration() > 0 && show_.CountPages() == 1 && show_.row.size() > 1) return false;
     // It may be on all photos, but not on the opening before them.
