@@ -460,6 +460,35 @@ TEST_F(SlideShow, NewSongsBeginAfterTheLastOne) {
     }
 }
 
+// A greeting, and songs that were added before the photos
+TEST_F(SlideShow, SongsWaitForTheSlidesUnderWhichTheyWillBeHeard) {
+    const auto addSound = [&](const char* name, int channels, int64_t length) {
+        added_.clear();
+        added_.push_back(MVAudioSource("/a.wav", 1000, static_cast<uint8_t>(channels), length).CreateObject());
+        added_[0]->SetName(name);
+        PlaceOnSlides(session.GetProject(), Composition(), added_);
+        Composition().AppendChild(std::move(added_[0]));
+    };
+    session.showsStoryboard = true;
+    for (const bool hasSlide : {false, true}) {
+        Composition().RemoveChildren();
+        Composition().duration = kNewDuration;
+        addSound("голос", 1, 7600);
+        if (hasSlide) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+        addSound("первая", 2, 25'000);
+        addSound("вторая", 2, 60'000);
+        addSound("третья", 2, 60'000);
+        DeleteObjects(session, {find("вторая")->Serial()}, "");
+        for (int i = 0; i < 6; ++i) {
+            const size_t place = PlaceNewPhoto();
+            Composition().InsertChild(place, std::move(added_[0]));
+        }
+        EXPECT_EQ(find("голос")->GetStart(), 0);
+        EXPECT_EQ(GetTimeSpan(*find("первая")), (MVTimeSpan{0, 25'000}));
+        EXPECT_EQ(find("третья")->GetStart(), 25'000) << times();
+    }
+}
+
 TEST_F(SlideShow, ANewSongFollowsOneThatWasReplacedByAShorterFile) {
     static_cast<MVAudioSource*>(find("песня")->GetSource())->duration = 9000;
     added_.push_back(MVAudioSource("/new.wav", 1000, 1, 60'000).CreateObject());

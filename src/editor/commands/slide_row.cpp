@@ -241,7 +241,9 @@ std::vector<MVPlacement> MVSlideRow::PlaceSound(const MVObject& sound, const MVM
     const double musicStart = music.GetStart();
     const double end = sound.flags & kIsWords ? show_.end : pagesEnd_;  // words stay with their page
     const bool isBeyondEnd = musicStart >= end && show_.FindHome(music.GetSpan()).Count() == 0;
-    if (isBeyondEnd) return {{.to = StayBeyondEnd(span)}};
+    // A song waits there for more slides, but words stay with hidden ones.
+    const bool isWaiting = !music.isWords && musicStart >= show_.end;
+    if (isBeyondEnd) return {{.to = isWaiting ? span : StayBeyondEnd(span)}};
     const bool hasNewEnd = show_.row.back().source >= show_.CountPages();
     const bool hasNextSong = hasNewEnd && std::ranges::any_of(all, [&](const MVMusic& other) {  // with pasted photos
                                  return other.GetStart() >= show_.end && !(other.sounds[0]->flags & kIsWords) &&

@@ -13,23 +13,33 @@ namespace {
 constexpr double kShortestSong = 5000;  // in milliseconds; as much of it must be heard
 
 // Where a new song can be heard: after earlier ones, or where one was deleted between them. If hardly any time is left,
-// it begins with the show.
-MVTimeSpan FindSilence(const MVSourceComposition& composition, const MVSlideArrangement& show, double from = 0) {
+// it begins with the show. But while that has a single slide, others will follow, and it waits for them behind the end.
+MVTimeSpan FindSilence(const MVSourceComposition& composition, const MVSlideArrangement& show, const MVObject& song,
+                       double from = 0) {
     constexpr double kShortestGap = 20'000;
+    bool waits = false;
     MVTimeSpan silence{from, HUGE_VAL};
     for (const MVMusic& music : ListMusic(composition, show)) {
-        if (music.isWords) continue;
+        // Without slides, words follow words, and songs follow songs.
+        const bool areOther = (music.sounds[0]->flags ^ song.flags) & kIsWords;
+        if (music.isWords || areOther) continue;
         if (music.GetStart() - silence.start >= kShortestGap) {
             silence.end = music.GetStart();
             break;
         }
         const MVObject& last = *music.sounds.back();  // its file may have been replaced by a shorter one
-        const int64_t heard = std::min(last.duration, last.GetFullDuration() - last.inPoint);
+        const int64_t rest = last.GetFullDuration() - last.inPoint;
+        const bool isCutByEnd = music.GetEnd() > show.end - show.tolerance && rest > kLongestSpeech;
+        waits |= show.pages.size() < 2 && isCutByEnd;
+        const int64_t heard = waits ? rest : std::min(last.duration, rest);
         silence.start = std::max(silence.start, static_cast<double>(last.GetStart() + heard));
     }
-    const bool isFull = from == 0 && silence.start + kShortestSong > static_cast<double>(composition.duration);
+    const bool isFull =
+        !waits && from == 0 && silence.start + kShortestSong > static_cast<double>(composition.duration);
     return isFull ? MVTimeSpan{0, HUGE_VAL} : silence;
 }
+
+bool IsStereo(const MVObject& sound) { return static_cast<MVAudioSource*>(sound.GetSource())->channels > 1; }
 
 // A new sound begins with the current page if it is short, or if there is music already. But if that ends early, what
 // is as long as a song goes on with it. Files of voices mostly have a single channel. What has two is music, too, if it
@@ -37,7 +47,7 @@ MVTimeSpan FindSilence(const MVSourceComposition& composition, const MVSlideArra
 bool AreNewWords(const MVSourceComposition& composition, const MVObject& sound, const MVSlideArrangement& show,
                  size_t current) {
     const MVTimeSpan span = GetTimeSpan(sound);
-    const bool isStereo = static_cast<MVAudioSource*>(sound.GetSource())->channels > 1;
+    const bool isStereo = IsStereo(sound);
     const MVPage& last = show.pages.back();
     const bool isOnAll =
         current == 0 && show.pages[0].HasPhoto() && show.pages.size() > 1 && span.end > (last.start + last.end) / 2;
@@ -97,7 +107,8 @@ void Lengthen(const MVSourceComposition& composition, MVSlideArrangement& show, 
 
 bool PutWordsOnPage(MVSourceComposition& composition, MVObject& sound, MVSlideArrangement& show, bool isRecorded) {
     const auto isSaid = [](const MVObject& other) { return other.flags & kIsWords; };
-    if (isRecorded && static_cast<double>(sound.duration) <= kLongestSpeech) sound.flags |= kIsWords;
+    if ((isRecorded || !IsStereo(sound)) && static_cast<double>(sound.duration) <= kLongestSpeech)
+        sound.flags |= kIsWords;
     if (show.pages.empty()) {  // it will follow them there
         if (isSaid(sound) && std::ranges::any_of(composition.Objects(), isSaid)) sound.flags |= kFollowsWords;
         return false;
@@ -136,19 +147,29 @@ bool PutWordsOnPage(MVSourceComposition& composition, MVObject& sound, MVSlideAr
 }
 
 void CloseSilence(const MVSourceComposition& composition, const std::vector<MVSerial>& deleted) {
-    for (const MVMusic& words : ListMusic(composition, KeepSlides(composition))) {
-        if (!AreAddedWords(words)) continue;
+    const MVSlideArrangement show = KeepSlides(composition);
+    const auto isDeleted = [&](const MVObject* sound) { return std::ranges::count(deleted, sound->Serial()) > 0; };
+    const auto isWaiting = [&](const MVObject* song) {
+        return !isDeleted(song) && GetTimeSpan(*song).start >= show.end;
+    };
+    std::vector<MVObject*> songs;
+    for (const MVMusic& each : ListMusic(composition, show)) {
+        if (!each.isWords) std::ranges::copy(each.sounds, std::back_inserter(songs));
+        if (!AreAddedWords(each)) continue;
         int64_t silence = 0;
-        for (MVObject* const sound : words.sounds) {
-            if (std::ranges::count(deleted, sound->Serial()) > 0) {
+        for (MVObject* const sound : each.sounds) {
+            if (isDeleted(sound)) {
                 silence += sound->duration;
                 continue;
             }
             sound->origin -= silence;
             sound->GetTransform().GetAnchor().MapKeyTimes(static_cast<double>(-silence), 1);  // marks of slides
-            if (sound->GetStart() == words.sounds[0]->GetStart()) sound->flags &= ~kFollowsWords;
+            if (sound->GetStart() == each.sounds[0]->GetStart()) sound->flags &= ~kFollowsWords;
         }
     }
+    const auto gone = std::ranges::find_if(songs, isDeleted), next = std::find_if(gone, songs.end(), isWaiting);
+    const int64_t way = next == songs.end() ? 0 : (*next)->GetStart() - (*gone)->GetStart();
+    for (auto song = next; song != songs.end(); ++song) (*song)->origin -= way;
 }
 
 void KeepWordsApart(const MVSourceComposition& composition, const std::vector<MVMusic>& music, MVSlideArrangement& show,
@@ -229,7 +250,8 @@ void KeepFadeOut(const MVSourceComposition& composition, MVObject& sound, const 
 
 void PlaceSongs(const MVSourceComposition& composition, const std::vector<MVObject*>& songs) {
     const MVSlideArrangement show = KeepSlides(composition);
-    MVTimeSpan silence = FindSilence(composition, show);
+    if (songs.empty()) return;
+    MVTimeSpan silence = FindSilence(composition, show, *songs[0]);
     for (MVObject* const song : songs) {
         // Short ones may be words that the user will bring to their slides.
         if (song->duration > kLongestSpeech) song->flags |= kIsSong;
@@ -237,6 +259,6 @@ void PlaceSongs(const MVSourceComposition& composition, const std::vector<MVObje
         const double length = static_cast<double>(song->duration), end = isLast ? show.end : silence.start + length;
         SetTimeSpan(*song, RoundToInteger(silence.start), RoundToInteger(std::min(end, silence.end)));
         silence.start = GetTimeSpan(*song).end;
-        if (silence.end - silence.start < kShortestSong) silence = FindSilence(composition, show, silence.end);
+        if (silence.end - silence.start < kShortestSong) silence = FindSilence(composition, show, *song, silence.end);
     }
 }
