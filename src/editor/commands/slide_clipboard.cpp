@@ -36,6 +36,7 @@ std::unique_ptr<MVSourceComposition> ClonePage(const MVSourceComposition& compos
     }
     clone->ClearSelection();
     for (MVObject& object : clone->Objects()) {
+        object.flags &= ~kWasOnAll;
         if (IsPhoto(*clone, object)) object.flags |= kHadPage;
         if (!IsSound(object)) object.duration = std::min(object.duration, RoundToInteger(all.end) - object.GetStart());
         object.origin += RoundToInteger(page.start - show.begin);
