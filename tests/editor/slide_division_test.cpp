@@ -265,9 +265,11 @@ TEST_F(SlideShow, CopiesGetASketchOfTheirOwn) {
     Composition().AppendChild(photo_.CreateObject()).isSketch = true;
     for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
     EXPECT_EQ(Composition().GetChildren().size(), 3U);
-    DeleteObjects(session, {Object(1).Serial()}, "");
-    EXPECT_EQ(Composition().GetChildren().size(), 2U);
-    EXPECT_EQ(Composition().duration, 3000) << "the slide stays for another one";
+    for (const size_t left : {2U, 1U}) {
+        DeleteObjects(session, {Object(left - 1).Serial()}, "");
+        EXPECT_EQ(Composition().GetChildren().size(), left);
+        EXPECT_EQ(Composition().duration, 3000) << "the slide stays for another one";
+    }
 
     Composition().RemoveChildren();
     Composition().duration = 5000;

@@ -179,7 +179,7 @@ bool ClosePages(const MVSourceComposition& composition, const std::set<MVSerial>
         if (page.goesOn) continue;
         const bool isEmptied = !contents[i].empty() && std::ranges::all_of(contents[i], isDeleted);
         const bool isOnly = show.GetPagesLike(i).Count() == show.row.size();
-        const bool staysEmpty = isEmptied && (isOnly || HasCopyOfLastPhoto(composition, show, i, isDeleted));
+        const bool staysEmpty = isEmptied && (isOnly || StaysWithoutPhoto(composition, show, i, isDeleted));
         const MVObject* const photo = composition.FindObject(page.photo);
         const bool losesPhoto = LosesPhoto(composition, page, contents[i], isDeleted);
         if (!losesPhoto && !(page.hasLostPhoto && std::ranges::any_of(contents[i], isDeleted))) continue;
