@@ -489,6 +489,19 @@ TEST_F(SlideShow, SongsWaitForTheSlidesUnderWhichTheyWillBeHeard) {
     }
 }
 
+TEST_F(SlideShow, AGreetingOfTwoChannelsIsHeardWithTheSong) {
+    for (const bool isFirst : {false, true}) {
+        Composition().RemoveChildren();
+        Composition().duration = kNewDuration;
+        for (const bool isSong : {!isFirst, isFirst}) {
+            added_.clear();
+            added_.push_back(MVAudioSource("/a.wav", 1000, 2, isSong ? 60'000 : 11'000).CreateObject());
+            PlaceOnSlides(session.GetProject(), Composition(), added_);
+            EXPECT_EQ(Composition().AppendChild(std::move(added_[0])).GetStart(), 0) << isFirst << isSong;
+        }
+    }
+}
+
 TEST_F(SlideShow, ANewSongFollowsOneThatWasReplacedByAShorterFile) {
     static_cast<MVAudioSource*>(find("песня")->GetSource())->duration = 9000;
     added_.push_back(MVAudioSource("/new.wav", 1000, 1, 60'000).CreateObject());

@@ -12,6 +12,8 @@ namespace {
 
 constexpr double kShortestSong = 5000;  // in milliseconds; as much of it must be heard
 
+bool IsShort(const MVObject& sound) { return static_cast<double>(GetLongestDuration(sound)) <= kLongestSpeech; }
+
 // Where a new song can be heard: after earlier ones, or where one was deleted between them. If hardly any time is left,
 // it begins with the show. But while that has a single slide, others will follow, and it waits for them behind the end.
 MVTimeSpan FindSilence(const MVSourceComposition& composition, const MVSlideArrangement& show, const MVObject& song,
@@ -20,8 +22,8 @@ MVTimeSpan FindSilence(const MVSourceComposition& composition, const MVSlideArra
     bool waits = false;
     MVTimeSpan silence{from, HUGE_VAL};
     for (const MVMusic& music : ListMusic(composition, show)) {
-        // Without slides, words follow words, and songs follow songs.
-        const bool areOther = (music.sounds[0]->flags ^ song.flags) & kIsWords;
+        // Without slides, or with a single one, only their lengths tell words, which follow words, from songs.
+        const bool areOther = show.pages.size() < 2 && IsShort(*music.sounds[0]) != IsShort(song);
         if (music.isWords || areOther) continue;
         if (music.GetStart() - silence.start >= kShortestGap) {
             silence.end = music.GetStart();
