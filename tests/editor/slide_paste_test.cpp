@@ -795,6 +795,25 @@ TEST_F(SlideShow, WordsFollowOthersOnTheSlideOntoWhichTheirTitleIsPasted) {
     EXPECT_EQ(find("первый")->GetStart(), find("второй")->GetEnd()) << times();
 }
 
+TEST_F(SlideShow, WordsFollowThoseOnTheSlideThatTheirPhotoFills) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    for (const char* const photo : {"a", "d"}) {
+        session.SetCurrentTime(find(photo)->GetStart());
+        std::unique_ptr<MVObject> words[] = {MVAudioSource("/a.wav", 1000, 1, 1500).CreateObject()};
+        PlaceOnSlides(session.GetProject(), Composition(), words, {}, true);
+        Composition().AppendChild(std::move(words[0])).SetName(std::string("голос ") + photo);
+    }
+    DeleteObjects(session, {find("a")->Serial()}, "");
+    Composition().SelectObject(*find("d"));
+    session.commands.Run(session, kCmdCut);
+    session.SetCurrentTime(0);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(find("d")->GetStart(), 0);
+    EXPECT_EQ(find("голос a")->GetStart(), 0);
+    EXPECT_EQ(find("голос d")->GetStart(), 1500);
+}
+
 TEST_F(SlideShow, APhotoFillsTheEmptySlideBehindItsOwn) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());

@@ -27,6 +27,8 @@ bool IsSlide(const MVSourceComposition& composition, const MVObject& object) {
     return object.flags & kHadPage || (beginsSlide && IsLargePicture(composition, object));
 }
 
+bool AreWords(const MVObject* object) { return object->flags & kIsWords; }
+
 // Whatever else was copied with the slide
 bool IsMarkOfSlide(const MVObject& object) {
     return object.Type() == MVNodeType::NullObject && object.flags & kIsSlide;
@@ -470,7 +472,10 @@ size_t PlacePhotos(const MVClipboard& clipboard, PastedShow& pasted, MVSourceCom
     AddPages(added, filled, place, show);
     for (MVNewPage& each : show.row) each.isNewPhoto = each.source >= firstNew;
     const auto behind = MoveToPhotos(pasted, composition, show, filled, contents);
-    MoveObjects(pasted.objects, pasted.objects.ListObjects(), composition, FindFrontPhoto(composition, show));
+    std::vector<MVObject*> moved = pasted.objects.ListObjects();
+    const bool hasWords = filled.size() == 1 && std::ranges::any_of(contents[filled.begin()->first], AreWords);
+    if (hasWords && pasted.photos.size() == 1) std::erase_if(moved, AreWords);  // they will follow these
+    MoveObjects(pasted.objects, moved, composition, FindFrontPhoto(composition, show));
     for (const auto& [serial, object] : behind) {
         MVObject* const photo = composition.FindObject(serial);
         if (photo && composition.IndexOfChild(*photo) < composition.IndexOfChild(*object))
@@ -478,8 +483,6 @@ size_t PlacePhotos(const MVClipboard& clipboard, PastedShow& pasted, MVSourceCom
     }
     return firstNew;
 }
-
-bool AreWords(const MVObject& object) { return object.flags & kIsWords; }
 
 // As if they were recorded there
 void PutWordsOnSlide(MVProject& project, MVSourceComposition& composition, MVSourceComposition& pasted) {
@@ -508,7 +511,7 @@ void PlaceInShow(MVEditorSession& session, MVEdit& edit, const std::vector<MVObj
     // New pages come behind the end of the show, but all else onto the slide that is seen there.
     const bool isAtEnd = show.pages.empty() || (hasPages && IsBehindLastPage(composition, show.pages, time));
     const size_t page = isAtEnd ? show.pages.size() : FindPageAtTime(show.pages, time);
-    if (!show.pages.empty() && std::ranges::all_of(pasted.objects.Objects(), AreWords))
+    if (!show.pages.empty() && std::ranges::all_of(pasted.objects.ListObjects(), AreWords))
         return PutWordsOnSlide(edit.ChangeProject(), composition, pasted.objects);
     if (!hasPages) {
         const MVSlideRange kept = isAtEnd ? MVSlideRange{0, page} : show.GetPagesLike(page);
@@ -516,7 +519,7 @@ void PlaceInShow(MVEditorSession& session, MVEdit& edit, const std::vector<MVObj
         for (size_t i = kept.first; i < kept.last; ++i) filled[i] = 0;
         TakeWordsAlong(clipboard, pasted, composition, filled, show);
         std::vector<MVObject*> added = pasted.objects.ListObjects();
-        if (!isAtEnd) std::erase_if(added, [](const MVObject* each) { return AreWords(*each); });
+        if (!isAtEnd) std::erase_if(added, AreWords);
         const double stillEnd = wasEmpty || !show.pages.empty() ? 0 : FindStillEnd(composition);
         MoveObjects(pasted.objects, added, composition);
         if (!isAtEnd) MoveToPage(composition, added, show, page);
