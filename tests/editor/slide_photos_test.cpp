@@ -1468,7 +1468,7 @@ TEST_F(SlideShow, NewPhotosTakeThePlaceOfAllThatWereDeleted) {
         const size_t place = PlaceOnSlides(session.GetProject(), Composition(), added_);
         EXPECT_EQ(place, hasTitle);
         EXPECT_EQ(added_[0]->GetStart(), 0);
-        EXPECT_EQ(added_.back()->GetEnd(), hasTitle ? 4000 : 15'000);
+        EXPECT_EQ(added_.back()->GetEnd(), hasTitle ? 5000 : 15'000);
         UndoAll();
     }
 }
@@ -1493,6 +1493,30 @@ TEST_F(SlideShow, APhotoFillsTheSlideFromWhichACopyWasDeleted) {
     const size_t place = PlaceNewPhoto();
     EXPECT_EQ(GetTimeSpan(Composition().InsertChild(place, std::move(added_[0]))), (MVTimeSpan{16'000, 21'000}));
     EXPECT_EQ(starts().size(), 6U);
+}
+
+TEST_F(SlideShow, AWhiteSlideAtTheEndOfALongShowIsNoLongerThanAPhoto) {
+    session.showsStoryboard = true;
+    Composition().DeleteObject(*find("титул"));
+    Composition().duration = 60'000;  // as long as its song
+    EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    DeleteObjects(session, {find("d 1")->Serial()}, "");
+    {
+        MVEdit edit(session, "");
+        AddObject(session, edit, std::make_unique<MVObjectText>("Конец"));
+    }
+    EXPECT_EQ(GetTimeSpan(*Composition().GetSelectedObjects().at(0)), (MVTimeSpan{16'000, 21'000}));
+    const size_t place = PlaceNewPhoto();
+    EXPECT_EQ(GetTimeSpan(Composition().InsertChild(place, std::move(added_[0]))), (MVTimeSpan{21'000, 26'000}));
+    EXPECT_EQ(Composition().duration, 60'000);
+}
+
+TEST_F(SlideShow, ATitleOverAllPhotosStaysOneThoughASingleOneIsLeft) {
+    for (const char* photo : {"d", "c", "b"}) EXPECT_EQ(DeleteSlide(task, session, SlideOf(photo)), LResult::Done);
+    EXPECT_EQ(find("титул")->GetEnd(), 4000);
+    const size_t place = PlaceNewPhoto();
+    Composition().InsertChild(place, std::move(added_[0]));
+    EXPECT_EQ(GetTimeSpan(*find("титул")), (MVTimeSpan{0, 9000}));
 }
 
 TEST_F(SlideShow, AShowLastsAsLongAsItsMusicWithoutTheLastPhoto) {

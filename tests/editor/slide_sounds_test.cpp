@@ -286,6 +286,19 @@ TEST_F(SlideShow, WordsBehindTheOnlyTitleAreStillHeard) {
     EXPECT_EQ(Composition().duration, 12'000);
 }
 
+TEST_F(SlideShow, AVoiceOverTheOnlyTitleIsHeardToItsEnd) {
+    Composition().RemoveChildren();
+    Composition().duration = kNewDuration;
+    Add<MVObjectText>("начало", 0, 3000);
+    MVObject& words = Composition().AppendChild(MVAudioSource("/голос.wav", 1000, 1, 8000).CreateObject());
+    words.origin = 2000;
+    for (int i = 0; i < 2; ++i) {
+        const size_t place = PlaceNewPhoto();
+        Composition().InsertChild(place, std::move(added_[0]));
+    }
+    EXPECT_EQ(GetTimeSpan(words), (MVTimeSpan{2000, 10'000}));
+}
+
 TEST_F(SlideShow, NewWordsStayWithTheirPhotoThoughTheyAreLongerThanTheOnlyOtherOne) {
     for (const char* name : {"подпись", "c", "d", "слова", "песня"}) Composition().DeleteObject(*find(name));
     Composition().duration = 8000;

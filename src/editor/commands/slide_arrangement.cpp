@@ -88,7 +88,8 @@ void LeaveEmptyEnd(const MVSourceComposition& composition, MVSlideArrangement& s
         if (IsNeverSeen(object) || !isOnIt(object)) continue;
         const double after = show.end - GetTimeSpan(object).end;
         const bool isLonger = show.pages.size() > 1 || after < rest - show.tolerance;  // than the words on the only one
-        if (!isLonger || !show.IsForWholeShow(object)) unseen = std::min(unseen, after);
+        const bool isForAll = object.flags & kWasOnAll || (isLonger && show.IsForWholeShow(object));
+        if (!isForAll) unseen = std::min(unseen, after);
     }
     rest = std::max(std::min(rest, unseen), 0.0);  // words may also go on behind the end of the show
     show.onlyWords = unseen - rest;
@@ -174,6 +175,7 @@ struct Move {
 std::vector<Move> ListMoves(const MVSourceComposition& composition, const MVSlideArrangement& show,
                             const MVSlideRow& row, const std::vector<MVMusic>& allMusic) {
     const bool hasPhotos = std::ranges::any_of(show.pages, &MVPage::HasPhoto);
+    const bool isOnlyLeft = show.row.size() == 1 && show.CountPages() > 1;
     std::vector<Move> moves;
     for (const MVMusic& music : allMusic) {
         for (MVObject* const sound : music.sounds)
@@ -185,7 +187,9 @@ std::vector<Move> ListMoves(const MVSourceComposition& composition, const MVSlid
         // An image behind several drawn slides stays their background, also on one of them.
         const bool isBackground = object.Type() == MVNodeType::ImageObject && home.Count() > 1 && !show.IsSlideShow();
         if (isBackground) object.flags |= kHasPoses;
-        if (row.IsDivided(object) && hasPhotos && show.IsForWholeShow(object)) object.flags |= kWasOnAll;
+        // On a single page, nothing will tell it from what is only there.
+        const bool mayLeave = row.IsDivided(object) || (isOnlyLeft && !show.keepsLengths);
+        if (mayLeave && hasPhotos && show.IsForWholeShow(object)) object.flags |= kWasOnAll;
         MVTimeSpan span = GetTimeSpan(object);
         if (home.Count() > 0) span.end = std::min(span.end, show.pages[home.last - 1].end);
         moves.push_back({&object, span, row.Place(object)});

@@ -108,7 +108,8 @@ bool AreWordsByTime(const MVTimeSpan& sound, const MVSlideArrangement& show, boo
     // photo may last somewhat longer.
     const bool isMusic = isCutOff || sound.GetLength() > 1.5 * (photo.end - sound.start);
     const size_t count = show.CountPages();
-    const double end = count > 0 ? pages[count - 1].end : show.end;
+    const bool beginsWithShow = count > 0 && sound.start < pages[0].start + show.tolerance;
+    const double end = beginsWithShow ? pages[count - 1].end : show.end;
     if (home.first == 0 && sound.end > end - show.tolerance) return !isMusic;
     if (home.last >= count || IsMostlyWithin(sound, photo)) return true;
     const size_t next = show.GetPagesLike(home.last).last;

@@ -45,14 +45,26 @@ bool CoversFrame(const MVSourceComposition& composition, const MVObject& object)
     return first.x < -right && first.y < -bottom && last.x > right && last.y > bottom;
 }
 
-// True for a white slide, for example after the copy of a photo was deleted there
+// True for a white slide, for example after the copy of a photo was deleted there. Titles of the whole show don't
+// count.
 bool IsEmptySlide(const MVSourceComposition& composition, const MVSlideArrangement& show, size_t page) {
     const auto isOnIt = [&](const MVObject& object) {
-        const bool isForAll = show.IsSlideShow() && show.IsForWholeShow(object);
+        const bool isForAll = object.flags & kWasOnAll || (show.IsSlideShow() && show.IsForWholeShow(object));
         return !IsNeverSeen(object) && show.FindHome(object).Has(page) && !isForAll;
     };
-    return (show.IsSlideShow() || show.pages.size() == 1) && show.pages[page].isDrawn &&
+    const bool mayBeFilled = show.pages[page].isDrawn || show.pages[page].hasLostPhoto;
+    return (show.IsSlideShow() || show.pages.size() == 1) && mayBeFilled &&
            std::ranges::none_of(composition.Objects(), isOnIt);
+}
+
+// In front of the other photos, or if there are none, behind the title that was over those
+size_t FindPlaceForPhoto(const MVSourceComposition& composition, const MVObject* others) {
+    if (others) return composition.IndexOfChild(*others);
+    size_t place = 0;
+    for (const MVObject& title : composition.Objects()) {
+        if (title.flags & kWasOnAll) place = composition.IndexOfChild(title) + 1;
+    }
+    return place;
 }
 
 // If the slide that is shown is empty, or has lost its photo, a new one fills it, behind what was in front of the old
@@ -72,7 +84,7 @@ std::optional<size_t> FillSlide(MVProject& project, MVSourceComposition& composi
     };
     if (std::ranges::any_of(composition.Objects(), hidesPhoto)) return {};
     const MVObject* const others = FindFrontPhoto(composition, before);
-    size_t place = others ? composition.IndexOfChild(*others) : 0;
+    size_t place = FindPlaceForPhoto(composition, others);
     for (MVObject& left : composition.Objects()) {
         const double start = before.pages[page].start - static_cast<double>(left.origin);
         const MVKey* const mark = left.GetTransform().GetAnchor().FindKeyAtTime(start);  // not that of another page
@@ -224,7 +236,7 @@ size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition, std::
         time = slide.end;
     }
     show.row.insert(show.row.begin() + static_cast<ptrdiff_t>(first), pages.begin(), pages.end());
-    size_t place = others ? composition.IndexOfChild(*others) : 0;
+    size_t place = FindPlaceForPhoto(composition, others);
     // For a moment, they are among the other photos, which may fade into them.
     for (auto& object : added) {
         if (!IsSound(*object)) composition.InsertChild(place, std::move(object));

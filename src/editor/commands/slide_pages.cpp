@@ -260,6 +260,7 @@ void SetPhoto(const MVSourceComposition& composition, const Scene& scene, const 
 // long.
 double FindEmptyRest(const MVSourceComposition& composition, const MVTimeSpan& page) {
     constexpr double kShortestRest = 10'000;  // in milliseconds; what is there may also be shorter than its slide
+    constexpr double kEmptyPage = 5000;       // nothing tells how long a white page was
     const double earliest = page.start + GetSlideTolerance(composition);
     double seen = page.start, drawn = page.start;
     for (const MVObject& object : composition.Objects()) {
@@ -271,8 +272,9 @@ double FindEmptyRest(const MVSourceComposition& composition, const MVTimeSpan& p
         if (isDrawn || span.start >= page.start) drawn = std::max(drawn, end);
     }
     if (drawn > earliest) seen = drawn;
+    if (seen <= earliest) seen = page.start + kEmptyPage;
     const double rest = page.end - seen;
-    return seen > earliest && rest >= kShortestRest ? rest : 0;
+    return rest >= kShortestRest ? rest : 0;
 }
 
 // True for the only photo if it is there on all slides.

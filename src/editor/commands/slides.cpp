@@ -200,8 +200,7 @@ bool ClosePages(const MVSourceComposition& composition, const std::set<MVSerial>
             if (!isDeleted(object) && !keepsPage) MarkLostPhoto(*object, page, isInFront);
         }
         page.fadeIn = 0;
-        // Nothing tells how long a white slide lasts under a song. New slides take their time from that again.
-        if (isOnly || (staysEmpty && closed.last == show.pages.size())) show.empty = 0;
+        if (isOnly) show.empty = 0;  // new photos take their time from the song again
         for (size_t each = closed.first; each < closed.last; ++each) {
             MVPage& left = show.pages[each];
             left.photo = 0;
@@ -224,7 +223,8 @@ void StayOnSlide(MVSourceComposition& composition, const MVSlideArrangement& sho
         composition.currentTime = FindSeenTime(composition, start);
     } else {
         const int64_t now = time + RoundToInteger(start - show.pages[page].start);
-        composition.currentTime = std::min(now, composition.duration - 1);  // it may have been behind the only photo
+        // It may have been behind the only photo. Where others are left, new ones go on coming to the end.
+        composition.currentTime = std::min(now, composition.duration - (show.row.size() == 1));
     }
 }
 
