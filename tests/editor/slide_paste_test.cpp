@@ -795,6 +795,20 @@ TEST_F(SlideShow, WordsFollowOthersOnTheSlideOntoWhichTheirTitleIsPasted) {
     EXPECT_EQ(find("первый")->GetStart(), find("второй")->GetEnd()) << times();
 }
 
+TEST_F(SlideShow, ACaptionLastsAsLongAsAFilmThatIsPastedUnderIt) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    SetTimeSpan(*find("подпись"), 4500, 8000);
+    added_.push_back(MVVideoSource("/film.mp4", LMediaVideoFormat(kPhoto), 14'000).CreateObject());
+    const size_t place = PlaceOnSlides(session.GetProject(), Composition(), added_);
+    Composition().SelectObject(Composition().InsertChild(place, std::move(added_[0])));
+    session.commands.Run(session, kCmdCopy);
+    DeleteObjects(session, {find("b")->Serial()}, "");
+    session.SetCurrentTime(4000);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(GetTimeSpan(*find("подпись")), (MVTimeSpan{4500, 18'000})) << times();
+}
+
 TEST_F(SlideShow, WordsFollowThoseOnTheSlideThatTheirPhotoFills) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());

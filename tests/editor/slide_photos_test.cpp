@@ -1485,6 +1485,13 @@ TEST_F(SlideShow, ANewPhotoLiesBehindTheTitleThoughAllOthersWereDeleted) {
     EXPECT_EQ(added_[0]->GetStart(), 4000);
 }
 
+TEST_F(SlideShow, ASlideStaysAfterItsPhotoAndThenItsCaptionWereDeleted) {
+    session.showsStoryboard = true;
+    for (const char* const name : {"b", "подпись", "c", "слова"}) DeleteObjects(session, {find(name)->Serial()}, "");
+    EXPECT_EQ(starts(), (std::vector<double>{0, 4000, 8000, 12'000}));
+    EXPECT_EQ(find("a")->GetEnd(), 4000);
+}
+
 TEST_F(SlideShow, APhotoFillsTheSlideFromWhichACopyWasDeleted) {
     session.showsStoryboard = true;
     EXPECT_EQ(AddSlide(task, session), LResult::Done);

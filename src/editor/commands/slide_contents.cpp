@@ -37,7 +37,7 @@ bool LosesPhoto(const MVSourceComposition& composition, const MVPage& page, cons
 bool StaysWithoutPhoto(const MVSourceComposition& composition, const MVSlideArrangement& show, size_t page,
                        const std::function<bool(const MVObject* object)>& isDeleted) {
     const MVObject* const photo = composition.FindObject(show.pages[page].photo);
-    if (photo && photo->isSketch) return true;
+    if (show.pages[page].hasLostPhoto || (photo && photo->isSketch)) return true;
     const MVObject* const last = page > 0 ? composition.FindObject(show.pages[page - 1].photo) : nullptr;
     if (!photo || !last || !IsPicture(*photo) || !IsPicture(*last) || isDeleted(last)) return false;
     const auto getPath = [](const MVObject* each) { return static_cast<MVMediaSource*>(each->GetSource())->path; };

@@ -283,14 +283,15 @@ std::vector<std::pair<MVSerial, const MVObject*>> MoveToPhotos(const PastedShow&
         };
         const double end = std::find_if(page + 1, show.pages.end(), isOther)[-1].end;
         for (MVObject* const object : contents[lost]) {
-            const bool wasWithin = GetTimeSpan(*object).end < show.pages[lost].end + show.tolerance;
+            const double rest = show.pages[lost].end - GetTimeSpan(*object).end;
             object->origin += way;
             // What began too late for a shorter photo ends with it.
             const auto length = static_cast<double>(object->duration);
             if (GetTimeSpan(*object).start + length / 4 > end && !(object->flags & kFollowsWords))
                 object->origin += RoundToInteger(std::max(end - length, page->start)) - object->GetStart();
-            if (wasWithin && !IsSound(*object) && GetTimeSpan(*object).end > end + show.tolerance)
-                SetEnd(*object, RoundToInteger(end));
+            const double lasts = rest < show.tolerance ? page->end : 0;  // until the end of a longer film
+            const double newEnd = std::clamp(GetTimeSpan(*object).end, lasts, std::max(end, lasts));
+            if (rest > -show.tolerance && !IsSound(*object)) SetEnd(*object, RoundToInteger(newEnd));
             if (ForgetLostPhoto(*object, !IsSound(*object))) behind.emplace_back(photo, object);
         }
     }
