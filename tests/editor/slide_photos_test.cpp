@@ -1526,6 +1526,13 @@ TEST_F(SlideShow, ATitleOverAllPhotosStaysOneThoughASingleOneIsLeft) {
     EXPECT_EQ(GetTimeSpan(*find("титул")), (MVTimeSpan{0, 9000}));
 }
 
+TEST_F(SlideShow, ATitleThatBeginsBeforeThePhotosStaysWholeThoughASingleOneIsLeft) {
+    find("a")->origin = 2000;
+    find("a")->duration = 2000;
+    for (const char* photo : {"a", "b", "c"}) EXPECT_EQ(DeleteSlide(task, session, SlideOf(photo)), LResult::Done);
+    EXPECT_EQ(GetTimeSpan(*find("титул")), (MVTimeSpan{0, 6000})) << times();
+}
+
 TEST_F(SlideShow, AShowLastsAsLongAsItsMusicWithoutTheLastPhoto) {
     session.showsStoryboard = true;
     Composition().duration = 90'000;

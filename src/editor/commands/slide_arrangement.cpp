@@ -175,7 +175,7 @@ struct Move {
 std::vector<Move> ListMoves(const MVSourceComposition& composition, const MVSlideArrangement& show,
                             const MVSlideRow& row, const std::vector<MVMusic>& allMusic) {
     const bool hasPhotos = std::ranges::any_of(show.pages, &MVPage::HasPhoto);
-    const bool isOnlyLeft = show.row.size() == 1 && show.CountPages() > 1;
+    const bool isOnlyLeft = show.row.size() == 1 && show.CountPages() > 1 && !show.keepsLengths;
     std::vector<Move> moves;
     for (const MVMusic& music : allMusic) {
         for (MVObject* const sound : music.sounds)
@@ -187,12 +187,13 @@ std::vector<Move> ListMoves(const MVSourceComposition& composition, const MVSlid
         // An image behind several drawn slides stays their background, also on one of them.
         const bool isBackground = object.Type() == MVNodeType::ImageObject && home.Count() > 1 && !show.IsSlideShow();
         if (isBackground) object.flags |= kHasPoses;
-        // On a single page, nothing will tell it from what is only there.
-        const bool mayLeave = row.IsDivided(object) || (isOnlyLeft && !show.keepsLengths);
-        if (mayLeave && hasPhotos && show.IsForWholeShow(object)) object.flags |= kWasOnAll;
+        const bool isOnAll = hasPhotos && show.IsForWholeShow(object);
+        if (row.IsDivided(object) && isOnAll) object.flags |= kWasOnAll;
         MVTimeSpan span = GetTimeSpan(object);
         if (home.Count() > 0) span.end = std::min(span.end, show.pages[home.last - 1].end);
         moves.push_back({&object, span, row.Place(object)});
+        // On a single page, nothing will tell it from what is only there.
+        if (isOnlyLeft && isOnAll) object.flags |= kWasOnAll;
     }
     return moves;
 }
