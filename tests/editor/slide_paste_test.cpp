@@ -1086,6 +1086,18 @@ TEST_F(SlidesTest, AFigureIsPastedWithItsPoseThoughAPhotoIsBehindOthers) {
     EXPECT_EQ(places, "0.0 0.1 0.2 0.3 ");
 }
 
+TEST_F(SlidesTest, AFigureFromTheTimelineMakesNoSlidesWhereItIsPasted) {
+    session.commands.Add(ListEditCommands());
+    for (int i = 0; i < 4; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    Composition().SelectObject(Object(0));
+    session.commands.Run(session, kCmdCopy);
+    session.showsStoryboard = true;
+    const std::vector<double> before = starts();
+    session.SetCurrentTime(0);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(starts(), before);
+}
+
 TEST_F(SlideShow, AnOpeningIsCopiedWithoutATitleThatBeginsWithThePhotos) {
     session.commands.Add(ListEditCommands());
     session.showsStoryboard = true;

@@ -323,6 +323,12 @@ void ForgetPages(const MVSourceComposition& composition) {
 void FillPage(const std::vector<MVObject*>& objects, const MVTimeSpan& page) {
     for (MVObject* const object : objects) {
         if (IsSound(*object)) continue;
+        for (const MVSlideLook& look : kSlideLooks) {  // poses of other slides would make some here
+            MVAnimationBase* const parameter = object->flags & kHasPoses ? FindLook(*object, look.id) : nullptr;
+            const auto start = static_cast<double>(object->inPoint);
+            if (parameter && parameter->HasKeys())
+                VisitParameter(*parameter, [=](auto& value) { value.DropKeys(start); });
+        }
         object->origin = RoundToInteger(page.start) - object->inPoint;
         SetEnd(*object, RoundToInteger(page.end));
     }
