@@ -27,9 +27,7 @@ bool LosesPhoto(const MVSourceComposition& composition, const MVPage& page, cons
                 const std::function<bool(const MVObject* object)>& isDeleted) {
     if (page.isDrawn) return false;
     if (const MVObject* const photo = composition.FindObject(page.photo)) return isDeleted(photo);
-    const auto isLast = [&](const MVObject* object) {
-        return isDeleted(object) && (page.hasLostPhoto || !IsSound(*object));
-    };
+    const auto isLast = [&](const MVObject* object) { return isDeleted(object) && !IsSound(*object); };
     const auto isGone = [&](const MVObject* object) { return IsSound(*object) || isDeleted(object); };
     return std::ranges::any_of(content, isLast) && std::ranges::all_of(content, isGone);
 }

@@ -10,8 +10,7 @@
 // it stands at the first one.
 std::vector<std::vector<MVObject*>> ListContents(const MVSourceComposition& composition,
                                                  const MVSlideArrangement& show);
-// True if the page loses its photo, or without one, all that is seen there. Words alone only keep the page of a photo
-// that was deleted before.
+// True if the page loses its photo, or without one, all that is seen there.
 bool LosesPhoto(const MVSourceComposition& composition, const MVPage& page, const std::vector<MVObject*>& content,
                 const std::function<bool(const MVObject* object)>& isDeleted);
 // True if the page stays when it is emptied: it has lost its photo before, a sketch will be drawn anew, or its photo is

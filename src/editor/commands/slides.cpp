@@ -168,8 +168,7 @@ Rest FindRest(MVSourceComposition& composition) {
     return rest;
 }
 
-// Closes the pages that lose their photo, unless something else is only there. False if there are no such pages. What
-// remains also keeps a page that had lost its photo before.
+// Closes the pages that lose their photo, unless something else is only there, or they stay empty. False if none does.
 bool ClosePages(const MVSourceComposition& composition, const std::set<MVSerial>& deleted, MVSlideArrangement& show) {
     bool losesPhotos = false;
     const auto isDeleted = [&](const MVObject* object) { return deleted.contains(object->Serial()); };
@@ -177,15 +176,15 @@ bool ClosePages(const MVSourceComposition& composition, const std::set<MVSerial>
     for (size_t i = contents.size(); i-- > 0;) {
         MVPage& page = show.pages[i];
         if (page.goesOn) continue;
-        const bool isEmptied = !contents[i].empty() && std::ranges::all_of(contents[i], isDeleted);
-        const bool isOnly = show.GetPagesLike(i).Count() == show.row.size();
-        const bool staysEmpty = isEmptied && (isOnly || StaysWithoutPhoto(composition, show, i, isDeleted));
+        const MVSlideRange closed = show.GetPagesLike(i);
         const MVObject* const photo = composition.FindObject(page.photo);
         const bool losesPhoto = LosesPhoto(composition, page, contents[i], isDeleted);
         if (!losesPhoto && !(page.hasLostPhoto && std::ranges::any_of(contents[i], isDeleted))) continue;
-        const MVSlideRange closed = show.GetPagesLike(i);
         if (HasFilmBehind(composition, {page.start, show.pages[closed.last - 1].end}, isDeleted)) continue;
         losesPhotos = true;
+        const bool isEmptied = !contents[i].empty() && std::ranges::all_of(contents[i], isDeleted);
+        const bool isOnly = closed.Count() == show.row.size();
+        const bool staysEmpty = isEmptied && (isOnly || StaysWithoutPhoto(composition, show, i, isDeleted));
         // Then the page is that of the other one, and has lost nothing.
         const bool hasOtherTitle = page.isTitle && std::ranges::any_of(contents[i], [&](const MVObject* object) {
                                        const bool begins = GetTimeSpan(*object).start < page.start + show.tolerance;
@@ -437,8 +436,6 @@ void DeleteObjects(MVEditorSession& session, const std::vector<MVSerial>& object
         ArrangeObjects(session.GetProject(), composition, show);
         StayOnSlide(composition, show, time);
     } else {
-        // Slides whose photo was deleted stay, with all that is left there.
-        for (MVPage& page : show.pages) page.isTitle |= std::ranges::count(objects, page.photo) > 0;
         show.MarkSlides(composition);
     }
     if (session.showsStoryboard) CloseSilence(composition, objects);
