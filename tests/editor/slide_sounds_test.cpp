@@ -299,6 +299,17 @@ TEST_F(SlideShow, AVoiceOverTheOnlyTitleIsHeardToItsEnd) {
     EXPECT_EQ(GetTimeSpan(words), (MVTimeSpan{2000, 10'000}));
 }
 
+TEST_F(SlideShow, ASongIsForAllPhotosThoughALongClipIsShown) {
+    added_.push_back(MVVideoSource("/film.mp4", LMediaVideoFormat(kPhoto), 90'000).CreateObject());
+    const size_t place = PlaceOnSlides(session.GetProject(), Composition(), added_);
+    session.SetCurrentTime(Composition().InsertChild(place, std::move(added_[0])).GetStart());
+    Composition().DeleteObject(*find("песня"));
+    added_[0] = MVAudioSource("/новая.wav", 1000, 2, 120'000).CreateObject();
+    PlaceOnSlides(session.GetProject(), Composition(), added_);
+    EXPECT_EQ(added_[0]->GetStart(), 0);
+    EXPECT_EQ(Composition().duration, 106'000);
+}
+
 TEST_F(SlideShow, NewWordsStayWithTheirPhotoThoughTheyAreLongerThanTheOnlyOtherOne) {
     for (const char* name : {"подпись", "c", "d", "слова", "песня"}) Composition().DeleteObject(*find(name));
     Composition().duration = 8000;

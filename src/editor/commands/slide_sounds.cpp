@@ -44,12 +44,13 @@ MVTimeSpan FindSilence(const MVSourceComposition& composition, const MVSlideArra
 bool IsStereo(const MVObject& sound) { return static_cast<MVAudioSource*>(sound.GetSource())->channels > 1; }
 
 // A new sound begins with the current page if it is short, or if there is music already. But if that ends early, what
-// is as long as a song goes on with it. Files of voices mostly have a single channel. What has two is music, too, if it
-// is the first sound and heard on nearly all photos, or if it isn't short.
+// is as long as a song goes on with it. Files of voices mostly have a single channel. What has two is always music if
+// it isn't short, and also if it is the first sound and heard on nearly all photos.
 bool AreNewWords(const MVSourceComposition& composition, const MVObject& sound, const MVSlideArrangement& show,
                  size_t current) {
     const MVTimeSpan span = GetTimeSpan(sound);
     const bool isStereo = IsStereo(sound);
+    if (isStereo && span.GetLength() > kLongestSpeech) return false;
     const MVPage& last = show.pages.back();
     const bool isOnAll =
         current == 0 && show.pages[0].HasPhoto() && show.pages.size() > 1 && span.end > (last.start + last.end) / 2;
