@@ -200,7 +200,8 @@ void KeepWordsApart(const MVSourceComposition& composition, const std::vector<MV
         last = i;
         lastEnd = show.GetStart(i) + own->second.end;
     }
-    const bool hasNewEnd = show.row.back().source + 1 < show.CountPages();
+    const bool hasNewEnd =
+        show.row.back().source + 1 < show.CountPages() || (last && words.at(show.row[*last].source).haveMoved);
     const double end = show.GetEnd();
     double lastWord = last && hasNewEnd ? lastEnd : end;
     for (size_t i = 0; i < show.row.size(); ++i) {
