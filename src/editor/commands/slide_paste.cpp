@@ -15,6 +15,7 @@
 #include "editor/commands/slide_music.h"
 #include "editor/commands/slide_objects.h"
 #include "editor/commands/slides.h"
+#include "model/project_item.h"
 #include "model/time_math.h"
 #include "project/project_items.h"
 
@@ -432,6 +433,19 @@ void FitNewComposition(MVProject& project, MVSourceComposition& composition) {
     if (end < kNewDuration) SetCompositionDuration(project, composition, end);
 }
 
+// In another version of the film: the same picture at the same place, if it lasts through the show, such as its logo
+MVObject* FindSameLogo(const MVSourceComposition& composition, const MVSlideArrangement& show, const MVObject& copy) {
+    const auto getPath = [](const MVObject& each) { return static_cast<MVMediaSource*>(each.GetSource())->path; };
+    const auto getPlace = [](const MVObject& each) { return each.GetQuadAtTime(static_cast<double>(each.inPoint)); };
+    const MVQuad place = getPlace(copy);
+    for (MVObject& object : composition.Objects()) {
+        const bool isSame = IsPicture(object) && IsPicture(copy) && getPath(object) == getPath(copy);
+        if (isSame && std::ranges::equal(getPlace(object).corners, place.corners) && show.IsForWholeShow(object))
+            return &object;
+    }
+    return nullptr;
+}
+
 // Adds whole slides in front of the page, and returns the first one. What lasts through the show is there already.
 size_t PlaceSlides(const MVClipboard& clipboard, PastedShow& pasted, MVSourceComposition& composition, size_t page,
                    MVSlideArrangement& show) {
@@ -443,7 +457,8 @@ size_t PlaceSlides(const MVClipboard& clipboard, PastedShow& pasted, MVSourceCom
     if (pasted.slide) pasted.objects.DeleteObject(*pasted.slide);
     const std::vector<MVMusic> music = ListMusic(composition, show);
     for (MVObject* const object : pasted.objects.ListObjects()) {
-        MVObject* const original = clipboard.FindOriginal(composition, *object);
+        MVObject* original = clipboard.FindOriginal(composition, *object);
+        if (!original) original = FindSameLogo(composition, show, *object);
         const bool isDivided = original && original->flags & kWasOnAll;  // then each slide keeps its part
         if (original && !isDivided && LastsThroughShow(*original, show, music)) UseOriginal(pasted, *object, *original);
     }
