@@ -1314,7 +1314,8 @@ TEST_F(SlideShow, AFadeOverThePhotoBeforeIsSeenElsewhere) {
     transform.GetOpacity().SetKeyAtTime(0, 0);
     transform.GetOpacity().SetKeyAtTime(1, 1000);
     (void)MoveSlide(task, session, 4, 1);
-    EXPECT_EQ(find("c")->GetStart(), 3000);
+    EXPECT_EQ(find("c")->GetStart(), 4000);
+    EXPECT_EQ(find("a")->GetEnd(), 5000);
     EXPECT_LT(Composition().IndexOfChild(*find("c")), Composition().IndexOfChild(*find("a")));
 }
 

@@ -1426,6 +1426,20 @@ TEST_F(SlideShow, ATitleMayEndSomewhatBehindTheLastPhotoOfALongShow) {
     }
 }
 
+// In the timeline, both bars were stretched for the fade.
+TEST_F(SlideShow, ACrossfadeMayBeginBeforeTheOldStartOfThePhoto) {
+    DeleteObjects(session, {find("подпись")->Serial()}, "");
+    find("a")->duration = 5000;
+    MVObject& photo = *find("b");
+    photo.inPoint = -1000;
+    photo.duration = 5000;
+    opacity().MapKeyTimes(1000, 1);
+    opacity().RetimeKey(opacity().Keys()[1], 1000);
+    EXPECT_EQ(SetSlideLength(task, session, SlideOf("c") - 1, 2000), LResult::Done);
+    EXPECT_EQ(photo.GetStart(), 3000);
+    EXPECT_EQ(opacity().CopyKeyTimes(), (std::vector<double>{-1000, 1000}));
+}
+
 TEST_F(SlideShow, APhotoFadesInOverWhatIsDrawnOnTheLastOne) {
     find("a")->duration = 5000;
     for (const bool hidesTitle : {false, true}) {

@@ -22,14 +22,17 @@ bool IsEarlier(const Scene& a, const Scene& b) {  // what has lost its photo com
     return std::tuple(a.start, !a.hasLostPhoto, a.end) < std::tuple(b.start, !b.hasLostPhoto, b.end);
 }
 
-// In the timeline, the bar of a photo or title may have got another start. Its slide still begins at its first key.
+// In the timeline, the bar of a photo or title may have got another start. Its slide still begins at its first key, or
+// when the photo begins to fade in.
 double GetSlideStart(const MVObject& object) {
     const MVTransform& transform = object.GetTransform();
     const MVPointParameter& marked =
         transform.GetPosition().HasKeys() ? transform.GetPosition() : transform.GetAnchor();
     const MVTimeSpan span{std::max(GetTimeSpan(object).start, 0.0), GetTimeSpan(object).end};
     const auto own = std::ranges::find_if_not(marked.Keys(), IsMarkOfOther);
-    const double first = own != marked.Keys().end() ? static_cast<double>(object.origin) + own->time : span.start;
+    double first = own != marked.Keys().end() ? static_cast<double>(object.origin) + own->time : span.start;
+    const auto fade = transform.GetOpacity().Keys();
+    if (IsPicture(object) && !fade.empty()) first = std::min(first, static_cast<double>(object.origin) + fade[0].time);
     return first < (span.start + span.end) / 2 ? std::max(first, IsPicture(object) ? span.start : 0) : span.start;
 }
 
