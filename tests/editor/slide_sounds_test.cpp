@@ -220,6 +220,18 @@ TEST_F(SlideShow, AVoiceHasASingleChannel) {
     }
 }
 
+TEST_F(SlideShow, AVoiceOverSeveralPhotosIsHeardToItsEndWithoutOneOfThem) {
+    for (const char* name : {"подпись", "слова", "песня"}) Composition().DeleteObject(*find(name));
+    session.SetCurrentTime(4000);
+    std::unique_ptr<MVObject> words[] = {MVAudioSource("/голос.wav", 1000, 1, 11'500).CreateObject()};
+    PlaceOnSlides(session.GetProject(), Composition(), words, {}, true);
+    Composition().AppendChild(std::move(words[0]));
+    EXPECT_EQ(Composition().duration, 16'000);
+    EXPECT_EQ(DeleteSlide(task, session, SlideOf("c")), LResult::Done);
+    EXPECT_EQ(find("голос")->GetStart(), 4000);
+    EXPECT_EQ(Composition().duration, 15'500);
+}
+
 TEST_F(SlideShow, OnlyOneSlideGetsLongerForNewWords) {
     for (const char* name : {"подпись", "слова", "песня"}) Composition().DeleteObject(*find(name));
     for (const auto& [start, length] : {std::pair{12'000, 1000}, {8000, 10'000}}) {

@@ -200,10 +200,18 @@ void KeepWordsApart(const MVSourceComposition& composition, const std::vector<MV
         last = i;
         lastEnd = show.GetStart(i) + own->second.end;
     }
-    const bool hasNewEnd =
-        show.row.back().source + 1 < show.CountPages() || (last && words.at(show.row[*last].source).haveMoved);
     const double end = show.GetEnd();
-    double lastWord = last && hasNewEnd ? lastEnd : end;
+    double lastWord = end;
+    if (last) {
+        const size_t page = show.row[*last].source;
+        const bool hasNewEnd = show.row.back().source + 1 < show.CountPages() || words.at(page).haveMoved;
+        // In a new row, they are heard to their end again, but not if a length was typed that cuts them off.
+        size_t next = 0;
+        const auto isNext = [&](const MVNewPage& each) { return each.source == next++; };
+        const bool isNewRow = show.row.size() != show.pages.size() || !std::ranges::all_of(show.row, isNext);
+        const bool wereHeard = show.pages[page].start + words.at(page).end < show.end + 1;
+        if (hasNewEnd || (isNewRow && wereHeard)) lastWord = lastEnd;
+    }
     for (size_t i = 0; i < show.row.size(); ++i) {
         const auto own = words.find(show.row[i].source);
         if (own == words.end() || show.row[i].isSilent) continue;
