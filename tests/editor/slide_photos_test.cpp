@@ -1426,18 +1426,24 @@ TEST_F(SlideShow, ATitleMayEndSomewhatBehindTheLastPhotoOfALongShow) {
     }
 }
 
-// In the timeline, both bars were stretched for the fade.
+// In the timeline, its bar was stretched to the left for the fade, and perhaps that of the last photo to the right.
 TEST_F(SlideShow, ACrossfadeMayBeginBeforeTheOldStartOfThePhoto) {
-    DeleteObjects(session, {find("подпись")->Serial()}, "");
-    find("a")->duration = 5000;
-    MVObject& photo = *find("b");
-    photo.inPoint = -1000;
-    photo.duration = 5000;
-    opacity().MapKeyTimes(1000, 1);
-    opacity().RetimeKey(opacity().Keys()[1], 1000);
-    EXPECT_EQ(SetSlideLength(task, session, SlideOf("c") - 1, 2000), LResult::Done);
-    EXPECT_EQ(photo.GetStart(), 3000);
-    EXPECT_EQ(opacity().CopyKeyTimes(), (std::vector<double>{-1000, 1000}));
+    DeleteObjects(session, {find("подпись")->Serial()}, "Удалить объект");
+    for (const int64_t rest : {0, 1000}) {
+        MVEdit edit(session, "Изменить длительность");
+        edit.ChangeComposition();
+        find("a")->duration = 4000 + rest;
+        MVObject& photo = *find("b");
+        photo.inPoint = -1000;
+        photo.duration = 5000;
+        opacity().MapKeyTimes(1000, 1);
+        opacity().RetimeKey(opacity().Keys()[1], static_cast<double>(rest));
+        edit.End();
+        EXPECT_EQ(SetSlideLength(task, session, SlideOf("c") - 1, 2000), LResult::Done);
+        EXPECT_EQ(photo.GetStart(), 3000);
+        EXPECT_EQ(opacity().CopyKeyTimes(), (std::vector<double>{-1000, static_cast<double>(rest)}));
+        for (int i = 0; i < 2; ++i) session.Undo();
+    }
 }
 
 TEST_F(SlideShow, APhotoFadesInOverWhatIsDrawnOnTheLastOne) {
