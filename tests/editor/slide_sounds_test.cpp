@@ -681,6 +681,16 @@ TEST_F(SlideShow, SongsFollowEachOther) {
     }
 }
 
+// Who replaces the music of a film listens to the new song first.
+TEST_F(SlideShow, ANewSongTakesThePlaceOfTheFirstOne) {
+    session.showsStoryboard = true;
+    find("песня")->duration = 9000;
+    Composition().AppendChild(MVAudioSource("/вторая.wav", 1000, 2, 60'000).CreateObject());
+    SetTimeSpan(*find("вторая"), 9000, 16'000);
+    DeleteObjects(session, {find("песня")->Serial()}, "");
+    EXPECT_EQ(GetTimeSpan(*find("вторая")), (MVTimeSpan{0, 16'000}));
+}
+
 // Alone, it would be taken for words of the last photo.
 TEST_F(SlideShow, ASongIsNotDeletedWithTheOneBeforeItAndTheLastPhoto) {
     session.showsStoryboard = true;

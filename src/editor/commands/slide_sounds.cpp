@@ -152,9 +152,6 @@ bool PutWordsOnPage(MVSourceComposition& composition, MVObject& sound, MVSlideAr
 void CloseSilence(const MVSourceComposition& composition, const std::vector<MVSerial>& deleted) {
     const MVSlideArrangement show = KeepSlides(composition);
     const auto isDeleted = [&](const MVObject* sound) { return std::ranges::count(deleted, sound->Serial()) > 0; };
-    const auto isWaiting = [&](const MVObject* song) {
-        return !isDeleted(song) && GetTimeSpan(*song).start >= show.end;
-    };
     std::vector<MVObject*> songs;
     for (const MVMusic& each : ListMusic(composition, show)) {
         if (!each.isWords) std::ranges::copy(each.sounds, std::back_inserter(songs));
@@ -170,9 +167,15 @@ void CloseSilence(const MVSourceComposition& composition, const std::vector<MVSe
             if (sound->GetStart() == each.sounds[0]->GetStart()) sound->flags &= ~kFollowsWords;
         }
     }
-    const auto gone = std::ranges::find_if(songs, isDeleted), next = std::find_if(gone, songs.end(), isWaiting);
-    const int64_t way = next == songs.end() ? 0 : (*next)->GetStart() - (*gone)->GetStart();
+    const auto isLeft = [&](const MVObject* song) { return !isDeleted(song) && !IsShort(*song); };
+    const auto gone = std::ranges::find_if(songs, isDeleted), next = std::find_if(gone, songs.end(), isLeft);
+    const bool isNeeded = next != songs.end() && (gone == songs.begin() || GetTimeSpan(**next).start >= show.end);
+    const int64_t way = isNeeded ? (*next)->GetStart() - (*gone)->GetStart() : 0;
+    if (way <= 0) return;
+    MVObject& last = *songs.back();
+    const bool endsWithShow = std::abs(GetTimeSpan(last).end - show.end) < show.tolerance;
     for (auto song = next; song != songs.end(); ++song) (*song)->origin -= way;
+    if (endsWithShow) SetTimeSpan(last, last.GetStart(), RoundToInteger(show.end));
 }
 
 void KeepWordsApart(const MVSourceComposition& composition, const std::vector<MVMusic>& music, MVSlideArrangement& show,
