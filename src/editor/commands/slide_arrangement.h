@@ -20,7 +20,7 @@ struct MVNewPage {
     std::vector<double> lengths;  // of its slides
     size_t main = 0;              // the slide that gets longer or shorter with the page, unlike fades
     bool isSilent = false;        // a copy without recorded words
-    bool isNewPhoto = false;      // on which nothing was put yet
+    bool isNewPhoto = false;      // was just added or pasted: it gets the title of the others
     double GetLength() const;
     void SetLength(double length);
 };

@@ -9,7 +9,8 @@
 enum MVSlideObjectFlags : uint32_t {
     // Of what was there for the whole show
     kWasShortened = 1 << 9,  // together with the show, and gets longer with it again
-    kWasOnAll = 1 << 10,     // until it was deleted or changed on a slide: new photos get it, too
+    // Until it was deleted or changed on a slide, or only one was left: new photos get it, too
+    kWasOnAll = 1 << 10,
 
     // Of sounds that were added while slides were shown. Of others, only their times tell what they are.
     kFollowsWords = 1 << 11,  // words that follow others on their slide

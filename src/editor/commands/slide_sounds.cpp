@@ -120,7 +120,7 @@ bool PutWordsOnPage(MVSourceComposition& composition, MVObject& sound, MVSlideAr
     const MVPage& page = show.pages[current];
     const bool hasPhotos = page.ShowsPhoto();
     sound.origin = RoundToInteger(page.start) - sound.inPoint;
-    // What was just recorded is long now. It tells the whole show only if it is the first sound, and begins with that.
+    // A long recording is for the whole show if it is the first sound, and begins with that. Else it is for its page.
     const bool isStory = isRecorded && (current > 0 || std::ranges::any_of(composition.Objects(), IsSound));
     if (!isStory && !isSaid(sound) && !AreNewWords(composition, sound, show, current)) return false;
     sound.flags |= kIsWords;

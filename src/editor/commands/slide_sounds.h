@@ -6,9 +6,10 @@
 #include "editor/commands/slide_music.h"
 
 // Lets a new sound begin with the current page, or after other words there. Returns false for a song, which is left as
-// it is; what was just recorded is one only if it is long. The last page lasts until the end of the words, and so does
-// one with others, or with nothing but texts: it may have had no length of its own yet. The same page stays the current
-// one, also if it begins later now.
+// it is; what was just recorded is one only if it is long, the first sound, and begins with the show. The last page
+// lasts until the end of the words. A page with others does so itself, and so does one with nothing but texts, which
+// may have had no length of its own yet; but long words go on over the photos behind it. The same page stays the
+// current one, also if it begins later now.
 bool PutWordsOnPage(MVSourceComposition& composition, MVObject& sound, MVSlideArrangement& show,
                     bool isRecorded = false);
 
@@ -20,7 +21,8 @@ void CloseSilence(const MVSourceComposition& composition, const std::vector<MVSe
 // Words may last longer than their page. If the next one has others, they would be heard together, and at the end of
 // the show, nobody would hear the rest. Then the page lasts until they end, but only if others follow than before,
 // or if the words on `newPage` are new. Otherwise, or if they were heard together already, the user may have wanted
-// it so. Only what would begin after the end of the show always makes that longer.
+// it so. In a new row, the show lasts until the last words end, if they were heard so far before. Only what would begin
+// after the end of the show always makes that longer.
 void KeepWordsApart(const MVSourceComposition& composition, const std::vector<MVMusic>& music, MVSlideArrangement& show,
                     std::optional<size_t> newPage = {});
 
@@ -34,5 +36,6 @@ std::optional<size_t> FindLaterPage(const MVMusic& speech, const std::vector<MVM
 void KeepFadeOut(const MVSourceComposition& composition, MVObject& sound, const MVTimeSpan& before, double showBefore);
 
 // New songs follow each other, also beyond the end of the show, which may still get longer. The last one ends with it,
-// and what fills a gap with the next song.
+// and what fills a gap with the next song. While there is at most one slide, a song also waits for the end of those
+// that were there before.
 void PlaceSongs(const MVSourceComposition& composition, const std::vector<MVObject*>& songs);
