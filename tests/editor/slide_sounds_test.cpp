@@ -232,6 +232,35 @@ TEST_F(SlideShow, AVoiceOverSeveralPhotosIsHeardToItsEndWithoutOneOfThem) {
     EXPECT_EQ(Composition().duration, 15'500);
 }
 
+TEST_F(SlideShow, VoicesAreHeardToTheirEndThoughTheirFilmIsShorter) {
+    const auto say = [&](int64_t length) {
+        std::unique_ptr<MVObject> words[] = {MVAudioSource("/голос.wav", 1000, 1, length).CreateObject()};
+        PlaceOnSlides(session.GetProject(), Composition(), words, {}, true);
+        Composition().AppendChild(std::move(words[0]));
+    };
+    const auto addFilm = [&](int64_t length) {
+        std::unique_ptr<MVObject> film[] = {
+            MVVideoSource("/film.mp4", LMediaVideoFormat(kPhoto), length).CreateObject()};
+        const size_t place = PlaceOnSlides(session.GetProject(), Composition(), film);
+        Composition().InsertChild(place, std::move(film[0])).SetName("фильм");
+    };
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    Composition().duration = kNewDuration;
+    addFilm(7000);
+    const size_t place = PlaceNewPhoto();
+    Composition().InsertChild(place, std::move(added_[0]));
+    session.SetCurrentTime(0);
+    for (int i = 0; i < 2; ++i) say(14'000);
+    EXPECT_EQ(Composition().duration, 28'000);
+
+    DeleteObjects(session, {find("фильм")->Serial()}, "");
+    EXPECT_EQ(DeleteSlide(task, session, 1), LResult::Done);
+    addFilm(6000);  // fills the slide on which the words are left
+    EXPECT_EQ(find("фильм")->GetStart(), 0);
+    EXPECT_EQ(Composition().duration, 28'000);
+}
+
 TEST_F(SlideShow, OnlyOneSlideGetsLongerForNewWords) {
     for (const char* name : {"подпись", "слова", "песня"}) Composition().DeleteObject(*find(name));
     for (const auto& [start, length] : {std::pair{12'000, 1000}, {8000, 10'000}}) {

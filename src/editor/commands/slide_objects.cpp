@@ -102,6 +102,10 @@ std::optional<size_t> FillSlide(MVProject& project, MVSourceComposition& composi
     MVSlideArrangement show = KeepSlides(composition);
     const bool isClip = added.GetSourceDuration() > 0;
     if (isClip || (isEmpty && length > newLength)) show.row[page].SetLength(length);
+    for (const MVObject& words : composition.Objects()) {  // a clip may be shorter
+        if (words.flags & kIsWords && before.FindHome(words).Has(page))
+            show.wordsEnd = std::max(show.wordsEnd, GetTimeSpan(words).end);
+    }
     ArrangeObjects(project, composition, show);
     place = composition.IndexOfChild(added);
     photo.reset(static_cast<MVObject*>(composition.TakeChild(added).release()));

@@ -143,9 +143,12 @@ bool PutWordsOnPage(MVSourceComposition& composition, MVObject& sound, MVSlideAr
     composition.currentTime += way;
     // What is long goes on with the photos behind a title.
     const bool goesOn = hasPhotos ? !last : show.IsSlideShow() && static_cast<double>(sound.duration) > kLongestSpeech;
-    const size_t longer = goesOn ? show.pages.size() - 1 : current;
-    const double rest = GetTimeSpan(sound).end - show.GetStart(longer + 1);
-    if (rest > 0) Lengthen(composition, show, longer, rest);
+    const auto lastUntilEnd = [&](size_t page) {
+        const double rest = GetTimeSpan(sound).end - show.GetStart(page + 1);
+        if (rest > 0) Lengthen(composition, show, page, rest);
+    };
+    if (!goesOn) lastUntilEnd(current);
+    lastUntilEnd(show.row.size() - 1);  // also for what is said longer on a clip than that lasts
     return true;
 }
 
