@@ -811,6 +811,23 @@ TEST_F(SlideShow, ASlideFromAnotherVersionOfTheFilmBringsNoSecondLogo) {
     EXPECT_EQ(find("лого")->GetEnd(), Composition().duration);
 }
 
+TEST_F(SlideShow, ASongIsPastedIntoAnotherFilmAsIfItWereDropped) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    Composition().DeleteObject(*find("песня"));
+    added_.push_back(MVAudioSource("/песня.wav", 1000, 2, 90'000).CreateObject());
+    PlaceOnSlides(session.GetProject(), Composition(), added_);
+    Composition().SelectObject(Composition().AppendChild(std::move(added_[0])));
+    session.commands.Run(session, kCmdCopy);
+    AddComposition(session, MakeComposition(session.GetProject()));
+    for (int i = 0; i < 6; ++i) {
+        const size_t place = PlaceNewPhoto();
+        session.SetCurrentTime(Composition().InsertChild(place, std::move(added_[0])).GetStart());
+    }
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(GetTimeSpan(*find("песня")), (MVTimeSpan{0, 30'000}));
+}
+
 TEST_F(SlideShow, ACaptionLastsAsLongAsAFilmThatIsPastedUnderIt) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());

@@ -29,6 +29,7 @@ bool IsSlide(const MVSourceComposition& composition, const MVObject& object) {
 }
 
 bool AreWords(const MVObject* object) { return object->flags & kIsWords; }
+bool IsAddedSound(const MVObject* object) { return object->flags & (kIsWords | kIsSong); }
 
 // Whatever else was copied with the slide
 bool IsMarkOfSlide(const MVObject& object) {
@@ -506,17 +507,18 @@ size_t PlacePhotos(const MVClipboard& clipboard, PastedShow& pasted, MVSourceCom
     return firstNew;
 }
 
-// As if they were recorded there
-void PutWordsOnSlide(MVProject& project, MVSourceComposition& composition, MVSourceComposition& pasted) {
+// As if words were recorded there, and songs were dropped
+void PutSoundsOnSlide(MVProject& project, MVSourceComposition& composition, MVSourceComposition& pasted) {
     std::vector<MVObject*> words = pasted.ListObjects();
     std::ranges::stable_sort(words, {}, &MVObject::GetStart);
     ForgetPages(pasted);
     for (MVObject* const each : words) {
         each->flags &= ~kFollowsWords;
-        each->GetTransform().GetAnchor().DropKeys(0);  // the mark of their old slide
+        each->GetTransform().GetAnchor().DropKeys(0);                     // the mark of their old slide
+        if (!AreWords(each)) each->duration = GetLongestDuration(*each);  // the end of its show cut it off
         std::unique_ptr<MVObject> sound[] = {
             std::unique_ptr<MVObject>(static_cast<MVObject*>(pasted.TakeChild(*each).release()))};
-        PlaceOnSlides(project, composition, sound, {}, true);
+        PlaceOnSlides(project, composition, sound, {}, AreWords(each));
         composition.AppendChild(std::move(sound[0]));
     }
 }
@@ -533,8 +535,8 @@ void PlaceInShow(MVEditorSession& session, MVEdit& edit, const std::vector<MVObj
     // New pages come behind the end of the show, but all else onto the slide that is seen there.
     const bool isAtEnd = show.pages.empty() || (hasPages && IsBehindLastPage(composition, show.pages, time));
     const size_t page = isAtEnd ? show.pages.size() : FindPageAtTime(show.pages, time);
-    if (!show.pages.empty() && std::ranges::all_of(pasted.objects.ListObjects(), AreWords))
-        return PutWordsOnSlide(edit.ChangeProject(), composition, pasted.objects);
+    if (!show.pages.empty() && std::ranges::all_of(pasted.objects.ListObjects(), IsAddedSound))
+        return PutSoundsOnSlide(edit.ChangeProject(), composition, pasted.objects);
     if (!hasPages) {
         const MVSlideRange kept = isAtEnd ? MVSlideRange{0, page} : show.GetPagesLike(page);
         Filled filled;
@@ -549,7 +551,7 @@ void PlaceInShow(MVEditorSession& session, MVEdit& edit, const std::vector<MVObj
         if (stillEnd > 0) FillPage(added, {0, stillEnd});  // what is there already will be the first slide
         ForgetPages(composition);
         if (show.row.size() == show.pages.size())
-            return PutWordsOnSlide(edit.ChangeProject(), composition, pasted.objects);
+            return PutSoundsOnSlide(edit.ChangeProject(), composition, pasted.objects);
     }
     const size_t shown = !hasPages          ? page
                          : pasted.areSlides ? PlaceSlides(clipboard, pasted, composition, page, show)
@@ -561,7 +563,7 @@ void PlaceInShow(MVEditorSession& session, MVEdit& edit, const std::vector<MVObj
     const auto next = std::find_if(first, show.row.end(), [=](const MVNewPage& each) { return each.source < shown; });
     composition.currentTime = FindSeenTime(composition, getStart(first));
     if (hasPages) last = {composition.Serial(), getStart(first), getStart(next)};
-    PutWordsOnSlide(edit.ChangeProject(), composition, pasted.objects);  // those that came without a page
+    PutSoundsOnSlide(edit.ChangeProject(), composition, pasted.objects);  // those that came without a page
     if (!pasted.slide) return;
     composition.ClearSelection();
     composition.KeepObjects();  // Delete is for the slide
