@@ -710,14 +710,17 @@ TEST_F(SlideShow, SongsFollowEachOther) {
     }
 }
 
-// Who replaces the music of a film listens to the new song first.
+// Who replaces the music of a film listens to the new song first. But the second of two songs has its own slides.
 TEST_F(SlideShow, ANewSongTakesThePlaceOfTheFirstOne) {
     session.showsStoryboard = true;
-    find("песня")->duration = 9000;
     Composition().AppendChild(MVAudioSource("/вторая.wav", 1000, 2, 60'000).CreateObject());
-    SetTimeSpan(*find("вторая"), 9000, 16'000);
-    DeleteObjects(session, {find("песня")->Serial()}, "");
-    EXPECT_EQ(GetTimeSpan(*find("вторая")), (MVTimeSpan{0, 16'000}));
+    for (const int64_t firstEnd : {8000, 12'000}) {
+        find("песня")->duration = firstEnd;
+        SetTimeSpan(*find("вторая"), firstEnd, 16'000);
+        DeleteObjects(session, {find("песня")->Serial()}, "");
+        EXPECT_EQ(GetTimeSpan(*find("вторая")), (MVTimeSpan{firstEnd == 8000 ? 8000.0 : 0, 16'000}));
+        session.Undo();
+    }
 }
 
 // Alone, it would be taken for words of the last photo.

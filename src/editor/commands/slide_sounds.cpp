@@ -172,9 +172,11 @@ void CloseSilence(const MVSourceComposition& composition, const std::vector<MVSe
     }
     const auto isLeft = [&](const MVObject* song) { return !isDeleted(song) && !IsShort(*song); };
     const auto gone = std::ranges::find_if(songs, isDeleted), next = std::find_if(gone, songs.end(), isLeft);
-    const bool isNeeded = next != songs.end() && (gone == songs.begin() || GetTimeSpan(**next).start >= show.end);
-    const int64_t way = isNeeded ? (*next)->GetStart() - (*gone)->GetStart() : 0;
-    if (way <= 0) return;
+    if (next == songs.end()) return;
+    const int64_t way = (*next)->GetStart() - (*gone)->GetStart();
+    // What follows a song for most of the show was added to replace it. Others stay with their slides.
+    const bool isInstead = gone == songs.begin() && 3 * static_cast<double>(way) > 2 * show.end;
+    if (way <= 0 || !(isInstead || GetTimeSpan(**next).start >= show.end)) return;
     MVObject& last = *songs.back();
     const bool endsWithShow = std::abs(GetTimeSpan(last).end - show.end) < show.tolerance;
     for (auto song = next; song != songs.end(); ++song) (*song)->origin -= way;

@@ -14,8 +14,8 @@ bool PutWordsOnPage(MVSourceComposition& composition, MVObject& sound, MVSlideAr
                     bool isRecorded = false);
 
 // What was said after words that are about to be deleted follows those before them, or begins when they did: they may
-// have been recorded anew. If the first song is deleted, the next one takes its place, and so does one that waits
-// behind the end of the show.
+// have been recorded anew. A song takes the place of a deleted one if it waits behind the end of the show, or if the
+// other was there for most of that.
 void CloseSilence(const MVSourceComposition& composition, const std::vector<MVSerial>& deleted);
 
 // Words may last longer than their page. If the next one has others, they would be heard together, and at the end of
