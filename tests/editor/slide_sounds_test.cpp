@@ -259,6 +259,11 @@ TEST_F(SlideShow, VoicesAreHeardToTheirEndThoughTheirFilmIsShorter) {
     addFilm(6000);  // fills the slide on which the words are left
     EXPECT_EQ(find("фильм")->GetStart(), 0);
     EXPECT_EQ(Composition().duration, 28'000);
+
+    session.commands.Add(ListEditCommands());
+    Composition().SelectObject(*find("фильм"));
+    for (const int command : {kCmdCopy, kCmdDelete, kCmdPaste}) session.commands.Run(session, command);
+    EXPECT_EQ(Composition().duration, 28'000);
 }
 
 TEST_F(SlideShow, OnlyOneSlideGetsLongerForNewWords) {

@@ -217,7 +217,8 @@ void KeepWordsApart(const MVSourceComposition& composition, const std::vector<MV
         size_t next = 0;
         const auto isNext = [&](const MVNewPage& each) { return each.source == next++; };
         const bool isNewRow = show.row.size() != show.pages.size() || !std::ranges::all_of(show.row, isNext);
-        const bool wereHeard = show.pages[page].start + words.at(page).end < show.end + 1;
+        const double start = show.pages[page].start;
+        const bool wereHeard = start >= show.end || start + words.at(page).end < show.end + 1;
         if (hasNewEnd || (isNewRow && wereHeard)) lastWord = lastEnd;
     }
     for (size_t i = 0; i < show.row.size(); ++i) {
