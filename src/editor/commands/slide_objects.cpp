@@ -96,6 +96,7 @@ std::optional<size_t> FillSlide(MVProject& project, MVSourceComposition& composi
         if (isMarked ? ForgetLostPhoto(left) : isAdded) place = std::max(place, composition.IndexOfChild(left) + 1);
     }
     MakeSlide(*photo, before.pages[page].start, composition.GetAspect());
+    RememberPhoto(*photo);  // also if it is the only one
     const auto length = static_cast<double>(photo->duration), newLength = before.GetLengthFor(length, page);
     SetTimeSpan(*photo, photo->GetStart(), RoundToInteger(before.pages[page].start + newLength));
     const MVObject& added = composition.InsertChild(place, std::move(photo));
