@@ -1426,6 +1426,29 @@ TEST_F(SlideShow, ATitleMayEndSomewhatBehindTheLastPhotoOfALongShow) {
     }
 }
 
+// In the timeline, the beginning of the film was cut.
+TEST_F(SlideShow, CaptionsAndWordsComeWithTheirFilmWhenTheTimeBeforeItGoes) {
+    Composition().RemoveChildren();
+    Composition().duration = 16'000;
+    for (const char* const name : {"фото", "фильм"}) {
+        const bool isFilm = name == std::string("фильм");
+        Composition().AppendChild(isFilm ? MVVideoSource("/film.mp4", LMediaVideoFormat(kPhoto), 12'000).CreateObject()
+                                         : photo_.CreateObject());
+        MVObject& photo = Object(Composition().GetChildren().size() - 1);
+        photo.SetName(name);
+        SetTimeSpan(photo, isFilm ? 4000 : 0, isFilm ? 16'000 : 4000);
+        photo.GetTransform().GetPosition().AddKeyAtTime(0);
+    }
+    Add<MVObjectText>("Гол", 4000, 16'000);
+    MVObject& words = Composition().AppendChild(MVAudioSource("/a.wav", 1000, 1, 3000).CreateObject());
+    words.origin = 4000;
+    words.flags |= kIsWords;
+    find("фильм")->inPoint = 4000;
+    find("фильм")->duration = 8000;
+    EXPECT_EQ(SetSlideLength(task, session, 0, 4000), LResult::Done);
+    EXPECT_EQ(times(), "фото 0-4000 фильм 4000-12000 Гол 4000-12000 a 4000-7000 ");
+}
+
 // In the timeline, its bar was stretched to the left for the fade, and perhaps that of the last photo to the right.
 TEST_F(SlideShow, ACrossfadeMayBeginBeforeTheOldStartOfThePhoto) {
     DeleteObjects(session, {find("подпись")->Serial()}, "Удалить объект");
