@@ -1426,6 +1426,21 @@ TEST_F(SlideShow, ATitleMayEndSomewhatBehindTheLastPhotoOfALongShow) {
     }
 }
 
+TEST_F(SlideShow, AShowBeginsWithItsFilmThoughTheStartOfThatWasCut) {
+    for (MVObject& object : Composition().Objects()) {
+        if (object.GetStart() > 0) continue;
+        const bool isPhoto = object.GetName() == "a";
+        object.flags |= IsSound(object) ? kIsSong : 0;
+        object.inPoint += isPhoto ? 3000 : 0;
+        object.duration -= isPhoto ? 3000 : 0;
+    }
+    EXPECT_EQ(starts().at(0), 3000);
+    EXPECT_EQ(SetSlideLength(task, session, SlideOf("d"), 5000), LResult::Done);
+    EXPECT_EQ(times(),
+              "титул 0-14000 подпись 1500-4500 a 0-1000 b 1000-5000 c 5000-9000 d 9000-14000 слова 5000-9600 "
+              "песня 0-14000 ");
+}
+
 // In the timeline, the beginning of the film was cut.
 TEST_F(SlideShow, CaptionsAndWordsComeWithTheirFilmWhenTheTimeBeforeItGoes) {
     Composition().RemoveChildren();

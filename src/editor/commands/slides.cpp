@@ -42,6 +42,26 @@ void MarkFilm(MVEdit&& edit, MVSourceComposition& composition) {
 
 auto At(std::vector<MVNewPage>& row, size_t index) { return row.begin() + static_cast<ptrdiff_t>(index); }
 
+// In the timeline, the beginning of the first film may have been cut. The show begins with it now, and not with white.
+void CloseStart(MVSourceComposition& composition, MVSlideArrangement& show) {
+    const double begin = show.begin;
+    const auto isEarlier = [=](const MVObject& object) { return GetTimeSpan(object).start < begin - 1; };
+    const auto isSeen = [&](const MVObject& object) {
+        const bool isForAll = IsSound(object) ? object.flags & kIsSong : show.IsForWholeShow(object);
+        return isEarlier(object) && !isForAll;
+    };
+    if (begin < show.tolerance || !show.pages[0].ShowsPhoto()) return;
+    if (std::ranges::any_of(composition.Objects(), isSeen)) return;
+    for (MVObject& object : composition.Objects()) object.origin -= isEarlier(object) ? 0 : RoundToInteger(begin);
+    for (MVSlide& slide : show.slides) slide = {slide.start - begin, slide.end - begin};
+    for (MVPage& page : show.pages) {
+        page.start -= begin;
+        page.end -= begin;
+        page.seen -= begin;
+    }
+    show.end -= std::exchange(show.begin, 0);
+}
+
 // Afterwards, that page of the new arrangement is shown.
 LResult Apply(LTaskContext& task, MVEditorSession& session, MVSlideArrangement& show, size_t page, double time = 0) {
     if (task.ShouldStop()) return LResult::Cancelled;  // not later, when only some objects have moved
@@ -49,7 +69,9 @@ LResult Apply(LTaskContext& task, MVEditorSession& session, MVSlideArrangement& 
     session.GetPlayback().Stop();
     {
         MVEdit edit(session, kUndoName);
-        ArrangeObjects(edit.ChangeProject(), *session.GetComposition(), show);
+        MVProject& project = edit.ChangeProject();
+        if (!show.row.empty()) CloseStart(*session.GetComposition(), show);
+        ArrangeObjects(project, *session.GetComposition(), show);
     }
     session.SetCurrentTime(FindSeenTime(*session.GetComposition(), show.GetStart(page) + time));
     return LResult::Done;
