@@ -1543,11 +1543,16 @@ TEST_F(SlideShow, ANewPhotoLiesBehindTheTitleThoughAllOthersWereDeleted) {
     EXPECT_EQ(added_[0]->GetStart(), 4000);
 }
 
-TEST_F(SlideShow, ASlideStaysAfterItsPhotoAndThenItsCaptionWereDeleted) {
+TEST_F(SlideShow, OnlyACopiedSlideStaysWithoutItsPhotoAndItsCaption) {
     session.showsStoryboard = true;
-    for (const char* const name : {"b", "подпись", "c", "слова"}) DeleteObjects(session, {find(name)->Serial()}, "");
-    EXPECT_EQ(starts(), (std::vector<double>{0, 4000, 8000, 12'000}));
-    EXPECT_EQ(find("a")->GetEnd(), 4000);
+    auto* const caption = As<MVObjectShape>(find("подпись"));
+    caption->GetVertexPath().SetEllipse({0, 0}, 0.1, 0.1);
+    EXPECT_EQ(DuplicateSlide(task, session, SlideOf("b")), LResult::Done);
+    const int64_t duration = Composition().duration;
+    for (const char* const name : {"b 1", "подпись 1"}) DeleteObjects(session, {find(name)->Serial()}, "");
+    EXPECT_EQ(Composition().duration, duration);
+    for (const char* const name : {"b", "подпись"}) DeleteObjects(session, {find(name)->Serial()}, "");
+    EXPECT_EQ(Composition().duration, duration - 4000);
 }
 
 TEST_F(SlideShow, APhotoFillsTheSlideFromWhichACopyWasDeleted) {

@@ -6,6 +6,20 @@
 #include "editor/commands/slide_music.h"
 #include "model/project_item.h"
 
+namespace {
+
+// True for a copy at the same place. Of a clip that was divided, each part shows something else.
+bool IsSameThing(const MVObject& copy, const MVObject& object) {
+    const auto getPath = [](const MVObject& each) { return static_cast<MVMediaSource*>(each.GetSource())->path; };
+    const auto getPlace = [](const MVObject& each) { return each.GetQuadAtTime(static_cast<double>(each.inPoint)); };
+    if (copy.Type() != object.Type()) return false;
+    if (IsPicture(copy)) return copy.inPoint == object.inPoint && getPath(copy) == getPath(object);
+    const MVQuad place = getPlace(copy), other = getPlace(object);
+    return place.corners[0] != place.corners[2] && std::ranges::equal(place.corners, other.corners);
+}
+
+}  // namespace
+
 std::vector<std::vector<MVObject*>> ListContents(const MVSourceComposition& composition,
                                                  const MVSlideArrangement& show) {
     std::vector<std::vector<MVObject*>> contents(show.pages.size());
@@ -35,11 +49,16 @@ bool LosesPhoto(const MVSourceComposition& composition, const MVPage& page, cons
 bool StaysWithoutPhoto(const MVSourceComposition& composition, const MVSlideArrangement& show, size_t page,
                        const std::function<bool(const MVObject* object)>& isDeleted) {
     const MVObject* const photo = composition.FindObject(show.pages[page].photo);
-    if (show.pages[page].hasLostPhoto || (photo && photo->isSketch)) return true;
-    const MVObject* const last = page > 0 ? composition.FindObject(show.pages[page - 1].photo) : nullptr;
-    if (!photo || !last || !IsPicture(*photo) || !IsPicture(*last) || isDeleted(last)) return false;
-    const auto getPath = [](const MVObject* each) { return static_cast<MVMediaSource*>(each->GetSource())->path; };
-    return photo->inPoint == last->inPoint && getPath(photo) == getPath(last);  // no later part of a clip
+    if (photo && photo->isSketch) return true;
+    const auto isOriginal = [&](const MVObject& copy, const MVObject& object) {
+        const MVSlideRange home = show.FindHome(object);
+        return !isDeleted(&object) && home.Has(page - 1) && !home.Has(page) && IsSameThing(copy, object);
+    };
+    return page > 0 && std::ranges::any_of(composition.Objects(), [&](const MVObject& copy) {
+               if (!isDeleted(&copy) || IsNeverSeen(copy) || !show.FindHome(copy).Has(page)) return false;
+               return std::ranges::any_of(composition.Objects(),
+                                          [&](const MVObject& object) { return isOriginal(copy, object); });
+           });
 }
 
 bool HasFilmBehind(const MVSourceComposition& composition, const MVTimeSpan& page,

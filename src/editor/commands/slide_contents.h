@@ -13,8 +13,8 @@ std::vector<std::vector<MVObject*>> ListContents(const MVSourceComposition& comp
 // True if the page loses its photo, or without one, all that is seen there.
 bool LosesPhoto(const MVSourceComposition& composition, const MVPage& page, const std::vector<MVObject*>& content,
                 const std::function<bool(const MVObject* object)>& isDeleted);
-// True if the page stays when it is emptied: it has lost its photo before, a sketch will be drawn anew, or its photo is
-// a copy of the one before it. Who takes that away wants an empty slide, unless the other one is deleted, too.
+// True if the page stays when it is emptied: a sketch will be drawn anew, or what is deleted was copied from the page
+// before. Who takes that away wants an empty slide, unless the original is deleted, too.
 bool StaysWithoutPhoto(const MVSourceComposition& composition, const MVSlideArrangement& show, size_t page,
                        const std::function<bool(const MVObject* object)>& isDeleted);
 // True if videos that aren't deleted are there for the whole page, for example behind an insert in a film: they would
