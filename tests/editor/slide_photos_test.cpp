@@ -1441,6 +1441,20 @@ TEST_F(SlideShow, AShowBeginsWithItsFilmThoughTheStartOfThatWasCut) {
               "песня 0-14000 ");
 }
 
+TEST_F(SlideShow, ChaptersAndFadesComeAlongWhenTheWhiteStartGoes) {
+    for (const char* name : {"подпись", "слова", "песня"}) Composition().DeleteObject(*find(name));
+    find("a")->inPoint = 3000;
+    find("a")->duration = 1000;
+    MVNumberParameter& fade = find("титул")->GetTransform().GetOpacity();
+    fade.SetKeyAtTime(1, 15'000);
+    fade.SetKeyAtTime(0, 16'000);
+    Composition().bookmarks = {{.name = "c", .time = 8000}};
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), SlideOf("a")), LResult::Done);
+    EXPECT_EQ(find("титул")->GetEnd(), 13'000);
+    EXPECT_EQ(static_cast<double>(find("титул")->origin) + fade.Keys().back().time, 13'000);
+    EXPECT_EQ(Composition().bookmarks[0].time, find("c")->GetStart());
+}
+
 // In the timeline, the beginning of the film was cut.
 TEST_F(SlideShow, CaptionsAndWordsComeWithTheirFilmWhenTheTimeBeforeItGoes) {
     Composition().RemoveChildren();

@@ -52,7 +52,15 @@ void CloseStart(MVSourceComposition& composition, MVSlideArrangement& show) {
     };
     if (begin < show.tolerance || !show.pages[0].ShowsPhoto()) return;
     if (std::ranges::any_of(composition.Objects(), isSeen)) return;
-    for (MVObject& object : composition.Objects()) object.origin -= isEarlier(object) ? 0 : RoundToInteger(begin);
+    const int64_t way = RoundToInteger(begin);
+    for (MVObject& object : composition.Objects()) {
+        if (!isEarlier(object)) {
+            object.origin -= way;
+        } else if (!IsSound(object)) {
+            LastUntil(object, object.GetEnd() - way, show);  // its fades stay at its ends
+        }
+    }
+    for (LTimeLineBookmark& bookmark : composition.bookmarks) bookmark.time = std::max<int64_t>(bookmark.time - way, 0);
     for (MVSlide& slide : show.slides) slide = {slide.start - begin, slide.end - begin};
     for (MVPage& page : show.pages) {
         page.start -= begin;
