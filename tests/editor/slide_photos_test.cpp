@@ -1603,6 +1603,21 @@ TEST_F(SlideShow, ATitleOverAllPhotosStaysOneThoughASingleOneIsLeft) {
     EXPECT_EQ(GetTimeSpan(*find("титул")), (MVTimeSpan{0, 9000}));
 }
 
+TEST_F(SlideShow, ATitleOverDrawnSlidesAndAPhotoIsOnThePhotoThatReplacesIt) {
+    Composition().RemoveChildren();
+    Composition().duration = 5000;
+    Add<MVObjectShape>("лиса", 0, 5000);
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    for (const bool isFirst : {true, false}) {
+        const size_t place = PlaceNewPhoto();
+        Composition().InsertChild(place, std::move(added_[0]));
+        if (!isFirst) break;
+        SetTimeSpan(Composition().InsertChild(0, std::make_unique<MVObjectText>("титул")), 0, Composition().duration);
+        EXPECT_EQ(DeleteSlide(task, session, ListSlides(Composition()).size() - 1), LResult::Done);
+    }
+    EXPECT_EQ(find("титул")->GetEnd(), Composition().duration);
+}
+
 TEST_F(SlideShow, ATitleThatBeginsBeforeThePhotosStaysWholeThoughASingleOneIsLeft) {
     find("a")->origin = 2000;
     find("a")->duration = 2000;

@@ -175,7 +175,9 @@ struct Move {
 std::vector<Move> ListMoves(const MVSourceComposition& composition, const MVSlideArrangement& show,
                             const MVSlideRow& row, const std::vector<MVMusic>& allMusic) {
     const bool hasPhotos = std::ranges::any_of(show.pages, &MVPage::HasPhoto);
-    const bool isOnlyLeft = show.row.size() == 1 && show.CountPages() > 1 && !show.keepsLengths;
+    const auto showsPhoto = [&](const MVNewPage& page) { return show.pages[page.source].ShowsPhoto(); };
+    const bool hasFewLeft = show.row.size() == 1 || std::ranges::none_of(show.row, showsPhoto);
+    const bool losesOthers = hasFewLeft && show.CountPages() > 1 && !show.keepsLengths;
     std::vector<Move> moves;
     for (const MVMusic& music : allMusic) {
         for (MVObject* const sound : music.sounds)
@@ -192,8 +194,8 @@ std::vector<Move> ListMoves(const MVSourceComposition& composition, const MVSlid
         MVTimeSpan span = GetTimeSpan(object);
         if (home.Count() > 0) span.end = std::min(span.end, show.pages[home.last - 1].end);
         moves.push_back({&object, span, row.Place(object)});
-        // On a single page, nothing will tell it from what is only there.
-        if (isOnlyLeft && isOnAll) object.flags |= kWasOnAll;
+        // On a single page, or without photos, nothing will tell it from what is only there.
+        if (losesOthers && isOnAll) object.flags |= kWasOnAll;
     }
     return moves;
 }
