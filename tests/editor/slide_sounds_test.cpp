@@ -626,9 +626,24 @@ TEST_F(SlideShow, ANewSongGoesOnWithMusicThatEndsEarly) {
     }
 }
 
+TEST_F(SlideShow, SentencesThatAreAddedTogetherFollowEachOther) {
+    for (const char* const name : {"песня", "слова", "титул", "подпись"}) Composition().DeleteObject(*find(name));
+    session.SetCurrentTime(find("b")->GetStart());
+    for (const char* const name : {"раз", "два"}) {
+        added_.push_back(MVAudioSource("/new.wav", 1000, 1, 3000).CreateObject());
+        added_.back()->SetName(name);
+    }
+    const size_t place = PlaceOnSlides(session.GetProject(), Composition(), added_);
+    for (auto& words : added_) Composition().InsertChild(place, std::move(words));
+    EXPECT_EQ(times(), "два 7000-10000 раз 4000-7000 a 0-4000 b 4000-10000 c 10000-14000 d 14000-18000 ");
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("c"), 0), LResult::Done);
+    EXPECT_EQ(times(), "два 11000-14000 раз 8000-11000 a 4000-8000 b 8000-14000 c 0-4000 d 14000-18000 ");
+}
+
 TEST_F(SlideShow, SongsWaitUntilTheShowIsLongEnough) {
     Composition().DeleteObject(*find("песня"));
-    for (const int64_t length : {14'000, 60'000}) {  // the second song begins on the last slide, or after it
+    EXPECT_EQ(SetSlideLength(task, session, 3, 12'000), LResult::Done);
+    for (const int64_t length : {21'000, 60'000}) {  // the second song begins on the last slide, or after it
         added_.clear();
         for (int i = 0; i < 3; ++i) added_.push_back(MVAudioSource("/new.wav", 1000, 1, length).CreateObject());
         {

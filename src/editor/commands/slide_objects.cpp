@@ -208,6 +208,17 @@ size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition, std::
         added[0].reset(static_cast<MVObject*>(composition.TakeChild(first).release()));
         return place;
     }
+    const auto isSentence = [](const auto& object) {
+        return IsSound(*object) && !IsStereo(*object) && static_cast<double>(object->duration) <= kLongestSpeech;
+    };
+    if (added.size() > 1 && std::ranges::all_of(added, isSentence)) {  // they follow each other on the current slide
+        const size_t place = PlaceOnSlides(project, composition, added.first(1), nextSlide, areRecorded);
+        const MVObject& first = composition.InsertChild(place, std::move(added[0]));
+        PlaceOnSlides(project, composition, added.subspan(1), nextSlide, areRecorded);
+        const size_t index = composition.IndexOfChild(first);
+        added[0].reset(static_cast<MVObject*>(composition.TakeChild(first).release()));
+        return index;
+    }
     std::vector<MVObject*> songs, photos;
     for (const auto& object : added) (IsSound(*object) ? songs : photos).push_back(object.get());
     // Nobody has chosen the length of a new composition, or of an opening that lasts as long as its song.

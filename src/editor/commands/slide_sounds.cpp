@@ -41,8 +41,6 @@ MVTimeSpan FindSilence(const MVSourceComposition& composition, const MVSlideArra
     return isFull ? MVTimeSpan{0, HUGE_VAL} : silence;
 }
 
-bool IsStereo(const MVObject& sound) { return static_cast<MVAudioSource*>(sound.GetSource())->channels > 1; }
-
 // A new sound begins with the current page if it is short, or if there is music already. But if that ends early, what
 // is as long as a song goes on with it. Files of voices mostly have a single channel. What has two is always music if
 // it isn't short, and also if it is the first sound and heard on nearly all photos.
@@ -107,6 +105,8 @@ void Lengthen(const MVSourceComposition& composition, MVSlideArrangement& show, 
 }
 
 }  // namespace
+
+bool IsStereo(const MVObject& sound) { return static_cast<MVAudioSource*>(sound.GetSource())->channels > 1; }
 
 bool PutWordsOnPage(MVSourceComposition& composition, MVObject& sound, MVSlideArrangement& show, bool isRecorded) {
     const auto isSaid = [](const MVObject& other) { return other.flags & kIsWords; };

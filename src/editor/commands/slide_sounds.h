@@ -5,6 +5,9 @@
 
 #include "editor/commands/slide_music.h"
 
+// Music mostly is, and voices mostly aren't.
+bool IsStereo(const MVObject& sound);
+
 // Lets a new sound begin with the current page, or after other words there. Returns false for a song, which is left as
 // it is; what was just recorded is one only if it is long, the first sound, and begins with the show. The last page
 // lasts until the end of the words. A page with others does so itself, and so does one with nothing but texts, which
