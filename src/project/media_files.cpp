@@ -64,6 +64,22 @@ std::vector<LWaveformPeak> MeasurePeaks(LTaskContext& task, const LSoundSource& 
     return peaks;
 }
 
+// Sounds are cached in stereo. What had a single channel, as most recordings of voices, is the same in both.
+uint8_t CountChannels(const LSoundSource& sound) {
+    if (sound->GetChannels() != 2) return sound->GetChannels();
+    const int64_t end = std::min<int64_t>(sound->GetLength(), 60 * sound->GetSampleRate());
+    std::vector<int32_t> samples(2 * kSoundBlock);
+    sound->SetPosition(0);
+    for (int64_t done = 0; done < end; done += kSoundBlock) {
+        const int64_t count = std::min(end - done, kSoundBlock);
+        sound->Read(samples.data(), count);
+        for (size_t i = 0; i < static_cast<size_t>(2 * count); i += 2) {
+            if (samples[i] != samples[i + 1]) return 2;
+        }
+    }
+    return 1;
+}
+
 // GIF, PNG and AVIF files may be images or videos.
 bool HasSingleFrame(LTaskContext& task, const LMediaInfoRecord& video) {
     // Some GIF files end without their last byte, and seem to have a hundred frames a second.
@@ -255,7 +271,7 @@ std::unique_ptr<MVMediaSource> MVManagerMediaFile::LoadAudio(LTaskContext& task,
         const std::vector<LWaveformPeak> peaks = MeasurePeaks(task, sound);
         return !peaks.empty() && SaveThumbnail(MakeSoundThumbnail(peaks), made);
     });
-    return std::make_unique<MVAudioSource>(path, sound->GetSampleRate(), sound->GetChannels(), sound->GetLength());
+    return std::make_unique<MVAudioSource>(path, sound->GetSampleRate(), CountChannels(sound), sound->GetLength());
 }
 
 std::unique_ptr<MVMediaSource> MVManagerMediaFile::LoadImage(LTaskContext& task, const std::string& path,

@@ -64,6 +64,7 @@ TEST_F(MediaFiles, BecomeItems) {
     }
     EXPECT_EQ(items[0]->name, "Фото");
     EXPECT_EQ(items[1]->duration, 2000);
+    EXPECT_EQ(static_cast<const MVAudioSource&>(*items[1]).channels, 1) << "though the cached samples are stereo";
     EXPECT_EQ(items[2]->duration, 10000);
     EXPECT_EQ(items[4]->format.GetSize(), (LSize{288, 144})) << "pixels that aren't square";
 
