@@ -1478,6 +1478,25 @@ TEST_F(SlideShow, CaptionsAndWordsComeWithTheirFilmWhenTheTimeBeforeItGoes) {
     EXPECT_EQ(times(), "фото 0-4000 фильм 4000-12000 Гол 4000-12000 a 4000-7000 ");
 }
 
+TEST_F(SlideShow, APhotoFadesInOverATitle) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    Composition().duration = kNewDuration;
+    Add<MVObjectText>("начало", 0, kNewDuration);
+    for (int i = 0; i < 2; ++i) {
+        const size_t place = PlaceNewPhoto();
+        Composition().InsertChild(place, std::move(added_[0])).SetName(i ? "второе" : "первое");
+    }
+    find("начало")->duration = 6000;
+    MVNumberParameter& opacity = find("первое")->GetTransform().GetOpacity();
+    opacity.SetKeyAtTime(0, 0);
+    opacity.SetKeyAtTime(1, 1000);
+    EXPECT_EQ(SetSlideLength(task, session, SlideOf("второе"), 4000), LResult::Done);
+    EXPECT_EQ(find("начало")->GetEnd(), 6000);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("второе"), SlideOf("первое")), LResult::Done);
+    EXPECT_EQ(find("начало")->GetEnd(), 5000);
+}
+
 // In the timeline, its bar was stretched to the left for the fade, and perhaps that of the last photo to the right.
 TEST_F(SlideShow, ACrossfadeMayBeginBeforeTheOldStartOfThePhoto) {
     DeleteObjects(session, {find("подпись")->Serial()}, "Удалить объект");

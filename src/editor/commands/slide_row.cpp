@@ -21,7 +21,7 @@ MVSlideRow::MVSlideRow(const MVSourceComposition& composition, const MVSlideArra
 }
 
 double MVSlideRow::GetFadeOut(size_t page) const {
-    if (page + 1 >= show_.row.size() || !GetSource(page).photo) return 0;
+    if (page + 1 >= show_.row.size()) return 0;
     const MVPage& next = GetSource(page + 1);
     const double before = next.fadeIn > 0 ? next.fadeIn : GetSource(page).fadeOut;
     const double fade = MapTime(page + 1, next.start + before) - starts_[page + 1];
