@@ -640,6 +640,16 @@ TEST_F(SlideShow, SentencesThatAreAddedTogetherFollowEachOther) {
     EXPECT_EQ(times(), "два 11000-14000 раз 8000-11000 a 4000-8000 b 8000-14000 c 0-4000 d 14000-18000 ");
 }
 
+TEST_F(SlideShow, WordsThatAreAddedWithAPhotoAreToldOnIt) {
+    added_.push_back(MVAudioSource("/new.wav", 1000, 1, 7000).CreateObject());
+    added_.push_back(photo_.CreateObject());
+    PlaceOnSlides(session.GetProject(), Composition(), added_);
+    for (const auto& object : added_) {
+        EXPECT_EQ(object->GetStart(), 16'000) << object->GetName();
+        EXPECT_EQ(object->GetEnd(), 23'000) << "the last slide lasts until they end";
+    }
+}
+
 TEST_F(SlideShow, SongsWaitUntilTheShowIsLongEnough) {
     Composition().DeleteObject(*find("песня"));
     EXPECT_EQ(SetSlideLength(task, session, 3, 12'000), LResult::Done);

@@ -176,7 +176,7 @@ TEST_F(SlidesTest, TakeTheirPicturesAlong) {
             auto& picture = objects.emplace_back(std::make_unique<MVObjectShape>(name));
             static_cast<MVObjectShape&>(*picture).GetVertexPath().SetEllipse({0, 0}, 0.1, 0.1);
         }
-        objects.push_back(MVAudioSource("/песня.wav", 1000, 1, 17'000).CreateObject());
+        objects.push_back(MVAudioSource("/песня.wav", 1000, 2, 17'000).CreateObject());
         MVEdit edit(session, "Добавить файл в проект");
         PlaceOnSlides(edit.ChangeProject(), Composition(), objects);
         for (auto& object : objects) Composition().AppendChild(std::move(object));

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <ranges>
 #include <utility>
 
@@ -113,6 +114,27 @@ std::optional<size_t> FillSlide(MVProject& project, MVSourceComposition& composi
     return place;
 }
 
+bool IsSentence(const std::unique_ptr<MVObject>& object) {
+    return IsSound(*object) && !IsStereo(*object) && static_cast<double>(object->duration) <= kLongestSpeech;
+}
+
+// Sentences that are added together follow each other on the current slide, or on the first new one.
+size_t PlaceWithSentences(MVProject& project, MVSourceComposition& composition,
+                          std::span<std::unique_ptr<MVObject>> added, size_t sentences, std::optional<size_t> nextSlide,
+                          bool areRecorded) {
+    const std::span first = added.first(std::max<size_t>(added.size() - sentences, 1));
+    size_t place = PlaceOnSlides(project, composition, first, nextSlide, areRecorded);
+    std::vector<MVObject*> placed;
+    for (auto& object : first) placed.push_back(&composition.InsertChild(place + placed.size(), std::move(object)));
+    const auto photo = std::ranges::find_if_not(placed, [](const MVObject* each) { return IsSound(*each); });
+    if (photo != placed.end()) composition.currentTime = (*photo)->GetStart();
+    PlaceOnSlides(project, composition, added.subspan(first.size()), nextSlide, areRecorded);
+    place = composition.IndexOfChild(*placed[0]);
+    for (size_t i = 0; i < first.size(); ++i)
+        first[i].reset(static_cast<MVObject*>(composition.TakeChild(*placed[i]).release()));
+    return place;
+}
+
 }  // namespace
 
 void PutOnSlide(const MVEditorSession& session, const std::vector<MVObject*>& added) {
@@ -200,6 +222,9 @@ double GetFirstSlideLength(const MVSourceComposition& composition, double shorte
 
 size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition, std::span<std::unique_ptr<MVObject>> added,
                      std::optional<size_t> nextSlide, bool areRecorded) {
+    const auto sentences = std::ranges::stable_partition(added, std::not_fn(IsSentence));
+    if (!sentences.empty() && added.size() > 1)
+        return PlaceWithSentences(project, composition, added, sentences.size(), nextSlide, areRecorded);
     const bool mayFill = !IsSound(*added[0]) && !nextSlide;
     if (const auto filled = mayFill ? FillSlide(project, composition, added[0], added.size() == 1) : std::nullopt) {
         if (added.size() == 1) return *filled;
@@ -207,17 +232,6 @@ size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition, std::
         const size_t place = PlaceOnSlides(project, composition, added.subspan(1));
         added[0].reset(static_cast<MVObject*>(composition.TakeChild(first).release()));
         return place;
-    }
-    const auto isSentence = [](const auto& object) {
-        return IsSound(*object) && !IsStereo(*object) && static_cast<double>(object->duration) <= kLongestSpeech;
-    };
-    if (added.size() > 1 && std::ranges::all_of(added, isSentence)) {  // they follow each other on the current slide
-        const size_t place = PlaceOnSlides(project, composition, added.first(1), nextSlide, areRecorded);
-        const MVObject& first = composition.InsertChild(place, std::move(added[0]));
-        PlaceOnSlides(project, composition, added.subspan(1), nextSlide, areRecorded);
-        const size_t index = composition.IndexOfChild(first);
-        added[0].reset(static_cast<MVObject*>(composition.TakeChild(first).release()));
-        return index;
     }
     std::vector<MVObject*> songs, photos;
     for (const auto& object : added) (IsSound(*object) ? songs : photos).push_back(object.get());
