@@ -1703,6 +1703,28 @@ TEST_F(SlideShow, ASlideGetsTheLengthOfAClipThatFillsIt) {
     EXPECT_EQ(find("c")->GetStart(), 7000);
 }
 
+// In the timeline, the end of the second photo was cut.
+TEST_F(SlideShow, WhatIsDrawnBehindAPhotoDoesNotHideIt) {
+    session.showsStoryboard = true;
+    const struct {
+        int64_t duration, time;
+        double start;
+    } cases[] = {{2000, 7000, 6000}, {2000, 5500, 4000}, {3500, 7700, 4000}};  // the last gap is too short
+    for (const auto& [duration, time, start] : cases) {
+        find("b")->duration = duration;
+        session.SetCurrentTime(time);
+        {
+            MVEdit edit(session, "");
+            AddObject(session, edit, std::make_unique<MVObjectShape>("фон")).SetName("фон");
+        }
+        EXPECT_EQ(GetTimeSpan(*find("фон")), (MVTimeSpan{start, 8000})) << time;
+        EXPECT_EQ(DeleteSlide(task, session, SlideOf("b")), LResult::Done);
+        EXPECT_EQ(find("фон") != nullptr, start == 6000) << "a slide of its own";
+        session.Undo();
+        session.Undo();
+    }
+}
+
 // It lasts as long as its song.
 TEST_F(SlideShow, TheEmptyTimeOfALongShowIsOnNoSlide) {
     session.commands.Add(ListEditCommands());

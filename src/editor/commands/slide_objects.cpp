@@ -142,15 +142,23 @@ void PutOnSlide(const MVEditorSession& session, const std::vector<MVObject*>& ad
     const MVSlideArrangement show = session.showsStoryboard ? KeepSlides(composition) : MVSlideArrangement();
     if (show.pages.empty() || static_cast<double>(composition.currentTime) < std::floor(show.begin)) return;
     const MVPage& page = show.pages[FindPageAtTime(show.pages, static_cast<double>(composition.currentTime))];
-    // The end shows the moment before it. Behind the last page, a long show is empty.
+    // The end shows the moment before it.
     const auto now =
         static_cast<double>(composition.currentTime - (composition.currentTime == GetLastEnd(composition)));
-    const bool isEmpty = show.empty > 0 && now >= page.end;
-    const int64_t start = RoundToInteger(isEmpty ? page.end : page.start),
-                  end = RoundToInteger(isEmpty ? show.end : page.end);
+    // Behind the last page, a long show is empty, and so is a page behind a film whose end was cut in the timeline.
+    constexpr double kShortestGap = 1000;  // in milliseconds
+    const double photoEnd = page.end - page.rest;
+    MVTimeSpan span = page;
+    if (show.empty > 0 && now >= page.end) {
+        span = {page.end, show.end};
+    } else if (page.ShowsPhoto() && page.rest >= kShortestGap && now >= photoEnd) {
+        span.start = photoEnd;
+    }
+    const int64_t start = RoundToInteger(span.start), end = RoundToInteger(span.end);
     for (MVObject* const object : added) {
         SetTimeSpan(*object, start, std::min(start + object->duration, end));
-        if (isEmpty) object->GetTransform().GetAnchor().AddKeyAtTime(static_cast<double>(object->inPoint));  // a slide
+        if (span.start > page.start)  // a slide of its own
+            object->GetTransform().GetAnchor().AddKeyAtTime(static_cast<double>(object->inPoint));
     }
 }
 
