@@ -360,6 +360,32 @@ TEST_F(BarDrag, ClipsThatMoveTogetherLeaveNoGapBeforeTheFirstOne) {
     }
 }
 
+// A drawn slide and a photo. The second text begins later, so that it also comes close to the end of the film.
+TEST_F(BarDrag, SlidesThatMoveTogetherMeetAClipWhicheverBarIsHeld) {
+    const MVTimeScale scale{.width = 1000, .start = 0, .end = 40'000, .extent = 40'000};  // a frame is 1 point
+    Composition().format.frameRate = 25;
+    Composition().RemoveChildren();
+    const auto add = [&](std::unique_ptr<MVObject> object, int64_t start, int64_t end) {
+        SetTimeSpan(*object, start, end);
+        Composition().AppendChild(std::move(object));
+    };
+    const LImageFormat format(PixelBGRA32, 1280, 720);
+    add(MVVideoSource("/a.mp4", LMediaVideoFormat(format), 6000).CreateObject(), 0, 6000);
+    add(std::make_unique<MVObjectShape>(), 12'000, 17'000);
+    add(std::make_unique<MVObjectText>(), 12'000, 17'000);
+    add(std::make_unique<MVObjectText>(), 12'240, 17'000);
+    add(MVImageSource("/b.png", format).CreateObject(), 17'000, 22'000);
+    Composition().SelectObjects([](const MVObject& object) { return object.GetStart() > 0; });
+    for (const size_t held : {1, 2, 3, 4}) {
+        for (const double beside : {-5, -3, 3, 5}) {
+            MVBarDrag drag(session, scale, Object(held).Serial(), MVBarPart::Bar, 500, {0, 6000});
+            drag.Move({{350 + beside, 0}});
+            EXPECT_EQ(Object(1).GetStart(), 6000) << held << " by " << beside;
+            drag.Move({{500, 0}});
+        }
+    }
+}
+
 // A title ends 120 ms behind its clip. A part that was moved away with its own title comes back.
 TEST_F(BarDrag, ClipsMeetWithoutAGapThoughTheirTitlesWouldLeaveOne) {
     const MVTimeScale scale{.width = 1000, .start = 0, .end = 180'000, .extent = 180'000};

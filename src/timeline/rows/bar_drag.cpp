@@ -1,6 +1,7 @@
 #include "timeline/rows/bar_drag.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 #include "editor/commands/slide_list.h"
@@ -61,22 +62,53 @@ std::vector<int64_t> AddDistinct(std::vector<int64_t> times, std::span<const int
     return times;
 }
 
+// The objects that meet others: of those that are trimmed together, only the pressed one.
+std::vector<const MVObject*> ListDragged(const MVSourceComposition& composition, MVSerial pressed, MVBarPart part) {
+    std::vector<const MVObject*> dragged;
+    for (const MVObject* object : composition.GetSelectedObjects()) {
+        if (object->Has(MVObject::Locked) || (part != MVBarPart::Bar && object->Serial() != pressed)) continue;
+        dragged.push_back(object);
+    }
+    return dragged;
+}
+
+using Span = std::pair<int64_t, int64_t>;  // start and end
+constexpr Span kNothing{kFarthestTime, -kFarthestTime};
+
+void Extend(Span& span, const MVObject& object) {
+    span = {std::min(span.first, object.GetStart()), std::max(span.second, object.GetEnd())};
+}
+
+// From the first start to the last end of what is seen. What is mostly there during the clips doesn't count: a title
+// may begin slightly before its photo.
+Span FindRow(const std::vector<const MVObject*>& dragged) {
+    Span clips = kNothing;
+    for (const MVObject* object : dragged) {
+        if (IsPicture(*object)) Extend(clips, *object);
+    }
+    Span row = clips;
+    for (const MVObject* object : dragged) {
+        const int64_t middle = object->GetStart() + object->duration / 2;
+        if (!IsNeverSeen(*object) && (middle < clips.first || middle >= clips.second)) Extend(row, *object);
+    }
+    return row;
+}
+
 // Lists the offsets by which the dragged objects meet others of their kind: one begins where the other ends. Of all
-// that move together, the first and the last one count. What lies less than `nearby` beside an offset by which clips
-// meet, or begin with the composition, is left out: the background would flash up for some frames.
+// that move together, the first and the last one count. Drawn slides beside clips belong to their `row`. What lies less
+// than `nearby` beside an offset by which clips meet, or begin with the composition, is left out: the background would
+// flash up for some frames.
 std::vector<int64_t> ListMeetings(const MVSourceComposition& composition, MVSerial pressed, MVBarPart part,
-                                  int64_t nearby) {
+                                  const Span& row, int64_t nearby) {
     const auto getKind = [](const MVObject& object) {  // of objects that users put one after the other
         return IsPicture(object) ? MVNodeType::VideoObject : object.Type();
     };
     const double rate = composition.format.frameRate;
-    std::map<MVNodeType, std::pair<int64_t, int64_t>> spans;
-    for (const MVObject* object : composition.GetSelectedObjects()) {
-        if (object->Has(MVObject::Locked) || (part != MVBarPart::Bar && object->Serial() != pressed)) continue;
-        const int64_t start = object->GetStart(), end = object->GetEnd();
-        auto& span = spans.try_emplace(getKind(*object), start, end).first->second;
-        span = {std::min(span.first, start), std::max(span.second, end)};
+    std::map<MVNodeType, Span> spans;
+    for (const MVObject* object : ListDragged(composition, pressed, part)) {
+        Extend(spans.try_emplace(getKind(*object), kNothing).first->second, *object);
     }
+    if (spans.contains(MVNodeType::VideoObject)) spans[MVNodeType::VideoObject] = row;
     std::vector<int64_t> beginning, clips, others;
     const auto add = [=](std::vector<int64_t>& offsets, int64_t offset) {
         // Those that meet already are being moved away from each other, perhaps only by a frame.
@@ -187,8 +219,9 @@ MVBarDrag::MVBarDrag(MVEditorSession& session, const MVTimeScale& scale, MVSeria
       nearby_(RoundToInteger(kNearby * scale.GetMillisecondsPerPoint())),
       // The last key of an object often lies on its last frame: what should begin at its end would begin a frame early.
       snapTimes_(AddDistinct(std::move(snapTimes), keyTimes, nearby_)),
+      row_(FindRow(ListDragged(*session.GetComposition(), object, part))),
       meetings_(part == MVBarPart::Media ? std::vector<int64_t>()
-                                         : ListMeetings(*session.GetComposition(), object, part, nearby_)),
+                                         : ListMeetings(*session.GetComposition(), object, part, row_, nearby_)),
       edit_(session,
             part == MVBarPart::Bar ? "Изменить позицию объекта на шкале времени" : "Изменить длительность объекта") {
     for (MVObject* selected : session.GetSelectedObjects()) {
@@ -263,17 +296,23 @@ void MVBarDrag::Finish(const MVPointer& pointer) {
 int64_t MVBarDrag::Snap(int64_t offset) const {
     const auto pressed = std::ranges::find(bars_, object_, &MVDraggedBar::object);
     if (pressed == bars_.end()) return 0;
-    const int64_t start = pressed->timing.GetStart() + offset;
+    const int64_t start = pressed->timing.GetStart(), end = start + pressed->timing.duration;
     std::vector<int64_t> ends;  // only those that follow the pointer
-    if (part_ == MVBarPart::Bar || part_ == MVBarPart::End) ends.push_back(start + pressed->timing.duration);
-    if (part_ == MVBarPart::Bar || part_ == MVBarPart::Start) ends.push_back(start);
+    if (part_ == MVBarPart::Bar || part_ == MVBarPart::End) ends.push_back(end + offset);
+    if (part_ == MVBarPart::Bar || part_ == MVBarPart::Start) ends.push_back(start + offset);
     const double pace = scale_.GetMillisecondsPerPoint();
     const int64_t reach = RoundToInteger(kSnapReach * pace);
     const std::optional<int64_t> nearest = FindSnapOffset(ends, snapTimes_, reach);
-    const int64_t most = nearest ? std::min(reach, std::abs(*nearest) + nearby_) : reach;
     const auto getWay = [=](int64_t meeting) { return std::abs(meeting - offset); };
     const auto meeting = std::ranges::min_element(meetings_, {}, getWay);
-    return meeting != meetings_.end() && getWay(*meeting) <= most ? *meeting - offset : nearest.value_or(0);
+    if (meeting != meetings_.end() && getWay(*meeting) <= reach) {
+        // The first or last one has to meet the clip, though the pressed one may be closer to it.
+        const int64_t further = offset + nearest.value_or(0) - *meeting;
+        const bool isSameTime = further == row_.first - start || further == row_.second - end;
+        if (!nearest || isSameTime || getWay(*meeting) <= std::abs(*nearest) + nearby_) return *meeting - offset;
+    }
+    if (nearest || part_ != MVBarPart::Bar) return nearest.value_or(0);
+    return FindSnapOffset(std::array{row_.second + offset, row_.first + offset}, snapTimes_, reach).value_or(0);
 }
 
 platform::Cursor MVBarDrag::GetBarCursor(MVBarPart part) {

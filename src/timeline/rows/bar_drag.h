@@ -41,7 +41,8 @@ int64_t GetNextStart(const MVObject& object, double frameRate);
 std::optional<int64_t> FindSnapOffset(std::span<const int64_t> times, std::span<const int64_t> targets, int64_t reach);
 
 // Drags the bars of all selected objects. A clip rather meets another clip than a title or the current time close to
-// it, since the background would flash up between them. The same goes for sounds and for titles.
+// it, since the background would flash up between them. The same goes for sounds and for titles. Of several bars, the
+// first and the last one have to meet others, whichever is held.
 class MVBarDrag : public MVGesture {
 public:
     // `x` counts from the start of the track. The bar also snaps to `keyTimes`, except beside one of `snapTimes`.
@@ -72,7 +73,8 @@ private:
     MVDragStart start_;
     const int64_t nearby_;  // in milliseconds; users can't tell nearer times
     const std::vector<int64_t> snapTimes_;
-    const std::vector<int64_t> meetings_;  // the offsets by which clips meet clips, for example
+    const std::pair<int64_t, int64_t> row_;  // the start and end of all that is seen and moves together
+    const std::vector<int64_t> meetings_;    // the offsets by which clips meet clips, for example
     std::vector<MVDraggedBar> bars_;
     std::map<std::pair<MVSerial, MVKeyId>, double> keyTimes_;  // in the composition, when the mouse was pressed
     int64_t offset_ = 0;
