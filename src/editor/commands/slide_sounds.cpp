@@ -213,10 +213,15 @@ void KeepWordsApart(const MVSourceComposition& composition, const std::vector<MV
     if (last) {
         const size_t page = show.row[*last].source;
         const bool hasNewEnd = show.row.back().source + 1 < show.CountPages() || words.at(page).haveMoved;
-        // In a new row, they are heard to their end again, but not if a length was typed that cuts them off.
+        // In a new row, they are heard to their end again, also if only earlier pages got another length. But a length
+        // that was typed for the last page may cut them off.
         size_t next = 0;
         const auto isNext = [&](const MVNewPage& each) { return each.source == next++; };
-        const bool isNewRow = show.row.size() != show.pages.size() || !std::ranges::all_of(show.row, isNext);
+        const auto hasNewLength = [&](const MVNewPage& each) {
+            return std::abs(each.GetLength() - show.Keep(each.source).GetLength()) >= 1;
+        };
+        const bool isNewRow = show.row.size() != show.pages.size() || !std::ranges::all_of(show.row, isNext) ||
+                              (!hasNewLength(show.row.back()) && std::ranges::any_of(show.row, hasNewLength));
         const double start = show.pages[page].start;
         const bool wereHeard = start >= show.end || start + words.at(page).end < show.end + 1;
         if (hasNewEnd || (isNewRow && wereHeard)) lastWord = lastEnd;

@@ -24,8 +24,8 @@ void CloseSilence(const MVSourceComposition& composition, const std::vector<MVSe
 // Words may last longer than their page. If the next one has others, they would be heard together, and at the end of
 // the show, nobody would hear the rest. Then the page lasts until they end, but only if others follow than before,
 // or if the words on `newPage` are new. Otherwise, or if they were heard together already, the user may have wanted
-// it so. In a new row, the show lasts until the last words end, if they were heard so far before. Only what would begin
-// after the end of the show always makes that longer.
+// it so. In a new row, or if only earlier pages get another length, the show lasts until the last words end, if they
+// were heard so far before. Only what would begin after the end of the show always makes that longer.
 void KeepWordsApart(const MVSourceComposition& composition, const std::vector<MVMusic>& music, MVSlideArrangement& show,
                     std::optional<size_t> newPage = {});
 
