@@ -277,6 +277,21 @@ TEST_F(SlideShow, OnlyOneSlideGetsLongerForNewWords) {
     EXPECT_THAT(times(), testing::HasSubstr("c 8000-18000 d 18000-22000"));
 }
 
+TEST_F(SlideShow, OnlyTheLengthOfTheLastSlideCutsWordsOff) {
+    Composition().RemoveChildren();
+    Composition().duration = kNewDuration;
+    for (int i = 0; i < 2; ++i) AddPhoto();
+    for (const int64_t length : {7000, 5000}) {
+        std::unique_ptr<MVObject> words[] = {MVAudioSource("/голос.wav", 1000, 1, length).CreateObject()};
+        PlaceOnSlides(session.GetProject(), Composition(), words);
+        Composition().AppendChild(std::move(words[0]));
+    }
+    EXPECT_EQ(SetSlideLength(task, session, 0, 5000), LResult::Done);
+    EXPECT_EQ(Composition().duration, 12'000);
+    EXPECT_EQ(SetSlideLength(task, session, 1, 3000), LResult::Done);
+    EXPECT_EQ(Composition().duration, 8000);
+}
+
 TEST_F(SlideShow, ALongRecordingBeginsWithItsSlide) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());
@@ -889,6 +904,7 @@ TEST_F(SlideShow, AChapterIsPastedWithItsOwnSong) {
             AddComposition(session, MakeComposition(session.GetProject()));
             for (int i = 0; i < photos; ++i) add(photo_.CreateObject());
             add(MVAudioSource("/вторая.wav", 1000, 2, length).CreateObject());
+            add(MVAudioSource("/голос.wav", 1000, 1, 2000).CreateObject());
             for (const int command : {kCmdSelectAll, kCmdCopy}) session.commands.Run(session, command);
             ChangeActiveComposition(session, first, "");
             session.SetCurrentTime(Composition().duration);
@@ -900,6 +916,8 @@ TEST_F(SlideShow, AChapterIsPastedWithItsOwnSong) {
             session.SetCurrentTime(9000);
             session.commands.Run(session, kCmdPaste);
             EXPECT_EQ(find("песня")->GetEnd(), 17'000) << "it goes on behind the chapter";
+            EXPECT_FALSE(find("вторая")) << "two songs at once";
+            EXPECT_EQ(find("голос")->GetStart(), 8000);
             session.Undo();
         }
     }

@@ -109,6 +109,31 @@ bool LastsThroughShow(const MVObject& object, const MVSlideArrangement& show, co
     return IsSound(object) ? std::ranges::any_of(music, has) : show.IsForWholeShow(object);
 }
 
+// Slides that were copied from another film come without its music if there is some already, which goes on for most of
+// that time: both would be heard at once. Behind the end of the show, songs follow each other.
+void LeaveSongs(const MVEditorSession& session, PastedShow& pasted, const MVSourceComposition& composition,
+                const MVSlideArrangement& show, size_t page) {
+    if (page >= show.pages.size()) return;
+    const double time = show.pages[show.GetPagesLike(page).first].start;
+    double rest = 0;  // of the music there, when it gets longer with the show
+    for (const MVMusic& music : ListMusic(composition, show)) {
+        if (music.isWords || music.GetStart() > time || music.GetEnd() <= time) continue;
+        const MVObject& last = *music.sounds.back();
+        rest = std::max(rest, static_cast<double>(last.GetStart() + GetLongestDuration(last)) - time);
+    }
+    if (rest == 0) return;
+    for (const auto& film : session.GetProject().compositions) {
+        if (film.get() == &composition) continue;
+        const MVSlideArrangement filmShow = KeepSlides(*film);
+        const std::vector<MVMusic> filmMusic = ListMusic(*film, filmShow);
+        for (const MVObject* const sound : pasted.objects.ListObjects()) {
+            if (!IsSound(*sound) || GetTimeSpan(*sound).GetLength() > 2 * rest) continue;
+            const MVObject* const original = session.GetClipboard().FindOriginal(*film, *sound);
+            if (original && LastsThroughShow(*original, filmShow, filmMusic)) pasted.objects.TakeChild(*sound);
+        }
+    }
+}
+
 // Titles and music of the whole show return to all of it, and aren't doubled.
 void ReturnWhatLasts(const MVClipboard& clipboard, PastedShow& pasted, MVSourceComposition& composition,
                      const MVSlideArrangement& show) {
@@ -553,6 +578,7 @@ void PlaceInShow(MVEditorSession& session, MVEdit& edit, const std::vector<MVObj
         if (show.row.size() == show.pages.size())
             return PutSoundsOnSlide(edit.ChangeProject(), composition, pasted.objects);
     }
+    if (hasPages) LeaveSongs(session, pasted, composition, show, page);
     const size_t shown = !hasPages          ? page
                          : pasted.areSlides ? PlaceSlides(clipboard, pasted, composition, page, show)
                                             : PlacePhotos(clipboard, pasted, composition, page, show);
