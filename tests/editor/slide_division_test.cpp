@@ -969,6 +969,33 @@ TEST_F(SlidesTest, WhatIsAttachedFollowsAParentThatDiffersOnOneOfThem) {
     EXPECT_EQ(look(), before);
 }
 
+TEST_F(SlidesTest, PartsOfATextBecomeOneWhenTheyTouchAgain) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    for (int i = 0; i < 4; ++i) AddPhoto();
+    const int64_t length = Composition().duration / 4;
+    const auto addCity = [&](int64_t start) {
+        SetTimeSpan(Composition().InsertChild(0, std::make_unique<MVObjectText>("Париж")), start, start + 2 * length);
+    };
+    const auto moveAll = [&](const std::vector<std::pair<size_t, size_t>>& moves) {
+        for (const auto& [from, to] : moves) EXPECT_EQ(MoveSlide(task, session, from, to), LResult::Done);
+        return Composition().ListObjects().size();
+    };
+    addCity(0);
+    const std::string before = times();
+    EXPECT_EQ(moveAll({{0, 3}}), 6U);
+    EXPECT_EQ(moveAll({{3, 0}}), 5U);
+    EXPECT_EQ(times(), before);
+    EXPECT_EQ(moveAll({{0, 3}, {0, 3}}), 5U);
+    EXPECT_EQ(find("Париж")->GetStart(), 2 * length);
+
+    addCity(0);
+    EXPECT_EQ(moveAll({{0, 1}}), 6U) << "another text that only looks the same";
+    EXPECT_EQ(moveAll({{0, 3}}), 7U);
+    find("Париж")->GetTransform().GetOpacity().constant = 0.5;
+    EXPECT_EQ(moveAll({{3, 0}}), 7U) << "a part that was changed";
+}
+
 TEST_F(SlidesTest, AParentIsOnAllSlidesOfWhatFollowsIt) {
     session.showsStoryboard = true;
     EXPECT_EQ(AddSlide(task, session), LResult::Done);

@@ -10,6 +10,7 @@
 #include "editor/commands/slide_fades.h"
 #include "editor/commands/slide_keys.h"
 #include "editor/commands/slide_music.h"
+#include "editor/commands/slide_parts.h"
 #include "editor/commands/slide_row.h"
 #include "editor/commands/slide_sounds.h"
 #include "model/time_math.h"
@@ -446,8 +447,11 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
             DeleteWithPage(composition, *object, show.FindHome(span).first == 0);
             continue;
         }
-        if (std::max(places.size(), show.pages.size()) > 1 && IsDrawing(show, *object)) RememberDrawing(*object);
+        const bool isDrawing = IsDrawing(show, *object);
+        if (std::max(places.size(), show.pages.size()) > 1 && isDrawing) RememberDrawing(*object);
         const Parts parts = divided[&object->GetTransform()] = Divide(composition, *object, places.size());
+        const bool wasOnSeveral = !isDrawing && !IsSound(*object) && show.FindHome(span).Count() > 1;
+        if (wasOnSeveral && !places[0].isPhoto) RememberParts(parts);
         for (size_t i = 0; i < parts.size(); ++i) {
             if (IsSound(*object)) {
                 SetTimeSpan(*parts[i], RoundToInteger(places[i].to.start), RoundToInteger(places[i].to.end));

@@ -54,3 +54,7 @@ constexpr int kPhotoShift = 32;
 
 // Parts of one drawing, each on other slides, have its serial number here, in the userData of their scales.
 constexpr int kDrawingShift = 32;
+
+// Parts of what lay over several photos have their own serial number here, in the userData of their rotations, and that
+// of the whole in the userData of their opacities. So copies that the user makes are no parts.
+constexpr int kPartShift = 32;

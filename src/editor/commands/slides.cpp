@@ -14,6 +14,7 @@
 #include "editor/commands/slide_keys.h"
 #include "editor/commands/slide_music.h"
 #include "editor/commands/slide_objects.h"
+#include "editor/commands/slide_parts.h"
 #include "editor/commands/slide_sounds.h"
 #include "editor/edit.h"
 #include "model/time_math.h"
@@ -80,6 +81,7 @@ LResult Apply(LTaskContext& task, MVEditorSession& session, MVSlideArrangement& 
         MVProject& project = edit.ChangeProject();
         if (!show.row.empty()) CloseStart(*session.GetComposition(), show);
         ArrangeObjects(project, *session.GetComposition(), show);
+        JoinParts(*session.GetComposition());
     }
     session.SetCurrentTime(FindSeenTime(*session.GetComposition(), show.GetStart(page) + time));
     return LResult::Done;
@@ -464,6 +466,7 @@ void DeleteObjects(MVEditorSession& session, const std::vector<MVSerial>& object
     if (changesPages) {
         const int64_t time = composition.currentTime;
         ArrangeObjects(session.GetProject(), composition, show);
+        JoinParts(composition);
         StayOnSlide(composition, show, time);
     } else {
         show.MarkSlides(composition);

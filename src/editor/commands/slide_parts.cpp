@@ -1,0 +1,89 @@
+#include "editor/commands/slide_parts.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "editor/commands/slide_flags.h"
+#include "editor/commands/slide_list.h"
+#include "model/io/object_io.h"
+
+namespace {
+
+MVSerial Get(const MVNumberParameter& value) { return static_cast<MVSerial>(value.userData >> kPartShift); }
+void Set(MVNumberParameter& value, MVSerial serial) {
+    value.userData = (value.userData & ((uint64_t{1} << kPartShift) - 1)) | static_cast<uint64_t>(serial) << kPartShift;
+}
+
+// The serial number of the object that was divided. One that never was is its own.
+MVSerial GetWhole(const MVObject& part) {
+    const MVTransform& transform = part.GetTransform();
+    return Get(transform.GetRotation()) == part.Serial() ? Get(transform.GetOpacity()) : part.Serial();
+}
+
+void SetWhole(MVObject& part, MVSerial whole) {
+    Set(part.GetTransform().GetRotation(), part.Serial());
+    Set(part.GetTransform().GetOpacity(), whole);
+}
+
+std::string Write(const MVObject& object) {
+    LChunkFile file;
+    MVModelWriter writer{file};
+    WriteObjectFields(writer, object);
+    return file.Finish();
+}
+
+// True if projects would store the same of both, apart from their names and times.
+bool AreEqual(const MVObject& part, const MVObject& next) {
+    const std::unique_ptr<MVObject> copy = CloneNode(next, MVCopy::Exact);
+    copy->SetSerial(part.Serial());
+    copy->MVObject::SetName(part.GetName());
+    copy->selected = part.selected;
+    copy->inPoint = part.inPoint;
+    copy->origin = part.origin;
+    copy->duration = part.duration;
+    SetWhole(*copy, GetWhole(part));
+    return Write(*copy) == Write(part);
+}
+
+// True if it looks the same at all times.
+bool IsStill(MVObject& object) {
+    return object.GetSourceDuration() == 0 && object.GetEffects().GetChildren().empty() &&
+           std::ranges::none_of(CollectParameters(object), &MVAnimationBase::HasKeys);
+}
+
+// True if something that is seen together with the second one lies between them.
+bool IsAnyBetween(const MVSourceComposition& composition, const MVObject& object, const MVObject& other) {
+    const auto [first, last] = std::minmax({composition.IndexOfChild(object), composition.IndexOfChild(other)});
+    const std::vector<MVObject*> objects = composition.ListObjects();
+    return std::any_of(objects.begin() + static_cast<ptrdiff_t>(first) + 1,
+                       objects.begin() + static_cast<ptrdiff_t>(last), [&](const MVObject* each) {
+                           return !IsNeverSeen(*each) && GetSharedTime(GetTimeSpan(*each), GetTimeSpan(other)) > 0;
+                       });
+}
+
+}  // namespace
+
+void RememberParts(const std::vector<MVObject*>& parts) {
+    const MVSerial whole = GetWhole(*parts[0]);
+    for (MVObject* const part : parts) SetWhole(*part, whole);
+}
+
+void JoinParts(MVSourceComposition& composition) {
+    std::vector<MVObject*> parts = composition.ListObjects();
+    std::ranges::sort(parts, {}, [](const MVObject* part) { return std::pair(GetWhole(*part), part->GetStart()); });
+    for (size_t i = 1; i < parts.size(); ++i) {
+        MVObject &first = *parts[i - 1], &next = *parts[i];
+        if (GetWhole(first) != GetWhole(next) || first.GetEnd() != next.GetStart()) continue;
+        if (first.origin != next.origin && !IsStill(first)) continue;  // it would change at other times
+        // The older one has the name that the user knows.
+        const bool isFirstOlder = first.Serial() < next.Serial();
+        MVObject *const kept = isFirstOlder ? &first : &next, *const other = isFirstOlder ? &next : &first;
+        if (!other->GetTransform().GetChildTransforms().empty() || IsAnyBetween(composition, *kept, *other)) continue;
+        if (!AreEqual(first, next)) continue;
+        kept->duration = first.duration + next.duration;
+        kept->origin = first.origin;
+        kept->inPoint = first.inPoint;
+        composition.DeleteObject(*other);
+        parts[i] = kept;
+    }
+}

@@ -1,0 +1,10 @@
+// What lies over several photos is divided when others come between them. Its parts become one object again when they
+// touch, as long as nothing but their times has changed.
+#pragma once
+
+#include "model/composition.h"
+
+// The object that was divided, and its copies
+void RememberParts(const std::vector<MVObject*>& parts);
+// Texts that the user has made or copied stay as they are, also if they are equal.
+void JoinParts(MVSourceComposition& composition);
