@@ -1476,6 +1476,9 @@ TEST_F(SlideShow, CaptionsAndWordsComeWithTheirFilmWhenTheTimeBeforeItGoes) {
     find("фильм")->duration = 8000;
     EXPECT_EQ(SetSlideLength(task, session, 0, 4000), LResult::Done);
     EXPECT_EQ(times(), "фото 0-4000 фильм 4000-12000 Гол 4000-12000 a 4000-7000 ");
+    session.Undo();
+    EXPECT_EQ(DeleteSlide(task, session, 0), LResult::Done);
+    EXPECT_EQ(times(), "фильм 0-8000 Гол 0-8000 a 0-3000 ");
 }
 
 TEST_F(SlideShow, APhotoFadesInOverATitle) {

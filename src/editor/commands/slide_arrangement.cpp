@@ -302,6 +302,23 @@ double MVSlideArrangement::GetFadeAfter(size_t page) const {
                                                               : 0;
 }
 
+bool MVSlideArrangement::HasGapBefore(size_t newPage) const {
+    const MVNewPage* const last = newPage > 0 && newPage < row.size() ? &row[newPage - 1] : nullptr;
+    return last && last->source + 1 == row[newPage].source &&
+           IsSame(last->GetLength(), pages[last->source].GetLength());
+}
+
+bool MVSlideArrangement::LosesLead(size_t newPage, double start) const {
+    const size_t home = row[newPage].source;
+    const double lead = pages[home].start - start;
+    return lead > 0 && home > 0 && lead < pages[home - 1].rest + tolerance && !HasGapBefore(newPage);
+}
+
+double MVSlideArrangement::GetLeadOfWords(size_t newPage, double lead, double length) const {
+    if (HasGapBefore(newPage)) return lead;
+    return std::clamp(length - row[newPage].GetLength(), 0.0, std::min(lead, GetStart(newPage) - begin));
+}
+
 bool MVSlideArrangement::IsBeside(const MVTimeSpan& span, size_t page) const {
     const MVPage& other = pages[page];
     const MVTimeSpan seen{other.start, other.end - other.rest};
@@ -310,7 +327,8 @@ bool MVSlideArrangement::IsBeside(const MVTimeSpan& span, size_t page) const {
 
 size_t MVSlideArrangement::FindFirstPage(const MVTimeSpan& span) const {
     const size_t first = FindPageAtTime(pages, span.start + std::min(tolerance, span.GetLength() / 2));
-    if (first + 1 >= pages.size() || span.end <= pages[first + 1].start) return first;
+    // What lay on a part that was cut from the next film still belongs to that.
+    if (first + 1 >= pages.size() || span.end <= pages[first + 1].start - pages[first + 1].cut) return first;
     const bool hasScene = pages[first].HasScene() || pages[first + 1].HasPhoto();
     return first + (hasScene && IsBeside(span, first));
 }

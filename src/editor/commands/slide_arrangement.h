@@ -54,6 +54,13 @@ struct MVSlideArrangement {
     // How long the photo of an existing page fades into the next one. Its captions may last as long.
     double GetFadeAfter(size_t page) const;
 
+    // True if the empty time behind the photo of the new page before it is still there.
+    bool HasGapBefore(size_t newPage) const;
+    // What began in that time only does so if it is still there. Otherwise, it begins with its page.
+    bool LosesLead(size_t newPage, double start) const;
+    // How much of that time words keep: all of it, or what they need if the page got too short for them.
+    double GetLeadOfWords(size_t newPage, double lead, double length) const;
+
     MVSlideRange GetPagesLike(size_t page) const;  // those that share its photo
     // The nearest place in the row, up to `place`, where that page doesn't divide another photo.
     size_t FindPlaceFor(size_t page, size_t place) const;

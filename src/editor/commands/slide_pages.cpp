@@ -348,7 +348,10 @@ std::vector<MVPage> ListPages(const MVSourceComposition& composition, const std:
     std::vector<MVPage> pages = DivideSlides(composition, slides, scenes, firstPages);
     for (size_t i = 0; i < firstPages.size(); ++i) {
         const Scene* const next = i + 1 < scenes.size() ? &scenes[i + 1] : nullptr;
-        SetPhoto(composition, scenes[i], next, std::span(pages).subspan(firstPages[i]));
+        const size_t first = firstPages[i];
+        SetPhoto(composition, scenes[i], next, std::span(pages).subspan(first));
+        if (first > 0 && scenes[i].isPhoto)
+            pages[first].cut = std::clamp<double>(scenes[i].object->inPoint, 0, pages[first - 1].rest);
     }
     if (!pages.empty() && !pages.back().photo) pages.back().rest = FindEmptyRest(composition, pages.back());
     // The first photo had nothing yet over which it could fade in.

@@ -22,6 +22,7 @@ struct MVPage : MVTimeSpan {
     double fadeIn = 0;          // how long the photo before it is still needed behind this one
     double fadeOut = 0;         // how long its own photo goes on in front of the next one
     double rest = 0;            // without the photo or drawing, at the end; filled if the page gets another length
+    double cut = 0;             // how much of the empty time before it was cut from the start of its photo
     bool HasScene() const { return photo || hasLostPhoto; }  // a title, or a photo that it has or had
     bool ShowsPhoto() const { return photo && !isTitle; }
     bool HasPhoto() const { return ShowsPhoto() || hasLostPhoto; }  // or had one

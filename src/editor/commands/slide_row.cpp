@@ -53,12 +53,6 @@ double MVSlideRow::MapTime(size_t page, double time) const {
     return start + time - source.end;
 }
 
-bool MVSlideRow::HasGapBefore(size_t page) const {
-    const MVNewPage* const last = page > 0 && page < show_.row.size() ? &show_.row[page - 1] : nullptr;
-    return last && last->source + 1 == show_.row[page].source &&
-           IsSame(last->GetLength(), show_.pages[last->source].GetLength());
-}
-
 void MVSlideRow::AddSlides(MVPlacement& placement, const MVSlideRange& pages) const {
     placement.pages = pages;
     placement.begin = starts_[pages.first];
@@ -115,12 +109,9 @@ MVPlacement MVSlideRow::PlaceOnPages(const MVObject& object, const MVSlideRange&
     const bool hasTime = pages.first == 0 ? home.first == 0 : span.start >= show_.begin;
     const bool begins = show_.row[pages.first].source == home.first,
                ends = show_.row[pages.last - 1].source + 1 == home.last;
-    // What began in the empty moment after the photo before only does so behind that one.
-    const bool beganAfterIt = home.first > 0 && lead < show_.pages[home.first - 1].rest + show_.tolerance;
     if (begins && (lead <= 0 || (lead >= show_.tolerance && hasTime))) {
         placement.from.start = span.start;
-        if (lead <= 0 || !beganAfterIt || HasGapBefore(pages.first))
-            placement.to.start = MapTime(pages.first, span.start);
+        if (!show_.LosesLead(pages.first, span.start)) placement.to.start = MapTime(pages.first, span.start);
     }
     const double fadeOut = GetFadeOut(pages.last - 1), rest = span.end - last.end;
     const size_t next = show_.row[pages.last - 1].source + 1;
@@ -278,11 +269,15 @@ std::vector<MVPlacement> MVSlideRow::PlaceSound(const MVObject& sound, const MVM
         // If only a pose on their photo is repeated, they are heard once.
         const bool isRepeated = music.isWords && photo.Count() == 1 && !show_.row[i].isSilent;
         if (show_.row[i].source != home || !(places.empty() || isRepeated)) continue;
-        const double start = std::max(starts_[i] + getDistance(show_.row[i].GetLength()), show_.begin);
+        const double lead = show_.pages[home].start - musicStart;
+        const double distance = show_.LosesLead(i, musicStart)
+                                    ? -show_.GetLeadOfWords(i, lead, music.GetSpan().GetLength())
+                                    : getDistance(show_.row[i].GetLength());
+        const double start = std::max(starts_[i] + distance, show_.begin);
         // In the empty time behind a photo, they belong to what follows.
         const bool isBehindPhoto = musicStart > show_.pages[home].end - show_.pages[home].rest - 1;
         const bool isFollowed = i + 1 < show_.row.size() && show_.row[i + 1].source == home + 1;
-        places.push_back(place(isBehindPhoto && isFollowed && !HasGapBefore(i + 1) ? starts_[i + 1] : start));
+        places.push_back(place(isBehindPhoto && isFollowed && !show_.HasGapBefore(i + 1) ? starts_[i + 1] : start));
     }
     if (!places.empty()) return places;
     const auto isLeft = [&](const MVNewPage& page) { return photo.Has(page.source); };

@@ -29,8 +29,6 @@ private:
     size_t FindBeginning(size_t home) const;
     // The new time of what was seen at that time on the source of the page. Around the page, distances stay.
     double MapTime(size_t page, double time) const;
-    // True if the empty time behind the photo of the page before it is still there.
-    bool HasGapBefore(size_t page) const;
     // What lies behind the last page, where only music may go on, or beyond the end of the show, stays there, instead
     // of covering new pages.
     MVTimeSpan StayBeyondEnd(const MVTimeSpan& span) const {

@@ -70,6 +70,7 @@ size_t FindPageOf(const MVMusic& words, const MVSlideArrangement& show) { return
 struct PageWords {  // the times are counted from the start of the page
     double start, lastStart, end;
     bool haveMoved;  // from a page that isn't in the new row
+    double lead;     // by which they begin earlier, while the time is there that was cut from the start of their film
 };
 
 // By their pages
@@ -89,9 +90,10 @@ std::map<size_t, PageWords> ListAddedWords(const std::vector<MVMusic>& music, co
         }
         const double start = std::max(span.start - show.pages[page].start, 0.0), way = start - span.start;
         const double lastStart = GetTimeSpan(*each.sounds.back()).start + way, end = span.end + way;
-        PageWords& all = words.try_emplace(page, start, lastStart, end, hasMoved).first->second;
+        const double lead = hasMoved ? 0 : std::clamp(show.pages[page].start - span.start, 0.0, show.pages[page].cut);
+        PageWords& all = words.try_emplace(page, start, lastStart, end, hasMoved, lead).first->second;
         all = {std::min(all.start, start), std::max(all.lastStart, lastStart), std::max(all.end, end),
-               all.haveMoved || hasMoved};
+               all.haveMoved || hasMoved, std::max(all.lead, lead)};
     }
     return words;
 }
@@ -192,6 +194,10 @@ void KeepWordsApart(const MVSourceComposition& composition, const std::vector<MV
         const double nextStart = show.pages[next->first].start + next->second.start;
         if (show.pages[own->first].start + own->second.end > nextStart + 1) accepted.insert(own->first);
     }
+    const auto getStart = [&](size_t i) {  // from which the times of its words are counted
+        const PageWords& own = words.at(show.row[i].source);
+        return show.GetStart(i) - show.GetLeadOfWords(i, own.lead, own.end);
+    };
     std::optional<size_t> last;  // the place in the new row where somebody has spoken before
     double lastEnd = 0;
     for (size_t i = 0; i < show.row.size(); ++i) {
@@ -203,10 +209,10 @@ void KeepWordsApart(const MVSourceComposition& composition, const std::vector<MV
         const bool wasNext = page - lastPage == i - last.value_or(i) && !isAdded;
         const bool followsOther = !wasNext && !accepted.contains(lastPage);
         const bool isNew = followsOther || words.at(lastPage).haveMoved || newPage == page || newPage == lastPage;
-        const double both = lastEnd - show.GetStart(i) - own->second.start;
+        const double both = lastEnd - getStart(i) - own->second.start;
         if (last && isNew && both > 0) Lengthen(composition, show, *last, both);
         last = i;
-        lastEnd = show.GetStart(i) + own->second.end;
+        lastEnd = getStart(i) + own->second.end;
     }
     const double end = show.GetEnd();
     double lastWord = end;
@@ -222,14 +228,14 @@ void KeepWordsApart(const MVSourceComposition& composition, const std::vector<MV
         };
         const bool isNewRow = show.row.size() != show.pages.size() || !std::ranges::all_of(show.row, isNext) ||
                               (!hasNewLength(show.row.back()) && std::ranges::any_of(show.row, hasNewLength));
-        const double start = show.pages[page].start;
+        const double start = show.pages[page].start - words.at(page).lead;
         const bool wereHeard = start >= show.end || start + words.at(page).end < show.end + 1;
         if (hasNewEnd || (isNewRow && wereHeard)) lastWord = lastEnd;
     }
     for (size_t i = 0; i < show.row.size(); ++i) {
         const auto own = words.find(show.row[i].source);
         if (own == words.end() || show.row[i].isSilent) continue;
-        const double page = show.pages[show.row[i].source].start, start = show.GetStart(i);
+        const double page = show.pages[show.row[i].source].start - own->second.lead, start = getStart(i);
         const bool wasHeard = page >= show.end || page + own->second.lastStart < show.end;
         if (wasHeard && start + own->second.lastStart > end - show.tolerance)
             lastWord = std::max(lastWord, start + own->second.end);
