@@ -4,18 +4,15 @@
 #include <set>
 
 #include "editor/commands/slide_music.h"
-#include "model/project_item.h"
 
 namespace {
 
 // True for a copy at the same place. Of a clip that was divided, each part shows something else.
 bool IsSameThing(const MVObject& copy, const MVObject& object) {
-    const auto getPath = [](const MVObject& each) { return static_cast<MVMediaSource*>(each.GetSource())->path; };
-    const auto getPlace = [](const MVObject& each) { return each.GetQuadAtTime(static_cast<double>(each.inPoint)); };
     if (copy.Type() != object.Type()) return false;
-    if (IsPicture(copy)) return copy.inPoint == object.inPoint && getPath(copy) == getPath(object);
-    const MVQuad place = getPlace(copy), other = getPlace(object);
-    return place.corners[0] != place.corners[2] && std::ranges::equal(place.corners, other.corners);
+    if (IsPicture(copy)) return copy.inPoint == object.inPoint && ShowSameFile(copy, object);
+    const MVQuad place = copy.GetQuadAtTime(static_cast<double>(copy.inPoint));
+    return place.corners[0] != place.corners[2] && HaveSamePlace(copy, object);
 }
 
 }  // namespace

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "editor/commands/slide_pages.h"
+#include "model/project_item.h"
 #include "model/time_math.h"
 
 namespace {
@@ -184,6 +185,16 @@ bool IsSound(const MVObject& object) { return object.Type() == MVNodeType::Sound
 bool IsNeverSeen(const MVObject& object) { return IsSound(object) || object.Type() == MVNodeType::NullObject; }
 bool IsPicture(const MVObject& object) {
     return object.Type() == MVNodeType::ImageObject || object.Type() == MVNodeType::VideoObject;
+}
+
+bool ShowSameFile(const MVObject& object, const MVObject& other) {
+    const auto getPath = [](const MVObject& each) { return static_cast<MVMediaSource*>(each.GetSource())->path; };
+    return IsPicture(object) && IsPicture(other) && getPath(object) == getPath(other);
+}
+
+bool HaveSamePlace(const MVObject& object, const MVObject& other) {
+    const auto getPlace = [](const MVObject& each) { return each.GetQuadAtTime(static_cast<double>(each.inPoint)); };
+    return std::ranges::equal(getPlace(object).corners, getPlace(other).corners);
 }
 
 bool IsPlayedToItsEnd(const MVObject& object) {

@@ -60,9 +60,11 @@ double GetSharedTime(const MVTimeSpan& a, const MVTimeSpan& b);  // negative if 
 bool IsMostlyWithin(const MVTimeSpan& span, const MVTimeSpan& other);
 bool IsThereFor(const MVObject& object, const MVTimeSpan& all, double tolerance);
 bool IsSound(const MVObject& object);
-bool IsNeverSeen(const MVObject& object);       // a sound, or only a parent of others
-bool IsPicture(const MVObject& object);         // an image or a video
-bool IsPlayedToItsEnd(const MVObject& object);  // a clip that has nothing more to show
+bool IsNeverSeen(const MVObject& object);                           // a sound, or only a parent of others
+bool IsPicture(const MVObject& object);                             // an image or a video
+bool ShowSameFile(const MVObject& object, const MVObject& other);   // if both are images or videos
+bool HaveSamePlace(const MVObject& object, const MVObject& other);  // when they begin
+bool IsPlayedToItsEnd(const MVObject& object);                      // a clip that has nothing more to show
 
 // Differences of up to a frame don't count. Times are rounded to milliseconds.
 double GetSlideTolerance(const MVSourceComposition& composition);

@@ -15,7 +15,6 @@
 #include "editor/commands/slide_music.h"
 #include "editor/commands/slide_objects.h"
 #include "editor/commands/slides.h"
-#include "model/project_item.h"
 #include "model/time_math.h"
 #include "project/project_items.h"
 
@@ -461,13 +460,8 @@ void FitNewComposition(MVProject& project, MVSourceComposition& composition) {
 
 // In another version of the film: the same picture at the same place, if it lasts through the show, such as its logo
 MVObject* FindSameLogo(const MVSourceComposition& composition, const MVSlideArrangement& show, const MVObject& copy) {
-    const auto getPath = [](const MVObject& each) { return static_cast<MVMediaSource*>(each.GetSource())->path; };
-    const auto getPlace = [](const MVObject& each) { return each.GetQuadAtTime(static_cast<double>(each.inPoint)); };
-    const MVQuad place = getPlace(copy);
     for (MVObject& object : composition.Objects()) {
-        const bool isSame = IsPicture(object) && IsPicture(copy) && getPath(object) == getPath(copy);
-        if (isSame && std::ranges::equal(getPlace(object).corners, place.corners) && show.IsForWholeShow(object))
-            return &object;
+        if (ShowSameFile(object, copy) && HaveSamePlace(object, copy) && show.IsForWholeShow(object)) return &object;
     }
     return nullptr;
 }
