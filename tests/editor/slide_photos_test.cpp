@@ -1617,6 +1617,16 @@ TEST_F(SlideShow, AWhiteSlideAtTheEndOfALongShowIsNoLongerThanAPhoto) {
     EXPECT_EQ(Composition().duration, 60'000);
 }
 
+TEST_F(SlideShow, ATextOverSeveralPhotosIsAlsoOnThoseThatComeBetweenThem) {
+    SetTimeSpan(*find("подпись"), 4000, 12'000);  // on b and c
+    const std::pair<const char*, MVTimeSpan> photos[] = {{"c", {4000, 17'000}}, {"b", {9000, 22'000}}};
+    for (const auto& [next, expected] : photos) {
+        const size_t place = PlaceNewPhoto(SlideOf(next));
+        Composition().InsertChild(place, std::move(added_[0]));
+        EXPECT_EQ(GetTimeSpan(*find("подпись")), expected) << "after a photo came in front of " << next;
+    }
+}
+
 TEST_F(SlideShow, ATitleOverAllPhotosStaysOneThoughASingleOneIsLeft) {
     for (const char* photo : {"d", "c", "b"}) EXPECT_EQ(DeleteSlide(task, session, SlideOf(photo)), LResult::Done);
     EXPECT_EQ(find("титул")->GetEnd(), 4000);

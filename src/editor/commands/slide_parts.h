@@ -1,5 +1,5 @@
-// What lies over several photos is divided when others come between them. Its parts become one object again when they
-// touch, as long as nothing but their times has changed.
+// What lies over several photos is divided when their slides are moved apart. Its parts become one object again when
+// they touch, as long as nothing but their times has changed.
 #pragma once
 
 #include "model/composition.h"

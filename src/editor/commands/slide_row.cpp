@@ -165,14 +165,27 @@ bool MVSlideRow::IsOnAll(const MVObject& object) const {
     return isLeft && show_.IsForWholeShow(object);
 }
 
-bool MVSlideRow::NeedsTitle(size_t page, const MVObject& title, const MVSlideRange& home) const {
+MVSlideRange MVSlideRow::FindNewPhotos(size_t page) const {
     const auto isNew = [&](size_t i) { return i < show_.row.size() && show_.row[i].isNewPhoto; };
-    if (!isNew(page)) return false;
-    size_t first = page, next = page;
-    while (first > 0 && isNew(first - 1)) --first;
-    while (isNew(next)) ++next;
+    MVSlideRange photos{page, page};
+    while (isNew(photos.last)) ++photos.last;
+    while (photos.Count() > 0 && photos.first > 0 && isNew(photos.first - 1)) --photos.first;
+    return photos;
+}
+
+bool MVSlideRow::IsWithin(size_t page, const MVSlideRange& home) const {
+    if (home.Count() < 2) return false;
+    const auto [first, next] = FindNewPhotos(page);
+    if (first == next || first == 0 || next == show_.row.size()) return false;
+    const size_t before = show_.row[first - 1].source, after = show_.row[next].source;
+    return before + 1 == after && home.Has(before) && home.Has(after) && show_.pages[before].ShowsPhoto() &&
+           show_.pages[after].ShowsPhoto();
+}
+
+bool MVSlideRow::NeedsTitle(size_t page, const MVObject& title, const MVSlideRange& home) const {
+    const auto [first, next] = FindNewPhotos(page);
     const bool isBehindTitled = first > 0 && titled_.contains({show_.row[first - 1].source, title.Type()});
-    return !isBehindTitled && next < show_.row.size() && home.Has(show_.row[next].source);
+    return first != next && !isBehindTitled && next < show_.row.size() && home.Has(show_.row[next].source);
 }
 
 // Pages that follow each other share the object, unless it begins or ends between them. A photo, or what lies on one,
@@ -191,8 +204,8 @@ std::vector<MVSlideRange> MVSlideRow::FindParts(const MVObject& object, const MV
     for (size_t i = 0; i < show_.row.size(); ++i) {
         const MVNewPage& page = show_.row[i];
         const bool isHome = home.Has(page.source), follows = !parts.empty() && parts.back().last == i;
-        const bool isOnNewPhoto =
-            wasOnAll && ((page.isNewPhoto && follows) || (!isClip && NeedsTitle(i, object, home)));
+        const bool isOnNewPhoto = (wasOnAll && page.isNewPhoto && follows) ||
+                                  (!isClip && (IsWithin(i, home) || (wasOnAll && NeedsTitle(i, object, home))));
         if (!isHome && !isOnNewPhoto) continue;
         const bool isNew = isHome && (!isShared || isOwn(i) || (i > 0 && isOwn(i - 1)) || !goesOn(last, page.source));
         if (!follows || isNew) parts.push_back({i, i});

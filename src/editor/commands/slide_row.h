@@ -37,6 +37,9 @@ private:
         return {span.start + way, span.end + way};
     }
     bool IsOnAll(const MVObject& object) const;
+    MVSlideRange FindNewPhotos(size_t page) const;  // that follow each other there; an empty range if it has none
+    // True if it is new, and what lies there over the photos on both sides also lies on it.
+    bool IsWithin(size_t page, const MVSlideRange& home) const;
     // True if it is new, behind a page on which the title of the show was deleted, and in front of one of its pages.
     bool NeedsTitle(size_t page, const MVObject& title, const MVSlideRange& home) const;
     std::vector<MVSlideRange> FindParts(const MVObject& object, const MVSlideRange& home) const;
