@@ -45,10 +45,16 @@ struct MVChange {
 };
 
 // What was last pasted in the storyboard. While it is shown, and nothing else has changed there, the next slides come
-// behind it.
+// behind it. If a slide was deleted instead, this is the one behind that, and photos that are added come in front of
+// it.
 struct MVPastedSlides {
     MVSerial composition = 0;
     double start = 0, end = 0;
+    bool isBehindDeleted = false;
+    bool IsShown(const MVSourceComposition& shown) const {
+        const auto time = static_cast<double>(shown.currentTime);
+        return composition == shown.Serial() && time >= start && time < end;
+    }
 };
 
 class MVEditorSession {
@@ -109,6 +115,9 @@ public:
     void ForgetCut() { cut_ = returnedCut_ = nullptr; }
     const std::shared_ptr<const MVCutPages>& GetCut() const { return cut_; }
     void ReturnCut(const std::function<void(MVProject& project)>& change);
+    // Call KeepPasted when everything else has changed.
+    void KeepPasted(const MVPastedSlides& pasted) { pasted_ = pasted; }
+    const MVPastedSlides& GetPasted() const { return pasted_; }
     bool IsRestoring() const { return isRestoring_; }  // true while undo or redo replaces the project
     void EndMerging() { merging_ = {}; }  // the next edit becomes a new undo step, even with the same merge key
     void KeepForRecovery();  // call it before the program exits abruptly; waits until the last edit is on disk

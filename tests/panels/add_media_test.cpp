@@ -54,6 +54,39 @@ TEST_F(AddMediaTest, PartsOfAFigureKeepTheirProportions) {
     EXPECT_NEAR(getHeight(0) / 240, getHeight(1) / 60, 1e-9);
 }
 
+TEST_F(AddMediaTest, NewPhotosTakeThePlaceOfADeletedOne) {
+    RegisterImageCodecs();
+    std::vector<std::string> files;
+    for (const char* name : {"а", "б", "в", "г", "д"}) {
+        files.push_back(ScratchFolder() + "/" + name + ".png");
+        ASSERT_TRUE(SaveImageFile(LImageBuffer(PixelBGRA32, 16, 9), files.back()));
+    }
+    Composition().RemoveChildren();
+    session.showsStoryboard = true;
+    LWindow window;
+    MVAddMedia media(session, window);
+    media.showBin = [] {};
+    media.AddFiles({{files[0], files[1], files[2]}});
+    const auto getRow = [&] {
+        std::vector<MVObject*> photos = Composition().ListObjects();
+        std::ranges::sort(photos, {}, &MVObject::GetStart);
+        std::string row;
+        for (const MVObject* const photo : photos) row += photo->GetSource()->name;
+        return row;
+    };
+    ASSERT_EQ(getRow(), "абв");
+    session.SetCurrentTime(5000);
+    const MVSerial second = Composition().GetVisibleObjectsAt(5000).at(0)->Serial();
+    DeleteObjects(session, {second}, "");
+    media.AddFiles({{files[3], files[4]}});
+    EXPECT_EQ(getRow(), "агдв");
+    LPlainTaskContext task;
+    ASSERT_EQ(DeleteSlide(task, session, 1), LResult::Done);
+    session.SetCurrentTime(0);
+    media.AddFiles({{files[1]}});
+    EXPECT_EQ(getRow(), "адвб") << "another slide is shown";
+}
+
 class AnotherFileTest : public DialogsTest {
 protected:
     MVEditorSession session;

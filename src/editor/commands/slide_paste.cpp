@@ -489,9 +489,7 @@ size_t PlaceSlides(const MVClipboard& clipboard, PastedShow& pasted, MVSourceCom
 // The current time; or else the end of what was pasted just before, so that slides which are fetched one by one from
 // another composition keep their order.
 double FindTimeBehind(const MVPastedSlides& last, const MVSourceComposition& composition) {
-    const auto time = static_cast<double>(composition.currentTime);
-    const bool isLast = last.composition == composition.Serial() && time >= last.start && time < last.end;
-    return isLast ? last.end : time;
+    return last.IsShown(composition) && !last.isBehindDeleted ? last.end : static_cast<double>(composition.currentTime);
 }
 
 // Places pasted photos with all that was copied with them, and returns the first new page.

@@ -245,13 +245,21 @@ bool ClosePages(const MVSourceComposition& composition, const std::set<MVSerial>
     return losesPhotos;
 }
 
+// Photos that are added next take the place of the page that was there, unless it was the last one.
+void KeepPlaceOfDeleted(MVEditorSession& session, const MVSlideArrangement& show, size_t newPage) {
+    session.KeepPasted({session.GetComposition()->Serial(), show.GetStart(newPage), show.GetStart(newPage + 1), true});
+}
+
 // Shows the same slide as at that time before, or if it is closed, the next one.
-void StayOnSlide(MVSourceComposition& composition, const MVSlideArrangement& show, int64_t time) {
+void StayOnSlide(MVEditorSession& session, const MVSlideArrangement& show, int64_t time) {
+    MVSourceComposition& composition = *session.GetComposition();
     const size_t page = FindPageAtTime(show.pages, static_cast<double>(time));
     const auto next = std::ranges::lower_bound(show.row, page, {}, &MVNewPage::source);
-    const double start = show.GetStart(static_cast<size_t>(next - show.row.begin()));
+    const auto newPage = static_cast<size_t>(next - show.row.begin());
+    const double start = show.GetStart(newPage);
     if (next == show.row.end() || next->source != page) {
         composition.currentTime = FindSeenTime(composition, start);
+        KeepPlaceOfDeleted(session, show, newPage);
     } else {
         const int64_t now = time + RoundToInteger(start - show.pages[page].start);
         // It may have been behind the only photo. Where others are left, new ones go on coming to the end.
@@ -289,7 +297,16 @@ LResult DeleteSlide(LTaskContext& task, MVEditorSession& session, size_t slide) 
     if (slide >= show.slides.size()) return LResult::Failed;
     const size_t page = show.FindPageWith(slide);
     show.row.erase(At(show.row, page));
-    return Apply(task, session, show, std::min(page, std::max<size_t>(show.row.size(), 1) - 1));
+    const LResult result = Apply(task, session, show, std::min(page, std::max<size_t>(show.row.size(), 1) - 1));
+    if (result == LResult::Done) KeepPlaceOfDeleted(session, show, page);
+    return result;
+}
+
+std::optional<size_t> FindPlaceOfDeleted(const MVEditorSession& session) {
+    const MVPastedSlides& next = session.GetPasted();
+    const MVSourceComposition* const composition = session.GetComposition();
+    if (!composition || !next.isBehindDeleted || !next.IsShown(*composition)) return {};
+    return FindSlideAtTime(ListSlides(*composition), next.start);
 }
 
 LResult MoveSlide(LTaskContext& task, MVEditorSession& session, size_t from, size_t to) {
@@ -467,7 +484,7 @@ void DeleteObjects(MVEditorSession& session, const std::vector<MVSerial>& object
         const int64_t time = composition.currentTime;
         ArrangeObjects(session.GetProject(), composition, show);
         JoinParts(composition);
-        StayOnSlide(composition, show, time);
+        StayOnSlide(session, show, time);
     } else {
         show.MarkSlides(composition);
     }

@@ -17,6 +17,9 @@ LResult AddSlide(LTaskContext& task, MVEditorSession& session);
 // The copy comes behind the slide, or in front of the one with the index `next`.
 LResult DuplicateSlide(LTaskContext& task, MVEditorSession& session, size_t slide, std::optional<size_t> next = {});
 LResult DeleteSlide(LTaskContext& task, MVEditorSession& session, size_t slide);
+// The slide behind the one that was just deleted, also with its photo. New photos come in front of it, until another
+// one is shown, or something else changes. None if there is no such place.
+std::optional<size_t> FindPlaceOfDeleted(const MVEditorSession& session);
 LResult MoveSlide(LTaskContext& task, MVEditorSession& session, size_t from, size_t to);  // to the place of another one
 LResult SetSlideLength(LTaskContext& task, MVEditorSession& session, size_t slide, double milliseconds);
 

@@ -15,6 +15,7 @@
 #include "editor/command_ids.h"
 #include "editor/commands/composition_commands.h"
 #include "editor/commands/slide_objects.h"
+#include "editor/commands/slides.h"
 #include "editor/conditions.h"
 #include "editor/edit.h"
 #include "editor_dialogs/file_source.h"
@@ -134,6 +135,7 @@ void MVAddMedia::AddFileList(editor::AddFiles files) {
     const Items items = Load(files.paths, "Добавление файлов в проект");
     TellWhatFailed();
     if (items.empty()) return;
+    if (!files.slide) files.slide = FindPlaceOfDeleted(session_);  // before the edit
     MVEdit edit(session_, "Добавить файл в проект");
     if (showBin) {
         AddToBin(edit, items);
