@@ -310,6 +310,27 @@ TEST_F(SlideShow, ALongRecordingBeginsWithItsSlide) {
     }
 }
 
+TEST_F(SlideShow, ATaleOverAllPhotosStaysThereWithMusicBelowIt) {
+    for (const bool isMusicFirst : {true, false}) {
+        Composition().RemoveChildren();
+        Composition().duration = kNewDuration;
+        for (int i = 0; i < 8; ++i) AddPhoto();
+        for (const bool isMusic : {isMusicFirst, !isMusicFirst}) {
+            session.SetCurrentTime(0);
+            const auto channels = static_cast<uint8_t>(isMusic ? 2 : 1);
+            std::unique_ptr<MVObject> sound[] = {
+                MVAudioSource(isMusic ? "/песня.wav" : "/рассказ.wav", 1000, channels, isMusic ? 90'000 : 25'000)
+                    .CreateObject()};
+            PlaceOnSlides(session.GetProject(), Composition(), sound, {}, !isMusic);
+            Composition().AppendChild(std::move(sound[0]));
+        }
+        EXPECT_EQ(MoveSlide(task, session, 0, 3), LResult::Done);
+        EXPECT_EQ(DeleteSlide(task, session, 3), LResult::Done);
+        EXPECT_EQ(GetTimeSpan(*find("рассказ")), (MVTimeSpan{0, 25'000}));
+        EXPECT_EQ(GetTimeSpan(*find("песня")), (MVTimeSpan{0, 35'000}));
+    }
+}
+
 TEST_F(SlideShow, ALongRecordingGoesOnOverThePhotosBehindATitle) {
     session.showsStoryboard = true;
     for (const char* name : {"титул", "подпись", "слова", "a"}) Composition().DeleteObject(*find(name));

@@ -13,6 +13,10 @@ namespace {
 constexpr double kShortestSong = 5000;  // in milliseconds; as much of it must be heard
 
 bool IsShort(const MVObject& sound) { return static_cast<double>(GetLongestDuration(sound)) <= kLongestSpeech; }
+// Told over the whole show, together with songs
+bool IsTale(const MVObject& sound) {
+    return !IsStereo(sound) && !IsShort(sound) && static_cast<double>(GetLongestDuration(sound)) < kUsualSong;
+}
 
 // Where a new song can be heard: after earlier ones, or where one was deleted between them. If hardly any time is left,
 // it begins with the show. But while that has a single slide, others will follow, and it waits for them behind the end.
@@ -23,7 +27,8 @@ MVTimeSpan FindSilence(const MVSourceComposition& composition, const MVSlideArra
     MVTimeSpan silence{from, HUGE_VAL};
     for (const MVMusic& music : ListMusic(composition, show)) {
         // Without slides, or with a single one, only their lengths tell words, which follow words, from songs.
-        const bool areOther = show.pages.size() < 2 && IsShort(*music.sounds[0]) != IsShort(song);
+        const bool areOther = show.pages.size() < 2 ? IsShort(*music.sounds[0]) != IsShort(song)
+                                                    : IsTale(*music.sounds[0]) != IsTale(song);
         if (music.isWords || areOther) continue;
         if (music.GetStart() - silence.start >= kShortestGap) {
             silence.end = music.GetStart();
@@ -125,7 +130,12 @@ bool PutWordsOnPage(MVSourceComposition& composition, MVObject& sound, MVSlideAr
     // A long recording is for the whole show if it is the first sound, and begins with that. Else it is for its page.
     const bool isStory = isRecorded && (current > 0 || std::ranges::any_of(composition.Objects(), IsSound));
     if (!isStory && !isSaid(sound) && !AreNewWords(composition, sound, show, current)) return false;
-    sound.flags |= kIsWords;
+    // With music, it is for the whole show, too, if nobody has spoken yet, and most of it is heard on later photos.
+    const double length = GetTimeSpan(sound).GetLength();
+    const bool isTale = current == 0 && show.row.size() > 1 &&
+                        length > std::max(kLongestSpeech, 2 * page.GetLength()) &&
+                        std::ranges::none_of(composition.Objects(), isSaid);
+    sound.flags |= isTale ? kIsSong : kIsWords;
     std::vector<MVMusic> music = ListMusic(composition, show);
     MVMusic* last = nullptr;  // on the page
     for (MVMusic& each : music) {
