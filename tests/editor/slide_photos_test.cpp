@@ -1604,17 +1604,23 @@ TEST_F(SlideShow, APhotoFillsTheSlideFromWhichACopyWasDeleted) {
 TEST_F(SlideShow, AWhiteSlideAtTheEndOfALongShowIsNoLongerThanAPhoto) {
     session.showsStoryboard = true;
     Composition().DeleteObject(*find("титул"));
-    Composition().duration = 60'000;  // as long as its song
-    EXPECT_EQ(AddSlide(task, session), LResult::Done);
-    DeleteObjects(session, {find("d 1")->Serial()}, "");
-    {
-        MVEdit edit(session, "");
-        AddObject(session, edit, std::make_unique<MVObjectText>("Конец"));
+    Composition().DeleteObject(*find("песня"));
+    for (const int64_t song : {60'000, 27'000}) {
+        Composition().AppendChild(MVAudioSource("/песня.wav", 1000, 2, song).CreateObject());
+        Composition().duration = song;
+        EXPECT_EQ(AddSlide(task, session), LResult::Done);
+        DeleteObjects(session, {find("d 1")->Serial()}, "x");
+        {
+            MVEdit edit(session, "x");
+            AddObject(session, edit, std::make_unique<MVObjectText>("Конец"));
+        }
+        EXPECT_EQ(GetTimeSpan(*Composition().GetSelectedObjects().at(0)), (MVTimeSpan{16'000, 21'000}));
+        const size_t place = PlaceNewPhoto();
+        EXPECT_EQ(GetTimeSpan(Composition().InsertChild(place, std::move(added_[0]))), (MVTimeSpan{21'000, 26'000}));
+        EXPECT_EQ(Composition().duration, song);
+        UndoAll();
+        Composition().DeleteObject(*find("песня"));
     }
-    EXPECT_EQ(GetTimeSpan(*Composition().GetSelectedObjects().at(0)), (MVTimeSpan{16'000, 21'000}));
-    const size_t place = PlaceNewPhoto();
-    EXPECT_EQ(GetTimeSpan(Composition().InsertChild(place, std::move(added_[0]))), (MVTimeSpan{21'000, 26'000}));
-    EXPECT_EQ(Composition().duration, 60'000);
 }
 
 TEST_F(SlideShow, ATextOverSeveralPhotosIsAlsoOnThoseThatComeBetweenThem) {
