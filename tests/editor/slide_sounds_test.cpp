@@ -277,6 +277,23 @@ TEST_F(SlideShow, OnlyOneSlideGetsLongerForNewWords) {
     EXPECT_THAT(times(), testing::HasSubstr("c 8000-18000 d 18000-22000"));
 }
 
+TEST_F(SlideShow, SeveralVoicesMakeASlideNoLongerThanItsFilm) {
+    Composition().RemoveChildren();
+    Composition().duration = kNewDuration;
+    added_.push_back(MVVideoSource("/film.mp4", LMediaVideoFormat(kPhoto), 15'000).CreateObject());
+    const size_t place = PlaceOnSlides(session.GetProject(), Composition(), added_);
+    Composition().InsertChild(place, std::move(added_[0]));
+    EXPECT_EQ(SetSlideLength(task, session, 0, 7500), LResult::Done);
+    const MVObject& photo = AddPhoto();
+    for (const auto& [time, length] : {std::pair(7500, 2500), {0, 14'000}, {0, 2500}}) {
+        session.SetCurrentTime(time);
+        std::unique_ptr<MVObject> words[] = {MVAudioSource("/голос.wav", 1000, 1, length).CreateObject()};
+        PlaceOnSlides(session.GetProject(), Composition(), words);
+        Composition().AppendChild(std::move(words[0]));
+    }
+    EXPECT_EQ(photo.GetStart(), 15'000);
+}
+
 TEST_F(SlideShow, OnlyTheLengthOfTheLastSlideCutsWordsOff) {
     Composition().RemoveChildren();
     Composition().duration = kNewDuration;

@@ -105,10 +105,14 @@ std::map<size_t, PageWords> ListAddedWords(const std::vector<MVMusic>& music, co
 
 // After the end of its clip, a page would be empty. Only the last one of the show may be.
 void Lengthen(const MVSourceComposition& composition, MVSlideArrangement& show, size_t page, double time) {
-    const MVObject* const photo = composition.FindObject(show.pages[show.row[page].source].photo);
-    if (photo && page + 1 < show.row.size())
-        time = std::min(time, static_cast<double>(GetLongestDuration(*photo) - photo->duration));
-    show.row[page].SetLength(show.row[page].GetLength() + time);
+    const MVPage& source = show.pages[show.row[page].source];
+    const MVObject* const photo = composition.FindObject(source.photo);
+    const double length = show.row[page].GetLength();
+    if (photo && page + 1 < show.row.size()) {
+        const auto rest = static_cast<double>(GetLongestDuration(*photo) - photo->duration);
+        time = std::clamp(rest - std::max(length - source.GetLength(), 0.0), 0.0, time);
+    }
+    show.row[page].SetLength(length + time);
 }
 
 }  // namespace
