@@ -1623,6 +1623,22 @@ TEST_F(SlideShow, AWhiteSlideAtTheEndOfALongShowIsNoLongerThanAPhoto) {
     }
 }
 
+TEST_F(SlideShow, ATitleThatFadesInIsStillSeenWithoutTheOnlyPhotoOrSlide) {
+    session.showsStoryboard = true;
+    for (const bool hasPhoto : {true, false}) {
+        Composition().RemoveChildren();
+        Composition().duration = kNewDuration;
+        const MVSerial photo = hasPhoto ? AddPhoto().Serial() : 0;
+        Add<MVObjectText>("титул", 0, Composition().duration);
+        if (!hasPhoto) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+        MVNumberParameter& opacity = find("титул")->GetTransform().GetOpacity();
+        for (const double value : {0, 1}) opacity.SetKeyAtTime(value, 100 * value);
+        hasPhoto ? DeleteObjects(session, {photo}, "") : void(DeleteSlide(task, session, 0));
+        EXPECT_EQ(opacity.GetValueAtTime(100), 1);
+        EXPECT_EQ(opacity.GetValueAtTime(0), hasPhoto ? 0 : 1) << "without slides, it has no keys";
+    }
+}
+
 TEST_F(SlideShow, ATextOverSeveralPhotosIsAlsoOnThoseThatComeBetweenThem) {
     SetTimeSpan(*find("подпись"), 4000, 12'000);  // on b and c
     const std::pair<const char*, MVTimeSpan> photos[] = {{"c", {4000, 17'000}}, {"b", {9000, 22'000}}};

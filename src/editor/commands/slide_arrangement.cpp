@@ -158,10 +158,12 @@ void DropSlides(MVSourceComposition& composition, const MVSlideArrangement& show
             composition.DeleteObject(object);
             continue;
         }
+        // What fades in, or out, is seen in the middle of its time.
+        const double middle = static_cast<double>(object.inPoint) + GetTimeSpan(object).GetLength() / 2;
         for (const MVSlideLook& look : kSlideLooks) {
             MVAnimationBase* const parameter = FindLook(object, look.id);
             if (!parameter || !parameter->HasKeys()) continue;
-            VisitParameter(*parameter, [&](auto& value) { value.DropKeys(static_cast<double>(object.inPoint)); });
+            VisitParameter(*parameter, [=](auto& value) { value.DropKeys(middle); });
         }
     }
 }

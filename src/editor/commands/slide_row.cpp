@@ -91,6 +91,7 @@ MVPlacement MVSlideRow::PlaceOnAll(const MVObject& object) const {
     if (span.start < show_.begin) placement.from.start = placement.to.start = span.start;  // before the first slide
     AddSlides(placement, {first, show_.row.size()});
     placement.keepsFades = !keepsOrder_;
+    placement.isOnlyMoved = keepsOrder_ && placement.hasSameSlides;
     placement.losesNextPose = show_.row.back().source + 1 != show_.CountPages();
     return placement;
 }
