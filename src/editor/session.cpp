@@ -138,6 +138,7 @@ void MVEditorSession::SetCurrentTime(int64_t milliseconds) {
     MVSourceComposition* const composition = GetComposition();
     if (!composition || milliseconds < 0 || composition->currentTime == milliseconds) return;
     composition->currentTime = milliseconds;
+    if (pasted_.isBehindDeleted && !pasted_.IsShown(*composition)) pasted_ = {};
     Notify({MVChange::Time});
 }
 

@@ -82,9 +82,9 @@ TEST_F(AddMediaTest, NewPhotosTakeThePlaceOfADeletedOne) {
     EXPECT_EQ(getRow(), "агдв");
     LPlainTaskContext task;
     ASSERT_EQ(DeleteSlide(task, session, 1), LResult::Done);
-    session.SetCurrentTime(0);
+    for (const int64_t time : {0, 5000}) session.SetCurrentTime(time);
     media.AddFiles({{files[1]}});
-    EXPECT_EQ(getRow(), "адвб") << "another slide is shown";
+    EXPECT_EQ(getRow(), "адвб") << "another slide was shown";
 }
 
 class AnotherFileTest : public DialogsTest {
