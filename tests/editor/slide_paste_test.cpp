@@ -420,7 +420,7 @@ TEST_F(SlideShow, WordsFollowAPhotoThatIsPastedAgainAfterUndo) {
     }
     EXPECT_EQ(MoveSlide(task, session, 0, 1), LResult::Done);
     session.commands.Run(session, kCmdPaste);
-    EXPECT_THAT(times(), testing::HasSubstr("c 4000-8000 слова 4000-8600 a 8000-12000 b 0-4000 d 12000-16000 "));
+    EXPECT_THAT(times(), testing::HasSubstr("d 12000-16000 a 8000-12000 c 4000-8000 слова 4000-8600 b 0-4000 "));
 }
 
 TEST_F(SlideShow, APhotoWhosePastingWasUndoneComesToTheCompositionThatIsShown) {
@@ -451,7 +451,7 @@ TEST_F(SlideShow, WordsFollowTheirPhotoFromASlideThatACaptionKeeps) {
         EXPECT_EQ(MoveSlide(task, session, 0, 1), LResult::Done);
         session.SetCurrentTime(0);
         session.commands.Run(session, kCmdPaste);
-        EXPECT_THAT(times(), testing::HasSubstr("c 0-4000 слова 0-4600 a 8000-12000 b 4000-8000 d "));
+        EXPECT_THAT(times(), testing::HasSubstr("a 8000-12000 b 4000-8000 c 0-4000 слова 0-4600 "));
         EXPECT_EQ(find("d")->GetStart(), isDeleted ? 12'000 : 16'000);
         while (!find("c") || find("c")->GetStart() != 8000) session.Undo();
     }
@@ -1064,7 +1064,7 @@ TEST_F(SlideShow, AWholeSlideIsPastedIntoAnotherComposition) {
         isCut ? void(CutWholeSlide(task, session, SlideOf("c"))) : CopyWholeSlide(session, SlideOf("c"));
         AddComposition(session, MakeComposition(session.GetProject()));
         for (int i = 0; i < 2; ++i) session.commands.Run(session, kCmdPaste);
-        EXPECT_EQ(times(), "титул 4600-9200 титул 0-4600 c 0-4600 слова 0-4600 c 4600-9200 слова 4600-9200 ");
+        EXPECT_EQ(times(), "титул 4600-9200 титул 0-4600 c 4600-9200 c 0-4600 слова 0-4600 слова 4600-9200 ");
         EXPECT_EQ(Composition().duration, 9200) << "until the words end";
         ChangeActiveComposition(session, first, "");
     }

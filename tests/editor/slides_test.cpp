@@ -270,7 +270,7 @@ TEST_F(SlidesTest, PhotosGoOnFadingIntoEachOther) {
         const char* times;
     } changes[] = {
         {[&] { (void)MoveSlide(task, session, 3, 1); }, "d 12000-17000 b 8000-13000 c 4000-9000 a 0-5000 "},
-        {[&] { (void)MoveSlide(task, session, 0, 1); }, "d 12000-17000 c 8000-13000 b 0-4000 a 4000-9000 "},
+        {[&] { (void)MoveSlide(task, session, 0, 1); }, "d 12000-17000 c 8000-13000 a 4000-9000 b 0-4000 "},
         {[&] { (void)MoveSlide(task, session, 5, 3); }, "c 13000-17000 d 8000-14000 b 4000-9000 a 0-5000 "},
         {[&] { (void)DeleteSlide(task, session, 1); }, "d 8000-13000 c 4000-9000 a 0-5000 "},
         {[&] { (void)SetSlideLength(task, session, 3, 2000); }, "d 13000-18000 c 8000-14000 b 4000-10000 a 0-5000 "},
@@ -652,6 +652,27 @@ TEST_F(SlidesTest, LastAsLongAsBeforeIfAFileIsReplacedByAShorterVideo) {
     ReplaceSourceKeepingProperties(Composition(), Object(0), video);
     EXPECT_EQ(MoveSlide(task, session, 0, 1), LResult::Done);
     EXPECT_EQ(times(), "a 5000-10000 a 0-5000 ");
+}
+
+// In the timeline, each photo may get a fade over the one before it.
+TEST_F(SlidesTest, KeepLaterPhotosInFront) {
+    Composition().RemoveChildren();
+    session.showsStoryboard = true;
+    for (const char* name : {"a", "b", "c", "d"}) AddPhoto().SetName(name);
+    const struct {
+        size_t from, to;
+        const char* times;
+    } moves[] = {{0, 1, "d 15000-20000 c 10000-15000 a 5000-10000 b 0-5000 "},
+                 {3, 0, "c 15000-20000 a 10000-15000 b 5000-10000 d 0-5000 "},
+                 {0, 3, "d 15000-20000 c 10000-15000 a 5000-10000 b 0-5000 "}};
+    for (const auto& [from, to, expected] : moves) {
+        EXPECT_EQ(MoveSlide(task, session, from, to), LResult::Done);
+        EXPECT_EQ(times(), expected);
+    }
+    // They pass no drawing on another photo: it could be hidden by what is added later.
+    SetTimeSpan(Composition().InsertChild(2, std::make_unique<MVObjectShape>("frame")), 6000, 9000);
+    EXPECT_EQ(MoveSlide(task, session, 0, 3), LResult::Done);
+    EXPECT_EQ(times(), "d 10000-15000 c 5000-10000 frame 1000-4000 a 0-5000 b 15000-20000 ");
 }
 
 // A show may last longer than the clip at its end, for example as long as its music.

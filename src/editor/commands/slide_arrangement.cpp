@@ -4,6 +4,7 @@
 #include <cmath>
 #include <map>
 #include <numeric>
+#include <optional>
 #include <utility>
 
 #include "editor/commands/slide_drawings.h"
@@ -220,15 +221,34 @@ const MVObject& FindFrontOf(const MVSourceComposition& composition, const MVObje
     return *front;
 }
 
-// `photos` are those of the new pages with which they begin, and `last` those of the pages before.
+// True if the later photo lies behind the earlier one, and nothing but other photos is in the way to its front.
+bool HasOnlyPhotosBefore(const MVSourceComposition& composition, const MVObject& earlier, const MVObject& later) {
+    const std::vector<MVObject*> objects = composition.ListObjects();
+    const auto first = std::ranges::find(objects, &earlier), last = std::find(first, objects.end(), &later);
+    return last != objects.end() && std::all_of(first + 1, last, [&](const MVObject* each) {
+               const MVTimeSpan span = GetTimeSpan(*each), photo = GetTimeSpan(later);
+               const bool isOther = IsPicture(*each) && GetSharedTime(span, photo) <= 0;
+               return isOther || IsNeverSeen(*each) || IsMostlyWithin(span, photo);
+           });
+}
+
+// `photos` are those of the new pages with which they begin, and `last` those of the pages before. If later ones mostly
+// lie in front, this goes for all of them.
 void FadeOverEachOther(MVSourceComposition& composition, const MVSlideArrangement& show,
-                       const std::map<size_t, MVObject*>& photos, const std::map<size_t, MVObject*>& last) {
+                       const std::map<size_t, MVObject*>& photos, const std::map<size_t, MVObject*>& last,
+                       bool areLaterInFront) {
     for (const auto& [page, photo] : photos) AdaptFadeIn(*photo, page == 0);
     for (const auto& [page, photo] : last) {
         const auto next = photos.find(page);
         if (next == photos.end()) continue;
         // In the timeline, a photo may also have got a start before its slide.
-        if (GetSharedTime(GetTimeSpan(*photo), GetTimeSpan(*next->second)) < show.tolerance) continue;
+        if (GetSharedTime(GetTimeSpan(*photo), GetTimeSpan(*next->second)) < show.tolerance) {
+            // The user may let it fade in there later.
+            const bool arePhotos = IsPicture(*photo) && IsPicture(*next->second);
+            if (areLaterInFront && arePhotos && HasOnlyPhotosBefore(composition, *photo, *next->second))
+                PutBeside(composition, *photo, *next->second, true);
+            continue;
+        }
         const bool hidLast = show.pages[show.row[page].source].fadeIn > 0 && !HasFadedOut(*photo);
         const bool inFront = hidLast || IsLaterInFront(composition, *photo, *next->second);
         PutBeside(composition, inFront ? FindFrontOf(composition, *photo, *next->second) : *photo, *next->second,
@@ -462,6 +482,8 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
     if (duration > 0) SetDuration(project, composition, duration);
     std::map<const MVTransform*, Parts> divided;
     std::map<size_t, MVObject*> photos, last;  // by the new pages with which they begin, and those after them
+    std::optional<double> front;               // when the photo in front of the next one began
+    int inFront = 0;                           // how many more photos lie in front of earlier ones than of later ones
     for (const auto& [object, span, places] : moves) {
         if (places.empty()) {
             DeleteWithPage(composition, *object, show.FindHome(span).first == 0);
@@ -481,12 +503,15 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
             }
             if (!places[i].isPhoto) continue;
             photos[places[i].pages.first] = last[places[i].pages.last] = parts[i];
-            if (IsPicture(*parts[i]) && !parts[i]->isSketch) RememberPhoto(*parts[i]);
+            if (!IsPicture(*parts[i]) || parts[i]->isSketch) continue;
+            RememberPhoto(*parts[i]);
+            if (front) inFront += span.start <= *front ? 1 : -1;
+            front = span.start;
         }
     }
     LinkParents(divided);
     show.MarkSlides(composition);
-    FadeOverEachOther(composition, show, photos, last);
+    FadeOverEachOther(composition, show, photos, last, inFront > 0);
 }
 
 int64_t FindSeenTime(const MVSourceComposition& composition, double time) {
