@@ -1805,15 +1805,27 @@ TEST_F(SlideShow, TheEmptyTimeOfALongShowIsOnNoSlide) {
 }
 
 TEST_F(SlideShow, AnOpeningIsShortThoughASongWasAddedBeforeThePhotos) {
-    for (const int64_t length : {30'000, 60'000}) {  // typed before the song, or behind it
+    const std::vector<int64_t> openings[] = {
+        {30'000}, {60'000}, {30'000, 60'000}};  // typed before the song, or behind it
+    for (const std::vector<int64_t>& lengths : openings) {
         Composition().RemoveChildren();
         Composition().duration = 60'000;
         Composition().AppendChild(MVAudioSource("/песня.wav", 1000, 1, 60'000).CreateObject());
-        Add<MVObjectText>("Начало", 0, length);
+        for (const int64_t length : lengths) Add<MVObjectText>("Начало", 0, length);
         PlaceNewPhoto();
-        EXPECT_EQ(find("Начало")->duration, 5000);
+        for (const MVObject& title : Composition().Objects()) EXPECT_EQ(title.duration, IsSound(title) ? 10'000 : 5000);
         EXPECT_EQ(added_[0]->GetStart(), 5000);
     }
+}
+
+TEST_F(SlideShow, PhotosFollowANestedOpeningAtOnce) {
+    auto& compositions = session.GetProject().compositions;
+    auto& opening = *compositions.emplace_back(std::make_unique<MVSourceComposition>("", LAspectRatio(), 7000, 30));
+    Composition().RemoveChildren();
+    Composition().duration = kNewDuration;
+    Composition().AppendChild(opening.CreateObject());
+    PlaceNewPhoto();
+    EXPECT_EQ(added_[0]->GetStart(), 7000);
 }
 
 TEST_F(SlideShow, ABadgeIsOnNewPhotosThoughADrawnTitleWasMoved) {

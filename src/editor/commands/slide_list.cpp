@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "editor/commands/composition_commands.h"
 #include "editor/commands/slide_pages.h"
 #include "model/project_item.h"
 #include "model/time_math.h"
@@ -214,5 +215,6 @@ double FindStillEnd(const MVSourceComposition& composition) {
         first = std::min(first, GetTimeSpan(object).end);
         last = std::max(last, std::min(GetTimeSpan(object).end, duration));
     }
+    if (first == kNewDuration) last = first;  // the show has got longer since then
     return last == 0 ? duration : last - first < tolerance ? last : 0;
 }

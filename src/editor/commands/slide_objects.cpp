@@ -254,10 +254,14 @@ size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition, std::
     MVSlideArrangement show = ListOrMakeSlides(composition);
     const MVObject* const others = FindFrontPhoto(composition, show);
     if (stillEnd > 0 || (isNew && composition.duration == kNewDuration)) show.empty = 0;
-    if (stillEnd > 0 && show.row.size() == 1) {
-        const bool isChosen = stillEnd < kNewDuration;
-        show.slides[0].end = show.pages[0].end = stillEnd;
-        show.row[0].lengths = {isChosen ? stillEnd : GetFirstSlideLength(composition, 5000)};
+    if (isNew && show.row.size() == 1) {
+        int64_t end = RoundToInteger(stillEnd);
+        for (const MVObject& object : composition.Objects()) {  // a nested composition may be shorter than the show
+            if (stillEnd == 0 && !IsSound(object)) end = std::max(end, std::min(object.GetEnd(), composition.duration));
+        }
+        show.slides[0].end = show.pages[0].end = static_cast<double>(end);
+        show.row[0].lengths = {stillEnd >= kNewDuration ? GetFirstSlideLength(composition, 5000)
+                                                        : show.pages[0].GetLength()};
     }
     if (added.size() == 1 && songs.size() == 1 && PutWordsOnPage(composition, *songs[0], show, areRecorded))
         songs.clear();
