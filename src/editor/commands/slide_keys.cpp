@@ -93,7 +93,7 @@ bool KeepFades(MVAnimationBase& look, int64_t origin, const MVSlideArrangement& 
         const bool beginsPage = page != show.pages.end();
         const bool isLater = beginsPage && &*page > &first && &*page <= &last;
         if (isLater || (time >= inEnd && time <= outStart)) return false;  // a look of its own on some page
-        isWithinPage |= !beginsPage;
+        isWithinPage |= !beginsPage || &*page > &last;  // ends where the next page begins
         time < inEnd ? in = std::max(in, time - span.start) : out = std::max(out, span.end - time);
     }
     if (first.end > last.start || !isWithinPage || in + out > to.GetLength()) return false;
