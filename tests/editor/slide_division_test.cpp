@@ -393,6 +393,21 @@ TEST_F(SlideShow, WhoChoosesAllMeansAllSlides) {
     EXPECT_TRUE(Composition().GetChildren().empty()) << "also if the only object was selected already";
 }
 
+TEST_F(SlideShow, ADrawingGlidesOnOverPhotosThatAreMovedOrAdded) {
+    for (const double last : {8000, 12'000}) {  // where a slide begins, on which it still is, or no longer
+        MVObject& sun = Composition().InsertChild(0, std::make_unique<MVObjectShape>("солнце"));
+        SetTimeSpan(sun, 0, 12'000);
+        MVPointParameter& place = sun.GetTransform().GetPosition();
+        for (const double time : {0.0, last}) place.SetKeyAtTime({time / last, 0}, time);
+        if (last == 12'000) EXPECT_EQ(MoveSlide(task, session, SlideOf("c"), 0), LResult::Done);
+        PlaceNewPhoto(SlideOf("b"));
+        for (double time = 0; time < 17'000; time += 1000)
+            EXPECT_LE(place.GetValueAtTime(time).x, place.GetValueAtTime(time + 1000).x) << last << ", " << time;
+        EXPECT_EQ(place.GetValueAtTime(17'000).x, 1);
+        Composition().DeleteObject(sun);
+    }
+}
+
 TEST_F(SlideShow, ADrawingDoesNotGlideToADeletedOne) {
     session.showsStoryboard = true;
     TellTale(4);

@@ -46,8 +46,9 @@ void Arrange(MVAnimatedValue<T>& value, const MVSlideArrangement& show, const MV
     double time = placement.begin;
     for (const MVPlacement::Slide& slide : placement.slides) {
         const MVSlide& source = show.slides[slide.source];
+        const bool isNew = source.start >= placement.from.end;  // a photo between others: it only moves on there
         copyKey(source.start, time, slide.length / source.GetLength(),
-                (isKeyed && slide.beginsPage) || (time <= placement.begin && hasKeys(-kEver, source.start)));
+                (isKeyed && slide.beginsPage && !isNew) || (time <= placement.begin && hasKeys(-kEver, source.start)));
         time += slide.length;
     }
     // Keys behind the end of the show move along with its last slide, unless another one follows now. Behind other
@@ -93,7 +94,7 @@ bool KeepFades(MVAnimationBase& look, int64_t origin, const MVSlideArrangement& 
         const bool beginsPage = page != show.pages.end();
         const bool isLater = beginsPage && &*page > &first && &*page <= &last;
         if (isLater || (time >= inEnd && time <= outStart)) return false;  // a look of its own on some page
-        isWithinPage |= !beginsPage || &*page > &last;  // ends where the next page begins
+        isWithinPage |= !beginsPage || &*page > &last;                     // ends where the next page begins
         time < inEnd ? in = std::max(in, time - span.start) : out = std::max(out, span.end - time);
     }
     if (first.end > last.start || !isWithinPage || in + out > to.GetLength()) return false;
