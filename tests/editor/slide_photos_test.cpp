@@ -1403,6 +1403,19 @@ TEST_F(SlideShow, EmptyTimeStaysAtTheEnd) {
     EXPECT_EQ(added_[0]->GetStart(), 15'000);
 }
 
+TEST_F(SlideShow, WhatMovesOrFadesBehindTheLastPhotoBeginsNoSlideWhileOnlyASongGoesOn) {
+    Composition().DeleteObject(*find("песня"));
+    Composition().AppendChild(MVAudioSource("/песня.wav", 1000, 2, 60'000).CreateObject());
+    Composition().duration = 60'000;
+    find("титул")->duration = 60'000;
+    MVNumberParameter& fade = find("титул")->GetTransform().GetOpacity();
+    for (const double time : {0, 16'000, 59'000, 60'000}) fade.SetKeyAtTime(time < 60'000 ? 1 : 0, time);
+    const size_t place = PlaceNewPhoto();
+    EXPECT_EQ(Composition().InsertChild(place, std::move(added_[0])).GetStart(), 16'000);
+    EXPECT_EQ(fade.GetValueAtTime(59'000), 1);
+    EXPECT_EQ(fade.GetValueAtTime(60'000), 0);
+}
+
 // The show got longer for its music. On the last slide, the user draws something instead of its photo.
 TEST_F(SlideShow, ADrawingFillsTheSlideOfADeletedPhotoInALongShow) {
     session.showsStoryboard = true;
@@ -1824,6 +1837,7 @@ TEST_F(SlideShow, PhotosFollowANestedOpeningAtOnce) {
     Composition().RemoveChildren();
     Composition().duration = kNewDuration;
     Composition().AppendChild(opening.CreateObject());
+    Add<MVObjectText>("титул", 0, kNewDuration);
     PlaceNewPhoto();
     EXPECT_EQ(added_[0]->GetStart(), 7000);
 }

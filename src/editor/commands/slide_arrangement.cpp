@@ -196,7 +196,8 @@ std::vector<Move> ListMoves(const MVSourceComposition& composition, const MVSlid
         const bool isOnAll = hasPhotos && show.IsForWholeShow(object);
         if (row.IsDivided(object) && isOnAll) object.flags |= kWasOnAll;
         MVTimeSpan span = GetTimeSpan(object);
-        if (home.Count() > 0) span.end = std::min(span.end, show.pages[home.last - 1].end);
+        const bool lastsForShow = isOnAll && !(object.flags & kWasOnAll);  // also behind the last page
+        if (home.Count() > 0) span.end = std::min(span.end, lastsForShow ? show.end : show.pages[home.last - 1].end);
         moves.push_back({&object, span, row.Place(object)});
         // On a single page, or without photos, nothing will tell it from what is only there.
         if (losesOthers && isOnAll) object.flags |= kWasOnAll;

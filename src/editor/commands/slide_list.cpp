@@ -55,22 +55,36 @@ std::vector<double> FindStartsWithoutKeys(const MVSourceComposition& composition
     return starts;
 }
 
+// When the last photo ends, if only a song lasts longer. What moves until then, or fades later, begins no slide there.
+double FindEndBeforeSong(const MVSourceComposition& composition) {
+    double end = HUGE_VAL;
+    if (!LastsForSong(composition)) return end;
+    for (const MVObject& object : composition.Objects()) {
+        if (IsLargePicture(composition, object)) end = std::max(end == HUGE_VAL ? 0 : end, GetTimeSpan(object).end);
+    }
+    return end;
+}
+
 }  // namespace
 
 std::vector<MVSlide> ListSlides(const MVSourceComposition& composition) {
     const auto end = static_cast<double>(composition.duration);
     std::vector<double> times = FindStartsWithoutKeys(composition);
     std::erase_if(times, [=](double time) { return time >= end; });
+    const double photosEnd = FindEndBeforeSong(composition);
     for (MVObject& object : composition.Objects()) {
         for (const MVSlideLook& look : kSlideLooks) {
             // What was cut off from a picture has no slides: its first key marks its start then.
             const bool isCut = IsPicture(object) && look.id != MVPropertyId::Anchor;
             MVTimeSpan span{-HUGE_VAL, HUGE_VAL};
             if (isCut) span = {std::max(GetTimeSpan(object).start, 0.0), GetTimeSpan(object).end};
-            const MVAnimationBase* const parameter = FindLook(object, look.id);
+            MVAnimationBase* const parameter = FindLook(object, look.id);
             if (!parameter) continue;
-            for (const double keyTime : parameter->CopyKeyTimes()) {
-                const double exact = static_cast<double>(object.origin) + keyTime;
+            for (const MVKey& key : parameter->KeyList()) {
+                const double exact = static_cast<double>(object.origin) + key.time;
+                const bool isLater = exact > photosEnd - 1 && GetTimeSpan(object).start < photosEnd - 1;
+                const bool isMark = key.flags & (kBeginsDrawnPage | kLostPhoto | kOtherSlide);
+                if (isLater && !isMark && !IsPicture(object)) continue;
                 const double time = std::clamp(exact, span.start, span.end);  // ends are rounded to milliseconds
                 if (time >= 0 && time < end && exact < span.end + 2) times.push_back(time);
             }
@@ -200,6 +214,13 @@ bool HaveSamePlace(const MVObject& object, const MVObject& other) {
 
 bool IsPlayedToItsEnd(const MVObject& object) {
     return object.GetSourceDuration() > 0 && object.inPoint + object.duration >= object.GetFullDuration();
+}
+
+bool LastsForSong(const MVSourceComposition& composition) {
+    return std::ranges::any_of(composition.Objects(), [&](const MVObject& object) {
+        const bool isSong = IsSound(object) && !(object.flags & kIsWords);
+        return isSong && IsPlayedToItsEnd(object) && object.GetEnd() == composition.duration;
+    });
 }
 
 double GetSlideTolerance(const MVSourceComposition& composition) {

@@ -65,6 +65,8 @@ bool IsPicture(const MVObject& object);                             // an image 
 bool ShowSameFile(const MVObject& object, const MVObject& other);   // if both are images or videos
 bool HaveSamePlace(const MVObject& object, const MVObject& other);  // when they begin
 bool IsPlayedToItsEnd(const MVObject& object);                      // a clip that has nothing more to show
+// True if the show ends together with a song that isn't cut off: it may have got longer for that.
+bool LastsForSong(const MVSourceComposition& composition);
 
 // Differences of up to a frame don't count. Times are rounded to milliseconds.
 double GetSlideTolerance(const MVSourceComposition& composition);

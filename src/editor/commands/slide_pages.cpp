@@ -276,12 +276,8 @@ double FindEmptyRest(const MVSourceComposition& composition, const MVTimeSpan& p
     }
     if (drawn > earliest) seen = drawn;
     if (seen <= earliest) seen = page.start + kEmptyPage;
-    const auto isSongUntilEnd = [&](const MVObject& object) {  // the show has got longer for it
-        const bool isSong = IsSound(object) && !(object.flags & kIsWords);
-        return isSong && IsPlayedToItsEnd(object) && std::abs(GetTimeSpan(object).end - page.end) < 1;
-    };
     const double rest = page.end - seen;
-    return rest >= (std::ranges::any_of(composition.Objects(), isSongUntilEnd) ? 0 : kShortestRest) ? rest : 0;
+    return rest >= (LastsForSong(composition) ? 0 : kShortestRest) ? rest : 0;
 }
 
 // True for the only photo if it is there on all slides.
