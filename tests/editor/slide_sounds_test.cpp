@@ -294,6 +294,23 @@ TEST_F(SlideShow, SeveralVoicesMakeASlideNoLongerThanItsFilm) {
     EXPECT_EQ(photo.GetStart(), 15'000);
 }
 
+TEST_F(SlideShow, PhotosOfAnAnimationKeepTheirLengthsWithShortSounds) {
+    Composition().RemoveChildren();
+    Composition().duration = kNewDuration;
+    for (size_t i = 0; i < 4; ++i) {
+        AddPhoto();
+        EXPECT_EQ(SetSlideLength(task, session, i, 200), LResult::Done);
+    }
+    for (const auto& [time, length] : {std::pair(0, 500), {200, 120}}) {
+        session.SetCurrentTime(time);
+        std::unique_ptr<MVObject> sound[] = {MVAudioSource("/бум.wav", 1000, 1, length).CreateObject()};
+        PlaceOnSlides(session.GetProject(), Composition(), sound);
+        EXPECT_EQ(Composition().AppendChild(std::move(sound[0])).GetStart(), time);
+    }
+    EXPECT_EQ(MoveSlide(task, session, 2, 3), LResult::Done);
+    EXPECT_EQ(Composition().duration, 800);
+}
+
 TEST_F(SlideShow, OnlyTheLengthOfTheLastSlideCutsWordsOff) {
     Composition().RemoveChildren();
     Composition().duration = kNewDuration;

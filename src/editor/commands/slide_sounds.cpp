@@ -10,7 +10,9 @@
 
 namespace {
 
-constexpr double kShortestSong = 5000;  // in milliseconds; as much of it must be heard
+// In milliseconds
+constexpr double kShortestSong = 5000;   // as much of it must be heard
+constexpr double kShortestWords = 1000;  // what is shorter may be heard together with others, and slides don't wait
 
 bool IsShort(const MVObject& sound) { return static_cast<double>(GetLongestDuration(sound)) <= kLongestSpeech; }
 // Told over the whole show, together with songs
@@ -83,7 +85,7 @@ std::map<size_t, PageWords> ListAddedWords(const std::vector<MVMusic>& music, co
     std::map<size_t, PageWords> words;
     for (const MVMusic& each : music) {
         const MVTimeSpan span = each.GetSpan();
-        if (!AreAddedWords(each) || show.FindHome(span).Count() == 0) continue;
+        if (!AreAddedWords(each) || span.GetLength() < kShortestWords || show.FindHome(span).Count() == 0) continue;
         size_t page = FindPageOf(each, show);
         const MVSlideRange own = show.GetPagesLike(page);
         const auto isLeft = [&](const MVNewPage& left) { return own.Has(left.source); };
@@ -158,7 +160,7 @@ bool PutWordsOnPage(MVSourceComposition& composition, MVObject& sound, MVSlideAr
     sound.origin += way;
     composition.currentTime += way;
     // What is long goes on with the photos behind a title.
-    const bool goesOn = hasPhotos ? !last : show.IsSlideShow() && static_cast<double>(sound.duration) > kLongestSpeech;
+    const bool goesOn = length < kShortestWords || (hasPhotos ? !last : show.IsSlideShow() && length > kLongestSpeech);
     const auto lastUntilEnd = [&](size_t page) {
         const double rest = GetTimeSpan(sound).end - show.GetStart(page + 1);
         if (rest > 0) Lengthen(composition, show, page, rest);
