@@ -408,6 +408,19 @@ TEST_F(SlideShow, ADrawingGlidesOnOverPhotosThatAreMovedOrAdded) {
     }
 }
 
+TEST_F(SlideShow, ADrawingMovesAsBeforeUntilTheSlideOnWhichItIsDeleted) {
+    session.showsStoryboard = true;
+    for (const double time : {0.0, 16'000.0})
+        find("титул")->GetTransform().GetPosition().SetKeyAtTime({time / 16'000, 0}, time);
+    session.SetCurrentTime(8000);
+    DeleteObjects(session, {find("титул")->Serial()}, "");
+    for (const int64_t time : {2000, 7999, 12'000, 15'000}) {
+        const MVObject& title = *Composition().GetVisibleObjectsAt(time).back();
+        const double x = title.GetTransform().GetPosition().GetValueAtTime(title.GetLocalTime(time)).x;
+        EXPECT_NEAR(x, static_cast<double>(time) / 16'000, 0.001) << time;
+    }
+}
+
 TEST_F(SlideShow, ADrawingDoesNotGlideToADeletedOne) {
     session.showsStoryboard = true;
     TellTale(4);

@@ -15,12 +15,16 @@ bool IsPhotoOfPage(const MVSlideArrangement& show, const MVObject& object) {
 }  // namespace
 
 void DropWayOut(MVObject& object) {
-    const auto end = static_cast<double>(object.inPoint + object.duration - 1);
+    const auto end = static_cast<double>(object.inPoint + object.duration);
+    const bool hasPoses = object.flags & kHasPoses;
     for (const MVSlideLook& look : kSlideLooks) {
         MVAnimationBase* const parameter = FindLook(object, look.id);
         if (!parameter) continue;
-        VisitParameter(*parameter, [end](auto& value) {
-            while (value.Keys().size() > 1 && value.Keys().back().time > end) value.RemoveKey(value.Keys().back());
+        VisitParameter(*parameter, [=](auto& value) {
+            const auto last = value.GetValueAtTime(end);
+            const size_t count = value.Keys().size();
+            while (value.Keys().size() > 1 && value.Keys().back().time > end - 1) value.RemoveKey(value.Keys().back());
+            if (!hasPoses && value.Keys().size() < count) value.SetKeyAtTime(last, end);
         });
     }
 }

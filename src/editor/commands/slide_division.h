@@ -6,7 +6,8 @@
 
 #include "editor/commands/slide_arrangement.h"
 
-// Lets the object stand still at its end, instead of going on to where it was on the next slide.
+// Lets the object stand still on its last slide, instead of going on to where it was on the next one. Without a pose on
+// each, it moves until its end.
 void DropWayOut(MVObject& object);
 
 // What lies on several slides is deleted on the current one alone: these objects are `divided` in the returned show,
