@@ -1403,17 +1403,14 @@ TEST_F(SlideShow, EmptyTimeStaysAtTheEnd) {
     EXPECT_EQ(added_[0]->GetStart(), 15'000);
 }
 
-TEST_F(SlideShow, WhatMovesOrFadesBehindTheLastPhotoBeginsNoSlideWhileOnlyASongGoesOn) {
+TEST_F(SlideShow, ADrawingThatMovesUntilTheLastPhotoEndsBeginsNoSlideThere) {
     Composition().DeleteObject(*find("песня"));
     Composition().AppendChild(MVAudioSource("/песня.wav", 1000, 2, 60'000).CreateObject());
     Composition().duration = 60'000;
-    find("титул")->duration = 60'000;
-    MVNumberParameter& fade = find("титул")->GetTransform().GetOpacity();
-    for (const double time : {0, 16'000, 59'000, 60'000}) fade.SetKeyAtTime(time < 60'000 ? 1 : 0, time);
-    const size_t place = PlaceNewPhoto();
-    EXPECT_EQ(Composition().InsertChild(place, std::move(added_[0])).GetStart(), 16'000);
-    EXPECT_EQ(fade.GetValueAtTime(59'000), 1);
-    EXPECT_EQ(fade.GetValueAtTime(60'000), 0);
+    for (const double time : {0.0, 16'000.0})
+        find("титул")->GetTransform().GetPosition().SetKeyAtTime({time / 16'000, 0}, time);
+    PlaceNewPhoto();
+    EXPECT_EQ(added_[0]->GetStart(), 16'000);
 }
 
 // The show got longer for its music. On the last slide, the user draws something instead of its photo.
@@ -1818,17 +1815,25 @@ TEST_F(SlideShow, TheEmptyTimeOfALongShowIsOnNoSlide) {
 }
 
 TEST_F(SlideShow, AnOpeningIsShortThoughASongWasAddedBeforeThePhotos) {
-    const std::vector<int64_t> openings[] = {
-        {30'000}, {60'000}, {30'000, 60'000}};  // typed before the song, or behind it
-    for (const std::vector<int64_t>& lengths : openings) {
+    for (const int64_t length : {30'000, 60'000}) {  // typed before the song, or behind it
         Composition().RemoveChildren();
         Composition().duration = 60'000;
         Composition().AppendChild(MVAudioSource("/песня.wav", 1000, 1, 60'000).CreateObject());
-        for (const int64_t length : lengths) Add<MVObjectText>("Начало", 0, length);
+        Add<MVObjectText>("Начало", 0, length);
         PlaceNewPhoto();
-        for (const MVObject& title : Composition().Objects()) EXPECT_EQ(title.duration, IsSound(title) ? 10'000 : 5000);
+        EXPECT_EQ(find("Начало")->duration, 5000);
         EXPECT_EQ(added_[0]->GetStart(), 5000);
     }
+}
+
+TEST_F(SlidesTest, TheFirstOneHoldsAFilmWhosePartsEndApart) {
+    Composition().RemoveChildren();
+    Composition().duration = 60'000;
+    for (const int64_t end : {30'000, 60'000})
+        SetTimeSpan(Composition().AppendChild(std::make_unique<MVObjectShape>("часть")), 0, end);
+    const std::string before = times();
+    EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    EXPECT_EQ(times(), before);
 }
 
 TEST_F(SlideShow, PhotosFollowANestedOpeningAtOnce) {
@@ -1837,7 +1842,6 @@ TEST_F(SlideShow, PhotosFollowANestedOpeningAtOnce) {
     Composition().RemoveChildren();
     Composition().duration = kNewDuration;
     Composition().AppendChild(opening.CreateObject());
-    Add<MVObjectText>("титул", 0, kNewDuration);
     PlaceNewPhoto();
     EXPECT_EQ(added_[0]->GetStart(), 7000);
 }

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "editor/commands/composition_commands.h"
 #include "editor/commands/slide_pages.h"
 #include "model/project_item.h"
 #include "model/time_math.h"
@@ -55,7 +54,7 @@ std::vector<double> FindStartsWithoutKeys(const MVSourceComposition& composition
     return starts;
 }
 
-// When the last photo ends, if only a song lasts longer. What moves until then, or fades later, begins no slide there.
+// When the last photo ends, if a song lasts longer. What moves until then, and ends there, too, begins no slide.
 double FindEndBeforeSong(const MVSourceComposition& composition) {
     double end = HUGE_VAL;
     if (!LastsForSong(composition)) return end;
@@ -82,9 +81,9 @@ std::vector<MVSlide> ListSlides(const MVSourceComposition& composition) {
             if (!parameter) continue;
             for (const MVKey& key : parameter->KeyList()) {
                 const double exact = static_cast<double>(object.origin) + key.time;
-                const bool isLater = exact > photosEnd - 1 && GetTimeSpan(object).start < photosEnd - 1;
+                const bool endsThere = std::abs(exact - photosEnd) < 1 && GetTimeSpan(object).end == photosEnd;
                 const bool isMark = key.flags & (kBeginsDrawnPage | kLostPhoto | kOtherSlide);
-                if (isLater && !isMark && !IsPicture(object)) continue;
+                if (endsThere && !isMark && !IsPicture(object)) continue;
                 const double time = std::clamp(exact, span.start, span.end);  // ends are rounded to milliseconds
                 if (time >= 0 && time < end && exact < span.end + 2) times.push_back(time);
             }
@@ -236,6 +235,5 @@ double FindStillEnd(const MVSourceComposition& composition) {
         first = std::min(first, GetTimeSpan(object).end);
         last = std::max(last, std::min(GetTimeSpan(object).end, duration));
     }
-    if (first == kNewDuration) last = first;  // the show has got longer since then
     return last == 0 ? duration : last - first < tolerance ? last : 0;
 }

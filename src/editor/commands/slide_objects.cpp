@@ -256,11 +256,10 @@ size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition, std::
     if (stillEnd > 0 || (isNew && composition.duration == kNewDuration)) show.empty = 0;
     if (isNew && show.row.size() == 1) {
         int64_t end = RoundToInteger(stillEnd);
-        for (const MVObject& object : composition.Objects()) {  // a nested composition may be shorter than its titles
-            const bool isTimed = !IsSound(object) && object.GetEnd() != kNewDuration;
-            if (stillEnd == 0 && isTimed) end = std::max(end, std::min(object.GetEnd(), composition.duration));
+        for (const MVObject& object : composition.Objects()) {  // a nested composition may be shorter than the show
+            if (stillEnd == 0 && !IsSound(object)) end = std::max(end, std::min(object.GetEnd(), composition.duration));
         }
-        show.slides[0].end = show.pages[0].end = static_cast<double>(end > 0 ? end : kNewDuration);
+        show.slides[0].end = show.pages[0].end = static_cast<double>(end);
         show.row[0].lengths = {stillEnd >= kNewDuration ? GetFirstSlideLength(composition, 5000)
                                                         : show.pages[0].GetLength()};
     }
