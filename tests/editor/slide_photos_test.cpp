@@ -1649,6 +1649,28 @@ TEST_F(SlideShow, ATitleThatFadesInIsStillSeenWithoutTheOnlyPhotoOrSlide) {
     }
 }
 
+// Its last key lies where its slide ends, as the time marker snaps there.
+TEST_F(SlideShow, WhatMovesOverAPhotoGoesOnDoingSo) {
+    session.showsStoryboard = true;
+    const std::function<void()> changes[] = {
+        [&] { (void)MoveSlide(task, session, SlideOf("d"), 0); },
+        [&] { (void)MoveSlide(task, session, SlideOf("d"), SlideOf("c")); },
+        [&] { (void)DeleteSlide(task, session, SlideOf("c")); },
+        [&] { Composition().InsertChild(PlaceNewPhoto(), std::move(added_[0])); },
+    };
+    MVObject &caption = *find("подпись"), &photo = *find("d");
+    for (const auto& change : changes) {
+        SetTimeSpan(caption, photo.GetStart(), photo.GetEnd());
+        MVPointParameter& position = caption.GetTransform().GetPosition();
+        position.RemoveKeys();
+        position.SetKeyAtTime({0, 0}, 0);
+        position.SetKeyAtTime({0.5, 0}, 4000);
+        change();
+        EXPECT_EQ(caption.GetStart(), photo.GetStart());
+        EXPECT_EQ(position.GetValueAtTime(4000).x, 0.5);
+    }
+}
+
 TEST_F(SlideShow, ATextOverSeveralPhotosIsAlsoOnThoseThatComeBetweenThem) {
     SetTimeSpan(*find("подпись"), 4000, 12'000);  // on b and c
     const std::pair<const char*, MVTimeSpan> photos[] = {{"c", {4000, 17'000}}, {"b", {9000, 22'000}}};

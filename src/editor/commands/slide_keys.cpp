@@ -51,14 +51,14 @@ void Arrange(MVAnimatedValue<T>& value, const MVSlideArrangement& show, const MV
                 (isKeyed && slide.beginsPage && !isNew) || (time <= placement.begin && hasKeys(-kEver, source.start)));
         time += slide.length;
     }
-    // Keys behind the end of the show move along with its last slide, unless another one follows now. Behind other
-    // slides, a key ends the way to the next pose, if any.
+    // Keys behind the end of the show move along with its last slide. If another one follows, a key ends the way to the
+    // next pose, if any.
     const size_t last = placement.slides.empty() ? 0 : placement.slides.back().source;
     const double end = show.slides[last].end;
-    if (!placement.takesEndAlong && last + 1 < show.slides.size()) {
+    if (!placement.takesEndAlong && (last + 1 < show.slides.size() || placement.pages.last < show.row.size())) {
         const bool isMoving = old.GetValueAtTime(show.slides[last].start) != old.GetValueAtTime(end);
         if (isMoving && !stops) copyKey(end, time, 1, hasKeys(end, kEver));
-    } else if (placement.takesEndAlong || placement.pages.last == show.row.size()) {
+    } else {
         for (const Key& key : old.Keys()) {
             if (key.time < end) continue;
             keys.push_back(key);
@@ -180,7 +180,8 @@ void PlaceObject(MVObject& object, const MVTimeSpan& span, const MVSlideArrangem
     };
     // Figures get another pose on each slide. In a slide show, all else stays in one place, and so do titles: with
     // keys, they would float there after they were moved on a single slide.
-    const bool isFigure = object.flags & kHasPoses && !IsPicture(object) && object.Type() != MVNodeType::TextObject;
+    const bool hadPoses = object.flags & kHasPoses;
+    const bool isFigure = hadPoses && !IsPicture(object) && object.Type() != MVNodeType::TextObject;
     const bool staysInPlace = show.IsSlideShow() && !isFigure;
     const bool hasOnePose = !IsPicture(object) && placement.pages.Count() == 1 && show.row.size() > 1;
     if (!staysInPlace && !placement.hasSameSlides && !placement.isShowInOrder && placement.pages.Count() > 1)
@@ -194,7 +195,7 @@ void PlaceObject(MVObject& object, const MVTimeSpan& span, const MVSlideArrangem
         if (mayFade && KeepFades(*parameter, object.origin, show, span, placement.from, placement.to)) continue;
         const bool changes = look.isState && (!placement.isShowInOrder || parameter->HasKeys());
         const bool isNeeded = !staysInPlace && !hasOnePose && (changes || show.hasAllKeys);
-        const bool stops = placement.losesNextPose && (look.isState || !placement.endedThere);
+        const bool stops = hadPoses && placement.losesNextPose && (look.isState || !placement.endedThere);
         arrange(*parameter, [&](auto& value) { Arrange(value, show, placement, isNeeded, stops); });
     }
     // On a single slide, and with the source of a clip, they stay at the same times of the object.
