@@ -420,6 +420,33 @@ TEST_F(SlideShow, WhatLiesOnAPhotoStaysWhileAnotherOneFadesInOverIt) {
     EXPECT_EQ(GetTimeSpan(drawing), (MVTimeSpan{0, 5000}));
 }
 
+TEST_F(SlideShow, ADrawnSlideStaysWhileAPhotoFadesInOverIt) {
+    session.showsStoryboard = true;
+    for (const bool isFirst : {true, false}) {  // or made by "+", in front of all photos
+        Composition().RemoveChildren();
+        Composition().duration = kNewDuration;
+        const auto draw = [&] {
+            MVEdit edit(session, "");
+            AddObject(session, edit, std::make_unique<MVObjectShape>("")).SetName("земля");
+        };
+        if (isFirst) draw();
+        for (const char* name : {"a", "b"}) AddPhoto().SetName(name);
+        if (!isFirst) {
+            EXPECT_EQ(AddSlide(task, session), LResult::Done);
+            DeleteObjects(session, {find("b 1")->Serial()}, "");
+            draw();
+        }
+        find("a")->duration += 1000;
+        MVNumberParameter& opacity = find("b")->GetTransform().GetOpacity();
+        opacity.SetKeyAtTime(0, 0);
+        opacity.SetKeyAtTime(1, 1000);
+        EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), isFirst ? 1 : 3), LResult::Done);
+        const MVObject &ground = *find("земля"), &photo = *find("b");
+        EXPECT_EQ(ground.GetEnd(), photo.GetStart() + 1000);
+        EXPECT_LT(Composition().IndexOfChild(photo), Composition().IndexOfChild(ground));
+    }
+}
+
 // Each photo fades out while the next one fades in. The second one lasts for 2 s, with these fades for 3 s.
 class FadingShow : public SlidesTest {
 protected:

@@ -257,6 +257,16 @@ void FadeOverEachOther(MVSourceComposition& composition, const MVSlideArrangemen
     }
 }
 
+// `drawn` is what goes on behind a page without a photo, by the next pages.
+void FadeOverDrawings(MVSourceComposition& composition, const std::map<size_t, MVObject*>& photos,
+                      const std::map<size_t, MVObject*>& drawn) {
+    for (const auto& [page, object] : drawn) {
+        const auto next = photos.find(page);
+        if (next != photos.end() && GetFadeIn(*next->second) > 0)
+            PutBeside(composition, FindFrontOf(composition, *object, *next->second), *next->second, true);
+    }
+}
+
 }  // namespace
 
 double MVNewPage::GetLength() const { return std::accumulate(lengths.begin(), lengths.end(), 0.0); }
@@ -483,6 +493,7 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
     if (duration > 0) SetDuration(project, composition, duration);
     std::map<const MVTransform*, Parts> divided;
     std::map<size_t, MVObject*> photos, last;  // by the new pages with which they begin, and those after them
+    std::map<size_t, MVObject*> drawn;         // on a page without a photo, and still there on the next one
     std::optional<double> front;               // when the photo in front of the next one began
     int inFront = 0;                           // how many more photos lie in front of earlier ones than of later ones
     for (const auto& [object, span, places] : moves) {
@@ -502,8 +513,12 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
             } else {
                 PlaceObject(*parts[i], span, show, places[i]);
             }
-            if (!places[i].isPhoto) continue;
-            photos[places[i].pages.first] = last[places[i].pages.last] = parts[i];
+            const MVPlacement& place = places[i];
+            const bool isOverNext = !place.isPhoto && place.fadeOut > 0 && !IsNeverSeen(*object);
+            if (isOverNext && !show.pages[show.row[place.pages.last - 1].source].photo)
+                drawn[place.pages.last] = parts[i];
+            if (!place.isPhoto) continue;
+            photos[place.pages.first] = last[place.pages.last] = parts[i];
             if (!IsPicture(*parts[i]) || parts[i]->isSketch) continue;
             RememberPhoto(*parts[i]);
             if (front) inFront += span.start <= *front ? 1 : -1;
@@ -513,6 +528,7 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
     LinkParents(divided);
     show.MarkSlides(composition);
     FadeOverEachOther(composition, show, photos, last, inFront > 0);
+    FadeOverDrawings(composition, photos, drawn);
 }
 
 int64_t FindSeenTime(const MVSourceComposition& composition, double time) {

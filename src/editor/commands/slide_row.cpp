@@ -135,12 +135,14 @@ MVPlacement MVSlideRow::PlaceOnPages(const MVObject& object, const MVSlideRange&
         placement.to.end = MapTime(pages.last - 1, span.end);
         if (object.GetSourceDuration() > 0 && home.Count() == 1 && rest < -show_.tolerance)  // a clip keeps its pace
             placement.to.end = std::min(placement.to.start + placement.from.GetLength(), starts_[pages.last]);
-        // If another photo now fades in over that of the page, what is drawn on it stays as long. Of two captions,
+        // If a photo now fades in over the page, what is drawn there stays as long. But of two captions on photos,
         // nobody could read any.
-        const bool isDrawnOnIt = !placement.isPhoto && object.Type() != MVNodeType::TextObject;
-        const bool endsWithPhoto = last.ShowsPhoto() && rest > -show_.tolerance;
-        const bool fadesNow = fadeOut > 0 && GetSource(pages.last).seen > GetSource(pages.last).start + show_.tolerance;
-        if (isDrawnOnIt && endsWithPhoto && fadesNow && show_.GetFadeAfter(home.last - 1) == 0)
+        const MVPage* const nextPage = fadeOut > 0 ? &GetSource(pages.last) : nullptr;
+        const bool fadesNow = nextPage && nextPage->seen > nextPage->start + show_.tolerance;
+        const bool staysBehind =
+            last.ShowsPhoto() ? object.Type() != MVNodeType::TextObject : nextPage && nextPage->ShowsPhoto();
+        const bool endsWithPage = !placement.isPhoto && rest > -show_.tolerance;
+        if (fadesNow && staysBehind && endsWithPage && show_.GetFadeAfter(home.last - 1) == 0)
             placement.fadeOut = fadeOut;
     } else if (rest > 0 && home.last == show_.CountPages() && pages.last == show_.row.size()) {
         placement.fadeOut = rest;  // beyond the end, as the show may get longer again
