@@ -9,6 +9,8 @@
 #include "editor/commands/slide_clipboard.h"
 #include "editor/commands/time_commands.h"
 #include "editor/write_value.h"
+#include "effects/records/effect_types.h"
+#include "effects/records/object_effects.h"
 #include "model/text_object.h"
 #include "project/project_items.h"
 #include "tests/editor/slide_show.h"
@@ -1673,6 +1675,18 @@ TEST_F(SlideShow, ATitleThatFadesInIsStillSeenWithoutTheOnlyPhotoOrSlide) {
         hasPhoto ? DeleteObjects(session, {photo}, "") : void(DeleteSlide(task, session, 0));
         EXPECT_EQ(opacity.GetValueAtTime(100), 1);
         EXPECT_EQ(opacity.GetValueAtTime(0), hasPhoto ? 0 : 1) << "without slides, it has no keys";
+    }
+}
+
+TEST_F(SlideShow, EffectsReachTheirLastKeyOnAShorterSlide) {
+    MVObject& photo = *find("c");
+    MVEffect& blur = photo.GetEffects().AppendChild(CloneEffectParams(EffectBlurSharpen));
+    auto& radius = static_cast<MVNumberParameter&>(*blur.GetChildren()[0]);
+    radius.SetKeyAtTime(5, 0);
+    radius.SetKeyAtTime(0, 3000);
+    for (const auto& [length, last] : {std::pair(3500, 3000), {2000, 2000}, {5000, 2000}}) {
+        EXPECT_EQ(SetSlideLength(task, session, SlideOf("c"), length), LResult::Done);
+        EXPECT_THAT(radius.CopyKeyTimes(), ElementsAre(0, last));
     }
 }
 

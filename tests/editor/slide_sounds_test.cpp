@@ -875,6 +875,20 @@ TEST_F(SlideShow, MusicFadesOutAtTheEndOfTheShow) {
     EXPECT_THAT(find("песня")->GetVolume().CopyKeyTimes(), ElementsAre(0, 1000, 11'500, 15'000, 17'000));
 }
 
+TEST_F(SlideShow, TheSoundOfAClipFadesOutWhereItsSlideEnds) {
+    Composition().RemoveChildren();
+    MVObject& clip = Composition().AppendChild(MVVideoSource("/a.mp4", LMediaVideoFormat(kPhoto), 8000).CreateObject());
+    Composition().AppendChild(MVImageSource("/b.png", kPhoto).CreateObject()).origin = 8000;
+    for (MVObject& each : Composition().Objects()) each.GetTransform().GetPosition().AddKeyAtTime(0);
+    Composition().duration = 13'000;
+    clip.GetVolume().SetKeyAtTime(0, 7000);
+    clip.GetVolume().SetKeyAtTime(-48, 8000);
+    for (const double length : {5000, 8000}) {
+        EXPECT_EQ(SetSlideLength(task, session, 0, length), LResult::Done);
+        EXPECT_THAT(clip.GetVolume().CopyKeyTimes(), ElementsAre(length - 1000, length));
+    }
+}
+
 // Another song follows it when the show is longer.
 TEST_F(SlideShow, TheFirstSongFadesOutAtTheEndOfAShortShow) {
     session.showsStoryboard = true;

@@ -501,6 +501,7 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
             DeleteWithPage(composition, *object, show.FindHome(span).first == 0);
             continue;
         }
+        const MVTimeSpan before = GetTimeSpan(*object);  // also what `span` lacks, beyond the pages
         const bool isDrawing = IsDrawing(show, *object);
         if (std::max(places.size(), show.pages.size()) > 1 && isDrawing) RememberDrawing(*object);
         const Parts parts = divided[&object->GetTransform()] = Divide(composition, *object, places.size());
@@ -509,10 +510,10 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
         for (size_t i = 0; i < parts.size(); ++i) {
             if (IsSound(*object)) {
                 SetTimeSpan(*parts[i], RoundToInteger(places[i].to.start), RoundToInteger(places[i].to.end));
-                KeepFadeOut(composition, *parts[i], span, show.end);
             } else {
                 PlaceObject(*parts[i], span, show, places[i]);
             }
+            KeepFadeOut(composition, *parts[i], before, show.end);
             const MVPlacement& place = places[i];
             const bool isOverNext = !place.isPhoto && place.fadeOut > 0 && !IsNeverSeen(*object);
             if (isOverNext && !show.pages[show.row[place.pages.last - 1].source].photo)

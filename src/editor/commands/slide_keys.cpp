@@ -4,7 +4,6 @@
 #include <cmath>
 #include <utility>
 
-#include "model/text_object.h"
 #include "model/time_math.h"
 
 namespace {
@@ -145,16 +144,20 @@ void ArrangeOther(MVAnimatedValue<T>& value, const MVSlideArrangement& show, con
     for (const Key& key : value.Keys()) value.UpdateKeyHandles(key);
 }
 
-// All letters have to appear, also on a slide that has got shorter.
-void FitLetters(MVObject& object, double lengthBefore) {
-    auto* const text = As<MVObjectText>(&object);
-    if (!text || !text->GetTextAnimParam(MVPropertyId::TextAnimation).HasKeys()) return;
-    MVNumberParameter& progress = text->GetTextAnimParam(MVPropertyId::TextAnimation);
+// On a slide that has got shorter, all keys come to lie within it: the letters of a text have to appear, for example.
+void FitKeys(MVObject& object, const std::vector<MVAnimationBase*>& parameters, double lengthBefore) {
     const auto start = static_cast<double>(object.inPoint), length = static_cast<double>(object.duration);
-    const double last = progress.Keys().back().time - start;
+    double last = 0;
+    for (const MVAnimationBase* const parameter : parameters) {
+        for (const double time : parameter->CopyKeyTimes()) last = std::max(last, time - start);
+    }
     if (last <= length || last > lengthBefore) return;
-    for (MVKey& key : progress.KeyList()) key.time = start + std::round((key.time - start) * length / last);
-    for (const MVKey& key : progress.Keys()) progress.UpdateKeyHandles(key);
+    for (MVAnimationBase* const parameter : parameters) {
+        VisitParameter(*parameter, [=](auto& value) {
+            for (MVKey& key : value.Keys()) key.time = start + std::round((key.time - start) * length / last);
+            for (const MVKey& key : value.Keys()) value.UpdateKeyHandles(key);
+        });
+    }
 }
 
 }  // namespace
@@ -206,7 +209,8 @@ void PlaceObject(MVObject& object, const MVTimeSpan& span, const MVSlideArrangem
         }
     }
     setTime();
-    if (!isOnSeveral && !placement.hasSameSlides) FitLetters(object, placement.from.GetLength());
+    if (!isOnSeveral && !placement.hasSameSlides && !object.GetSourceDuration())
+        FitKeys(object, others, placement.from.GetLength());
 }
 
 void SetEnd(MVObject& object, int64_t end) {

@@ -281,8 +281,10 @@ std::optional<size_t> FindLaterPage(const MVMusic& speech, const std::vector<MVM
 void KeepFadeOut(const MVSourceComposition& composition, MVObject& sound, const MVTimeSpan& before, double showBefore) {
     constexpr double kAtEnd = 1000;  // in milliseconds; the longest silence after a fade
     const MVTimeSpan now = GetTimeSpan(sound);
-    const double heard = std::min(before.end, showBefore) - before.start,
-                 heardNow = std::min(now.end, static_cast<double>(composition.duration)) - now.start;
+    const auto rest = static_cast<double>(sound.GetFullDuration() - sound.inPoint);  // then a clip shows its last frame
+    const double heard = std::min({before.end - before.start, showBefore - before.start, rest}),
+                 heardNow =
+                     std::min({now.end - now.start, static_cast<double>(composition.duration) - now.start, rest});
     const auto old = sound.GetVolume().Keys();
     std::vector<MVAnimationKey<double>> keys(old.begin(), old.end());
     const double end = static_cast<double>(sound.inPoint) + heard;
