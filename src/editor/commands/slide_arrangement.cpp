@@ -513,7 +513,7 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
             } else {
                 PlaceObject(*parts[i], span, show, places[i]);
             }
-            KeepFadeOut(composition, *parts[i], before, show.end);
+            if (IsSound(*object) || parts.size() == 1) KeepFadeOut(composition, *parts[i], before, show.end);
             const MVPlacement& place = places[i];
             const bool isOverNext = !place.isPhoto && place.fadeOut > 0 && !IsNeverSeen(*object);
             if (isOverNext && !show.pages[show.row[place.pages.last - 1].source].photo)
