@@ -268,7 +268,7 @@ double FindEmptyRest(const MVSourceComposition& composition, const MVTimeSpan& p
     double seen = page.start, drawn = page.start;
     for (const MVObject& object : composition.Objects()) {
         const MVTimeSpan span = GetTimeSpan(object);
-        if (IsNeverSeen(object) || span.start >= page.end) continue;
+        if (IsNeverSeen(object) || span.start >= page.end || span.end <= page.start) continue;
         const double end = IsPlayedToItsEnd(object) ? page.end : std::min(span.end, page.end);
         seen = std::max(seen, end);
         const bool isDrawn = !IsPicture(object) && object.flags & kHasPoses;
