@@ -1789,6 +1789,28 @@ TEST_F(SlideShow, ATextLastsAsLongAsTheSlideThatIsSeen) {
     EXPECT_EQ(type(13'000), (MVTimeSpan{12'000, 16'000}));
 }
 
+TEST_F(SlidesTest, CaptionsAndWordsAreForTheDetailThatIsShown) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    MVTransform& camera =
+        Composition().AppendChild(MVImageSource("/картина.png", kPhoto).CreateObject()).GetTransform();
+    SetTimeSpan(Object(0), 0, Composition().duration = 30'000);
+    for (const double time : {0, 10'000, 20'000}) {
+        camera.GetPosition().AddKeyAtTime(time);
+        camera.GetScale().AddKeyAtTime(time);
+    }
+    AddPhoto();
+    for (const int64_t start : {20'000, 10'000}) {
+        session.SetCurrentTime(start);
+        MVEdit edit(session, "x");
+        EXPECT_EQ(GetTimeSpan(AddObject(session, edit, std::make_unique<MVObjectText>("рука"))),
+                  (MVTimeSpan{static_cast<double>(start), static_cast<double>(start) + 10'000}));
+        std::unique_ptr<MVObject> words[] = {MVAudioSource("/голос.wav", 1000, 1, 3000).CreateObject()};
+        PlaceOnSlides(edit.ChangeProject(), Composition(), words);
+        EXPECT_EQ(Composition().AppendChild(std::move(words[0])).GetStart(), start);
+    }
+}
+
 TEST_F(SlideShow, APhotoOnTheLastSlideLeavesTheTimeOfALongShowEmpty) {
     session.showsStoryboard = true;
     Composition().DeleteObject(*find("титул"));

@@ -148,7 +148,7 @@ void PutOnSlide(const MVEditorSession& session, const std::vector<MVObject*>& ad
     // Behind the last page, a long show is empty, and so is a page behind a film whose end was cut in the timeline.
     constexpr double kShortestGap = 1000;  // in milliseconds
     const double photoEnd = page.end - page.rest;
-    MVTimeSpan span = page;
+    MVTimeSpan span = FindPart(composition, show.slides, page, now);
     if (show.empty > 0 && now >= page.end) {
         span = {page.end, show.end};
     } else if (page.ShowsPhoto() && page.rest >= kShortestGap && now >= photoEnd) {
@@ -157,7 +157,7 @@ void PutOnSlide(const MVEditorSession& session, const std::vector<MVObject*>& ad
     const int64_t start = RoundToInteger(span.start), end = RoundToInteger(span.end);
     for (MVObject* const object : added) {
         SetTimeSpan(*object, start, std::min(start + object->duration, end));
-        if (span.start > page.start)  // a slide of its own
+        if (span.start >= photoEnd)  // a slide of its own
             object->GetTransform().GetAnchor().AddKeyAtTime(static_cast<double>(object->inPoint));
     }
 }

@@ -370,6 +370,18 @@ size_t FindPageAtTime(const std::vector<MVPage>& pages, double milliseconds) {
     return after == pages.begin() ? 0 : static_cast<size_t>(after - pages.begin()) - 1;
 }
 
+MVTimeSpan FindPart(const MVSourceComposition& composition, const std::vector<MVSlide>& slides, const MVPage& page,
+                    double milliseconds) {
+    constexpr double kShortestPart = 4000;  // in milliseconds
+    MVObject* const photo = page.ShowsPhoto() ? composition.FindObject(page.photo) : nullptr;
+    const auto isPart = [=](const MVSlide& slide) {
+        return photo && slide.GetLength() >= kShortestPart && HasPose(*photo, slide.start);
+    };
+    const bool hasParts =
+        std::ranges::all_of(std::span(slides).subspan(page.slides.first, page.slides.Count()), isPart);
+    return hasParts ? slides[FindSlideAtTime(slides, milliseconds)] : page;
+}
+
 bool IsBehindLastPage(const MVSourceComposition& composition, const std::vector<MVPage>& pages, double milliseconds) {
     const auto end = static_cast<double>(composition.duration);
     return milliseconds > (pages.empty() ? end : pages.back().end - pages.back().rest) - 1;  // the sum of lengths

@@ -33,6 +33,10 @@ struct MVPage : MVTimeSpan {
 std::vector<MVPage> ListPages(const MVSourceComposition& composition, const std::vector<MVSlide>& slides,
                               bool isPart = false);
 size_t FindPageAtTime(const std::vector<MVPage>& pages, double milliseconds);  // the first one if it is too early
+// If a photo is shown in parts that all last as long as slides, such as its details, what is added then is only for the
+// current one. Otherwise, it is for the whole page: a fade or a zoom is no part.
+MVTimeSpan FindPart(const MVSourceComposition& composition, const std::vector<MVSlide>& slides, const MVPage& page,
+                    double milliseconds);
 // From then on, nothing follows: new pages come to the end of the show.
 bool IsBehindLastPage(const MVSourceComposition& composition, const std::vector<MVPage>& pages, double milliseconds);
 

@@ -132,7 +132,8 @@ bool PutWordsOnPage(MVSourceComposition& composition, MVObject& sound, MVSlideAr
     const size_t current = FindPageAtTime(show.pages, static_cast<double>(composition.currentTime));
     const MVPage& page = show.pages[current];
     const bool hasPhotos = page.ShowsPhoto();
-    sound.origin = RoundToInteger(page.start) - sound.inPoint;
+    const MVTimeSpan part = FindPart(composition, show.slides, page, static_cast<double>(composition.currentTime));
+    sound.origin = RoundToInteger(part.start) - sound.inPoint;
     // A long recording is for the whole show if it is the first sound, and begins with that. Else it is for its page.
     const bool isStory = isRecorded && (current > 0 || std::ranges::any_of(composition.Objects(), IsSound));
     if (!isStory && !isSaid(sound) && !AreNewWords(composition, sound, show, current)) return false;
@@ -145,7 +146,8 @@ bool PutWordsOnPage(MVSourceComposition& composition, MVObject& sound, MVSlideAr
     std::vector<MVMusic> music = ListMusic(composition, show);
     MVMusic* last = nullptr;  // on the page
     for (MVMusic& each : music) {
-        if (!AreAddedWords(each) || FindPageOf(each, show) != current) continue;
+        const bool isElsewhere = GetSharedTime(each.GetSpan(), part) <= 0 && part.GetLength() < page.GetLength();
+        if (!AreAddedWords(each) || FindPageOf(each, show) != current || isElsewhere) continue;
         if (!last || each.GetEnd() > last->GetEnd()) last = &each;
     }
     if (last) {
