@@ -401,7 +401,7 @@ MVSlideRange MVSlideArrangement::FindHome(const MVObject& object) const {
 
 MVSlideRange MVSlideArrangement::FindHomeWith(const MVObject& object, size_t page) const {
     const MVSlideRange home = FindHome(object);
-    if (home.Count() == 0 || GetSharedTime(GetTimeSpan(object), pages[page]) < tolerance) return home;
+    if (home.Count() == 0 || GetSharedTime(GetTimeSpan(object), pages[page]) <= 0) return home;
     return {std::min(home.first, page), std::max(home.last, page + 1)};
 }
 
