@@ -1484,6 +1484,17 @@ TEST_F(SlideShow, WhatHadASlideWithoutAPhotoGetsItAgain) {
 }
 
 // Titles last until the end of the composition, and others appear when the photos are gone.
+TEST_F(SlideShow, ATitleOfANewFilmIsAsShortBesidePastedSlidesAsBesidePhotos) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    CopyWholeSlide(session, SlideOf("a"));
+    AddComposition(session, std::make_unique<MVSourceComposition>("", LAspectRatio{16, 9}, kNewDuration));
+    Add<MVObjectText>("Начало", 0, kNewDuration);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(find("Начало")->duration, 5000);
+    EXPECT_EQ(Composition().duration, 9000);
+}
+
 TEST_F(SlideShow, KeepsWhatFollowsThePhotosIfAllIsCutAndPasted) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());

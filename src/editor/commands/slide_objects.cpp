@@ -243,26 +243,8 @@ size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition, std::
     }
     std::vector<MVObject*> songs, photos;
     for (const auto& object : added) (IsSound(*object) ? songs : photos).push_back(object.get());
-    // Nobody has chosen the length of a new composition, or of an opening that lasts as long as its song.
-    const auto lastsOn = [&](const MVObject& object) {
-        return IsSound(object) && composition.duration > kNewDuration && object.GetEnd() >= composition.duration;
-    };
-    const bool isNew =
-        ListSlides(composition).empty() && (composition.duration == kNewDuration ||
-                                            (!photos.empty() && std::ranges::any_of(composition.Objects(), lastsOn)));
-    const double stillEnd = isNew ? FindStillEnd(composition) : 0;
-    MVSlideArrangement show = ListOrMakeSlides(composition);
+    MVSlideArrangement show = ListOrMakeSlides(composition, !photos.empty());
     const MVObject* const others = FindFrontPhoto(composition, show);
-    if (stillEnd > 0 || (isNew && composition.duration == kNewDuration)) show.empty = 0;
-    if (isNew && show.row.size() == 1) {
-        int64_t end = RoundToInteger(stillEnd);
-        for (const MVObject& object : composition.Objects()) {  // a nested composition may be shorter than the show
-            if (stillEnd == 0 && !IsSound(object)) end = std::max(end, std::min(object.GetEnd(), composition.duration));
-        }
-        show.slides[0].end = show.pages[0].end = static_cast<double>(end);
-        show.row[0].lengths = {stillEnd >= kNewDuration ? GetFirstSlideLength(composition, 5000)
-                                                        : show.pages[0].GetLength()};
-    }
     if (added.size() == 1 && songs.size() == 1 && PutWordsOnPage(composition, *songs[0], show, areRecorded))
         songs.clear();
     const size_t first = FindPlaceInRow(show, nextSlide);
@@ -302,7 +284,7 @@ const MVObject* FindFrontPhoto(const MVSourceComposition& composition, const MVS
     return nullptr;
 }
 
-MVSlideArrangement ListOrMakeSlides(MVSourceComposition& composition) {
+MVSlideArrangement ListOrMakeSlides(MVSourceComposition& composition, bool addsPhotos) {
     MVSlideArrangement show = KeepSlides(composition, true);
     if (!show.slides.empty()) return show;
     MVObject* first = nullptr;
@@ -311,8 +293,26 @@ MVSlideArrangement ListOrMakeSlides(MVSourceComposition& composition) {
         if (!first || object.GetStart() <= first->GetStart()) first = &object;
     }
     if (!first) return show;
+    // Nobody has chosen the length of a new composition, or of an opening that lasts as long as its song.
+    const auto lastsOn = [&](const MVObject& object) {
+        return IsSound(object) && composition.duration > kNewDuration && object.GetEnd() >= composition.duration;
+    };
+    const bool isNew =
+        composition.duration == kNewDuration || (addsPhotos && std::ranges::any_of(composition.Objects(), lastsOn));
+    const double stillEnd = isNew ? FindStillEnd(composition) : 0;
     first->GetTransform().GetPosition().AddKeyAtTime(static_cast<double>(std::max(first->inPoint, -first->origin)));
-    return KeepSlides(composition, true);
+    show = KeepSlides(composition, true);
+    if (stillEnd > 0 || (isNew && composition.duration == kNewDuration)) show.empty = 0;
+    if (isNew && show.row.size() == 1) {
+        int64_t end = RoundToInteger(stillEnd);
+        for (const MVObject& object : composition.Objects()) {  // a nested composition may be shorter than the show
+            if (stillEnd == 0 && !IsSound(object)) end = std::max(end, std::min(object.GetEnd(), composition.duration));
+        }
+        show.slides[0].end = show.pages[0].end = static_cast<double>(end);
+        show.row[0].lengths = {stillEnd >= kNewDuration ? GetFirstSlideLength(composition, 5000)
+                                                        : show.pages[0].GetLength()};
+    }
+    return show;
 }
 
 int64_t FindTimeForPages(const MVSourceComposition& composition) {

@@ -42,8 +42,9 @@ size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition, std::
 
 // For pasted objects
 
-// The slides of the composition. If there are none, its content becomes the first one.
-MVSlideArrangement ListOrMakeSlides(MVSourceComposition& composition);
+// The slides of the composition. If there are none, its content becomes the first one, which is short if nobody has
+// chosen its length.
+MVSlideArrangement ListOrMakeSlides(MVSourceComposition& composition, bool addsPhotos = true);
 // Where pages can be added so that nothing else is on them, and no song seems to go on there
 int64_t FindTimeForPages(const MVSourceComposition& composition);
 // New photos come in front of it. Null if there are no photos but those that are shown on all slides.
