@@ -1483,7 +1483,6 @@ TEST_F(SlideShow, WhatHadASlideWithoutAPhotoGetsItAgain) {
     }
 }
 
-// Titles last until the end of the composition, and others appear when the photos are gone.
 TEST_F(SlideShow, ATitleOfANewFilmIsAsShortBesidePastedSlidesAsBesidePhotos) {
     session.commands.Add(ListEditCommands());
     session.showsStoryboard = true;
@@ -1495,6 +1494,7 @@ TEST_F(SlideShow, ATitleOfANewFilmIsAsShortBesidePastedSlidesAsBesidePhotos) {
     EXPECT_EQ(Composition().duration, 9000);
 }
 
+// Titles last until the end of the composition, and others appear when the photos are gone.
 TEST_F(SlideShow, KeepsWhatFollowsThePhotosIfAllIsCutAndPasted) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());
