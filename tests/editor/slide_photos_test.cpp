@@ -1809,6 +1809,14 @@ TEST_F(SlidesTest, CaptionsAndWordsAreForTheDetailThatIsShown) {
         PlaceOnSlides(edit.ChangeProject(), Composition(), words);
         EXPECT_EQ(Composition().AppendChild(std::move(words[0])).GetStart(), start);
     }
+    // The last words need more time. The others stay with their details.
+    std::unique_ptr<MVObject> words[] = {MVAudioSource("/голос.wav", 1000, 1, 12'000).CreateObject()};
+    words[0]->SetName("долго");
+    session.SetCurrentTime(20'000);
+    PlaceOnSlides(session.GetProject(), Composition(), words);
+    Composition().AppendChild(std::move(words[0]));
+    EXPECT_EQ(MoveSlide(task, session, 3, 0), LResult::Done);
+    EXPECT_EQ(starts(), (std::vector<double>{0, 5000, 15'000, 25'000}));
 }
 
 TEST_F(SlideShow, APhotoOnTheLastSlideLeavesTheTimeOfALongShowEmpty) {

@@ -302,9 +302,10 @@ MVNewPage MVSlideArrangement::Keep(size_t page) const {
     double longest = 0;
     for (size_t i = pages[page].slides.first; i < pages[page].slides.last; ++i) {
         const double length = slides[i].GetLength();
-        if (slides[i].start > pages[page].seen - tolerance && length > longest) {
+        // The last one that is no fade, so that words for details of the photo stay with these.
+        if (slides[i].start > pages[page].seen - tolerance && 2 * length >= longest) {
             kept.main = kept.lengths.size();
-            longest = length;
+            longest = std::max(longest, length);
         }
         kept.lengths.push_back(length);
     }
