@@ -1819,6 +1819,21 @@ TEST_F(SlidesTest, CaptionsAndWordsAreForTheDetailThatIsShown) {
     EXPECT_EQ(starts(), (std::vector<double>{0, 5000, 15'000, 25'000}));
 }
 
+TEST_F(SlideShow, ACaptionStaysWithItsFilmWhenTheGapBeforeThatCloses) {
+    Composition().RemoveChildren();
+    Composition().duration = 11'000;
+    for (const MVTimeSpan& clip : {MVTimeSpan{0, 3000}, {7000, 11'000}}) {  // the beginning of the second one was cut
+        MVObject& film =
+            Composition().AppendChild(MVVideoSource("/film.mp4", LMediaVideoFormat(kPhoto), 8000).CreateObject());
+        film.inPoint = clip.start > 0 ? 4000 : 0;
+        SetTimeSpan(film, RoundToInteger(clip.start), RoundToInteger(clip.end));
+        film.GetTransform().GetPosition().AddKeyAtTime(static_cast<double>(film.inPoint));
+    }
+    Add<MVObjectText>("подпись", 3000, 11'000);
+    EXPECT_EQ(SetSlideLength(task, session, 0, 3000), LResult::Done);
+    EXPECT_EQ(GetTimeSpan(*find("подпись")), (MVTimeSpan{3000, 7000}));
+}
+
 TEST_F(SlideShow, APhotoOnTheLastSlideLeavesTheTimeOfALongShowEmpty) {
     session.showsStoryboard = true;
     Composition().DeleteObject(*find("титул"));

@@ -433,7 +433,8 @@ bool MVSlideArrangement::IsForWholeShow(const MVObject& object) const {
         const MVPage& first = pages[firstPhoto];
         const double firstMiddle = ((first.HasScene() ? first.start : 0) + first.end) / 2;
         const double lastMiddle = (pages[count - 1].start + pages[count - 1].end - pages[count - 1].rest) / 2;
-        return span.start < firstMiddle && span.end > lastMiddle &&
+        const double firstSeen = first.end - first.rest;  // what begins in a gap behind it isn't on it
+        return span.start < std::min(firstMiddle, firstSeen) && span.end > lastMiddle &&
                std::ranges::count(pages, object.Serial(), &MVPage::photo) == 0;
     }
     // Nothing tells a title or a background from what belongs to the only page, unless others are added. A clip has
