@@ -421,6 +421,23 @@ TEST_F(SlideShow, ADrawingMovesAsBeforeUntilTheSlideOnWhichItIsDeleted) {
     }
 }
 
+TEST_F(SlideShow, ACopiedTitleStandsStillWhenThePhotosBetweenGo) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    Composition().duration = kNewDuration;
+    Add<MVObjectText>("Янв", 0, kNewDuration);
+    for (int i = 0; i < 2; ++i) AddPhoto();
+    EXPECT_EQ(DuplicateSlide(task, session, 0, 2), LResult::Done);
+    {
+        MVEdit edit(session, "x");
+        MVObject& copy = edit.Change(*find("Янв 1"));
+        copy.GetTransform().GetPosition().SetKeyAtTime({0.5, 0}, static_cast<double>(copy.inPoint));
+    }
+    DeleteObjects(session, {Composition().GetVisibleObjectsAt(5000).at(0)->Serial()}, "");
+    EXPECT_EQ(find("Янв")->GetEnd(), find("Янв 1")->GetStart());
+    EXPECT_EQ(find("Янв")->GetTransform().GetPosition().GetValueAtTime(4999).x, 0);
+}
+
 TEST_F(SlideShow, ADrawingDoesNotGlideToADeletedOne) {
     session.showsStoryboard = true;
     TellTale(4);

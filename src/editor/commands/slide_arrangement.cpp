@@ -507,6 +507,12 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
         const bool isDrawing = IsDrawing(show, *object);
         if (std::max(places.size(), show.pages.size()) > 1 && isDrawing) RememberDrawing(*object);
         const Parts parts = divided[&object->GetTransform()] = Divide(composition, *object, places.size());
+        // With photos, a copied title is only the same drawing beside the original, and not behind other slides.
+        for (size_t i = 1; i < parts.size() && isDrawing && show.IsSlideShow(); ++i) {
+            const MVSlideRange &last = places[i - 1].pages, &next = places[i].pages;
+            const bool isCopy = show.row[last.first].source == show.row[next.first].source;
+            if (isCopy && next.first > last.last) SeparateDrawings({parts[i]});
+        }
         const bool wasOnSeveral = !isDrawing && !IsSound(*object) && show.FindHome(span).Count() > 1;
         if (wasOnSeveral && !places[0].isPhoto) RememberParts(parts);
         for (size_t i = 0; i < parts.size(); ++i) {
