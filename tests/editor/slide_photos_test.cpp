@@ -1712,6 +1712,22 @@ TEST_F(SlideShow, WhatMovesOverAPhotoGoesOnDoingSo) {
     }
 }
 
+TEST_F(SlidesTest, AWhiteSlideStaysAsLongAsTheFilmOfWhichItWasACopy) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    std::unique_ptr<MVObject> film[] = {MVVideoSource("/фильм.mp4", LMediaVideoFormat(kPhoto), 15'000).CreateObject()};
+    PlaceOnSlides(session.GetProject(), Composition(), film);
+    Composition().InsertChild(0, std::move(film[0]));
+    EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    DeleteObjects(session, {Object(0).GetStart() > 0 ? Object(0).Serial() : Object(1).Serial()}, "x");
+    {
+        MVEdit edit(session, "x");
+        AddObject(session, edit, std::make_unique<MVObjectText>("Конец"));
+    }
+    EXPECT_EQ(GetTimeSpan(*find("Конец")), (MVTimeSpan{15'000, 30'000}));
+    EXPECT_EQ(AddPhoto().GetStart(), 30'000);
+}
+
 TEST_F(SlideShow, ATextOverSeveralPhotosIsAlsoOnThoseThatComeBetweenThem) {
     SetTimeSpan(*find("подпись"), 4000, 12'000);  // on b and c
     const std::pair<const char*, MVTimeSpan> photos[] = {{"c", {4000, 17'000}}, {"b", {9000, 22'000}}};

@@ -265,10 +265,12 @@ double FindEmptyRest(const MVSourceComposition& composition, const MVTimeSpan& p
     constexpr double kShortestRest = 10'000;  // in milliseconds; what is there may also be shorter than its slide
     constexpr double kEmptyPage = 5000;       // nothing tells how long a white page was
     const double earliest = page.start + GetSlideTolerance(composition);
+    const bool isForSong = LastsForSong(composition);
     double seen = page.start, drawn = page.start;
     for (const MVObject& object : composition.Objects()) {
         const MVTimeSpan span = GetTimeSpan(object);
-        if (IsNeverSeen(object) || span.start >= page.end || span.end <= page.start) continue;
+        // Without such a song, a white slide is as long as the film of which it was a copy.
+        if (IsNeverSeen(object) || span.start >= page.end || (isForSong && span.end <= page.start)) continue;
         const double end = IsPlayedToItsEnd(object) ? page.end : std::min(span.end, page.end);
         seen = std::max(seen, end);
         const bool isDrawn = !IsPicture(object) && object.flags & kHasPoses;
@@ -277,7 +279,7 @@ double FindEmptyRest(const MVSourceComposition& composition, const MVTimeSpan& p
     if (drawn > earliest) seen = drawn;
     if (seen <= earliest) seen = page.start + kEmptyPage;
     const double rest = page.end - seen;
-    return rest >= (LastsForSong(composition) ? 0 : kShortestRest) ? rest : 0;
+    return rest >= (isForSong ? 0 : kShortestRest) ? rest : 0;
 }
 
 // True for the only photo if it is there on all slides.
