@@ -362,6 +362,8 @@ TEST_F(SlideShow, ATaleOverAllPhotosStaysThereWithMusicBelowIt) {
         EXPECT_EQ(DeleteSlide(task, session, 3), LResult::Done);
         EXPECT_EQ(GetTimeSpan(*find("рассказ")), (MVTimeSpan{0, 25'000}));
         EXPECT_EQ(GetTimeSpan(*find("песня")), (MVTimeSpan{0, 35'000}));
+        for (int i = 0; i < 3; ++i) EXPECT_EQ(DeleteSlide(task, session, 0), LResult::Done);
+        EXPECT_EQ(Composition().duration, 25'000) << "all of it is still heard";
     }
 }
 

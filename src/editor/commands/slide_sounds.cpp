@@ -258,6 +258,12 @@ void KeepWordsApart(const MVSourceComposition& composition, const std::vector<MV
         if (wasHeard && start + own->second.lastStart > end - show.tolerance)
             lastWord = std::max(lastWord, start + own->second.end);
     }
+    for (const MVMusic& each : music) {  // what was told over the whole show, if slides are deleted
+        const MVObject& tale = *each.sounds[0];
+        const bool isTale = tale.flags & kIsSong && IsTale(tale) && IsPlayedToItsEnd(tale);
+        if (isTale && each.GetEnd() < show.end + 1 && show.row.size() < show.pages.size())
+            lastWord = std::max(lastWord, each.GetEnd());
+    }
     if (lastWord <= end) return;
     const double empty = lastWord > show.end ? 0 : show.empty;  // see GetEnd
     Lengthen(composition, show, show.row.size() - 1, lastWord - empty - show.GetStart(show.row.size()));
