@@ -1041,6 +1041,22 @@ TEST_F(SlidesTest, PartsOfATextBecomeOneWhenTheyTouchAgain) {
     EXPECT_EQ(moveAll({{3, 0}}), 7U) << "a part that was changed";
 }
 
+TEST_F(SlidesTest, SoDoTheirWays) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    for (int i = 0; i < 3; ++i) AddPhoto();
+    MVObject& sun = Composition().InsertChild(0, std::make_unique<MVObjectShape>("Солнце"));
+    SetTimeSpan(sun, 1000, 10'000);
+    MVPointParameter& position = sun.GetTransform().GetPosition();
+    position.SetKeyAtTime({-0.5, 0}, 0);
+    position.SetKeyAtTime({0.5, 0}, 9000);
+    const std::string before = times();
+    EXPECT_EQ(MoveSlide(task, session, 0, 2), LResult::Done);
+    EXPECT_EQ(MoveSlide(task, session, 2, 0), LResult::Done);
+    EXPECT_EQ(times(), before);
+    EXPECT_THAT(find("Солнце")->GetTransform().GetPosition().CopyKeyTimes(), ElementsAre(0, 9000));
+}
+
 TEST_F(SlidesTest, AParentIsOnAllSlidesOfWhatFollowsIt) {
     session.showsStoryboard = true;
     EXPECT_EQ(AddSlide(task, session), LResult::Done);

@@ -4,7 +4,7 @@
 #include <utility>
 
 #include "editor/commands/slide_flags.h"
-#include "editor/commands/slide_list.h"
+#include "editor/commands/slide_keys.h"
 #include "model/io/object_io.h"
 
 namespace {
@@ -45,10 +45,34 @@ bool AreEqual(const MVObject& part, const MVObject& next) {
     return Write(*copy) == Write(part);
 }
 
-// True if it looks the same at all times.
-bool IsStill(MVObject& object) {
+// True if nothing changes but its place and its look: each part gets these changes at its own ends.
+bool HasOnlyLooks(MVObject& object) {
+    std::vector<MVAnimationBase*> others = CollectParameters(object);
+    for (const MVSlideLook& look : kSlideLooks) std::erase(others, FindLook(object, look.id));
     return object.GetSourceDuration() == 0 && object.GetEffects().GetChildren().empty() &&
-           std::ranges::none_of(CollectParameters(object), &MVAnimationBase::HasKeys);
+           std::ranges::none_of(others, &MVAnimationBase::HasKeys);
+}
+
+// Moves it to that time, together with what changes at its start and its end.
+void Stretch(MVObject& part, int64_t start, int64_t end) {
+    for (MVAnimationBase* const parameter : CollectParameters(part))
+        parameter->MapKeyTimes(static_cast<double>(part.inPoint), 1);
+    part.inPoint = 0;
+    part.origin = start;
+    SetEnd(part, end);
+    for (MVAnimationBase* const parameter : CollectParameters(part)) {
+        VisitParameter(*parameter, [](auto& value) {
+            for (const MVKey& key : value.Keys()) value.UpdateKeyHandles(key);
+        });
+    }
+}
+
+// True if both become the same when they are stretched over the time of both.
+bool AreSameWhole(const MVObject& first, const MVObject& next) {
+    const std::unique_ptr<MVObject> whole = CloneNode(first, MVCopy::Exact), other = CloneNode(next, MVCopy::Exact);
+    Stretch(*whole, first.GetStart(), next.GetEnd());
+    Stretch(*other, first.GetStart(), next.GetEnd());
+    return AreEqual(*whole, *other);
 }
 
 // True if something that is seen together with the second one lies between them.
@@ -74,15 +98,19 @@ void JoinParts(MVSourceComposition& composition) {
     for (size_t i = 1; i < parts.size(); ++i) {
         MVObject &first = *parts[i - 1], &next = *parts[i];
         if (GetWhole(first) != GetWhole(next) || first.GetEnd() != next.GetStart()) continue;
-        if (first.origin != next.origin && !IsStill(first)) continue;  // it would change at other times
+        const bool isCut = first.origin == next.origin && AreEqual(first, next);  // the second one goes on
+        if (!isCut && !(HasOnlyLooks(first) && AreSameWhole(first, next))) continue;
         // The older one has the name that the user knows.
         const bool isFirstOlder = first.Serial() < next.Serial();
         MVObject *const kept = isFirstOlder ? &first : &next, *const other = isFirstOlder ? &next : &first;
         if (!other->GetTransform().GetChildTransforms().empty() || IsAnyBetween(composition, *kept, *other)) continue;
-        if (!AreEqual(first, next)) continue;
-        kept->duration = first.duration + next.duration;
-        kept->origin = first.origin;
-        kept->inPoint = first.inPoint;
+        const int64_t start = first.GetStart(), end = next.GetEnd();
+        if (isCut) {
+            kept->inPoint = first.inPoint;
+            SetTimeSpan(*kept, start, end);
+        } else {
+            Stretch(*kept, start, end);
+        }
         composition.DeleteObject(*other);
         parts[i] = kept;
     }
