@@ -29,10 +29,11 @@ MVProject& MVEdit::ChangeProject() {
 
 MVSourceComposition& MVEdit::ChangeSelection(MVChange::Kind kind) {
     const auto cut = session_.cut_;
-    const MVPastedSlides pasted = session_.pasted_;
+    const MVShownSlides pasted = session_.pasted_, next = session_.nextSlide_;
     session_.GetUndoSteps().CanRedo() ? AddNews({kind}) : Record({kind});
     session_.cut_ = kind <= MVChange::Selection ? cut : nullptr;
     session_.pasted_ = pasted;
+    session_.nextSlide_ = next;
     return *session_.GetComposition();
 }
 
@@ -66,6 +67,7 @@ void MVEdit::Record(const MVChange& change) {
     if (!hasChanged_ || step_ != session_.step_) step_ = session_.RecordUndoStep(name_, mergeKey_);
     hasChanged_ = true;
     session_.cut_ = nullptr;
+    session_.nextSlide_ = {};
     const MVSourceComposition* const composition = session_.GetComposition();
     if (composition && composition->Serial() == session_.pasted_.composition) session_.pasted_ = {};
     AddNews(change);

@@ -93,7 +93,7 @@ struct MVEditorSession::ClipboardEdits : MVEditEvents {
 
     MVEditorSession& session;
     std::optional<MVEdit> edit;
-    MVPastedSlides pasted;
+    MVShownSlides pasted;
     bool isOnSlide = false;
 };
 
@@ -138,7 +138,7 @@ void MVEditorSession::SetCurrentTime(int64_t milliseconds) {
     MVSourceComposition* const composition = GetComposition();
     if (!composition || milliseconds < 0 || composition->currentTime == milliseconds) return;
     composition->currentTime = milliseconds;
-    if (pasted_.isBehindDeleted && !pasted_.IsShown(*composition)) pasted_ = {};
+    if (!nextSlide_.AreShown(*composition)) nextSlide_ = {};
     Notify({MVChange::Time});
 }
 
@@ -235,7 +235,7 @@ void MVEditorSession::Restore(bool (MVManagerUndo::*step)(MVProject&, MVClipboar
     if (change || !kept_.empty()) KeepState();
     ++step_;
     cut_ = undo_.IsBeforeReturn() ? returnedCut_ : nullptr;
-    pasted_ = {};
+    pasted_ = nextSlide_ = {};
     SetModified(true);
     Notify({MVChange::Replaced});
 }

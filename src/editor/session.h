@@ -44,14 +44,11 @@ struct MVChange {
     bool isStep = false;  // true for steps of a drag, which follow each other quickly
 };
 
-// What was last pasted in the storyboard. While it is shown, and nothing else has changed there, the next slides come
-// behind it. If a slide was deleted instead, this is the one behind that, and photos that are added come in front of
-// it.
-struct MVPastedSlides {
+// Slides of the storyboard, as long as one of them is shown, and nothing else has changed there.
+struct MVShownSlides {
     MVSerial composition = 0;
     double start = 0, end = 0;
-    bool isBehindDeleted = false;
-    bool IsShown(const MVSourceComposition& shown) const {
+    bool AreShown(const MVSourceComposition& shown) const {
         const auto time = static_cast<double>(shown.currentTime);
         return composition == shown.Serial() && time >= start && time < end;
     }
@@ -115,9 +112,10 @@ public:
     void ForgetCut() { cut_ = returnedCut_ = nullptr; }
     const std::shared_ptr<const MVCutPages>& GetCut() const { return cut_; }
     void ReturnCut(const std::function<void(MVProject& project)>& change);
-    // Call KeepPasted when everything else has changed.
-    void KeepPasted(const MVPastedSlides& pasted) { pasted_ = pasted; }
-    const MVPastedSlides& GetPasted() const { return pasted_; }
+    // The slide behind the one that was just deleted: photos that are added come in front of it. Call KeepNextSlide
+    // when everything else has changed.
+    void KeepNextSlide(const MVShownSlides& next) { nextSlide_ = next; }
+    const MVShownSlides& GetNextSlide() const { return nextSlide_; }
     bool IsRestoring() const { return isRestoring_; }  // true while undo or redo replaces the project
     void EndMerging() { merging_ = {}; }  // the next edit becomes a new undo step, even with the same merge key
     void KeepForRecovery();  // call it before the program exits abruptly; waits until the last edit is on disk
@@ -189,5 +187,6 @@ private:
     int step_ = 0;                                       // increases with each recorded or restored state
     Merging merging_;
     std::shared_ptr<const MVCutPages> cut_, returnedCut_;
-    MVPastedSlides pasted_;
+    MVShownSlides pasted_;  // just before: the next slides that are pasted come behind them
+    MVShownSlides nextSlide_;
 };

@@ -1078,7 +1078,7 @@ TEST_F(SlideShow, SlidesThatAreFetchedOneByOneKeepTheirOrder) {
     const MVSerial second = Composition().Serial();
     for (const char* name : {"a", "b", "d"}) {
         ChangeActiveComposition(session, first);
-        CopyWholeSlide(session, SlideOf(name));
+        *name == 'b' ? CopyWholeSlide(session, SlideOf(name)) : void(CutWholeSlide(task, session, SlideOf(name)));
         ChangeActiveComposition(session, second);
         session.commands.Run(session, kCmdPaste);
     }

@@ -488,8 +488,8 @@ size_t PlaceSlides(const MVClipboard& clipboard, PastedShow& pasted, MVSourceCom
 
 // The current time; or else the end of what was pasted just before, so that slides which are fetched one by one from
 // another composition keep their order.
-double FindTimeBehind(const MVPastedSlides& last, const MVSourceComposition& composition) {
-    return last.IsShown(composition) && !last.isBehindDeleted ? last.end : static_cast<double>(composition.currentTime);
+double FindTimeBehind(const MVShownSlides& last, const MVSourceComposition& composition) {
+    return last.AreShown(composition) ? last.end : static_cast<double>(composition.currentTime);
 }
 
 // Places pasted photos with all that was copied with them, and returns the first new page.
@@ -540,7 +540,7 @@ void PutSoundsOnSlide(MVProject& project, MVSourceComposition& composition, MVSo
     }
 }
 
-void PlaceInShow(MVEditorSession& session, MVEdit& edit, const std::vector<MVObject*>& objects, MVPastedSlides& last) {
+void PlaceInShow(MVEditorSession& session, MVEdit& edit, const std::vector<MVObject*>& objects, MVShownSlides& last) {
     MVSourceComposition& composition = *session.GetComposition();
     const MVClipboard& clipboard = session.GetClipboard();
     PastedShow pasted(composition, objects);
@@ -589,7 +589,7 @@ void PlaceInShow(MVEditorSession& session, MVEdit& edit, const std::vector<MVObj
 
 }  // namespace
 
-void PlacePasted(MVEditorSession& session, MVEdit& edit, MVPastedSlides& last) {
+void PlacePasted(MVEditorSession& session, MVEdit& edit, MVShownSlides& last) {
     MVSourceComposition& composition = edit.ChangeComposition();
     const std::vector<MVObject*> objects = composition.GetSelectedObjects();
     if (!session.showsStoryboard) {

@@ -9,4 +9,4 @@
 // them is there already. They fill it if they did so before, or lay over several ones, and take recorded words along if
 // nothing else is seen with these. Words alone are added to it as if they were recorded there, and songs as if they
 // were dropped. `last` is what was pasted before, and becomes what is pasted now.
-void PlacePasted(MVEditorSession& session, MVEdit& edit, MVPastedSlides& last);
+void PlacePasted(MVEditorSession& session, MVEdit& edit, MVShownSlides& last);

@@ -247,7 +247,7 @@ bool ClosePages(const MVSourceComposition& composition, const std::set<MVSerial>
 
 // Photos that are added next take the place of the page that was there, unless it was the last one.
 void KeepPlaceOfDeleted(MVEditorSession& session, const MVSlideArrangement& show, size_t newPage) {
-    session.KeepPasted({session.GetComposition()->Serial(), show.GetStart(newPage), show.GetStart(newPage + 1), true});
+    session.KeepNextSlide({session.GetComposition()->Serial(), show.GetStart(newPage), show.GetStart(newPage + 1)});
 }
 
 // Shows the same slide as at that time before, or if it is closed, the next one.
@@ -303,9 +303,9 @@ LResult DeleteSlide(LTaskContext& task, MVEditorSession& session, size_t slide) 
 }
 
 std::optional<size_t> FindPlaceOfDeleted(const MVEditorSession& session) {
-    const MVPastedSlides& next = session.GetPasted();
+    const MVShownSlides& next = session.GetNextSlide();
     const MVSourceComposition* const composition = session.GetComposition();
-    if (!composition || !next.isBehindDeleted || !next.IsShown(*composition)) return {};
+    if (!composition || !next.AreShown(*composition)) return {};
     return FindSlideAtTime(ListSlides(*composition), next.start);
 }
 
