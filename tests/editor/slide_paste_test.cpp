@@ -328,6 +328,26 @@ TEST_F(SlideShow, ATextFillsTheSlideOntoWhichItIsPasted) {
     }
 }
 
+TEST_F(SlideShow, ACountdownKeepsItsOrderOnAnotherSlide) {
+    session.showsStoryboard = true;
+    Add<MVObjectText>("2", 2000, 3000);
+    Add<MVObjectText>("1", 3000, 4000);
+    for (const int64_t length : {4000, 2000}) {
+        EXPECT_EQ(SetSlideLength(task, session, SlideOf("d"), static_cast<double>(length)), LResult::Done);
+        Composition().SelectObjects(
+            [](const MVObject& each) { return each.GetName() == "1" || each.GetName() == "2"; });
+        session.GetClipboard().Copy(&Composition());
+        session.SetCurrentTime(find("d")->GetStart());
+        session.GetClipboard().Paste(&Composition());
+        for (const MVObject* const number : Composition().GetSelectedObjects()) {
+            const int64_t end = find("d")->GetStart() + (number->GetName() == "2" ? 3 : 4) * length / 4;
+            EXPECT_EQ(GetTimeSpan(*number),
+                      (MVTimeSpan{static_cast<double>(end - length / 4), static_cast<double>(end)}));
+        }
+        session.Undo();
+    }
+}
+
 TEST_F(SlideShow, ALogoThatWasMadeSmallerIsPastedOntoAPhoto) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());

@@ -379,7 +379,18 @@ void MoveToPage(const MVSourceComposition& composition, std::vector<MVObject*> o
     std::erase_if(objects, [&](const MVObject* object) { return isOnSeveral(object) && isThere(object); });
     if (objects.empty() || std::ranges::any_of(objects, isThere)) return;
     const double first = GetTimeSpan(**std::ranges::min_element(objects, {}, &MVObject::GetStart)).start;
-    const double from = show.pages[FindPageAtTime(show.pages, first + show.tolerance)].start;
+    const MVPage& source = show.pages[FindPageAtTime(show.pages, first + show.tolerance)];
+    // A single one begins in the first half. Several ones keep their order, as in a countdown: on a shorter page, they
+    // come and go faster.
+    double seen = 0;  // how much of the page they need
+    int count = 0;
+    for (const MVObject* const object : objects) {
+        if (IsSound(*object) || object->flags & kFilledPage) continue;
+        seen = std::max(seen, GetTimeSpan(*object).end - source.start);
+        ++count;
+    }
+    const bool keepOrder = count > 1 && seen < source.GetLength() + show.tolerance;
+    const double pace = keepOrder ? std::min(page.GetLength() / seen, 1.0) : 1;
     double firstSong = HUGE_VAL;
     std::set<const MVObject*> songs;
     for (const MVMusic& music : ListMusic(composition, show)) {
@@ -392,11 +403,12 @@ void MoveToPage(const MVSourceComposition& composition, std::vector<MVObject*> o
     for (MVObject* const object : objects) {
         const MVTimeSpan span = GetTimeSpan(*object);
         const bool fills = object->flags & kFilledPage;
+        const double latest = keepOrder && !IsSound(*object) ? HUGE_VAL : page.GetLength() / 2;
         const double distance = songs.contains(object) ? span.start - firstSong
                                 : fills                ? 0
-                                                       : std::min(span.start - from, (page.end - page.start) / 2);
+                                                       : std::min((span.start - source.start) * pace, latest);
         const double start = page.start + distance;
-        const double end = start + span.GetLength();
+        const double end = start + span.GetLength() * (IsSound(*object) ? 1 : pace);
         const MVSlideRange home = show.FindHome(span);
         double last = end;
         if ((fills || home.Count() == 1) && !IsSound(*object)) {
@@ -405,7 +417,7 @@ void MoveToPage(const MVSourceComposition& composition, std::vector<MVObject*> o
             last = std::min(lastsWithPage ? std::max(end, page.end) : end, page.end + show.GetFadeAfter(place));
         }
         object->origin = RoundToInteger(start) - object->inPoint;
-        if (last != end) SetEnd(*object, RoundToInteger(last));
+        if (last != start + span.GetLength()) SetEnd(*object, RoundToInteger(last));
     }
 }
 
