@@ -1090,6 +1090,17 @@ TEST_F(SlideShow, AWholeSlideIsPastedIntoAnotherComposition) {
     }
 }
 
+TEST_F(SlideShow, ATextIsPastedToTheTimeThatItHadOnItsSlide) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    Add<MVObjectText>("один", 3000, 4000);
+    Select("один");
+    session.commands.Run(session, kCmdCopy);
+    session.SetCurrentTime(12'000);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_THAT(times(), testing::HasSubstr("один 15000-16000"));
+}
+
 TEST_F(SlideShow, SlidesThatAreFetchedOneByOneKeepTheirOrder) {
     session.commands.Add(ListEditCommands());
     session.showsStoryboard = true;

@@ -380,8 +380,8 @@ void MoveToPage(const MVSourceComposition& composition, std::vector<MVObject*> o
     if (objects.empty() || std::ranges::any_of(objects, isThere)) return;
     const double first = GetTimeSpan(**std::ranges::min_element(objects, {}, &MVObject::GetStart)).start;
     const MVPage& source = show.pages[FindPageAtTime(show.pages, first + show.tolerance)];
-    // A single one begins in the first half. Several ones keep their order, as in a countdown: on a shorter page, they
-    // come and go faster.
+    // A single one begins in the first half if it wouldn't fit otherwise. Several ones keep their order, as in a
+    // countdown: on a shorter page, they come and go faster.
     double seen = 0;  // how much of the page they need
     int count = 0;
     for (const MVObject* const object : objects) {
@@ -403,7 +403,9 @@ void MoveToPage(const MVSourceComposition& composition, std::vector<MVObject*> o
     for (MVObject* const object : objects) {
         const MVTimeSpan span = GetTimeSpan(*object);
         const bool fills = object->flags & kFilledPage;
-        const double latest = keepOrder && !IsSound(*object) ? HUGE_VAL : page.GetLength() / 2;
+        const double latest = keepOrder && !IsSound(*object)
+                                  ? HUGE_VAL
+                                  : std::max(page.GetLength() - span.GetLength(), page.GetLength() / 2);
         const double distance = songs.contains(object) ? span.start - firstSong
                                 : fills                ? 0
                                                        : std::min((span.start - source.start) * pace, latest);
