@@ -421,6 +421,21 @@ TEST_F(SlideShow, ADrawingMovesAsBeforeUntilTheSlideOnWhichItIsDeleted) {
     }
 }
 
+TEST_F(SlideShow, AHeadingOverAllIsRewrittenOnANewSlideAlone) {
+    session.showsStoryboard = true;
+    Composition().DeleteObject(*find("титул"));
+    Add<MVObjectText>("Зима", 0, 16'000);
+    EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    const auto countParts = [&](int64_t time) {
+        session.SetCurrentTime(time);
+        MVEdit(session, "x").KeepOnSlide(*find("Зима"));
+        return std::ranges::count_if(Composition().Objects(),
+                                     [](const MVObject& each) { return each.GetName().starts_with("Зима"); });
+    };
+    EXPECT_EQ(countParts(0), 1) << "on the others, it is corrected as a whole";
+    EXPECT_EQ(countParts(16'000), 2);
+}
+
 TEST_F(SlideShow, ACopiedTitleStandsStillWhenThePhotosBetweenGo) {
     session.showsStoryboard = true;
     Composition().RemoveChildren();
