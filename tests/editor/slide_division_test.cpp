@@ -453,14 +453,14 @@ TEST_F(SlideShow, ACopiedTitleStandsStillWhenThePhotosBetweenGo) {
     EXPECT_EQ(find("Янв")->GetTransform().GetPosition().GetValueAtTime(4999).x, 0);
 }
 
-TEST_F(SlideShow, ADrawingDoesNotGlideToADeletedOne) {
+TEST_F(SlideShow, ADrawingRestsOnlyIfItsNextSlideIsGone) {
     session.showsStoryboard = true;
     TellTale(4);
     session.SetCurrentTime(2000);
     DeleteObjects(session, {find("лиса")->Serial()}, "");
     const MVObject& before = *Composition().GetVisibleObjectsAt(1000).front();
     const MVPointParameter& place = before.GetTransform().GetPosition();
-    EXPECT_EQ(place.GetValueAtTime(before.GetLocalTime(1999)), place.GetValueAtTime(before.GetLocalTime(1000)));
+    EXPECT_NEAR(place.GetValueAtTime(before.GetLocalTime(1999)).x, 0.2, 0.001) << "together with the rest of a figure";
     EXPECT_NE(place.GetValueAtTime(before.GetLocalTime(0)), place.GetValueAtTime(before.GetLocalTime(1000)));
 
     TellTale(3);

@@ -23,9 +23,9 @@ bool IsCopyOfLast(const MVSourceComposition& composition, const MVSlideArrangeme
 
 }  // namespace
 
-void DropWayOut(MVObject& object) {
+void DropWayOut(MVObject& object, bool isCopy) {
     const auto end = static_cast<double>(object.inPoint + object.duration);
-    const bool hasPoses = object.flags & kHasPoses;
+    const bool standsStill = isCopy && object.flags & kHasPoses;
     for (const MVSlideLook& look : kSlideLooks) {
         MVAnimationBase* const parameter = FindLook(object, look.id);
         if (!parameter) continue;
@@ -33,7 +33,7 @@ void DropWayOut(MVObject& object) {
             const auto last = value.GetValueAtTime(end);
             const size_t count = value.Keys().size();
             while (value.Keys().size() > 1 && value.Keys().back().time > end - 1) value.RemoveKey(value.Keys().back());
-            if (!hasPoses && value.Keys().size() < count) value.SetKeyAtTime(last, end);
+            if (!standsStill && value.Keys().size() < count) value.SetKeyAtTime(last, end);
         });
     }
 }
@@ -92,6 +92,6 @@ std::unique_ptr<MVSourceComposition> CloneWithOwnParts(const MVSourceComposition
     if (show.divided.empty()) return clone;
     MVProject none;
     ArrangeObjects(none, *clone, show);
-    for (const MVSerial serial : show.divided) DropWayOut(*clone->FindObject(serial));
+    for (const MVSerial serial : show.divided) DropWayOut(*clone->FindObject(serial), true);
     return clone;
 }

@@ -6,9 +6,9 @@
 
 #include "editor/commands/slide_arrangement.h"
 
-// Lets the object stand still on its last slide, instead of going on to where it was on the next one. Without a pose on
-// each, it moves until its end.
-void DropWayOut(MVObject& object);
+// Without the slide behind it, the object still moves as before until its end, but has no keys beyond that. A copy with
+// a pose on each slide stands still on its last one.
+void DropWayOut(MVObject& object, bool isCopy);
 
 // What lies on several slides is deleted on the current one alone: these objects are `divided` in the returned show,
 // and the others get copies of them. Photos of pages and sounds go as a whole, and so does what isn't on the current

@@ -461,7 +461,7 @@ void DeleteObjects(MVEditorSession& session, const std::vector<MVSerial>& object
             ArrangeObjects(session.GetProject(), composition, show);
             for (MVObject& part : composition.Objects()) {  // what is deleted is no longer there to go to
                 const bool endsHere = std::abs(GetTimeSpan(part).end - show.pages[show.ownPage].start) < 1;
-                if (endsHere && std::ranges::count(before, &part) == 0) DropWayOut(part);
+                if (endsHere && std::ranges::count(before, &part) == 0) DropWayOut(part, false);
             }
         }
         // Without photos, all slides stay. Their background is none, also if it is no longer on all of them.
