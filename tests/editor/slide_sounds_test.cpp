@@ -1,4 +1,6 @@
 // Words and music of a slide show
+#include "editor/commands/slide_sounds.h"
+
 #include <functional>
 #include <map>
 
@@ -904,6 +906,17 @@ TEST_F(SlideShow, TheFirstSongFadesOutAtTheEndOfAShortShow) {
         const auto end = static_cast<double>(std::min<int64_t>(duration, 17'000));
         EXPECT_THAT(volume.CopyKeyTimes(), ElementsAre(end - 2000, end));
     }
+}
+
+TEST_F(SlideShow, ASecondSongFadesOutAgainAfterItWaitedBehindTheShow) {
+    MVObject& song = Composition().AppendChild(MVAudioSource("/вторая.wav", 1000, 2, 60'000).CreateObject());
+    SetTimeSpan(song, 17'000, 20'000);
+    for (const double time : {1000, 3000}) song.GetVolume().SetKeyAtTime(time < 3000 ? 0 : -48, time);
+    const MVTimeSpan before = GetTimeSpan(song);
+    Composition().duration = 30'000;
+    SetTimeSpan(song, 17'000, 30'000);
+    KeepFadeOut(Composition(), song, before, 16'000);
+    EXPECT_THAT(song.GetVolume().CopyKeyTimes(), ElementsAre(11'000, 13'000));
 }
 
 // The photo behind which they were recorded was deleted in the timeline.

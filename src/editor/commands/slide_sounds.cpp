@@ -290,6 +290,8 @@ void KeepFadeOut(const MVSourceComposition& composition, MVObject& sound, const 
     constexpr double kAtEnd = 1000;  // in milliseconds; the longest silence after a fade
     const MVTimeSpan now = GetTimeSpan(sound);
     const auto rest = static_cast<double>(sound.GetFullDuration() - sound.inPoint);  // then a clip shows its last frame
+    if (before.start >= showBefore)
+        showBefore = before.end;  // it waited there, and still ends as when it was heard last
     const double heard = std::min({before.end - before.start, showBefore - before.start, rest}),
                  heardNow =
                      std::min({now.end - now.start, static_cast<double>(composition.duration) - now.start, rest});
