@@ -1712,6 +1712,15 @@ TEST_F(SlideShow, WhatMovesOverAPhotoGoesOnDoingSo) {
     }
 }
 
+TEST_F(SlideShow, WhatMovesOverAllPhotosArrivesBeforeANewOne) {
+    MVPointParameter& position = find("титул")->GetTransform().GetPosition();
+    position.SetKeyAtTime({0, 0}, 0);
+    position.SetKeyAtTime({0.3, 0}, 12'000);
+    position.SetKeyAtTime({0.5, 0}, 16'000);
+    PlaceNewPhoto();
+    EXPECT_EQ(position.GetValueAtTime(16'000).x, 0.5);
+}
+
 TEST_F(SlidesTest, AWhiteSlideStaysAsLongAsTheFilmOfWhichItWasACopy) {
     session.showsStoryboard = true;
     Composition().RemoveChildren();

@@ -10,7 +10,7 @@ namespace {
 
 template <class T>
 void Arrange(MVAnimatedValue<T>& value, const MVSlideArrangement& show, const MVPlacement& placement, bool isNeeded,
-             bool stops) {
+             bool stops, bool isState) {
     using Key = MVAnimationKey<T>;
     const MVKeyedValue<T> old = value;
     const bool isKeyed = !placement.hasSameSlides && ((old.HasKeys() && !placement.isShowInOrder) || isNeeded);
@@ -43,12 +43,16 @@ void Arrange(MVAnimatedValue<T>& value, const MVSlideArrangement& show, const MV
         if (key.time < 0 && placement.begin <= show.begin) keys.push_back(key);
     }
     double time = placement.begin;
+    const MVSlide* before = nullptr;
     for (const MVPlacement::Slide& slide : placement.slides) {
         const MVSlide& source = show.slides[slide.source];
         const bool isNew = source.start >= placement.from.end;  // a photo between others: it only moves on there
-        copyKey(source.start, time, slide.length / source.GetLength(),
+        // Behind the last one, its way has ended. What has faded out there is seen on the new photo, too.
+        const bool hasArrived = isNew && isState && before && before + 1 == &source;
+        copyKey(hasArrived ? before->end : source.start, time, slide.length / source.GetLength(),
                 (isKeyed && slide.beginsPage && !isNew) || (time <= placement.begin && hasKeys(-kEver, source.start)));
         time += slide.length;
+        before = &source;
     }
     // Keys behind the end of the show move along with its last slide. If another one follows, a key ends the way to the
     // next pose, if any.
@@ -199,7 +203,7 @@ void PlaceObject(MVObject& object, const MVTimeSpan& span, const MVSlideArrangem
         const bool changes = look.isState && (!placement.isShowInOrder || parameter->HasKeys());
         const bool isNeeded = !staysInPlace && !hasOnePose && (changes || show.hasAllKeys);
         const bool stops = hadPoses && placement.losesNextPose && (look.isState || !placement.endedThere);
-        arrange(*parameter, [&](auto& value) { Arrange(value, show, placement, isNeeded, stops); });
+        arrange(*parameter, [&](auto& value) { Arrange(value, show, placement, isNeeded, stops, look.isState); });
     }
     // On a single slide, and with the source of a clip, they stay at the same times of the object.
     const bool isOnSeveral = placement.slides.size() > 1;
