@@ -919,6 +919,24 @@ TEST_F(SlideShow, ASecondSongFadesOutAgainAfterItWaitedBehindTheShow) {
     EXPECT_THAT(song.GetVolume().CopyKeyTimes(), ElementsAre(11'000, 13'000));
 }
 
+TEST_F(SlideShow, ASecondSongStillFadesOutAtTheEndWithoutTheFirstOne) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    Composition().duration = kNewDuration;
+    for (int i = 0; i < 7; ++i) AddPhoto();
+    for (const int64_t length : {28'000, 75'000}) {
+        std::unique_ptr<MVObject> song[] = {
+            MVAudioSource(length < 30'000 ? "/первая.wav" : "/вторая.wav", 1000, 2, length).CreateObject()};
+        PlaceOnSlides(session.GetProject(), Composition(), song);
+        Composition().AppendChild(std::move(song[0]));
+    }
+    MVObject& song = *find("вторая");
+    for (const double time : {4000, 7000}) song.GetVolume().SetKeyAtTime(time < 7000 ? 0 : -48, time);
+    DeleteObjects(session, {find("первая")->Serial()}, "x");
+    EXPECT_EQ(GetTimeSpan(song), (MVTimeSpan{0, 35'000}));
+    EXPECT_THAT(song.GetVolume().CopyKeyTimes(), ElementsAre(32'000, 35'000));
+}
+
 // The photo behind which they were recorded was deleted in the timeline.
 TEST_F(SlideShow, WordsInAGapAreStillHeardWhenItsSlideGetsAnotherLength) {
     session.showsStoryboard = true;

@@ -200,7 +200,10 @@ void CloseSilence(const MVSourceComposition& composition, const std::vector<MVSe
     MVObject& last = *songs.back();
     const bool endsWithShow = std::abs(GetTimeSpan(last).end - show.end) < show.tolerance;
     for (auto song = next; song != songs.end(); ++song) (*song)->origin -= way;
-    if (endsWithShow) SetTimeSpan(last, last.GetStart(), RoundToInteger(show.end));
+    if (!endsWithShow) return;
+    const MVTimeSpan span = GetTimeSpan(last);
+    SetTimeSpan(last, last.GetStart(), RoundToInteger(show.end));
+    KeepFadeOut(composition, last, span, show.end);
 }
 
 void KeepWordsApart(const MVSourceComposition& composition, const std::vector<MVMusic>& music, MVSlideArrangement& show,
