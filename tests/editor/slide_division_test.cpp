@@ -1056,7 +1056,22 @@ TEST_F(SlidesTest, PartsOfATextBecomeOneWhenTheyTouchAgain) {
     EXPECT_EQ(moveAll({{3, 0}}), 7U) << "a part that was changed";
 }
 
-TEST_F(SlidesTest, SoDoTheirWays) {
+TEST_F(SlidesTest, PartsOfADateOverDrawnSlidesAndPhotosBecomeOneAgain) {
+    session.showsStoryboard = true;
+    EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    for (int i = 0; i < 2; ++i) AddPhoto();
+    const int64_t end = Composition().duration;
+    AddPhoto();
+    SetTimeSpan(Composition().InsertChild(0, std::make_unique<MVObjectText>("1 мая")), 0, end);
+    const std::string before = times();
+    for (const size_t slide : {0, 1, 2}) {
+        EXPECT_EQ(MoveSlide(task, session, slide, 3), LResult::Done);
+        EXPECT_EQ(MoveSlide(task, session, 3, slide), LResult::Done);
+        EXPECT_EQ(times(), before) << slide;
+    }
+}
+
+TEST_F(SlidesTest, PartsOfAMovingDrawingBecomeOneAgain) {
     session.showsStoryboard = true;
     Composition().RemoveChildren();
     for (int i = 0; i < 3; ++i) AddPhoto();

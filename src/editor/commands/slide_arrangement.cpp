@@ -513,8 +513,11 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
             const bool isCopy = show.row[last.first].source == show.row[next.first].source;
             if (isCopy && next.first > last.last) SeparateDrawings({parts[i]});
         }
-        const bool wasOnSeveral = !isDrawing && !IsSound(*object) && show.FindHome(span).Count() > 1;
-        if (wasOnSeveral && !places[0].isPhoto) RememberParts(parts);
+        // What lay over several photos, perhaps also over drawn slides beside them
+        const MVSlideRange home = IsSound(*object) ? MVSlideRange() : show.FindHome(span);
+        const auto isPhoto = [](const MVPage& page) { return page.ShowsPhoto(); };
+        const bool wasOnPhotos = std::ranges::any_of(std::span(show.pages).subspan(home.first, home.Count()), isPhoto);
+        if (home.Count() > 1 && (!isDrawing || wasOnPhotos) && !places[0].isPhoto) RememberParts(parts);
         for (size_t i = 0; i < parts.size(); ++i) {
             if (IsSound(*object)) {
                 SetTimeSpan(*parts[i], RoundToInteger(places[i].to.start), RoundToInteger(places[i].to.end));

@@ -70,6 +70,10 @@ void Stretch(MVObject& part, int64_t start, int64_t end) {
 // True if both become the same when they are stretched over the time of both.
 bool AreSameWhole(const MVObject& first, const MVObject& next) {
     const std::unique_ptr<MVObject> whole = CloneNode(first, MVCopy::Exact), other = CloneNode(next, MVCopy::Exact);
+    for (MVObject* const each : {whole.get(), other.get()}) {
+        for (MVAnimationBase* const mark : FindSlideMarks(*each))
+            VisitParameter(*mark, [](auto& value) { value.DropKeys(0); });
+    }
     Stretch(*whole, first.GetStart(), next.GetEnd());
     Stretch(*other, first.GetStart(), next.GetEnd());
     return AreEqual(*whole, *other);
@@ -100,10 +104,12 @@ void JoinParts(MVSourceComposition& composition) {
         if (GetWhole(first) != GetWhole(next) || first.GetEnd() != next.GetStart()) continue;
         const bool isCut = first.origin == next.origin && AreEqual(first, next);  // the second one goes on
         if (!isCut && !(HasOnlyLooks(first) && AreSameWhole(first, next))) continue;
-        // The older one has the name that the user knows.
-        const bool isFirstOlder = first.Serial() < next.Serial();
-        MVObject *const kept = isFirstOlder ? &first : &next, *const other = isFirstOlder ? &next : &first;
+        // The older one has the name that the user knows. But a slide may begin with the first one.
+        const bool isFirstOlder = first.Serial() < next.Serial(),
+                   keepsFirst = isFirstOlder || !FindSlideMarks(first).empty();
+        MVObject *const kept = keepsFirst ? &first : &next, *const other = keepsFirst ? &next : &first;
         if (!other->GetTransform().GetChildTransforms().empty() || IsAnyBetween(composition, *kept, *other)) continue;
+        kept->MVObject::SetName((isFirstOlder ? first : next).GetName());
         const int64_t start = first.GetStart(), end = next.GetEnd();
         if (isCut) {
             kept->inPoint = first.inPoint;
