@@ -459,7 +459,7 @@ void DeleteObjects(MVEditorSession& session, const std::vector<MVSerial>& object
         if (!show.divided.empty()) {
             const std::vector<MVObject*> before = composition.ListObjects();
             ArrangeObjects(session.GetProject(), composition, show);
-            for (MVObject& part : composition.Objects()) {  // what is deleted is no longer there to go to
+            for (MVObject& part : composition.Objects()) {  // they move as before until then
                 const bool endsHere = std::abs(GetTimeSpan(part).end - show.pages[show.ownPage].start) < 1;
                 if (endsHere && std::ranges::count(before, &part) == 0) DropWayOut(part, false);
             }
