@@ -937,6 +937,15 @@ TEST_F(SlideShow, ASecondSongStillFadesOutAtTheEndWithoutTheFirstOne) {
     EXPECT_THAT(song.GetVolume().CopyKeyTimes(), ElementsAre(32'000, 35'000));
 }
 
+TEST_F(SlideShow, ASongThatWasCutInTheTimelineFadesOutWithNewPhotos) {
+    MVObject& song = *find("песня");
+    song.GetVolume().SetKeyAtTime(0, 14'000);
+    song.GetVolume().SetKeyAtTime(-48, 16'000);
+    Composition().duration = song.duration = 14'000;
+    PlaceNewPhoto();
+    EXPECT_THAT(song.GetVolume().CopyKeyTimes(), ElementsAre(15'000, 17'000));  // it has no more to play
+}
+
 // The photo behind which they were recorded was deleted in the timeline.
 TEST_F(SlideShow, WordsInAGapAreStillHeardWhenItsSlideGetsAnotherLength) {
     session.showsStoryboard = true;

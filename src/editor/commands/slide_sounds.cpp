@@ -291,6 +291,7 @@ std::optional<size_t> FindLaterPage(const MVMusic& speech, const std::vector<MVM
 
 void KeepFadeOut(const MVSourceComposition& composition, MVObject& sound, const MVTimeSpan& before, double showBefore) {
     constexpr double kAtEnd = 1000;  // in milliseconds; the longest silence after a fade
+    constexpr double kSilent = -40;  // in decibels
     const MVTimeSpan now = GetTimeSpan(sound);
     const auto rest = static_cast<double>(sound.GetFullDuration() - sound.inPoint);  // then a clip shows its last frame
     if (before.start >= showBefore)
@@ -300,12 +301,16 @@ void KeepFadeOut(const MVSourceComposition& composition, MVObject& sound, const 
                      std::min({now.end - now.start, static_cast<double>(composition.duration) - now.start, rest});
     const auto old = sound.GetVolume().Keys();
     std::vector<MVAnimationKey<double>> keys(old.begin(), old.end());
-    const double end = static_cast<double>(sound.inPoint) + heard;
-    if (heard == heardNow || heardNow <= 0 || keys.empty() || std::abs(keys.back().time - end) > kAtEnd) return;
+    if (heard == heardNow || heardNow <= 0 || keys.empty()) return;
+    const double last = keys.back().time - static_cast<double>(sound.inPoint);
+    // Where the show got shorter in the timeline, a fade may lie behind the end. No silence may follow that.
+    const bool wasCutOff = last > heard + kAtEnd;
+    if (last < heard - kAtEnd || (wasCutOff && (last >= heardNow || keys.back().value > kSilent))) return;
+    const double way = heardNow - (wasCutOff ? last : heard);
     auto fade = keys.end() - 1;
     while (fade != keys.begin() && fade[-1].value > fade->value) --fade;
     if (fade == keys.end() - 1) return;
-    for (auto key = fade; key != keys.end(); ++key) key->time += heardNow - heard;
+    for (auto key = fade; key != keys.end(); ++key) key->time += way;
     const double start = fade->time;
     keys.erase(std::find_if(keys.begin(), fade, [=](const MVKey& key) { return key.time >= start; }), fade);
     sound.GetVolume().ReplaceKeys(std::move(keys));
