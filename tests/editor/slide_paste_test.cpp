@@ -1101,6 +1101,22 @@ TEST_F(SlideShow, ATextIsPastedToTheTimeThatItHadOnItsSlide) {
     EXPECT_THAT(times(), testing::HasSubstr("один 15000-16000"));
 }
 
+// Its end was cut off in the timeline, which has left a gap. That isn't pasted.
+TEST_F(SlideShow, TheCaptionOfAShortenedPhotoEndsWithItsCopy) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    find("d")->duration = 3000;
+    Composition().duration = 20'000;
+    Add<MVObjectText>("текст", 12'000, 16'000);
+    Composition().InsertChild(0, MVImageSource("/e.png", kPhoto).CreateObject()).origin = 16'000;
+    CopyWholeSlide(session, SlideOf("d"));
+    MVEdit(session, "x").ChangeComposition();
+    session.SetCurrentTime(0);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_THAT(times(), testing::HasSubstr("d 0-3000"));
+    EXPECT_THAT(times(), testing::HasSubstr("текст 0-3000"));
+}
+
 TEST_F(SlideShow, SlidesThatAreFetchedOneByOneKeepTheirOrder) {
     session.commands.Add(ListEditCommands());
     session.showsStoryboard = true;

@@ -487,7 +487,14 @@ size_t PlaceSlides(const MVClipboard& clipboard, PastedShow& pasted, MVSourceCom
     for (MVObject& object : pasted.objects.Objects()) object.origin += way;
     pasted.objects.duration += way;
     const size_t firstNew = show.pages.size();
-    AddPages(KeepSlides(pasted.objects, true), {}, page < firstNew ? show.GetPagesLike(page).first : page, show);
+    const MVSlideArrangement added = KeepSlides(pasted.objects, true);
+    AddPages(added, {}, page < firstNew ? show.GetPagesLike(page).first : page, show);
+    // The gap behind a shorter clip stays away, and so does what its captions showed there.
+    const int64_t end = added.pages.empty() ? pasted.objects.duration : RoundToInteger(added.pages.back().end);
+    for (MVObject& object : pasted.objects.Objects()) {
+        const bool lastsForGap = object.GetEnd() > end && object.GetEnd() <= pasted.objects.duration;
+        if (lastsForGap && !IsSound(object) && !IsPicture(object) && object.GetStart() < end) SetEnd(object, end);
+    }
     if (pasted.slide) pasted.objects.DeleteObject(*pasted.slide);
     const std::vector<MVMusic> music = ListMusic(composition, show);
     for (MVObject* const object : pasted.objects.ListObjects()) {
