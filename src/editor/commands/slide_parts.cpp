@@ -67,6 +67,15 @@ void Stretch(MVObject& part, int64_t start, int64_t end) {
     }
 }
 
+// True if a slide without a photo begins with one of its keys.
+bool BeginsDrawnSlide(MVObject& part) {
+    return std::ranges::any_of(kSlideLooks, [&](const MVSlideLook& look) {
+        const auto isMark = [](const MVKey& key) { return key.flags & (kBeginsDrawnPage | kLostPhoto | kOtherSlide); };
+        MVAnimationBase* const parameter = FindLook(part, look.id);
+        return parameter && std::ranges::any_of(parameter->KeyList(), isMark);
+    });
+}
+
 // True if both become the same when they are stretched over the time of both.
 bool AreSameWhole(const MVObject& first, const MVObject& next) {
     const std::unique_ptr<MVObject> whole = CloneNode(first, MVCopy::Exact), other = CloneNode(next, MVCopy::Exact);
@@ -102,6 +111,7 @@ void JoinParts(MVSourceComposition& composition) {
     for (size_t i = 1; i < parts.size(); ++i) {
         MVObject &first = *parts[i - 1], &next = *parts[i];
         if (GetWhole(first) != GetWhole(next) || first.GetEnd() != next.GetStart()) continue;
+        if (BeginsDrawnSlide(next)) continue;
         const bool isCut = first.origin == next.origin && AreEqual(first, next);  // the second one goes on
         if (!isCut && !(HasOnlyLooks(first) && AreSameWhole(first, next))) continue;
         // The older one has the name that the user knows. But a slide may begin with the first one.
