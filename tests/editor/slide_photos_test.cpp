@@ -1712,6 +1712,18 @@ TEST_F(SlideShow, WhatMovesOverAPhotoGoesOnDoingSo) {
     }
 }
 
+TEST_F(SlideShow, APhotoOnWhichSomethingMovesAndGrowsIsMovedAsAWhole) {
+    MVObject& caption = *find("подпись");
+    SetTimeSpan(caption, 12'000, 16'000);
+    for (const double time : {1000, 3000}) {
+        caption.GetTransform().GetPosition().SetKeyAtTime({time / 5000, 0}, time);
+        caption.GetTransform().GetScale().SetKeyAtTime({time / 3000, time / 3000}, time);
+    }
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("d"), 0), LResult::Done);
+    EXPECT_EQ(GetTimeSpan(*find("d")), (MVTimeSpan{0, 4000}));
+    EXPECT_EQ(GetTimeSpan(caption), (MVTimeSpan{0, 4000}));
+}
+
 TEST_F(SlideShow, WhatMovesOverAllPhotosArrivesBeforeANewOne) {
     MVPointParameter& position = find("титул")->GetTransform().GetPosition();
     position.SetKeyAtTime({0, 0}, 0);

@@ -157,6 +157,13 @@ void VisitSlideKeys(const MVSourceComposition& composition,
     }
 }
 
+bool HasWholePose(MVObject& object, double time) {
+    MVTransform& transform = object.GetTransform();
+    const double own = time - static_cast<double>(object.origin);
+    return transform.GetPosition().FindKeyAtTime(own) && transform.GetScale().FindKeyAtTime(own) &&
+           transform.GetRotation().FindKeyAtTime(own);
+}
+
 // Which slides begin with more than a fade, on which something that was drawn or typed gets another pose, and which
 // were made without a photo
 struct Marks {
@@ -172,8 +179,10 @@ Marks FindMarks(const MVSourceComposition& composition, const std::vector<MVSlid
         if (key.flags & kBeginsDrawnPage) marks.isDrawn[slide] = true;
         if (look == MVPropertyId::Opacity) return;
         marks.isPage[slide] = true;
-        const bool mayStand = !IsPicture(object) || object.flags & kHasPoses;  // other photos may zoom
-        if (mayStand && HasPose(object, time)) marks.isPose[slide] = true;
+        // Photos may zoom, and what lies on them may fly in and grow. That isn't another slide.
+        const bool isCopied = object.flags & kHasPoses;
+        if (isCopied ? HasPose(object, time) : !IsPicture(object) && HasWholePose(object, time))
+            marks.isPose[slide] = true;
     });
     return marks;
 }
