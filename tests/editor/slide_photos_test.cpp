@@ -1733,6 +1733,27 @@ TEST_F(SlideShow, WhatMovesOverAllPhotosArrivesBeforeANewOne) {
     EXPECT_EQ(position.GetValueAtTime(16'000).x, 0.5);
 }
 
+TEST_F(SlideShow, WhatMovesOverAPhotoGoesOnWithoutThat) {
+    session.showsStoryboard = true;
+    MVPointParameter& position = find("титул")->GetTransform().GetPosition();
+    for (const double time : {0, 6000, 13'000}) position.SetKeyAtTime({time / 16'000, 0}, time);
+    const std::vector<double> before = position.CopyKeyTimes();
+    DeleteObjects(session, {find("b")->Serial()}, "x");  // its caption stays
+    EXPECT_EQ(position.CopyKeyTimes(), before);
+}
+
+TEST_F(SlideShow, WhatWasDeletedOnOneSlideStillArrivesBeforeANewOne) {
+    session.showsStoryboard = true;
+    MVPointParameter& position = find("титул")->GetTransform().GetPosition();
+    position.SetKeyAtTime({0, 0}, 0);
+    position.SetKeyAtTime({0.5, 0}, 16'000);
+    session.SetCurrentTime(9000);
+    DeleteObjects(session, {find("титул")->Serial()}, "x");  // on this slide
+    MVObject& rest = *find("титул 2");
+    PlaceNewPhoto();
+    EXPECT_EQ(rest.GetTransform().GetPosition().GetValueAtTime(static_cast<double>(rest.GetLocalTime(16'000))).x, 0.5);
+}
+
 TEST_F(SlidesTest, AWhiteSlideStaysAsLongAsTheFilmOfWhichItWasACopy) {
     session.showsStoryboard = true;
     Composition().RemoveChildren();

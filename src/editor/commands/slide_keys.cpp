@@ -46,7 +46,7 @@ void Arrange(MVAnimatedValue<T>& value, const MVSlideArrangement& show, const MV
     const MVSlide* before = nullptr;
     for (const MVPlacement::Slide& slide : placement.slides) {
         const MVSlide& source = show.slides[slide.source];
-        const bool isNew = source.start >= placement.from.end;  // a photo between others: it only moves on there
+        const bool isNew = source.start >= show.end;  // a photo between others: it only moves on there
         // Behind the last one, its way has ended. What has faded out there is seen on the new photo, too.
         const bool hasArrived = isNew && isState && before && before + 1 == &source;
         copyKey(hasArrived ? before->end : source.start, time, slide.length / source.GetLength(),

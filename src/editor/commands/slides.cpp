@@ -200,6 +200,20 @@ Rest FindRest(MVSourceComposition& composition) {
     return rest;
 }
 
+// True if something else than what is deleted has keys on the page, behind its start.
+bool IsAnimatedWithin(const MVSourceComposition& composition, const MVPage& page,
+                      const std::function<bool(const MVObject* object)>& isDeleted) {
+    return std::ranges::any_of(composition.Objects(), [&](MVObject& object) {
+        return !isDeleted(&object) && std::ranges::any_of(kSlideLooks, [&](const MVSlideLook& look) {
+            MVAnimationBase* const parameter = FindLook(object, look.id);
+            return parameter && std::ranges::any_of(parameter->KeyList(), [&](const MVKey& key) {
+                       const double time = static_cast<double>(object.origin) + key.time;
+                       return time > page.start + 1 && time < page.end - 1;
+                   });
+        });
+    });
+}
+
 // Closes the pages that lose their photo, unless something else is only there, or they stay empty. False if none does.
 bool ClosePages(const MVSourceComposition& composition, const std::set<MVSerial>& deleted, MVSlideArrangement& show) {
     bool losesPhotos = false;
@@ -236,8 +250,10 @@ bool ClosePages(const MVSourceComposition& composition, const std::set<MVSerial>
             MVPage& left = show.pages[each];
             left.photo = 0;
             left.hasLostPhoto = !hasOtherTitle && !staysEmpty;
-            show.slides[left.slides.first].end = left.end;  // the end of a fade began another one
-            left.slides.last = left.slides.first + 1;
+            if (!IsAnimatedWithin(composition, left, isDeleted)) {
+                show.slides[left.slides.first].end = left.end;  // the end of a fade began another one
+                left.slides.last = left.slides.first + 1;
+            }
             show.row[each] = show.Keep(each);
         }
         if (isEmptied && !staysEmpty) show.row.erase(At(show.row, closed.first), At(show.row, closed.last));
