@@ -462,6 +462,8 @@ TEST_F(SlideShow, ADrawingRestsOnlyIfItsNextSlideIsGone) {
     const MVPointParameter& place = before.GetTransform().GetPosition();
     EXPECT_NEAR(place.GetValueAtTime(before.GetLocalTime(1999)).x, 0.2, 0.001) << "together with the rest of a figure";
     EXPECT_NE(place.GetValueAtTime(before.GetLocalTime(0)), place.GetValueAtTime(before.GetLocalTime(1000)));
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("d"), 2), LResult::Done);
+    EXPECT_NEAR(place.GetValueAtTime(before.GetLocalTime(1999)).x, 0.1, 0.001) << "a photo follows now";
 
     TellTale(3);
     DeleteObjects(session, {find("d")->Serial()}, "");

@@ -26,7 +26,7 @@ bool IsNewCopy(const MVSourceComposition& composition, const MVSlideArrangement&
 
 void DropWayOut(MVObject& object, bool isCopy) {
     const auto end = static_cast<double>(object.inPoint + object.duration);
-    const bool standsStill = isCopy && object.flags & kHasPoses;
+    const bool hasPoses = object.flags & kHasPoses, standsStill = isCopy && hasPoses;
     for (const MVSlideLook& look : kSlideLooks) {
         MVAnimationBase* const parameter = FindLook(object, look.id);
         if (!parameter) continue;
@@ -34,7 +34,9 @@ void DropWayOut(MVObject& object, bool isCopy) {
             const auto last = value.GetValueAtTime(end);
             const size_t count = value.Keys().size();
             while (value.Keys().size() > 1 && value.Keys().back().time > end - 1) value.RemoveKey(value.Keys().back());
-            if (!standsStill && value.Keys().size() < count) value.SetKeyAtTime(last, end);
+            if (standsStill || value.Keys().size() == count) return;
+            uint64_t& flags = value.SetKeyAtTime(last, end).flags;
+            if (hasPoses) flags |= kLedToDeleted;
         });
     }
 }

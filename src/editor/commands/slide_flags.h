@@ -45,7 +45,8 @@ enum MVSlideKeyFlags : uint64_t {
     // Of any key that makes slides
     kBeginsDrawnPage = uint64_t{1} << 45,  // the slide was made without a photo
     // Of a key at the end of a part of a drawing
-    kLeadsOn = uint64_t{1} << 46,  // there is the next part then
+    kLeadsOn = uint64_t{1} << 46,       // there is the next part then
+    kLedToDeleted = uint64_t{1} << 47,  // there was one: it goes along with its figure while that moves on there
 };
 constexpr int kMarkShift = 32;  // of kPhotoMark in the flags of a key
 

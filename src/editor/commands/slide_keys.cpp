@@ -178,6 +178,13 @@ void PlaceObject(MVObject& object, const MVTimeSpan& span, const MVSlideArrangem
         const bool isFollowed = placement.isPhoto && placement.pages.last < show.row.size();
         if (isFollowed && object.duration + fade >= end - start) object.duration = end - start;
     };
+    for (const MVSlideLook& look : kSlideLooks) {
+        MVAnimationBase* const parameter = placement.losesNextPose ? FindLook(object, look.id) : nullptr;
+        if (!parameter) continue;
+        VisitParameter(*parameter, [](auto& value) {
+            if (value.HasKeys() && value.Keys().back().flags & kLedToDeleted) value.RemoveKey(value.Keys().back());
+        });
+    }
     if (placement.isOnlyMoved) return setTime();
     const int64_t origin = RoundToInteger(placement.to.start) - inPoint;
     const auto arrange = [&](MVAnimationBase& parameter, const auto& action) {
