@@ -53,7 +53,8 @@ void MVEdit::GoToStartOfSlide(const MVObject& object) {
 void MVEdit::KeepOnSlide(const std::vector<MVObject*>& objects) {
     if (!session_.showsStoryboard) return;
     MVSourceComposition& composition = *session_.GetComposition();
-    MVSlideArrangement show = DivideShared(composition, objects, MVSlideUse::Change);
+    MVSlideArrangement show =
+        DivideShared(composition, objects, MVSlideUse::Change, session_.GetNewSlide().AreShown(composition));
     if (!show.divided.empty()) ArrangeObjects(ChangeProject(), composition, show);
 }
 

@@ -138,7 +138,9 @@ void MVEditorSession::SetCurrentTime(int64_t milliseconds) {
     MVSourceComposition* const composition = GetComposition();
     if (!composition || milliseconds < 0 || composition->currentTime == milliseconds) return;
     composition->currentTime = milliseconds;
-    if (!nextSlide_.AreShown(*composition)) nextSlide_ = {};
+    for (MVShownSlides* const slide : {&nextSlide_, &newSlide_}) {
+        if (!slide->AreShown(*composition)) *slide = {};
+    }
     Notify({MVChange::Time});
 }
 
@@ -235,7 +237,7 @@ void MVEditorSession::Restore(bool (MVManagerUndo::*step)(MVProject&, MVClipboar
     if (change || !kept_.empty()) KeepState();
     ++step_;
     cut_ = undo_.IsBeforeReturn() ? returnedCut_ : nullptr;
-    pasted_ = nextSlide_ = {};
+    pasted_ = nextSlide_ = newSlide_ = {};
     SetModified(true);
     Notify({MVChange::Replaced});
 }
@@ -335,6 +337,7 @@ void MVEditorSession::Forget() {
     willRecord.Notify();
     ++step_;
     ForgetCut();
+    pasted_ = nextSlide_ = newSlide_ = {};
     hoveredObject_ = 0;
     undo_.Reset();
     kept_.clear();

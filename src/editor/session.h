@@ -44,7 +44,7 @@ struct MVChange {
     bool isStep = false;  // true for steps of a drag, which follow each other quickly
 };
 
-// Slides of the storyboard, as long as one of them is shown, and nothing else has changed there.
+// Slides of the storyboard that mean something as long as one of them is shown
 struct MVShownSlides {
     MVSerial composition = 0;
     double start = 0, end = 0;
@@ -116,6 +116,9 @@ public:
     // when everything else has changed.
     void KeepNextSlide(const MVShownSlides& next) { nextSlide_ = next; }
     const MVShownSlides& GetNextSlide() const { return nextSlide_; }
+    // The slide that "+" has just made, until another one is shown, whatever changes on it
+    void KeepNewSlide(const MVShownSlides& slide) { newSlide_ = slide; }
+    const MVShownSlides& GetNewSlide() const { return newSlide_; }
     bool IsRestoring() const { return isRestoring_; }  // true while undo or redo replaces the project
     void EndMerging() { merging_ = {}; }  // the next edit becomes a new undo step, even with the same merge key
     void KeepForRecovery();  // call it before the program exits abruptly; waits until the last edit is on disk
@@ -188,5 +191,5 @@ private:
     Merging merging_;
     std::shared_ptr<const MVCutPages> cut_, returnedCut_;
     MVShownSlides pasted_;  // just before: the next slides that are pasted come behind them
-    MVShownSlides nextSlide_;
+    MVShownSlides nextSlide_, newSlide_;
 };

@@ -432,8 +432,11 @@ TEST_F(SlideShow, AHeadingOverAllIsRewrittenOnANewSlideAlone) {
         return std::ranges::count_if(Composition().Objects(),
                                      [](const MVObject& each) { return each.GetName().starts_with("Зима"); });
     };
-    EXPECT_EQ(countParts(0), 1) << "on the others, it is corrected as a whole";
     EXPECT_EQ(countParts(16'000), 2);
+    UndoAll();
+    EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    EXPECT_EQ(countParts(0), 1) << "on the others, it is corrected as a whole";
+    EXPECT_EQ(countParts(16'000), 1) << "another slide was shown";
 }
 
 TEST_F(SlideShow, ACopiedTitleStandsStillWhenThePhotosBetweenGo) {

@@ -12,9 +12,8 @@ bool IsPhotoOfPage(const MVSlideArrangement& show, const MVObject& object) {
                                [&](const MVPage& page) { return page.photo == object.Serial() && !page.isTitle; });
 }
 
-// True for the last page if "+" has made it, until it gets a photo of its own.
-bool IsNewCopy(const MVSourceComposition& composition, const MVSlideArrangement& show, size_t page) {
-    if (page + 1 != show.CountPages()) return false;
+// True for a copy of the page before, until it gets a photo of its own.
+bool IsCopyOfLast(const MVSourceComposition& composition, const MVSlideArrangement& show, size_t page) {
     const MVObject* const photo = composition.FindObject(show.pages[page].photo);
     const MVObject* const last = page > 0 ? composition.FindObject(show.pages[page - 1].photo) : nullptr;
     if (!photo || !last) return page > 0 && show.pages[page].isDrawn && show.IsSlideShow();
@@ -42,7 +41,7 @@ void DropWayOut(MVObject& object, bool isCopy) {
 }
 
 MVSlideArrangement DivideShared(const MVSourceComposition& composition, const std::vector<MVObject*>& objects,
-                                MVSlideUse use) {
+                                MVSlideUse use, bool isNewSlide) {
     MVSlideArrangement show = KeepSlides(composition);
     if (show.pages.empty() || composition.selectionDetails & MVSourceComposition::AllChosen) return show;
     show.ownPage = FindPageAtTime(show.pages, static_cast<double>(composition.currentTime));
@@ -64,8 +63,8 @@ MVSlideArrangement DivideShared(const MVSourceComposition& composition, const st
         }
         const bool hasPoses = object->flags & kHasPoses || std::ranges::count_if(show.slides, hasPose) > 1;
         // A heading over all is one thing, but a new slide gets its own text.
-        const bool isNewText = use == MVSlideUse::Change && object->Type() == MVNodeType::TextObject &&
-                               IsNewCopy(composition, show, show.ownPage);
+        const bool isNewText =
+            isNewSlide && object->Type() == MVNodeType::TextObject && IsCopyOfLast(composition, show, show.ownPage);
         const bool isHere = home.Has(show.ownPage), isShared = isHere && home.Count() > 1 && (hasPoses || isNewText);
         if (isShared) shared.push_back(object->Serial());
         if (!isHere && !IsSound(*object) && use == MVSlideUse::Copy) return show;

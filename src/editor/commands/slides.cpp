@@ -287,7 +287,13 @@ void StayOnSlide(MVEditorSession& session, const MVSlideArrangement& show, int64
 
 LResult AddSlide(LTaskContext& task, MVEditorSession& session) {
     MVSlideArrangement show = KeepSlides(session);
-    if (!show.slides.empty()) return CopySlide(task, session, show.slides.size() - 1, {}, true);
+    if (!show.slides.empty()) {
+        const LResult result = CopySlide(task, session, show.slides.size() - 1, {}, true);
+        if (result != LResult::Done) return result;
+        const MVPage last = KeepSlides(session).pages.back();
+        session.KeepNewSlide({session.GetComposition()->Serial(), last.start, last.end});
+        return result;
+    }
     MVSourceComposition* const composition = session.GetComposition();
     if (!composition) return LResult::Failed;
     const double end = FindStillEnd(*composition);
