@@ -1742,6 +1742,19 @@ TEST_F(SlideShow, WhatMovesOverAPhotoGoesOnWithoutThat) {
     EXPECT_EQ(position.CopyKeyTimes(), before);
 }
 
+// It was changed on the first slide alone, and a photo comes behind that.
+TEST_F(SlideShow, APartOfWhatMovesKeepsItsWayBeforeANewPhoto) {
+    session.showsStoryboard = true;
+    MVObject& part = *find("титул");
+    part.duration = 4000;
+    part.flags |= kWasOnAll;
+    part.GetTransform().GetPosition().SetKeyAtTime({0, 0}, 0);
+    part.GetTransform().GetPosition().SetKeyAtTime({0.5, 0}, 4000);
+    PlaceNewPhoto(SlideOf("b"));
+    EXPECT_GT(part.GetEnd(), 4000);
+    EXPECT_EQ(part.GetTransform().GetPosition().GetValueAtTime(4000).x, 0.5);
+}
+
 TEST_F(SlideShow, WhatWasDeletedOnOneSlideStillArrivesBeforeANewOne) {
     session.showsStoryboard = true;
     MVPointParameter& position = find("титул")->GetTransform().GetPosition();

@@ -42,13 +42,15 @@ void Arrange(MVAnimatedValue<T>& value, const MVSlideArrangement& show, const MV
     for (const Key& key : old.Keys()) {
         if (key.time < 0 && placement.begin <= show.begin) keys.push_back(key);
     }
+    size_t arrival = placement.slides.size();  // the first of new photos behind all others
+    while (arrival > 0 && show.slides[placement.slides[arrival - 1].source].start >= show.end) --arrival;
     double time = placement.begin;
     const MVSlide* before = nullptr;
     for (const MVPlacement::Slide& slide : placement.slides) {
         const MVSlide& source = show.slides[slide.source];
-        const bool isNew = source.start >= show.end;  // a photo between others: it only moves on there
+        const bool isNew = source.start >= placement.from.end;  // a photo between others: it only moves on there
         // Behind the last one, its way has ended. What has faded out there is seen on the new photo, too.
-        const bool hasArrived = isNew && isState && before && before + 1 == &source;
+        const bool hasArrived = isState && before && &slide == placement.slides.data() + arrival;
         copyKey(hasArrived ? before->end : source.start, time, slide.length / source.GetLength(),
                 (isKeyed && slide.beginsPage && !isNew) || (time <= placement.begin && hasKeys(-kEver, source.start)));
         time += slide.length;
