@@ -237,7 +237,9 @@ void MVEditorSession::Restore(bool (MVManagerUndo::*step)(MVProject&, MVClipboar
     if (change || !kept_.empty()) KeepState();
     ++step_;
     cut_ = undo_.IsBeforeReturn() ? returnedCut_ : nullptr;
-    pasted_ = nextSlide_ = newSlide_ = {};
+    pasted_ = nextSlide_ = {};
+    const MVSourceComposition* const composition = GetComposition();
+    if (!composition || !newSlide_.AreShown(*composition)) newSlide_ = {};
     SetModified(true);
     Notify({MVChange::Replaced});
 }

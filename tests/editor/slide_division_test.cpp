@@ -433,6 +433,8 @@ TEST_F(SlideShow, AHeadingOverAllIsRewrittenOnANewSlideAlone) {
                                      [](const MVObject& each) { return each.GetName().starts_with("Зима"); });
     };
     EXPECT_EQ(countParts(16'000), 2);
+    session.Undo();
+    EXPECT_EQ(countParts(16'000), 2) << "typed again";
     UndoAll();
     EXPECT_EQ(AddSlide(task, session), LResult::Done);
     EXPECT_EQ(countParts(0), 1) << "on the others, it is corrected as a whole";
