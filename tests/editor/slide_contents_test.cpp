@@ -100,7 +100,7 @@ std::string SlideContentsTest::ChangeSlides(size_t slide, Row& row) {
     switch (Any(11)) {
         case 0: row[slide].insert(AddText()); return "type";
         case 1: row[slide].insert(AddShape()); return "draw";
-        case 2: row.push_back({AddPhoto()}); return "add a photo";
+        case 2: (row[slide].empty() ? row[slide] : row.emplace_back()).insert(AddPhoto()); return "add a photo";
         case 3:
             (void)AddSlide(task, session);
             row.push_back(Slide(row.back()));

@@ -31,12 +31,16 @@ protected:
     void AddSlides(int count) {
         for (int i = 0; i < count; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
     }
-    void DropPhoto(const char* name, std::optional<size_t> nextSlide = {}) {
-        std::unique_ptr<MVObject> photo[] = {MVImageSource(name, kPhoto).CreateObject()};
-        photo[0]->SetName(name);
-        const size_t place = PlaceOnSlides(session.GetProject(), Composition(), photo, nextSlide);
-        Composition().InsertChild(place, std::move(photo[0]));
+    void DropPhotos(const std::vector<const char*>& names, std::optional<size_t> nextSlide = {}) {
+        std::vector<std::unique_ptr<MVObject>> photos;
+        for (const char* const name : names) {
+            photos.push_back(MVImageSource(name, kPhoto).CreateObject());
+            photos.back()->SetName(name);
+        }
+        const size_t place = PlaceOnSlides(session.GetProject(), Composition(), photos, nextSlide);
+        for (auto& photo : photos) Composition().InsertChild(place, std::move(photo));
     }
+    void DropPhoto(const char* name, std::optional<size_t> nextSlide = {}) { DropPhotos({name}, nextSlide); }
     // Deletes what has such a name on the slide; "" stands for all that is there.
     void Delete(size_t slide, const std::string& name = "") {
         session.SetCurrentTime(std::llround(ListSlides(Composition())[slide].start));
@@ -92,6 +96,7 @@ TEST_F(SlideMarksTest, DrawnSlidesStayWhenTheyAreEmptiedBesidePhotos) {
     EXPECT_EQ(Look(), "| | photo | | a | ");
     Delete(2);
     EXPECT_EQ(Look(), "| | | a | ") << "only photos take their slides along";
+    session.SetCurrentTime(Composition().duration);
     DropPhoto("end");
     EXPECT_EQ(DeleteSlide(task, session, 1), LResult::Done);
     EXPECT_EQ(Look(), "| | a | end | ");
@@ -228,6 +233,32 @@ TEST_F(SlideMarksTest, ANewPhotoFillsASlideThatHasLostItsOwn) {
     EXPECT_EQ(Look(), "p | row | new title | r | ");
     DropPhoto("end");
     EXPECT_EQ(Look(), "p | row | new title | r | end | ");
+}
+
+TEST_F(SlideMarksTest, TheFirstPhotoFillsAnEmptySlideBehindOneThatFades) {
+    AddSlides(3);
+    Delete(2);
+    for (MVObject& left : Composition().Objects()) left.GetTransform().GetOpacity().SetKeyAtTime(0.5, 300);
+    DropPhoto("new");
+    EXPECT_EQ(Look(), "b a | b a | b a | new | ");
+}
+
+TEST_F(SlideMarksTest, PhotosThatComeTogetherFillTheSlidesThatHaveLostTheirs) {
+    Composition().RemoveChildren();
+    for (const char* name : {"p", "q", "r"}) {
+        DropPhoto(name);
+        session.SetCurrentTime(Composition().duration - 1);
+        MVEdit edit(session, "");
+        AddObject(session, edit, std::make_unique<MVObjectShape>("")).SetName("on-" + std::string(name));
+    }
+    for (const size_t slide : {0, 1}) Delete(slide, slide == 0 ? "p" : "q");
+    DropPhotos({"x", "y", "z"});
+    EXPECT_EQ(Look(), "on-p | on-q | r on-r | x | y | z | ") << "they follow each other";
+    for (const size_t slide : {5, 4, 3}) EXPECT_EQ(DeleteSlide(task, session, slide), LResult::Done);
+    Delete(2, "r");
+    Delete(1, "none");
+    DropPhotos({"x", "y", "z", "end"});
+    EXPECT_EQ(Look(), "x on-p | y on-q | z on-r | end | ");
 }
 
 TEST_F(SlideMarksTest, ANewPhotoComesBehindATextThatTookThePlaceOfTheOldOne) {

@@ -833,6 +833,7 @@ TEST_F(SlideShow, AnEmptySlideStaysBesideWhatIsMoved) {
     session.SetCurrentTime(0);
     DeleteObjects(session, {find("лиса")->Serial()}, "");
     ASSERT_THAT(starts(), ElementsAre(0, 1000));
+    session.SetCurrentTime(Composition().duration);
     PlaceNewPhoto();  // behind the fox, which marks the empty slide
     Composition().InsertChild(0, std::move(added_[0]));
     EXPECT_EQ(DuplicateSlide(task, session, 1), LResult::Done);

@@ -54,8 +54,7 @@ bool IsEmptySlide(const MVSourceComposition& composition, const MVSlideArrangeme
         return !IsNeverSeen(object) && show.FindHome(object).Has(page) && !isForAll;
     };
     const bool mayBeFilled = show.pages[page].isDrawn || show.pages[page].hasLostPhoto;
-    return (show.IsSlideShow() || show.pages.size() == 1) && mayBeFilled &&
-           std::ranges::none_of(composition.Objects(), isOnIt);
+    return mayBeFilled && std::ranges::none_of(composition.Objects(), isOnIt);
 }
 
 // In front of the other photos, or if there are none, behind the title that was over those
@@ -68,22 +67,33 @@ size_t FindPlaceForPhoto(const MVSourceComposition& composition, const MVObject*
     return place;
 }
 
-// If the slide that is shown is empty, or has lost its photo, a new one fills it, behind what was in front of the old
-// one. An image lasts as long as the slide, which gets the length of a video, and isn't shorter than an image if it was
-// empty; but in a long show, the time behind the last one may stay empty. The first of several photos only fills an
-// empty last slide, as they follow each other. Returns the photo's place; none if it needs a slide, also since a ground
-// would hide it there.
-std::optional<size_t> FillSlide(MVProject& project, MVSourceComposition& composition, std::unique_ptr<MVObject>& photo,
-                                bool isAlone) {
-    const MVSlideArrangement before = KeepSlides(composition);
-    if (before.pages.empty() || composition.currentTime >= composition.duration) return {};
-    const size_t page = FindPageAtTime(before.pages, static_cast<double>(composition.currentTime));
-    const bool isEmpty = IsEmptySlide(composition, before, page), isLast = page + 1 == before.pages.size();
-    if (isEmpty ? !isAlone && !isLast : !isAlone || !before.pages[page].hasLostPhoto) return {};
-    const auto hidesPhoto = [&](const MVObject& left) {
-        return before.FindHome(left).Has(page) && CoversFrame(composition, left);
+// The slides that new photos fill: the one that is shown, if it is empty or has lost its photo, and others like it
+// beside that. As photos follow each other, all of them have to find room there, or go on behind the last slide. None
+// if they need slides of their own, also since a ground would hide them there.
+MVSlideRange FindSlidesToFill(const MVSourceComposition& composition, size_t photos) {
+    const MVSlideArrangement show = KeepSlides(composition);
+    if (photos == 0 || show.pages.empty() || composition.currentTime >= composition.duration) return {};
+    const auto mayBeFilled = [&](size_t page) {
+        const auto hidesPhoto = [&](const MVObject& left) {
+            return show.FindHome(left).Has(page) && CoversFrame(composition, left);
+        };
+        return (show.pages[page].hasLostPhoto || IsEmptySlide(composition, show, page)) &&
+               std::ranges::none_of(composition.Objects(), hidesPhoto);
     };
-    if (std::ranges::any_of(composition.Objects(), hidesPhoto)) return {};
+    const size_t shown = FindPageAtTime(show.pages, static_cast<double>(composition.currentTime));
+    MVSlideRange found{shown, shown};
+    while (found.last < show.pages.size() && found.Count() < photos && mayBeFilled(found.last)) ++found.last;
+    while (found.Count() > 0 && found.Count() < photos && found.first > 0 && mayBeFilled(found.first - 1))
+        --found.first;
+    return found.Count() == photos || found.last == show.pages.size() ? found : MVSlideRange();
+}
+
+// The photo lies behind what was in front of the old one. An image lasts as long as the slide, which gets the length of
+// a video, and isn't shorter than an image if it was empty; but in a long show, the time behind the last one may stay
+// empty. Returns the photo's place.
+size_t FillSlide(MVProject& project, MVSourceComposition& composition, std::unique_ptr<MVObject>& photo, size_t page) {
+    const MVSlideArrangement before = KeepSlides(composition);
+    const bool isEmpty = IsEmptySlide(composition, before, page);
     const MVObject* const others = FindFrontPhoto(composition, before);
     size_t place = FindPlaceForPhoto(composition, others);
     for (MVObject& left : composition.Objects()) {
@@ -103,7 +113,8 @@ std::optional<size_t> FillSlide(MVProject& project, MVSourceComposition& composi
     const MVObject& added = composition.InsertChild(place, std::move(photo));
     MVSlideArrangement show = KeepSlides(composition);
     const bool isClip = added.GetSourceDuration() > 0;
-    if (isClip || (isEmpty && length > newLength)) show.row[page].SetLength(length);
+    const size_t newPage = FindPageAtTime(show.pages, GetTimeSpan(added).start);  // among photos, a fade is no page
+    if (isClip || (isEmpty && length > newLength)) show.row[newPage].SetLength(length);
     for (const MVObject& words : composition.Objects()) {  // a clip may be shorter
         if (words.flags & kIsWords && before.FindHome(words).Has(page))
             show.wordsEnd = std::max(show.wordsEnd, GetTimeSpan(words).end);
@@ -111,6 +122,29 @@ std::optional<size_t> FillSlide(MVProject& project, MVSourceComposition& composi
     ArrangeObjects(project, composition, show);
     place = composition.IndexOfChild(added);
     photo.reset(static_cast<MVObject*>(composition.TakeChild(added).release()));
+    return place;
+}
+
+bool IsSeen(const std::unique_ptr<MVObject>& object) { return !IsSound(*object); }
+
+// What finds no room there comes behind them.
+size_t FillSlides(MVProject& project, MVSourceComposition& composition, std::span<std::unique_ptr<MVObject>> added,
+                  const MVSlideRange& slides) {
+    std::ranges::stable_partition(added, IsSeen);
+    const std::span photos = added.first(slides.Count()), others = added.subspan(slides.Count());
+    std::vector<const MVObject*> placed;
+    size_t place = 0, page = slides.first;
+    for (auto& photo : photos) {
+        place = FillSlide(project, composition, photo, page);
+        placed.push_back(&composition.InsertChild(place, std::move(photo)));
+        page = FindPageAtTime(KeepSlides(composition).pages, GetTimeSpan(*placed.back()).start) + 1;
+    }
+    if (!others.empty()) place = PlaceOnSlides(project, composition, others);
+    for (size_t i = placed.size(); i-- > 0;) {  // all come to one place, behind what is in front of any of them
+        const size_t own = composition.IndexOfChild(*placed[i]);
+        photos[i].reset(static_cast<MVObject*>(composition.TakeChild(*placed[i]).release()));
+        place = std::max(own, place - (own < place));
+    }
     return place;
 }
 
@@ -233,14 +267,9 @@ size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition, std::
     const auto sentences = std::ranges::stable_partition(added, std::not_fn(IsSentence));
     if (!sentences.empty() && added.size() > 1)
         return PlaceWithSentences(project, composition, added, sentences.size(), nextSlide, areRecorded);
-    const bool mayFill = !IsSound(*added[0]) && !nextSlide;
-    if (const auto filled = mayFill ? FillSlide(project, composition, added[0], added.size() == 1) : std::nullopt) {
-        if (added.size() == 1) return *filled;
-        const MVObject& first = composition.InsertChild(*filled, std::move(added[0]));
-        const size_t place = PlaceOnSlides(project, composition, added.subspan(1));
-        added[0].reset(static_cast<MVObject*>(composition.TakeChild(first).release()));
-        return place;
-    }
+    const auto photoCount = static_cast<size_t>(std::ranges::count_if(added, IsSeen));
+    const MVSlideRange white = nextSlide ? MVSlideRange() : FindSlidesToFill(composition, photoCount);
+    if (white.Count() > 0) return FillSlides(project, composition, added, white);
     std::vector<MVObject*> songs, photos;
     for (const auto& object : added) (IsSound(*object) ? songs : photos).push_back(object.get());
     MVSlideArrangement show = ListOrMakeSlides(composition, !photos.empty());

@@ -33,10 +33,11 @@ std::vector<MVObject*> ListWithAttached(const MVEditorSession& session, MVObject
 double GetFirstSlideLength(const MVSourceComposition& composition, double shortest);
 
 // Sets the times of objects that are about to be added. Images and videos fill the frame and become new slides in front
-// of `nextSlide`, or else at the end; but a single one fills the current slide if that is empty, or has lost its photo,
-// and nothing would hide the new one. Music plays below all slides, one song after the other, and short sounds follow
-// each other from the start of the current one, or of the first new one that comes with them. Returns the place of the
-// new objects among the others: in front of the other photos, but behind titles and captions.
+// of `nextSlide`, or else at the end; but if the current slide is empty, or has lost its photo, they fill that, and
+// others like it beside it, unless something would hide them there. Music plays below all slides, one song after the
+// other, and short sounds follow each other from the start of the current one, or of the first new one that comes with
+// them. Returns the place of the new objects among the others: in front of the other photos, but behind titles and
+// captions.
 size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition, std::span<std::unique_ptr<MVObject>> added,
                      std::optional<size_t> nextSlide = {}, bool areRecorded = false);
 
