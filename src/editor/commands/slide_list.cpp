@@ -78,7 +78,7 @@ std::vector<MVSlide> ListSlides(const MVSourceComposition& composition) {
             MVTimeSpan span{-HUGE_VAL, HUGE_VAL};
             if (isCut) span = {std::max(GetTimeSpan(object).start, 0.0), GetTimeSpan(object).end};
             MVAnimationBase* const parameter = FindLook(object, look.id);
-            if (!parameter) continue;
+            if (!parameter || span.start > span.end) continue;  // or it ended before the show
             for (const MVKey& key : parameter->KeyList()) {
                 const double exact = static_cast<double>(object.origin) + key.time;
                 const bool endsThere = std::abs(exact - photosEnd) < 1 && GetTimeSpan(object).end == photosEnd;
