@@ -814,6 +814,33 @@ TEST_F(SlideShow, SongsFollowEachOther) {
     }
 }
 
+// The summer begins with the sixth photo, after a pause.
+TEST_F(SlideShow, SongsOfSeasonsAreNeverHeardTogether) {
+    Composition().RemoveChildren();
+    Composition().duration = kNewDuration;
+    for (int i = 0; i < 10; ++i) AddPhoto();
+    Composition().AppendChild(MVAudioSource("/весна.wav", 1000, 2, 23'000).CreateObject());
+    Composition().AppendChild(MVAudioSource("/лето.wav", 1000, 2, 22'000).CreateObject()).origin = 25'000;
+    const struct {
+        std::function<LResult()> change;
+        int64_t start;
+    } cases[] = {
+        {[&] { return SetSlideLength(task, session, 1, 9000); }, 29'000},
+        {[&] { return SetSlideLength(task, session, 1, 1000); }, 23'000},  // when the spring has ended
+        {[&] { return DeleteSlide(task, session, 1); }, 23'000},
+        {[&] { return MoveSlide(task, session, 0, 7); }, 23'000},
+        {[&] { return MoveSlide(task, session, 7, 0); }, 30'000},
+        {[&] { return MoveSlide(task, session, 5, 1); }, 25'000},  // its first photo is moved without it
+        {[&] { return MoveSlide(task, session, 5, 8); }, 25'000},
+    };
+    for (const auto& [change, start] : cases) {
+        EXPECT_EQ(change(), LResult::Done);
+        EXPECT_EQ(find("весна")->GetEnd(), 23'000);
+        EXPECT_EQ(find("лето")->GetStart(), start) << times();
+        session.Undo();
+    }
+}
+
 // Who replaces the music of a film listens to the new song first. But the second of two songs has its own slides.
 TEST_F(SlideShow, ANewSongTakesThePlaceOfTheFirstOne) {
     session.showsStoryboard = true;

@@ -247,7 +247,19 @@ std::vector<MVPlacement> MVSlideRow::Place(const MVObject& object) const {
     return places;
 }
 
-// Words go with their page, at their full length. So does the start of music, unless it begins with the show.
+bool MVSlideRow::HasMoved(size_t page) const {
+    std::vector<size_t> order;
+    for (const MVNewPage& each : show_.row) {
+        if (each.source < show_.CountPages()) order.push_back(each.source);
+    }
+    const auto own = std::ranges::find(order, page);
+    if (own == order.end() || std::ranges::is_sorted(order)) return false;
+    order.erase(own);
+    return std::ranges::is_sorted(order);
+}
+
+// Words go with their page, at their full length. So does the start of music, unless it begins with the show. But a
+// song stays when its photo is moved elsewhere, and waits for the end of the one before it.
 std::vector<MVPlacement> MVSlideRow::PlaceSound(const MVObject& sound, const MVMusic& music,
                                                 const std::vector<MVMusic>& all) const {
     const MVTimeSpan span = GetTimeSpan(sound);
@@ -262,8 +274,10 @@ std::vector<MVPlacement> MVSlideRow::PlaceSound(const MVObject& sound, const MVM
                                  return other.GetStart() >= show_.end && !(other.sounds[0]->flags & kIsWords) &&
                                         show_.FindHome(other.GetSpan()).Count() > 1;
                              });
+    const MVMusic* const songBefore = FindSongBefore(music, all, show_);
+    const double earliest = songBefore ? PlaceSound(*songBefore->sounds.back(), *songBefore, all)[0].to.end : 0;
     const auto place = [&](double newStart) {
-        const double start = newStart + span.start - musicStart, end = start + span.GetLength();
+        const double start = std::max(newStart, earliest) + span.start - musicStart, end = start + span.GetLength();
         const bool isLast = &sound == music.sounds.back() && !music.isWords && start < GetEnd();
         const bool endsWithShow = isLast && ((span.end > show_.end - show_.tolerance && !hasNextSong) ||
                                              (newStart == musicStart && end > GetEnd()));
@@ -273,6 +287,7 @@ std::vector<MVPlacement> MVSlideRow::PlaceSound(const MVObject& sound, const MVM
     if (musicStart < show_.begin || (home == 0 && !music.isWords)) return {place(musicStart)};
     if (!music.isWords && home == show_.FindFirstPhoto())
         return {place(std::max(starts_[FindBeginning(home)] + musicStart - show_.pages[home].start, show_.begin))};
+    if (AreSongs(music, show_) && HasMoved(home)) return {place(musicStart)};
     const MVSlideRange photo = show_.GetPagesLike(home);
     // From the start of the page. If that gets too short, they begin earlier.
     const auto getDistance = [&](double newLength) {

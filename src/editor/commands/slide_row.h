@@ -37,6 +37,7 @@ private:
         return {span.start + way, span.end + way};
     }
     bool IsOnAll(const MVObject& object) const;
+    bool HasMoved(size_t page) const;               // alone, while the others are in order
     MVSlideRange FindNewPhotos(size_t page) const;  // that follow each other there; an empty range if it has none
     // True if it is new, and what lies there over the photos on both sides also lies on it.
     bool IsWithin(size_t page, const MVSlideRange& home) const;

@@ -289,6 +289,22 @@ std::optional<size_t> FindLaterPage(const MVMusic& speech, const std::vector<MVM
     return static_cast<size_t>(next - show.row.begin());
 }
 
+bool AreSongs(const MVMusic& music, const MVSlideArrangement& show) {
+    const MVObject& last = *music.sounds.back();
+    const bool isCutByEnd = music.GetEnd() > show.end - show.tolerance && !IsShort(last);
+    return !music.isWords && IsStereo(last) && (isCutByEnd || music.GetSpan().GetLength() > kLongestSpeech);
+}
+
+const MVMusic* FindSongBefore(const MVMusic& song, const std::vector<MVMusic>& all, const MVSlideArrangement& show) {
+    const MVMusic* last = nullptr;
+    if (!AreSongs(song, show)) return last;
+    for (const MVMusic& other : all) {
+        const bool isBefore = other.GetEnd() <= song.GetStart() && AreSongs(other, show);
+        if (isBefore && (!last || other.GetEnd() > last->GetEnd())) last = &other;
+    }
+    return last;
+}
+
 void KeepFadeOut(const MVSourceComposition& composition, MVObject& sound, const MVTimeSpan& before, double showBefore) {
     constexpr double kAtEnd = 1000;  // in milliseconds; the longest silence after a fade
     constexpr double kSilent = -40;  // in decibels
