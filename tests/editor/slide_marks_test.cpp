@@ -261,6 +261,24 @@ TEST_F(SlideMarksTest, PhotosThatComeTogetherFillTheSlidesThatHaveLostTheirs) {
     EXPECT_EQ(Look(), "x on-p | y on-q | z on-r | end | ");
 }
 
+TEST_F(SlideMarksTest, ANewPhotoFillsTheSlideWhoseOwnWasDeletedInTheTimeline) {
+    AddSlides(1);  // a title, which needs no photo
+    for (const char* name : {"p", "q"}) {
+        DropPhoto(name);
+        session.SetCurrentTime(Composition().duration - 1);
+        MVEdit edit(session, "");
+        AddObject(session, edit, std::make_unique<MVObjectShape>("")).SetName("on-" + std::string(name));
+    }
+    session.showsStoryboard = false;
+    Delete(1, "p");
+    session.showsStoryboard = true;
+    DropPhoto("new");
+    EXPECT_EQ(Look(), "b a | new on-p | q on-q | ");
+    session.SetCurrentTime(0);
+    DropPhoto("end");
+    EXPECT_EQ(Look(), "b a | new on-p | q on-q | end | ");
+}
+
 TEST_F(SlideMarksTest, ANewPhotoComesBehindATextThatTookThePlaceOfTheOldOne) {
     AddSlides(1);
     DropPhoto("p");

@@ -50,7 +50,8 @@ enum MVSlideKeyFlags : uint64_t {
 };
 constexpr int kMarkShift = 32;  // of kPhotoMark in the flags of a key
 
-// The photo of a page has its own serial number here, in the userData of its position. So copies have no mark.
+// The photo of a page has its own serial number here, in the userData of its position, and so have captions whose photo
+// was deleted in the timeline. So copies have no mark.
 constexpr int kPhotoShift = 32;
 
 // Parts of one drawing, each on other slides, have its serial number here, in the userData of their scales.

@@ -77,7 +77,10 @@ MVSlideRange FindSlidesToFill(const MVSourceComposition& composition, size_t pho
         const auto hidesPhoto = [&](const MVObject& left) {
             return show.FindHome(left).Has(page) && CoversFrame(composition, left);
         };
-        return (show.pages[page].hasLostPhoto || IsEmptySlide(composition, show, page)) &&
+        const MVObject* const title =
+            show.pages[page].isTitle ? composition.FindObject(show.pages[page].photo) : nullptr;
+        const bool hasLostPhoto = show.pages[page].hasLostPhoto || (title && HadPage(*title));
+        return (hasLostPhoto || IsEmptySlide(composition, show, page)) &&
                std::ranges::none_of(composition.Objects(), hidesPhoto);
     };
     const size_t shown = FindPageAtTime(show.pages, static_cast<double>(composition.currentTime));

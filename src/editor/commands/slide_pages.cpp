@@ -43,11 +43,6 @@ const MVKey* FindLostPhoto(const MVObject& object) {
     return mark == keys.end() ? nullptr : &*mark;
 }
 
-// True if it had a page of its own when slides were last arranged.
-bool IsMarkedPhoto(const MVObject& object) {
-    return object.GetTransform().GetPosition().userData >> kPhotoShift == static_cast<uint64_t>(object.Serial());
-}
-
 // True if photos are there only for a moment: they fade, or the ends of the title were set by eye.
 bool IsWithoutPhoto(const MVTimeSpan& span, const std::vector<Scene>& photos) {
     double shared = 0;
@@ -295,11 +290,15 @@ double FindEmptyRest(const MVSourceComposition& composition, const MVTimeSpan& p
 bool HasBackground(const MVSourceComposition& composition, const std::vector<Scene>& scenes,
                    const std::vector<MVSlide>& slides) {
     const double tolerance = GetSlideTolerance(composition);
-    return scenes.size() == 1 && !scenes[0].hasLostPhoto && !IsMarkedPhoto(*scenes[0].object) &&
+    return scenes.size() == 1 && !scenes[0].hasLostPhoto && !HadPage(*scenes[0].object) &&
            scenes[0].start < slides.front().start + tolerance && scenes[0].end > slides.back().start + tolerance;
 }
 
 }  // namespace
+
+bool HadPage(const MVObject& object) {
+    return object.GetTransform().GetPosition().userData >> kPhotoShift == static_cast<uint64_t>(object.Serial());
+}
 
 bool IsLargePicture(const MVSourceComposition& composition, const MVObject& object) {
     if (!IsPicture(object) || object.isSketch) return false;  // sketches are transparent
@@ -316,7 +315,7 @@ bool IsLargePicture(const MVSourceComposition& composition, const MVObject& obje
 
 bool IsPhoto(const MVSourceComposition& composition, const MVObject& object) {
     if (!IsPicture(object) || object.isSketch || object.flags & kHasPoses) return false;
-    return IsMarkedPhoto(object) || IsLargePicture(composition, object);
+    return HadPage(object) || IsLargePicture(composition, object);
 }
 
 bool HasLargePicture(const MVSourceComposition& composition, const MVTimeSpan& span) {
@@ -422,7 +421,7 @@ void RememberPhoto(MVObject& photo) {
 void RememberPhotos(const MVSourceComposition& original, const MVSourceComposition& copy) {
     const std::vector<MVObject*> objects = original.ListObjects(), copies = copy.ListObjects();
     for (size_t i = 0; i < objects.size(); ++i) {
-        if (IsMarkedPhoto(*objects[i])) RememberPhoto(*copies[i]);
+        if (HadPage(*objects[i])) RememberPhoto(*copies[i]);
     }
 }
 

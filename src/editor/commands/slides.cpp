@@ -261,6 +261,21 @@ bool ClosePages(const MVSourceComposition& composition, const std::set<MVSerial>
     return losesPhotos;
 }
 
+// In the timeline, captions go on without their photo. A new one may still fill their slide.
+void RememberCaptions(const MVSourceComposition& composition, const std::vector<MVSerial>& deleted,
+                      const MVSlideArrangement& show) {
+    for (const MVSerial serial : deleted) {
+        const MVObject* const photo = composition.FindObject(serial);
+        if (!photo || !IsPicture(*photo) || !HadPage(*photo)) continue;
+        const MVSlideRange pages = show.FindHome(*photo);
+        for (MVObject& left : composition.Objects()) {
+            const MVSlideRange home = show.FindHome(left);
+            const bool isOnIt = home.Count() > 0 && home.first >= pages.first && home.last <= pages.last;
+            if (isOnIt && !IsNeverSeen(left) && !IsPicture(left)) RememberPhoto(left);
+        }
+    }
+}
+
 // Photos that are added next take the place of the page that was there, unless it was the last one.
 void KeepPlaceOfDeleted(MVEditorSession& session, const MVSlideArrangement& show, size_t newPage) {
     session.KeepNextSlide({session.GetComposition()->Serial(), show.GetStart(newPage), show.GetStart(newPage + 1)});
@@ -490,6 +505,7 @@ void DeleteObjects(MVEditorSession& session, const std::vector<MVSerial>& object
         if (show.IsSlideShow()) show = KeepSlides(composition);
     } else {  // slides that were drawn are still there when the storyboard is opened again
         show = KeepSlides(composition);
+        RememberCaptions(composition, objects, show);
         if (std::ranges::none_of(show.pages, &MVPage::isDrawn)) show.row.clear();
     }
     const bool hasPhotos = show.IsSlideShow() || (show.pages.size() == 1 && show.pages[0].HasPhoto());
