@@ -277,6 +277,11 @@ TEST_F(SlideMarksTest, ANewPhotoFillsTheSlideWhoseOwnWasDeletedInTheTimeline) {
     session.SetCurrentTime(0);
     DropPhoto("end");
     EXPECT_EQ(Look(), "b a | new on-p | q on-q | end | ");
+    for (const size_t slide : {3, 0}) EXPECT_EQ(DeleteSlide(task, session, slide), LResult::Done);
+    session.showsStoryboard = false;
+    DeleteObjects(session, {Object(2).Serial(), Object(3).Serial()}, "");
+    session.showsStoryboard = true;
+    EXPECT_EQ(Look(), "on-p | on-q | ") << "without any photo";
 }
 
 TEST_F(SlideMarksTest, ANewPhotoComesBehindATextThatTookThePlaceOfTheOldOne) {

@@ -42,7 +42,9 @@ std::vector<double> FindStartsWithoutKeys(const MVSourceComposition& composition
         if (IsLargePicture(composition, object)) large.push_back(&object);
         if (!HasSlideKeys(object)) unmarked.push_back(&object);
     }
-    if (unmarked.size() == count) return FindStartsBehindDrawings(composition);
+    // In the timeline, all photos may have been deleted behind their captions.
+    const bool hasCaptions = count == 0 && std::ranges::any_of(composition.Objects(), HadPage);
+    if (unmarked.size() == count && !hasCaptions) return FindStartsBehindDrawings(composition);
     std::vector<double> starts = FindStartsOfTitles(composition);
     for (const MVObject* const photo : unmarked) {
         const MVTimeSpan span = GetTimeSpan(*photo);

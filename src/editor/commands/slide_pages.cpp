@@ -90,7 +90,9 @@ std::vector<Scene> ListPhotos(const MVSourceComposition& composition) {
 // What has slides of its own between the photos, and what is left on pages that have lost theirs
 std::vector<Scene> ListTitles(const MVSourceComposition& composition, const std::vector<Scene>& photos) {
     const auto end = static_cast<double>(composition.duration);
-    const auto needsPage = [](const MVObject& object) { return FindLostPhoto(object) || object.isSketch; };
+    const auto needsPage = [](const MVObject& object) {
+        return FindLostPhoto(object) || object.isSketch || (!IsPicture(object) && HadPage(object));
+    };
     const bool hasPhotos = !photos.empty() || std::ranges::any_of(composition.Objects(), needsPage);
     std::vector<Scene> titles;
     for (MVObject& object : composition.Objects()) {
