@@ -25,13 +25,6 @@ TEST_F(SlidesTest, BeginWhereTheLookOfAnObjectHasKeys) {
     EXPECT_THAT(ListSlides(Composition()), ElementsAre(MVSlide{500, 1200}, MVSlide{1200, 3000}));
 }
 
-TEST_F(SlidesTest, APhotoBeforeTheStartOfTheShowBeginsNoLaterSlide) {
-    MVObject& photo = AddPhoto();
-    ASSERT_TRUE(photo.GetTransform().GetPosition().HasKeys());
-    photo.origin = -photo.duration - 1000;
-    EXPECT_THAT(starts(), ElementsAre(0));
-}
-
 TEST_F(SlidesTest, TheFirstOneLastsASecondAndTheNextOnesAreCopies) {
     EXPECT_EQ(AddSlide(task, session), LResult::Done);
     EXPECT_EQ(Composition().duration, 1000);

@@ -78,7 +78,7 @@ std::vector<MVSlide> ListSlides(const MVSourceComposition& composition) {
             // What was cut off from a picture has no slides: its first key marks its start then.
             const bool isCut = IsPicture(object) && look.id != MVPropertyId::Anchor;
             MVTimeSpan span{-HUGE_VAL, HUGE_VAL};
-            if (isCut) span = {std::max(GetTimeSpan(object).start, 0.0), std::max(GetTimeSpan(object).end, 0.0)};
+            if (isCut) span = {std::max(GetTimeSpan(object).start, 0.0), GetTimeSpan(object).end};
             MVAnimationBase* const parameter = FindLook(object, look.id);
             if (!parameter || span.start > span.end) continue;  // or it ended before the show
             for (const MVKey& key : parameter->KeyList()) {
