@@ -1567,11 +1567,23 @@ TEST_F(SlideShow, APhotoFadesInOverWhatIsDrawnOnTheLastOne) {
         MVObject& ground = Composition().InsertChild(hidesTitle ? 0 : 1, std::make_unique<MVObjectShape>("земля"));
         SetTimeSpan(ground, 8000, 12'000);
         EXPECT_EQ(MoveSlide(task, session, SlideOf("c"), SlideOf("b")), LResult::Done);
-        EXPECT_EQ(GetTimeSpan(ground), (MVTimeSpan{4000, 9000}));
+        // The photo can't come in front of what lies over the title.
+        EXPECT_EQ(GetTimeSpan(ground), (MVTimeSpan{4000, hidesTitle ? 8000.0 : 9000.0}));
         EXPECT_EQ(find("b")->GetStart(), 8000);
         const auto place = [&](const char* name) { return Composition().IndexOfChild(*find(name)); };
         EXPECT_LT(place("титул"), place("b"));
-        if (!hidesTitle) EXPECT_LT(place("b"), place("земля"));
+        if (!hidesTitle) {
+            EXPECT_LT(place("b"), place("земля"));
+            // Without that photo, nothing fades in over it, though the page stays.
+            session.showsStoryboard = true;
+            session.SetCurrentTime(10'000);
+            MVEdit edit(session, "Подписать");
+            AddObject(session, edit, std::make_unique<MVObjectText>("подпись b"));
+            edit.End();
+            DeleteObjects(session, {find("b")->Serial()}, "Удалить объект");
+            EXPECT_EQ(GetTimeSpan(ground), (MVTimeSpan{4000, 8000}));
+            session.showsStoryboard = false;
+        }
         UndoAll();
     }
 }

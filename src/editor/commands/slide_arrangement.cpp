@@ -267,6 +267,18 @@ void FadeOverDrawings(MVSourceComposition& composition, const std::map<size_t, M
     }
 }
 
+// `drawings` became longer for a photo that fades in. If something over all photos keeps that behind them, they end
+// with their page, unless the photo fades in over a picture or clip.
+void EndWithPage(const MVSourceComposition& composition, const MVSlideArrangement& show,
+                 const std::map<size_t, MVObject*>& photos, const std::vector<std::pair<size_t, MVObject*>>& drawings) {
+    for (const auto& [page, drawing] : drawings) {
+        const auto next = photos.find(page);
+        if (next == photos.end() || drawing->GetSourceDuration() > 0 || IsLargePicture(composition, *drawing)) continue;
+        if (composition.IndexOfChild(*drawing) < composition.IndexOfChild(*next->second))
+            SetTimeSpan(*drawing, drawing->GetStart(), RoundToInteger(show.GetStart(page)));
+    }
+}
+
 }  // namespace
 
 double MVNewPage::GetLength() const { return std::accumulate(lengths.begin(), lengths.end(), 0.0); }
@@ -498,6 +510,8 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
     std::map<size_t, MVObject*> drawn;         // on a page without a photo, and still there on the next one
     std::optional<double> front;               // when the photo in front of the next one began
     int inFront = 0;                           // how many more photos lie in front of earlier ones than of later ones
+    // Drawings on photos that are now there until the photo of the next page has faded in
+    std::vector<std::pair<size_t, MVObject*>> longer;
     for (const auto& [object, span, places] : moves) {
         if (places.empty()) {
             DeleteWithPage(composition, *object, show.FindHome(span).first == 0);
@@ -529,6 +543,8 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
             const bool isOverNext = !place.isPhoto && place.fadeOut > 0 && !IsNeverSeen(*object);
             if (isOverNext && !show.pages[show.row[place.pages.last - 1].source].photo)
                 drawn[place.pages.last] = parts[i];
+            else if (isOverNext && home.Count() > 0 && before.end < show.pages[home.last - 1].end + 1)
+                longer.emplace_back(place.pages.last, parts[i]);
             if (!place.isPhoto) continue;
             photos[place.pages.first] = last[place.pages.last] = parts[i];
             if (!IsPicture(*parts[i]) || parts[i]->isSketch) continue;
@@ -541,6 +557,7 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
     show.MarkSlides(composition);
     FadeOverEachOther(composition, show, photos, last, inFront > 0);
     FadeOverDrawings(composition, photos, drawn);
+    EndWithPage(composition, show, photos, longer);
 }
 
 int64_t FindSeenTime(const MVSourceComposition& composition, double time) {

@@ -152,7 +152,10 @@ MVPlacement MVSlideRow::PlaceOnPages(const MVObject& object, const MVSlideRange&
         placement.isOnlyMoved &= placement.fadePace == 1;
     } else {
         // What was dragged somewhat beyond its page keeps that, unless its page was the last one, or is that now.
-        const double beside = isFollowed && !isLast ? std::max(rest - show_.GetFadeAfter(home.last - 1), 0.0) : 0;
+        // Neither was it dragged if it lasted until the next photo had faded in, which is now deleted.
+        const bool isDragged = next >= show_.pages.size() || !IsSame(rest, show_.pages[next].lostFade);
+        const double beside =
+            isFollowed && !isLast && isDragged ? std::max(rest - show_.GetFadeAfter(home.last - 1), 0.0) : 0;
         placement.fadeOut = std::min(rest, fadeOut + beside);
     }
     return placement;

@@ -244,7 +244,7 @@ bool ClosePages(const MVSourceComposition& composition, const std::set<MVSerial>
             const bool keepsPage = hasOtherTitle || (isElsewhere && HasOwnPose(*object, page));  // without a mark
             if (!isDeleted(object) && !keepsPage) MarkLostPhoto(*object, page, isInFront);
         }
-        page.fadeIn = 0;
+        page.lostFade = std::exchange(page.fadeIn, 0);
         if (isOnly) show.empty = 0;  // new photos take their time from the song again
         for (size_t each = closed.first; each < closed.last; ++each) {
             MVPage& left = show.pages[each];
