@@ -233,20 +233,47 @@ bool HasOnlyPhotosBefore(const MVSourceComposition& composition, const MVObject&
            });
 }
 
-// `photos` are those of the new pages with which they begin, and `last` those of the pages before. If later ones mostly
-// lie in front, this goes for all of them.
-void FadeOverEachOther(MVSourceComposition& composition, const MVSlideArrangement& show,
-                       const std::map<size_t, MVObject*>& photos, const std::map<size_t, MVObject*>& last,
-                       bool areLaterInFront) {
-    for (const auto& [page, photo] : photos) AdaptFadeIn(*photo, page == 0);
-    for (const auto& [page, photo] : last) {
-        const auto next = photos.find(page);
-        if (next == photos.end()) continue;
+// What meets where new pages begin, by these
+struct Borders {
+    std::map<size_t, MVObject*> photos;  // of the new pages
+    std::map<size_t, MVObject*> last;    // photos of the pages before
+    std::map<size_t, MVObject*> drawn;   // what goes on behind a page without a photo
+    // Drawings on photos that are now there until the next photo has faded in
+    std::vector<std::pair<size_t, MVObject*>> longer;
+    std::optional<double> front;  // when the photo in front of the next one began
+    int inFront = 0;              // how many more photos lie in front of earlier ones than of later ones
+};
+
+// `span` is where the object was, apart from what went beyond its pages, and `end` all of it.
+void AddToBorders(const MVSlideArrangement& show, const MVPlacement& place, const MVTimeSpan& span, double end,
+                  MVObject& object, Borders& borders) {
+    if (place.isPhoto) {
+        borders.photos[place.pages.first] = borders.last[place.pages.last] = &object;
+        if (!IsPicture(object) || object.isSketch) return;
+        RememberPhoto(object);
+        if (borders.front) borders.inFront += span.start <= *borders.front ? 1 : -1;
+        borders.front = span.start;
+    } else if (place.fadeOut > 0 && !IsNeverSeen(object)) {
+        const MVSlideRange home = show.FindHome(span);
+        if (!show.pages[show.row[place.pages.last - 1].source].photo) {
+            borders.drawn[place.pages.last] = &object;
+        } else if (home.Count() > 0 && end < show.pages[home.last - 1].end + 1) {
+            borders.longer.emplace_back(place.pages.last, &object);
+        }
+    }
+}
+
+// If later photos mostly lie in front, this goes for all of them.
+void FadeOverPhotos(MVSourceComposition& composition, const MVSlideArrangement& show, const Borders& borders) {
+    for (const auto& [page, photo] : borders.photos) AdaptFadeIn(*photo, page == 0);
+    for (const auto& [page, photo] : borders.last) {
+        const auto next = borders.photos.find(page);
+        if (next == borders.photos.end()) continue;
         // In the timeline, a photo may also have got a start before its slide.
         if (GetSharedTime(GetTimeSpan(*photo), GetTimeSpan(*next->second)) < show.tolerance) {
             // The user may let it fade in there later.
             const bool arePhotos = IsPicture(*photo) && IsPicture(*next->second);
-            if (areLaterInFront && arePhotos && HasOnlyPhotosBefore(composition, *photo, *next->second))
+            if (borders.inFront > 0 && arePhotos && HasOnlyPhotosBefore(composition, *photo, *next->second))
                 PutBeside(composition, *photo, *next->second, true);
             continue;
         }
@@ -257,26 +284,41 @@ void FadeOverEachOther(MVSourceComposition& composition, const MVSlideArrangemen
     }
 }
 
-// `drawn` is what goes on behind a page without a photo, by the next pages.
-void FadeOverDrawings(MVSourceComposition& composition, const std::map<size_t, MVObject*>& photos,
-                      const std::map<size_t, MVObject*>& drawn) {
-    for (const auto& [page, object] : drawn) {
-        const auto next = photos.find(page);
-        if (next != photos.end() && GetFadeIn(*next->second) > 0)
+void FadeOverDrawings(MVSourceComposition& composition, const Borders& borders) {
+    for (const auto& [page, object] : borders.drawn) {
+        const auto next = borders.photos.find(page);
+        if (next != borders.photos.end() && GetFadeIn(*next->second) > 0)
             PutBeside(composition, FindFrontOf(composition, *object, *next->second), *next->second, true);
     }
 }
 
-// `drawings` became longer for a photo that fades in. If something over all photos keeps that behind them, they end
-// with their page, unless the photo fades in over a picture or clip.
-void EndWithPage(const MVSourceComposition& composition, const MVSlideArrangement& show,
-                 const std::map<size_t, MVObject*>& photos, const std::vector<std::pair<size_t, MVObject*>>& drawings) {
-    for (const auto& [page, drawing] : drawings) {
-        const auto next = photos.find(page);
-        if (next == photos.end() || drawing->GetSourceDuration() > 0 || IsLargePicture(composition, *drawing)) continue;
+// If something over all photos keeps the next one behind the drawings that became longer for it, they end with their
+// page, unless it fades in over a picture or clip.
+void EndWithPage(const MVSourceComposition& composition, const MVSlideArrangement& show, const Borders& borders) {
+    for (const auto& [page, drawing] : borders.longer) {
+        const auto next = borders.photos.find(page);
+        if (next == borders.photos.end() || drawing->GetSourceDuration() > 0) continue;
+        if (IsLargePicture(composition, *drawing)) continue;
         if (composition.IndexOfChild(*drawing) < composition.IndexOfChild(*next->second))
             SetTimeSpan(*drawing, drawing->GetStart(), RoundToInteger(show.GetStart(page)));
     }
+}
+
+// Lets the parts of one object know what they were, as they may meet again.
+void RememberWhole(const MVSlideArrangement& show, const MVTimeSpan& span, const std::vector<MVPlacement>& places,
+                   const Parts& parts, bool isDrawing) {
+    if (IsSound(*parts[0])) return;
+    // With photos, a copied title is only the same drawing beside the original, and not behind other slides.
+    for (size_t i = 1; i < parts.size() && isDrawing && show.IsSlideShow(); ++i) {
+        const MVSlideRange &last = places[i - 1].pages, &next = places[i].pages;
+        const bool isCopy = show.row[last.first].source == show.row[next.first].source;
+        if (isCopy && next.first > last.last) SeparateDrawings({parts[i]});
+    }
+    // What lay over several photos, perhaps also over drawn slides beside them
+    const MVSlideRange home = show.FindHome(span);
+    const auto isPhoto = [](const MVPage& page) { return page.ShowsPhoto(); };
+    const bool wasOnPhotos = std::ranges::any_of(std::span(show.pages).subspan(home.first, home.Count()), isPhoto);
+    if (home.Count() > 1 && (!isDrawing || wasOnPhotos) && !places[0].isPhoto) RememberParts(parts);
 }
 
 }  // namespace
@@ -506,12 +548,7 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
     const int64_t duration = RoundToInteger(row.GetEnd());
     if (duration > 0) SetDuration(project, composition, duration);
     std::map<const MVTransform*, Parts> divided;
-    std::map<size_t, MVObject*> photos, last;  // by the new pages with which they begin, and those after them
-    std::map<size_t, MVObject*> drawn;         // on a page without a photo, and still there on the next one
-    std::optional<double> front;               // when the photo in front of the next one began
-    int inFront = 0;                           // how many more photos lie in front of earlier ones than of later ones
-    // Drawings on photos that are now there until the photo of the next page has faded in
-    std::vector<std::pair<size_t, MVObject*>> longer;
+    Borders borders;
     for (const auto& [object, span, places] : moves) {
         if (places.empty()) {
             DeleteWithPage(composition, *object, show.FindHome(span).first == 0);
@@ -521,17 +558,7 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
         const bool isDrawing = IsDrawing(show, *object);
         if (std::max(places.size(), show.pages.size()) > 1 && isDrawing) RememberDrawing(*object);
         const Parts parts = divided[&object->GetTransform()] = Divide(composition, *object, places.size());
-        // With photos, a copied title is only the same drawing beside the original, and not behind other slides.
-        for (size_t i = 1; i < parts.size() && isDrawing && show.IsSlideShow(); ++i) {
-            const MVSlideRange &last = places[i - 1].pages, &next = places[i].pages;
-            const bool isCopy = show.row[last.first].source == show.row[next.first].source;
-            if (isCopy && next.first > last.last) SeparateDrawings({parts[i]});
-        }
-        // What lay over several photos, perhaps also over drawn slides beside them
-        const MVSlideRange home = IsSound(*object) ? MVSlideRange() : show.FindHome(span);
-        const auto isPhoto = [](const MVPage& page) { return page.ShowsPhoto(); };
-        const bool wasOnPhotos = std::ranges::any_of(std::span(show.pages).subspan(home.first, home.Count()), isPhoto);
-        if (home.Count() > 1 && (!isDrawing || wasOnPhotos) && !places[0].isPhoto) RememberParts(parts);
+        RememberWhole(show, span, places, parts, isDrawing);
         for (size_t i = 0; i < parts.size(); ++i) {
             if (IsSound(*object)) {
                 SetTimeSpan(*parts[i], RoundToInteger(places[i].to.start), RoundToInteger(places[i].to.end));
@@ -539,25 +566,14 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
                 PlaceObject(*parts[i], span, show, places[i]);
             }
             if (IsSound(*object) || parts.size() == 1) KeepFadeOut(composition, *parts[i], before, show.end);
-            const MVPlacement& place = places[i];
-            const bool isOverNext = !place.isPhoto && place.fadeOut > 0 && !IsNeverSeen(*object);
-            if (isOverNext && !show.pages[show.row[place.pages.last - 1].source].photo)
-                drawn[place.pages.last] = parts[i];
-            else if (isOverNext && home.Count() > 0 && before.end < show.pages[home.last - 1].end + 1)
-                longer.emplace_back(place.pages.last, parts[i]);
-            if (!place.isPhoto) continue;
-            photos[place.pages.first] = last[place.pages.last] = parts[i];
-            if (!IsPicture(*parts[i]) || parts[i]->isSketch) continue;
-            RememberPhoto(*parts[i]);
-            if (front) inFront += span.start <= *front ? 1 : -1;
-            front = span.start;
+            AddToBorders(show, places[i], span, before.end, *parts[i], borders);
         }
     }
     LinkParents(divided);
     show.MarkSlides(composition);
-    FadeOverEachOther(composition, show, photos, last, inFront > 0);
-    FadeOverDrawings(composition, photos, drawn);
-    EndWithPage(composition, show, photos, longer);
+    FadeOverPhotos(composition, show, borders);
+    FadeOverDrawings(composition, borders);
+    EndWithPage(composition, show, borders);
 }
 
 int64_t FindSeenTime(const MVSourceComposition& composition, double time) {

@@ -389,8 +389,8 @@ void MoveToPage(const MVSourceComposition& composition, std::vector<MVObject*> o
         seen = std::max(seen, GetTimeSpan(*object).end - source.start);
         ++count;
     }
-    const bool keepOrder = count > 1 && seen < source.GetLength() + show.tolerance;
-    const double pace = keepOrder ? std::min(page.GetLength() / seen, 1.0) : 1;
+    const bool keepsOrder = count > 1 && seen < source.GetLength() + show.tolerance;
+    const double pace = keepsOrder ? std::min(page.GetLength() / seen, 1.0) : 1;
     double firstSong = HUGE_VAL;
     std::set<const MVObject*> songs;
     for (const MVMusic& music : ListMusic(composition, show)) {
@@ -403,7 +403,7 @@ void MoveToPage(const MVSourceComposition& composition, std::vector<MVObject*> o
     for (MVObject* const object : objects) {
         const MVTimeSpan span = GetTimeSpan(*object);
         const bool fills = object->flags & kFilledPage;
-        const double latest = keepOrder && !IsSound(*object)
+        const double latest = keepsOrder && !IsSound(*object)
                                   ? HUGE_VAL
                                   : std::max(page.GetLength() - span.GetLength(), page.GetLength() / 2);
         const double distance = songs.contains(object) ? span.start - firstSong

@@ -139,10 +139,10 @@ bool PutWordsOnPage(MVSourceComposition& composition, MVObject& sound, MVSlideAr
     if (!isStory && !isSaid(sound) && !AreNewWords(composition, sound, show, current)) return false;
     // With music, it is for the whole show, too, if nobody has spoken yet, and most of it is heard on later photos.
     const double length = GetTimeSpan(sound).GetLength();
-    const bool isTale = current == 0 && show.row.size() > 1 &&
-                        length > std::max(kLongestSpeech, 2 * page.GetLength()) &&
-                        std::ranges::none_of(composition.Objects(), isSaid);
-    sound.flags |= isTale ? kIsSong : kIsWords;
+    const bool isForAll = current == 0 && show.row.size() > 1 &&
+                          length > std::max(kLongestSpeech, 2 * page.GetLength()) &&
+                          std::ranges::none_of(composition.Objects(), isSaid);
+    sound.flags |= isForAll ? kIsSong : kIsWords;
     std::vector<MVMusic> music = ListMusic(composition, show);
     MVMusic* last = nullptr;  // on the page
     for (MVMusic& each : music) {
