@@ -568,6 +568,25 @@ TEST_F(SlidesTest, AVideoWithPosesKeepsItsEnd) {
     EXPECT_EQ(times(), "a 0-4000 ");
 }
 
+// In the timeline, the next photo has got away from the clip.
+TEST_F(SlidesTest, AFadeGetsNoLongerThanItsClipBeforeAGap) {
+    Composition().RemoveChildren();
+    Composition().duration = 16'000;
+    MVObject& clip = Composition().AppendChild(MVVideoSource("/a.mp4", LMediaVideoFormat(kPhoto), 5000).CreateObject());
+    clip.GetTransform().GetPosition().AddKeyAtTime(0);
+    clip.GetTransform().GetOpacity().SetKeyAtTime(0, 0);
+    clip.GetTransform().GetOpacity().SetKeyAtTime(1, 1000);
+    MVObject& photo = Composition().AppendChild(MVImageSource("/b.png", kPhoto).CreateObject());
+    photo.GetTransform().GetPosition().AddKeyAtTime(0);
+    SetTimeSpan(photo, 12'000, 16'000);
+    EXPECT_EQ(SetSlideLength(task, session, 0, 2000), LResult::Done);
+    EXPECT_THAT(starts(), ElementsAre(0, 1000, 12'000));
+    EXPECT_EQ(SetSlideLength(task, session, 0, 500), LResult::Done);
+    EXPECT_THAT(starts(), ElementsAre(0, 500, 11'500));
+    EXPECT_EQ(SetSlideLength(task, session, 1, 8000), LResult::Done);
+    EXPECT_THAT(starts(), ElementsAre(0, 500, 5000));
+}
+
 TEST_F(SlidesTest, LastAsLongAsTheirVideos) {
     Composition().RemoveChildren();
     session.showsStoryboard = true;

@@ -161,14 +161,16 @@ void SetLength(const MVSourceComposition& composition, MVSlideArrangement& show,
     }
 }
 
-// After the end of its clip, a slide would be empty.
+// After the end of its clip, a slide would be empty. If there already is a gap, the last slide of the clip closes it.
 double GetLongestSlide(const MVSourceComposition& composition, const MVSlideArrangement& show, size_t page,
-                       double length) {
+                       size_t slide, double length) {
     const MVObject* const photo = composition.FindObject(show.pages[page].photo);
     if (!photo) return static_cast<double>(kFarthestTime);
     const MVSlideRange all = show.GetPagesLike(page);
-    return static_cast<double>(GetLongestDuration(*photo)) - (show.GetStart(all.last) - show.GetStart(all.first)) +
-           length;
+    const double others = show.GetStart(all.last) - show.GetStart(all.first) - length;
+    const double rest = static_cast<double>(GetLongestDuration(*photo)) - others;
+    const bool closesGap = slide + 1 == show.pages[all.last - 1].slides.last && rest >= 1;
+    return closesGap ? rest : std::max(rest, length);
 }
 
 // True if one thing fills the page, such as a photo. Several scenes would get out of time with the sound.
@@ -362,7 +364,7 @@ LResult SetSlideLength(LTaskContext& task, MVEditorSession& session, size_t slid
     const size_t page = show.FindPageWith(slide);
     double& length = show.row[page].lengths[slide - show.pages[page].slides.first];
     if (slide + 1 == show.slides.size()) length += std::exchange(show.empty, 0);  // it is shown with that
-    const double longest = GetLongestSlide(*session.GetComposition(), show, page, length);
+    const double longest = GetLongestSlide(*session.GetComposition(), show, page, slide, length);
     const double others = show.row[page].GetLength() - length;  // a fade may end between two milliseconds
     const double newLength = std::min(std::round(milliseconds + others) - others, longest);
     if (!UncoverNext(*session.GetComposition(), show, page) && IsSame(length, newLength)) return LResult::Done;
