@@ -261,69 +261,77 @@ bool MVSlideRow::HasMoved(size_t page) const {
     return std::ranges::is_sorted(order);
 }
 
-// Words go with their page, at their full length. So does the start of music, unless it begins with the show. But a
-// song stays when its photo is moved elsewhere, and waits for the end of the one before it.
+// Words go with their page, at their full length. So does the start of music, unless it begins with the show.
+std::vector<double> MVSlideRow::FindStarts(const MVMusic& music, const std::vector<MVMusic>& all) const {
+    const double start = music.GetStart();
+    const size_t home = show_.FindFirstPage(music.GetSpan());
+    if (start < show_.begin || (home == 0 && !music.isWords)) return {start};
+    if (!music.isWords && home == show_.FindFirstPhoto())
+        return {std::max(starts_[FindBeginning(home)] + start - show_.pages[home].start, show_.begin)};
+    if (AreSongs(music, show_) && HasMoved(home)) return {start};
+    const MVSlideRange photo = show_.GetPagesLike(home);
+    std::vector<double> starts;
+    for (size_t i = 0; i < show_.row.size(); ++i) {
+        // If only a pose on their photo is repeated, they are heard once.
+        const bool isRepeated = music.isWords && photo.Count() == 1 && !show_.row[i].isSilent;
+        if (show_.row[i].source == home && (starts.empty() || isRepeated)) starts.push_back(FindStartOn(i, music));
+    }
+    if (!starts.empty()) return starts;
+    const auto isLeft = [&](const MVNewPage& page) { return photo.Has(page.source); };
+    const auto rest = std::ranges::find_if(show_.row, isLeft);  // other poses on the photo
+    if (rest != show_.row.end()) return {starts_[static_cast<size_t>(rest - show_.row.begin())]};
+    if (music.isWords) {
+        if (const std::optional<size_t> later = FindLaterPage(music, all, show_)) starts.push_back(starts_[*later]);
+        return starts;
+    }
+    const auto isLater = [=](const MVNewPage& page) { return page.source > home; };
+    const auto next = std::ranges::find_if(show_.row, isLater);  // goes on with that page
+    return {starts_[static_cast<size_t>(next - show_.row.begin())]};
+}
+
+// They keep their distance from the start of the page. If that gets too short for them, they begin earlier.
+double MVSlideRow::FindStartOn(size_t page, const MVMusic& music) const {
+    const MVPage& source = GetSource(page);
+    const MVTimeSpan span = music.GetSpan();
+    // In the empty time behind a photo, they belong to what follows.
+    const bool isBehindPhoto = span.start > source.end - source.rest - 1;
+    const bool isFollowed = page + 1 < show_.row.size() && show_.row[page + 1].source == show_.row[page].source + 1;
+    if (isBehindPhoto && isFollowed && !show_.HasGapBefore(page + 1)) return starts_[page + 1];
+    const double length = show_.row[page].GetLength(), distance = span.start - source.start;
+    const double newDistance =
+        show_.LosesLead(page, span.start)
+            ? -show_.GetLeadOfWords(page, -distance, span.GetLength())
+            : std::min(distance, std::max(distance * length / source.GetLength(), length - span.GetLength()));
+    return std::max(starts_[page] + newDistance, show_.begin);
+}
+
 std::vector<MVPlacement> MVSlideRow::PlaceSound(const MVObject& sound, const MVMusic& music,
                                                 const std::vector<MVMusic>& all) const {
     const MVTimeSpan span = GetTimeSpan(sound);
     const double musicStart = music.GetStart();
-    const double end = sound.flags & kIsWords ? show_.end : pagesEnd_;  // words stay with their page
-    const bool isBeyondEnd = musicStart >= end && show_.FindHome(music.GetSpan()).Count() == 0;
-    // A song waits there for more slides, but words stay with hidden ones.
-    const bool isWaiting = !music.isWords && musicStart >= show_.end;
-    if (isBeyondEnd) return {{.to = isWaiting ? span : StayBeyondEnd(span)}};
+    const double lastStart = sound.flags & kIsWords ? show_.end : pagesEnd_;  // words stay with their page
+    if (musicStart >= lastStart && show_.FindHome(music.GetSpan()).Count() == 0) {
+        // A song waits there for more slides, but words stay with hidden ones.
+        const bool isWaiting = !music.isWords && musicStart >= show_.end;
+        return {{.to = isWaiting ? span : StayBeyondEnd(span)}};
+    }
+    const MVMusic* const songBefore = FindSongBefore(music, all, show_);  // the next one waits for its end
+    const double earliest = songBefore ? PlaceSound(*songBefore->sounds.back(), *songBefore, all)[0].to.end : 0;
     const bool hasNewEnd = show_.row.back().source >= show_.CountPages();
     const bool hasNextSong = hasNewEnd && std::ranges::any_of(all, [&](const MVMusic& other) {  // with pasted photos
                                  return other.GetStart() >= show_.end && !(other.sounds[0]->flags & kIsWords) &&
                                         show_.FindHome(other.GetSpan()).Count() > 1;
                              });
-    const MVMusic* const songBefore = FindSongBefore(music, all, show_);
-    const double earliest = songBefore ? PlaceSound(*songBefore->sounds.back(), *songBefore, all)[0].to.end : 0;
-    const auto place = [&](double newStart) {
-        const double start = std::max(newStart, earliest) + span.start - musicStart, end = start + span.GetLength();
-        const bool isLast = &sound == music.sounds.back() && !music.isWords && start < GetEnd();
-        const bool endsWithShow = isLast && ((span.end > show_.end - show_.tolerance && !hasNextSong) ||
-                                             (newStart == musicStart && end > GetEnd()));
-        return MVPlacement{.to = {start, endsWithShow ? GetEnd() : end}};
-    };
-    const size_t home = show_.FindFirstPage(music.GetSpan());
-    if (musicStart < show_.begin || (home == 0 && !music.isWords)) return {place(musicStart)};
-    if (!music.isWords && home == show_.FindFirstPhoto())
-        return {place(std::max(starts_[FindBeginning(home)] + musicStart - show_.pages[home].start, show_.begin))};
-    if (AreSongs(music, show_) && HasMoved(home)) return {place(musicStart)};
-    const MVSlideRange photo = show_.GetPagesLike(home);
-    // From the start of the page. If that gets too short, they begin earlier.
-    const auto getDistance = [&](double newLength) {
-        const MVPage& page = show_.pages[home];
-        const double distance = musicStart - page.start, rest = newLength - (music.GetEnd() - musicStart);
-        return std::min(distance, std::max(distance * newLength / page.GetLength(), rest));
-    };
+    const bool endedWithShow = span.end > show_.end - show_.tolerance && !hasNextSong;
+    const bool isLast = &sound == music.sounds.back() && !music.isWords;
     std::vector<MVPlacement> places;
-    for (size_t i = 0; i < show_.row.size(); ++i) {
-        // If only a pose on their photo is repeated, they are heard once.
-        const bool isRepeated = music.isWords && photo.Count() == 1 && !show_.row[i].isSilent;
-        if (show_.row[i].source != home || !(places.empty() || isRepeated)) continue;
-        const double lead = show_.pages[home].start - musicStart;
-        const double distance = show_.LosesLead(i, musicStart)
-                                    ? -show_.GetLeadOfWords(i, lead, music.GetSpan().GetLength())
-                                    : getDistance(show_.row[i].GetLength());
-        const double start = std::max(starts_[i] + distance, show_.begin);
-        // In the empty time behind a photo, they belong to what follows.
-        const bool isBehindPhoto = musicStart > show_.pages[home].end - show_.pages[home].rest - 1;
-        const bool isFollowed = i + 1 < show_.row.size() && show_.row[i + 1].source == home + 1;
-        places.push_back(place(isBehindPhoto && isFollowed && !show_.HasGapBefore(i + 1) ? starts_[i + 1] : start));
+    for (const double newStart : FindStarts(music, all)) {
+        const double start = std::max(newStart, earliest) + span.start - musicStart, end = start + span.GetLength();
+        const bool isCutByEnd = newStart == musicStart && end > GetEnd();
+        const bool endsWithShow = isLast && start < GetEnd() && (endedWithShow || isCutByEnd);
+        places.push_back({.to = {start, endsWithShow ? GetEnd() : end}});
     }
-    if (!places.empty()) return places;
-    const auto isLeft = [&](const MVNewPage& page) { return photo.Has(page.source); };
-    const auto rest = std::ranges::find_if(show_.row, isLeft);  // other poses on the photo
-    if (rest != show_.row.end()) return {place(starts_[static_cast<size_t>(rest - show_.row.begin())])};
-    if (music.isWords) {
-        const std::optional<size_t> later = FindLaterPage(music, all, show_);
-        return later ? std::vector{place(starts_[*later])} : std::vector<MVPlacement>();
-    }
-    const auto isLater = [=](const MVNewPage& page) { return page.source > home; };
-    const auto next = std::ranges::find_if(show_.row, isLater);  // goes on with that page
-    return {place(starts_[static_cast<size_t>(next - show_.row.begin())])};
+    return places;
 }
 
 // It goes with its page. If that is deleted, it stays where the next one begins.
