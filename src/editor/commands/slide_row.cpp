@@ -114,51 +114,59 @@ MVPlacement MVSlideRow::PlaceOnPages(const MVObject& object, const MVSlideRange&
         placement.from.start = span.start;
         if (!show_.LosesLead(pages.first, span.start)) placement.to.start = MapTime(pages.first, span.start);
     }
-    const double fadeOut = GetFadeOut(pages.last - 1), rest = span.end - last.end;
     const size_t next = show_.row[pages.last - 1].source + 1;
     const bool isLast = next == show_.CountPages();  // it may have hidden poses behind the end of the show
     const bool isFollowed = pages.last < show_.row.size();
     const bool isFollowedByOther = !isFollowed || isLast || show_.row[pages.last].source != next;
     placement.losesNextPose = !placement.isPhoto && isFollowedByOther;
     placement.endedThere = ends;
-    if (!ends) {
-        if (placement.isPhoto) placement.fadeOut = fadeOut;
-        return placement;
+    if (ends) {
+        placement.isOnlyMoved = begins && placement.hasSameSlides && show_.IsSlideShow() && !(isLast && isFollowed);
+        placement.takesEndAlong = placement.isPhoto;
+        PlaceEnd(object, home, placement);
+    } else if (placement.isPhoto) {
+        placement.fadeOut = GetFadeOut(pages.last - 1);
     }
-    placement.isOnlyMoved = begins && placement.hasSameSlides && show_.IsSlideShow() && !(isLast && isFollowed);
-    placement.takesEndAlong = placement.isPhoto;
+    return placement;
+}
+
+void MVSlideRow::PlaceEnd(const MVObject& object, const MVSlideRange& home, MVPlacement& placement) const {
+    const size_t page = placement.pages.last - 1;
+    const MVPage& source = GetSource(page);
+    const MVTimeSpan span = GetTimeSpan(object);
+    const double fadeOut = GetFadeOut(page), rest = span.end - source.end;
+    const bool wasLast = home.last == show_.CountPages(), isLast = page + 1 == show_.row.size();
     // In the timeline, a photo may have got an earlier end. That gap remains until the page gets another length.
-    const bool isAsLong = IsSame(show_.row[pages.last - 1].GetLength(), last.GetLength());
+    const bool isAsLong = IsSame(show_.row[page].GetLength(), source.GetLength());
     const bool hasGap = isAsLong && rest < -show_.tolerance && !IsPlayedToItsEnd(object);
     if (placement.isPhoto ? hasGap : rest <= 0) {
         placement.from.end = span.end;
-        placement.to.end = MapTime(pages.last - 1, span.end);
+        placement.to.end = MapTime(page, span.end);
         if (object.GetSourceDuration() > 0 && home.Count() == 1 && rest < -show_.tolerance)  // a clip keeps its pace
-            placement.to.end = std::min(placement.to.start + placement.from.GetLength(), starts_[pages.last]);
-        // If a photo now fades in over the page, what is drawn there stays as long. But of two captions on photos,
-        // nobody could read any.
-        const MVPage* const nextPage = fadeOut > 0 ? &GetSource(pages.last) : nullptr;
-        const bool fadesNow = nextPage && nextPage->seen > nextPage->start + show_.tolerance;
-        const bool staysBehind =
-            last.ShowsPhoto() ? object.Type() != MVNodeType::TextObject : nextPage && nextPage->ShowsPhoto();
+            placement.to.end = std::min(placement.to.start + placement.from.GetLength(), starts_[page + 1]);
         const bool endsWithPage = !placement.isPhoto && rest > -show_.tolerance;
-        if (fadesNow && staysBehind && endsWithPage && show_.GetFadeAfter(home.last - 1) == 0)
-            placement.fadeOut = fadeOut;
-    } else if (rest > 0 && home.last == show_.CountPages() && pages.last == show_.row.size()) {
+        if (endsWithPage && StaysForFade(object, page)) placement.fadeOut = fadeOut;
+    } else if (rest > 0 && wasLast && isLast) {
         placement.fadeOut = rest;  // beyond the end, as the show may get longer again
     } else if (placement.isPhoto) {
         placement.fadeOut = fadeOut;
-        if (last.fadeOut > 0 && fadeOut > 0) placement.fadePace = fadeOut / last.fadeOut;
+        if (source.fadeOut > 0 && fadeOut > 0) placement.fadePace = fadeOut / source.fadeOut;
         placement.isOnlyMoved &= placement.fadePace == 1;
     } else {
         // What was dragged somewhat beyond its page keeps that, unless its page was the last one, or is that now.
         // Neither was it dragged if it lasted until the next photo had faded in, which is now deleted.
-        const bool isDragged = next >= show_.pages.size() || !IsSame(rest, show_.pages[next].lostFade);
-        const double beside =
-            isFollowed && !isLast && isDragged ? std::max(rest - show_.GetFadeAfter(home.last - 1), 0.0) : 0;
+        const bool isDragged = home.last >= show_.pages.size() || !IsSame(rest, show_.pages[home.last].lostFade);
+        const bool keepsRest = isDragged && !wasLast && !isLast;
+        const double beside = keepsRest ? std::max(rest - show_.GetFadeAfter(home.last - 1), 0.0) : 0;
         placement.fadeOut = std::min(rest, fadeOut + beside);
     }
-    return placement;
+}
+
+bool MVSlideRow::StaysForFade(const MVObject& drawing, size_t page) const {
+    if (GetFadeOut(page) <= 0 || show_.GetFadeAfter(show_.row[page].source) != 0) return false;
+    const MVPage& next = GetSource(page + 1);
+    const bool fadesIn = next.seen > next.start + show_.tolerance;
+    return fadesIn && (GetSource(page).ShowsPhoto() ? drawing.Type() != MVNodeType::TextObject : next.ShowsPhoto());
 }
 
 bool MVSlideRow::IsOnAll(const MVObject& object) const {

@@ -49,6 +49,11 @@ private:
     std::vector<MVSlideRange> FindParts(const MVObject& object, const MVSlideRange& home) const;
     bool HasPartBefore(const MVTimeSpan& span, const MVSlideRange& home) const;
     MVPlacement PlaceOnPages(const MVObject& object, const MVSlideRange& home, const MVSlideRange& pages) const;
+    // For an object that also ended on the last page of its placement before
+    void PlaceEnd(const MVObject& object, const MVSlideRange& home, MVPlacement& placement) const;
+    // If a photo now fades in over the page, what is drawn there lasts as long. But of two captions on photos, nobody
+    // could read any.
+    bool StaysForFade(const MVObject& drawing, size_t page) const;
     MVPlacement PlaceOnAll(const MVObject& object) const;
     void AddSlides(MVPlacement& placement, const MVSlideRange& pages) const;
 
