@@ -79,7 +79,7 @@ MVSlideRange FindSlidesToFill(const MVSourceComposition& composition, size_t pho
         };
         const MVObject* const title =
             show.pages[page].isTitle ? composition.FindObject(show.pages[page].photo) : nullptr;
-        const bool hasLostPhoto = show.pages[page].hasLostPhoto || (title && HadPage(*title));
+        const bool hasLostPhoto = show.pages[page].hasLostPhoto || (title && RemembersPhoto(*title));
         return (hasLostPhoto || IsEmptySlide(composition, show, page)) &&
                std::ranges::none_of(composition.Objects(), hidesPhoto);
     };

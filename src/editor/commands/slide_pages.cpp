@@ -91,7 +91,7 @@ std::vector<Scene> ListPhotos(const MVSourceComposition& composition) {
 std::vector<Scene> ListTitles(const MVSourceComposition& composition, const std::vector<Scene>& photos) {
     const auto end = static_cast<double>(composition.duration);
     const auto needsPage = [](const MVObject& object) {
-        return FindLostPhoto(object) || object.isSketch || (!IsPicture(object) && HadPage(object));
+        return FindLostPhoto(object) || object.isSketch || (!IsPicture(object) && RemembersPhoto(object));
     };
     const bool hasPhotos = !photos.empty() || std::ranges::any_of(composition.Objects(), needsPage);
     std::vector<Scene> titles;
@@ -292,13 +292,13 @@ double FindEmptyRest(const MVSourceComposition& composition, const MVTimeSpan& p
 bool HasBackground(const MVSourceComposition& composition, const std::vector<Scene>& scenes,
                    const std::vector<MVSlide>& slides) {
     const double tolerance = GetSlideTolerance(composition);
-    return scenes.size() == 1 && !scenes[0].hasLostPhoto && !HadPage(*scenes[0].object) &&
+    return scenes.size() == 1 && !scenes[0].hasLostPhoto && !RemembersPhoto(*scenes[0].object) &&
            scenes[0].start < slides.front().start + tolerance && scenes[0].end > slides.back().start + tolerance;
 }
 
 }  // namespace
 
-bool HadPage(const MVObject& object) {
+bool RemembersPhoto(const MVObject& object) {
     return object.GetTransform().GetPosition().userData >> kPhotoShift == static_cast<uint64_t>(object.Serial());
 }
 
@@ -317,7 +317,7 @@ bool IsLargePicture(const MVSourceComposition& composition, const MVObject& obje
 
 bool IsPhoto(const MVSourceComposition& composition, const MVObject& object) {
     if (!IsPicture(object) || object.isSketch || object.flags & kHasPoses) return false;
-    return HadPage(object) || IsLargePicture(composition, object);
+    return RemembersPhoto(object) || IsLargePicture(composition, object);
 }
 
 bool HasLargePicture(const MVSourceComposition& composition, const MVTimeSpan& span) {
@@ -415,15 +415,15 @@ void RememberPages(const MVSourceComposition& composition, const std::vector<MVP
     }
 }
 
-void RememberPhoto(MVObject& photo) {
-    uint64_t& data = photo.GetTransform().GetPosition().userData;
-    data = (data & ((uint64_t{1} << kPhotoShift) - 1)) | static_cast<uint64_t>(photo.Serial()) << kPhotoShift;
+void RememberPhoto(MVObject& object) {
+    uint64_t& data = object.GetTransform().GetPosition().userData;
+    data = (data & ((uint64_t{1} << kPhotoShift) - 1)) | static_cast<uint64_t>(object.Serial()) << kPhotoShift;
 }
 
 void RememberPhotos(const MVSourceComposition& original, const MVSourceComposition& copy) {
     const std::vector<MVObject*> objects = original.ListObjects(), copies = copy.ListObjects();
     for (size_t i = 0; i < objects.size(); ++i) {
-        if (HadPage(*objects[i])) RememberPhoto(*copies[i]);
+        if (RemembersPhoto(*objects[i])) RememberPhoto(*copies[i]);
     }
 }
 

@@ -50,8 +50,8 @@ void RememberPages(const MVSourceComposition& composition, const std::vector<MVP
 
 // Lets a photo remember that it fills a page, though it may get smaller than what lies on it; or a caption, that it lay
 // on a photo which was deleted in the timeline.
-void RememberPhoto(MVObject& photo);
-bool HadPage(const MVObject& object);  // when slides were last arranged
+void RememberPhoto(MVObject& object);
+bool RemembersPhoto(const MVObject& object);
 void RememberPhotos(const MVSourceComposition& original, const MVSourceComposition& copy);  // of a whole composition
 
 // Lets the keys at these times remember that pages without a photo begin there, in order of time. Others forget it.

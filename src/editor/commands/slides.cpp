@@ -268,7 +268,7 @@ void RememberCaptions(const MVSourceComposition& composition, const std::vector<
                       const MVSlideArrangement& show) {
     for (const MVSerial serial : deleted) {
         const MVObject* const photo = composition.FindObject(serial);
-        if (!photo || !IsPicture(*photo) || !HadPage(*photo)) continue;
+        if (!photo || !IsPicture(*photo) || !RemembersPhoto(*photo)) continue;
         const MVSlideRange pages = show.FindHome(*photo);
         for (MVObject& left : composition.Objects()) {
             const MVSlideRange home = show.FindHome(left);
