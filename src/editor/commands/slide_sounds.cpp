@@ -80,9 +80,9 @@ struct PageWords {  // the times are counted from the start of the page
     double lead;     // by which they begin earlier, while the time is there that was cut from the start of their film
 };
 
-// By their pages
-std::map<size_t, PageWords> ListAddedWords(const std::vector<MVMusic>& music, const MVSlideArrangement& show) {
-    std::map<size_t, PageWords> words;
+using WordsOfPages = std::map<size_t, PageWords>;  // by the existing pages
+WordsOfPages ListAddedWords(const std::vector<MVMusic>& music, const MVSlideArrangement& show) {
+    WordsOfPages words;
     for (const MVMusic& each : music) {
         const MVTimeSpan span = each.GetSpan();
         if (!AreAddedWords(each) || span.GetLength() < kShortestWords || show.FindHome(span).Count() == 0) continue;
@@ -115,6 +115,58 @@ void Lengthen(const MVSourceComposition& composition, MVSlideArrangement& show, 
         time = std::clamp(rest - std::max(length - source.GetLength(), 0.0), 0.0, time);
     }
     show.row[page].SetLength(length + time);
+}
+
+// The new pages with words, in order
+std::vector<size_t> ListSpokenPages(const WordsOfPages& words, const MVSlideArrangement& show) {
+    std::vector<size_t> pages;
+    for (size_t i = 0; i < show.row.size(); ++i) {
+        if (words.contains(show.row[i].source) && !show.row[i].isSilent) pages.push_back(i);
+    }
+    return pages;
+}
+
+// When a new page begins, from which the times of its words are counted
+double GetStartFor(const PageWords& words, const MVSlideArrangement& show, size_t newPage) {
+    return show.GetStart(newPage) - show.GetLeadOfWords(newPage, words.lead, words.end);
+}
+
+// Lengthens pages whose words would be heard together with others than before, or with those on `newPage`.
+void SeparateWords(const MVSourceComposition& composition, const WordsOfPages& words, const std::vector<size_t>& spoken,
+                   std::optional<size_t> newPage, MVSlideArrangement& show) {
+    // The next ones were heard with these: the user has typed a length for them that is shorter than their words.
+    std::set<size_t> accepted;
+    for (auto own = words.begin(), next = own; own != words.end() && ++next != words.end(); ++own) {
+        const double nextStart = show.pages[next->first].start + next->second.start;
+        if (show.pages[own->first].start + own->second.end > nextStart + 1) accepted.insert(own->first);
+    }
+    for (size_t i = 1; i < spoken.size(); ++i) {
+        const size_t last = spoken[i - 1], next = spoken[i];
+        const size_t lastPage = show.row[last].source, nextPage = show.row[next].source;
+        const PageWords &lastWords = words.at(lastPage), &nextWords = words.at(nextPage);
+        const bool isAdded = nextPage >= show.CountPages() && lastPage < show.CountPages();
+        const bool wasNext = nextPage - lastPage == next - last && !isAdded;
+        const bool areNew = lastWords.haveMoved || newPage == lastPage || newPage == nextPage;
+        const double both =
+            GetStartFor(lastWords, show, last) + lastWords.end - GetStartFor(nextWords, show, next) - nextWords.start;
+        if (both > 0 && (areNew || !(wasNext || accepted.contains(lastPage)))) Lengthen(composition, show, last, both);
+    }
+}
+
+// In a new row, the last words are heard to their end again, also if only earlier pages got another length. But a
+// length that was typed for the last page may cut them off.
+bool AreHeardToEnd(const PageWords& words, size_t page, const MVSlideArrangement& show) {
+    if (show.row.back().source + 1 < show.CountPages() || words.haveMoved) return true;
+    size_t next = 0;
+    const auto isNext = [&](const MVNewPage& each) { return each.source == next++; };
+    const auto hasNewLength = [&](const MVNewPage& each) {
+        return std::abs(each.GetLength() - show.Keep(each.source).GetLength()) >= 1;
+    };
+    const bool isNewRow = show.row.size() != show.pages.size() || !std::ranges::all_of(show.row, isNext) ||
+                          (!hasNewLength(show.row.back()) && std::ranges::any_of(show.row, hasNewLength));
+    const double start = show.pages[page].start - words.lead;
+    const bool wereHeard = start >= show.end || start + words.end < show.end + 1;
+    return isNewRow && wereHeard;
 }
 
 }  // namespace
@@ -208,58 +260,19 @@ void CloseSilence(const MVSourceComposition& composition, const std::vector<MVSe
 
 void KeepWordsApart(const MVSourceComposition& composition, const std::vector<MVMusic>& music, MVSlideArrangement& show,
                     std::optional<size_t> newPage) {
-    const std::map<size_t, PageWords> words = ListAddedWords(music, show);
-    // The next ones were heard with these: the user has typed a length for them that is shorter than their words.
-    std::set<size_t> accepted;
-    for (auto own = words.begin(), next = own; own != words.end() && ++next != words.end(); ++own) {
-        const double nextStart = show.pages[next->first].start + next->second.start;
-        if (show.pages[own->first].start + own->second.end > nextStart + 1) accepted.insert(own->first);
-    }
-    const auto getStart = [&](size_t i) {  // from which the times of its words are counted
-        const PageWords& own = words.at(show.row[i].source);
-        return show.GetStart(i) - show.GetLeadOfWords(i, own.lead, own.end);
-    };
-    std::optional<size_t> last;  // the place in the new row where somebody has spoken before
-    double lastEnd = 0;
-    for (size_t i = 0; i < show.row.size(); ++i) {
-        const size_t page = show.row[i].source;
-        const auto own = words.find(page);
-        if (own == words.end() || show.row[i].isSilent) continue;
-        const size_t lastPage = last ? show.row[*last].source : page;
-        const bool isAdded = page >= show.CountPages() && lastPage < show.CountPages();
-        const bool wasNext = page - lastPage == i - last.value_or(i) && !isAdded;
-        const bool followsOther = !wasNext && !accepted.contains(lastPage);
-        const bool isNew = followsOther || words.at(lastPage).haveMoved || newPage == page || newPage == lastPage;
-        const double both = lastEnd - getStart(i) - own->second.start;
-        if (last && isNew && both > 0) Lengthen(composition, show, *last, both);
-        last = i;
-        lastEnd = getStart(i) + own->second.end;
-    }
+    const WordsOfPages words = ListAddedWords(music, show);
+    const std::vector<size_t> spoken = ListSpokenPages(words, show);
+    SeparateWords(composition, words, spoken, newPage, show);
     const double end = show.GetEnd();
     double lastWord = end;
-    if (last) {
-        const size_t page = show.row[*last].source;
-        const bool hasNewEnd = show.row.back().source + 1 < show.CountPages() || words.at(page).haveMoved;
-        // In a new row, they are heard to their end again, also if only earlier pages got another length. But a length
-        // that was typed for the last page may cut them off.
-        size_t next = 0;
-        const auto isNext = [&](const MVNewPage& each) { return each.source == next++; };
-        const auto hasNewLength = [&](const MVNewPage& each) {
-            return std::abs(each.GetLength() - show.Keep(each.source).GetLength()) >= 1;
-        };
-        const bool isNewRow = show.row.size() != show.pages.size() || !std::ranges::all_of(show.row, isNext) ||
-                              (!hasNewLength(show.row.back()) && std::ranges::any_of(show.row, hasNewLength));
-        const double start = show.pages[page].start - words.at(page).lead;
-        const bool wereHeard = start >= show.end || start + words.at(page).end < show.end + 1;
-        if (hasNewEnd || (isNewRow && wereHeard)) lastWord = lastEnd;
-    }
-    for (size_t i = 0; i < show.row.size(); ++i) {
-        const auto own = words.find(show.row[i].source);
-        if (own == words.end() || show.row[i].isSilent) continue;
-        const double page = show.pages[show.row[i].source].start - own->second.lead, start = getStart(i);
-        const bool wasHeard = page >= show.end || page + own->second.lastStart < show.end;
-        if (wasHeard && start + own->second.lastStart > end - show.tolerance)
-            lastWord = std::max(lastWord, start + own->second.end);
+    for (const size_t i : spoken) {
+        const size_t page = show.row[i].source;
+        const PageWords& own = words.at(page);
+        const double start = GetStartFor(own, show, i), startBefore = show.pages[page].start - own.lead;
+        const bool wasHeard = startBefore >= show.end || startBefore + own.lastStart < show.end;
+        const bool beginsTooLate = wasHeard && start + own.lastStart > end - show.tolerance;
+        if (beginsTooLate || (i == spoken.back() && AreHeardToEnd(own, page, show)))
+            lastWord = std::max(lastWord, start + own.end);
     }
     for (const MVMusic& each : music) {  // what was told over the whole show, if slides are deleted
         const MVObject& tale = *each.sounds[0];
