@@ -8,40 +8,68 @@
 
 namespace {
 
+// Collects the keys of a property for slides that have got another order.
 template <class T>
-void Arrange(MVAnimatedValue<T>& value, const MVSlideArrangement& show, const MVPlacement& placement, bool isNeeded,
-             bool stops, bool isState) {
+class NewKeys {
+public:
     using Key = MVAnimationKey<T>;
-    const MVKeyedValue<T> old = value;
-    const bool isKeyed = !placement.hasSameSlides && ((old.HasKeys() && !placement.isShowInOrder) || isNeeded);
-    if (!old.HasKeys() && !isKeyed) return;
-    std::vector<Key> keys;
-    double pace = 1;  // of the slide before: how much longer it becomes, together with its handles
-    const auto copyKey = [&](double from, double to, double nextPace, bool isNeeded) {
-        const double lastPace = std::exchange(pace, nextPace);
-        const auto found = std::ranges::find_if(old.Keys(), [=](const Key& key) { return IsSame(key.time, from); });
-        if (found == old.Keys().end() && !isNeeded) return;
-        Key key;
-        if (found != old.Keys().end()) {
+    explicit NewKeys(const MVKeyedValue<T>& value) : old_(value) {}
+
+    bool HadAny(double from, double to) const {
+        return std::ranges::any_of(old_.Keys(), [=](const Key& key) { return key.time >= from && key.time < to; });
+    }
+    void KeepBefore(double time) {
+        for (const Key& key : old_.Keys()) {
+            if (key.time < time) keys_.push_back(key);
+        }
+    }
+    // Copies the key, or makes one if it is needed. The slide that begins there becomes longer by `pace`.
+    void Copy(double from, double to, double pace, bool isNeeded) {
+        const double lastPace = std::exchange(pace_, pace);
+        const auto found = std::ranges::find_if(old_.Keys(), [=](const Key& key) { return IsSame(key.time, from); });
+        if (found == old_.Keys().end() && !isNeeded) return;
+        Key& key = keys_.emplace_back();
+        if (found != old_.Keys().end()) {
             key = *found;
             key.previous.time *= lastPace;
-            key.next.time *= nextPace;
+            key.next.time *= pace;
         } else {
-            key.value = old.GetValueAtTime(from);
-            key.flags = old.userData & MVKey::Automatic;
+            key.value = old_.GetValueAtTime(from);
+            key.flags = old_.userData & MVKey::Automatic;
         }
         key.time = to;
         key.Set(MVKey::Selected, false);
-        keys.push_back(std::move(key));
-    };
-    const auto hasKeys = [&](double from, double to) {
-        return std::ranges::any_of(old.Keys(), [=](const Key& key) { return key.time >= from && key.time < to; });
-    };
-    constexpr double kEver = 2.0 * kFarthestTime;
-
-    for (const Key& key : old.Keys()) {
-        if (key.time < 0 && placement.begin <= show.begin) keys.push_back(key);
     }
+    void CopyRest(double from, double to, double pace) {
+        for (const Key& key : old_.Keys()) {
+            if (key.time < from) continue;
+            Key& moved = keys_.emplace_back(key);
+            moved.time = to + (key.time - from) * pace;
+            moved.previous.time *= std::exchange(pace_, pace);
+            moved.next.time *= pace;
+        }
+    }
+    // Without any keys, it keeps the value that it had at that time.
+    void MoveTo(MVAnimatedValue<T>& value, double time) {
+        if (keys_.empty() && old_.HasKeys()) value.DropKeys(time);
+        if (keys_.empty()) return;
+        value.ReplaceKeys(std::move(keys_));
+        for (const Key& key : value.Keys()) value.UpdateKeyHandles(key);
+    }
+
+private:
+    const MVKeyedValue<T> old_;
+    std::vector<Key> keys_;
+    double pace_ = 1;  // of the slide before: how much longer it becomes, together with its handles
+};
+
+template <class T>
+void Arrange(MVAnimatedValue<T>& value, const MVSlideArrangement& show, const MVPlacement& placement, bool isNeeded,
+             bool stops, bool isState) {
+    const bool isKeyed = !placement.hasSameSlides && ((value.HasKeys() && !placement.isShowInOrder) || isNeeded);
+    if (!value.HasKeys() && !isKeyed) return;
+    NewKeys<T> keys(value);
+    if (placement.begin <= show.begin) keys.KeepBefore(0);
     size_t arrival = placement.slides.size();  // the first of new photos behind all others
     while (arrival > 0 && show.slides[placement.slides[arrival - 1].source].start >= show.end) --arrival;
     double time = placement.begin;
@@ -51,8 +79,9 @@ void Arrange(MVAnimatedValue<T>& value, const MVSlideArrangement& show, const MV
         const bool isNew = source.start >= placement.from.end;  // a photo between others: it only moves on there
         // Behind the last one, its way has ended. What has faded out there is seen on the new photo, too.
         const bool hasArrived = isState && before && &slide == placement.slides.data() + arrival;
-        copyKey(hasArrived ? before->end : source.start, time, slide.length / source.GetLength(),
-                (isKeyed && slide.beginsPage && !isNew) || (time <= placement.begin && hasKeys(-kEver, source.start)));
+        keys.Copy(hasArrived ? before->end : source.start, time, slide.length / source.GetLength(),
+                  (isKeyed && slide.beginsPage && !isNew) ||
+                      (time <= placement.begin && keys.HadAny(-HUGE_VAL, source.start)));
         time += slide.length;
         before = &source;
     }
@@ -60,23 +89,12 @@ void Arrange(MVAnimatedValue<T>& value, const MVSlideArrangement& show, const MV
     // next pose, if any.
     const size_t last = placement.slides.empty() ? 0 : placement.slides.back().source;
     const double end = show.slides[last].end;
-    if (!placement.takesEndAlong && (last + 1 < show.slides.size() || placement.pages.last < show.row.size())) {
-        const bool isMoving = old.GetValueAtTime(show.slides[last].start) != old.GetValueAtTime(end);
-        if (isMoving && !stops) copyKey(end, time, 1, hasKeys(end, kEver));
-    } else {
-        for (const Key& key : old.Keys()) {
-            if (key.time < end) continue;
-            keys.push_back(key);
-            keys.back().time = time + (key.time - end) * placement.fadePace;
-            keys.back().previous.time *= std::exchange(pace, placement.fadePace);
-            keys.back().next.time *= placement.fadePace;
-        }
+    if (placement.takesEndAlong || (last + 1 == show.slides.size() && placement.pages.last >= show.row.size())) {
+        keys.CopyRest(end, time, placement.fadePace);
+    } else if (!stops && value.GetValueAtTime(show.slides[last].start) != value.GetValueAtTime(end)) {
+        keys.Copy(end, time, 1, keys.HadAny(end, HUGE_VAL));
     }
-
-    if (keys.empty() && old.HasKeys()) value.DropKeys(placement.from.start);
-    if (keys.empty()) return;
-    value.ReplaceKeys(std::move(keys));
-    for (const Key& key : value.Keys()) value.UpdateKeyHandles(key);
+    keys.MoveTo(value, placement.from.start);
 }
 
 // Something that lasts for several pages, such as a title, fades in where it appears, and out where it disappears.
@@ -166,29 +184,33 @@ void FitKeys(MVObject& object, const std::vector<MVAnimationBase*>& parameters, 
     }
 }
 
-}  // namespace
+void SetTime(MVObject& object, const MVSlideArrangement& show, const MVPlacement& placement) {
+    object.inPoint = RoundToInteger(placement.from.start) - object.origin;
+    const int64_t start = RoundToInteger(placement.to.start), fade = RoundToInteger(placement.fadeOut);
+    const int64_t end = RoundToInteger(placement.to.end + placement.fadeOut);
+    SetTimeSpan(object, start, end);
+    // The last picture of a clip stands still while the next photo fades in over it.
+    const bool isFollowed = placement.isPhoto && placement.pages.last < show.row.size();
+    if (isFollowed && object.duration + fade >= end - start) object.duration = end - start;
+}
 
-void PlaceObject(MVObject& object, const MVTimeSpan& span, const MVSlideArrangement& show,
-                 const MVPlacement& placement) {
-    const int64_t inPoint = RoundToInteger(placement.from.start) - object.origin;
-    const auto setTime = [&] {
-        object.inPoint = inPoint;
-        const int64_t start = RoundToInteger(placement.to.start), fade = RoundToInteger(placement.fadeOut);
-        const int64_t end = RoundToInteger(placement.to.end + placement.fadeOut);
-        SetTimeSpan(object, start, end);
-        // The last picture of a clip stands still while the next photo fades in over it.
-        const bool isFollowed = placement.isPhoto && placement.pages.last < show.row.size();
-        if (isFollowed && object.duration + fade >= end - start) object.duration = end - start;
-    };
+void DropWaysToDeleted(MVObject& object) {
     for (const MVSlideLook& look : kSlideLooks) {
-        MVAnimationBase* const parameter = placement.losesNextPose ? FindLook(object, look.id) : nullptr;
+        MVAnimationBase* const parameter = FindLook(object, look.id);
         if (!parameter) continue;
         VisitParameter(*parameter, [](auto& value) {
             if (value.HasKeys() && value.Keys().back().flags & kLedToDeleted) value.RemoveKey(value.Keys().back());
         });
     }
-    if (placement.isOnlyMoved) return setTime();
-    const int64_t origin = RoundToInteger(placement.to.start) - inPoint;
+}
+
+}  // namespace
+
+void PlaceObject(MVObject& object, const MVTimeSpan& span, const MVSlideArrangement& show,
+                 const MVPlacement& placement) {
+    if (placement.losesNextPose) DropWaysToDeleted(object);
+    if (placement.isOnlyMoved) return SetTime(object, show, placement);
+    const int64_t origin = RoundToInteger(placement.to.start) - RoundToInteger(placement.from.start) + object.origin;
     const auto arrange = [&](MVAnimationBase& parameter, const auto& action) {
         parameter.MapKeyTimes(static_cast<double>(-object.origin), 1);
         VisitParameter(parameter, action);
@@ -221,7 +243,7 @@ void PlaceObject(MVObject& object, const MVTimeSpan& span, const MVSlideArrangem
             if (parameter->HasKeys()) arrange(*parameter, [&](auto& value) { ArrangeOther(value, show, placement); });
         }
     }
-    setTime();
+    SetTime(object, show, placement);
     if (!isOnSeveral && !placement.hasSameSlides && !object.GetSourceDuration())
         FitKeys(object, others, placement.from.GetLength());
 }
