@@ -400,7 +400,7 @@ TEST_F(SlideShow, PosesShareTheirPhoto) {
     }
 }
 
-TEST_F(SlideShow, WhatLiesOnAPhotoStaysWhileAnotherOneFadesInOverIt) {
+TEST_F(SlideShow, AnArrowEndsWithItsCaptionThoughAPhotoFadesInOverThem) {
     session.showsStoryboard = true;
     Composition().RemoveChildren();
     for (const int start : {0, 5000, 10'000}) {
@@ -412,14 +412,11 @@ TEST_F(SlideShow, WhatLiesOnAPhotoStaysWhileAnotherOneFadesInOverIt) {
         photo.GetTransform().GetOpacity().SetKeyAtTime(1, 1000);
     }
     Composition().duration = 15'000;
-    MVObject& drawing = Composition().InsertChild(0, std::make_unique<MVObjectShape>("путь"));
+    MVObject& drawing = Composition().InsertChild(0, std::make_unique<MVObjectShape>("стрелка"));
     MVObject& caption = Composition().InsertChild(0, std::make_unique<MVObjectText>("Лето"));
     drawing.duration = caption.duration = 5000;
     EXPECT_EQ(MoveSlide(task, session, 1, 3), LResult::Done);
-    EXPECT_EQ(GetTimeSpan(drawing), (MVTimeSpan{0, 6000}));
-    EXPECT_EQ(GetTimeSpan(caption), (MVTimeSpan{0, 5000})) << "the next one may be in the same place";
-    EXPECT_EQ(MoveSlide(task, session, 3, 1), LResult::Done);
-    EXPECT_EQ(GetTimeSpan(drawing), (MVTimeSpan{0, 5000}));
+    for (const MVObject* const each : {&drawing, &caption}) EXPECT_EQ(GetTimeSpan(*each), (MVTimeSpan{0, 5000}));
 }
 
 TEST_F(SlideShow, ADrawnSlideStaysWhileAPhotoFadesInOverIt) {
@@ -1560,15 +1557,15 @@ TEST_F(SlideShow, ACrossfadeMayBeginBeforeTheOldStartOfThePhoto) {
     }
 }
 
-TEST_F(SlideShow, APhotoFadesInOverWhatIsDrawnOnTheLastOne) {
+TEST_F(SlideShow, APhotoFadesInOverThePictureThatHidesTheLastOne) {
     find("a")->duration = 5000;
     for (const bool hidesTitle : {false, true}) {
         MVEdit(session, "Нарисовать").ChangeComposition();
-        MVObject& ground = Composition().InsertChild(hidesTitle ? 0 : 1, std::make_unique<MVObjectShape>("земля"));
+        MVObject& ground = Composition().InsertChild(hidesTitle ? 0 : 1, photo_.CreateObject());
+        ground.SetName("земля");
         SetTimeSpan(ground, 8000, 12'000);
         EXPECT_EQ(MoveSlide(task, session, SlideOf("c"), SlideOf("b")), LResult::Done);
-        // The photo can't come in front of what lies over the title.
-        EXPECT_EQ(GetTimeSpan(ground), (MVTimeSpan{4000, hidesTitle ? 8000.0 : 9000.0}));
+        EXPECT_EQ(GetTimeSpan(ground), (MVTimeSpan{4000, 9000}));
         EXPECT_EQ(find("b")->GetStart(), 8000);
         const auto place = [&](const char* name) { return Composition().IndexOfChild(*find(name)); };
         EXPECT_LT(place("титул"), place("b"));

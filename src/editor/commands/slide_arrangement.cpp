@@ -238,28 +238,21 @@ struct Borders {
     std::map<size_t, MVObject*> photos;  // of the new pages
     std::map<size_t, MVObject*> last;    // photos of the pages before
     std::map<size_t, MVObject*> drawn;   // what goes on behind a page without a photo
-    // Drawings on photos that are now there until the next photo has faded in
-    std::vector<std::pair<size_t, MVObject*>> longer;
-    std::optional<double> front;  // when the photo in front of the next one began
-    int inFront = 0;              // how many more photos lie in front of earlier ones than of later ones
+    std::optional<double> front;         // when the photo in front of the next one began
+    int inFront = 0;                     // how many more photos lie in front of earlier ones than of later ones
 };
 
-// `span` is where the object was, apart from what went beyond its pages, and `end` all of it.
-void AddToBorders(const MVSlideArrangement& show, const MVPlacement& place, const MVTimeSpan& span, double end,
-                  MVObject& object, Borders& borders) {
+void AddToBorders(const MVSlideArrangement& show, const MVPlacement& place, const MVTimeSpan& span, MVObject& object,
+                  Borders& borders) {
+    const bool isOverNext = place.fadeOut > 0 && !IsNeverSeen(object);
     if (place.isPhoto) {
         borders.photos[place.pages.first] = borders.last[place.pages.last] = &object;
         if (!IsPicture(object) || object.isSketch) return;
         RememberPhoto(object);
         if (borders.front) borders.inFront += span.start <= *borders.front ? 1 : -1;
         borders.front = span.start;
-    } else if (place.fadeOut > 0 && !IsNeverSeen(object)) {
-        const MVSlideRange home = show.FindHome(span);
-        if (!show.pages[show.row[place.pages.last - 1].source].photo) {
-            borders.drawn[place.pages.last] = &object;
-        } else if (home.Count() > 0 && end < show.pages[home.last - 1].end + 1) {
-            borders.longer.emplace_back(place.pages.last, &object);
-        }
+    } else if (isOverNext && !show.pages[show.row[place.pages.last - 1].source].photo) {
+        borders.drawn[place.pages.last] = &object;
     }
 }
 
@@ -289,18 +282,6 @@ void FadeOverDrawings(MVSourceComposition& composition, const Borders& borders) 
         const auto next = borders.photos.find(page);
         if (next != borders.photos.end() && GetFadeIn(*next->second) > 0)
             PutBeside(composition, FindFrontOf(composition, *object, *next->second), *next->second, true);
-    }
-}
-
-// If something over all photos keeps the next one behind the drawings that became longer for it, they end with their
-// page, unless it fades in over a picture or clip.
-void EndWithPage(const MVSourceComposition& composition, const MVSlideArrangement& show, const Borders& borders) {
-    for (const auto& [page, drawing] : borders.longer) {
-        const auto next = borders.photos.find(page);
-        if (next == borders.photos.end() || drawing->GetSourceDuration() > 0) continue;
-        if (IsLargePicture(composition, *drawing)) continue;
-        if (composition.IndexOfChild(*drawing) < composition.IndexOfChild(*next->second))
-            SetTimeSpan(*drawing, drawing->GetStart(), RoundToInteger(show.GetStart(page)));
     }
 }
 
@@ -566,14 +547,13 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
                 PlaceObject(*parts[i], span, show, places[i]);
             }
             if (IsSound(*object) || parts.size() == 1) KeepFadeOut(composition, *parts[i], before, show.end);
-            AddToBorders(show, places[i], span, before.end, *parts[i], borders);
+            AddToBorders(show, places[i], span, *parts[i], borders);
         }
     }
     LinkParents(divided);
     show.MarkSlides(composition);
     FadeOverPhotos(composition, show, borders);
     FadeOverDrawings(composition, borders);
-    EndWithPage(composition, show, borders);
 }
 
 int64_t FindSeenTime(const MVSourceComposition& composition, double time) {

@@ -6,7 +6,7 @@
 #include "model/time_math.h"
 
 MVSlideRow::MVSlideRow(const MVSourceComposition& composition, const MVSlideArrangement& show, double gap)
-    : show_(show), gap_(gap) {
+    : composition_(composition), show_(show), gap_(gap) {
     for (const MVObject& object : composition.Objects()) {
         const MVSlideRange home = object.flags & kWasOnAll ? show.FindHome(object) : MVSlideRange();
         for (size_t i = home.first; i < home.last; ++i) titled_.emplace(i, object.Type());
@@ -166,7 +166,7 @@ bool MVSlideRow::StaysForFade(const MVObject& drawing, size_t page) const {
     if (GetFadeOut(page) <= 0 || show_.GetFadeAfter(show_.row[page].source) != 0) return false;
     const MVPage& next = GetSource(page + 1);
     const bool fadesIn = next.seen > next.start + show_.tolerance;
-    return fadesIn && (GetSource(page).ShowsPhoto() ? drawing.Type() != MVNodeType::TextObject : next.ShowsPhoto());
+    return fadesIn && (GetSource(page).ShowsPhoto() ? IsLargePicture(composition_, drawing) : next.ShowsPhoto());
 }
 
 bool MVSlideRow::IsOnAll(const MVObject& object) const {

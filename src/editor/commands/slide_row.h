@@ -51,12 +51,13 @@ private:
     MVPlacement PlaceOnPages(const MVObject& object, const MVSlideRange& home, const MVSlideRange& pages) const;
     // For an object that also ended on the last page of its placement before
     void PlaceEnd(const MVObject& object, const MVSlideRange& home, MVPlacement& placement) const;
-    // If a photo now fades in over the page, what is drawn there lasts as long. But of two captions on photos, nobody
-    // could read any.
+    // If a photo now fades in over the page, what is drawn there lasts as long. What lies on a photo ends with its
+    // slide, as captions do, unless it hides the photo.
     bool StaysForFade(const MVObject& drawing, size_t page) const;
     MVPlacement PlaceOnAll(const MVObject& object) const;
     void AddSlides(MVPlacement& placement, const MVSlideRange& pages) const;
 
+    const MVSourceComposition& composition_;
     const MVSlideArrangement& show_;
     const double gap_;
     std::vector<double> starts_;   // of the new pages, and the end
