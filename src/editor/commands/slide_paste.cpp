@@ -1,7 +1,6 @@
 #include "editor/commands/slide_paste.h"
 
 #include <algorithm>
-#include <cmath>
 #include <map>
 #include <set>
 #include <span>
@@ -14,6 +13,7 @@
 #include "editor/commands/slide_keys.h"
 #include "editor/commands/slide_music.h"
 #include "editor/commands/slide_objects.h"
+#include "editor/commands/slide_pasted_objects.h"
 #include "editor/commands/slides.h"
 #include "model/time_math.h"
 #include "project/project_items.h"
@@ -343,83 +343,6 @@ void ForgetPages(const MVSourceComposition& composition) {
     for (MVObject& object : composition.Objects()) {
         if (object.flags & kStayed) object.selected = false;
         object.flags &= ~kOnlyCopied;
-    }
-}
-
-void FillPage(const std::vector<MVObject*>& objects, const MVTimeSpan& page) {
-    for (MVObject* const object : objects) {
-        if (IsSound(*object)) continue;
-        for (const MVSlideLook& look : kSlideLooks) {  // poses of other slides would make some here
-            MVAnimationBase* const parameter = object->flags & kHasPoses ? FindLook(*object, look.id) : nullptr;
-            const auto start = static_cast<double>(object->inPoint);
-            if (parameter && parameter->HasKeys())
-                VisitParameter(*parameter, [=](auto& value) { value.DropKeys(start); });
-        }
-        object->origin = RoundToInteger(page.start) - object->inPoint;
-        SetEnd(*object, RoundToInteger(page.end));
-    }
-}
-
-// Objects without a photo keep their distance from the start of the page. Songs begin with it: they may have followed
-// another one in its middle. What also lies over others, such as a logo, stays there; copied alone, it fills the page.
-void MoveToPage(const MVSourceComposition& composition, std::vector<MVObject*> objects, const MVSlideArrangement& show,
-                size_t place) {
-    const MVPage& page = show.pages[place];
-    const auto isThere = [&](const MVObject* object) {
-        const MVSlideRange home = show.FindHome(GetTimeSpan(*object));
-        const bool isParent = object->Type() == MVNodeType::NullObject;  // lasts for the whole show
-        const bool isHere = IsSound(*object) ? home.first == place : home.Has(place);
-        return isHere && !isParent && !(object->flags & kFilledPage);
-    };
-    const auto isOnSeveral = [&](const MVObject* object) {
-        return !IsNeverSeen(*object) && show.FindHome(GetTimeSpan(*object)).Count() > 1;
-    };
-    const auto isAlone = [&](const MVObject* object) { return isOnSeveral(object) && !(object->flags & kWasInShow); };
-    if (std::ranges::all_of(objects, isAlone)) return FillPage(objects, page);
-    std::erase_if(objects, [&](const MVObject* object) { return isOnSeveral(object) && isThere(object); });
-    if (objects.empty() || std::ranges::any_of(objects, isThere)) return;
-    const double first = GetTimeSpan(**std::ranges::min_element(objects, {}, &MVObject::GetStart)).start;
-    const MVPage& source = show.pages[FindPageAtTime(show.pages, first + show.tolerance)];
-    // A single one begins in the first half if it wouldn't fit otherwise. Several ones keep their order, as in a
-    // countdown: on a shorter page, they come and go faster.
-    double seen = 0;  // how much of the page they need
-    int count = 0;
-    for (const MVObject* const object : objects) {
-        if (IsSound(*object) || object->flags & kFilledPage) continue;
-        seen = std::max(seen, GetTimeSpan(*object).end - source.start);
-        ++count;
-    }
-    const bool keepsOrder = count > 1 && seen < source.GetLength() + show.tolerance;
-    const double pace = keepsOrder ? std::min(page.GetLength() / seen, 1.0) : 1;
-    double firstSong = HUGE_VAL;
-    std::set<const MVObject*> songs;
-    for (const MVMusic& music : ListMusic(composition, show)) {
-        for (const MVObject* const sound : music.sounds) {
-            if (music.isWords || !sound->selected) continue;
-            songs.insert(sound);
-            firstSong = std::min(firstSong, GetTimeSpan(*sound).start);
-        }
-    }
-    for (MVObject* const object : objects) {
-        const MVTimeSpan span = GetTimeSpan(*object);
-        const bool fills = object->flags & kFilledPage;
-        const double latest = keepsOrder && !IsSound(*object)
-                                  ? HUGE_VAL
-                                  : std::max(page.GetLength() - span.GetLength(), page.GetLength() / 2);
-        const double distance = songs.contains(object) ? span.start - firstSong
-                                : fills                ? 0
-                                                       : std::min((span.start - source.start) * pace, latest);
-        const double start = page.start + distance;
-        const double end = start + span.GetLength() * (IsSound(*object) ? 1 : pace);
-        const MVSlideRange home = show.FindHome(span);
-        double last = end;
-        if ((fills || home.Count() == 1) && !IsSound(*object)) {
-            const bool lastsWithPage = object->GetSourceDuration() == 0 &&
-                                       (fills || std::abs(span.end - show.pages[home.first].end) < show.tolerance);
-            last = std::min(lastsWithPage ? std::max(end, page.end) : end, page.end + show.GetFadeAfter(place));
-        }
-        object->origin = RoundToInteger(start) - object->inPoint;
-        if (last != start + span.GetLength()) SetEnd(*object, RoundToInteger(last));
     }
 }
 

@@ -1,0 +1,97 @@
+#include "editor/commands/slide_pasted_objects.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "editor/commands/slide_keys.h"
+#include "editor/commands/slide_music.h"
+#include "model/time_math.h"
+
+namespace {
+
+// Several objects keep their order, as in a countdown: on a shorter page, they come and go faster, at this pace. None
+// for a single one, or if they went on behind their page.
+std::optional<double> FindCommonPace(const std::vector<MVObject*>& objects, const MVPage& source, const MVPage& page,
+                                     double tolerance) {
+    double seen = 0;  // how much of the page they need
+    int count = 0;
+    for (const MVObject* const object : objects) {
+        if (IsSound(*object) || object->flags & kFilledPage) continue;
+        seen = std::max(seen, GetTimeSpan(*object).end - source.start);
+        ++count;
+    }
+    if (count < 2 || seen >= source.GetLength() + tolerance) return {};
+    return std::min(page.GetLength() / seen, 1.0);
+}
+
+std::vector<MVObject*> ListPastedSongs(const MVSourceComposition& composition, const MVSlideArrangement& show) {
+    std::vector<MVObject*> songs;
+    for (const MVMusic& music : ListMusic(composition, show)) {
+        if (!music.isWords) std::ranges::copy_if(music.sounds, std::back_inserter(songs), &MVObject::selected);
+    }
+    return songs;
+}
+
+double GetStartOfFirst(const std::vector<MVObject*>& objects) {
+    return objects.empty() ? 0 : GetTimeSpan(**std::ranges::min_element(objects, {}, &MVObject::GetStart)).start;
+}
+
+}  // namespace
+
+void FillPage(const std::vector<MVObject*>& objects, const MVTimeSpan& page) {
+    for (MVObject* const object : objects) {
+        if (IsSound(*object)) continue;
+        for (const MVSlideLook& look : kSlideLooks) {  // poses of other slides would make some here
+            MVAnimationBase* const parameter = object->flags & kHasPoses ? FindLook(*object, look.id) : nullptr;
+            const auto start = static_cast<double>(object->inPoint);
+            if (parameter && parameter->HasKeys())
+                VisitParameter(*parameter, [=](auto& value) { value.DropKeys(start); });
+        }
+        object->origin = RoundToInteger(page.start) - object->inPoint;
+        SetEnd(*object, RoundToInteger(page.end));
+    }
+}
+
+void MoveToPage(const MVSourceComposition& composition, std::vector<MVObject*> objects, const MVSlideArrangement& show,
+                size_t place) {
+    const MVPage& page = show.pages[place];
+    const auto isThere = [&](const MVObject* object) {
+        const MVSlideRange home = show.FindHome(GetTimeSpan(*object));
+        const bool isParent = object->Type() == MVNodeType::NullObject;  // lasts for the whole show
+        const bool isHere = IsSound(*object) ? home.first == place : home.Has(place);
+        return isHere && !isParent && !(object->flags & kFilledPage);
+    };
+    const auto isOnSeveral = [&](const MVObject* object) {
+        return !IsNeverSeen(*object) && show.FindHome(GetTimeSpan(*object)).Count() > 1;
+    };
+    const auto isAlone = [&](const MVObject* object) { return isOnSeveral(object) && !(object->flags & kWasInShow); };
+    if (std::ranges::all_of(objects, isAlone)) return FillPage(objects, page);
+    std::erase_if(objects, [&](const MVObject* object) { return isOnSeveral(object) && isThere(object); });
+    if (objects.empty() || std::ranges::any_of(objects, isThere)) return;
+
+    const MVPage& source = show.pages[FindPageAtTime(show.pages, GetStartOfFirst(objects) + show.tolerance)];
+    const std::optional<double> commonPace = FindCommonPace(objects, source, page, show.tolerance);
+    const std::vector<MVObject*> songs = ListPastedSongs(composition, show);
+    const double firstSong = GetStartOfFirst(songs), pace = commonPace.value_or(1);
+    for (MVObject* const object : objects) {
+        const MVTimeSpan span = GetTimeSpan(*object);
+        const bool fills = object->flags & kFilledPage, isSound = IsSound(*object);
+        double distance = (span.start - source.start) * pace;
+        // A single one begins in the first half if it wouldn't fit otherwise.
+        if (!commonPace || isSound)
+            distance = std::min(distance, std::max(page.GetLength() - span.GetLength(), page.GetLength() / 2));
+        if (fills) distance = 0;
+        if (std::ranges::count(songs, object) > 0) distance = span.start - firstSong;
+        const double start = page.start + distance;
+        object->origin = RoundToInteger(start) - object->inPoint;
+        if (isSound) continue;
+        const MVSlideRange home = show.FindHome(span);
+        double end = start + span.GetLength() * pace;
+        if (fills || home.Count() == 1) {
+            const bool endedWithPage = std::abs(span.end - show.pages[home.first].end) < show.tolerance;
+            if (object->GetSourceDuration() == 0 && (fills || endedWithPage)) end = std::max(end, page.end);
+            end = std::min(end, page.end + show.GetFadeAfter(place));
+        }
+        if (end != start + span.GetLength()) SetEnd(*object, RoundToInteger(end));
+    }
+}

@@ -1,0 +1,13 @@
+// What is pasted onto the current page: objects without a photo.
+#pragma once
+
+#include "editor/commands/slide_arrangement.h"
+
+// Lets them be seen for all of that time.
+void FillPage(const std::vector<MVObject*>& objects, const MVTimeSpan& page);
+
+// Objects keep their distance from the start of their page, unless one of them is on the new one already. Songs begin
+// with that: they may have followed another one in its middle. What also lies over other pages, such as a logo, stays
+// there; copied alone, it fills the page.
+void MoveToPage(const MVSourceComposition& composition, std::vector<MVObject*> objects, const MVSlideArrangement& show,
+                size_t place);
