@@ -286,42 +286,48 @@ void AddPages(const MVSlideArrangement& added, const Filled& filled, size_t plac
     show.row = std::move(row);
 }
 
-// Moves what is left on the filled pages to their new photos, which may be shorter. `contents` are those of the
-// existing pages. Returns photos that have to come behind something.
-std::vector<std::pair<MVSerial, const MVObject*>> MoveToPhotos(const PastedShow& pasted,
-                                                               MVSourceComposition& composition,
-                                                               const MVSlideArrangement& show, const Filled& filled,
-                                                               const std::vector<std::vector<MVObject*>>& contents) {
-    std::vector<std::pair<MVSerial, const MVObject*>> behind;
-    std::map<size_t, std::pair<MVSerial, int64_t>> moved;  // the photos of the filled pages, and the ways to these
-    for (const auto& [lost, photo] : filled) {
-        const auto page = std::ranges::find(show.pages, photo, &MVPage::photo);
-        if (page == show.pages.end()) continue;
-        const int64_t way = RoundToInteger(page->start - show.pages[lost].start);
-        moved[lost] = {photo, way};
-        // A title that lay on several photos goes on behind all of them if they return.
-        const uint32_t mark = show.pages[lost].lostPhoto;
-        const bool isReturn =
-            std::ranges::count(pasted.photos, mark, [](const MVObject* each) { return each->flags & kPhotoMark; }) > 0;
-        const auto isOther = [&](const MVPage& other) {
-            const bool fills = std::ranges::count(filled, other.photo, &Filled::value_type::second) > 0;
-            return other.photo != photo && (fills || !isReturn);
-        };
-        const double end = std::find_if(page + 1, show.pages.end(), isOther)[-1].end;
-        for (MVObject* const object : contents[lost]) {
-            const double rest = show.pages[lost].end - GetTimeSpan(*object).end;
-            object->origin += way;
-            // What began too late for a shorter photo ends with it.
-            const auto length = static_cast<double>(object->duration);
-            if (GetTimeSpan(*object).start + length / 4 > end && !(object->flags & kFollowsWords))
-                object->origin += RoundToInteger(std::max(end - length, page->start)) - object->GetStart();
-            const double lasts = rest < show.tolerance ? page->end : 0;  // until the end of a longer film
-            const double newEnd = std::clamp(GetTimeSpan(*object).end, lasts, std::max(end, lasts));
-            if (rest > -show.tolerance && !IsSound(*object)) SetEnd(*object, RoundToInteger(newEnd));
-            if (ForgetLostPhoto(*object, !IsSound(*object))) behind.emplace_back(photo, object);
-        }
-    }
-    for (MVObject* const title : composition.ListObjects()) {  // over several photos, of which some have stayed
+// When what is left on a page has to end: with its new photo, or if the old one returns, behind all that return with
+// it.
+double FindLatestEnd(const PastedShow& pasted, const MVSlideArrangement& show, const Filled& filled, size_t lostPage,
+                     std::vector<MVPage>::const_iterator newPage) {
+    const auto isOld = [mark = show.pages[lostPage].lostPhoto](const MVObject* photo) {
+        return (photo->flags & kPhotoMark) == mark;
+    };
+    const bool isReturn = std::ranges::any_of(pasted.photos, isOld);
+    const auto isOther = [&](const MVPage& page) {
+        const bool fills = std::ranges::count(filled, page.photo, &Filled::value_type::second) > 0;
+        return page.photo != newPage->photo && (fills || !isReturn);
+    };
+    return std::find_if(newPage + 1, show.pages.end(), isOther)[-1].end;
+}
+
+// The new page may be shorter.
+void MoveToNewPage(MVObject& object, const MVTimeSpan& from, const MVTimeSpan& to, double latestEnd, double tolerance) {
+    const double rest = from.end - GetTimeSpan(object).end;
+    object.origin += RoundToInteger(to.start - from.start);
+    // What began too late for a shorter photo ends with it.
+    const auto length = static_cast<double>(object.duration);
+    if (GetTimeSpan(object).start + length / 4 > latestEnd && !(object.flags & kFollowsWords))
+        object.origin += RoundToInteger(std::max(latestEnd - length, to.start)) - object.GetStart();
+    if (rest <= -tolerance || IsSound(object)) return;
+    const double earliestEnd = rest < tolerance ? to.end : 0;  // until the end of a longer film
+    const double end = std::clamp(GetTimeSpan(object).end, earliestEnd, std::max(latestEnd, earliestEnd));
+    SetEnd(object, RoundToInteger(end));
+}
+
+struct MovedPage {
+    MVSerial photo;  // the new one
+    int64_t way;     // to that
+};
+struct PhotoBehind {  // something that was in front of the lost photo
+    MVSerial photo;
+    const MVObject* object;
+};
+
+// Moves titles over several photos, of which some may have stayed, together with the filled pages.
+void MoveSharedTitles(MVSourceComposition& composition, const MVSlideArrangement& show,
+                      const std::map<size_t, MovedPage>& moved, std::vector<PhotoBehind>& behind) {
+    for (MVObject* const title : composition.ListObjects()) {
         const MVSlideRange home = show.FindHome(*title);
         size_t first = home.first;
         while (first < home.last && !moved.contains(first)) ++first;
@@ -331,10 +337,30 @@ std::vector<std::pair<MVSerial, const MVObject*>> MoveToPhotos(const PastedShow&
         const bool isWhole = next - first == home.Count();
         MVObject& part =
             isWhole ? *title : CopyPart(composition, *title, {show.pages[first].start, show.pages[next - 1].end});
-        part.origin += moved[first].second;
+        part.origin += moved.at(first).way;
         if (!ForgetLostPhoto(part)) continue;
-        for (size_t i = first; i < next; ++i) behind.emplace_back(moved[i].first, &part);
+        for (size_t i = first; i < next; ++i) behind.push_back({moved.at(i).photo, &part});
     }
+}
+
+// Moves what is left on the filled pages to their new photos. `contents` are those of the existing pages.
+std::vector<PhotoBehind> MoveToPhotos(const PastedShow& pasted, MVSourceComposition& composition,
+                                      const MVSlideArrangement& show, const Filled& filled,
+                                      const std::vector<std::vector<MVObject*>>& contents) {
+    std::vector<PhotoBehind> behind;
+    std::map<size_t, MovedPage> moved;
+    for (const auto& [lost, photo] : filled) {
+        const auto page = std::ranges::find(show.pages, photo, &MVPage::photo);
+        if (page == show.pages.end()) continue;
+        const MVPage& lostPage = show.pages[lost];
+        moved[lost] = {photo, RoundToInteger(page->start - lostPage.start)};
+        const double latestEnd = FindLatestEnd(pasted, show, filled, lost, page);
+        for (MVObject* const object : contents[lost]) {
+            MoveToNewPage(*object, lostPage, *page, latestEnd, show.tolerance);
+            if (ForgetLostPhoto(*object, !IsSound(*object))) behind.push_back({photo, object});
+        }
+    }
+    MoveSharedTitles(composition, show, moved, behind);
     return behind;
 }
 
@@ -484,12 +510,29 @@ void PutSoundsOnSlide(MVProject& project, MVSourceComposition& composition, MVSo
     }
 }
 
+// Places objects without a photo on the page, or else behind all of them.
+void PlaceObjects(MVProject& project, const MVClipboard& clipboard, PastedShow& pasted,
+                  MVSourceComposition& composition, size_t page, MVSlideArrangement& show) {
+    const bool isOnPage = page < show.pages.size(), wasEmpty = composition.GetChildren().empty();
+    const MVSlideRange kept = isOnPage ? show.GetPagesLike(page) : MVSlideRange{0, page};
+    Filled filled;
+    for (size_t i = kept.first; i < kept.last; ++i) filled[i] = 0;
+    TakeWordsAlong(clipboard, pasted, composition, filled, show);
+    std::vector<MVObject*> added = pasted.objects.ListObjects();
+    if (isOnPage) std::erase_if(added, AreWords);
+    const double stillEnd = wasEmpty || !show.pages.empty() ? 0 : FindStillEnd(composition);
+    MoveObjects(pasted.objects, added, composition);
+    if (isOnPage) MoveToPage(composition, added, show, page);
+    if (wasEmpty) FitNewComposition(project, composition);
+    if (stillEnd > 0) FillPage(added, {0, stillEnd});  // what is there already will be the first slide
+}
+
 void PlaceInShow(MVEditorSession& session, MVEdit& edit, const std::vector<MVObject*>& objects, MVShownSlides& last) {
     MVSourceComposition& composition = *session.GetComposition();
     const MVClipboard& clipboard = session.GetClipboard();
+    MVProject& project = edit.ChangeProject();
     PastedShow pasted(composition, objects);
     if (!pasted.areSlides) SeparateDrawings(objects);
-    const bool wasEmpty = composition.GetChildren().empty();
     const bool hasPages = !pasted.photos.empty() || pasted.areSlides;
     MVSlideArrangement show = hasPages ? ListOrMakeSlides(composition) : KeepSlides(composition);
     const double time = hasPages ? FindTimeBehind(last, composition) : static_cast<double>(composition.currentTime);
@@ -497,35 +540,26 @@ void PlaceInShow(MVEditorSession& session, MVEdit& edit, const std::vector<MVObj
     const bool isAtEnd = show.pages.empty() || (hasPages && IsBehindLastPage(composition, show.pages, time));
     const size_t page = isAtEnd ? show.pages.size() : FindPageAtTime(show.pages, time);
     if (!show.pages.empty() && std::ranges::all_of(pasted.objects.ListObjects(), IsAddedSound))
-        return PutSoundsOnSlide(edit.ChangeProject(), composition, pasted.objects);
+        return PutSoundsOnSlide(project, composition, pasted.objects);
+    size_t shown = page;
     if (!hasPages) {
-        const MVSlideRange kept = isAtEnd ? MVSlideRange{0, page} : show.GetPagesLike(page);
-        Filled filled;
-        for (size_t i = kept.first; i < kept.last; ++i) filled[i] = 0;
-        TakeWordsAlong(clipboard, pasted, composition, filled, show);
-        std::vector<MVObject*> added = pasted.objects.ListObjects();
-        if (!isAtEnd) std::erase_if(added, AreWords);
-        const double stillEnd = wasEmpty || !show.pages.empty() ? 0 : FindStillEnd(composition);
-        MoveObjects(pasted.objects, added, composition);
-        if (!isAtEnd) MoveToPage(composition, added, show, page);
-        if (wasEmpty) FitNewComposition(edit.ChangeProject(), composition);
-        if (stillEnd > 0) FillPage(added, {0, stillEnd});  // what is there already will be the first slide
-        ForgetPages(composition);
-        if (show.row.size() == show.pages.size())
-            return PutSoundsOnSlide(edit.ChangeProject(), composition, pasted.objects);
+        PlaceObjects(project, clipboard, pasted, composition, page, show);
+    } else {
+        LeaveSongs(session, pasted, composition, show, page);
+        shown = pasted.areSlides ? PlaceSlides(clipboard, pasted, composition, page, show)
+                                 : PlacePhotos(clipboard, pasted, composition, page, show);
     }
-    if (hasPages) LeaveSongs(session, pasted, composition, show, page);
-    const size_t shown = !hasPages          ? page
-                         : pasted.areSlides ? PlaceSlides(clipboard, pasted, composition, page, show)
-                                            : PlacePhotos(clipboard, pasted, composition, page, show);
     ForgetPages(composition);
-    ArrangeObjects(edit.ChangeProject(), composition, show);
-    const auto getStart = [&](auto page) { return show.GetStart(static_cast<size_t>(page - show.row.begin())); };
-    const auto first = std::ranges::find(show.row, shown, &MVNewPage::source);
-    const auto next = std::find_if(first, show.row.end(), [=](const MVNewPage& each) { return each.source < shown; });
-    composition.currentTime = FindSeenTime(composition, getStart(first));
-    if (hasPages) last = {composition.Serial(), getStart(first), getStart(next)};
-    PutSoundsOnSlide(edit.ChangeProject(), composition, pasted.objects);  // those that came without a page
+    if (hasPages || show.row.size() < show.pages.size()) {  // or their words have left a slide, which closes
+        ArrangeObjects(project, composition, show);
+        const auto getStart = [&](auto page) { return show.GetStart(static_cast<size_t>(page - show.row.begin())); };
+        const auto first = std::ranges::find(show.row, shown, &MVNewPage::source);
+        const auto next =
+            std::find_if(first, show.row.end(), [=](const MVNewPage& each) { return each.source < shown; });
+        composition.currentTime = FindSeenTime(composition, getStart(first));
+        if (hasPages) last = {composition.Serial(), getStart(first), getStart(next)};
+    }
+    PutSoundsOnSlide(project, composition, pasted.objects);  // those that came without a page
     if (!pasted.slide) return;
     composition.ClearSelection();
     composition.KeepObjects();  // Delete is for the slide
