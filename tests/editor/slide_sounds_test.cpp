@@ -143,6 +143,25 @@ TEST_F(SlideShow, ASpeechOverSeveralPhotosStaysUntilTheLastOfThemIsDeleted) {
     }
 }
 
+// In the timeline, its middle was cut out, so that it isn't heard together with the film on slide "c".
+TEST_F(SlideShow, ASongMakesRoomForAFilmThatMoves) {
+    MVObject& song = Composition().AppendChild(MVAudioSource("/s.wav", 1000, 2, 60'000).CreateObject());
+    song.duration = 8000;
+    MVObject& rest = Composition().AppendChild(CloneNode(song));
+    rest.inPoint = 12'000;
+    rest.duration = 4000;
+    const std::pair<std::function<LResult()>, const char*> changes[] = {
+        {[&] { return DeleteSlide(task, session, 0); }, "s 0-4000 s 8000-12000 "},
+        {[&] { return DuplicateSlide(task, session, 0); }, "s 0-12000 s 16000-20000 "},
+        {[&] { return SetSlideLength(task, session, 0, 2000); }, "s 0-6000 s 10000-14000 "},
+    };
+    for (const auto& [change, expected] : changes) {
+        EXPECT_EQ(change(), LResult::Done);
+        EXPECT_THAT(times(), testing::EndsWith(expected));
+        session.Undo();
+    }
+}
+
 TEST_F(SlideShow, LongSoundsStayWithTheSlideAtWhichTheyBegin) {
     const struct {
         const char* name;

@@ -82,7 +82,7 @@ bool Sounds::AreOnePiece(const MVObject& last, const MVObject& next) const {
     if (next.flags & kIsWords)
         return next.flags & kFollowsWords && last.flags & kIsWords && next.GetStart() == last.GetEnd();
     if (IsPasted(next)) return false;
-    const bool isCut = next.origin == last.origin && next.GetStart() >= last.GetEnd() && GetPath(next) == GetPath(last);
+    const bool isCut = next.origin == last.origin && next.GetStart() == last.GetEnd() && GetPath(next) == GetPath(last);
     if (isCut) return IsSong(next) || IsSong(last);
     // What begins earlier is heard together with a song that lasts until the end of the show, or until the next one.
     const bool isCutByEnd = std::abs(GetTimeSpan(last).end - show_.end) < show_.tolerance && IsCutOff(last);

@@ -276,7 +276,7 @@ std::vector<double> MVSlideRow::FindStarts(const MVMusic& music, const std::vect
     if (start < show_.begin || (home == 0 && !music.isWords)) return {start};
     if (!music.isWords && home == show_.FindFirstPhoto())
         return {std::max(starts_[FindBeginning(home)] + start - show_.pages[home].start, show_.begin)};
-    if (AreSongs(music, show_) && HasMoved(home)) return {start};
+    if (AreSongs(music) && HasMoved(home)) return {start};
     const MVSlideRange photo = show_.GetPagesLike(home);
     std::vector<double> starts;
     for (size_t i = 0; i < show_.row.size(); ++i) {
@@ -313,6 +313,14 @@ double MVSlideRow::FindStartOn(size_t page, const MVMusic& music) const {
     return std::max(starts_[page] + newDistance, show_.begin);
 }
 
+double MVSlideRow::FindCut(const MVMusic& song) const {
+    const auto next = std::ranges::find_if(show_.row, [&](const MVNewPage& page) {
+        return std::abs(show_.pages[page.source].start - song.GetEnd()) < show_.tolerance;
+    });
+    const bool isCut = AreSongs(song) && !IsPlayedToItsEnd(*song.sounds.back());
+    return isCut && next != show_.row.end() ? starts_[static_cast<size_t>(next - show_.row.begin())] : 0;
+}
+
 std::vector<MVPlacement> MVSlideRow::PlaceSound(const MVObject& sound, const MVMusic& music,
                                                 const std::vector<MVMusic>& all) const {
     const MVTimeSpan span = GetTimeSpan(sound);
@@ -323,7 +331,7 @@ std::vector<MVPlacement> MVSlideRow::PlaceSound(const MVObject& sound, const MVM
         const bool isWaiting = !music.isWords && musicStart >= show_.end;
         return {{.to = isWaiting ? span : StayBeyondEnd(span)}};
     }
-    const MVMusic* const songBefore = FindSongBefore(music, all, show_);  // the next one waits for its end
+    const MVMusic* const songBefore = FindSongBefore(music, all);  // the next one waits for its end
     const double earliest = songBefore ? PlaceSound(*songBefore->sounds.back(), *songBefore, all)[0].to.end : 0;
     const bool hasNewEnd = show_.row.back().source >= show_.CountPages();
     const bool hasNextSong = hasNewEnd && std::ranges::any_of(all, [&](const MVMusic& other) {  // with pasted photos
@@ -332,9 +340,11 @@ std::vector<MVPlacement> MVSlideRow::PlaceSound(const MVObject& sound, const MVM
                              });
     const bool endedWithShow = span.end > show_.end - show_.tolerance && !hasNextSong;
     const bool isLast = &sound == music.sounds.back() && !music.isWords;
+    const double cut = isLast ? FindCut(music) : 0;
     std::vector<MVPlacement> places;
     for (const double newStart : FindStarts(music, all)) {
-        const double start = std::max(newStart, earliest) + span.start - musicStart, end = start + span.GetLength();
+        const double start = std::max(newStart, earliest) + span.start - musicStart;
+        const double end = cut > start ? cut : start + span.GetLength();
         const bool isCutByEnd = newStart == musicStart && end > GetEnd();
         const bool endsWithShow = isLast && start < GetEnd() && (endedWithShow || isCutByEnd);
         places.push_back({.to = {start, endsWithShow ? GetEnd() : end}});

@@ -302,17 +302,16 @@ std::optional<size_t> FindLaterPage(const MVMusic& speech, const std::vector<MVM
     return static_cast<size_t>(next - show.row.begin());
 }
 
-bool AreSongs(const MVMusic& music, const MVSlideArrangement& show) {
+bool AreSongs(const MVMusic& music) {
     const MVObject& last = *music.sounds.back();
-    const bool isCutByEnd = music.GetEnd() > show.end - show.tolerance && !IsShort(last);
-    return !music.isWords && IsStereo(last) && (isCutByEnd || music.GetSpan().GetLength() > kLongestSpeech);
+    return !music.isWords && IsStereo(last) && (!IsShort(last) || music.GetSpan().GetLength() > kLongestSpeech);
 }
 
-const MVMusic* FindSongBefore(const MVMusic& song, const std::vector<MVMusic>& all, const MVSlideArrangement& show) {
+const MVMusic* FindSongBefore(const MVMusic& song, const std::vector<MVMusic>& all) {
     const MVMusic* last = nullptr;
-    if (!AreSongs(song, show)) return last;
+    if (!AreSongs(song)) return last;
     for (const MVMusic& other : all) {
-        const bool isBefore = other.GetEnd() <= song.GetStart() && AreSongs(other, show);
+        const bool isBefore = other.GetEnd() <= song.GetStart() && AreSongs(other);
         if (isBefore && (!last || other.GetEnd() > last->GetEnd())) last = &other;
     }
     return last;

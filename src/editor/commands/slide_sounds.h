@@ -34,10 +34,10 @@ void KeepWordsApart(const MVSourceComposition& composition, const std::vector<MV
 std::optional<size_t> FindLaterPage(const MVMusic& speech, const std::vector<MVMusic>& all,
                                     const MVSlideArrangement& show);
 
-// True for music that is longer than melodies and words, or would be if the show didn't end.
-bool AreSongs(const MVMusic& music, const MVSlideArrangement& show);
+// True for music that is longer than melodies and words, or would be if it weren't cut off.
+bool AreSongs(const MVMusic& music);
 // The last song that had ended when this one began, or null. They are never heard together.
-const MVMusic* FindSongBefore(const MVMusic& song, const std::vector<MVMusic>& all, const MVSlideArrangement& show);
+const MVMusic* FindSongBefore(const MVMusic& song, const std::vector<MVMusic>& all);
 
 // If the sound fades out where it or the show ended, it does so again. Call it when it has its new time, and the show
 // its new duration.
