@@ -258,11 +258,16 @@ std::vector<MVPlacement> MVSlideRow::Place(const MVObject& object) const {
     return places;
 }
 
-bool MVSlideRow::HasMoved(size_t page) const {
-    std::vector<size_t> order;
+std::vector<size_t> MVSlideRow::ListKeptPages() const {
+    std::vector<size_t> pages;
     for (const MVNewPage& each : show_.row) {
-        if (each.source < show_.CountPages()) order.push_back(each.source);
+        if (each.source < show_.CountPages()) pages.push_back(each.source);
     }
+    return pages;
+}
+
+bool MVSlideRow::HasMoved(size_t page) const {
+    std::vector<size_t> order = ListKeptPages();
     const auto own = std::ranges::find(order, page);
     if (own == order.end() || std::ranges::is_sorted(order)) return false;
     order.erase(own);
@@ -317,7 +322,8 @@ double MVSlideRow::FindCut(const MVMusic& song) const {
     const auto next = std::ranges::find_if(show_.row, [&](const MVNewPage& page) {
         return std::abs(show_.pages[page.source].start - song.GetEnd()) < show_.tolerance;
     });
-    const bool isCut = AreSongs(song) && !IsPlayedToItsEnd(*song.sounds.back());
+    const bool isCut =
+        AreSongs(song) && !IsPlayedToItsEnd(*song.sounds.back()) && std::ranges::is_sorted(ListKeptPages());
     return isCut && next != show_.row.end() ? starts_[static_cast<size_t>(next - show_.row.begin())] : 0;
 }
 

@@ -37,11 +37,13 @@ private:
         return {span.start + way, span.end + way};
     }
     bool IsOnAll(const MVObject& object) const;
-    bool HasMoved(size_t page) const;  // alone, while the others are in order
+    std::vector<size_t> ListKeptPages() const;  // the existing ones, in their new order
+    bool HasMoved(size_t page) const;           // alone, while the others are in order
     // The new ones of music or words: several if these are on a copied page, and none if they go with a deleted one.
     std::vector<double> FindStarts(const MVMusic& music, const std::vector<MVMusic>& all) const;
     double FindStartOn(size_t page, const MVMusic& music) const;  // on a new page that repeats theirs
-    // Who cut a song off where a page begins, such as a film, wants it to end there. 0 for others.
+    // Who cut a song off where a page begins, such as a film, wants it to end there. 0 for others, and if pages have
+    // moved: that one may be anywhere now.
     double FindCut(const MVMusic& song) const;
     MVSlideRange FindNewPhotos(size_t page) const;  // that follow each other there; an empty range if it has none
     // True if it is new, and what lies there over the photos on both sides also lies on it.
