@@ -154,13 +154,15 @@ TEST_F(SlideShow, ASongMakesRoomForAFilmThatMoves) {
         {[&] { return DeleteSlide(task, session, 0); }, "s 0-4000 s 8000-12000 "},
         {[&] { return DuplicateSlide(task, session, 0); }, "s 0-12000 s 16000-20000 "},
         {[&] { return SetSlideLength(task, session, 0, 2000); }, "s 0-6000 s 10000-14000 "},
+        {[&] { return (void)DeleteSlide(task, session, 0), DuplicateSlide(task, session, 0); },
+         "s 0-8000 s 12000-16000 "},
         // The film may be anywhere now. Most photos would be silent.
         {[&] { return MoveSlide(task, session, SlideOf("c"), SlideOf("b")); }, "s 0-8000 s 12000-16000 "},
     };
     for (const auto& [change, expected] : changes) {
         EXPECT_EQ(change(), LResult::Done);
         EXPECT_THAT(times(), testing::EndsWith(expected));
-        session.Undo();
+        UndoAll();
     }
 }
 

@@ -184,8 +184,10 @@ std::vector<Move> ListMoves(const MVSourceComposition& composition, const MVSlid
     const bool losesOthers = hasFewLeft && show.CountPages() > 1 && !show.keepsLengths;
     std::vector<Move> moves;
     for (const MVMusic& music : allMusic) {
-        for (MVObject* const sound : music.sounds)
+        for (MVObject* const sound : music.sounds) {
+            if (AreSongs(music)) sound->flags |= kIsSong;  // it may get as short as words
             moves.push_back({sound, GetTimeSpan(*sound), row.PlaceSound(*sound, music, allMusic)});
+        }
     }
     for (MVObject& object : composition.Objects()) {
         if (IsSound(object)) continue;
