@@ -815,20 +815,28 @@ TEST_F(SlideShow, WordsFollowOthersOnTheSlideOntoWhichTheirTitleIsPasted) {
     EXPECT_EQ(find("первый")->GetStart(), find("второй")->GetEnd()) << times();
 }
 
-TEST_F(SlideShow, ASlideFromAnotherVersionOfTheFilmBringsNoSecondLogo) {
+TEST_F(SlideShow, SlidesFromAnotherVersionOfTheFilmBringNoSecondLogo) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());
     MVObject& logo = Composition().InsertChild(0, MVImageSource("/logo.png", kPhoto).CreateObject());
     logo.SetName("лого");
     logo.GetTransform().GetScale().constant = {0.1, 0.1};
     logo.duration = Composition().duration;
-    CopyWholeSlide(session, SlideOf("c"));
-    CopyComposition(session);
-    session.SetCurrentTime(0);
-    session.commands.Run(session, kCmdPaste);
-    const auto isLogo = [](const MVObject& each) { return each.GetName().starts_with("лого"); };
-    EXPECT_EQ(std::ranges::count_if(Composition().Objects(), isLogo), 1);
-    EXPECT_EQ(find("лого")->GetEnd(), Composition().duration);
+    const MVSerial film = Composition().Serial();
+    for (const bool areAll : {false, true}) {
+        CopyWholeSlide(session, SlideOf("c"));
+        if (areAll) {
+            session.commands.Run(session, kCmdSelectAll);
+            session.commands.Run(session, kCmdCopy);
+        }
+        CopyComposition(session);
+        session.SetCurrentTime(0);
+        session.commands.Run(session, kCmdPaste);
+        const auto isLogo = [](const MVObject& each) { return each.GetName().starts_with("лого"); };
+        EXPECT_EQ(std::ranges::count_if(Composition().Objects(), isLogo), 1) << times();
+        EXPECT_EQ(find("лого")->GetEnd(), Composition().duration);
+        ChangeActiveComposition(session, film, "");
+    }
 }
 
 TEST_F(SlideShow, ASongIsPastedIntoAnotherFilmAsIfItWereDropped) {

@@ -133,6 +133,16 @@ void LeaveSongs(const MVEditorSession& session, PastedShow& pasted, const MVSour
     }
 }
 
+// In another version of the film: the same picture at the same place, if it lasts through the show, such as a logo
+MVObject* FindOriginal(const MVClipboard& clipboard, const MVSourceComposition& composition,
+                       const MVSlideArrangement& show, const MVObject& copy) {
+    if (MVObject* const original = clipboard.FindOriginal(composition, copy)) return original;
+    for (MVObject& object : composition.Objects()) {
+        if (ShowSameFile(object, copy) && HaveSamePlace(object, copy) && show.IsForWholeShow(object)) return &object;
+    }
+    return nullptr;
+}
+
 // Titles and music of the whole show return to all of it, and aren't doubled.
 void ReturnWhatLasts(const MVClipboard& clipboard, PastedShow& pasted, MVSourceComposition& composition,
                      const MVSlideArrangement& show) {
@@ -144,7 +154,8 @@ void ReturnWhatLasts(const MVClipboard& clipboard, PastedShow& pasted, MVSourceC
         const bool isLong = !IsMostlyWithin(GetTimeSpan(*object), GetTimeSpan(photo));
         const bool isHeard = object->GetStart() < composition.duration;  // in what the cut has left
         const bool isSong = object->duration > 2 * photo.duration && !(object->flags & kIsWords);
-        MVObject* const original = isLong || IsSound(*object) ? clipboard.FindOriginal(composition, *object) : nullptr;
+        MVObject* const original =
+            isLong || IsSound(*object) ? FindOriginal(clipboard, composition, show, *object) : nullptr;
         if (original && LastsThroughShow(*original, show, music)) {
             UseOriginal(pasted, *object, *original);
         } else if (isLong && (IsSound(*object) ? isHeard && isSong && !hasSongs : show.IsForWholeShow(*object))) {
@@ -421,14 +432,6 @@ void FitNewComposition(MVProject& project, MVSourceComposition& composition) {
     if (end < kNewDuration) SetCompositionDuration(project, composition, end);
 }
 
-// In another version of the film: the same picture at the same place, if it lasts through the show, such as its logo
-MVObject* FindSameLogo(const MVSourceComposition& composition, const MVSlideArrangement& show, const MVObject& copy) {
-    for (MVObject& object : composition.Objects()) {
-        if (ShowSameFile(object, copy) && HaveSamePlace(object, copy) && show.IsForWholeShow(object)) return &object;
-    }
-    return nullptr;
-}
-
 // Adds whole slides in front of the page, and returns the first one. What lasts through the show is there already.
 size_t PlaceSlides(const MVClipboard& clipboard, PastedShow& pasted, MVSourceComposition& composition, size_t page,
                    MVSlideArrangement& show) {
@@ -447,8 +450,7 @@ size_t PlaceSlides(const MVClipboard& clipboard, PastedShow& pasted, MVSourceCom
     if (pasted.slide) pasted.objects.DeleteObject(*pasted.slide);
     const std::vector<MVMusic> music = ListMusic(composition, show);
     for (MVObject* const object : pasted.objects.ListObjects()) {
-        MVObject* original = clipboard.FindOriginal(composition, *object);
-        if (!original) original = FindSameLogo(composition, show, *object);
+        MVObject* const original = FindOriginal(clipboard, composition, show, *object);
         const bool isDivided = original && original->flags & kWasOnAll;  // then each slide keeps its part
         if (original && !isDivided && LastsThroughShow(*original, show, music)) UseOriginal(pasted, *object, *original);
     }
