@@ -166,6 +166,17 @@ TEST_F(SlideShow, ASongMakesRoomForAFilmThatMoves) {
     }
 }
 
+TEST_F(SlideShow, WhatIsLeftOfASongIsntDeletedWithItsPhoto) {
+    EXPECT_EQ(SetSlideLength(task, session, 0, 24'000), LResult::Done);
+    MVObject& song = Composition().AppendChild(MVAudioSource("/s.wav", 1000, 2, 60'000).CreateObject());
+    song.duration = 24'000;
+    MVObject& rest = Composition().AppendChild(CloneNode(song));
+    rest.inPoint = 28'000;
+    rest.duration = 4000;
+    EXPECT_EQ(DeleteSlide(task, session, SlideOf("c")), LResult::Done);
+    EXPECT_THAT(times(), testing::EndsWith("s 0-24000 s 28000-32000 "));
+}
+
 TEST_F(SlideShow, LongSoundsStayWithTheSlideAtWhichTheyBegin) {
     const struct {
         const char* name;

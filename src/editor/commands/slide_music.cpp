@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "editor/commands/slide_sounds.h"
 #include "model/source_object.h"
 
 namespace {
@@ -24,7 +25,8 @@ struct Sounds {
 
 private:
     bool IsSong(const MVObject& sound) const;
-    bool HasNextSong(const MVObject& last) const;  // without a pause
+    bool IsRestOfSong(const MVObject& sound) const;  // that was cut: it may be as short as words
+    bool HasNextSong(const MVObject& last) const;    // without a pause
     bool IsWithPhotoBeyondEnd(const MVObject& sound) const;
 
     const MVSourceComposition& composition_;
@@ -48,10 +50,18 @@ bool Sounds::IsPasted(const MVObject& sound) const {
 bool Sounds::AreWords(const MVObject& sound) const {
     if (show_.pages.empty() || sound.flags & kIsSong) return false;
     if (sound.flags & kIsWords) return true;
+    if (IsRestOfSong(sound)) return false;
     // With a song, the first photo may have got as long as that.
     const MVTimeSpan span = GetTimeSpan(sound);
     const bool isSong = span.GetLength() >= kUsualSong && show_.FindFirstPage(span) == 0;
     return !isSong && AreWordsByTime(span, show_, IsCutOff(sound));
+}
+
+bool Sounds::IsRestOfSong(const MVObject& sound) const {
+    return IsStereo(sound) && std::ranges::any_of(all, [&](const MVObject* other) {
+               const bool isLong = static_cast<double>(other->duration) > kLongestSpeech;
+               return other != &sound && isLong && GetPath(*other) == GetPath(sound);
+           });
 }
 
 bool Sounds::HasNextSong(const MVObject& last) const {
