@@ -169,39 +169,56 @@ bool AreHeardToEnd(const PageWords& words, size_t page, const MVSlideArrangement
     return isNewRow && wereHeard;
 }
 
+bool IsSaid(const MVObject& sound) { return sound.flags & kIsWords; }
+
+// False for a song. A long recording is for the whole show if it is the first sound, and begins with that.
+bool IsForPage(const MVSourceComposition& composition, const MVObject& sound, const MVSlideArrangement& show,
+               size_t current, bool isRecorded) {
+    const bool isStory = isRecorded && (current > 0 || std::ranges::any_of(composition.Objects(), IsSound));
+    return isStory || IsSaid(sound) || AreNewWords(composition, sound, show, current);
+}
+
+// With music, a long one is for the whole show, too, if nobody has spoken yet, and most of it is heard on later photos.
+bool IsForAll(const MVSourceComposition& composition, double length, const MVSlideArrangement& show, size_t current) {
+    return current == 0 && show.row.size() > 1 && length > std::max(kLongestSpeech, 2 * show.pages[0].GetLength()) &&
+           std::ranges::none_of(composition.Objects(), IsSaid);
+}
+
+// On that part of the page; null if there are none
+MVMusic* FindLastWords(std::vector<MVMusic>& music, const MVSlideArrangement& show, size_t page,
+                       const MVTimeSpan& part) {
+    MVMusic* last = nullptr;
+    for (MVMusic& each : music) {
+        const bool isElsewhere =
+            part.GetLength() < show.pages[page].GetLength() && GetSharedTime(each.GetSpan(), part) <= 0;
+        if (!AreAddedWords(each) || FindPageOf(each, show) != page || isElsewhere) continue;
+        if (!last || each.GetEnd() > last->GetEnd()) last = &each;
+    }
+    return last;
+}
+
 }  // namespace
 
 bool IsStereo(const MVObject& sound) { return static_cast<MVAudioSource*>(sound.GetSource())->channels > 1; }
 
 bool PutWordsOnPage(MVSourceComposition& composition, MVObject& sound, MVSlideArrangement& show, bool isRecorded) {
-    const auto isSaid = [](const MVObject& other) { return other.flags & kIsWords; };
     if ((isRecorded || !IsStereo(sound)) && static_cast<double>(sound.duration) <= kLongestSpeech)
         sound.flags |= kIsWords;
     if (show.pages.empty()) {  // it will follow them there
-        if (isSaid(sound) && std::ranges::any_of(composition.Objects(), isSaid)) sound.flags |= kFollowsWords;
+        if (IsSaid(sound) && std::ranges::any_of(composition.Objects(), IsSaid)) sound.flags |= kFollowsWords;
         return false;
     }
-    const size_t current = FindPageAtTime(show.pages, static_cast<double>(composition.currentTime));
+    const auto time = static_cast<double>(composition.currentTime);
+    const size_t current = FindPageAtTime(show.pages, time);
     const MVPage& page = show.pages[current];
     const bool hasPhotos = page.ShowsPhoto();
-    const MVTimeSpan part = FindPart(composition, show.slides, page, static_cast<double>(composition.currentTime));
+    const MVTimeSpan part = FindPart(composition, show.slides, page, time);
     sound.origin = RoundToInteger(part.start) - sound.inPoint;
-    // A long recording is for the whole show if it is the first sound, and begins with that. Else it is for its page.
-    const bool isStory = isRecorded && (current > 0 || std::ranges::any_of(composition.Objects(), IsSound));
-    if (!isStory && !isSaid(sound) && !AreNewWords(composition, sound, show, current)) return false;
-    // With music, it is for the whole show, too, if nobody has spoken yet, and most of it is heard on later photos.
+    if (!IsForPage(composition, sound, show, current, isRecorded)) return false;
     const double length = GetTimeSpan(sound).GetLength();
-    const bool isForAll = current == 0 && show.row.size() > 1 &&
-                          length > std::max(kLongestSpeech, 2 * page.GetLength()) &&
-                          std::ranges::none_of(composition.Objects(), isSaid);
-    sound.flags |= isForAll ? kIsSong : kIsWords;
+    sound.flags |= IsForAll(composition, length, show, current) ? kIsSong : kIsWords;
     std::vector<MVMusic> music = ListMusic(composition, show);
-    MVMusic* last = nullptr;  // on the page
-    for (MVMusic& each : music) {
-        const bool isElsewhere = GetSharedTime(each.GetSpan(), part) <= 0 && part.GetLength() < page.GetLength();
-        if (!AreAddedWords(each) || FindPageOf(each, show) != current || isElsewhere) continue;
-        if (!last || each.GetEnd() > last->GetEnd()) last = &each;
-    }
+    MVMusic* const last = FindLastWords(music, show, current, part);
     if (last) {
         sound.flags |= kFollowsWords;
         sound.origin = last->sounds.back()->GetEnd() - sound.inPoint;
@@ -215,9 +232,9 @@ bool PutWordsOnPage(MVSourceComposition& composition, MVObject& sound, MVSlideAr
     composition.currentTime += way;
     // What is long goes on with the photos behind a title.
     const bool goesOn = length < kShortestWords || (hasPhotos ? !last : show.IsSlideShow() && length > kLongestSpeech);
-    const auto lastUntilEnd = [&](size_t page) {
-        const double rest = GetTimeSpan(sound).end - show.GetStart(page + 1);
-        if (rest > 0) Lengthen(composition, show, page, rest);
+    const auto lastUntilEnd = [&](size_t newPage) {
+        const double rest = GetTimeSpan(sound).end - show.GetStart(newPage + 1);
+        if (rest > 0) Lengthen(composition, show, newPage, rest);
     };
     if (!goesOn) lastUntilEnd(current);
     lastUntilEnd(show.row.size() - 1);  // also for what is said longer on a clip than that lasts
