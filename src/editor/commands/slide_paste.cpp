@@ -133,7 +133,8 @@ void LeaveSongs(const MVEditorSession& session, PastedShow& pasted, const MVSour
     }
 }
 
-// In another version of the film: the same picture at the same place, if it lasts through the show, such as a logo
+// The object from which the copy was made; or in another version of the film, the same picture at the same place, if it
+// lasts through the show, such as a logo. Null if there is none.
 MVObject* FindOriginal(const MVClipboard& clipboard, const MVSourceComposition& composition,
                        const MVSlideArrangement& show, const MVObject& copy) {
     if (MVObject* const original = clipboard.FindOriginal(composition, copy)) return original;
