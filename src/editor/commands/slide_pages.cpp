@@ -55,7 +55,27 @@ bool IsWithoutPhoto(const MVTimeSpan& span, const std::vector<Scene>& photos) {
     return 3 * shared < span.GetLength();
 }
 
-// In order of time. What is there together with several others is their background, or lies in front of them.
+double GetSharedTime(const Scene& photo, const std::vector<Scene>& others) {
+    double shared = 0;
+    for (const Scene& other : others) shared += std::max(GetSharedTime(photo, other), 0.0);
+    return shared;
+}
+
+// True if several others are there during most of its time: it lies behind them, or in front. A film is rather seen
+// between what was inserted into it.
+bool IsBackground(const Scene& photo, const std::vector<Scene>& all) {
+    int count = 0;
+    double covered = 0;
+    auto other = std::ranges::lower_bound(all, photo.start, {}, &Scene::start);
+    for (; other != all.end() && other->start < photo.end; ++other) {
+        if (other->object == photo.object || other->end > photo.end) continue;
+        ++count;
+        covered += other->GetLength();
+    }
+    return count > 1 && 2 * covered > photo.GetLength();
+}
+
+// In order of time
 std::vector<Scene> ListPhotos(const MVSourceComposition& composition) {
     std::vector<Scene> all, small, photos;
     for (MVObject& object : composition.Objects()) {
@@ -66,24 +86,12 @@ std::vector<Scene> ListPhotos(const MVSourceComposition& composition) {
     // In the timeline, the user may have put them onto others, or made a collage of them.
     std::ranges::stable_sort(small, IsEarlier);
     for (const Scene& photo : small) {
-        double shared = 0;
-        for (const Scene& other : all) shared += std::max(GetSharedTime(photo, other), 0.0);
-        if (2 * shared <= photo.GetLength()) all.push_back(photo);
+        if (2 * GetSharedTime(photo, all) <= photo.GetLength()) all.push_back(photo);
     }
     std::ranges::reverse(all);  // a sketch in front of a photo has no page
     std::ranges::stable_sort(all, IsEarlier);
-    const auto isBackground = [&](const Scene& photo) {
-        int within = -1;  // without itself
-        double covered = -photo.GetLength();
-        auto other = std::ranges::lower_bound(all, photo.start, {}, &Scene::start);
-        for (; other != all.end() && other->start < photo.end; ++other) {
-            if (other->end > photo.end) continue;
-            ++within;
-            covered += other->GetLength();
-        }
-        return within > 1 && 2 * covered > photo.GetLength();  // a film is seen between what was inserted into it
-    };
-    std::ranges::remove_copy_if(all, std::back_inserter(photos), isBackground);
+    std::ranges::remove_copy_if(all, std::back_inserter(photos),
+                                [&](const Scene& photo) { return IsBackground(photo, all); });
     return photos;
 }
 
@@ -127,10 +135,10 @@ std::vector<Scene> ListScenes(const MVSourceComposition& composition, const std:
             if (next.start > scene.start && next.start < end + tolerance) end = std::max(end, next.end);
         }
         const auto isWithin = [&](const Scene& last) {
-            const bool isLonger = scene.end <= last.end && !last.hasLostPhoto;
+            if (scene.start < last.start + tolerance) return true;
+            if (scene.end > last.end || last.hasLostPhoto) return false;
             // A photo still has a slide, unless the longer one is seen again later.
-            const bool isCovered = scene.isPhoto && std::min(last.end, duration) < end + tolerance;
-            return scene.start < last.start + tolerance || (isLonger && !isCovered);
+            return !scene.isPhoto || std::min(last.end, duration) >= end + tolerance;
         };
         if (beginsSlide && (row.empty() || !isWithin(row.back()))) row.push_back(scene);
     }

@@ -12,7 +12,7 @@
 
 struct MVPage : MVTimeSpan {
     MVSlideRange slides;
-    MVSerial photo = 0;         // with which it begins, unless something else follows there
+    MVSerial photo = 0;         // or a title, with which it begins; 0 if something else follows on the same page
     double seen = 0;            // when it has faded in
     bool goesOn = false;        // true if the page before it has the same photo, or had it, and that is no title
     bool hasLostPhoto = false;  // see MarkLostPhoto
@@ -20,7 +20,7 @@ struct MVPage : MVTimeSpan {
     bool isTitle = false;       // begins with a title or a sketch, behind which others are seen
     bool isDrawn = false;       // was made without a photo: it stays when it is emptied
     double fadeIn = 0;          // how long the photo before it is still needed behind this one
-    double lostFade = 0;        // fadeIn of its photo that is deleted now
+    double lostFade = 0;        // the same for its photo that is being deleted
     double fadeOut = 0;         // how long its own photo goes on in front of the next one
     double rest = 0;            // without the photo or drawing, at the end; filled if the page gets another length
     double cut = 0;             // how much of the empty time before it was cut from the start of its photo
