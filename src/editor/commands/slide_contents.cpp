@@ -1,7 +1,7 @@
 #include "editor/commands/slide_contents.h"
 
 #include <algorithm>
-#include <set>
+#include <utility>
 
 #include "editor/commands/slide_music.h"
 
@@ -13,6 +13,61 @@ bool IsSameThing(const MVObject& copy, const MVObject& object) {
     if (IsPicture(copy)) return copy.inPoint == object.inPoint && ShowSameFile(copy, object);
     const MVQuad place = copy.GetQuadAtTime(static_cast<double>(copy.inPoint));
     return place.corners[0] != place.corners[2] && HaveSamePlace(copy, object);
+}
+
+// True if something else than what is deleted has keys on the page, behind its start.
+bool IsAnimatedWithin(const MVSourceComposition& composition, const MVPage& page, const MVDeleted& isDeleted) {
+    return std::ranges::any_of(composition.Objects(), [&](MVObject& object) {
+        return !isDeleted(&object) && std::ranges::any_of(kSlideLooks, [&](const MVSlideLook& look) {
+            MVAnimationBase* const parameter = FindLook(object, look.id);
+            return parameter && std::ranges::any_of(parameter->KeyList(), [&](const MVKey& key) {
+                       const double time = static_cast<double>(object.origin) + key.time;
+                       return time > page.start + 1 && time < page.end - 1;
+                   });
+        });
+    });
+}
+
+// What remains there begins the page now, unless it is also on others, and has a pose of its own.
+void MarkRemaining(const MVSlideArrangement& show, const MVPage& page, const MVSlideRange& closed,
+                   const std::vector<MVObject*>& content, const MVDeleted& isDeleted) {
+    bool isInFront = true;
+    for (MVObject* const object : content) {
+        isInFront &= object->Serial() != page.photo;
+        const MVSlideRange home = show.FindHome(*object);
+        const bool isElsewhere = home.first < closed.first || home.last > closed.last;
+        if (!isDeleted(object) && !(isElsewhere && HasOwnPose(*object, page))) MarkLostPhoto(*object, page, isInFront);
+    }
+}
+
+// Takes it out of the new row, unless something remains there, or it stays empty.
+void ClosePage(const MVSourceComposition& composition, const std::vector<MVObject*>& content,
+               const MVDeleted& isDeleted, size_t index, MVSlideArrangement& show) {
+    MVPage& page = show.pages[index];
+    const MVSlideRange closed = show.GetPagesLike(index);
+    const bool isEmptied = !content.empty() && std::ranges::all_of(content, isDeleted);
+    const bool isOnly = closed.Count() == show.row.size();
+    const bool staysEmpty = isEmptied && (isOnly || StaysWithoutPhoto(composition, show, index, isDeleted));
+    // Then the page is that of the other one, and has lost nothing.
+    const bool hasOtherTitle = page.isTitle && std::ranges::any_of(content, [&](const MVObject* object) {
+                                   const bool begins = GetTimeSpan(*object).start < page.start + show.tolerance;
+                                   return begins && !IsNeverSeen(*object) && !isDeleted(object);
+                               });
+    if (!hasOtherTitle) MarkRemaining(show, page, closed, content, isDeleted);
+    page.lostFade = std::exchange(page.fadeIn, 0);
+    if (isOnly) show.empty = 0;  // new photos take their time from the song again
+    for (size_t i = closed.first; i < closed.last; ++i) {
+        MVPage& left = show.pages[i];
+        left.photo = 0;
+        left.hasLostPhoto = !hasOtherTitle && !staysEmpty;
+        if (!IsAnimatedWithin(composition, left, isDeleted)) {
+            show.slides[left.slides.first].end = left.end;  // the end of a fade began another one
+            left.slides.last = left.slides.first + 1;
+        }
+        show.row[i] = show.Keep(i);
+    }
+    const auto row = show.row.begin() + static_cast<ptrdiff_t>(closed.first);
+    if (isEmptied && !staysEmpty) show.row.erase(row, row + static_cast<ptrdiff_t>(closed.Count()));
 }
 
 }  // namespace
@@ -34,42 +89,8 @@ std::vector<std::vector<MVObject*>> ListContents(const MVSourceComposition& comp
     return contents;
 }
 
-bool LosesPhoto(const MVSourceComposition& composition, const MVPage& page, const std::vector<MVObject*>& content,
-                const std::function<bool(const MVObject* object)>& isDeleted) {
-    if (page.isDrawn) return false;
-    if (const MVObject* const photo = composition.FindObject(page.photo)) return isDeleted(photo);
-    const auto isLast = [&](const MVObject* object) { return isDeleted(object) && !IsSound(*object); };
-    const auto isGone = [&](const MVObject* object) { return IsSound(*object) || isDeleted(object); };
-    return std::ranges::any_of(content, isLast) && std::ranges::all_of(content, isGone);
-}
-
-bool StaysWithoutPhoto(const MVSourceComposition& composition, const MVSlideArrangement& show, size_t page,
-                       const std::function<bool(const MVObject* object)>& isDeleted) {
-    const MVObject* const photo = composition.FindObject(show.pages[page].photo);
-    if (photo && photo->isSketch) return true;
-    const auto isOriginal = [&](const MVObject& copy, const MVObject& object) {
-        const MVSlideRange home = show.FindHome(object);
-        return !isDeleted(&object) && home.Has(page - 1) && !home.Has(page) && IsSameThing(copy, object);
-    };
-    return page > 0 && std::ranges::any_of(composition.Objects(), [&](const MVObject& copy) {
-               if (!isDeleted(&copy) || IsNeverSeen(copy) || !show.FindHome(copy).Has(page)) return false;
-               return std::ranges::any_of(composition.Objects(),
-                                          [&](const MVObject& object) { return isOriginal(copy, object); });
-           });
-}
-
-bool HasFilmBehind(const MVSourceComposition& composition, const MVTimeSpan& page,
-                   const std::function<bool(const MVObject* object)>& isDeleted) {
-    double seen = 0;
-    for (const MVObject& object : composition.Objects()) {
-        const bool isVideo = object.Type() == MVNodeType::VideoObject && IsLargePicture(composition, object);
-        if (isVideo && !isDeleted(&object)) seen += std::max(GetSharedTime(GetTimeSpan(object), page), 0.0);
-    }
-    return seen > page.GetLength() - GetSlideTolerance(composition);
-}
-
 std::vector<std::vector<MVObject*>> ListContents(const MVSourceComposition& composition, const MVSlideArrangement& show,
-                                                 const std::function<bool(const MVObject* object)>& isDeleted) {
+                                                 const MVDeleted& isDeleted) {
     std::vector<std::vector<MVObject*>> contents = ListContents(composition, show);
     for (MVObject& object : composition.Objects()) {  // what only it fills closes with it
         const MVSlideRange home = isDeleted(&object) && !IsNeverSeen(object) ? show.FindHome(object) : MVSlideRange();
@@ -96,4 +117,68 @@ std::vector<std::vector<MVObject*>> ListContents(const MVSourceComposition& comp
         for (const size_t page : pages) contents[page].insert(std::ranges::find_if(contents[page], isBehind), &object);
     }
     return contents;
+}
+
+bool LosesPhoto(const MVSourceComposition& composition, const MVPage& page, const std::vector<MVObject*>& content,
+                const MVDeleted& isDeleted) {
+    if (page.isDrawn) return false;
+    if (const MVObject* const photo = composition.FindObject(page.photo)) return isDeleted(photo);
+    const auto isLast = [&](const MVObject* object) { return isDeleted(object) && !IsSound(*object); };
+    const auto isGone = [&](const MVObject* object) { return IsSound(*object) || isDeleted(object); };
+    return std::ranges::any_of(content, isLast) && std::ranges::all_of(content, isGone);
+}
+
+bool StaysWithoutPhoto(const MVSourceComposition& composition, const MVSlideArrangement& show, size_t page,
+                       const MVDeleted& isDeleted) {
+    const MVObject* const photo = composition.FindObject(show.pages[page].photo);
+    if (photo && photo->isSketch) return true;
+    const auto isOriginal = [&](const MVObject& copy, const MVObject& object) {
+        const MVSlideRange home = show.FindHome(object);
+        return !isDeleted(&object) && home.Has(page - 1) && !home.Has(page) && IsSameThing(copy, object);
+    };
+    return page > 0 && std::ranges::any_of(composition.Objects(), [&](const MVObject& copy) {
+               if (!isDeleted(&copy) || IsNeverSeen(copy) || !show.FindHome(copy).Has(page)) return false;
+               return std::ranges::any_of(composition.Objects(),
+                                          [&](const MVObject& object) { return isOriginal(copy, object); });
+           });
+}
+
+bool HasFilmBehind(const MVSourceComposition& composition, const MVTimeSpan& page, const MVDeleted& isDeleted) {
+    double seen = 0;
+    for (const MVObject& object : composition.Objects()) {
+        const bool isVideo = object.Type() == MVNodeType::VideoObject && IsLargePicture(composition, object);
+        if (isVideo && !isDeleted(&object)) seen += std::max(GetSharedTime(GetTimeSpan(object), page), 0.0);
+    }
+    return seen > page.GetLength() - GetSlideTolerance(composition);
+}
+
+bool ClosePages(const MVSourceComposition& composition, const std::set<MVSerial>& deleted, MVSlideArrangement& show) {
+    bool losesPhotos = false;
+    const MVDeleted isDeleted = [&](const MVObject* object) { return deleted.contains(object->Serial()); };
+    const std::vector<std::vector<MVObject*>> contents = ListContents(composition, show, isDeleted);
+    for (size_t i = contents.size(); i-- > 0;) {
+        const MVPage& page = show.pages[i];
+        if (page.goesOn) continue;
+        const bool losesRest = page.hasLostPhoto && std::ranges::any_of(contents[i], isDeleted);
+        if (!losesRest && !LosesPhoto(composition, page, contents[i], isDeleted)) continue;
+        const MVTimeSpan all{page.start, show.pages[show.GetPagesLike(i).last - 1].end};
+        if (HasFilmBehind(composition, all, isDeleted)) continue;
+        ClosePage(composition, contents[i], isDeleted, i, show);
+        losesPhotos = true;
+    }
+    return losesPhotos;
+}
+
+void RememberCaptions(const MVSourceComposition& composition, const std::vector<MVSerial>& deleted,
+                      const MVSlideArrangement& show) {
+    for (const MVSerial serial : deleted) {
+        const MVObject* const photo = composition.FindObject(serial);
+        if (!photo || !IsPicture(*photo) || !RemembersPhoto(*photo)) continue;
+        const MVSlideRange pages = show.FindHome(*photo);
+        for (MVObject& left : composition.Objects()) {
+            const MVSlideRange home = show.FindHome(left);
+            const bool isOnIt = home.Count() > 0 && home.first >= pages.first && home.last <= pages.last;
+            if (isOnIt && !IsNeverSeen(left) && !IsPicture(left)) RememberPhoto(left);
+        }
+    }
 }

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <set>
 #include <utility>
 
 #include "editor/commands/composition_commands.h"
@@ -202,82 +201,6 @@ Rest FindRest(MVSourceComposition& composition) {
     return rest;
 }
 
-// True if something else than what is deleted has keys on the page, behind its start.
-bool IsAnimatedWithin(const MVSourceComposition& composition, const MVPage& page,
-                      const std::function<bool(const MVObject* object)>& isDeleted) {
-    return std::ranges::any_of(composition.Objects(), [&](MVObject& object) {
-        return !isDeleted(&object) && std::ranges::any_of(kSlideLooks, [&](const MVSlideLook& look) {
-            MVAnimationBase* const parameter = FindLook(object, look.id);
-            return parameter && std::ranges::any_of(parameter->KeyList(), [&](const MVKey& key) {
-                       const double time = static_cast<double>(object.origin) + key.time;
-                       return time > page.start + 1 && time < page.end - 1;
-                   });
-        });
-    });
-}
-
-// Closes the pages that lose their photo, unless something else is only there, or they stay empty. False if none does.
-bool ClosePages(const MVSourceComposition& composition, const std::set<MVSerial>& deleted, MVSlideArrangement& show) {
-    bool losesPhotos = false;
-    const auto isDeleted = [&](const MVObject* object) { return deleted.contains(object->Serial()); };
-    const std::vector<std::vector<MVObject*>> contents = ListContents(composition, show, isDeleted);
-    for (size_t i = contents.size(); i-- > 0;) {
-        MVPage& page = show.pages[i];
-        if (page.goesOn) continue;
-        const MVSlideRange closed = show.GetPagesLike(i);
-        const MVObject* const photo = composition.FindObject(page.photo);
-        const bool losesPhoto = LosesPhoto(composition, page, contents[i], isDeleted);
-        if (!losesPhoto && !(page.hasLostPhoto && std::ranges::any_of(contents[i], isDeleted))) continue;
-        if (HasFilmBehind(composition, {page.start, show.pages[closed.last - 1].end}, isDeleted)) continue;
-        losesPhotos = true;
-        const bool isEmptied = !contents[i].empty() && std::ranges::all_of(contents[i], isDeleted);
-        const bool isOnly = closed.Count() == show.row.size();
-        const bool staysEmpty = isEmptied && (isOnly || StaysWithoutPhoto(composition, show, i, isDeleted));
-        // Then the page is that of the other one, and has lost nothing.
-        const bool hasOtherTitle = page.isTitle && std::ranges::any_of(contents[i], [&](const MVObject* object) {
-                                       const bool begins = GetTimeSpan(*object).start < page.start + show.tolerance;
-                                       return begins && !IsNeverSeen(*object) && !isDeleted(object);
-                                   });
-        bool isInFront = true;
-        for (MVObject* const object : contents[i]) {
-            isInFront &= object != photo;
-            const MVSlideRange home = show.FindHome(*object);
-            const bool isElsewhere = home.first < closed.first || home.last > closed.last;
-            const bool keepsPage = hasOtherTitle || (isElsewhere && HasOwnPose(*object, page));  // without a mark
-            if (!isDeleted(object) && !keepsPage) MarkLostPhoto(*object, page, isInFront);
-        }
-        page.lostFade = std::exchange(page.fadeIn, 0);
-        if (isOnly) show.empty = 0;  // new photos take their time from the song again
-        for (size_t each = closed.first; each < closed.last; ++each) {
-            MVPage& left = show.pages[each];
-            left.photo = 0;
-            left.hasLostPhoto = !hasOtherTitle && !staysEmpty;
-            if (!IsAnimatedWithin(composition, left, isDeleted)) {
-                show.slides[left.slides.first].end = left.end;  // the end of a fade began another one
-                left.slides.last = left.slides.first + 1;
-            }
-            show.row[each] = show.Keep(each);
-        }
-        if (isEmptied && !staysEmpty) show.row.erase(At(show.row, closed.first), At(show.row, closed.last));
-    }
-    return losesPhotos;
-}
-
-// In the timeline, captions go on without their photo. A new one may still fill their slide.
-void RememberCaptions(const MVSourceComposition& composition, const std::vector<MVSerial>& deleted,
-                      const MVSlideArrangement& show) {
-    for (const MVSerial serial : deleted) {
-        const MVObject* const photo = composition.FindObject(serial);
-        if (!photo || !IsPicture(*photo) || !RemembersPhoto(*photo)) continue;
-        const MVSlideRange pages = show.FindHome(*photo);
-        for (MVObject& left : composition.Objects()) {
-            const MVSlideRange home = show.FindHome(left);
-            const bool isOnIt = home.Count() > 0 && home.first >= pages.first && home.last <= pages.last;
-            if (isOnIt && !IsNeverSeen(left) && !IsPicture(left)) RememberPhoto(left);
-        }
-    }
-}
-
 // Photos that are added next take the place of the page that was there, unless it was the last one.
 void KeepPlaceOfDeleted(MVEditorSession& session, const MVSlideArrangement& show, size_t newPage) {
     session.KeepNextSlide({session.GetComposition()->Serial(), show.GetStart(newPage), show.GetStart(newPage + 1)});
@@ -298,6 +221,24 @@ void StayOnSlide(MVEditorSession& session, const MVSlideArrangement& show, int64
         // It may have been behind the only photo. Where others are left, new ones go on coming to the end.
         composition.currentTime = std::min(now, composition.duration - (show.row.size() == 1));
     }
+}
+
+// What also lies on other slides is deleted on the current one alone.
+MVSlideArrangement DivideDeleted(MVEditorSession& session, const std::vector<MVSerial>& objects) {
+    MVSourceComposition& composition = *session.GetComposition();
+    std::vector<MVObject*> deleted = composition.ListObjects();
+    std::erase_if(deleted, [&](const MVObject* each) { return std::ranges::count(objects, each->Serial()) == 0; });
+    MVSlideArrangement show = DivideShared(composition, deleted, MVSlideUse::Delete);
+    if (!show.divided.empty()) {
+        const std::vector<MVObject*> before = composition.ListObjects();
+        ArrangeObjects(session.GetProject(), composition, show);
+        for (MVObject& part : composition.Objects()) {  // they move as before until then
+            const bool endsHere = std::abs(GetTimeSpan(part).end - show.pages[show.ownPage].start) < 1;
+            if (endsHere && std::ranges::count(before, &part) == 0) DropWayOut(part, false);
+        }
+    }
+    // Without photos, all slides stay. Their background is none, also if it is no longer on all of them.
+    return show.IsSlideShow() ? KeepSlides(composition) : show;
 }
 
 }  // namespace
@@ -492,19 +433,7 @@ void DeleteObjects(MVEditorSession& session, const std::vector<MVSerial>& object
     MVSourceComposition& composition = *session.GetComposition();
     MVSlideArrangement show;
     if (session.showsStoryboard) {
-        std::vector<MVObject*> deleted = composition.ListObjects();
-        std::erase_if(deleted, [&](const MVObject* each) { return std::ranges::count(objects, each->Serial()) == 0; });
-        show = DivideShared(composition, deleted, MVSlideUse::Delete);
-        if (!show.divided.empty()) {
-            const std::vector<MVObject*> before = composition.ListObjects();
-            ArrangeObjects(session.GetProject(), composition, show);
-            for (MVObject& part : composition.Objects()) {  // they move as before until then
-                const bool endsHere = std::abs(GetTimeSpan(part).end - show.pages[show.ownPage].start) < 1;
-                if (endsHere && std::ranges::count(before, &part) == 0) DropWayOut(part, false);
-            }
-        }
-        // Without photos, all slides stay. Their background is none, also if it is no longer on all of them.
-        if (show.IsSlideShow()) show = KeepSlides(composition);
+        show = DivideDeleted(session, objects);
     } else {  // slides that were drawn are still there when the storyboard is opened again
         show = KeepSlides(composition);
         RememberCaptions(composition, objects, show);
