@@ -186,22 +186,22 @@ TEST_F(SlidesTest, TakeTheirPicturesAlong) {
     EXPECT_EQ(Object(1).GetTransform().GetScale().constant.x, 5) << "as high as the frame";
     add({"c", "d"});
     const std::string before = times();
-    EXPECT_EQ(before, "a 0-5000 b 5000-10000 песня 0-17000 c 10000-15000 d 15000-20000 песня 0-17000 ");
+    EXPECT_EQ(before, "a 0-5000 b 5000-10000 песня 0-17000 c 10000-15000 d 15000-20000 песня 17000-20000 ");
 
     const struct {
         std::function<LResult()> change;
         const char* times;
     } changes[] = {
         {[&] { return MoveSlide(task, session, 2, 0); },
-         "a 5000-10000 b 10000-15000 песня 0-17000 c 0-5000 d 15000-20000 песня 0-17000 "},
+         "a 5000-10000 b 10000-15000 песня 0-17000 c 0-5000 d 15000-20000 песня 17000-20000 "},
         {[&] { return MoveSlide(task, session, 3, 2); },
-         "a 0-5000 b 5000-10000 песня 0-17000 c 15000-20000 d 10000-15000 песня 0-17000 "},
+         "a 0-5000 b 5000-10000 песня 0-17000 c 15000-20000 d 10000-15000 песня 17000-20000 "},
         {[&] { return SetSlideLength(task, session, 0, 1000); },
-         "a 0-1000 b 1000-6000 песня 0-16000 c 6000-11000 d 11000-16000 песня 0-16000 "},
+         "a 0-1000 b 1000-6000 песня 0-17000 c 6000-11000 d 11000-16000 песня 17000-20000 "},
         {[&] { return DuplicateSlide(task, session, 1); },
-         "a 0-5000 b 5000-15000 песня 0-17000 c 15000-20000 d 20000-25000 песня 0-17000 "},
+         "a 0-5000 b 5000-15000 песня 0-17000 c 15000-20000 d 20000-25000 песня 17000-25000 "},
         {[&] { return DeleteSlide(task, session, 1); },
-         "a 0-5000 песня 0-15000 c 5000-10000 d 10000-15000 песня 0-15000 "},
+         "a 0-5000 песня 0-17000 c 5000-10000 d 10000-15000 песня 17000-20000 "},
     };
     for (const auto& each : changes) {
         EXPECT_EQ(each.change(), LResult::Done);

@@ -11,7 +11,7 @@
 namespace {
 
 // In milliseconds
-constexpr double kShortestSong = 5000;   // as much of it must be heard
+constexpr double kShortestSong = 1000;   // as much of it must be heard
 constexpr double kShortestWords = 1000;  // what is shorter may be heard together with others, and slides don't wait
 
 bool IsShort(const MVObject& sound) { return static_cast<double>(GetLongestDuration(sound)) <= kLongestSpeech; }
