@@ -4,11 +4,10 @@
 #include <cmath>
 #include <map>
 #include <numeric>
-#include <optional>
 #include <utility>
 
+#include "editor/commands/slide_borders.h"
 #include "editor/commands/slide_drawings.h"
-#include "editor/commands/slide_fades.h"
 #include "editor/commands/slide_keys.h"
 #include "editor/commands/slide_music.h"
 #include "editor/commands/slide_parts.h"
@@ -59,21 +58,6 @@ bool IsDrawing(const MVSlideArrangement& show, const MVObject& object) {
     const MVSlideRange home = show.FindHome(object);
     if (IsNeverSeen(object) || home.Count() == 0) return false;
     return !show.IsSlideShow() || show.pages[home.first].isDrawn;
-}
-
-// Puts a photo in front of the one before it, or behind that, together with its captions.
-void PutBeside(MVSourceComposition& composition, const MVObject& earlier, const MVObject& later, bool inFront) {
-    const size_t place = composition.IndexOfChild(later), target = composition.IndexOfChild(earlier);
-    if ((place < target) == inFront) return;
-    const std::vector<MVObject*> objects = composition.ListObjects();
-    MVModelNode::Children moved;
-    for (size_t i = std::min(place, target); i <= std::max(place, target); ++i) {
-        const MVObject& object = *objects[i];
-        const bool isWithin = IsMostlyWithin(GetTimeSpan(object), GetTimeSpan(later));
-        if (&object == &later || (inFront && isWithin && !IsSound(object)))
-            moved.push_back(composition.TakeChild(object));
-    }
-    composition.SpliceObjectList(std::move(moved), &earlier, !inFront);
 }
 
 // A show may last longer than what is seen on its last page, for example as long as its music. That time is taken from
@@ -205,86 +189,6 @@ std::vector<Move> ListMoves(const MVSourceComposition& composition, const MVSlid
         if (losesOthers && isOnAll) object.flags |= kWasOnAll;
     }
     return moves;
-}
-
-// The next photo also fades in over what is drawn on the last one, and ends with it: returns the front of that. Titles
-// stay in front of both.
-const MVObject& FindFrontOf(const MVSourceComposition& composition, const MVObject& last, const MVObject& next) {
-    const std::vector<MVObject*> objects = composition.ListObjects();
-    const MVObject* front = &last;
-    for (size_t i = composition.IndexOfChild(last); i-- > 0;) {
-        const MVTimeSpan span = GetTimeSpan(*objects[i]);
-        if (IsNeverSeen(*objects[i]) || IsMostlyWithin(span, GetTimeSpan(next))) continue;
-        if (std::abs(span.end - GetTimeSpan(last).end) <= 1) {
-            front = objects[i];
-        } else if (GetSharedTime(span, GetTimeSpan(next)) > 0) {
-            break;
-        }
-    }
-    return *front;
-}
-
-// True if the later photo lies behind the earlier one, and nothing but other photos is in the way to its front.
-bool HasOnlyPhotosBefore(const MVSourceComposition& composition, const MVObject& earlier, const MVObject& later) {
-    const std::vector<MVObject*> objects = composition.ListObjects();
-    const auto first = std::ranges::find(objects, &earlier), last = std::find(first, objects.end(), &later);
-    return last != objects.end() && std::all_of(first + 1, last, [&](const MVObject* each) {
-               const MVTimeSpan span = GetTimeSpan(*each), photo = GetTimeSpan(later);
-               const bool isOther = IsPicture(*each) && GetSharedTime(span, photo) <= 0;
-               return isOther || IsNeverSeen(*each) || IsMostlyWithin(span, photo);
-           });
-}
-
-// What meets where new pages begin, by these
-struct Borders {
-    std::map<size_t, MVObject*> photos;  // of the new pages
-    std::map<size_t, MVObject*> last;    // photos of the pages before
-    std::map<size_t, MVObject*> drawn;   // what goes on behind a page without a photo
-    std::optional<double> front;         // when the photo in front of the next one began
-    int inFront = 0;                     // how many more photos lie in front of earlier ones than of later ones
-};
-
-void AddToBorders(const MVSlideArrangement& show, const MVPlacement& place, const MVTimeSpan& span, MVObject& object,
-                  Borders& borders) {
-    const bool isOverNext = place.fadeOut > 0 && !IsNeverSeen(object);
-    if (place.isPhoto) {
-        borders.photos[place.pages.first] = borders.last[place.pages.last] = &object;
-        if (!IsPicture(object) || object.isSketch) return;
-        RememberPhoto(object);
-        if (borders.front) borders.inFront += span.start <= *borders.front ? 1 : -1;
-        borders.front = span.start;
-    } else if (isOverNext && !show.pages[show.row[place.pages.last - 1].source].photo) {
-        borders.drawn[place.pages.last] = &object;
-    }
-}
-
-// If later photos mostly lie in front, this goes for all of them.
-void FadeOverPhotos(MVSourceComposition& composition, const MVSlideArrangement& show, const Borders& borders) {
-    for (const auto& [page, photo] : borders.photos) AdaptFadeIn(*photo, page == 0);
-    for (const auto& [page, photo] : borders.last) {
-        const auto next = borders.photos.find(page);
-        if (next == borders.photos.end()) continue;
-        // In the timeline, a photo may also have got a start before its slide.
-        if (GetSharedTime(GetTimeSpan(*photo), GetTimeSpan(*next->second)) < show.tolerance) {
-            // The user may let it fade in there later.
-            const bool arePhotos = IsPicture(*photo) && IsPicture(*next->second);
-            if (borders.inFront > 0 && arePhotos && HasOnlyPhotosBefore(composition, *photo, *next->second))
-                PutBeside(composition, *photo, *next->second, true);
-            continue;
-        }
-        const bool hidLast = show.pages[show.row[page].source].fadeIn > 0 && !HasFadedOut(*photo);
-        const bool inFront = hidLast || IsLaterInFront(composition, *photo, *next->second);
-        PutBeside(composition, inFront ? FindFrontOf(composition, *photo, *next->second) : *photo, *next->second,
-                  inFront);
-    }
-}
-
-void FadeOverDrawings(MVSourceComposition& composition, const Borders& borders) {
-    for (const auto& [page, object] : borders.drawn) {
-        const auto next = borders.photos.find(page);
-        if (next != borders.photos.end() && GetFadeIn(*next->second) > 0)
-            PutBeside(composition, FindFrontOf(composition, *object, *next->second), *next->second, true);
-    }
 }
 
 // Lets the parts of one object know what they were, as they may meet again.
@@ -531,7 +435,7 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
     const int64_t duration = RoundToInteger(row.GetEnd());
     if (duration > 0) SetDuration(project, composition, duration);
     std::map<const MVTransform*, Parts> divided;
-    Borders borders;
+    MVSlideBorders borders(composition, show);
     for (const auto& [object, span, places] : moves) {
         if (places.empty()) {
             DeleteWithPage(composition, *object, show.FindHome(span).first == 0);
@@ -549,13 +453,13 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
                 PlaceObject(*parts[i], span, show, places[i]);
             }
             if (IsSound(*object) || parts.size() == 1) KeepFadeOut(composition, *parts[i], before, show.end);
-            AddToBorders(show, places[i], span, *parts[i], borders);
+            if (places[i].isPhoto && IsPicture(*object) && !object->isSketch) RememberPhoto(*parts[i]);
+            borders.Add(*parts[i], places[i], span);
         }
     }
     LinkParents(divided);
     show.MarkSlides(composition);
-    FadeOverPhotos(composition, show, borders);
-    FadeOverDrawings(composition, borders);
+    borders.LetPhotosFade();
 }
 
 int64_t FindSeenTime(const MVSourceComposition& composition, double time) {

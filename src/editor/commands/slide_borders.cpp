@@ -1,0 +1,92 @@
+#include "editor/commands/slide_borders.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "editor/commands/slide_fades.h"
+
+namespace {
+
+// Puts a photo in front of the one before it, or behind that, together with its captions.
+void PutBeside(MVSourceComposition& composition, const MVObject& earlier, const MVObject& later, bool inFront) {
+    const size_t place = composition.IndexOfChild(later), target = composition.IndexOfChild(earlier);
+    if ((place < target) == inFront) return;
+    const std::vector<MVObject*> objects = composition.ListObjects();
+    MVModelNode::Children moved;
+    for (size_t i = std::min(place, target); i <= std::max(place, target); ++i) {
+        const MVObject& object = *objects[i];
+        const bool isWithin = IsMostlyWithin(GetTimeSpan(object), GetTimeSpan(later));
+        if (&object == &later || (inFront && isWithin && !IsSound(object)))
+            moved.push_back(composition.TakeChild(object));
+    }
+    composition.SpliceObjectList(std::move(moved), &earlier, !inFront);
+}
+
+// The next photo also fades in over what is drawn on the last one, and ends with it: returns the front of that. Titles
+// stay in front of both.
+const MVObject& FindFrontOf(const MVSourceComposition& composition, const MVObject& last, const MVObject& next) {
+    const std::vector<MVObject*> objects = composition.ListObjects();
+    const MVObject* front = &last;
+    for (size_t i = composition.IndexOfChild(last); i-- > 0;) {
+        const MVTimeSpan span = GetTimeSpan(*objects[i]);
+        if (IsNeverSeen(*objects[i]) || IsMostlyWithin(span, GetTimeSpan(next))) continue;
+        if (std::abs(span.end - GetTimeSpan(last).end) <= 1) {
+            front = objects[i];
+        } else if (GetSharedTime(span, GetTimeSpan(next)) > 0) {
+            break;
+        }
+    }
+    return *front;
+}
+
+// True if the later photo lies behind the earlier one, and nothing but other photos is in the way to its front.
+bool HasOnlyPhotosBefore(const MVSourceComposition& composition, const MVObject& earlier, const MVObject& later) {
+    const std::vector<MVObject*> objects = composition.ListObjects();
+    const auto first = std::ranges::find(objects, &earlier), last = std::find(first, objects.end(), &later);
+    return last != objects.end() && std::all_of(first + 1, last, [&](const MVObject* each) {
+               const MVTimeSpan span = GetTimeSpan(*each), photo = GetTimeSpan(later);
+               const bool isOther = IsPicture(*each) && GetSharedTime(span, photo) <= 0;
+               return isOther || IsNeverSeen(*each) || IsMostlyWithin(span, photo);
+           });
+}
+
+}  // namespace
+
+void MVSlideBorders::Add(MVObject& object, const MVPlacement& place, const MVTimeSpan& span) {
+    const bool isOverNext = place.fadeOut > 0 && !IsNeverSeen(object);
+    if (place.isPhoto) {
+        photos_[place.pages.first] = last_[place.pages.last] = &object;
+        if (!IsPicture(object) || object.isSketch) return;
+        if (front_) laterInFront_ += span.start <= *front_ ? 1 : -1;
+        front_ = span.start;
+    } else if (isOverNext && !show_.pages[show_.row[place.pages.last - 1].source].photo) {
+        drawn_[place.pages.last] = &object;
+    }
+}
+
+void MVSlideBorders::LetPhotosFade() {
+    for (const auto& [page, photo] : photos_) AdaptFadeIn(*photo, page == 0);
+    for (const auto& [page, photo] : last_) {
+        const auto next = photos_.find(page);
+        if (next != photos_.end()) FadeOverPhoto(*photo, *next->second, page);
+    }
+    for (const auto& [page, object] : drawn_) {
+        const auto next = photos_.find(page);
+        if (next != photos_.end() && GetFadeIn(*next->second) > 0)
+            PutBeside(composition_, FindFrontOf(composition_, *object, *next->second), *next->second, true);
+    }
+}
+
+void MVSlideBorders::FadeOverPhoto(MVObject& last, MVObject& next, size_t page) {
+    // In the timeline, a photo may also have got a start before its slide.
+    if (GetSharedTime(GetTimeSpan(last), GetTimeSpan(next)) < show_.tolerance) {
+        // The user may let it fade in there later. If later photos mostly lie in front, this goes for all of them.
+        const bool arePhotos = IsPicture(last) && IsPicture(next);
+        if (laterInFront_ > 0 && arePhotos && HasOnlyPhotosBefore(composition_, last, next))
+            PutBeside(composition_, last, next, true);
+        return;
+    }
+    const bool hidLast = show_.pages[show_.row[page].source].fadeIn > 0 && !HasFadedOut(last);
+    const bool inFront = hidLast || IsLaterInFront(composition_, last, next);
+    PutBeside(composition_, inFront ? FindFrontOf(composition_, last, next) : last, next, inFront);
+}
