@@ -21,6 +21,23 @@ bool IsCopyOfLast(const MVSourceComposition& composition, const MVSlideArrangeme
            HaveSamePlace(*photo, *last);
 }
 
+// True if the photo of its pages is among the objects: it goes with all its poses, and so does what is only on these.
+bool GoesWithPhoto(const MVSlideArrangement& show, const MVSlideRange& home, const std::vector<MVObject*>& objects) {
+    const MVPage& first = show.pages[home.first];
+    const auto isPhoto = [&](const MVObject* each) { return each->Serial() == first.photo && !first.isTitle; };
+    return home.last <= show.GetPagesLike(home.first).last && std::ranges::any_of(objects, isPhoto);
+}
+
+bool HasPoses(const MVSlideArrangement& show, MVObject& object) {
+    const auto hasPose = [&](const MVSlide& slide) { return HasPose(object, slide.start); };
+    return object.flags & kHasPoses || std::ranges::count_if(show.slides, hasPose) > 1;
+}
+
+// A heading over all is one thing, but a new slide gets its own text.
+bool IsTextOfCopy(const MVSourceComposition& composition, const MVSlideArrangement& show, const MVObject& object) {
+    return object.Type() == MVNodeType::TextObject && IsCopyOfLast(composition, show, show.ownPage);
+}
+
 }  // namespace
 
 void DropWayOut(MVObject& object, bool isCopy) {
@@ -47,27 +64,17 @@ MVSlideArrangement DivideShared(const MVSourceComposition& composition, const st
     show.ownPage = FindPageAtTime(show.pages, static_cast<double>(composition.currentTime));
     std::vector<MVSerial> shared;
     for (MVObject* const object : objects) {
-        const auto hasPose = [&](const MVSlide& slide) { return HasPose(*object, slide.start); };
         // Of a title, the end that reaches onto the current slide can be meant, but a photo is always one thing.
         const bool mayReach =
             composition.IsObjectThere(*object, composition.currentTime) && !IsPhotoOfPage(show, *object);
         const MVSlideRange home = mayReach ? show.FindHomeWith(*object, show.ownPage) : show.FindHome(*object);
-        if (use == MVSlideUse::Delete) {
-            if (IsSound(*object) || home.Count() < 2 || !home.Has(show.ownPage)) continue;
-            // A photo goes with all its poses, and so does what is only on these.
-            const MVPage& first = show.pages[home.first];
-            const auto isPhoto = [&](const MVObject* each) { return each->Serial() == first.photo && !first.isTitle; };
-            const bool isOnPhoto = home.last <= show.GetPagesLike(home.first).last;
-            if (!isOnPhoto || std::ranges::none_of(objects, isPhoto)) shared.push_back(object->Serial());
-            continue;
-        }
-        const bool hasPoses = object->flags & kHasPoses || std::ranges::count_if(show.slides, hasPose) > 1;
-        // A heading over all is one thing, but a new slide gets its own text.
-        const bool isNewText =
-            isNewSlide && object->Type() == MVNodeType::TextObject && IsCopyOfLast(composition, show, show.ownPage);
-        const bool isHere = home.Has(show.ownPage), isShared = isHere && home.Count() > 1 && (hasPoses || isNewText);
+        const bool isHere = home.Has(show.ownPage);
+        if (use == MVSlideUse::Copy && !isHere && !IsSound(*object)) return show;
+        if (!isHere || home.Count() < 2) continue;
+        const bool isShared = use == MVSlideUse::Delete
+                                  ? !IsSound(*object) && !GoesWithPhoto(show, home, objects)
+                                  : HasPoses(show, *object) || (isNewSlide && IsTextOfCopy(composition, show, *object));
         if (isShared) shared.push_back(object->Serial());
-        if (!isHere && !IsSound(*object) && use == MVSlideUse::Copy) return show;
     }
     show.divided = std::move(shared);
     for (const MVObject& object : composition.Objects()) {  // what is attached to them needs the same parts as parents
