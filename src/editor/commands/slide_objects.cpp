@@ -172,6 +172,23 @@ size_t PlaceWithSentences(MVProject& project, MVSourceComposition& composition,
     return place;
 }
 
+// Each new photo gets a page, which comes to that place in the row.
+void AddPages(const MVSourceComposition& composition, const std::vector<MVObject*>& photos, size_t place,
+              MVSlideArrangement& show) {
+    std::vector<MVNewPage> pages;
+    auto time = static_cast<double>(FindTimeForPages(composition));
+    for (MVObject* const photo : photos) {
+        const MVSlide slide{time, time + static_cast<double>(photo->duration)};
+        MakeSlide(*photo, time, composition.GetAspect());
+        show.pages.push_back({slide, {show.slides.size(), show.slides.size() + 1}, photo->Serial()});
+        show.slides.push_back(slide);
+        pages.push_back(show.Keep(show.pages.size() - 1));
+        pages.back().isNewPhoto = true;
+        time = slide.end;
+    }
+    show.row.insert(show.row.begin() + static_cast<ptrdiff_t>(place), pages.begin(), pages.end());
+}
+
 }  // namespace
 
 void PutOnSlide(const MVEditorSession& session, const std::vector<MVObject*>& added) {
@@ -279,19 +296,7 @@ size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition, std::
     const MVObject* const others = FindFrontPhoto(composition, show);
     if (added.size() == 1 && songs.size() == 1 && PutWordsOnPage(composition, *songs[0], show, areRecorded))
         songs.clear();
-    const size_t first = FindPlaceInRow(show, nextSlide);
-    std::vector<MVNewPage> pages;
-    auto time = static_cast<double>(FindTimeForPages(composition));
-    for (MVObject* const photo : photos) {
-        const MVSlide slide{time, time + static_cast<double>(photo->duration)};
-        MakeSlide(*photo, time, composition.GetAspect());
-        show.pages.push_back({slide, {show.slides.size(), show.slides.size() + 1}, photo->Serial()});
-        show.slides.push_back(slide);
-        pages.push_back(show.Keep(show.pages.size() - 1));
-        pages.back().isNewPhoto = true;
-        time = slide.end;
-    }
-    show.row.insert(show.row.begin() + static_cast<ptrdiff_t>(first), pages.begin(), pages.end());
+    AddPages(composition, photos, FindPlaceInRow(show, nextSlide), show);
     size_t place = FindPlaceForPhoto(composition, others);
     // For a moment, they are among the other photos, which may fade into them.
     for (auto& object : added) {

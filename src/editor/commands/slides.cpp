@@ -201,6 +201,19 @@ Rest FindRest(MVSourceComposition& composition) {
     return rest;
 }
 
+// What lasts until the end of the show, whenever that is: its last music, and all that lies over the whole show
+std::vector<MVObject*> ListLasting(const MVSourceComposition& composition, const MVSlideArrangement& show) {
+    std::vector<MVObject*> lasting;
+    for (const MVMusic& music : ListMusic(composition, show)) {
+        if (!music.isWords && music.GetEnd() > show.end - show.tolerance) lasting.push_back(music.sounds.back());
+    }
+    for (MVObject& object : composition.Objects()) {
+        const bool isBehindEnd = object.GetStart() >= composition.duration;
+        if (!IsSound(object) && !isBehindEnd && show.IsForWholeShow(object)) lasting.push_back(&object);
+    }
+    return lasting;
+}
+
 // Photos that are added next take the place of the page that was there, unless it was the last one.
 void KeepPlaceOfDeleted(MVEditorSession& session, const MVSlideArrangement& show, size_t newPage) {
     session.KeepNextSlide({session.GetComposition()->Serial(), show.GetStart(newPage), show.GetStart(newPage + 1)});
@@ -330,16 +343,9 @@ void SetShowDuration(MVProject& project, MVSourceComposition& composition, int64
         show.empty = 0;
         return ArrangeObjects(project, composition, show);
     }
-    std::vector<MVObject*> lasting;
+    const std::vector<MVObject*> lasting = ListLasting(composition, show);
     std::vector<std::pair<MVObject*, MVTimeSpan>> spans;  // objects keep their lengths, also beyond the end
     for (MVObject& object : composition.Objects()) spans.emplace_back(&object, GetTimeSpan(object));
-    for (const MVMusic& music : ListMusic(composition, show)) {
-        if (!music.isWords && music.GetEnd() > show.end - show.tolerance) lasting.push_back(music.sounds.back());
-    }
-    for (MVObject& object : composition.Objects()) {
-        const bool isBehindEnd = object.GetStart() >= composition.duration;
-        if (!IsSound(object) && !isBehindEnd && show.IsForWholeShow(object)) lasting.push_back(&object);
-    }
     SetCompositionDuration(project, composition, milliseconds);
     for (const auto& [object, span] : spans) object->duration = RoundToInteger(span.GetLength());
     for (MVObject* const object : lasting) {
