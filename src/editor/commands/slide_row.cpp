@@ -20,21 +20,68 @@ MVSlideRow::MVSlideRow(const MVSourceComposition& composition, const MVSlideArra
     keepsOrder_ = !hasNewPages && show.row.size() == show.pages.size() && std::ranges::all_of(show.row, isNext);
 }
 
-double MVSlideRow::GetFadeOut(size_t page) const {
-    if (page + 1 >= show_.row.size()) return 0;
-    const MVPage& next = GetSource(page + 1);
-    const double before = next.fadeIn > 0 ? next.fadeIn : GetSource(page).fadeOut;
-    const double fade = MapTime(page + 1, next.start + before) - starts_[page + 1];
-    size_t last = page + 2;
-    while (last < show_.row.size() && GetSource(last).goesOn) ++last;
-    const double length = starts_[last] - starts_[page + 1];
-    return std::min(fade, std::max(length - 2 * show_.tolerance, 0.0));  // the next photo must be seen alone
+std::vector<MVPlacement> MVSlideRow::Place(const MVObject& object) const {
+    const MVTimeSpan span = GetTimeSpan(object);
+    const MVSlideRange home = IsDivided(object) ? show_.FindHomeWith(object, show_.ownPage) : show_.FindHome(object);
+    if (home.Count() == 0) {
+        const MVTimeSpan to = span.start < show_.begin ? span : StayBeyondEnd(span);
+        return {{.from = span, .to = to, .isOnlyMoved = true}};
+    }
+    if (!IsDivided(object) && IsOnAll(object)) return {PlaceOnAll(object)};
+    std::vector<MVPlacement> places;
+    for (const MVSlideRange& pages : FindParts(object, home)) places.push_back(PlaceOnPages(object, home, pages));
+    const bool beginsBefore = !places.empty() && places[0].to.start < show_.begin;
+    if (HasPartBefore(span, home) && !beginsBefore) {
+        const MVTimeSpan before{span.start, show_.begin};
+        places.insert(places.begin(), {.from = before, .to = before, .isOnlyMoved = true});
+    }
+    // The object itself comes to its own page, and copies to the others.
+    const auto isOwn = [&](const MVPlacement& each) { return each.pages.Has(show_.ownPage); };
+    const auto own = std::ranges::find_if(places, isOwn);
+    if (IsDivided(object) && own != places.end()) std::iter_swap(places.begin(), own);
+    return places;
 }
 
-size_t MVSlideRow::FindBeginning(size_t home) const {
-    const auto hasPhoto = [&](const MVNewPage& page) { return show_.pages[page.source].HasPhoto(); };
-    const auto first = std::ranges::find_if(show_.row, hasPhoto);
-    return home == 0 || first == show_.row.end() ? 0 : static_cast<size_t>(first - show_.row.begin());
+std::vector<MVPlacement> MVSlideRow::PlaceSound(const MVObject& sound, const MVMusic& music,
+                                                const std::vector<MVMusic>& all) const {
+    const MVTimeSpan span = GetTimeSpan(sound);
+    const double musicStart = music.GetStart();
+    const double lastStart = sound.flags & kIsWords ? show_.end : pagesEnd_;  // words stay with their page
+    if (musicStart >= lastStart && show_.FindHome(music.GetSpan()).Count() == 0) {
+        // A song waits there for more slides, but words stay with hidden ones.
+        const bool isWaiting = !music.isWords && musicStart >= show_.end;
+        return {{.to = isWaiting ? span : StayBeyondEnd(span)}};
+    }
+    const MVMusic* const songBefore = FindSongBefore(music, all);  // the next one waits for its end
+    const double earliest = songBefore ? PlaceSound(*songBefore->sounds.back(), *songBefore, all)[0].to.end : 0;
+    const bool hasNewEnd = show_.row.back().source >= show_.CountPages();
+    const bool hasNextSong = hasNewEnd && std::ranges::any_of(all, [&](const MVMusic& other) {  // with pasted photos
+                                 return other.GetStart() >= show_.end && !(other.sounds[0]->flags & kIsWords) &&
+                                        show_.FindHome(other.GetSpan()).Count() > 1;
+                             });
+    const bool endedWithShow = span.end > show_.end - show_.tolerance && !hasNextSong;
+    const bool isLast = &sound == music.sounds.back() && !music.isWords;
+    const double cut = isLast ? FindCut(music) : 0;
+    std::vector<MVPlacement> places;
+    for (const double newStart : FindStarts(music, all)) {
+        const double start = std::max(newStart, earliest) + span.start - musicStart;
+        const double end = cut > start ? cut : start + span.GetLength();
+        const bool isCutByEnd = newStart == musicStart && end > GetEnd();
+        const bool endsWithShow = isLast && start < GetEnd() && (endedWithShow || isCutByEnd);
+        places.push_back({.to = {start, endsWithShow ? GetEnd() : end}});
+    }
+    return places;
+}
+
+// It goes with its page. If that is deleted, it stays where the next one begins.
+double MVSlideRow::PlaceBookmark(double time) const {
+    if (time < show_.begin) return time;
+    if (time >= pagesEnd_) return StayBeyondEnd({time, time}).start;
+    const size_t home = FindPageAtTime(show_.pages, time);
+    const auto own = std::ranges::find(show_.row, home, &MVNewPage::source);
+    if (own != show_.row.end()) return MapTime(static_cast<size_t>(own - show_.row.begin()), time);
+    const auto next = std::ranges::find_if(show_.row, [=](const MVNewPage& page) { return page.source > home; });
+    return starts_[static_cast<size_t>(next - show_.row.begin())];
 }
 
 double MVSlideRow::MapTime(size_t page, double time) const {
@@ -53,20 +100,47 @@ double MVSlideRow::MapTime(size_t page, double time) const {
     return start + time - source.end;
 }
 
-void MVSlideRow::AddSlides(MVPlacement& placement, const MVSlideRange& pages) const {
-    placement.pages = pages;
-    placement.begin = starts_[pages.first];
-    placement.hasSameSlides = show_.slides.size() > 1 || !show_.hasAllKeys;
-    placement.isShowInOrder = keepsOrder_;
-    for (size_t i = pages.first; i < pages.last; ++i) {
-        const MVPage& source = GetSource(i);
-        for (size_t slide = source.slides.first; slide < source.slides.last; ++slide) {
-            const double length = show_.row[i].lengths[slide - source.slides.first];
-            const bool goesOn = placement.slides.empty() || placement.slides.back().source + 1 == slide;
-            placement.hasSameSlides &= goesOn && IsSame(length, show_.slides[slide].GetLength());
-            placement.slides.push_back({slide, length, slide == source.slides.first});
-        }
+double MVSlideRow::GetFadeOut(size_t page) const {
+    if (page + 1 >= show_.row.size()) return 0;
+    const MVPage& next = GetSource(page + 1);
+    const double before = next.fadeIn > 0 ? next.fadeIn : GetSource(page).fadeOut;
+    const double fade = MapTime(page + 1, next.start + before) - starts_[page + 1];
+    size_t last = page + 2;
+    while (last < show_.row.size() && GetSource(last).goesOn) ++last;
+    const double length = starts_[last] - starts_[page + 1];
+    return std::min(fade, std::max(length - 2 * show_.tolerance, 0.0));  // the next photo must be seen alone
+}
+
+size_t MVSlideRow::FindBeginning(size_t home) const {
+    const auto hasPhoto = [&](const MVNewPage& page) { return show_.pages[page.source].HasPhoto(); };
+    const auto first = std::ranges::find_if(show_.row, hasPhoto);
+    return home == 0 || first == show_.row.end() ? 0 : static_cast<size_t>(first - show_.row.begin());
+}
+
+std::vector<size_t> MVSlideRow::ListKeptPages() const {
+    std::vector<size_t> pages;
+    for (const MVNewPage& each : show_.row) {
+        if (each.source < show_.CountPages()) pages.push_back(each.source);
     }
+    return pages;
+}
+
+bool MVSlideRow::HasMoved(size_t home) const {
+    std::vector<size_t> order = ListKeptPages();
+    const auto own = std::ranges::find(order, home);
+    if (own == order.end() || std::ranges::is_sorted(order)) return false;
+    order.erase(own);
+    return std::ranges::is_sorted(order);
+}
+
+bool MVSlideRow::IsOnAll(const MVObject& object) const {
+    if (object.flags & kWasOnAll) return false;  // other slides lack it
+    // A clip, or a nested composition, begins anew on each copy of its page.
+    if (object.GetSourceDuration() > 0 && show_.CountPages() == 1 && show_.row.size() > 1) return false;
+    // It may be on all photos, but not on the opening before them.
+    const size_t first = show_.FindFirstPage(GetTimeSpan(object));
+    const bool isLeft = std::ranges::any_of(show_.row, [=](const MVNewPage& page) { return page.source >= first; });
+    return isLeft && show_.IsForWholeShow(object);
 }
 
 // It keeps its distance from both ends, but is still there for most of the first and last page: otherwise, it would be
@@ -94,6 +168,63 @@ MVPlacement MVSlideRow::PlaceOnAll(const MVObject& object) const {
     placement.isOnlyMoved = keepsOrder_ && placement.hasSameSlides;
     placement.losesNextPose = show_.row.back().source + 1 != show_.CountPages();
     return placement;
+}
+
+MVSlideRange MVSlideRow::FindNewPhotos(size_t page) const {
+    const auto isNew = [&](size_t i) { return i < show_.row.size() && show_.row[i].isNewPhoto; };
+    MVSlideRange photos{page, page};
+    while (isNew(photos.last)) ++photos.last;
+    while (photos.Count() > 0 && photos.first > 0 && isNew(photos.first - 1)) --photos.first;
+    return photos;
+}
+
+bool MVSlideRow::IsWithin(size_t page, const MVSlideRange& home) const {
+    if (home.Count() < 2) return false;
+    const auto [first, next] = FindNewPhotos(page);
+    if (first == next || first == 0 || next == show_.row.size()) return false;
+    const size_t before = show_.row[first - 1].source, after = show_.row[next].source;
+    return before + 1 == after && home.Has(before) && home.Has(after) && show_.pages[before].ShowsPhoto() &&
+           show_.pages[after].ShowsPhoto();
+}
+
+bool MVSlideRow::NeedsTitle(size_t page, const MVObject& title, const MVSlideRange& home) const {
+    const auto [first, next] = FindNewPhotos(page);
+    const bool isBehindTitled = first > 0 && titled_.contains({show_.row[first - 1].source, title.Type()});
+    return first != next && !isBehindTitled && next < show_.row.size() && home.Has(show_.row[next].source);
+}
+
+// Pages that follow each other share the object, unless it begins or ends between them. A photo, or what lies on one,
+// is copied with it.
+std::vector<MVSlideRange> MVSlideRow::FindParts(const MVObject& object, const MVSlideRange& home) const {
+    const MVTimeSpan span = GetTimeSpan(object);
+    const bool isClip = object.GetSourceDuration() > 0, wasOnAll = object.flags & kWasOnAll;
+    const bool isShared = home.Count() > 1 || wasOnAll || (!show_.IsSlideShow() && !object.isSketch);
+    const auto isOwn = [&](size_t page) { return IsDivided(object) && page == show_.ownPage; };
+    const auto goesOn = [&](size_t last, size_t next) {  // also if these pages weren't together before
+        return span.end > show_.pages[last].end - show_.tolerance &&
+               span.start < show_.pages[next].start + show_.tolerance && (!isClip || last + 1 == next);
+    };
+    std::vector<MVSlideRange> parts;
+    size_t last = home.first;  // of its pages
+    for (size_t i = 0; i < show_.row.size(); ++i) {
+        const MVNewPage& page = show_.row[i];
+        const bool isHome = home.Has(page.source), follows = !parts.empty() && parts.back().last == i;
+        const bool isOnNewPhoto = (wasOnAll && page.isNewPhoto && follows) ||
+                                  (!isClip && (IsWithin(i, home) || (wasOnAll && NeedsTitle(i, object, home))));
+        if (!isHome && !isOnNewPhoto) continue;
+        const bool isNew = isHome && (!isShared || isOwn(i) || (i > 0 && isOwn(i - 1)) || !goesOn(last, page.source));
+        if (!follows || isNew) parts.push_back({i, i});
+        parts.back().last = i + 1;
+        if (isHome) last = page.source;
+    }
+    return parts;
+}
+
+// What lies before the first slide stays there, unless its photo was only dragged away from it somewhat.
+bool MVSlideRow::HasPartBefore(const MVTimeSpan& span, const MVSlideRange& home) const {
+    if (show_.begin <= 0 || show_.begin - span.start <= show_.tolerance) return false;
+    const size_t photoEnd = show_.GetPagesLike(home.first).last;
+    return home.last > photoEnd || !IsMostlyWithin(span, {show_.begin, show_.pages[photoEnd - 1].end});
 }
 
 // `home` are the pages on which it was, and `pages` new ones that follow each other.
@@ -169,109 +300,20 @@ bool MVSlideRow::StaysForFade(const MVObject& drawing, size_t page) const {
     return fadesIn && (GetSource(page).ShowsPhoto() ? IsLargePicture(composition_, drawing) : next.ShowsPhoto());
 }
 
-bool MVSlideRow::IsOnAll(const MVObject& object) const {
-    if (object.flags & kWasOnAll) return false;  // other slides lack it
-    // A clip, or a nested composition, begins anew on each copy of its page.
-    if (object.GetSourceDuration() > 0 && show_.CountPages() == 1 && show_.row.size() > 1) return false;
-    // It may be on all photos, but not on the opening before them.
-    const size_t first = show_.FindFirstPage(GetTimeSpan(object));
-    const bool isLeft = std::ranges::any_of(show_.row, [=](const MVNewPage& page) { return page.source >= first; });
-    return isLeft && show_.IsForWholeShow(object);
-}
-
-MVSlideRange MVSlideRow::FindNewPhotos(size_t page) const {
-    const auto isNew = [&](size_t i) { return i < show_.row.size() && show_.row[i].isNewPhoto; };
-    MVSlideRange photos{page, page};
-    while (isNew(photos.last)) ++photos.last;
-    while (photos.Count() > 0 && photos.first > 0 && isNew(photos.first - 1)) --photos.first;
-    return photos;
-}
-
-bool MVSlideRow::IsWithin(size_t page, const MVSlideRange& home) const {
-    if (home.Count() < 2) return false;
-    const auto [first, next] = FindNewPhotos(page);
-    if (first == next || first == 0 || next == show_.row.size()) return false;
-    const size_t before = show_.row[first - 1].source, after = show_.row[next].source;
-    return before + 1 == after && home.Has(before) && home.Has(after) && show_.pages[before].ShowsPhoto() &&
-           show_.pages[after].ShowsPhoto();
-}
-
-bool MVSlideRow::NeedsTitle(size_t page, const MVObject& title, const MVSlideRange& home) const {
-    const auto [first, next] = FindNewPhotos(page);
-    const bool isBehindTitled = first > 0 && titled_.contains({show_.row[first - 1].source, title.Type()});
-    return first != next && !isBehindTitled && next < show_.row.size() && home.Has(show_.row[next].source);
-}
-
-// Pages that follow each other share the object, unless it begins or ends between them. A photo, or what lies on one,
-// is copied with it.
-std::vector<MVSlideRange> MVSlideRow::FindParts(const MVObject& object, const MVSlideRange& home) const {
-    const MVTimeSpan span = GetTimeSpan(object);
-    const bool isClip = object.GetSourceDuration() > 0, wasOnAll = object.flags & kWasOnAll;
-    const bool isShared = home.Count() > 1 || wasOnAll || (!show_.IsSlideShow() && !object.isSketch);
-    const auto isOwn = [&](size_t page) { return IsDivided(object) && page == show_.ownPage; };
-    const auto goesOn = [&](size_t last, size_t next) {  // also if these pages weren't together before
-        return span.end > show_.pages[last].end - show_.tolerance &&
-               span.start < show_.pages[next].start + show_.tolerance && (!isClip || last + 1 == next);
-    };
-    std::vector<MVSlideRange> parts;
-    size_t last = home.first;  // of its pages
-    for (size_t i = 0; i < show_.row.size(); ++i) {
-        const MVNewPage& page = show_.row[i];
-        const bool isHome = home.Has(page.source), follows = !parts.empty() && parts.back().last == i;
-        const bool isOnNewPhoto = (wasOnAll && page.isNewPhoto && follows) ||
-                                  (!isClip && (IsWithin(i, home) || (wasOnAll && NeedsTitle(i, object, home))));
-        if (!isHome && !isOnNewPhoto) continue;
-        const bool isNew = isHome && (!isShared || isOwn(i) || (i > 0 && isOwn(i - 1)) || !goesOn(last, page.source));
-        if (!follows || isNew) parts.push_back({i, i});
-        parts.back().last = i + 1;
-        if (isHome) last = page.source;
+void MVSlideRow::AddSlides(MVPlacement& placement, const MVSlideRange& pages) const {
+    placement.pages = pages;
+    placement.begin = starts_[pages.first];
+    placement.hasSameSlides = show_.slides.size() > 1 || !show_.hasAllKeys;
+    placement.isShowInOrder = keepsOrder_;
+    for (size_t i = pages.first; i < pages.last; ++i) {
+        const MVPage& source = GetSource(i);
+        for (size_t slide = source.slides.first; slide < source.slides.last; ++slide) {
+            const double length = show_.row[i].lengths[slide - source.slides.first];
+            const bool goesOn = placement.slides.empty() || placement.slides.back().source + 1 == slide;
+            placement.hasSameSlides &= goesOn && IsSame(length, show_.slides[slide].GetLength());
+            placement.slides.push_back({slide, length, slide == source.slides.first});
+        }
     }
-    return parts;
-}
-
-// What lies before the first slide stays there, unless its photo was only dragged away from it somewhat.
-bool MVSlideRow::HasPartBefore(const MVTimeSpan& span, const MVSlideRange& home) const {
-    if (show_.begin <= 0 || show_.begin - span.start <= show_.tolerance) return false;
-    const size_t photoEnd = show_.GetPagesLike(home.first).last;
-    return home.last > photoEnd || !IsMostlyWithin(span, {show_.begin, show_.pages[photoEnd - 1].end});
-}
-
-std::vector<MVPlacement> MVSlideRow::Place(const MVObject& object) const {
-    const MVTimeSpan span = GetTimeSpan(object);
-    const MVSlideRange home = IsDivided(object) ? show_.FindHomeWith(object, show_.ownPage) : show_.FindHome(object);
-    if (home.Count() == 0) {
-        const MVTimeSpan to = span.start < show_.begin ? span : StayBeyondEnd(span);
-        return {{.from = span, .to = to, .isOnlyMoved = true}};
-    }
-    if (!IsDivided(object) && IsOnAll(object)) return {PlaceOnAll(object)};
-    std::vector<MVPlacement> places;
-    for (const MVSlideRange& pages : FindParts(object, home)) places.push_back(PlaceOnPages(object, home, pages));
-    const bool beginsBefore = !places.empty() && places[0].to.start < show_.begin;
-    if (HasPartBefore(span, home) && !beginsBefore) {
-        const MVTimeSpan before{span.start, show_.begin};
-        places.insert(places.begin(), {.from = before, .to = before, .isOnlyMoved = true});
-    }
-    // The object itself comes to its own page, and copies to the others.
-    const auto isOwn = [&](const MVPlacement& each) { return each.pages.Has(show_.ownPage); };
-    const auto own = std::ranges::find_if(places, isOwn);
-    if (IsDivided(object) && own != places.end()) std::iter_swap(places.begin(), own);
-    return places;
-}
-
-std::vector<size_t> MVSlideRow::ListKeptPages() const {
-    std::vector<size_t> pages;
-    for (const MVNewPage& each : show_.row) {
-        if (each.source < show_.CountPages()) pages.push_back(each.source);
-    }
-    return pages;
-}
-
-bool MVSlideRow::HasMoved(size_t page) const {
-    std::vector<size_t> order = ListKeptPages();
-    const auto own = std::ranges::find(order, page);
-    if (own == order.end() || std::ranges::is_sorted(order)) return false;
-    order.erase(own);
-    return std::ranges::is_sorted(order);
 }
 
 // Words go with their page, at their full length. So does the start of music, unless it begins with the show.
@@ -325,46 +367,4 @@ double MVSlideRow::FindCut(const MVMusic& song) const {
     const bool isCut =
         AreSongs(song) && !IsPlayedToItsEnd(*song.sounds.back()) && std::ranges::is_sorted(ListKeptPages());
     return isCut && next != show_.row.end() ? starts_[static_cast<size_t>(next - show_.row.begin())] : 0;
-}
-
-std::vector<MVPlacement> MVSlideRow::PlaceSound(const MVObject& sound, const MVMusic& music,
-                                                const std::vector<MVMusic>& all) const {
-    const MVTimeSpan span = GetTimeSpan(sound);
-    const double musicStart = music.GetStart();
-    const double lastStart = sound.flags & kIsWords ? show_.end : pagesEnd_;  // words stay with their page
-    if (musicStart >= lastStart && show_.FindHome(music.GetSpan()).Count() == 0) {
-        // A song waits there for more slides, but words stay with hidden ones.
-        const bool isWaiting = !music.isWords && musicStart >= show_.end;
-        return {{.to = isWaiting ? span : StayBeyondEnd(span)}};
-    }
-    const MVMusic* const songBefore = FindSongBefore(music, all);  // the next one waits for its end
-    const double earliest = songBefore ? PlaceSound(*songBefore->sounds.back(), *songBefore, all)[0].to.end : 0;
-    const bool hasNewEnd = show_.row.back().source >= show_.CountPages();
-    const bool hasNextSong = hasNewEnd && std::ranges::any_of(all, [&](const MVMusic& other) {  // with pasted photos
-                                 return other.GetStart() >= show_.end && !(other.sounds[0]->flags & kIsWords) &&
-                                        show_.FindHome(other.GetSpan()).Count() > 1;
-                             });
-    const bool endedWithShow = span.end > show_.end - show_.tolerance && !hasNextSong;
-    const bool isLast = &sound == music.sounds.back() && !music.isWords;
-    const double cut = isLast ? FindCut(music) : 0;
-    std::vector<MVPlacement> places;
-    for (const double newStart : FindStarts(music, all)) {
-        const double start = std::max(newStart, earliest) + span.start - musicStart;
-        const double end = cut > start ? cut : start + span.GetLength();
-        const bool isCutByEnd = newStart == musicStart && end > GetEnd();
-        const bool endsWithShow = isLast && start < GetEnd() && (endedWithShow || isCutByEnd);
-        places.push_back({.to = {start, endsWithShow ? GetEnd() : end}});
-    }
-    return places;
-}
-
-// It goes with its page. If that is deleted, it stays where the next one begins.
-double MVSlideRow::PlaceBookmark(double time) const {
-    if (time < show_.begin) return time;
-    if (time >= pagesEnd_) return StayBeyondEnd({time, time}).start;
-    const size_t home = FindPageAtTime(show_.pages, time);
-    const auto own = std::ranges::find(show_.row, home, &MVNewPage::source);
-    if (own != show_.row.end()) return MapTime(static_cast<size_t>(own - show_.row.begin()), time);
-    const auto next = std::ranges::find_if(show_.row, [=](const MVNewPage& page) { return page.source > home; });
-    return starts_[static_cast<size_t>(next - show_.row.begin())];
 }

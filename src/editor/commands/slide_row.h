@@ -14,19 +14,17 @@ public:
     MVSlideRow(const MVSourceComposition& composition, const MVSlideArrangement& show, double gap);
 
     double GetEnd() const { return show_.GetEnd(); }
-    // How long the photo of a new page is still there after it.
-    double GetFadeOut(size_t page) const;
+    bool IsDivided(const MVObject& object) const { return std::ranges::count(show_.divided, object.Serial()) > 0; }
 
+    // Several places if the object is repeated or divided, and none if it goes with its page
     std::vector<MVPlacement> Place(const MVObject& object) const;
     std::vector<MVPlacement> PlaceSound(const MVObject& sound, const MVMusic& music,
                                         const std::vector<MVMusic>& all) const;
     double PlaceBookmark(double time) const;
-    bool IsDivided(const MVObject& object) const { return std::ranges::count(show_.divided, object.Serial()) > 0; }
 
 private:
+    // `page` and `pages` are new ones, and `home` are the existing ones on which something was.
     const MVPage& GetSource(size_t page) const { return show_.pages[show_.row[page].source]; }
-    // The new page with which something begins that lasts through the show, and began with that page before
-    size_t FindBeginning(size_t home) const;
     // The new time of what was seen at that time on the source of the page. Around the page, distances stay.
     double MapTime(size_t page, double time) const;
     // What lies behind the last page, where only music may go on, or beyond the end of the show, stays there, instead
@@ -36,15 +34,17 @@ private:
                                                   : GetEnd() - std::min(span.start, show_.end + gap_);
         return {span.start + way, span.end + way};
     }
-    bool IsOnAll(const MVObject& object) const;
+    double GetFadeOut(size_t page) const;  // how long its photo is still there after it
+    // The new page with which something begins that lasts through the show, and began with that page before
+    size_t FindBeginning(size_t home) const;
     std::vector<size_t> ListKeptPages() const;  // the existing ones, in their new order
-    bool HasMoved(size_t page) const;           // alone, while the others are in order
-    // The new ones of music or words: several if these are on a copied page, and none if they go with a deleted one.
-    std::vector<double> FindStarts(const MVMusic& music, const std::vector<MVMusic>& all) const;
-    double FindStartOn(size_t page, const MVMusic& music) const;  // on a new page that repeats theirs
-    // Who cut a song off where a page begins, such as a film, wants it to end there. 0 for others, and if pages have
-    // moved: that one may be anywhere now.
-    double FindCut(const MVMusic& song) const;
+    bool HasMoved(size_t home) const;           // alone, while the others are in order
+
+    // What lasts through the show
+    bool IsOnAll(const MVObject& object) const;
+    MVPlacement PlaceOnAll(const MVObject& object) const;
+
+    // What is on some pages
     MVSlideRange FindNewPhotos(size_t page) const;  // that follow each other there; an empty range if it has none
     // True if it is new, and what lies there over the photos on both sides also lies on it.
     bool IsWithin(size_t page, const MVSlideRange& home) const;
@@ -58,8 +58,14 @@ private:
     // If a photo now fades in over the page, what is drawn there lasts as long. What lies on a photo ends with its
     // slide, as captions do, unless it hides the photo.
     bool StaysForFade(const MVObject& drawing, size_t page) const;
-    MVPlacement PlaceOnAll(const MVObject& object) const;
     void AddSlides(MVPlacement& placement, const MVSlideRange& pages) const;
+
+    // Sounds. They begin several times if they are words on a copied page, and never if they go with a deleted one.
+    std::vector<double> FindStarts(const MVMusic& music, const std::vector<MVMusic>& all) const;
+    double FindStartOn(size_t page, const MVMusic& music) const;  // if the page repeats theirs
+    // Who cut a song off where a page begins, such as a film, wants it to end there. 0 for others, and if pages have
+    // moved: that one may be anywhere now.
+    double FindCut(const MVMusic& song) const;
 
     const MVSourceComposition& composition_;
     const MVSlideArrangement& show_;
