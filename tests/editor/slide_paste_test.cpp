@@ -440,7 +440,7 @@ TEST_F(SlideShow, WordsFollowAPhotoThatIsPastedAgainAfterUndo) {
     }
     EXPECT_EQ(MoveSlide(task, session, 0, 1), LResult::Done);
     session.commands.Run(session, kCmdPaste);
-    EXPECT_THAT(times(), testing::HasSubstr("d 12000-16000 a 8000-12000 c 4000-8000 слова 4000-8600 b 0-4000 "));
+    EXPECT_THAT(times(), testing::HasSubstr("a 8000-12000 c 4000-8000 слова 4000-8600 b 0-4000 d 12000-16000 "));
 }
 
 TEST_F(SlideShow, APhotoWhosePastingWasUndoneComesToTheCompositionThatIsShown) {
@@ -471,7 +471,7 @@ TEST_F(SlideShow, WordsFollowTheirPhotoFromASlideThatACaptionKeeps) {
         EXPECT_EQ(MoveSlide(task, session, 0, 1), LResult::Done);
         session.SetCurrentTime(0);
         session.commands.Run(session, kCmdPaste);
-        EXPECT_THAT(times(), testing::HasSubstr("a 8000-12000 b 4000-8000 c 0-4000 слова 0-4600 "));
+        EXPECT_THAT(times(), testing::HasSubstr("a 8000-12000 c 0-4000 слова 0-4600 b 4000-8000 "));
         EXPECT_EQ(find("d")->GetStart(), isDeleted ? 12'000 : 16'000);
         while (!find("c") || find("c")->GetStart() != 8000) session.Undo();
     }

@@ -1033,11 +1033,17 @@ TEST_F(SlideShow, WhatIsTypedOrDrawnComesOntoTheCurrentOne) {
 
 TEST_F(SlideShow, NewPhotosComeBehindTheTitle) {
     Composition().InsertChild(0, Composition().TakeChild(*find("подпись")));
-    EXPECT_EQ(PlaceNewPhoto(), 2U);
+    EXPECT_EQ(PlaceNewPhoto(), 5U);
     EXPECT_EQ(added_[0]->GetStart(), 16'000);
     EXPECT_EQ(times(),
               "подпись 4500-7500 титул 0-21000 a 0-4000 b 4000-8000 c 8000-12000 d 12000-16000 "
               "слова 8000-12600 песня 0-17000 ");
+}
+
+TEST_F(SlideShow, ANewPhotoComesBehindATitleThoughAnotherOneCoversThat) {
+    SetTimeSpan(*find("титул"), 0, 12'000);
+    Composition().MoveInOrder({find("d")}, Object(0), false);
+    EXPECT_EQ(PlaceNewPhoto(SlideOf("b")), Composition().IndexOfChild(*find("a")));
 }
 
 TEST_F(SlideShow, CopiesOfACopyAreNumberedLikeIt) {

@@ -743,9 +743,9 @@ TEST_F(SlideShow, SentencesThatAreAddedTogetherFollowEachOther) {
     }
     const size_t place = PlaceOnSlides(session.GetProject(), Composition(), added_);
     for (auto& words : added_) Composition().InsertChild(place, std::move(words));
-    EXPECT_EQ(times(), "два 7000-10000 раз 4000-7000 a 0-4000 b 4000-10000 c 10000-14000 d 14000-18000 ");
+    EXPECT_EQ(times(), "a 0-4000 b 4000-10000 c 10000-14000 два 7000-10000 раз 4000-7000 d 14000-18000 ");
     EXPECT_EQ(MoveSlide(task, session, SlideOf("c"), 0), LResult::Done);
-    EXPECT_EQ(times(), "два 11000-14000 раз 8000-11000 a 4000-8000 b 8000-14000 c 0-4000 d 14000-18000 ");
+    EXPECT_EQ(times(), "a 4000-8000 b 8000-14000 c 0-4000 два 11000-14000 раз 8000-11000 d 14000-18000 ");
 }
 
 TEST_F(SlideShow, WordsThatAreAddedWithAPhotoAreToldOnIt) {

@@ -97,7 +97,7 @@ MVSlideRange FindSlidesToFill(const MVSourceComposition& composition, size_t pho
 size_t FillSlide(MVProject& project, MVSourceComposition& composition, std::unique_ptr<MVObject>& photo, size_t page) {
     const MVSlideArrangement before = KeepSlides(composition);
     const bool isEmpty = IsEmptySlide(composition, before, page);
-    const MVObject* const others = FindFrontPhoto(composition, before);
+    const MVObject* const others = FindPhotoBefore(composition, before, page);
     size_t place = FindPlaceForPhoto(composition, others);
     for (MVObject& left : composition.Objects()) {
         const double start = before.pages[page].start - static_cast<double>(left.origin);
@@ -130,6 +130,15 @@ size_t FillSlide(MVProject& project, MVSourceComposition& composition, std::uniq
 
 bool IsSeen(const std::unique_ptr<MVObject>& object) { return !IsSound(*object); }
 
+// Takes back a new photo that was among the others for a moment. All of them come to one place, behind what is in front
+// of any. Returns that, and gets the one that was found before.
+size_t TakeOut(MVSourceComposition& composition, const MVObject& placed, std::unique_ptr<MVObject>& photo,
+               size_t place) {
+    const size_t own = composition.IndexOfChild(placed);
+    photo.reset(static_cast<MVObject*>(composition.TakeChild(placed).release()));
+    return std::max(own, place - (own < place));
+}
+
 // What finds no room there comes behind them.
 size_t FillSlides(MVProject& project, MVSourceComposition& composition, std::span<std::unique_ptr<MVObject>> added,
                   const MVSlideRange& slides) {
@@ -143,11 +152,7 @@ size_t FillSlides(MVProject& project, MVSourceComposition& composition, std::spa
         page = FindPageAtTime(KeepSlides(composition).pages, GetTimeSpan(*placed.back()).start) + 1;
     }
     if (!others.empty()) place = PlaceOnSlides(project, composition, others);
-    for (size_t i = placed.size(); i-- > 0;) {  // all come to one place, behind what is in front of any of them
-        const size_t own = composition.IndexOfChild(*placed[i]);
-        photos[i].reset(static_cast<MVObject*>(composition.TakeChild(*placed[i]).release()));
-        place = std::max(own, place - (own < place));
-    }
+    for (size_t i = placed.size(); i-- > 0;) place = TakeOut(composition, *placed[i], photos[i], place);
     return place;
 }
 
@@ -293,32 +298,40 @@ size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition, std::
     std::vector<MVObject*> songs, photos;
     for (const auto& object : added) (IsSound(*object) ? songs : photos).push_back(object.get());
     MVSlideArrangement show = ListOrMakeSlides(composition, !photos.empty());
-    const MVObject* const others = FindFrontPhoto(composition, show);
     if (added.size() == 1 && songs.size() == 1 && PutWordsOnPage(composition, *songs[0], show, areRecorded))
         songs.clear();
-    AddPages(composition, photos, FindPlaceInRow(show, nextSlide), show);
+    const size_t first = FindPlaceInRow(show, nextSlide);
+    const MVObject* const others = FindPhotoBefore(composition, show, first);
+    AddPages(composition, photos, first, show);
     size_t place = FindPlaceForPhoto(composition, others);
     // For a moment, they are among the other photos, which may fade into them.
     for (auto& object : added) {
         if (!IsSound(*object)) composition.InsertChild(place, std::move(object));
     }
     if (!show.row.empty()) ArrangeObjects(project, composition, show);
+    if (!photos.empty()) place = 0;
     for (auto& object : added | std::views::reverse) {
         if (object) continue;
-        place = composition.IndexOfChild(*photos.back());
-        object.reset(static_cast<MVObject*>(composition.TakeChild(*photos.back()).release()));
+        place = TakeOut(composition, *photos.back(), object, place);
         photos.pop_back();
     }
     PlaceSongs(composition, songs);
     return place;
 }
 
-const MVObject* FindFrontPhoto(const MVSourceComposition& composition, const MVSlideArrangement& show) {
+const MVObject* FindPhotoBefore(const MVSourceComposition& composition, const MVSlideArrangement& show, size_t page) {
+    const double time = page < show.pages.size() ? show.pages[page].start : show.end;
+    const MVObject* nearest = nullptr;
+    const auto getDistance = [=](const MVObject& photo) {
+        const MVTimeSpan span = GetTimeSpan(photo);
+        return span.start < time ? std::max(time - span.end, 0.0) : span.start - time + 1;
+    };
     for (const MVObject& object : composition.Objects()) {
-        const bool isForAll = show.pages.size() > 1 && show.IsForWholeShow(object);
-        if (!isForAll && (IsPhoto(composition, object) || IsLargePicture(composition, object))) return &object;
+        if (!IsPhoto(composition, object) && !IsLargePicture(composition, object)) continue;
+        if (show.pages.size() > 1 && show.IsForWholeShow(object)) continue;
+        if (!nearest || getDistance(object) < getDistance(*nearest)) nearest = &object;
     }
-    return nullptr;
+    return nearest;
 }
 
 MVSlideArrangement ListOrMakeSlides(MVSourceComposition& composition, bool addsPhotos) {

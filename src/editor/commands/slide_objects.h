@@ -48,5 +48,6 @@ size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition, std::
 MVSlideArrangement ListOrMakeSlides(MVSourceComposition& composition, bool addsPhotos = true);
 // Where pages can be added so that nothing else is on them, and no song seems to go on there
 int64_t FindTimeForPages(const MVSourceComposition& composition);
-// New photos come in front of it. Null if there are no photos but those that are shown on all slides.
-const MVObject* FindFrontPhoto(const MVSourceComposition& composition, const MVSlideArrangement& show);
+// The last photo before that page, or else the next one. New photos come in front of it, and so behind the titles over
+// their neighbors. Null if there are no photos but those that are shown on all slides.
+const MVObject* FindPhotoBefore(const MVSourceComposition& composition, const MVSlideArrangement& show, size_t page);

@@ -455,7 +455,7 @@ size_t PlaceSlides(const MVClipboard& clipboard, PastedShow& pasted, MVSourceCom
         const bool isDivided = original && original->flags & kWasOnAll;  // then each slide keeps its part
         if (original && !isDivided && LastsThroughShow(*original, show, music)) UseOriginal(pasted, *object, *original);
     }
-    MoveObjects(pasted.objects, pasted.objects.ListObjects(), composition, FindFrontPhoto(composition, show));
+    MoveObjects(pasted.objects, pasted.objects.ListObjects(), composition, FindPhotoBefore(composition, show, page));
     return firstNew;
 }
 
@@ -488,7 +488,7 @@ size_t PlacePhotos(const MVClipboard& clipboard, PastedShow& pasted, MVSourceCom
     std::vector<MVObject*> moved = pasted.objects.ListObjects();
     const bool hasWords = filled.size() == 1 && std::ranges::any_of(contents[filled.begin()->first], AreWords);
     if (hasWords && pasted.photos.size() == 1) std::erase_if(moved, AreWords);  // they will follow these
-    MoveObjects(pasted.objects, moved, composition, FindFrontPhoto(composition, show));
+    MoveObjects(pasted.objects, moved, composition, FindPhotoBefore(composition, show, place));
     for (const auto& [serial, object] : behind) {
         MVObject* const photo = composition.FindObject(serial);
         if (photo && composition.IndexOfChild(*photo) < composition.IndexOfChild(*object))
