@@ -78,10 +78,9 @@ double MVSlideRow::PlaceBookmark(double time) const {
     if (time < show_.begin) return time;
     if (time >= pagesEnd_) return StayBeyondEnd({time, time}).start;
     const size_t home = FindPageAtTime(show_.pages, time);
-    const auto own = std::ranges::find(show_.row, home, &MVNewPage::source);
-    if (own != show_.row.end()) return MapTime(static_cast<size_t>(own - show_.row.begin()), time);
-    const auto next = std::ranges::find_if(show_.row, [=](const MVNewPage& page) { return page.source > home; });
-    return starts_[static_cast<size_t>(next - show_.row.begin())];
+    const size_t own = FindPage([=](size_t source) { return source == home; });
+    return own < show_.row.size() ? MapTime(own, time)
+                                  : starts_[FindPage([=](size_t source) { return source > home; })];
 }
 
 double MVSlideRow::MapTime(size_t page, double time) const {
@@ -112,9 +111,8 @@ double MVSlideRow::GetFadeOut(size_t page) const {
 }
 
 size_t MVSlideRow::FindBeginning(size_t home) const {
-    const auto hasPhoto = [&](const MVNewPage& page) { return show_.pages[page.source].HasPhoto(); };
-    const auto first = std::ranges::find_if(show_.row, hasPhoto);
-    return home == 0 || first == show_.row.end() ? 0 : static_cast<size_t>(first - show_.row.begin());
+    const size_t first = FindPage([&](size_t source) { return show_.pages[source].HasPhoto(); });
+    return home == 0 || first == show_.row.size() ? 0 : first;
 }
 
 std::vector<size_t> MVSlideRow::ListKeptPages() const {
@@ -332,16 +330,13 @@ std::vector<double> MVSlideRow::FindStarts(const MVMusic& music, const std::vect
         if (show_.row[i].source == home && (starts.empty() || isRepeated)) starts.push_back(FindStartOn(i, music));
     }
     if (!starts.empty()) return starts;
-    const auto isLeft = [&](const MVNewPage& page) { return photo.Has(page.source); };
-    const auto rest = std::ranges::find_if(show_.row, isLeft);  // other poses on the photo
-    if (rest != show_.row.end()) return {starts_[static_cast<size_t>(rest - show_.row.begin())]};
+    const size_t otherPose = FindPage([&](size_t source) { return photo.Has(source); });
+    if (otherPose < show_.row.size()) return {starts_[otherPose]};
     if (music.isWords) {
         if (const std::optional<size_t> later = FindLaterPage(music, all, show_)) starts.push_back(starts_[*later]);
         return starts;
     }
-    const auto isLater = [=](const MVNewPage& page) { return page.source > home; };
-    const auto next = std::ranges::find_if(show_.row, isLater);  // goes on with that page
-    return {starts_[static_cast<size_t>(next - show_.row.begin())]};
+    return {starts_[FindPage([=](size_t source) { return source > home; })]};  // it goes on there
 }
 
 // They keep their distance from the start of the page. If that gets too short for them, they begin earlier.
@@ -361,10 +356,9 @@ double MVSlideRow::FindStartOn(size_t page, const MVMusic& music) const {
 }
 
 double MVSlideRow::FindCut(const MVMusic& song) const {
-    const auto next = std::ranges::find_if(show_.row, [&](const MVNewPage& page) {
-        return std::abs(show_.pages[page.source].start - song.GetEnd()) < show_.tolerance;
-    });
+    const size_t next =
+        FindPage([&](size_t source) { return std::abs(show_.pages[source].start - song.GetEnd()) < show_.tolerance; });
     const bool isCut =
         AreSongs(song) && !IsPlayedToItsEnd(*song.sounds.back()) && std::ranges::is_sorted(ListKeptPages());
-    return isCut && next != show_.row.end() ? starts_[static_cast<size_t>(next - show_.row.begin())] : 0;
+    return isCut && next < show_.row.size() ? starts_[next] : 0;
 }

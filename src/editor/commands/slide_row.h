@@ -25,6 +25,10 @@ public:
 private:
     // `page` and `pages` are new ones, and `home` are the existing ones on which something was.
     const MVPage& GetSource(size_t page) const { return show_.pages[show_.row[page].source]; }
+    // The first new page whose source is one of these, or else their number
+    size_t FindPage(auto isSource) const {
+        return static_cast<size_t>(std::ranges::find_if(show_.row, isSource, &MVNewPage::source) - show_.row.begin());
+    }
     // The new time of what was seen at that time on the source of the page. Around the page, distances stay.
     double MapTime(size_t page, double time) const;
     // What lies behind the last page, where only music may go on, or beyond the end of the show, stays there, instead
