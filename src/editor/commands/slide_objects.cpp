@@ -130,8 +130,8 @@ size_t FillSlide(MVProject& project, MVSourceComposition& composition, std::uniq
 
 bool IsSeen(const std::unique_ptr<MVObject>& object) { return !IsSound(*object); }
 
-// Takes back a new photo that was among the others for a moment. All of them come to one place, behind what is in front
-// of any. Returns that, and gets the one that was found before.
+// Takes back a new photo that was among the others for a moment. The new ones then come to one place, behind what is in
+// front of any of them: returns that, if `place` is the one for those that were taken back before.
 size_t TakeOut(MVSourceComposition& composition, const MVObject& placed, std::unique_ptr<MVObject>& photo,
                size_t place) {
     const size_t own = composition.IndexOfChild(placed);
