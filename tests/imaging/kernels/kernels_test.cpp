@@ -12,6 +12,7 @@
 #include "imaging/kernels/glow.h"
 #include "imaging/kernels/mix.h"
 #include "imaging/kernels/neighbours.h"
+#include "imaging/kernels/noise.h"
 #include "imaging/kernels/remap.h"
 #include "imaging/kernels/rows.h"
 #include "imaging/kernels/tile_relief.h"
@@ -104,6 +105,28 @@ TEST(Kernels, StopAndTell) {
         for (int y; rows.Next(y);) EXPECT_LT(y, 1000);
     });
     EXPECT_EQ(result, LResult::Done);
+}
+
+// Grains that follow from those beside them would draw cloth.
+TEST(Kernels, GrainsOfNoiseHaveNoPattern) {
+    constexpr int kSide = 256, kFarthest = 140;
+    LImageBuffer image(PixelBGRA32, kSide + kFarthest, kSide + kFarthest);
+    image.Fill(0xFF808080);
+    ASSERT_EQ(LNoise({.strength = 1, .time = 40}).Apply(plainTask, image), LResult::Done);
+    const auto likeness = [&](int right, int down) {  // 0 for unrelated grains, 1 for equal ones
+        double sum = 0;
+        for (int y = 0; y < kSide; ++y) {
+            for (int x = 0; x < kSide; ++x) {
+                const auto grainAt = [&](int column, int row) { return (PixelAt(image, column, row) & 255) - 127.0; };
+                sum += grainAt(x, y) * grainAt(x + right, y + down);
+            }
+        }
+        return sum / (kSide * kSide) / (255 * 255 / 12.0);
+    };
+    for (int distance = 1; distance < kFarthest; ++distance) {
+        EXPECT_NEAR(likeness(distance, 0), 0, 0.03) << distance;
+        EXPECT_NEAR(likeness(0, distance), 0, 0.03) << distance;
+    }
 }
 
 TEST(Kernels, TilesHaveTheMeanOfWhatTheyCover) {
