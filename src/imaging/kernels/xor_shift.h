@@ -7,7 +7,7 @@
 class LXorShift128 {
 public:
     LXorShift128(uint32_t a, uint32_t b, uint32_t c, uint32_t d) : x_(a | b | c | d ? a : 1), y_(b), z_(c), w_(d) {}
-    // Seeds that are near each other give unrelated sequences. Without mixing, the grains of neighbors would draw cloth.
+    // Seeds that are near each other give unrelated sequences, too. Otherwise the grains of neighbors would draw cloth.
     explicit LXorShift128(int64_t time, int row = 0) {
         const uint64_t first = Mix(Mix(static_cast<uint64_t>(time)) + static_cast<uint32_t>(row)), second = Mix(first);
         x_ = static_cast<uint32_t>(first) | 1;  // never only zeros
