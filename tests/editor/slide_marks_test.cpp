@@ -279,9 +279,13 @@ TEST_F(SlideMarksTest, ANewPhotoFillsTheSlideWhoseOwnWasDeletedInTheTimeline) {
     EXPECT_EQ(Look(), "b a | new on-p | q on-q | end | ");
     for (const size_t slide : {3, 0}) EXPECT_EQ(DeleteSlide(task, session, slide), LResult::Done);
     session.showsStoryboard = false;
-    DeleteObjects(session, {Object(2).Serial(), Object(3).Serial()}, "");
+    MVObject& logo = Composition().InsertChild(0, MVImageSource("logo", kPhoto).CreateObject());
+    logo.SetName("logo");
+    logo.GetTransform().GetScale().constant = {0.1, 0.1};
+    logo.duration = Composition().duration;
+    DeleteObjects(session, {Object(3).Serial(), Object(4).Serial()}, "");
     session.showsStoryboard = true;
-    EXPECT_EQ(Look(), "on-p | on-q | ") << "without any photo";
+    EXPECT_EQ(Look(), "on-p logo | on-q logo | ") << "without any photo";
 }
 
 TEST_F(SlideMarksTest, ANewPhotoComesBehindATextThatTookThePlaceOfTheOldOne) {

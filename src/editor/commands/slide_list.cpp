@@ -43,7 +43,7 @@ std::vector<double> FindStartsWithoutKeys(const MVSourceComposition& composition
         if (!HasSlideKeys(object)) unmarked.push_back(&object);
     }
     // In the timeline, all photos may have been deleted behind their captions.
-    const bool hasCaptions = count == 0 && std::ranges::any_of(composition.Objects(), RemembersPhoto);
+    const bool hasCaptions = large.empty() && std::ranges::any_of(composition.Objects(), LayOnPhoto);
     if (unmarked.size() == count && !hasCaptions) return FindStartsBehindDrawings(composition);
     std::vector<double> starts = FindStartsOfTitles(composition);
     for (const MVObject* const photo : unmarked) {

@@ -99,13 +99,15 @@ std::vector<Scene> ListPhotos(const MVSourceComposition& composition) {
 std::vector<Scene> ListTitles(const MVSourceComposition& composition, const std::vector<Scene>& photos) {
     const auto end = static_cast<double>(composition.duration);
     const auto needsPage = [](const MVObject& object) {
-        return FindLostPhoto(object) || object.isSketch || (!IsPicture(object) && RemembersPhoto(object));
+        return FindLostPhoto(object) || object.isSketch || LayOnPhoto(object);
     };
     const bool hasPhotos = !photos.empty() || std::ranges::any_of(composition.Objects(), needsPage);
+    const bool hasOnlyCaptions = photos.empty() && std::ranges::any_of(composition.Objects(), LayOnPhoto);
     std::vector<Scene> titles;
     for (MVObject& object : composition.Objects()) {
         const bool isLarge = IsPhoto(composition, object) || IsLargePicture(composition, object);
         if (isLarge || !(hasPhotos || object.flags & kHadPage)) continue;
+        if (hasOnlyCaptions && !needsPage(object)) continue;  // such as a logo over all of them
         const MVTimeSpan span = GetTimeSpan(object);
         if (const MVKey* const mark = FindLostPhoto(object)) {  // its page lasts until the next photo
             const double start = static_cast<double>(object.origin) + mark->time;
@@ -309,6 +311,7 @@ bool HasBackground(const MVSourceComposition& composition, const std::vector<Sce
 bool RemembersPhoto(const MVObject& object) {
     return object.GetTransform().GetPosition().userData >> kPhotoShift == static_cast<uint64_t>(object.Serial());
 }
+bool LayOnPhoto(const MVObject& caption) { return !IsPicture(caption) && RemembersPhoto(caption); }
 
 bool IsLargePicture(const MVSourceComposition& composition, const MVObject& object) {
     if (!IsPicture(object) || object.isSketch) return false;  // sketches are transparent
