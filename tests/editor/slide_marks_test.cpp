@@ -286,6 +286,10 @@ TEST_F(SlideMarksTest, ANewPhotoFillsTheSlideWhoseOwnWasDeletedInTheTimeline) {
     DeleteObjects(session, {Object(3).Serial(), Object(4).Serial()}, "");
     session.showsStoryboard = true;
     EXPECT_EQ(Look(), "on-p logo | on-q logo | ") << "without any photo";
+    MVObject& sign = Composition().InsertChild(0, std::make_unique<MVObjectShape>("fin"));
+    SetTimeSpan(sign, Composition().duration, Composition().duration + 4000);
+    Composition().duration = sign.GetEnd();
+    EXPECT_EQ(Look(), "on-p logo | on-q logo | fin | ");
 }
 
 TEST_F(SlideMarksTest, ANewPhotoComesBehindATextThatTookThePlaceOfTheOldOne) {

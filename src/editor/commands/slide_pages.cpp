@@ -95,6 +95,14 @@ std::vector<Scene> ListPhotos(const MVSourceComposition& composition) {
     return photos;
 }
 
+// True for a logo over all captions whose photos were deleted in the timeline, for example.
+bool LiesOverCaption(const MVSourceComposition& composition, const MVObject& object) {
+    return std::ranges::any_of(composition.Objects(), [&](const MVObject& caption) {
+        const MVTimeSpan span = GetTimeSpan(caption);
+        return LayOnPhoto(caption) && 2 * GetSharedTime(span, GetTimeSpan(object)) > span.GetLength();
+    });
+}
+
 // What has slides of its own between the photos, and what is left on pages that have lost theirs
 std::vector<Scene> ListTitles(const MVSourceComposition& composition, const std::vector<Scene>& photos) {
     const auto end = static_cast<double>(composition.duration);
@@ -107,7 +115,7 @@ std::vector<Scene> ListTitles(const MVSourceComposition& composition, const std:
     for (MVObject& object : composition.Objects()) {
         const bool isLarge = IsPhoto(composition, object) || IsLargePicture(composition, object);
         if (isLarge || !(hasPhotos || object.flags & kHadPage)) continue;
-        if (hasOnlyCaptions && !needsPage(object)) continue;  // such as a logo over all of them
+        if (hasOnlyCaptions && !needsPage(object) && LiesOverCaption(composition, object)) continue;
         const MVTimeSpan span = GetTimeSpan(object);
         if (const MVKey* const mark = FindLostPhoto(object)) {  // its page lasts until the next photo
             const double start = static_cast<double>(object.origin) + mark->time;
