@@ -110,12 +110,11 @@ std::vector<Scene> ListTitles(const MVSourceComposition& composition, const std:
         return FindLostPhoto(object) || object.isSketch || LayOnPhoto(object);
     };
     const bool hasPhotos = !photos.empty() || std::ranges::any_of(composition.Objects(), needsPage);
-    const bool hasOnlyCaptions = photos.empty() && std::ranges::any_of(composition.Objects(), LayOnPhoto);
     std::vector<Scene> titles;
     for (MVObject& object : composition.Objects()) {
         const bool isLarge = IsPhoto(composition, object) || IsLargePicture(composition, object);
         if (isLarge || !(hasPhotos || object.flags & kHadPage)) continue;
-        if (hasOnlyCaptions && !needsPage(object) && LiesOverCaption(composition, object)) continue;
+        if (photos.empty() && !needsPage(object) && LiesOverCaption(composition, object)) continue;
         const MVTimeSpan span = GetTimeSpan(object);
         if (const MVKey* const mark = FindLostPhoto(object)) {  // its page lasts until the next photo
             const double start = static_cast<double>(object.origin) + mark->time;
