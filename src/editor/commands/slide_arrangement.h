@@ -31,7 +31,7 @@ struct MVSlideArrangement {
     std::vector<MVNewPage> row;     // as they shall be
     double begin = 0, end = 0;      // of the existing show. Pages that are about to be added begin after it
     double empty = 0;               // the time behind its last page. New pages fill it, or else it stays at the end
-    double onlyWords = 0;           // the end of its last page without a picture: what follows that begins before
+    double onlyWords = 0;           // how long nothing but words is left at the end of that: new pages begin earlier
     double wordsEnd = 0;            // the new show lasts until then, if its pages don't
     double tolerance = 0;           // see GetSlideTolerance
     bool hasAllKeys = false;        // adds keys even for properties without any; needed if there were no slides
@@ -75,7 +75,7 @@ struct MVSlideArrangement {
     bool IsForWholeShow(const MVObject& object) const;
 
 private:
-    // Who drags the ends of a caption by eye may reach the next photo.
+    // Users who drag the ends of a caption by eye may reach the next photo.
     bool IsBeside(const MVTimeSpan& span, size_t page) const;
     bool HasAllFollowers(const MVObject& parent) const;  // on its own pages
 };

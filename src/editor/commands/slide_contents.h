@@ -22,7 +22,7 @@ std::vector<std::vector<MVObject*>> ListContents(const MVSourceComposition& comp
 bool LosesPhoto(const MVSourceComposition& composition, const MVPage& page, const std::vector<MVObject*>& content,
                 const MVDeleted& isDeleted);
 // True if the page stays when it is emptied: a sketch will be drawn anew, or what is deleted was copied from the page
-// before. Who takes that away wants an empty slide, unless the original is deleted, too.
+// before. Users who take that away want an empty slide, unless they delete the original, too.
 bool StaysWithoutPhoto(const MVSourceComposition& composition, const MVSlideArrangement& show, size_t page,
                        const MVDeleted& isDeleted);
 // True if videos that aren't deleted are there for the whole page, for example behind an insert in a film: they would

@@ -15,15 +15,15 @@ struct MVPlacement {
     MVSlideRange pages;          // the new ones
     double begin = 0;            // of these slides
     bool hasSameSlides = false;  // true if they were together before, with the same lengths: it needs no new keys
-    bool isOnlyMoved = false;    // true if these are all slides on which it was
-    bool isShowInOrder = false;  // true if all slides of the show do: what has keys needs no others
+    bool isOnlyMoved = false;    // true if these are also all slides on which it was: its keys move along
+    bool isShowInOrder = false;  // true if all pages of the show keep their order: what has keys needs no others
     bool keepsFades = false;     // for several pages that have got another order
     double fadeOut = 0;          // how long it is still there after its last slide
     double fadePace = 1;         // how much longer that is than before
     bool isPhoto = false;        // of these pages
     bool takesEndAlong = false;  // what it shows after its last slide goes along
     bool losesNextPose = false;  // another slide follows now: it doesn't move on to its next pose
-    bool endedThere = false;     // it ended there before, too: only its place can have been that of the next slide
+    bool endedThere = false;     // it ended there before, too: only its state can have led on to the next slide
 };
 
 // Sets the time of the object, which was there during `span`, and of its keys.

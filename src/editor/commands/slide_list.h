@@ -56,7 +56,7 @@ bool IsMarkOfOther(const MVKey& key);  // of such a slide
 
 MVTimeSpan GetTimeSpan(const MVObject& object);
 double GetSharedTime(const MVTimeSpan& a, const MVTimeSpan& b);  // negative if there is a gap between them
-// Who sets the ends of an object by eye goes somewhat beyond what it belongs to: by up to a quarter of its length.
+// Users who set the ends of an object by eye go somewhat beyond what it belongs to: by up to a quarter of its length.
 bool IsMostlyWithin(const MVTimeSpan& span, const MVTimeSpan& other);
 bool IsThereFor(const MVObject& object, const MVTimeSpan& all, double tolerance);
 bool IsSound(const MVObject& object);

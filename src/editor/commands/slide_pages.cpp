@@ -151,7 +151,7 @@ std::vector<Scene> ListScenes(const MVSourceComposition& composition, const std:
         };
         if (beginsSlide && (row.empty() || !isWithin(row.back()))) row.push_back(scene);
     }
-    // Who fades the last photo out may leave more time behind it.
+    // Users who fade the last photo out may leave more time behind it.
     Scene* const last = row.empty() || row.back().hasLostPhoto ? nullptr : &row.back();
     const double seen = last ? GetLastSeenTime(*last->object) : 0;
     if (last && last->end - seen < duration - last->end) last->end = seen;

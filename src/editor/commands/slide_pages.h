@@ -52,7 +52,7 @@ void RememberPages(const MVSourceComposition& composition, const std::vector<MVP
 // on a photo which was deleted in the timeline.
 void RememberPhoto(MVObject& object);
 bool RemembersPhoto(const MVObject& object);
-bool LayOnPhoto(const MVObject& caption);  // that was deleted there
+bool LayOnPhoto(const MVObject& caption);                                                   // that was deleted there
 void RememberPhotos(const MVSourceComposition& original, const MVSourceComposition& copy);  // of a whole composition
 
 // Lets the keys at these times remember that pages without a photo begin there, in order of time. Others forget it.

@@ -67,8 +67,8 @@ private:
     // Sounds. They begin several times if they are words on a copied page, and never if they go with a deleted one.
     std::vector<double> FindStarts(const MVMusic& music, const std::vector<MVMusic>& all) const;
     double FindStartOn(size_t page, const MVMusic& music) const;  // if the page repeats theirs
-    // Who cut a song off where a page begins, such as a film, wants it to end there. 0 for others, and if pages have
-    // moved: that one may be anywhere now.
+    // When a song ends that the user has cut off where a page begins, for example a film. 0 for others, and if pages
+    // have moved: that one may be anywhere now.
     double FindCut(const MVMusic& song) const;
 
     const MVSourceComposition& composition_;

@@ -90,8 +90,8 @@ MVSlideArrangement KeepSlides(const MVEditorSession& session) {
     return session.GetComposition() ? KeepSlides(*session.GetComposition()) : MVSlideArrangement();
 }
 
-// Who begins with a photo will put others in place of its copies. But it can also be the background of a drawing that
-// moves from one slide to the next.
+// Users who begin with a photo will put others in place of its copies. But it can also be the background of a drawing
+// that moves from one slide to the next.
 void CopyOnlyPhoto(const MVSourceComposition& composition, MVSlideArrangement& show) {
     if (show.pages.size() != 1) return;
     MVSlideArrangement part = KeepSlides(composition, true);
