@@ -4,7 +4,7 @@
 #include "corelib/os/folders.h"
 #include "corelib/settings/variants.h"
 #include "editor/command_ids.h"
-#include "editor/commands/slide_list.h"
+#include "editor/commands/slides.h"
 #include "editor/messages.h"
 #include "imaging/files/image_file.h"
 #include "project/project_items.h"
@@ -13,8 +13,10 @@
 
 using platform::Driver;
 using platform::Target;
+using testing::EndsWith;
 using testing::HasSubstr;
 using testing::Not;
+using testing::StartsWith;
 
 class PanesTest : public EditorTest {
 protected:
@@ -404,6 +406,31 @@ TEST_F(PanesTest, ASlideThatWasClickedIsCopiedCutAndDeleted) {
         user.click(Row(0));
         user.key("Ctrl+X");
         EXPECT_EQ(ObjectNames(), "круг");
+    });
+}
+
+// At the end of the row, the slides before came under the pointer.
+TEST_F(PanesTest, EachClickOnDeleteTakesTheNextSlide) {
+    SetSplitVariant("MORVANEDelslidestorybrdon", "MORVANEDelslidestorybrdoff", true);
+    Run({MakeProject()}, [&](Driver& user) {
+        ShowTwoSlides(user);
+        user.onMain([&] {
+            LPlainTaskContext task;
+            MVEditorSession& session = editor_->GetSession();
+            for (size_t i = 2; i < 12; ++i) (void)AddSlide(task, session);
+            for (size_t i = 0; i < 12; ++i) (void)SetSlideLength(task, session, i, 1000.0 * static_cast<double>(i + 1));
+        });
+        const auto getLengths = [&] {
+            std::string text;
+            for (const platform::Caption& caption : user.read({.tag = 325})) text += caption.text + " ";
+            return text;
+        };
+        ASSERT_THAT(getLengths(), EndsWith("9.000 sec 10.000 sec 11.000 sec 12.000 sec "));
+        const Target button{.tag = 325, .at = platform::Point{269, 24}};
+        for (int i = 0; i < 2; ++i) user.click(button);
+        EXPECT_THAT(getLengths(), StartsWith("7.000 sec 8.000 sec 9.000 sec 12.000 sec "));
+        user.moveTo(Row(0));
+        EXPECT_THAT(getLengths(), StartsWith("6.000 sec ")) << "the row is full again";
     });
 }
 

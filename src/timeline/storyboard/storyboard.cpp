@@ -68,9 +68,13 @@ void MVStoryBoard::Refresh() {
     groups_ = composition ? GroupSlides(*composition, layout_.slides) : std::vector<MVSlideRange>();
     if (isOther && composition)
         layout_.ScrollTo(layout_.FindSlideAtTime(static_cast<double>(composition->currentTime)));
-    layout_.first = std::clamp(layout_.first, 0, std::max(layout_.CountSlides() + 1 - layout_.perPage, 0));
+    if (!keepsPlace_) FillPage();
     if (onPageChanged) onPageChanged();
     Invalidate();
+}
+
+void MVStoryBoard::FillPage() {
+    layout_.first = std::clamp(layout_.first, 0, std::max(layout_.CountSlides() + 1 - layout_.perPage, 0));
 }
 
 void MVStoryBoard::OnSize(platform::Size size) {
@@ -222,6 +226,11 @@ void MVStoryBoard::Hover(const Spot& spot) {
     Invalidate();
 }
 
+void MVStoryBoard::OnMouseLeave() {
+    Hover({});
+    if (std::exchange(keepsPlace_, false)) Scroll(0);
+}
+
 void MVStoryBoard::OnMouseMove(Point at) {
     if (!HasCapture()) return Hover(HitTest(at));
     if (pressed_.part != Part::Picture) return;
@@ -294,6 +303,7 @@ void MVStoryBoard::OnLButtonUp(Point at) {
             return MoveSlide(task, session_, static_cast<size_t>(from), static_cast<size_t>(to));
         });
     } else if (HitTest(at) == pressed) {
+        keepsPlace_ = pressed.part == Part::Delete;
         Change(pressed);
     }
     if (GetView()) Hover(HitTest(at));
@@ -322,9 +332,10 @@ bool MVStoryBoard::OnMouseWheel(Point, int delta) {
 }
 
 void MVStoryBoard::Scroll(int slides) {
-    const int last = std::max(layout_.CountSlides() + 1 - layout_.perPage, 0);
-    const int first = std::clamp(layout_.first + slides, 0, last);
-    if (std::exchange(layout_.first, first) != first && onPageChanged) onPageChanged();
+    const int before = layout_.first;
+    layout_.first += slides;
+    FillPage();
+    if (layout_.first != before && onPageChanged) onPageChanged();
 }
 
 bool MVStoryBoard::Clicks::OnLButtonUp(Point) {  // the press has moved the keyboard

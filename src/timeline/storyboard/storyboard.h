@@ -36,7 +36,7 @@ protected:
     void Paint(LPaintContext& context) override;
     void OnSize(platform::Size size) override;
     void OnMouseMove(platform::Point at) override;
-    void OnMouseLeave() override { Hover({}); }
+    void OnMouseLeave() override;
     void OnLButtonDown(platform::Point at) override;
     void OnLButtonDblClk(platform::Point at) override;
     void OnLButtonUp(platform::Point at) override;
@@ -59,6 +59,7 @@ private:
     void PaintDropPlace(LPaintContext& context);
     void EndDrag();
     void Scroll(int slides);
+    void FillPage();             // scrolls back if it has room for more than the last slides
     void OnTimer(int) override;  // scrolls while a slide is held at an end of the row
 
     void PaintSlide(LPaintContext& context, const MVSourceComposition& composition, int slide);
@@ -85,6 +86,9 @@ private:
     Spot hovered_, pressed_;
     double pressedX_ = 0, draggedX_ = 0;
     bool isDragging_ = false, isAtEnd_ = false;
+    // After a click on Delete, the next slide comes under the pointer, also at the end of the row: who clicks again
+    // means that. The row fills its page when the pointer leaves it.
+    bool keepsPlace_ = false;
     class Clicks : public LMouseHandler {  // in the whole window
     public:
         explicit Clicks(MVStoryBoard& board) : board_(board) {}
