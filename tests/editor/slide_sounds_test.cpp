@@ -145,6 +145,10 @@ TEST_F(SlideShow, ASpeechOverSeveralPhotosStaysUntilTheLastOfThemIsDeleted) {
 
 // In the timeline, its middle was cut out, so that it isn't heard together with the film on slide "c".
 TEST_F(SlideShow, ASongMakesRoomForAFilmThatMoves) {
+    Composition().DeleteObject(*find("c"));
+    MVObject& film = Composition().AppendChild(MVVideoSource("/c.mp4", LMediaVideoFormat(kPhoto), 4000).CreateObject());
+    film.origin = 8000;
+    film.GetTransform().GetPosition().AddKeyAtTime(0);
     MVObject& song = Composition().AppendChild(MVAudioSource("/s.wav", 1000, 2, 60'000).CreateObject());
     song.duration = 8000;
     MVObject& rest = Composition().AppendChild(CloneNode(song));
@@ -156,8 +160,9 @@ TEST_F(SlideShow, ASongMakesRoomForAFilmThatMoves) {
         {[&] { return SetSlideLength(task, session, 0, 2000); }, "s 0-6000 s 10000-14000 "},
         {[&] { return (void)DeleteSlide(task, session, 0), DuplicateSlide(task, session, 0); },
          "s 0-8000 s 12000-16000 "},
+        {[&] { return MoveSlide(task, session, 0, SlideOf("c")); }, "s 0-4000 s 12000-16000 "},
         // The film may be anywhere now. Most photos would be silent.
-        {[&] { return MoveSlide(task, session, SlideOf("c"), SlideOf("b")); }, "s 0-8000 s 12000-16000 "},
+        {[&] { return MoveSlide(task, session, SlideOf("c"), 0); }, "s 0-8000 s 12000-16000 "},
     };
     for (const auto& [change, expected] : changes) {
         EXPECT_EQ(change(), LResult::Done);

@@ -115,16 +115,11 @@ size_t MVSlideRow::FindBeginning(size_t home) const {
     return home == 0 || first == show_.row.size() ? 0 : first;
 }
 
-std::vector<size_t> MVSlideRow::ListKeptPages() const {
-    std::vector<size_t> pages;
-    for (const MVNewPage& each : show_.row) {
-        if (each.source < show_.CountPages()) pages.push_back(each.source);
-    }
-    return pages;
-}
-
 bool MVSlideRow::HasMoved(size_t home) const {
-    std::vector<size_t> order = ListKeptPages();
+    std::vector<size_t> order;
+    for (const MVNewPage& each : show_.row) {
+        if (each.source < show_.CountPages()) order.push_back(each.source);
+    }
     const auto own = std::ranges::find(order, home);
     if (own == order.end() || std::ranges::is_sorted(order)) return false;
     order.erase(own);
@@ -356,9 +351,16 @@ double MVSlideRow::FindStartOn(size_t page, const MVMusic& music) const {
 }
 
 double MVSlideRow::FindCut(const MVMusic& song) const {
-    const size_t next =
-        FindPage([&](size_t source) { return std::abs(show_.pages[source].start - song.GetEnd()) < show_.tolerance; });
-    const bool isCut =
-        AreSongs(song) && !IsPlayedToItsEnd(*song.sounds.back()) && std::ranges::is_sorted(ListKeptPages());
-    return isCut && next < show_.row.size() ? starts_[next] : 0;
+    const size_t next = FindPage([&](size_t source) {
+        const MVObject* const photo = composition_.FindObject(show_.pages[source].photo);
+        return photo && photo->Type() == MVNodeType::VideoObject &&
+               std::abs(show_.pages[source].start - song.GetEnd()) < show_.tolerance;
+    });
+    if (next == show_.row.size() || !AreSongs(song) || IsPlayedToItsEnd(*song.sounds.back())) return 0;
+    const MVNewPage& film = show_.row[next];
+    const auto hasCrossed = [&](const MVNewPage& page) {
+        return page.source < show_.CountPages() && page.source != film.source &&
+               (page.source < film.source) != (&page < &film);
+    };
+    return std::ranges::count_if(show_.row, hasCrossed) > 1 ? 0 : starts_[next];
 }

@@ -41,8 +41,7 @@ private:
     double GetFadeOut(size_t page) const;  // how long its photo is still there after it
     // The new page with which something begins that lasts through the show, and began with that page before
     size_t FindBeginning(size_t home) const;
-    std::vector<size_t> ListKeptPages() const;  // the existing ones, in their new order
-    bool HasMoved(size_t home) const;           // alone, while the others are in order
+    bool HasMoved(size_t home) const;  // alone, while the others are in order
 
     // What lasts through the show
     bool IsOnAll(const MVObject& object) const;
@@ -67,8 +66,8 @@ private:
     // Sounds. They begin several times if they are words on a copied page, and never if they go with a deleted one.
     std::vector<double> FindStarts(const MVMusic& music, const std::vector<MVMusic>& all) const;
     double FindStartOn(size_t page, const MVMusic& music) const;  // if the page repeats theirs
-    // When a song ends that the user has cut off where a page begins, for example a film. 0 for others, and if pages
-    // have moved: that one may be anywhere now.
+    // When a song ends that the user has cut off where a film begins. 0 for others, and if the film has moved by more
+    // than one place: most photos might be silent.
     double FindCut(const MVMusic& song) const;
 
     const MVSourceComposition& composition_;
