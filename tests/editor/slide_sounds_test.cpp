@@ -171,6 +171,23 @@ TEST_F(SlideShow, ASongMakesRoomForAFilmThatMoves) {
     }
 }
 
+TEST_F(SlideShow, ANewSongBeginsBehindTheFilmForWhichTheLastOneWasCut) {
+    Composition().RemoveChildren();
+    std::vector<std::unique_ptr<MVObject>> added;
+    for (int i = 0; i < 6; ++i) added.push_back(photo_.CreateObject());
+    added[4] = MVVideoSource("/film.mp4", LMediaVideoFormat(kPhoto), 8000).CreateObject();
+    const auto add = [&] {
+        const size_t place = PlaceOnSlides(session.GetProject(), Composition(), added);
+        for (auto& object : added) Composition().InsertChild(place, std::move(object));
+        added.clear();
+        added.push_back(MVAudioSource("/s.wav", 1000, 2, 60'000).CreateObject());
+    };
+    for (int i = 0; i < 2; ++i) add();
+    find("s")->duration = 20'000;  // in the timeline
+    add();
+    EXPECT_THAT(times(), testing::StartsWith("s 0-20000 s 28000-33000 "));
+}
+
 TEST_F(SlideShow, WhatIsLeftOfASongIsntDeletedWithItsPhoto) {
     EXPECT_EQ(SetSlideLength(task, session, 0, 24'000), LResult::Done);
     MVObject& song = Composition().AppendChild(MVAudioSource("/s.wav", 1000, 2, 60'000).CreateObject());

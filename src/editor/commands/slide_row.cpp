@@ -351,16 +351,11 @@ double MVSlideRow::FindStartOn(size_t page, const MVMusic& music) const {
 }
 
 double MVSlideRow::FindCut(const MVMusic& song) const {
-    const size_t next = FindPage([&](size_t source) {
-        const MVObject* const photo = composition_.FindObject(show_.pages[source].photo);
-        return photo && photo->Type() == MVNodeType::VideoObject &&
-               std::abs(show_.pages[source].start - song.GetEnd()) < show_.tolerance;
-    });
-    if (next == show_.row.size() || !AreSongs(song) || IsPlayedToItsEnd(*song.sounds.back())) return 0;
-    const MVNewPage& film = show_.row[next];
+    const std::optional<size_t> film = FindFilmAfter(composition_, show_, song);
+    const size_t next = FindPage([&](size_t source) { return source == film; });
     const auto hasCrossed = [&](const MVNewPage& page) {
-        return page.source < show_.CountPages() && page.source != film.source &&
-               (page.source < film.source) != (&page < &film);
+        return page.source < show_.CountPages() && page.source != *film &&
+               (page.source < *film) != (&page < &show_.row[next]);
     };
-    return std::ranges::count_if(show_.row, hasCrossed) > 1 ? 0 : starts_[next];
+    return next == show_.row.size() || std::ranges::count_if(show_.row, hasCrossed) > 1 ? 0 : starts_[next];
 }

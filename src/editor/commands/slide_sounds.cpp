@@ -42,6 +42,9 @@ MVTimeSpan FindSilence(const MVSourceComposition& composition, const MVSlideArra
         waits |= show.pages.size() < 2 && isCutByEnd;
         const int64_t heard = waits ? rest : std::min(last.duration, rest);
         silence.start = std::max(silence.start, static_cast<double>(last.GetStart() + heard));
+        const std::optional<size_t> film = FindFilmAfter(composition, show, music);
+        const double filmEnd = film ? show.pages[show.GetPagesLike(*film).last - 1].end : 0;
+        if (filmEnd < show.end - show.tolerance) silence.start = std::max(silence.start, filmEnd);
     }
     const bool isFull =
         !waits && from == 0 && silence.start + kShortestSong > static_cast<double>(composition.duration);
@@ -322,6 +325,19 @@ std::optional<size_t> FindLaterPage(const MVMusic& speech, const std::vector<MVM
 bool AreSongs(const MVMusic& music) {
     const MVObject& last = *music.sounds.back();
     return !music.isWords && IsStereo(last) && (!IsShort(last) || music.GetSpan().GetLength() > kLongestSpeech);
+}
+
+std::optional<size_t> FindFilmAfter(const MVSourceComposition& composition, const MVSlideArrangement& show,
+                                    const MVMusic& song) {
+    const auto isFilm = [&](const MVPage& page) {
+        const MVObject* const photo = composition.FindObject(page.photo);
+        return photo && photo->Type() == MVNodeType::VideoObject &&
+               std::abs(page.start - song.GetEnd()) < show.tolerance;
+    };
+    const auto film = std::ranges::find_if(show.pages, isFilm);
+    const bool isCut = AreSongs(song) && !IsPlayedToItsEnd(*song.sounds.back());
+    return isCut && film != show.pages.end() ? std::optional(static_cast<size_t>(film - show.pages.begin()))
+                                             : std::nullopt;
 }
 
 const MVMusic* FindSongBefore(const MVMusic& song, const std::vector<MVMusic>& all) {
