@@ -353,9 +353,10 @@ double MVSlideRow::FindStartOn(size_t page, const MVMusic& music) const {
 double MVSlideRow::FindCut(const MVMusic& song) const {
     const std::optional<size_t> film = FindFilmAfter(composition_, show_, song);
     const size_t next = FindPage([&](size_t source) { return source == film; });
-    const auto hasCrossed = [&](const MVNewPage& page) {
-        return page.source < show_.CountPages() && page.source != *film &&
-               (page.source < *film) != (&page < &show_.row[next]);
+    if (next == show_.row.size()) return 0;
+    const auto hasPassedFilm = [&](const MVNewPage& page) {
+        const bool wasBefore = page.source < *film, isBefore = &page < &show_.row[next];
+        return page.source < show_.CountPages() && page.source != *film && wasBefore != isBefore;
     };
-    return next == show_.row.size() || std::ranges::count_if(show_.row, hasCrossed) > 1 ? 0 : starts_[next];
+    return std::ranges::count_if(show_.row, hasPassedFilm) > 1 ? 0 : starts_[next];
 }

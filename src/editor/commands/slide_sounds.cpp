@@ -329,15 +329,13 @@ bool AreSongs(const MVMusic& music) {
 
 std::optional<size_t> FindFilmAfter(const MVSourceComposition& composition, const MVSlideArrangement& show,
                                     const MVMusic& song) {
-    const auto isFilm = [&](const MVPage& page) {
-        const MVObject* const photo = composition.FindObject(page.photo);
-        return photo && photo->Type() == MVNodeType::VideoObject &&
-               std::abs(page.start - song.GetEnd()) < show.tolerance;
-    };
-    const auto film = std::ranges::find_if(show.pages, isFilm);
-    const bool isCut = AreSongs(song) && !IsPlayedToItsEnd(*song.sounds.back());
-    return isCut && film != show.pages.end() ? std::optional(static_cast<size_t>(film - show.pages.begin()))
-                                             : std::nullopt;
+    if (!AreSongs(song) || IsPlayedToItsEnd(*song.sounds.back())) return {};
+    for (size_t i = 0; i < show.pages.size(); ++i) {
+        if (std::abs(show.pages[i].start - song.GetEnd()) >= show.tolerance) continue;
+        const MVObject* const photo = composition.FindObject(show.pages[i].photo);
+        if (photo && photo->Type() == MVNodeType::VideoObject) return i;
+    }
+    return {};
 }
 
 const MVMusic* FindSongBefore(const MVMusic& song, const std::vector<MVMusic>& all) {
