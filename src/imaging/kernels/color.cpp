@@ -95,8 +95,9 @@ L_VECTORIZED LumaSum SumLuma(const uint32_t* pixels, int count) {
 
 L_VECTORIZED void Choose(int threshold, uint32_t dark, uint32_t light, uint32_t* pixels, int count) {
     for (int i = 0; i < count; ++i) {
-        const Rgb c(pixels[i]);
-        pixels[i] = (pixels[i] & 0xFF000000) | (LumaOf(c) > threshold ? light : dark);
+        const int alpha = static_cast<int>(pixels[i] >> 24), above = LumaOf(Rgb(pixels[i])) - threshold;
+        const int rounded = alpha < 255 ? 2 * 255 : 0;  // the colors of translucent edges aren't exact
+        pixels[i] = (pixels[i] & 0xFF000000) | (above * alpha > rounded ? light : dark);
     }
 }
 
@@ -147,7 +148,7 @@ int GetMeanLuma(const LImageBuffer& image) {
             alpha += row.alpha;
         }
     });
-    return alpha > 0 ? static_cast<int>(luma / alpha) : 0;
+    return alpha > 0 ? static_cast<int>((luma + alpha - 1) / alpha) : 0;
 }
 
 LResult TwoToneImage(LTaskContext& task, LImageBuffer& image, int threshold, LGuiColor dark, LGuiColor light) {

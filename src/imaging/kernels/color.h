@@ -22,7 +22,8 @@ LResult SepiaImage(LTaskContext& task, LImageBuffer& image, double amount);
 // Multiplies the distance of the channels from their mean by a factor.
 LResult SaturateImage(LTaskContext& task, LImageBuffer& image, double factor);
 
-int GetMeanLuma(const LImageBuffer& image);  // of a straight BGRA32 image, weighted by alpha
+// Of a straight BGRA32 image, weighted by alpha, and rounded up: nothing is brighter in an image of one color.
+int GetMeanLuma(const LImageBuffer& image);
 
 // Pixels brighter than the threshold become `light`, others `dark`.
 LResult TwoToneImage(LTaskContext& task, LImageBuffer& image, int threshold, LGuiColor dark, LGuiColor light);

@@ -32,7 +32,9 @@ TEST(Color, Pixels) {
         {hue(-120), 0xFFFF0000, 0xFF0000FE},
         {hue(60), 0xFF00FF00, 0xFF007E7F},
         {twoTone(128), 0x20808080, 0x20010203},
-        {twoTone(128), 0x20818181, 0x20FAFBFC},
+        {twoTone(128), 0xFF818181, 0xFFFAFBFC},
+        {twoTone(128), 0x20838383, 0x20010203},  // the edge of something with the brightness 128
+        {twoTone(128), 0x20A0A0A0, 0x20FAFBFC},
         {grey(1), 0x00FF0000, 0x004B4B4B},
         {grey(0), 0x00FF0180, 0x00FF0180},
         {grey(0.5), 0xFF00FF00, 0xFF4DCC4D},
