@@ -188,6 +188,17 @@ TEST_F(SlideShow, ANewSongBeginsBehindTheFilmForWhichTheLastOneWasCut) {
     EXPECT_THAT(times(), testing::StartsWith("s 0-20000 s 28000-33000 "));
 }
 
+// The show was made shorter, and then got another song.
+TEST_F(SlideShow, ASongThatWaitsBehindTheEndFollowsTheNewOne) {
+    for (const int64_t start : {0, 20'000}) {
+        MVObject& song = Composition().AppendChild(MVAudioSource("/s.wav", 1000, 2, 60'000).CreateObject());
+        SetTimeSpan(song, start, start > 0 ? 24'000 : 16'000);
+        song.flags |= kIsSong;
+    }
+    EXPECT_EQ(SetSlideLength(task, session, SlideOf("d"), 14'000), LResult::Done);
+    EXPECT_THAT(times(), testing::EndsWith("s 0-20000 s 20000-26000 "));
+}
+
 TEST_F(SlideShow, WhatIsLeftOfASongIsntDeletedWithItsPhoto) {
     EXPECT_EQ(SetSlideLength(task, session, 0, 24'000), LResult::Done);
     MVObject& song = Composition().AppendChild(MVAudioSource("/s.wav", 1000, 2, 60'000).CreateObject());

@@ -42,6 +42,15 @@ std::vector<MVPlacement> MVSlideRow::Place(const MVObject& object) const {
     return places;
 }
 
+double MVSlideRow::FindEndOfSong(const MVMusic& song, const std::vector<MVMusic>& all) const {
+    double end = GetEnd();
+    for (const MVMusic& other : all) {
+        const bool isWaiting = !other.isWords && other.GetStart() >= std::max(show_.end, song.GetEnd());
+        if (isWaiting && show_.FindHome(other.GetSpan()).Count() == 0) end = std::min(end, other.GetStart());
+    }
+    return end;
+}
+
 std::vector<MVPlacement> MVSlideRow::PlaceSound(const MVObject& sound, const MVMusic& music,
                                                 const std::vector<MVMusic>& all) const {
     const MVTimeSpan span = GetTimeSpan(sound);
@@ -50,7 +59,9 @@ std::vector<MVPlacement> MVSlideRow::PlaceSound(const MVObject& sound, const MVM
     if (musicStart >= lastStart && show_.FindHome(music.GetSpan()).Count() == 0) {
         // A song waits there for more slides, but words stay with hidden ones.
         const bool isWaiting = !music.isWords && musicStart >= show_.end;
-        return {{.to = isWaiting ? span : StayBeyondEnd(span)}};
+        if (!isWaiting) return {{.to = StayBeyondEnd(span)}};
+        const bool isHeard = &sound == music.sounds.back() && span.start < GetEnd();
+        return {{.to = {span.start, isHeard ? std::max(span.end, FindEndOfSong(music, all)) : span.end}}};
     }
     const MVMusic* const songBefore = FindSongBefore(music, all);  // the next one waits for its end
     const double earliest = songBefore ? PlaceSound(*songBefore->sounds.back(), *songBefore, all)[0].to.end : 0;
@@ -68,7 +79,7 @@ std::vector<MVPlacement> MVSlideRow::PlaceSound(const MVObject& sound, const MVM
         const double end = cut > start ? cut : start + span.GetLength();
         const bool isCutByEnd = newStart == musicStart && end > GetEnd();
         const bool endsWithShow = isLast && start < GetEnd() && (endedWithShow || isCutByEnd);
-        places.push_back({.to = {start, endsWithShow ? GetEnd() : end}});
+        places.push_back({.to = {start, endsWithShow ? FindEndOfSong(music, all) : end}});
     }
     return places;
 }

@@ -69,6 +69,8 @@ private:
     // When a song ends that the user has cut off where a film begins. 0 for others, and if the film has moved by more
     // than one place: most photos might be silent.
     double FindCut(const MVMusic& song) const;
+    // That of the show, unless another song has waited behind the old one
+    double FindEndOfSong(const MVMusic& song, const std::vector<MVMusic>& all) const;
 
     const MVSourceComposition& composition_;
     const MVSlideArrangement& show_;
