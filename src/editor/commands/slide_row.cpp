@@ -42,15 +42,6 @@ std::vector<MVPlacement> MVSlideRow::Place(const MVObject& object) const {
     return places;
 }
 
-double MVSlideRow::FindEndOfSong(const MVMusic& song, const std::vector<MVMusic>& all) const {
-    double end = GetEnd();
-    for (const MVMusic& other : all) {
-        const bool isWaiting = !other.isWords && other.GetStart() >= std::max(show_.end, song.GetEnd());
-        if (isWaiting && show_.FindHome(other.GetSpan()).Count() == 0) end = std::min(end, other.GetStart());
-    }
-    return end;
-}
-
 std::vector<MVPlacement> MVSlideRow::PlaceSound(const MVObject& sound, const MVMusic& music,
                                                 const std::vector<MVMusic>& all) const {
     const MVTimeSpan span = GetTimeSpan(sound);
@@ -370,4 +361,13 @@ double MVSlideRow::FindCut(const MVMusic& song) const {
         return page.source < show_.CountPages() && page.source != *film && wasBefore != isBefore;
     };
     return std::ranges::count_if(show_.row, hasPassedFilm) > 1 ? 0 : starts_[next];
+}
+
+double MVSlideRow::FindEndOfSong(const MVMusic& song, const std::vector<MVMusic>& all) const {
+    double end = GetEnd();
+    for (const MVMusic& other : all) {
+        const bool isWaiting = !other.isWords && other.GetStart() >= std::max(show_.end, song.GetEnd());
+        if (isWaiting && show_.FindHome(other.GetSpan()).Count() == 0) end = std::min(end, other.GetStart());
+    }
+    return end;
 }

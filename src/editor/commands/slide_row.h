@@ -69,7 +69,7 @@ private:
     // When a song ends that the user has cut off where a film begins. 0 for others, and if the film has moved by more
     // than one place: most photos might be silent.
     double FindCut(const MVMusic& song) const;
-    // That of the show, unless another song has waited behind the old one
+    // For one that lasts until the end of the show: that, or before, when another song begins that has waited behind it
     double FindEndOfSong(const MVMusic& song, const std::vector<MVMusic>& all) const;
 
     const MVSourceComposition& composition_;
