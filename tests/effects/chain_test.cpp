@@ -26,8 +26,9 @@ LImageBuffer MakeTestImage() {
     return image;
 }
 
-std::vector<uint32_t> MiddleRow(const MVEffectList& effects, double pixelScale, int64_t time = 0) {
-    const LMediaSourceRef chain = MakeEffectChain(MakeStillImageSource(MakeTestImage()), effects, {pixelScale});
+std::vector<uint32_t> MiddleRow(const MVEffectList& effects, double pixelScale, int64_t time = 0,
+                                LImageBuffer image = MakeTestImage()) {
+    const LMediaSourceRef chain = MakeEffectChain(MakeStillImageSource(std::move(image)), effects, {pixelScale});
     LVideoFrame frame;
     EXPECT_TRUE(chain->Seek(time) && chain->ReadFrame(task, frame));
     const auto* const row = frame.image.Row<uint32_t>(24);
@@ -55,7 +56,22 @@ TEST(EffectChain, SizesFollowTheObject) {
 
     Add(sharp, kBlur, 40, 100);
     Add(sharp, kBlur, 40, -100);
-    EXPECT_LT(MiddleRow(sharp, 0.002)[30], MiddleRow(blur, 0.002, 1000)[30]) << "one after the other";
+    EXPECT_LT(MiddleRow(sharp, 0.002)[28], blurred[28]) << "one after the other";
+}
+
+TEST(EffectChain, SharpeningKeepsOutlines) {
+    LImageBuffer image(PixelBGRA32, 64, 48);
+    image.Fill(0);
+    for (int y = 0; y < 48; ++y) {
+        image.Row<uint32_t>(y)[31] = 0x802060A0;
+        std::fill_n(image.Row<uint32_t>(y) + 32, 32, 0xFF2060A0);
+    }
+    MVEffectList sharp;
+    Add(sharp, kBlur, 40, -100);
+    const auto row = MiddleRow(sharp, 0.01, 0, std::move(image));
+    EXPECT_EQ(row[30] >> 24, 0u);
+    EXPECT_EQ(row[31] >> 24, 0x80u);
+    EXPECT_NEAR(row[33] & 255, 0xA0, 3) << "no bright rim";
 }
 
 TEST(EffectChain, LeavesOutWhatIsOffOrUnknown) {

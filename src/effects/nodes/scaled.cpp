@@ -3,10 +3,12 @@
 #include <algorithm>
 
 #include "effects/nodes/effect_filter.h"
+#include "imaging/core/pixels.h"
 #include "imaging/kernels/box_blur.h"
 #include "imaging/kernels/color_key.h"
 #include "imaging/kernels/gaussian.h"
 #include "imaging/kernels/mix.h"
+#include "imaging/kernels/rows.h"
 #include "imaging/kernels/tile_relief.h"
 #include "model/values/parameter.h"
 
@@ -63,6 +65,27 @@ private:
     const LPoint origin_;
 };
 
+// Only the colors get sharper, from a premultiplied image to a straight one. If its alpha did, soft outlines would get
+// hard and bright.
+LResult Sharpen(LTaskContext& task, LImageBuffer& image, double radius) {
+    LImageBuffer means;
+    const LResult result = FilterGaussian32(task, means, image, LGaussianKernel(-radius));
+    if (result != LResult::Done) return result;
+    means.Unpremultiply();
+    image.Unpremultiply();
+    return ChangePixels(task, image, [&](uint32_t* pixels, int count, int x, int y) {
+        const uint32_t* const mean = means.Row<uint32_t>(y) + x;
+        for (int i = 0; i < count; ++i) {
+            const auto sharpen = [&](int shift) {
+                const int old = static_cast<int>(pixels[i] >> shift & 255);
+                const int more = old - static_cast<int>(mean[i] >> shift & 255);
+                return static_cast<uint32_t>(std::clamp(old + more - (more > 0), 0, 255));  // means are rounded down
+            };
+            pixels[i] = MakeArgb(pixels[i] >> 24, sharpen(16), sharpen(8), sharpen(0));
+        }
+    });
+}
+
 // Amounts below 0 sharpen.
 class MVBlurSharpenFilter : public LVideoEffectFilter32 {
 public:
@@ -73,13 +96,7 @@ private:
     LResult ChangeFrame(LTaskContext& task, LVideoFrame& frame) override {
         const double radius = radius_.At(frame);
         if (radius >= kLeastBlur) return BoxBlur(task, frame.image, radius);
-        if (!(radius < 0)) return LResult::Done;
-        LImageBuffer sharp;
-        const LResult result = FilterGaussian32(task, sharp, frame.image, LGaussianKernel(-radius));
-        if (result != LResult::Done) return result;
-        frame.image = std::move(sharp);
-        frame.image.Unpremultiply();  // cuts colours that are brighter than their alpha allows
-        return LResult::Done;
+        return radius < 0 ? Sharpen(task, frame.image, -radius) : LResult::Done;
     }
 
     const Amount radius_;
