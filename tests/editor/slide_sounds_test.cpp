@@ -145,7 +145,7 @@ TEST_F(SlideShow, ASpeechOverSeveralPhotosStaysUntilTheLastOfThemIsDeleted) {
 
 // In the timeline, its middle was cut out, so that it isn't heard together with the film on slide "c".
 TEST_F(SlideShow, ASongMakesRoomForAFilmThatMoves) {
-    Composition().DeleteObject(*find("c"));
+    for (const char* const name : {"c", "песня"}) Composition().DeleteObject(*find(name));
     MVObject& film = Composition().AppendChild(MVVideoSource("/c.mp4", LMediaVideoFormat(kPhoto), 4000).CreateObject());
     film.origin = 8000;
     film.GetTransform().GetPosition().AddKeyAtTime(0);
@@ -154,13 +154,16 @@ TEST_F(SlideShow, ASongMakesRoomForAFilmThatMoves) {
     MVObject& rest = Composition().AppendChild(CloneNode(song));
     rest.inPoint = 12'000;
     rest.duration = 4000;
+    rest.flags |= kIsSong;
     const std::pair<std::function<LResult()>, const char*> changes[] = {
         {[&] { return DeleteSlide(task, session, 0); }, "s 0-4000 s 8000-12000 "},
         {[&] { return DuplicateSlide(task, session, 0); }, "s 0-12000 s 16000-20000 "},
         {[&] { return SetSlideLength(task, session, 0, 2000); }, "s 0-6000 s 10000-14000 "},
         {[&] { return (void)DeleteSlide(task, session, 0), DuplicateSlide(task, session, 0); },
          "s 0-8000 s 12000-16000 "},
-        {[&] { return MoveSlide(task, session, 0, SlideOf("c")); }, "s 0-4000 s 12000-16000 "},
+        {[&] { return MoveSlide(task, session, 0, SlideOf("c")); }, "s 0-4000 s 8000-16000 "},
+        {[&] { return (void)DuplicateSlide(task, session, 4), MoveSlide(task, session, 4, SlideOf("c")); },
+         "s 0-12000 s 16000-20000 "},
         // The film may be anywhere now. Most photos would be silent.
         {[&] { return MoveSlide(task, session, SlideOf("c"), 0); }, "s 0-8000 s 12000-16000 "},
     };

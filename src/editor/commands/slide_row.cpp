@@ -63,11 +63,13 @@ std::vector<MVPlacement> MVSlideRow::PlaceSound(const MVObject& sound, const MVM
                              });
     const bool endedWithShow = span.end > show_.end - show_.tolerance && !hasNextSong;
     const bool isLast = &sound == music.sounds.back() && !music.isWords;
-    const double cut = isLast ? FindCut(music) : 0;
+    const bool isCut = isLast && AreSongs(music) && !IsPlayedToItsEnd(sound);
+    const size_t film = isCut ? FindFilmAt(span.end, &MVTimeSpan::start) : show_.row.size();
     std::vector<MVPlacement> places;
     for (const double newStart : FindStarts(music, all)) {
         const double start = std::max(newStart, earliest) + span.start - musicStart;
-        const double end = cut > start ? cut : start + span.GetLength();
+        const bool endsBeforeFilm = film < show_.row.size() && starts_[film] > start;
+        const double end = endsBeforeFilm ? starts_[film] : start + span.GetLength();
         const bool isCutByEnd = newStart == musicStart && end > GetEnd();
         const bool endsWithShow = isLast && start < GetEnd() && (endedWithShow || isCutByEnd);
         places.push_back({.to = {start, endsWithShow ? FindEndOfSong(music, all) : end}});
@@ -318,6 +320,8 @@ std::vector<double> MVSlideRow::FindStarts(const MVMusic& music, const std::vect
     if (start < show_.begin || (home == 0 && !music.isWords)) return {start};
     if (!music.isWords && home == show_.FindFirstPhoto())
         return {std::max(starts_[FindBeginning(home)] + start - show_.pages[home].start, show_.begin)};
+    const size_t film = AreSongs(music) ? FindFilmAt(start, &MVTimeSpan::end) : show_.row.size();
+    if (film + 1 < show_.row.size()) return {starts_[film + 1]};
     if (AreSongs(music) && HasMoved(home)) return {start};
     const MVSlideRange photo = show_.GetPagesLike(home);
     std::vector<double> starts;
@@ -352,15 +356,15 @@ double MVSlideRow::FindStartOn(size_t page, const MVMusic& music) const {
     return std::max(starts_[page] + newDistance, show_.begin);
 }
 
-double MVSlideRow::FindCut(const MVMusic& song) const {
-    const std::optional<size_t> film = FindFilmAfter(composition_, show_, song);
-    const size_t next = FindPage([&](size_t source) { return source == film; });
-    if (next == show_.row.size()) return 0;
-    const auto hasPassedFilm = [&](const MVNewPage& page) {
-        const bool wasBefore = page.source < *film, isBefore = &page < &show_.row[next];
-        return page.source < show_.CountPages() && page.source != *film && wasBefore != isBefore;
+size_t MVSlideRow::FindFilmAt(double time, double MVTimeSpan::*edge) const {
+    const std::optional<size_t> film = FindFilm(composition_, show_, time, edge);
+    const size_t place = FindPage([&](size_t source) { return source == film; });
+    const auto hasCrossed = [&](const MVNewPage& page) {
+        return page.source < show_.CountPages() && page.source != *film &&
+               (page.source < *film) != (&page < &show_.row[place]);
     };
-    return std::ranges::count_if(show_.row, hasPassedFilm) > 1 ? 0 : starts_[next];
+    const bool isFar = place < show_.row.size() && std::ranges::count_if(show_.row, hasCrossed) > 1;
+    return isFar ? show_.row.size() : place;
 }
 
 double MVSlideRow::FindEndOfSong(const MVMusic& song, const std::vector<MVMusic>& all) const {

@@ -42,7 +42,7 @@ MVTimeSpan FindSilence(const MVSourceComposition& composition, const MVSlideArra
         waits |= show.pages.size() < 2 && isCutByEnd;
         const int64_t heard = waits ? rest : std::min(last.duration, rest);
         silence.start = std::max(silence.start, static_cast<double>(last.GetStart() + heard));
-        const std::optional<size_t> film = FindFilmAfter(composition, show, music);
+        const std::optional<size_t> film = FindFilm(composition, show, silence.start, &MVTimeSpan::start);
         const double filmEnd = film ? show.pages[show.GetPagesLike(*film).last - 1].end : 0;
         if (filmEnd < show.end - show.tolerance) silence.start = std::max(silence.start, filmEnd);
     }
@@ -327,13 +327,12 @@ bool AreSongs(const MVMusic& music) {
     return !music.isWords && IsStereo(last) && (!IsShort(last) || music.GetSpan().GetLength() > kLongestSpeech);
 }
 
-std::optional<size_t> FindFilmAfter(const MVSourceComposition& composition, const MVSlideArrangement& show,
-                                    const MVMusic& song) {
-    if (!AreSongs(song) || IsPlayedToItsEnd(*song.sounds.back())) return {};
+std::optional<size_t> FindFilm(const MVSourceComposition& composition, const MVSlideArrangement& show, double time,
+                               double MVTimeSpan::*edge) {
     for (size_t i = 0; i < show.pages.size(); ++i) {
-        if (std::abs(show.pages[i].start - song.GetEnd()) >= show.tolerance) continue;
         const MVObject* const photo = composition.FindObject(show.pages[i].photo);
-        if (photo && photo->Type() == MVNodeType::VideoObject) return i;
+        const bool isThen = std::abs(show.pages[i].*edge - time) < show.tolerance;
+        if (isThen && photo && photo->Type() == MVNodeType::VideoObject) return i;
     }
     return {};
 }

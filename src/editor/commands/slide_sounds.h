@@ -36,9 +36,9 @@ std::optional<size_t> FindLaterPage(const MVMusic& speech, const std::vector<MVM
 
 // True for music that is longer than melodies and words, or would be if it weren't cut off.
 bool AreSongs(const MVMusic& music);
-// The page of a film that begins where the user has cut the song off, so that only the film is heard there
-std::optional<size_t> FindFilmAfter(const MVSourceComposition& composition, const MVSlideArrangement& show,
-                                    const MVMusic& song);
+// The page of a film that begins or ends then, where the user has cut songs off, so that only the film is heard
+std::optional<size_t> FindFilm(const MVSourceComposition& composition, const MVSlideArrangement& show, double time,
+                               double MVTimeSpan::*edge);
 // The last song that had ended when this one began, or null. They are never heard together.
 const MVMusic* FindSongBefore(const MVMusic& song, const std::vector<MVMusic>& all);
 
