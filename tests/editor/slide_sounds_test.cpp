@@ -164,6 +164,9 @@ TEST_F(SlideShow, ASongMakesRoomForAFilmThatMoves) {
         {[&] { return MoveSlide(task, session, 0, SlideOf("c")); }, "s 0-4000 s 8000-16000 "},
         {[&] { return (void)DuplicateSlide(task, session, 4), MoveSlide(task, session, 4, SlideOf("c")); },
          "s 0-12000 s 16000-20000 "},
+        {[&] { return DuplicateSlide(task, session, SlideOf("c")); }, "s 0-8000 s 16000-20000 "},
+        {[&] { return (void)MoveSlide(task, session, SlideOf("c"), 0), MoveSlide(task, session, 0, SlideOf("b")); },
+         "s 0-8000 s 12000-16000 "},
         // The film may be anywhere now. Most photos would be silent.
         {[&] { return MoveSlide(task, session, SlideOf("c"), 0); }, "s 0-8000 s 12000-16000 "},
     };

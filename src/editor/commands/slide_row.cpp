@@ -64,12 +64,11 @@ std::vector<MVPlacement> MVSlideRow::PlaceSound(const MVObject& sound, const MVM
     const bool endedWithShow = span.end > show_.end - show_.tolerance && !hasNextSong;
     const bool isLast = &sound == music.sounds.back() && !music.isWords;
     const bool isCut = isLast && AreSongs(music) && !IsPlayedToItsEnd(sound);
-    const size_t film = isCut ? FindFilmAt(span.end, &MVTimeSpan::start) : show_.row.size();
+    const std::optional<double> film = isCut ? MoveWithFilm(span.end, &MVTimeSpan::start) : std::nullopt;
     std::vector<MVPlacement> places;
     for (const double newStart : FindStarts(music, all)) {
         const double start = std::max(newStart, earliest) + span.start - musicStart;
-        const bool endsBeforeFilm = film < show_.row.size() && starts_[film] > start;
-        const double end = endsBeforeFilm ? starts_[film] : start + span.GetLength();
+        const double end = film && *film > start ? *film : start + span.GetLength();
         const bool isCutByEnd = newStart == musicStart && end > GetEnd();
         const bool endsWithShow = isLast && start < GetEnd() && (endedWithShow || isCutByEnd);
         places.push_back({.to = {start, endsWithShow ? FindEndOfSong(music, all) : end}});
@@ -320,9 +319,11 @@ std::vector<double> MVSlideRow::FindStarts(const MVMusic& music, const std::vect
     if (start < show_.begin || (home == 0 && !music.isWords)) return {start};
     if (!music.isWords && home == show_.FindFirstPhoto())
         return {std::max(starts_[FindBeginning(home)] + start - show_.pages[home].start, show_.begin)};
-    const size_t film = AreSongs(music) ? FindFilmAt(start, &MVTimeSpan::end) : show_.row.size();
-    if (film + 1 < show_.row.size()) return {starts_[film + 1]};
-    if (AreSongs(music) && HasMoved(home)) return {start};
+    if (AreSongs(music)) {
+        const std::optional<double> filmEnd = MoveWithFilm(start, &MVTimeSpan::end);
+        if (filmEnd && *filmEnd < starts_.back()) return {*filmEnd};
+        if (HasMoved(home)) return {start};
+    }
     const MVSlideRange photo = show_.GetPagesLike(home);
     std::vector<double> starts;
     for (size_t i = 0; i < show_.row.size(); ++i) {
@@ -356,15 +357,18 @@ double MVSlideRow::FindStartOn(size_t page, const MVMusic& music) const {
     return std::max(starts_[page] + newDistance, show_.begin);
 }
 
-size_t MVSlideRow::FindFilmAt(double time, double MVTimeSpan::*edge) const {
+std::optional<double> MVSlideRow::MoveWithFilm(double time, double MVTimeSpan::*edge) const {
     const std::optional<size_t> film = FindFilm(composition_, show_, time, edge);
-    const size_t place = FindPage([&](size_t source) { return source == film; });
-    const auto hasCrossed = [&](const MVNewPage& page) {
-        return page.source < show_.CountPages() && page.source != *film &&
-               (page.source < *film) != (&page < &show_.row[place]);
+    const size_t first = FindPage([&](size_t source) { return source == film; });
+    if (first == show_.row.size()) return {};
+    const auto hasPassedIt = [&](const MVNewPage& page) {
+        const bool wasBefore = page.source < *film, isBefore = &page < &show_.row[first];
+        return page.source < show_.CountPages() && page.source != *film && wasBefore != isBefore;
     };
-    const bool isFar = place < show_.row.size() && std::ranges::count_if(show_.row, hasCrossed) > 1;
-    return isFar ? show_.row.size() : place;
+    if (std::ranges::count_if(show_.row, hasPassedIt) > 1) return {};
+    size_t next = first + 1;  // behind its copies
+    while (next < show_.row.size() && show_.row[next].source == *film) ++next;
+    return starts_[edge == &MVTimeSpan::start ? first : next];
 }
 
 double MVSlideRow::FindEndOfSong(const MVMusic& song, const std::vector<MVMusic>& all) const {

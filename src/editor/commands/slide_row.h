@@ -66,9 +66,9 @@ private:
     // Sounds. They begin several times if they are words on a copied page, and never if they go with a deleted one.
     std::vector<double> FindStarts(const MVMusic& music, const std::vector<MVMusic>& all) const;
     double FindStartOn(size_t page, const MVMusic& music) const;  // if the page repeats theirs
-    // The new page of a film for which the user has cut songs off then: where it begins, or ends. If there is none, or
-    // if it has moved by more than one place, returns the number of pages: most photos might be silent.
-    size_t FindFilmAt(double time, double MVTimeSpan::*edge) const;
+    // The new time of a film's start or end, where the user has cut songs off. None if there is no film then, or if it
+    // has moved by more than one place: most photos might be silent.
+    std::optional<double> MoveWithFilm(double time, double MVTimeSpan::*edge) const;
     // For one that lasts until the end of the show: that, or before, when another song begins that has waited behind it
     double FindEndOfSong(const MVMusic& song, const std::vector<MVMusic>& all) const;
 
