@@ -203,6 +203,24 @@ TEST(VertexPath, PastedOutlinesGetAsManyVertices) {
     }
 }
 
+// A calm sea turns into waves, and its ground stays.
+TEST(VertexPath, CornersOfBothOutlinesStay) {
+    for (const MVPoint offset : {MVPoint{0, 0}, {500, -30}}) {
+        MVVertexPath calm, waves;
+        for (const MVPoint p : {MVPoint{0, 50}, {230, 50}, {460, 50}, {460, 200}, {0, 200}}) calm.AddVertex(p);
+        for (int i = 0; i < 9; ++i) waves.AddVertex(offset + MVPoint{i * 57.5, i % 2 * -50.0 + 50});
+        for (const MVPoint p : {MVPoint{460, 200}, {0, 200}}) waves.AddVertex(offset + p);
+        calm.SetKeyAtTime(calm.constant, 0);
+        waves.SetKeyAtTime(waves.constant, 1000).Set(MVKey::Selected);
+        calm.PasteKeys(waves, 0);
+        const MVVertices between = calm.GetValueAtTime(500);
+        ASSERT_EQ(between.size(), 11u);
+        EXPECT_EQ(between[8].point, offset / 2 + (MVPoint{460, 50}));
+        EXPECT_EQ(between[9].point, offset / 2 + (MVPoint{460, 200}));
+        EXPECT_EQ(between[10].point, offset / 2 + (MVPoint{0, 200}));
+    }
+}
+
 TEST(VertexPath, RemovingLeavesTheOtherSegments) {
     for (const Layout layout : {Usual, Open, Stroke}) {
         const auto moved = Moving(layout);

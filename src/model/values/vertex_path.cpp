@@ -7,6 +7,7 @@
 
 #include "model/time_math.h"
 #include "model/values/plane_geometry.h"
+#include "model/values/vertex_matching.h"
 
 // A part of the outline, from one vertex to another.
 struct MVVertexPath::Segment {
@@ -82,27 +83,26 @@ void SetVertices(MVVertexPath& path, MVVertices vertices, double time) {
 }
 
 // Between two keys, only the vertices that both have are drawn. So a key that has fewer than others gets more of them,
-// in the middle of its longest segments. Its outline stays.
+// where the others have theirs. Its outline stays.
 void EqualizeVertexCounts(MVVertexPath& path) {
-    const size_t count = path.GetVertexCount();
+    const MVVertices most = std::ranges::max(path.Keys(), {}, [](const auto& key) { return key.value.size(); }).value;
     bool isChanged = false;
     for (auto& key : path.Keys()) {
-        if (key.value.empty() || key.value.size() == count) continue;
+        const size_t count = key.value.size();
+        if (count == 0 || count == most.size()) continue;
         MVVertexPath alone;
         static_cast<MVPathLayout&>(alone) = path;
         alone.ReplaceKeys({key});
-        const auto& cut = alone.Keys().front();
-        while (cut.value.size() < count) {
-            size_t longest = 0;
-            MVPoint way;
-            for (size_t i = 0; i + 1 < cut.value.size(); ++i) {
-                const MVPoint next = cut.value[i + 1].point - cut.value[i].point;
-                if (std::hypot(next.x, next.y) <= std::hypot(way.x, way.y)) continue;
-                longest = i;
-                way = next;
+        const std::vector<size_t> matches = MatchVertices(key.value, most, path.openPath || path.flatLayout);
+        for (size_t i = 0; i < count; ++i) {
+            const size_t next = i + 1 < count ? matches[i + 1] : most.size();
+            const MVPoint start = key.value[i].point, way = key.value[(i + 1) % count].point - start;
+            for (size_t added = matches[i] + 1; added < next; ++added) {
+                const double part = static_cast<double>(added - matches[i]) / static_cast<double>(next - matches[i]);
+                alone.InsertVertex(start + way * part, added - 1, key.time);
             }
-            alone.InsertVertex(cut.value[longest].point + way / 2, longest, cut.time);
         }
+        const auto& cut = alone.Keys().front();
         key.value = cut.value;
         key.previous = cut.previous;
         key.next = cut.next;

@@ -1,0 +1,9 @@
+// For outlines that turn into others with more vertices.
+#pragma once
+
+#include "model/values/keyed.h"
+
+// For each vertex of `few`, finds the one of `many` that it becomes: the order stays, and all ways together are as
+// short as possible. Outlines of other sizes or at other places are compared as if they covered each other. Their
+// first vertices belong together, and in open outlines also the last ones.
+std::vector<size_t> MatchVertices(const MVVertices& few, const MVVertices& many, bool areOpen);
