@@ -56,7 +56,9 @@ public:
     WaylandScreen() {
         static int count = 0;  // each desktop has a socket of its own, since the last one may not have ended yet
         const std::string socket = FormatString("test%d", ++count);
+        // Weston learns where the pointer is when that enters its window, so it begins outside.
         std::istringstream answer(RunTool("socket=" + socket + R"(
+            xdotool mousemove 0 0
             weston --no-config --backend=x11-backend.so --use-pixman --width=1000 --height=600 --idle-time=0 \
                 --socket=$socket >/dev/null 2>&1 & echo $!
             until test -S "$XDG_RUNTIME_DIR/$socket"; do sleep 0.05; done)"));
@@ -511,6 +513,7 @@ TEST(UnderWayland, PressesAndMenusMeetTheHand) {
             ASSERT_TRUE(user.waitFor([&] { return window->isKey(); }));
             user.onMain([&] { window->zoom(); });
             ASSERT_TRUE(user.waitFor([&] { return window->isZoomed(); }));
+            RunTool("xdotool mousemove 600 400");
             const auto originAt = [&](int x, int y) {
                 user.onMain([&] { seen.reset(); });
                 RunTool(FormatString("xdotool mousemove %d %d", x, y));
