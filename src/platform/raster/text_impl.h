@@ -104,6 +104,10 @@ struct TextLayout::Impl {
 // the font and the colour of the text, although that font has some of them, too.
 QList<QTextLayout::FormatRange> emojiOf(const QString& text, const Face& face);
 
+// Returns the letters that no italics have, with an upright format: Qt looks for them only in the italics of other
+// fonts, and those of DejaVu Sans, for example, lack the Arabic letters.
+QList<QTextLayout::FormatRange> uprightOf(const QString& text, const QFont& font);
+
 // Returns the same font at another size.
 QRawFont atSize(const QRawFont& font, double pixels);
 

@@ -82,7 +82,7 @@ QFont setText(QTextLayout& layout, const QString& text, const Face& face) {
     QList<QTextLayout::FormatRange> emoji = emojiOf(text, face);
     for (auto& range : emoji) range.format.setProperty(QTextFormat::FontPixelSize, kEmojiSize);
     layout.setText(text);
-    layout.setFormats(emoji);
+    layout.setFormats(uprightOf(text, layout.font()) + emoji);
     const QFont font = emoji.isEmpty() ? QFont() : emoji[0].format.font().resolve(layout.font());
     if (!emoji.isEmpty()) (void)QFontMetricsF(font).height();  // loads it
     return font;
@@ -140,6 +140,32 @@ QList<QTextLayout::FormatRange> emojiOf(const QString& text, const Face& face) {
         }
     }
     return emoji;
+}
+
+QList<QTextLayout::FormatRange> uprightOf(const QString& text, const QFont& font) {
+    constexpr char32_t kFirst = 0x530;  // most italics have the letters of Europe
+    QList<QTextLayout::FormatRange> upright;
+    if (!font.italic()) return upright;
+    const QFontMetricsF metrics(font);
+    QTextCharFormat format;
+    format.setFontItalic(false);
+    format.setProperty(QTextFormat::FontStyleName, QString());
+    bool isLacking = false;
+    for (int at = 0, size; at < text.size(); at += size) {
+        size = text[at].isHighSurrogate() && at + 1 < text.size() ? 2 : 1;
+        const char32_t c = size == 2 ? QChar::surrogateToUcs4(text[at], text[at + 1]) : text[at].unicode();
+        // Marks and joiners stay with their letter.
+        const bool isAttached = QChar::isMark(c) || QChar::category(c) == QChar::Other_Format;
+        const bool wasLacking = std::exchange(
+            isLacking, isAttached ? isLacking : c >= kFirst && QChar::isLetter(c) && !metrics.inFontUcs4(c));
+        if (!isLacking) continue;
+        if (wasLacking) {
+            upright.back().length += size;
+        } else {
+            upright.push_back({at, size, format});
+        }
+    }
+    return upright;
 }
 
 void ShownText::add(const ShownText& from, qsizetype start, qsizetype length) {

@@ -40,10 +40,16 @@ struct CopiedText : QMimeData {
     const QTextDocumentFragment styled;
 };
 
-// Shows emoji as the canvas does.
-struct EmojiFormatter : QSyntaxHighlighter {
+// Shows emoji, and letters that italics lack, as the canvas does.
+struct LetterFormatter : QSyntaxHighlighter {
     using QSyntaxHighlighter::QSyntaxHighlighter;
     void highlightBlock(const QString& text) override {
+        for (auto part = currentBlock().begin(); !part.atEnd(); ++part) {
+            const QTextFragment same = part.fragment();  // has one font
+            const int from = same.position() - currentBlock().position();
+            for (const auto& [start, length, format] : uprightOf(same.text(), same.charFormat().font()))
+                setFormat(from + start, length, format);
+        }
         for (const auto& [start, length, format] : emojiOf(text, *Font().impl().face)) setFormat(start, length, format);
     }
 };
@@ -148,7 +154,7 @@ TextView::TextView(Rect frame) : Control(frame) {
     widget->setFrameShape(QFrame::NoFrame);
     widget->viewport()->setAutoFillBackground(false);  // the view draws the body
     widget->document()->setDocumentMargin(kMargin);
-    new EmojiFormatter(widget->document());  // belongs to the document
+    new LetterFormatter(widget->document());  // belongs to the document
     QPalette palette = widget->palette();
     palette.setColor(QPalette::Inactive, QPalette::Highlight, toQt(look::kRowSelection));
     widget->setPalette(palette);
@@ -335,7 +341,7 @@ void TextView::setColours(Colour background, Colour caret) {
 void TextView::setFont(const Font& font) {
     Control::setFont(font);
     QFont native = editing::widgetFont(font);
-    native.setFamily(font.impl().face->family);  // without emoji, which EmojiFormatter shows
+    native.setFamily(font.impl().face->family);  // without emoji, which LetterFormatter shows
     state_->widget->setFont(native);
 }
 
