@@ -98,10 +98,8 @@ void SetAlignment(MVObjectText& text, MVTextAlign alignment, double time) {
     if (text.alignedEdge) *text.alignedEdge += left - text.LayoutAtTime(time).GetBounds().left;
 }
 
-// Prices keep their right edges in line, and titles their middle, when they get longer. What is attached to the text
-// would move along, and what it says at other times has `alignedEdge`.
+// Prices keep their right edges in line, and titles their middle, when they get longer.
 void KeepAlignedEdge(MVObjectText& text, const MVRectangle& before, double time) {
-    if (text.GetText().HasKeys() || !text.GetTransform().GetChildTransforms().empty()) return;
     const MVRectangle now = text.GetBoundsAtTime(time);
     switch (text.alignment) {
         case MVTextAlign::Left: return;
@@ -467,11 +465,13 @@ void LTextEditorPanel::WriteText() {
     WriteValue(*typing_, composition, *text, strings, typed);
     if (hasAddedKey_) RemoveUselessKey(*text);
     shown_ = strings.GetValueAtTime(time_);
+    // If the whole object moved, so would what is attached to it, and what the text says at other times.
+    const bool holdsMore = strings.HasKeys() || !text->GetTransform().GetChildTransforms().empty();
     // Undo in the text view may have changed the alignment.
     const auto alignment = static_cast<MVTextAlign>(GetEditView(kText)->GetAlignment());
     if (text->alignment != alignment) {
         SetAlignment(*text, alignment, time_);
-    } else if (strings.HasKeys()) {
+    } else if (holdsMore) {
         if (alignment != MVTextAlign::Left) text->alignedEdge = edge;
     } else {
         KeepAlignedEdge(*text, before, time_);

@@ -437,6 +437,30 @@ TEST_F(TypingTest, WhatKeysChangeKeepsTheAlignedEdge) {
     });
 }
 
+TEST_F(TypingTest, MiddleStaysAlsoIfSomethingIsAttached) {
+    DriveWindow(owner_, [&](Driver& user) {
+        const auto getMiddle = [&] {
+            double x = 0;
+            user.onMain([&] {
+                const MVObject& text = *session_.FindObject(text_);
+                x = text.LocalToWorld(text.GetBoundsAtTime(0).middle(), 0).x;
+            });
+            return x;
+        };
+        user.type("Мать");
+        user.click({.tag = kFirstAlign + 1});
+        MVObject* child = nullptr;
+        user.onMain([&] {
+            child = &session_.GetComposition()->AppendChild(std::make_unique<MVObjectText>());
+            child->GetTransform().SetParent(&session_.FindObject(text_)->GetTransform(), 0);
+        });
+        const double middle = getMiddle(), attached = child->LocalToWorld({}, 0).x;
+        user.type(" и отец");
+        EXPECT_NEAR(getMiddle(), middle, 1e-9);
+        EXPECT_EQ(child->LocalToWorld({}, 0).x, attached);
+    });
+}
+
 // Slides that were copied share the text until it is changed on one of them.
 TEST_F(TypingTest, FontAndAlignmentChangeOnTheCurrentSlideAlone) {
     DriveWindow(owner_, [&](Driver& user) {
