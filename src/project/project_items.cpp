@@ -60,10 +60,14 @@ void KeepErasedSize(MVObject& object, LSize before) {
 }
 
 // True if a picture was turned, cropped, or extended to one side, as when an arm gets longer. Otherwise it may have
-// another resolution.
-bool HasPixelsOfSameSize(LSize before, LSize now) {
-    return std::max(now.width, now.height) <= std::max(before.width, before.height) || now.width == before.width ||
-           now.height == before.height;
+// another resolution. Two sizes get the same answer in both orders, so the former file gets its size back.
+bool HavePixelsOfSameSize(LSize a, LSize b) {
+    constexpr double kMostOfIt = 0.65;
+    const bool isTurned = a.width == b.height && a.height == b.width;
+    if (isTurned || a.width == b.width || a.height == b.height) return true;
+    const auto getArea = [](double width, double height) { return width * height; };
+    const double common = getArea(std::min(a.width, b.width), std::min(a.height, b.height));
+    return common > kMostOfIt * std::max(getArea(a.width, a.height), getArea(b.width, b.height));
 }
 
 void UpdateMediaItem(MVMediaSource& item, const MVMediaSource& file) {
@@ -338,7 +342,7 @@ void UpdateMediaFile(const MVProject& project, const MVMediaSource& file) {
             UpdateMediaItem(*item, file);
             KeepMoments(object, length);
             const LSize now = item->format.GetSize();
-            if (item->Type() == MVNodeType::ImageItem && HasPixelsOfSameSize(before, now)) {
+            if (item->Type() == MVNodeType::ImageItem && HavePixelsOfSameSize(before, now)) {
                 KeepContentInPlace(object, GetImageSourceMatrix(before).a / GetImageSourceMatrix(now).a);
             } else {
                 KeepErasedSize(object, before);

@@ -158,6 +158,22 @@ TEST(UpdateMediaFile, KeepsTheSizeOfPixelsOfTurnedCroppedAndExtendedPictures) {
     }
 }
 
+TEST(UpdateMediaFile, GivesAFormerPictureItsSizeBack) {
+    MVProject project;
+    project.compositions.push_back(std::make_unique<MVSourceComposition>("Сцена"));
+    const auto picture = [](LSize size) {
+        return MVImageSource("/logo.png", LImageFormat(PixelBGRA32, size.width, size.height));
+    };
+    const MVObject& logo = project.compositions[0]->AppendChild(picture({300, 300}).CreateObject());
+    const auto getShown = [&] { return logo.GetBoundsAtTime(0).width() * logo.GetTransform().GetScale().constant.x; };
+    const double width = getShown();
+    for (const LSize other : {LSize{500, 250}, LSize{150, 110}, LSize{280, 290}, LSize{4000, 3000}}) {
+        UpdateMediaFile(project, picture(other));
+        UpdateMediaFile(project, picture({300, 300}));
+        EXPECT_NEAR(getShown(), width, 1e-9) << other.width;
+    }
+}
+
 TEST(UpdateMediaFile, KeepsTheSizeAtAnotherResolution) {
     MVProject project;
     project.compositions.push_back(std::make_unique<MVSourceComposition>("Сцена"));
