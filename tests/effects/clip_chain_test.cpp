@@ -164,6 +164,9 @@ TEST(ClipChain, ObjectsHaveEqualizersAndPlaces) {
     EXPECT_NEAR(Left(usual), 50000, 100);
     EXPECT_NEAR(Right(usual), 50000, 100);
     EXPECT_GT(Right(right), 1.5 * Left(right));
+    const Heard near = heard(EffectSurround, "Удаление (%)", 20), far = heard(EffectSurround, "Удаление (%)", 300);
+    EXPECT_LT(Left(near), 0.95 * Left(usual));
+    EXPECT_LT(Left(far), 0.5 * Left(near));
 }
 
 // Volume, amplification and panning of the object change at 1500 ms of its own time.

@@ -366,7 +366,7 @@ constexpr Type kEffectTypes[] = {
      {
          Number("position", 0, 0, -100, 100, {135, "Положение (%)"}),
          Number("distance", 0, 0, 0, 300, {136, "Удаление (%)"}),
-         Number("width", 100, 100, 0, 200, {137, "Ширина (%)"}),
+         Number("width", 100, 100, 0, 100, {137, "Ширина (%)"}),
      },
      kSound,
      Create<MVEffectParamsSurround>},

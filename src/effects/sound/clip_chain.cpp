@@ -151,12 +151,13 @@ LSoundSource Equalize(const LSoundSource& source, const Clip& clip) {
     return LSoundEqualizerEffect(std::move(response)).Apply(source);
 }
 
-// Places the channels between two speakers, by default exactly at the speakers.
+// Places the channels between two speakers, by default exactly at the speakers. At a distance they are quieter.
 LSoundSource PlaceBetweenSpeakers(const LSoundSource& source, const Clip& clip) {
     if (source->GetChannels() > 2) return source;
     const double x = clip.Number("position") / 100, y = clip.Number("distance") / 100;
-    const double side = source->GetChannels() == 2 ? clip.Number("width") / 100 : 0;
-    return LSoundSurroundEffect({{x - side, y}, {x + side, y}}, {{-1, 0}, {1, 0}}).Apply(source);
+    const double side = source->GetChannels() == 2 ? std::min(clip.Number("width") / 100, 1.0) : 0;
+    const auto placed = LSoundSurroundEffect({{x - side, y}, {x + side, y}}, {{-1, 0}, {1, 0}}).Apply(source);
+    return y > 0 ? LSoundAmplifyEffect(100 / (1 + y)).Apply(placed) : placed;
 }
 
 // The settings may list more sources than the sound has channels. These were other files, whose sound isn't stored.
