@@ -22,6 +22,7 @@
 #include "model/source_object.h"
 #include "model/text_object.h"
 #include "paint/image_painter.h"
+#include "platform/text_parts.h"
 #include "svg/areas.h"
 #include "svg/lines.h"
 #include "svg/painter.h"
@@ -240,8 +241,10 @@ void PlaceObject(MVObject& object, const platform::Affine& place, const platform
 std::unique_ptr<MVObject> CreateTextObject(const LSvgShape& shape, const LSvgTextChunk& chunk,
                                            const platform::Affine& drawing) {
     const platform::FontSpec& font = std::get<LSvgText>(shape.geometry).font;
+    const platform::TextLayout layout(chunk.text, platform::Font::make(font));
     LPathBuilder letters;
-    letters.Append(platform::TextLayout(chunk.text, platform::Font::make(font)).outline());
+    letters.Append(layout.outline());
+    for (const auto& [image, at] : platform::picturesOf(layout)) letters.AddRect(at.x, at.y, at.w, at.h);  // emoji
     if (letters.IsEmpty()) return nullptr;
     const platform::Bounds box = letters.GetBounds();
     const double angle = chunk.rotation * std::numbers::pi / 180, cosine = std::cos(angle), sine = std::sin(angle);

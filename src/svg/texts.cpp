@@ -9,6 +9,7 @@
 #include "corelib/text/strings.h"
 #include "corelib/text/unicode.h"
 #include "paint/path_data.h"
+#include "platform/text_parts.h"
 #include "svg/shapes.h"
 
 namespace {
@@ -17,6 +18,7 @@ constexpr size_t kMaxLetters = 10'000;  // longer texts are cut, since they woul
 constexpr double kSamePlace = 0.05;     // in sizes of the letters
 constexpr int kLinesPerCurve = 16;
 constexpr int kMaxDepth = 50;
+constexpr const char* kLeftToRight = "\u200E";
 
 std::string_view TextOf(const LXmlNode& node) {
     return node.name.empty() || node.children.empty() ? std::string_view(node.text) : node.children.front().text;
@@ -508,6 +510,10 @@ void LSvgTextReader::AddPieces() {
         if (chunk.text.empty() || chunk.text == " ") continue;
         const bool isWord = Utf8CharsToBytes(chunk.text, 1) < chunk.text.size();
         if (isWord) addLetters(pieces[i].run);
+        // Elsewhere, the first letter decides where a line begins.
+        const bool isTurned =
+            isWord && platform::isRightToLeft(chunk.text) && !runs_[pieces[i].run].style.isRightToLeft;
+        if (isTurned) chunk.text.insert(0, kLeftToRight);
         letters.chunks.push_back(std::move(chunk));
         if (isWord) addLetters(pieces[i].run);
     }

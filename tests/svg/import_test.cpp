@@ -343,6 +343,23 @@ TEST_F(SvgImport, TextsKeepTheirOutlines) {
     EXPECT_NEAR(Box(text(3)).height() - Box(text(0)).height(), 20 * 1.38 / 1000, 2e-3);
 }
 
+TEST_F(SvgImport, TextsKeepTheirSizeAndOrder) {
+    ASSERT_EQ(Import("<g font-size='100'><text y='100'>мир</text><text y='200'>мир 😀😀</text><text y='300'>😀</text>"
+                     "<text y='400'>שלום, мир</text><text x='600' y='500' direction='rtl'>שלום, мир</text></g>"),
+              LResult::Done);
+    const auto objects = composition_.ListObjects();
+    ASSERT_EQ(objects.size(), 5u);
+    const double scale = objects[0]->GetTransform().GetWorldMatrix(0).a;
+    for (const MVObject* object : objects) {
+        EXPECT_NEAR(object->GetTransform().GetWorldMatrix(0).a, scale, scale / 50) << object->GetName();
+    }
+    const auto startsRight = [&](size_t index) {
+        return platform::isRightToLeft(As<MVObjectText>(objects[index])->GetText().constant.GetText());
+    };
+    EXPECT_TRUE(startsRight(0));
+    EXPECT_FALSE(startsRight(1)) << "as the drawing doesn't say otherwise";
+}
+
 TEST_F(SvgImport, FillsAreSeenThroughLines) {
     ASSERT_EQ(Import("<circle cx='99' cy='99' r='50' fill-opacity='.5' stroke='red' stroke-opacity='.5'/>"
                      "<circle cx='99' cy='99' r='50' stroke='red' opacity='.5'/>"),
