@@ -354,6 +354,16 @@ TEST_F(SlideShow, APhotoThatWasAddedInTheTimelineHasASlide) {
     EXPECT_EQ(starts(), before);
 }
 
+// Its keys don't begin the slide: the start would be deleted with the photo before.
+TEST_F(SlideShow, APhotoThatZoomsLaterHasASlideFromItsStart) {
+    photo_.name = "e";
+    SetTimeSpan(Composition().AppendChild(photo_.CreateObject()), 16'000, 20'000);
+    Composition().duration = 20'000;
+    for (const double time : {2000, 3000}) find("e")->GetTransform().GetScale().SetKeyAtTime({time, time}, time);
+    EXPECT_EQ(DeleteSlide(task, session, SlideOf("d")), LResult::Done);
+    EXPECT_EQ(GetTimeSpan(*find("e")), MVTimeSpan(12'000, 16'000));
+}
+
 TEST_F(SlideShow, PosesInFrontOfAPhotoAreSlidesOfTheirOwn) {
     MVTransform& figure = find("подпись")->GetTransform();
     figure.GetPosition().SetKeyAtTime({}, 1500);

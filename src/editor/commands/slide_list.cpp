@@ -9,6 +9,17 @@
 
 namespace {
 
+// In the composition's time. Only keys that make slides count.
+double FindFirstKey(MVObject& object) {
+    double first = HUGE_VAL;
+    for (const MVSlideLook& look : kSlideLooks) {
+        MVAnimationBase* const parameter = FindLook(object, look.id);
+        if (parameter && parameter->HasKeys())
+            first = std::min(first, static_cast<double>(object.origin) + parameter->KeyList()[0].time);
+    }
+    return first;
+}
+
 // What was added in the timeline behind all drawn slides begins others: it would be deleted with the last drawing.
 std::vector<double> FindStartsBehindDrawings(const MVSourceComposition& composition) {
     double end = -HUGE_VAL;
@@ -30,21 +41,21 @@ std::vector<double> FindStartsBehindDrawings(const MVSourceComposition& composit
     return starts;
 }
 
-// Photos and titles that were added in the timeline have no keys. Among photos that have some, they begin slides all
-// the same, unless they lie in front of others, or behind them: they would be deleted with the slide before, where
-// nobody sees them.
+// Photos and titles that were added in the timeline have no keys, or only some that animate them later. Among photos
+// that have keys, they begin slides all the same, unless they lie in front of others, or behind them: they would be
+// deleted with the slide before, where nobody sees them.
 std::vector<double> FindStartsWithoutKeys(const MVSourceComposition& composition) {
     std::vector<const MVObject*> large, unmarked;
-    size_t count = 0;
+    bool hasKeys = false;
     for (MVObject& object : composition.Objects()) {
         if (!IsPicture(object)) continue;
-        ++count;
+        hasKeys |= HasSlideKeys(object);
         if (IsLargePicture(composition, object)) large.push_back(&object);
-        if (!HasSlideKeys(object)) unmarked.push_back(&object);
+        if (FindFirstKey(object) > GetSlideStart(object) + 1) unmarked.push_back(&object);
     }
     // In the timeline, all photos may have been deleted behind their captions.
     const bool hasCaptions = large.empty() && std::ranges::any_of(composition.Objects(), LayOnPhoto);
-    if (unmarked.size() == count && !hasCaptions) return FindStartsBehindDrawings(composition);
+    if (!hasKeys && !hasCaptions) return FindStartsBehindDrawings(composition);
     std::vector<double> starts = FindStartsOfTitles(composition);
     for (const MVObject* const photo : unmarked) {
         const MVTimeSpan span = GetTimeSpan(*photo);

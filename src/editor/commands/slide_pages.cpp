@@ -22,20 +22,6 @@ bool IsEarlier(const Scene& a, const Scene& b) {  // what has lost its photo com
     return std::tuple(a.start, !a.hasLostPhoto, a.end) < std::tuple(b.start, !b.hasLostPhoto, b.end);
 }
 
-// In the timeline, the bar of a photo or title may have got another start. Its slide still begins at its first key, or
-// when the photo begins to fade in.
-double GetSlideStart(const MVObject& object) {
-    const MVTransform& transform = object.GetTransform();
-    const MVPointParameter& marked =
-        transform.GetPosition().HasKeys() ? transform.GetPosition() : transform.GetAnchor();
-    const MVTimeSpan span{std::max(GetTimeSpan(object).start, 0.0), GetTimeSpan(object).end};
-    const auto own = std::ranges::find_if_not(marked.Keys(), IsMarkOfOther);
-    double first = own != marked.Keys().end() ? static_cast<double>(object.origin) + own->time : span.start;
-    const auto fade = transform.GetOpacity().Keys();
-    if (IsPicture(object) && !fade.empty()) first = std::min(first, static_cast<double>(object.origin) + fade[0].time);
-    return first < (span.start + span.end) / 2 ? std::max(first, IsPicture(object) ? span.start : 0) : span.start;
-}
-
 // The key at which the page begins whose photo the object has lost; null if there is none
 const MVKey* FindLostPhoto(const MVObject& object) {
     const auto keys = object.GetTransform().GetAnchor().Keys();
@@ -314,6 +300,18 @@ bool HasBackground(const MVSourceComposition& composition, const std::vector<Sce
 }
 
 }  // namespace
+
+double GetSlideStart(const MVObject& object) {
+    const MVTransform& transform = object.GetTransform();
+    const MVPointParameter& marked =
+        transform.GetPosition().HasKeys() ? transform.GetPosition() : transform.GetAnchor();
+    const MVTimeSpan span{std::max(GetTimeSpan(object).start, 0.0), GetTimeSpan(object).end};
+    const auto own = std::ranges::find_if_not(marked.Keys(), IsMarkOfOther);
+    double first = own != marked.Keys().end() ? static_cast<double>(object.origin) + own->time : span.start;
+    const auto fade = transform.GetOpacity().Keys();
+    if (IsPicture(object) && !fade.empty()) first = std::min(first, static_cast<double>(object.origin) + fade[0].time);
+    return first < (span.start + span.end) / 2 ? std::max(first, IsPicture(object) ? span.start : 0) : span.start;
+}
 
 bool RemembersPhoto(const MVObject& object) {
     return object.GetTransform().GetPosition().userData >> kPhotoShift == static_cast<uint64_t>(object.Serial());

@@ -73,6 +73,10 @@ bool HasOwnPose(MVObject& object, const MVPage& page);
 // True if copied slides share anything but photos.
 bool HasDrawnSlides(const MVSourceComposition& composition);
 
+// In the timeline, the bar of a photo or title may have got another start. Its slide still begins at its first key, or
+// when the photo begins to fade in.
+double GetSlideStart(const MVObject& object);
+
 // When titles begin that are seen without a photo
 std::vector<double> FindStartsOfTitles(const MVSourceComposition& composition);
 
