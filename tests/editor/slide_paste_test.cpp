@@ -818,12 +818,14 @@ TEST_F(SlideShow, WordsFollowOthersOnTheSlideOntoWhichTheirTitleIsPasted) {
 TEST_F(SlideShow, SlidesFromAnotherVersionOfTheFilmBringNoSecondLogo) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());
-    MVObject& logo = Composition().InsertChild(0, MVImageSource("/logo.png", kPhoto).CreateObject());
-    logo.SetName("лого");
-    logo.GetTransform().GetScale().constant = {0.1, 0.1};
-    logo.duration = Composition().duration;
     const MVSerial film = Composition().Serial();
-    for (const bool areAll : {false, true}) {
+    for (const auto& [isText, areAll] : {std::pair(false, false), {false, true}, {true, false}, {true, true}}) {
+        if (MVObject* const other = find("лого")) Composition().DeleteObject(*other);
+        MVObject& logo = Composition().InsertChild(
+            0, isText ? std::make_unique<MVObjectText>("лого") : MVImageSource("/logo.png", kPhoto).CreateObject());
+        logo.SetName("лого");
+        logo.GetTransform().GetScale().constant = {0.1, 0.1};
+        logo.duration = Composition().duration;
         CopyWholeSlide(session, SlideOf("c"));
         if (areAll) {
             session.commands.Run(session, kCmdSelectAll);
@@ -836,6 +838,27 @@ TEST_F(SlideShow, SlidesFromAnotherVersionOfTheFilmBringNoSecondLogo) {
         EXPECT_EQ(std::ranges::count_if(Composition().Objects(), isLogo), 1) << times();
         EXPECT_EQ(find("лого")->GetEnd(), Composition().duration);
         ChangeActiveComposition(session, film, "");
+    }
+}
+
+TEST_F(SlideShow, AHeadingOverSeveralPhotosTakesInASlideThatReturns) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    session.SetCurrentTime(13'000);
+    DeleteObjects(session, {find("титул")->Serial()}, "");
+    for (const bool isOtherVersion : {false, true}) {
+        if (isOtherVersion) {
+            CopyWholeSlide(session, SlideOf("c"));
+            CopyComposition(session);
+            EXPECT_EQ(DeleteSlide(task, session, SlideOf("c")), LResult::Done);
+        } else {
+            EXPECT_EQ(CutWholeSlide(task, session, SlideOf("c")), LResult::Done);
+        }
+        session.ForgetCut();  // as after another edit
+        session.SetCurrentTime(5000);
+        session.commands.Run(session, kCmdPaste);
+        const auto isTitle = [](const MVObject& each) { return each.GetName().starts_with("титул"); };
+        EXPECT_EQ(std::ranges::count_if(Composition().Objects(), isTitle), 1) << times();
     }
 }
 

@@ -7,6 +7,7 @@
 #include "editor/commands/edit_commands.h"
 #include "editor/commands/selection_commands.h"
 #include "editor/commands/slide_pages.h"
+#include "editor/commands/slide_parts.h"
 #include "editor/edit.h"
 #include "editor/messages.h"
 #include "imaging/core/rational.h"
@@ -87,6 +88,7 @@ void CopyComposition(MVEditorSession& session) {
         if (!composition) return;
         auto copy = CloneNode(*composition);
         RememberPhotos(*composition, *copy);
+        RememberWholes(*composition, *copy);
         if (task.ShouldStop()) return;
         MVEdit edit(session, "Добавить копию композиции");
         MVProject& project = edit.ChangeProject();

@@ -6,6 +6,7 @@
 #include "editor/commands/slide_arrangement.h"
 #include "editor/commands/slide_contents.h"
 #include "editor/commands/slide_cut.h"
+#include "editor/commands/slide_parts.h"
 #include "editor/commands/slides.h"
 #include "model/time_math.h"
 #include "project/project_items.h"
@@ -16,6 +17,7 @@ namespace {
 // for the page itself, which may be empty. Music isn't on any slide.
 std::unique_ptr<MVSourceComposition> ClonePage(const MVSourceComposition& composition, size_t slide) {
     auto clone = std::make_unique<MVSourceComposition>(composition, MVCopy::Exact);
+    RememberWholes(composition, *clone);
     MVSlideArrangement show = KeepSlides(*clone);
     const size_t index = show.FindPageWith(slide);
     const MVPage page = show.pages[index];

@@ -6,6 +6,7 @@
 #include "editor/commands/slide_contents.h"
 #include "editor/commands/slide_cut.h"
 #include "editor/commands/slide_division.h"
+#include "editor/commands/slide_parts.h"
 #include "model/time_math.h"
 
 namespace {
@@ -89,6 +90,7 @@ std::unique_ptr<MVSourceComposition> CloneForCopying(const MVSourceComposition& 
     const MVSourceComposition& composition = *own;
     const MVSlideArrangement show = KeepSlides(composition);
     auto clone = std::make_unique<MVSourceComposition>(composition, MVCopy::Exact);
+    RememberWholes(composition, *clone);
     if (show.pages.empty()) {  // what is there will be the first slide
         const double end = FindStillEnd(composition);
         for (MVObject& object : clone->Objects()) {

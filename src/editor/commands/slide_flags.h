@@ -58,5 +58,6 @@ constexpr int kPhotoShift = 32;
 constexpr int kDrawingShift = 32;
 
 // Parts of what lay over several photos have their own serial number here, in the userData of their rotations, and that
-// of the whole in the userData of their opacities. So copies that the user makes are no parts.
+// of the whole in the userData of their opacities. So copies that the user makes are no parts. In the copy of a film,
+// the whole is that of the original.
 constexpr int kPartShift = 32;

@@ -105,6 +105,19 @@ void RememberParts(const std::vector<MVObject*>& parts) {
     for (MVObject* const part : parts) SetWhole(*part, whole);
 }
 
+void RememberWholes(const MVSourceComposition& original, const MVSourceComposition& copy) {
+    const std::vector<MVObject*> objects = original.ListObjects(), copies = copy.ListObjects();
+    for (size_t i = 0; i < objects.size(); ++i) SetWhole(*copies[i], GetWhole(*objects[i]));
+}
+
+MVObject* FindWhole(const MVSourceComposition& composition, const MVObject& copy) {
+    const MVSerial whole = Get(copy.GetTransform().GetOpacity());
+    for (MVObject& object : composition.Objects()) {
+        if (whole && GetWhole(object) == whole) return &object;
+    }
+    return nullptr;
+}
+
 void JoinParts(MVSourceComposition& composition) {
     std::vector<MVObject*> parts = composition.ListObjects();
     std::ranges::sort(parts, {}, [](const MVObject* part) { return std::pair(GetWhole(*part), part->GetStart()); });

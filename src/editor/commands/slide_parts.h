@@ -6,5 +6,8 @@
 
 // The object that was divided, and its copies
 void RememberParts(const std::vector<MVObject*>& parts);
+// For a copy of a composition: slides of one may be pasted into the other, where they find what they shared.
+void RememberWholes(const MVSourceComposition& original, const MVSourceComposition& copy);
+MVObject* FindWhole(const MVSourceComposition& composition, const MVObject& copy);  // null if there is none
 // Texts that the user has made or copied stay as they are, also if they are equal.
 void JoinParts(MVSourceComposition& composition);

@@ -13,6 +13,7 @@
 #include "editor/commands/slide_keys.h"
 #include "editor/commands/slide_music.h"
 #include "editor/commands/slide_objects.h"
+#include "editor/commands/slide_parts.h"
 #include "editor/commands/slide_pasted_objects.h"
 #include "editor/commands/slides.h"
 #include "model/time_math.h"
@@ -133,11 +134,13 @@ void LeaveSongs(const MVEditorSession& session, PastedShow& pasted, const MVSour
     }
 }
 
-// The object from which the copy was made; or in another version of the film, the same picture at the same place, if it
-// lasts through the show, such as a logo. Null if there is none.
+// The object from which the copy was made; or in another version of the film, its other copy; or else the same picture
+// at the same place, if it lasts through the show, such as a logo. Null if there is none.
 MVObject* FindOriginal(const MVClipboard& clipboard, const MVSourceComposition& composition,
                        const MVSlideArrangement& show, const MVObject& copy) {
-    if (MVObject* const original = clipboard.FindOriginal(composition, copy)) return original;
+    MVObject* const original = clipboard.FindOriginal(composition, copy);
+    if (original || IsSound(copy)) return original;  // LeaveSongs has chosen those
+    if (MVObject* const whole = FindWhole(composition, copy)) return whole;
     for (MVObject& object : composition.Objects()) {
         if (ShowSameFile(object, copy) && HaveSamePlace(object, copy) && show.IsForWholeShow(object)) return &object;
     }
@@ -433,6 +436,14 @@ void FitNewComposition(MVProject& project, MVSourceComposition& composition) {
     if (end < kNewDuration) SetCompositionDuration(project, composition, end);
 }
 
+// True for a heading over several photos, for example. New slides may bring a part of it.
+bool LiesOverPhotos(const MVObject& object, const MVSlideArrangement& show) {
+    const MVSlideRange home = show.FindHome(object);
+    const auto isOtherPhoto = [&](const MVPage& page) { return page.ShowsPhoto() && page.photo != object.Serial(); };
+    return !IsSound(object) && home.Count() > 1 &&
+           std::ranges::any_of(std::span(show.pages).subspan(home.first, home.Count()), isOtherPhoto);
+}
+
 // Adds whole slides in front of the page, and returns the first one. What lasts through the show is there already.
 size_t PlaceSlides(const MVClipboard& clipboard, PastedShow& pasted, MVSourceComposition& composition, size_t page,
                    MVSlideArrangement& show) {
@@ -453,7 +464,12 @@ size_t PlaceSlides(const MVClipboard& clipboard, PastedShow& pasted, MVSourceCom
     for (MVObject* const object : pasted.objects.ListObjects()) {
         MVObject* const original = FindOriginal(clipboard, composition, show, *object);
         const bool isDivided = original && original->flags & kWasOnAll;  // then each slide keeps its part
-        if (original && !isDivided && LastsThroughShow(*original, show, music)) UseOriginal(pasted, *object, *original);
+        if (original && !isDivided && LastsThroughShow(*original, show, music)) {
+            UseOriginal(pasted, *object, *original);
+        } else if (original && LiesOverPhotos(*original, show)) {
+            object->flags |= original->flags & kWasOnAll;
+            RememberParts({original, object});
+        }
     }
     MoveObjects(pasted.objects, pasted.objects.ListObjects(), composition, FindPhotoBefore(composition, show, page));
     return firstNew;
@@ -555,6 +571,7 @@ void PlaceInShow(MVEditorSession& session, MVEdit& edit, const std::vector<MVObj
     ForgetPages(composition);
     if (hasPages || show.row.size() < show.pages.size()) {  // or their words have left a slide, which closes
         ArrangeObjects(project, composition, show);
+        JoinParts(composition);
         const auto getStart = [&](auto page) { return show.GetStart(static_cast<size_t>(page - show.row.begin())); };
         const auto first = std::ranges::find(show.row, shown, &MVNewPage::source);
         const auto next =
