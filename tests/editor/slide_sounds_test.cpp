@@ -848,6 +848,13 @@ TEST_F(SlideShow, SlowWordsAreHeardToTheirEnd) {
     EXPECT_EQ(Composition().duration, 16'000);
 }
 
+// After Ctrl+A, a drag on the canvas moves all objects.
+TEST_F(SlideShow, ASongThatWasDraggedWithThePhotosDividesNone) {
+    const std::vector<double> before = starts();
+    find("песня")->GetTransform().GetPosition().SetKeyAtTime({0.1, 0}, 2000);
+    EXPECT_EQ(starts(), before);
+}
+
 TEST_F(SlideShow, SongsFollowEachOther) {
     constexpr int64_t kFirstEnd = 9500;
     for (const bool isCut : {true, false}) {

@@ -86,8 +86,10 @@ std::vector<MVSlide> ListSlides(const MVSourceComposition& composition) {
     const double photosEnd = FindEndBeforeSong(composition);
     for (MVObject& object : composition.Objects()) {
         for (const MVSlideLook& look : kSlideLooks) {
+            const bool isAnchor = look.id == MVPropertyId::Anchor;
+            if (IsSound(object) && !isAnchor) continue;  // it was dragged together with what is seen
             // What was cut off from a picture has no slides: its first key marks its start then.
-            const bool isCut = IsPicture(object) && look.id != MVPropertyId::Anchor;
+            const bool isCut = IsPicture(object) && !isAnchor;
             MVTimeSpan span{-HUGE_VAL, HUGE_VAL};
             if (isCut) span = {std::max(GetTimeSpan(object).start, 0.0), GetTimeSpan(object).end};
             MVAnimationBase* const parameter = FindLook(object, look.id);
