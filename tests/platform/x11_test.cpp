@@ -65,6 +65,7 @@ public:
         answer >> desktop_;
         setenv("WAYLAND_DISPLAY", socket.c_str(), 1);
         setenv("QT_QPA_PLATFORM", "wayland", 1);
+        setenv("QT_WAYLAND_CLIENT_BUFFER_INTEGRATION", "none", 1);  // OpenGL's library leaks memory when it is unloaded
     }
     ~WaylandScreen() {
         if (desktop_ > 0) kill(desktop_, SIGTERM);
