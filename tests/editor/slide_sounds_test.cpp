@@ -730,7 +730,7 @@ TEST_F(SlideShow, ANewSongTakesThePlaceOfADeletedOne) {
     Composition().RemoveChildren();
     const auto add = [&](std::initializer_list<int64_t> songs) {
         added_.clear();
-        for (const int64_t length : songs) added_.push_back(MVAudioSource("/a.wav", 1000, 1, length).CreateObject());
+        for (const int64_t length : songs) added_.push_back(MVAudioSource("/a.wav", 1000, 2, length).CreateObject());
         PlaceOnSlides(session.GetProject(), Composition(), added_);
         for (auto& song : added_) Composition().InsertChild(0, std::move(song));
     };
@@ -743,6 +743,13 @@ TEST_F(SlideShow, ANewSongTakesThePlaceOfADeletedOne) {
     add({68'000, 40'000});
     EXPECT_EQ(GetTimeSpan(Object(1)), (MVTimeSpan{70'000, 135'000}));
     EXPECT_EQ(Object(0).GetStart(), Object(2).GetEnd()) << "behind the last one";
+
+    while (IsSound(Object(0))) Composition().DeleteObject(Object(0));
+    add({60'000, 50'000});
+    Composition().DeleteObject(Object(1));
+    add({35'000});
+    add({120'000});
+    EXPECT_EQ(Object(0).GetStart(), 110'000) << "most of it wouldn't be heard between them";
 }
 
 TEST_F(SlideShow, ASongStaysWithoutTheFirstPhoto) {

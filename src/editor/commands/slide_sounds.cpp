@@ -20,27 +20,35 @@ bool IsTale(const MVObject& sound) {
     return !IsStereo(sound) && !IsShort(sound) && static_cast<double>(GetLongestDuration(sound)) < kUsualSong;
 }
 
-// Where a new song can be heard: after earlier ones, or where one was deleted between them. If hardly any time is left,
-// it begins with the show. But while that has a single slide, others will follow, and it waits for them behind the end.
+// Where a new song can be heard: after earlier ones, or where one was deleted between them, unless hardly any of it has
+// room there, and more behind the last one. If hardly any time is left, it begins with the show. But while that has a
+// single slide, others will follow, and it waits for them behind the end.
 MVTimeSpan FindSilence(const MVSourceComposition& composition, const MVSlideArrangement& show, const MVObject& song,
-                       double from = 0) {
+                       double length, double from) {
     constexpr double kShortestGap = 20'000;
     bool waits = false;
     MVTimeSpan silence{from, HUGE_VAL};
-    for (const MVMusic& music : ListMusic(composition, show)) {
+    const std::vector<MVMusic> all = ListMusic(composition, show);
+    double rest = show.end;  // the silence behind the last one
+    for (const MVMusic& music : all) {
+        if (!music.isWords) rest = std::min(rest, show.end - music.GetEnd());
+    }
+    for (const MVMusic& music : all) {
         // Without slides, or with a single one, only their lengths tell words, which follow words, from songs.
         const bool areOther = show.pages.size() < 2 ? IsShort(*music.sounds[0]) != IsShort(song)
                                                     : IsTale(*music.sounds[0]) != IsTale(song);
         if (music.isWords || areOther) continue;
-        if (music.GetStart() - silence.start >= kShortestGap) {
+        const double gap = music.GetStart() - silence.start;
+        const bool isTooShort = silence.start > 0 && gap < rest && 4 * gap < length;
+        if (gap >= kShortestGap && !isTooShort) {
             silence.end = music.GetStart();
             break;
         }
         const MVObject& last = *music.sounds.back();  // its file may have been replaced by a shorter one
-        const int64_t rest = last.GetFullDuration() - last.inPoint;
-        const bool isCutByEnd = music.GetEnd() > show.end - show.tolerance && rest > kLongestSpeech;
+        const int64_t whole = last.GetFullDuration() - last.inPoint;
+        const bool isCutByEnd = music.GetEnd() > show.end - show.tolerance && whole > kLongestSpeech;
         waits |= show.pages.size() < 2 && isCutByEnd;
-        const int64_t heard = waits ? rest : std::min(last.duration, rest);
+        const int64_t heard = waits ? whole : std::min(last.duration, whole);
         silence.start = std::max(silence.start, static_cast<double>(last.GetStart() + heard));
         const std::optional<size_t> film = FindFilm(composition, show, silence.start, &MVTimeSpan::start);
         const double filmEnd = film ? show.pages[show.GetPagesLike(*film).last - 1].end : 0;
@@ -376,15 +384,15 @@ void KeepFadeOut(const MVSourceComposition& composition, MVObject& sound, const 
 
 void PlaceSongs(const MVSourceComposition& composition, const std::vector<MVObject*>& songs) {
     const MVSlideArrangement show = KeepSlides(composition);
-    if (songs.empty()) return;
-    MVTimeSpan silence = FindSilence(composition, show, *songs[0]);
+    MVTimeSpan silence;
     for (MVObject* const song : songs) {
+        const auto length = static_cast<double>(song->duration);
+        if (silence.end < HUGE_VAL) silence = FindSilence(composition, show, *songs[0], length, silence.start);
         // Short ones may be words that the user will bring to their slides.
         if (song->duration > kLongestSpeech) song->flags |= kIsSong;
         const bool isLast = song == songs.back() && silence.start < show.end;
-        const double length = static_cast<double>(song->duration), end = isLast ? show.end : silence.start + length;
+        const double end = isLast ? show.end : silence.start + length;
         SetTimeSpan(*song, RoundToInteger(silence.start), RoundToInteger(std::min(end, silence.end)));
         silence.start = GetTimeSpan(*song).end;
-        if (silence.end - silence.start < kShortestSong) silence = FindSilence(composition, show, *song, silence.end);
     }
 }
