@@ -1385,19 +1385,24 @@ TEST_F(SlideShow, PhotosOfACollageHaveOneSlide) {
     EXPECT_EQ(find("c")->GetStart(), 2000) << times();
 }
 
-// In the timeline, the first photo got a later end, which the second one hides.
-TEST_F(SlideShow, APhotoThatHidesTheOneBeforeItAlsoHidesAnother) {
-    Composition().RemoveChildren();
-    Composition().duration = 15'000;
-    for (const int64_t start : {0, 5000, 10'000}) {
-        MVObject& photo = Composition().InsertChild(0, photo_.CreateObject());
-        photo.SetName(FormatString("%d", start));
-        SetTimeSpan(photo, start, start + (start == 0 ? 6000 : 5000));
-        photo.GetTransform().GetPosition().AddKeyAtTime(0);
+// In the timeline, the first photo got a later end, which the second one hides. Another photo is needed there only if
+// that comes in over it.
+TEST_F(SlideShow, APhotoGoesOnBehindOneThatFliesIn) {
+    for (const bool fliesIn : {false, true}) {
+        Composition().RemoveChildren();
+        Composition().duration = 15'000;
+        for (const int64_t start : {0, 5000, 10'000}) {
+            MVObject& photo = Composition().InsertChild(0, photo_.CreateObject());
+            photo.SetName(FormatString("%d", start));
+            SetTimeSpan(photo, start, start + (start == 0 ? 6000 : 5000));
+            photo.GetTransform().GetPosition().AddKeyAtTime(0);
+        }
+        if (fliesIn) find("5000")->GetTransform().GetPosition().SetKeyAtTime({0.1, 0}, 1000);
+        EXPECT_EQ(MoveSlide(task, session, SlideOf("10000"), SlideOf("5000")), LResult::Done);
+        EXPECT_EQ(find("5000")->GetStart(), 10'000);
+        EXPECT_EQ(find("10000")->GetEnd(), fliesIn ? 11'000 : 10'000);
+        EXPECT_EQ(Composition().GetVisibleObjectsAt(10'500).back(), find("5000")) << times();
     }
-    EXPECT_EQ(MoveSlide(task, session, 2, 1), LResult::Done);
-    EXPECT_EQ(find("5000")->GetStart(), 10'000);
-    EXPECT_EQ(Composition().GetVisibleObjectsAt(10'500).back(), find("5000")) << times();
 }
 
 TEST_F(SlideShow, PhotosFromTheTimelineBehindDrawnSlidesHaveTheirOwn) {

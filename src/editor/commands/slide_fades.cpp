@@ -30,6 +30,13 @@ double GetFadeIn(MVObject& photo) {
     return end - (end > start ? std::max(keys.front().time, start) : keys.front().time);
 }
 
+bool ComesIn(MVObject& photo, double time) {
+    const double start = static_cast<double>(photo.inPoint) + 1, end = start + 2 * time;  // set by eye
+    const auto isThen = [=](const MVKey& key) { return key.time > start && key.time < end; };
+    return std::ranges::any_of(CollectParameters(photo),
+                               [=](MVAnimationBase* each) { return std::ranges::any_of(each->KeyList(), isThen); });
+}
+
 bool FadesOverLast(MVObject& photo) {
     const auto keys = FindFadeIn(photo);
     return !keys.empty() && keys.front().flags & kFadesOverLast;

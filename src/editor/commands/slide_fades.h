@@ -6,6 +6,7 @@
 
 double GetFadeIn(MVObject& photo);              // in milliseconds; 0 if it doesn't fade in
 double GetCutFadeOut(const MVObject& photo);    // the part behind its end, which was cut off as nothing followed it
+bool ComesIn(MVObject& photo, double time);     // for example fades or flies in, within about that time
 bool HasFadedOut(const MVObject& photo);        // at its end
 double GetLastSeenTime(const MVObject& photo);  // its end, or when it has faded out before; in the composition's time
 

@@ -238,6 +238,7 @@ void FindFades(const MVSourceComposition& composition, const Scene& photo, const
     const bool isLaterInFront = IsLaterInFront(composition, *photo.object, *next->object);
     if (!isLaterInFront || HasFadedOut(*photo.object)) last->fadeOut = both;
     isLaterInFront ? last[1].fadeIn = both : last[1].seen = photo.end;
+    last[1].standsStill = next->isPhoto && !ComesIn(*next->object, both);
 }
 
 // Gives the scene's photo to its pages, the first ones of `pages`. `next` is null for the last scene.
@@ -387,7 +388,9 @@ std::vector<MVPage> ListPages(const MVSourceComposition& composition, const std:
     MVObject* const first = isUsual ? composition.FindObject(pages[0].photo) : nullptr;
     if (first) pages[0].fadeIn = GetFadeIn(*first);
     for (size_t i = 1; i < pages.size(); ++i) {  // it also fades in if it begins with one of these
-        if (pages[i].goesOn) pages[i].fadeIn = pages[i - 1].fadeIn;
+        if (!pages[i].goesOn) continue;
+        pages[i].fadeIn = pages[i - 1].fadeIn;
+        pages[i].standsStill = pages[i - 1].standsStill;
     }
     return pages;
 }

@@ -20,6 +20,7 @@ struct MVPage : MVTimeSpan {
     bool isTitle = false;       // begins with a title or a sketch, behind which others are seen
     bool isDrawn = false;       // was made without a photo: it stays when it is emptied
     double fadeIn = 0;          // how long the photo before it is still needed behind this one
+    bool standsStill = false;   // then only the photo that already lies behind it goes on there
     double lostFade = 0;        // the same for its photo that is being deleted
     double fadeOut = 0;         // how long its own photo goes on in front of the next one
     double rest = 0;            // without the photo or drawing, at the end; filled if the page gets another length

@@ -105,7 +105,8 @@ double MVSlideRow::MapTime(size_t page, double time) const {
 double MVSlideRow::GetFadeOut(size_t page) const {
     if (page + 1 >= show_.row.size()) return 0;
     const MVPage& next = GetSource(page + 1);
-    const double before = next.fadeIn > 0 ? next.fadeIn : GetSource(page).fadeOut;
+    const bool isOverLast = !next.standsStill || show_.row[page].source + 1 == show_.row[page + 1].source;
+    const double before = next.fadeIn > 0 && isOverLast ? next.fadeIn : GetSource(page).fadeOut;
     const double fade = MapTime(page + 1, next.start + before) - starts_[page + 1];
     size_t last = page + 2;
     while (last < show_.row.size() && GetSource(last).goesOn) ++last;
