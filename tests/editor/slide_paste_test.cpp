@@ -862,6 +862,18 @@ TEST_F(SlideShow, AHeadingOverSeveralPhotosTakesInASlideThatReturns) {
     }
 }
 
+TEST_F(SlideShow, AHeadingIsWholeAgainWhenItsPhotosWereCutAndPasted) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    SetTimeSpan(*find("титул"), 0, 8000);
+    for (int i = 0; i < 2; ++i) {
+        EXPECT_EQ(CutWholeSlide(task, session, 0), LResult::Done);
+        session.SetCurrentTime(Composition().duration);
+        session.commands.Run(session, kCmdPaste);
+    }
+    EXPECT_EQ(GetTimeSpan(*find("титул")), (MVTimeSpan{8000, 16'000})) << times();
+}
+
 TEST_F(SlideShow, ASongIsPastedIntoAnotherFilmAsIfItWereDropped) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());

@@ -7,6 +7,7 @@
 #include "editor/commands/slide_contents.h"
 #include "editor/commands/slide_division.h"
 #include "editor/commands/slide_drawings.h"
+#include "editor/commands/slide_parts.h"
 
 namespace {
 
@@ -28,6 +29,7 @@ void MovePages(MVProject& project, std::optional<size_t> slide, double time) {
     if (!moved.empty()) place = show.FindPlaceFor(moved[0].source, place);
     show.row.insert(show.row.begin() + static_cast<ptrdiff_t>(place), moved.begin(), moved.end());
     ArrangeObjects(project, composition, show);
+    JoinParts(composition);
     LeadToNextSlides(composition);
     composition.currentTime = FindSeenTime(composition, show.GetStart(place));
     if (!slide) return;
