@@ -24,6 +24,20 @@ function solveCurveTime(handle1, handle2, end, time) {
     return (low + high) / 2;
 }
 
+// The index of the first key at or after the time, or the number of keys.
+function findKey(keys, time) {
+    let first = 0, end = keys.length;
+    while (first < end) {
+        const middle = (first + end) >> 1;
+        if (keys[middle].time < time) {
+            first = middle + 1;
+        } else {
+            end = middle;
+        }
+    }
+    return first;
+}
+
 // A number, point or colour, or any other list of numbers.
 class KeyedValue {
     constructor(keys) {
@@ -33,7 +47,7 @@ class KeyedValue {
 
     // The next call may reuse the returned array.
     at(time) {
-        const keys = this.keys, next = this.findKey(time);
+        const keys = this.keys, next = findKey(keys, time);
         if (next === keys.length) return keys[next - 1].value;
         if (next === 0 || keys[next].time === time) return keys[next].value;
         this.mix(keys[next - 1], keys[next], time);
@@ -41,20 +55,6 @@ class KeyedValue {
     }
 
     numberAt(time) { return this.at(time)[0]; }
-
-    // The index of the first key at or after the time, or the number of keys.
-    findKey(time) {
-        let first = 0, end = this.keys.length;
-        while (first < end) {
-            const middle = (first + end) >> 1;
-            if (this.keys[middle].time < time) {
-                first = middle + 1;
-            } else {
-                end = middle;
-            }
-        }
-        return first;
-    }
 
     // Follows the Bezier curve between two keys if they have handles, or else a straight line.
     mix(a, b, time) {
@@ -90,30 +90,65 @@ class KeyedColor extends KeyedValue {
     }
 }
 
-// Only the colours are mixed between two keys.
-class KeyedGradient {
-    constructor(keys) {
-        this.keys = keys;
-        const most = Math.max(...keys.map((key) => key.value.stops.length));
-        const handle = (ease) => ease && {time: ease.time, value: Array(3 * most).fill(0)};
-        this.colors = new KeyedValue(keys.map(({time, value, cp1, cp2}) => {
-            const channels = value.stops.flatMap((stop) => stop.color.match(/\d+/g).slice(0, 3).map(Number));
-            const all = [...channels, ...Array(3 * most - channels.length).fill(0)];
-            return {time, value: all, cp1: handle(cp1), cp2: handle(cp2)};
+// Adds the stops of `other` where `stops` has none, with the colours that it has there. Both are sorted.
+function addStopsOf(other, stops) {
+    if (!stops.length) return other;
+    const all = [];
+    for (let next = 0, i = 0; next < stops.length || i < other.length;) {
+        const place = i < other.length ? other[i].position : Infinity;
+        if (next < stops.length && stops[next].position <= place) {
+            if (stops[next].position === place) ++i;
+            all.push(stops[next++]);
+            continue;
+        }
+        const before = stops[Math.max(next - 1, 0)], after = stops[Math.min(next, stops.length - 1)];
+        const way = after.position - before.position, part = way > 0 ? (place - before.position) / way : 0;
+        all.push(
+            {position: place, color: before.color.map((channel, c) => channel + (after.color[c] - channel) * part)});
+        ++i;
+    }
+    return all;
+}
+
+// A gradient that turns into another one. Only the colours are mixed; everything else is taken from the second one, or
+// from the first one if the way between them is eased. If they have different numbers of stops, each gets those of the
+// other one.
+class GradientWay {
+    constructor(from, to) {
+        const isEased = from.cp2 || to.cp1;
+        let stops = [from, to].map((key) => key.stops);
+        if (from.stops.length !== to.stops.length) {
+            const sorted = stops.map((list) => [...list].sort((a, b) => a.position - b.position));
+            stops = [addStopsOf(sorted[1], sorted[0]), addStopsOf(sorted[0], sorted[1])];
+        }
+        this.form = isEased ? from.value : to.value;
+        this.stops = isEased ? stops[0] : stops[1];
+        const handle = (ease) => ease && {time: ease.time, value: Array(3 * this.stops.length).fill(0)};
+        this.colors = new KeyedValue([from, to].map(({time, cp1, cp2}, i) => {
+            const value = stops[i].flatMap((stop) => stop.color.slice(0, 3));
+            return {time, value, cp1: handle(cp1), cp2: handle(cp2)};
         }));
     }
+}
 
-    // Everything else is taken from the second key, or from the first one if the way between them is eased.
-    formAt(time) {
-        const keys = this.keys, next = Math.min(this.colors.findKey(time), keys.length - 1);
-        const isEased = next > 0 && time < keys[next].time && (keys[next - 1].cp2 || keys[next].cp1);
-        return keys[isEased ? next - 1 : next].value;
+class KeyedGradient {
+    constructor(keys) {
+        const read = ({position, color}) => ({position, color: color.match(/\d+/g).map(Number)});
+        this.keys = keys.map((key) => ({...key, stops: key.value.stops.map(read)}));
+        this.rests = this.keys.map((key) => new GradientWay(key, key));
+        this.ways = this.keys.map((key, i) => new GradientWay(this.keys[Math.max(i - 1, 0)], key));
+    }
+
+    wayAt(time) {
+        const next = findKey(this.keys, time);
+        if (next === this.keys.length) return this.rests[next - 1];
+        return next === 0 || this.keys[next].time === time ? this.rests[next] : this.ways[next];
     }
 
     // Fills the current path of the canvas. The gradient's points are relative to the box [left, top, right,
     // bottom].
     fill(context, time, box, fillRule = 'evenodd') {
-        const {type, from, to, side, stops} = this.formAt(time);
+        const way = this.wayAt(time), {type, from, to, side} = way.form;
         const width = box[2] - box[0], height = box[3] - box[1];
         const x = box[0] + from[0] * width, y = box[1] + from[1] * height;
         // The gradient always runs from 0 to 1, and a transform moves it into place. So it can be reused
@@ -129,19 +164,19 @@ class KeyedGradient {
             const radius = Math.hypot(to[0] - from[0], to[1] - from[1]) || 1e-9;
             context.transform(radius * width, 0, 0, radius * height, x, y);
         }
-        context.fillStyle = this.styleAt(context, time, type, stops);
+        context.fillStyle = this.styleAt(context, time, way);
         context.fill(fillRule);
         context.restore();
     }
 
-    styleAt(context, time, type, stops) {
-        const colors = this.colors.at(time);
-        if (colors === this.shownColors && colors !== this.colors.blend) return this.style;
-        this.shownColors = colors;
+    styleAt(context, time, {form, stops, colors}) {
+        const channels = colors.at(time);
+        if (channels === this.shown && channels !== colors.blend) return this.style;
+        this.shown = channels;
         this.style =
-            type === 0 ? context.createLinearGradient(0, 0, 1, 0) : context.createRadialGradient(0, 0, 0, 0, 0, 1);
+            form.type === 0 ? context.createLinearGradient(0, 0, 1, 0) : context.createRadialGradient(0, 0, 0, 0, 0, 1);
         stops.forEach(({position, color}, i) => {
-            const [red, green, blue] = colors.slice(3 * i, 3 * i + 3), alpha = color.match(/\d+/g)[3] / 255;
+            const [red, green, blue] = channels.slice(3 * i, 3 * i + 3), alpha = color[3] / 255;
             this.style.addColorStop(Math.min(Math.max(position, 0), 1), `rgba(${red}, ${green}, ${blue}, ${alpha})`);
         });
         return this.style;

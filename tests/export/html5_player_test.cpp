@@ -276,6 +276,7 @@ TEST_F(Html5PlayerTest, OutlinesAndMasksThatChange) {
     MVGradientParameter& gradient = morph.GetGradient();
     gradient.SetKeyAtTime({.stops = {{{1, 0, 0}, 0}, {{1, 1, 0}, 1}}}, 0);
     gradient.SetKeyAtTime({.stops = {{{0, 0, 1}, 0}, {{0, 1, 1}, 1, 0.5f}}}, 4000);
+    gradient.SetKeyAtTime({.stops = {{{0, 1, 1}, 1}, {{0, 0, 1}, 0}, {{1, 1, 1}, 0.3f}}}, 2200);
     for (const auto& key : gradient.Keys()) gradient.SetEaseHandles(key);
 
     auto& parent = scene.AppendChild(std::make_unique<MVObjectNull>("Центр"));

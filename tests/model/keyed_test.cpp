@@ -103,13 +103,22 @@ TEST(Keyed, OutlinesAndGradients) {
     EXPECT_EQ(path.GetValueAtTime(500).size(), 4u) << "a handle on one side only";
     path.Keys()[0].next.value.resize(2);
     EXPECT_EQ(path.GetValueAtTime(500).size(), 4u) << "a handle for some vertices";
+}
 
-    const auto few = Stripes(2, 1), many = Stripes(3, 0.5);
-    MVGradient half = Between(few, many).GetValueAtTime(500);
-    EXPECT_THAT(half.stops, ElementsAre(MVGradientStopColor{{0.75, 0, 0}, 0.5}, MVGradientStopColor{{0.75, 0, 0}, 0.5},
-                                        MVGradientStopColor{{0.25, 0, 0}, 0.5}));
-    EXPECT_EQ(Between(many, few).GetValueAtTime(500).stops.size(), 2u);
-    EXPECT_EQ(WithHandles(Between(many, few)).GetValueAtTime(500).stops.size(), 3u) << "on a curve the first one's";
+TEST(Keyed, GradientsGetAndLoseStops) {
+    const MVGradient two{.stops = {{{0, 0, 0}, 0}, {{1, 1, 1}, 1}}},
+        three{.stops = {{{1, 1, 1}, 1}, {{0, 0, 0}, 0}, {{1, 0, 0}, 0.25f}}};
+    const auto blended = [](const MVKeyedValue<MVGradient>& gradient) { return gradient.GetValueAtTime(500).stops; };
+    const std::vector<MVGradientStopColor> half = {{{0, 0, 0}, 0}, {{0.625, 0.125, 0.125}, 0.25f}, {{1, 1, 1}, 1}};
+    for (const auto& gradient : {Between(two, three), Between(three, two)}) {
+        EXPECT_EQ(blended(gradient), half);
+        EXPECT_EQ(blended(WithHandles(gradient)).size(), 3u);
+    }
+    const MVGradient edge{.stops = {{{1, 0, 0}, 0}, {{1, 0, 0}, 0.5f}, {{0, 0, 1}, 0.5f}, {{0, 0, 1}, 1}}};
+    const auto sharp = Between(two, edge).GetValueAtTime(999).stops;
+    ASSERT_EQ(sharp.size(), 4u);
+    EXPECT_GT(sharp[1].color.red, 0.99);
+    EXPECT_LT(sharp[2].color.red, 0.01);
 }
 
 TEST(Keyed, EqualKeysStandStill) {

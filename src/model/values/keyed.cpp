@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
+#include <ranges>
 
 #include "model/time_math.h"
 
@@ -109,9 +111,42 @@ struct Mix<MVVertices> {
     static MVVertices Opposite(const MVVertices&) { return {}; }  // paths have no handle before a key
 };
 
-// Only the colours of the stops are mixed; everything else is taken from one of the gradients.
+using Stops = std::vector<MVGradientStopColor>;
+
+// Adds the stops of `other` where `stops` has none, with the colours that it has there. Both are sorted.
+Stops AddStopsOf(const Stops& other, const Stops& stops) {
+    std::vector<float> places;
+    std::ranges::set_union(stops | std::views::transform(&MVGradientStopColor::position),
+                           other | std::views::transform(&MVGradientStopColor::position), std::back_inserter(places));
+    Stops all;
+    for (size_t next = 0; const float place : places) {
+        if (next < stops.size() && stops[next].position == place) {
+            all.push_back(stops[next++]);
+            continue;
+        }
+        const MVGradientStopColor &before = stops[next > 0 ? next - 1 : 0],
+                                  &after = stops[std::min(next, stops.size() - 1)];
+        const float way = after.position - before.position, part = way > 0 ? (place - before.position) / way : 0;
+        all.push_back({before.color + (after.color - before.color) * part, place,
+                       before.opacity + (after.opacity - before.opacity) * part});
+    }
+    return all;
+}
+
+// Only the colours of the stops are mixed; everything else is taken from one of the gradients. If they have different
+// numbers of stops, each gets those of the other one, with the colours that it has there.
 template <>
 struct Mix<MVGradient> {
+    static MVGradient WithStopsOf(const MVGradient& other, const MVGradient& gradient) {
+        if (other.stops.size() == gradient.stops.size() || other.stops.empty() || gradient.stops.empty())
+            return gradient;
+        MVGradient result = gradient;
+        Stops added = other.stops;
+        for (Stops* const stops : {&result.stops, &added})
+            std::ranges::stable_sort(*stops, {}, &MVGradientStopColor::position);
+        result.stops = AddStopsOf(added, result.stops);
+        return result;
+    }
     static void Add(MVGradient& to, const MVGradient& other, double weight) {
         for (size_t i = 0; i < std::min(to.stops.size(), other.stops.size()); ++i) {
             to.stops[i].color = to.stops[i].color + other.stops[i].color * weight;
@@ -126,17 +161,17 @@ struct Mix<MVGradient> {
         return offset == none;
     }
     static MVGradient Line(const MVGradient& a, double weightA, const MVGradient& b, double weightB, double total) {
-        MVGradient result = b;
+        MVGradient result = WithStopsOf(a, b);
         Scale(result, weightB / total);
-        Add(result, a, weightA / total);
+        Add(result, WithStopsOf(b, a), weightA / total);
         return result;
     }
     static MVGradient Curve(const MVAnimationKey<MVGradient>& a, const MVAnimationKey<MVGradient>& b,
                             const CurveWeights& weights) {
-        MVGradient result = a.value;
+        MVGradient result = WithStopsOf(b.value, a.value);
         Scale(result, weights.first + weights.afterFirst);
         if (!IsNoOffset(a.next.value)) Add(result, a.next.value, weights.afterFirst);
-        Add(result, b.value, weights.beforeSecond + weights.second);
+        Add(result, WithStopsOf(a.value, b.value), weights.beforeSecond + weights.second);
         if (!IsNoOffset(b.previous.value)) Add(result, b.previous.value, weights.beforeSecond);
         return result;
     }
