@@ -221,6 +221,29 @@ TEST(VertexPath, CornersOfBothOutlinesStay) {
     }
 }
 
+TEST(VertexPath, HolesOpenAndClose) {
+    MVVertexPath ring, disc;
+    ring.SetRectangle(0, 0, 4, 4);
+    MVVertexPath hole;
+    hole.SetRectangle(1, 1, 2, 2);
+    ring.constant.insert(ring.constant.end(), hole.constant.begin(), hole.constant.end());
+    ring.figureEnds = {0, 0, 0, MVPathLayout::Closed};
+    disc.SetEllipse({12, 2}, 2, 2);
+    for (MVVertexPath* const path : {&ring, &disc}) path->SetKeyAtTime(path->constant, 0).Set(MVKey::Selected);
+
+    MVVertexPath opening(disc, MVCopy::New), closing(ring, MVCopy::New);
+    opening.PasteKeys(ring, 1000);
+    closing.PasteKeys(disc, 1000);
+    for (const auto& [path, ringTime] : {std::pair(&opening, 1000), {&closing, 0}}) {
+        const auto holds = [&](double time, MVPoint point) { return path->BuildPathAtTime(time).HitTestFill(point); };
+        EXPECT_TRUE(holds(1000 - ringTime, {12, 2.01}));
+        EXPECT_FALSE(holds(500, {7, 2.01}));
+        EXPECT_TRUE(holds(500, {6.2, 1.2})) << "the hole is half as large";
+        EXPECT_FALSE(holds(ringTime, {1.2, 1.2}));
+        EXPECT_TRUE(holds(ringTime, {0.1, 0.1}));
+    }
+}
+
 TEST(VertexPath, RemovingLeavesTheOtherSegments) {
     for (const Layout layout : {Usual, Open, Stroke}) {
         const auto moved = Moving(layout);

@@ -540,6 +540,83 @@ void MVVertexPath::ConvertFlatLayout() {
     SetSelection(std::move(selection_));
 }
 
+// With the same keys, each as a path of its own
+std::vector<std::unique_ptr<MVVertexPath>> MVVertexPath::SplitFigures() const {
+    std::vector<std::unique_ptr<MVVertexPath>> figures;
+    ForEachFigure(GetVertexCount(), [&](size_t first, size_t end, bool isOpen) {
+        auto& figure = figures.emplace_back(std::make_unique<MVVertexPath>(*this, MVCopy::New));
+        figure->EditArrays([&](MVVertices& vertices, bool) {
+            vertices.resize(std::min(vertices.size(), end));
+            vertices.erase(vertices.begin(),
+                           vertices.begin() + static_cast<ptrdiff_t>(std::min(vertices.size(), first)));
+        });
+        figure->figureEnds.clear();
+        figure->openPath = isOpen;
+    });
+    return figures;
+}
+
+void MVVertexPath::JoinFigures(const std::vector<std::unique_ptr<MVVertexPath>>& figures) {
+    static_cast<MVKeyedValue&>(*this) = *figures[0];
+    openPath = figures[0]->openPath;
+    figureEnds.clear();
+    for (size_t i = 1, start = figures[0]->GetVertexCount(); i < figures.size(); ++i) {
+        const MVVertexPath& figure = *figures[i];
+        const size_t end = start + figure.GetVertexCount();
+        const auto append = [&](MVVertices& vertices, const MVVertices& more) {
+            if (vertices.empty() && more.empty()) return;
+            vertices.resize(start);
+            vertices.insert(vertices.end(), more.begin(), more.end());
+            vertices.resize(end);
+        };
+        for (size_t k = 0; k < Keys().size(); ++k) {
+            Key& key = Keys()[k];
+            const Key& more = figure.Keys()[k];
+            append(key.value, more.value);
+            append(key.previous.value, more.previous.value);
+            append(key.next.value, more.next.value);
+        }
+        figureEnds.resize(start);
+        figureEnds.back() = std::exchange(openPath, figure.openPath) ? Open : Closed;
+        start = end;
+    }
+}
+
+// Each figure turns into the one with the same number. Those that one outline lacks grow out of a point, or shrink to
+// it.
+void MVVertexPath::PasteFigures(const MVVertexPath& source, double offset) {
+    auto figures = SplitFigures(), others = source.SplitFigures();
+    if (figures.empty() || others.empty()) return;
+    if (figures.size() == 1) winding = source.winding;
+    const auto getBox = [](const MVVertexPath& figure) {
+        return figure.GetBoxAtTime(figure.HasKeys() ? figure.Keys()[0].time : 0);
+    };
+    const auto addMissing = [&](auto& few, const auto& many) {
+        const MVRectangle whole = getBox(*many[0]);
+        while (few.size() < many.size()) {
+            const MVVertexPath& other = *many[few.size()];
+            const MVPoint middle = getBox(other).middle();
+            auto& point = few.emplace_back(std::make_unique<MVVertexPath>(*few[0], MVCopy::New));
+            const auto place = [&](MVVertices& vertices, double time) {
+                const MVRectangle box = few[0]->GetBoxAtTime(time);
+                const double x = whole.width() > 0 ? (middle.x - whole.left) / whole.width() : 0.5,
+                             y = whole.height() > 0 ? (middle.y - whole.top) / whole.height() : 0.5;
+                vertices = {Corner({box.left + x * box.width(), box.top + y * box.height()})};
+            };
+            place(point->constant, 0);
+            for (Key& key : point->Keys()) {
+                place(key.value, key.time);
+                key.previous.value = key.next.value = {};
+            }
+            point->openPath = other.openPath;
+        }
+    };
+    addMissing(figures, others);
+    addMissing(others, figures);
+    for (size_t i = 0; i < figures.size(); ++i) figures[i]->PasteKeys(*others[i], offset);
+    JoinFigures(figures);
+}
+
 bool MVVertexPath::PasteKeys(const MVAnimationBase& source, double offset) {
     if (source.Type() != Type()) return false;
     MVVertexPath pasted(static_cast<const MVVertexPath&>(source), MVCopy::New);
@@ -548,6 +625,11 @@ bool MVVertexPath::PasteKeys(const MVAnimationBase& source, double offset) {
         pasted.ConvertFlatLayout();
     }
     const bool hadKeys = HasKeys();
+    if (hadKeys && figureEnds != pasted.figureEnds) {
+        PasteFigures(pasted, offset);
+        SetSelection(std::move(selection_));
+        return true;
+    }
     if (hadKeys && openPath && !IsFlat() && !pasted.openPath && pasted.figureEnds.empty()) {
         pasted.EditArrays([](MVVertices& vertices, bool) {  // nothing else leads back to the start of the outline
             if (!vertices.empty()) vertices.push_back(MVPathVertex(vertices.front()));

@@ -104,6 +104,9 @@ private:
     template <class Edit>
     void EditArrays(Edit edit);
     void RemoveVertices(const std::vector<char>& removed);
+    std::vector<std::unique_ptr<MVVertexPath>> SplitFigures() const;
+    void JoinFigures(const std::vector<std::unique_ptr<MVVertexPath>>& figures);
+    void PasteFigures(const MVVertexPath& source, double offset);
 
     std::vector<char> selection_;
 };
