@@ -352,6 +352,24 @@ TEST_F(SlideShow, OnlyOneSlideGetsLongerForNewWords) {
     EXPECT_THAT(times(), testing::HasSubstr("c 8000-18000 d 18000-22000"));
 }
 
+// People speak in films, too. But words about a film may go on with the next one: it may be a part of the same.
+TEST_F(SlideShow, AGreetingOnAPhotoEndsBeforeAFilm) {
+    for (const char* name : {"подпись", "слова", "песня"}) Composition().DeleteObject(*find(name));
+    for (int i = 0; i < 2; ++i) {
+        added_.clear();
+        added_.push_back(MVVideoSource("/film.mp4", LMediaVideoFormat(kPhoto), 6000, 1000, 1, 6000).CreateObject());
+        PlaceOnSlides(session.GetProject(), Composition(), added_);
+        Composition().InsertChild(0, std::move(added_[0]));
+    }
+    for (const int64_t start : {12'000, 19'000}) {
+        session.SetCurrentTime(start);
+        std::unique_ptr<MVObject> words[] = {MVAudioSource("/a.wav", 1000, 1, 7000).CreateObject()};
+        PlaceOnSlides(session.GetProject(), Composition(), words, {}, true);
+        Composition().AppendChild(std::move(words[0]));
+        EXPECT_THAT(times(), testing::StartsWith("film 25000-31000 film 19000-25000 ")) << start;
+    }
+}
+
 TEST_F(SlideShow, SeveralVoicesMakeASlideNoLongerThanItsFilm) {
     Composition().RemoveChildren();
     Composition().duration = kNewDuration;

@@ -92,11 +92,14 @@ struct PageWords {  // the times are counted from the start of the page
 };
 
 using WordsOfPages = std::map<size_t, PageWords>;  // by the existing pages
-WordsOfPages ListAddedWords(const std::vector<MVMusic>& music, const MVSlideArrangement& show) {
+WordsOfPages ListAddedWords(const std::vector<MVMusic>& music, const MVSlideArrangement& show,
+                            bool areSentences = false) {
     WordsOfPages words;
     for (const MVMusic& each : music) {
         const MVTimeSpan span = each.GetSpan();
         if (!AreAddedWords(each) || span.GetLength() < kShortestWords || show.FindHome(span).Count() == 0) continue;
+        if (areSentences && (IsStereo(*each.sounds[0]) || GetTimeSpan(*each.sounds[0]).GetLength() > kLongestSpeech))
+            continue;
         size_t page = FindPageOf(each, show);
         const MVSlideRange own = show.GetPagesLike(page);
         const auto isLeft = [&](const MVNewPage& left) { return own.Has(left.source); };
@@ -112,6 +115,19 @@ WordsOfPages ListAddedWords(const std::vector<MVMusic>& music, const MVSlideArra
         PageWords& all = words.try_emplace(page, start, lastStart, end, hasMoved, lead).first->second;
         all = {std::min(all.start, start), std::max(all.lastStart, lastStart), std::max(all.end, end),
                all.haveMoved || hasMoved, std::max(all.lead, lead)};
+    }
+    return words;
+}
+
+// What is said in short on photos, and films, in which people mostly speak, too. A long speech may go on over these.
+WordsOfPages ListSentences(const MVSourceComposition& composition, const std::vector<MVMusic>& music,
+                           const MVSlideArrangement& show) {
+    WordsOfPages words = ListAddedWords(music, show, true);
+    for (size_t i = 0; i < show.pages.size(); ++i) {
+        const MVObject* const photo = composition.FindObject(show.pages[i].photo);
+        if (!photo || photo->Type() != MVNodeType::VideoObject) continue;
+        words.erase(i);
+        if (!show.pages[i].goesOn && composition.IsObjectAudible(*photo)) words[i] = {};
     }
     return words;
 }
@@ -143,8 +159,9 @@ double GetStartFor(const PageWords& words, const MVSlideArrangement& show, size_
 }
 
 // Lengthens pages whose words would be heard together with others than before, or with those on `newPage`.
-void SeparateWords(const MVSourceComposition& composition, const WordsOfPages& words, const std::vector<size_t>& spoken,
-                   std::optional<size_t> newPage, MVSlideArrangement& show) {
+void SeparateWords(const MVSourceComposition& composition, const WordsOfPages& words, std::optional<size_t> newPage,
+                   MVSlideArrangement& show) {
+    const std::vector<size_t> spoken = ListSpokenPages(words, show);
     // The next ones were heard with these: the user has typed a length for them that is shorter than their words.
     std::set<size_t> accepted;
     for (auto own = words.begin(), next = own; own != words.end() && ++next != words.end(); ++own) {
@@ -290,7 +307,8 @@ void KeepWordsApart(const MVSourceComposition& composition, const std::vector<MV
                     std::optional<size_t> newPage) {
     const WordsOfPages words = ListAddedWords(music, show);
     const std::vector<size_t> spoken = ListSpokenPages(words, show);
-    SeparateWords(composition, words, spoken, newPage, show);
+    SeparateWords(composition, words, newPage, show);
+    SeparateWords(composition, ListSentences(composition, music, show), newPage, show);
     const double end = show.GetEnd();
     double lastWord = end;
     for (const size_t i : spoken) {

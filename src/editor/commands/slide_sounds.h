@@ -25,7 +25,8 @@ void CloseSilence(const MVSourceComposition& composition, const std::vector<MVSe
 // the show, nobody would hear the rest. Then the page lasts until they end, but only if others follow than before,
 // or if the words on `newPage` are new. Otherwise, or if they were heard together already, the user may have wanted
 // it so. In a new row, or if only earlier pages get another length, the show lasts until the last words end, if they
-// were heard so far before. Only what would begin after the end of the show always makes that longer.
+// were heard so far before. Only what would begin after the end of the show always makes that longer. Sentences on a
+// photo end before a film with sound in the same way.
 void KeepWordsApart(const MVSourceComposition& composition, const std::vector<MVMusic>& music, MVSlideArrangement& show,
                     std::optional<size_t> newPage = {});
 
