@@ -83,11 +83,13 @@ void PasteKeysInto(MVModelNode* target, const MVAnimationBase& copied, const MVO
     const auto source = CloneNode(copied);
     if (parameter.HasKeys() && !source->HasKeys()) source->AddKeyAtTime(firstKey);
     const bool isWhole = !source->HasSelectedKeys();
+    double earliest = -HUGE_VAL;
     for (MVKey& key : source->KeyList()) {
         if (isWhole) key.Set(MVKey::Selected);
         // The frames aren't equally long in milliseconds.
         const double time = static_cast<double>(object.origin) + now + key.time - firstKey;
-        key.time = object.GetLocalTime(TimeOnFrame(time, frameRate));
+        key.time = std::max(object.GetLocalTime(TimeOnFrame(time, frameRate)), earliest);
+        earliest = key.time + 1;  // none is lost if several are on a frame, as after a change of speed
     }
     RemoveCoveredKeys(object, parameter, *source, frameRate);
     parameter.PasteKeys(*source, source->HasKeys() ? 0 : now);
@@ -289,7 +291,8 @@ bool MVClipboard::CanPasteProperties(const MVSourceComposition* composition) con
             const MVAnimationBase* const parameter = ParameterOf(*part.node);
             // An object gets its own effects, masks and keys a second time. For a whole property, and for the key of an
             // object that was just moved, this would do nothing.
-            const bool returns = wasCut_ || !parameter || (parameter->HasSelectedKeys() && !isThere);
+            const bool returns = wasCut_ || !parameter || (parameter->HasSelectedKeys() && !isThere) ||
+                                 FindPlace(part, *object) != part.place;
             return BelongsTo(part, *object) && (returns || part.object != object->Serial());
         });
     });
@@ -398,6 +401,18 @@ void MVClipboard::PasteProperties(MVSourceComposition& composition) {
     events_.EditDone();
 }
 
+// A property of an effect or mask is pasted into the one of that kind whose property was clicked last.
+size_t MVClipboard::FindPlace(const Part& part, const MVObject& object) const {
+    const auto& composition = static_cast<const MVSourceComposition&>(*object.Parent());
+    const MVModelNode* chosen = composition.GetEditedProperty();
+    if (!chosen) chosen = composition.GetEditedPart();
+    while (chosen && !IsEffectOrMask(*chosen)) chosen = chosen->Parent();
+    const auto isSameKind = [&](const Part& other) { return other.node->Id() == part.node->Id(); };
+    const bool fits = chosen && ParameterOf(*part.node) && chosen->FindById(part.node->Id()) &&
+                      object.FindBySerial(chosen->Serial()) && std::ranges::count_if(parts_, isSameKind) == 1;
+    return fits ? chosen->Parent()->IndexOfChild(*chosen) : part.place;
+}
+
 void MVClipboard::PastePart(const Part& part, MVObject& object, double now, double firstKey) const {
     const MVModelNode& node = *part.node;
     if (const MVAnimationBase* parameter = ParameterOf(node)) {
@@ -409,7 +424,7 @@ void MVClipboard::PastePart(const Part& part, MVObject& object, double now, doub
         auto* const shape = As<MVObjectShape>(&object);
         if (shape && node.Id() == MVPropertyId::FillColor) shape->fillKind = MVObjectShape::Solid;
         if (shape && node.Id() == MVPropertyId::Gradient) shape->fillKind = MVObjectShape::Gradient;
-        PasteKeysInto(FindOrCreate(object, node.Id(), part.place), *parameter, object, now, firstKey);
+        PasteKeysInto(FindOrCreate(object, node.Id(), FindPlace(part, object)), *parameter, object, now, firstKey);
         if (auto* const text = As<MVObjectText>(&object); text && node.Id() == MVPropertyId::Text) text->UpdateName();
         return;
     }

@@ -48,6 +48,7 @@ private:
         size_t place;     // of it, or of the effect or mask that it belongs to, in their list
     };
 
+    size_t FindPlace(const Part& part, const MVObject& object) const;
     void Take(const MVSourceComposition& composition, const MVModelNode* part, const MVSourceComposition& objects);
     void CopyObjects(const MVSourceComposition& composition);
     void CopySelectedKeys(const MVSourceComposition& composition);

@@ -257,6 +257,44 @@ TEST_F(Clipboard, KeysReplaceThoseInTheirFrames) {
     EXPECT_EQ(volume.GetValueAtTime(33), -7);
 }
 
+// As after a change of speed: a word is hidden until it appears on a beat.
+TEST_F(Clipboard, KeysOfOneFrameStayApart) {
+    MVObject &from = AddNull(composition, "из"), &to = AddNull(composition, "в");
+    for (const double time : {1000, 1010}) from.GetVolume().SetKeyAtTime(time, time).Set(MVKey::Selected);
+    Copy({&from});
+    composition.SelectObject(to);
+    clipboard.Paste(&composition);
+    EXPECT_THAT(to.GetVolume().CopyKeyTimes(), ElementsAre(0, 1));
+    EXPECT_EQ(to.GetVolume().GetValueAtTime(0), 1000);
+}
+
+TEST_F(Clipboard, KeysOfOneMaskAreForTheChosenOne) {
+    MVObject& object = AddNull(composition, "объект");
+    for (const char* name : {"первая", "вторая"})
+        object.GetMasks().AppendChild(MVMask::CreateRectangular({0, 0, 1, 1}, name));
+    MVNumberParameter &first = object.GetMasks().Masks()[0].GetFeather(),
+                      &second = object.GetMasks().Masks()[1].GetFeather();
+    composition.SelectPart(object, MVSelectionMode::Masks, &first);
+    first.SetKeyAtTime(5, 0).Set(MVKey::Selected);
+    clipboard.Copy(&composition);
+    composition.currentTime = 1000;
+    clipboard.Paste(&composition);
+    EXPECT_THAT(first.CopyKeyTimes(), ElementsAre(0, 1000));
+    composition.SelectPart(object, MVSelectionMode::Masks, &second);
+    clipboard.Paste(&composition);
+    EXPECT_THAT(second.CopyKeyTimes(), ElementsAre(1000));
+
+    first.constant = 9;
+    first.RemoveKeys();
+    second.RemoveKeys();
+    composition.SelectPart(object, MVSelectionMode::Masks, &first);
+    clipboard.Copy(&composition);
+    composition.SelectPart(object, MVSelectionMode::Masks, &second);
+    clipboard.Paste(&composition);
+    EXPECT_EQ(second.constant, 9);
+    EXPECT_EQ(composition.ListObjects().size(), 1u);
+}
+
 TEST_F(Clipboard, ObjectsFromBehindTheEndAreSeen) {
     MVObject &first = AddNull(composition, "a"), &second = AddNull(composition, "b");
     first.origin = 7000;

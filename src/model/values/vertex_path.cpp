@@ -94,11 +94,20 @@ void EqualizeVertexCounts(MVVertexPath& path) {
         static_cast<MVPathLayout&>(alone) = path;
         alone.ReplaceKeys({key});
         const std::vector<size_t> matches = MatchVertices(key.value, most, path.openPath || path.flatLayout);
+        const auto measure = [&](size_t from, size_t to) {  // along the outline with most vertices
+            double length = 0;
+            for (size_t i = from; i < to; ++i) {
+                const MVPoint way = most[(i + 1) % most.size()].point - most[i].point;
+                length += std::hypot(way.x, way.y);
+            }
+            return length;
+        };
         for (size_t i = 0; i < count; ++i) {
             const size_t next = i + 1 < count ? matches[i + 1] : most.size();
             const MVPoint start = key.value[i].point, way = key.value[(i + 1) % count].point - start;
+            const double length = measure(matches[i], next);
             for (size_t added = matches[i] + 1; added < next; ++added) {
-                const double part = static_cast<double>(added - matches[i]) / static_cast<double>(next - matches[i]);
+                const double part = length > 0 ? measure(matches[i], added) / length : 0.5;
                 alone.InsertVertex(start + way * part, added - 1, key.time);
             }
         }
