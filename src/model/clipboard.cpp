@@ -74,13 +74,15 @@ double FindFirstTime(const MVAnimationBase& parameter) {
     return HUGE_VAL;
 }
 
-// Pastes the keys so that the first one is at `now`, in the object's own time.
+// Pastes the keys so that the first one is at `now`, in the object's own time. `isOfOther`: they weren't copied here.
 void PasteKeysInto(MVModelNode* target, const MVAnimationBase& copied, const MVObject& object, double now,
-                   double firstKey) {
+                   double firstKey, bool isOfOther) {
     if (!target || !IsParameter(target->Type())) return;
     auto& parameter = static_cast<MVAnimationBase&>(*target);
     const double frameRate = static_cast<const MVSourceComposition*>(object.Parent())->format.frameRate;
     const auto source = CloneNode(copied);
+    auto* const outline = isOfOther && parameter.HasKeys() ? As<MVVertexPath>(source.get()) : nullptr;
+    if (outline && parameter.Type() == copied.Type()) outline->BeginLike(static_cast<MVVertexPath&>(parameter), now);
     if (parameter.HasKeys() && !source->HasKeys()) source->AddKeyAtTime(firstKey);
     const bool isWhole = !source->HasSelectedKeys();
     double earliest = -HUGE_VAL;
@@ -424,7 +426,9 @@ void MVClipboard::PastePart(const Part& part, MVObject& object, double now, doub
         auto* const shape = As<MVObjectShape>(&object);
         if (shape && node.Id() == MVPropertyId::FillColor) shape->fillKind = MVObjectShape::Solid;
         if (shape && node.Id() == MVPropertyId::Gradient) shape->fillKind = MVObjectShape::Gradient;
-        PasteKeysInto(FindOrCreate(object, node.Id(), FindPlace(part, object)), *parameter, object, now, firstKey);
+        const size_t place = FindPlace(part, object);
+        const bool isOfOther = part.object != object.Serial() || place != part.place;
+        PasteKeysInto(FindOrCreate(object, node.Id(), place), *parameter, object, now, firstKey, isOfOther);
         if (auto* const text = As<MVObjectText>(&object); text && node.Id() == MVPropertyId::Text) text->UpdateName();
         return;
     }

@@ -221,6 +221,30 @@ TEST(VertexPath, CornersOfBothOutlinesStay) {
     }
 }
 
+TEST(VertexPath, OutlinesBeginWhereTheirTurnsAreShort) {
+    MVVertexPath disc, other;
+    disc.SetEllipse({0, 0}, 2, 2);
+    other.SetEllipse({50, 0}, 3, 4);
+    disc.SetKeyAtTime(disc.constant, 0);
+    for (const bool isBackwards : {false, true}) {
+        MVVertexPath late(other, MVCopy::New);
+        std::ranges::rotate(late.constant, late.constant.begin() + 2);
+        if (isBackwards) std::ranges::reverse(late.constant);
+        for (MVPathVertex& vertex : late.constant) {
+            if (isBackwards) std::swap(vertex.before, vertex.after);
+        }
+        late.BeginLike(disc, 0);
+        EXPECT_EQ(late.constant, other.constant) << isBackwards;
+    }
+    MVVertexPath left, right;
+    left.openPath = right.openPath = true;
+    for (const MVPoint p : {MVPoint{0, 0}, {5, 3}, {10, 0}}) left.AddVertex(p);
+    for (const MVPoint p : {MVPoint{10, 9}, {0, 9}}) right.AddVertex(p);
+    left.SetKeyAtTime(left.constant, 0);
+    right.BeginLike(left, 0);
+    EXPECT_EQ(right.constant[0].point, MVPoint(0, 9));
+}
+
 TEST(VertexPath, HolesOpenAndClose) {
     MVVertexPath ring, disc;
     ring.SetRectangle(0, 0, 4, 4);

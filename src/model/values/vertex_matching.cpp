@@ -52,3 +52,15 @@ std::vector<size_t> MatchVertices(const MVVertices& few, const MVVertices& many,
     }
     return matches;
 }
+
+double MeasureWays(const MVVertices& from, const MVVertices& to, bool areOpen) {
+    if (from.size() > to.size()) return MeasureWays(to, from, areOpen);
+    const std::vector<size_t> matches = MatchVertices(from, to, areOpen);
+    const std::vector<MVPoint> starts = Normalize(from), ends = Normalize(to);
+    double sum = 0;
+    for (size_t i = 0; i < matches.size(); ++i) {
+        const MVPoint way = ends[matches[i]] - starts[i];
+        sum += way.x * way.x + way.y * way.y;
+    }
+    return sum / static_cast<double>(matches.size());
+}

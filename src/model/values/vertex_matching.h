@@ -7,3 +7,6 @@
 // short as possible. Outlines of other sizes or at other places are compared as if they covered each other. Their
 // first vertices belong together, and in open outlines also the last ones.
 std::vector<size_t> MatchVertices(const MVVertices& few, const MVVertices& many, bool areOpen);
+
+// How far the vertices move when one outline turns into the other: the mean square, in parts of their size.
+double MeasureWays(const MVVertices& from, const MVVertices& to, bool areOpen);

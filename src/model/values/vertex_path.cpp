@@ -626,6 +626,42 @@ void MVVertexPath::PasteFigures(const MVVertexPath& source, double offset) {
     JoinFigures(figures);
 }
 
+void MVVertexPath::BeginLike(const MVVertexPath& other, double time) {
+    constexpr size_t kMostPairs = 40'000;  // of vertices to compare; drawings by hand have far fewer
+    constexpr double kClearlyShorter = 0.5;
+    MVVertexPath like(other, MVCopy::New), turned(*this, MVCopy::New);
+    for (MVVertexPath* const path : {&like, &turned}) path->ConvertFlatLayout();
+    const auto pasted = std::ranges::find_if(turned.Keys(), [](const Key& key) { return key.Has(MVKey::Selected); });
+    const MVVertices goal = like.GetValueAtTime(time),
+                     own = pasted == turned.Keys().end() ? turned.GetValueAtTime(0) : pasted->value;
+    const size_t count = own.size();
+    if (goal.size() < 2 || count < 2 || count != turned.GetVertexCount() || goal.size() * count > kMostPairs) return;
+    if (like.openPath != turned.openPath || !like.figureEnds.empty() || !turned.figureEnds.empty()) return;
+
+    const auto turn = [](MVVertices vertices, size_t first, bool isBackwards) {
+        std::ranges::rotate(vertices, vertices.begin() + static_cast<ptrdiff_t>(first));
+        if (!isBackwards) return vertices;
+        std::ranges::reverse(vertices);
+        for (MVPathVertex& vertex : vertices) std::swap(vertex.before, vertex.after);
+        return vertices;
+    };
+    double shortest = kClearlyShorter * MeasureWays(own, goal, like.openPath);
+    size_t first = 0;
+    bool isBackwards = false;
+    for (const bool backwards : {false, true}) {
+        for (size_t i = 0; i < (like.openPath ? 1 : count); ++i) {
+            const double ways = MeasureWays(turn(own, i, backwards), goal, like.openPath);
+            if (!(ways < shortest)) continue;
+            shortest = ways;
+            first = i;
+            isBackwards = backwards;
+        }
+    }
+    if (first == 0 && !isBackwards) return;
+    turned.EditArrays([&](MVVertices& vertices, bool) { vertices = turn(std::move(vertices), first, isBackwards); });
+    CopyFrom(turned);
+}
+
 bool MVVertexPath::PasteKeys(const MVAnimationBase& source, double offset) {
     if (source.Type() != Type()) return false;
     MVVertexPath pasted(static_cast<const MVVertexPath&>(source), MVCopy::New);
