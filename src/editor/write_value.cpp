@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "editor/commands/slide_list.h"
 #include "model/time_math.h"
@@ -22,10 +23,15 @@ MVKey* FindKeyInFrame(const MVSourceComposition& composition, const MVObject& ob
     const auto frameAt = [&](double keyTime) {
         return FrameAt(static_cast<double>(object.origin) + keyTime, composition.format.frameRate);
     };
+    // A change of speed can put two keys into a frame: one that hides a word until then, and one that shows it.
+    const auto getWay = [&](const MVKey& key) {
+        const bool isBefore = key.time < local && !IsSame(key.time, local);
+        return std::pair(isBefore, std::abs(key.time - local));
+    };
     MVKey* nearest = nullptr;
     for (MVKey& key : parameter.KeyList()) {
         if (frameAt(key.time) != frameAt(local)) continue;
-        if (!nearest || std::abs(key.time - local) < std::abs(nearest->time - local)) nearest = &key;
+        if (!nearest || getWay(key) < getWay(*nearest)) nearest = &key;
     }
     return nearest;
 }

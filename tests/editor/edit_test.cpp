@@ -234,6 +234,18 @@ TEST_F(MVEditTest, ANewValueReplacesTheKeyOfItsFrame) {
     EXPECT_EQ(rotation.GetValueAtTime(1000), 50);
 }
 
+TEST_F(MVEditTest, WhatWasHiddenBeforeABeatStaysHidden) {
+    MVNumberParameter& opacity = Object(0).GetTransform().GetOpacity();
+    for (const auto& [time, value] : {std::pair{994.0, 0.0}, {1008.0, 1.0}}) opacity.SetKeyAtTime(value, time);
+    Composition().currentTime = 1000;
+    {
+        MVEdit edit(session, "Показать");
+        WriteValue(edit, Composition(), Object(0), opacity, 1.0);
+    }
+    EXPECT_THAT(opacity.CopyKeyTimes(), ElementsAre(994, 1000));
+    EXPECT_EQ(opacity.GetValueAtTime(0), 0);
+}
+
 // Keys elsewhere would leave the object on the way to its new value.
 TEST_F(MVEditTest, ChangesAreAnimatedOnlyWhileTheObjectIsThere) {
     MVObject& title = Object(0);
