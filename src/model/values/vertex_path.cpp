@@ -628,7 +628,7 @@ void MVVertexPath::PasteFigures(const MVVertexPath& source, double offset) {
 
 void MVVertexPath::BeginLike(const MVVertexPath& other, double time) {
     constexpr size_t kMostPairs = 40'000;  // of vertices to compare; drawings by hand have far fewer
-    constexpr double kClearlyShorter = 0.5;
+    constexpr double kClearlyShorter = 0.9;
     MVVertexPath like(other, MVCopy::New), turned(*this, MVCopy::New);
     for (MVVertexPath* const path : {&like, &turned}) path->ConvertFlatLayout();
     const auto pasted = std::ranges::find_if(turned.Keys(), [](const Key& key) { return key.Has(MVKey::Selected); });
