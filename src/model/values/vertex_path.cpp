@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <ranges>
 #include <utility>
 
@@ -83,9 +84,20 @@ void SetVertices(MVVertexPath& path, MVVertices vertices, double time) {
 }
 
 // Between two keys, only the vertices that both have are drawn. So a key that has fewer than others gets more of them,
-// where the others have theirs. Its outline stays.
+// where the others have theirs. Its outline stays. Keys that had equally many get them at the same places, so that the
+// way between them stays, too.
 void EqualizeVertexCounts(MVVertexPath& path) {
-    const MVVertices most = std::ranges::max(path.Keys(), {}, [](const auto& key) { return key.value.size(); }).value;
+    const auto longest = std::ranges::max(path.Keys(), {}, [](const auto& key) { return key.value.size(); });
+    const MVVertices& most = longest.value;
+    std::map<size_t, std::vector<size_t>> matchesOf;  // by the number of vertices
+    std::vector<const MVVertexPath::Key*> nearest;
+    for (const auto& key : path.Keys()) nearest.push_back(&key);
+    std::ranges::stable_sort(nearest, {}, [&](const auto* key) { return std::abs(key->time - longest.time); });
+    for (const auto* const key : nearest) {
+        const size_t count = key->value.size();
+        if (count > 0 && count < most.size() && !matchesOf.contains(count))
+            matchesOf[count] = MatchVertices(key->value, most, path.openPath || path.flatLayout);
+    }
     bool isChanged = false;
     for (auto& key : path.Keys()) {
         const size_t count = key.value.size();
@@ -93,7 +105,7 @@ void EqualizeVertexCounts(MVVertexPath& path) {
         MVVertexPath alone;
         static_cast<MVPathLayout&>(alone) = path;
         alone.ReplaceKeys({key});
-        const std::vector<size_t> matches = MatchVertices(key.value, most, path.openPath || path.flatLayout);
+        const std::vector<size_t>& matches = matchesOf[count];
         const auto measure = [&](size_t from, size_t to) {  // along the outline with most vertices
             double length = 0;
             for (size_t i = from; i < to; ++i) {
