@@ -1,6 +1,7 @@
 #include "editor/commands/slide_fades.h"
 
 #include <algorithm>
+#include <ranges>
 #include <span>
 
 #include "editor/commands/slide_flags.h"
@@ -52,9 +53,10 @@ bool HasFadedOut(const MVObject& photo) { return GetOpacity(photo, GetTimeSpan(p
 
 double GetLastSeenTime(const MVObject& photo) {
     double seen = GetTimeSpan(photo).end;
-    const auto keys = photo.GetTransform().GetOpacity().Keys();
-    for (size_t i = keys.size(); i-- > 0 && keys[i].value < 0.01;)
-        seen = std::min(seen, static_cast<double>(photo.origin) + keys[i].time);
+    for (const auto& key : photo.GetTransform().GetOpacity().Keys() | std::views::reverse) {
+        if (key.value >= 0.01) break;
+        seen = std::min(seen, static_cast<double>(photo.origin) + key.time);
+    }
     return seen;
 }
 
