@@ -20,6 +20,14 @@ bool IsEffectOrMask(const MVModelNode& node) {
     return node.Type() == MVNodeType::Effect || node.Type() == MVNodeType::Mask;
 }
 
+// The effect or mask that is selected, or whose property was clicked last; null if there is none.
+const MVModelNode* FindChosenPart(const MVSourceComposition& composition) {
+    const MVModelNode* part = composition.GetEditedProperty();
+    if (!part) part = composition.GetEditedPart();
+    while (part && !IsEffectOrMask(*part)) part = part->Parent();
+    return part;
+}
+
 // Creates the effect to which the parameter belongs, with default values.
 std::unique_ptr<MVEffect> CreateEffectWith(MVPropertyId parameter) {
     const MVEffectCatalogue* catalogue = GetEffectCatalogue();
@@ -85,13 +93,16 @@ void PasteKeysInto(MVModelNode* target, const MVAnimationBase& copied, const MVO
     if (outline && parameter.Type() == copied.Type()) outline->BeginLike(static_cast<MVVertexPath&>(parameter), now);
     if (parameter.HasKeys() && !source->HasKeys()) source->AddKeyAtTime(firstKey);
     const bool isWhole = !source->HasSelectedKeys();
-    double earliest = -HUGE_VAL;
-    for (MVKey& key : source->KeyList()) {
+    double latest = HUGE_VAL;
+    const MVKeyList keys = source->KeyList();
+    for (size_t i = keys.size(); i-- > 0;) {
+        MVKey& key = keys[i];
         if (isWhole) key.Set(MVKey::Selected);
         // The frames aren't equally long in milliseconds.
         const double time = static_cast<double>(object.origin) + now + key.time - firstKey;
-        key.time = std::max(object.GetLocalTime(TimeOnFrame(time, frameRate)), earliest);
-        earliest = key.time + 1;  // none is lost if several are on a frame, as after a change of speed
+        key.time = std::min(object.GetLocalTime(TimeOnFrame(time, frameRate)), latest);
+        // What holds a look until the frame of another key stays just before that.
+        if (key.Has(MVKey::Selected)) latest = key.time - 1;
     }
     RemoveCoveredKeys(object, parameter, *source, frameRate);
     parameter.PasteKeys(*source, source->HasKeys() ? 0 : now);
@@ -230,6 +241,8 @@ void MVClipboard::CopyForCut(const MVSourceComposition* composition) {
 void MVClipboard::Take(const MVSourceComposition& composition, const MVModelNode* part,
                        const MVSourceComposition& objects) {
     Clear();
+    const MVModelNode* const chosen = FindChosenPart(composition);
+    chosenBefore_ = chosen ? chosen->Serial() : 0;
     CopyObjects(objects);
     if (composition.HasSelectedKeys()) {
         CopySelectedKeys(composition);
@@ -403,15 +416,13 @@ void MVClipboard::PasteProperties(MVSourceComposition& composition) {
     events_.EditDone();
 }
 
-// A property of an effect or mask is pasted into the one of that kind whose property was clicked last.
+// A property of an effect or mask is pasted into the one of that kind that the user has chosen since it was copied.
 size_t MVClipboard::FindPlace(const Part& part, const MVObject& object) const {
-    const auto& composition = static_cast<const MVSourceComposition&>(*object.Parent());
-    const MVModelNode* chosen = composition.GetEditedProperty();
-    if (!chosen) chosen = composition.GetEditedPart();
-    while (chosen && !IsEffectOrMask(*chosen)) chosen = chosen->Parent();
+    const MVModelNode* const chosen = FindChosenPart(static_cast<const MVSourceComposition&>(*object.Parent()));
     const auto isSameKind = [&](const Part& other) { return other.node->Id() == part.node->Id(); };
-    const bool fits = chosen && ParameterOf(*part.node) && chosen->FindById(part.node->Id()) &&
-                      object.FindBySerial(chosen->Serial()) && std::ranges::count_if(parts_, isSameKind) == 1;
+    const bool fits = chosen && chosen->Serial() != chosenBefore_ && ParameterOf(*part.node) &&
+                      chosen->FindById(part.node->Id()) && object.FindBySerial(chosen->Serial()) &&
+                      std::ranges::count_if(parts_, isSameKind) == 1;
     return fits ? chosen->Parent()->IndexOfChild(*chosen) : part.place;
 }
 

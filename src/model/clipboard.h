@@ -72,7 +72,8 @@ private:
     std::vector<Link> links_;
     std::vector<Part> parts_;
     bool wasCut_ = false;
-    bool wereSeveral_ = false;  // several objects were selected
-    bool wasMoved_ = false;     // the object was, which has selected its new key: no key was clicked
-    int32_t lastSerial_ = 0;    // no serial number in the clipboard is higher
+    bool wereSeveral_ = false;   // several objects were selected
+    bool wasMoved_ = false;      // the object was, which has selected its new key: no key was clicked
+    MVSerial chosenBefore_ = 0;  // the effect or mask that was chosen when the user copied
+    int32_t lastSerial_ = 0;     // no serial number in the clipboard is higher
 };

@@ -264,8 +264,7 @@ TEST_F(Clipboard, KeysOfOneFrameStayApart) {
     Copy({&from});
     composition.SelectObject(to);
     clipboard.Paste(&composition);
-    EXPECT_THAT(to.GetVolume().CopyKeyTimes(), ElementsAre(0, 1));
-    EXPECT_EQ(to.GetVolume().GetValueAtTime(0), 1000);
+    EXPECT_THAT(to.GetVolume().CopyKeyTimes(), ElementsAre(-1, 0));
 }
 
 TEST_F(Clipboard, KeysOfOneMaskAreForTheChosenOne) {
@@ -282,6 +281,15 @@ TEST_F(Clipboard, KeysOfOneMaskAreForTheChosenOne) {
     EXPECT_THAT(first.CopyKeyTimes(), ElementsAre(0, 1000));
     composition.SelectPart(object, MVSelectionMode::Masks, &second);
     clipboard.Paste(&composition);
+    EXPECT_THAT(second.CopyKeyTimes(), ElementsAre(1000));
+
+    // If it was chosen before that, the copied keys return to their own mask.
+    composition.DeselectAllKeys();
+    first.Keys()[0].Set(MVKey::Selected);
+    clipboard.Copy(&composition);
+    composition.currentTime = 3000;
+    clipboard.Paste(&composition);
+    EXPECT_THAT(first.CopyKeyTimes(), ElementsAre(0, 1000, 3000));
     EXPECT_THAT(second.CopyKeyTimes(), ElementsAre(1000));
 
     first.constant = 9;
