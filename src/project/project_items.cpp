@@ -65,9 +65,8 @@ bool HavePixelsOfSameSize(LSize a, LSize b) {
     constexpr double kMostOfIt = 0.65;
     const bool isTurned = a.width == b.height && a.height == b.width;
     if (isTurned || a.width == b.width || a.height == b.height) return true;
-    const auto getArea = [](double width, double height) { return width * height; };
-    const double common = getArea(std::min(a.width, b.width), std::min(a.height, b.height));
-    return common > kMostOfIt * std::max(getArea(a.width, a.height), getArea(b.width, b.height));
+    const double common = 1.0 * std::min(a.width, b.width) * std::min(a.height, b.height);
+    return common > kMostOfIt * std::max(1.0 * a.width * a.height, 1.0 * b.width * b.height);
 }
 
 void UpdateMediaItem(MVMediaSource& item, const MVMediaSource& file) {
