@@ -181,6 +181,11 @@ TEST(VertexPath, PastedOutlinesKeepTheirShape) {
             ExpectSameOutline(Outline(constant, 0), before, what);
         }
     }
+    MVVertexPath disc, square;  // none has keys
+    disc.SetEllipse({0, 0}, 1, 1);
+    square.SetRectangle(0, 0, 1, 1);
+    square.PasteKeys(disc, 0);
+    EXPECT_EQ(square.constant, disc.constant);
 }
 
 // Between two keys, only the vertices that both have are drawn.

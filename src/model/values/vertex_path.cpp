@@ -695,7 +695,8 @@ bool MVVertexPath::PasteKeys(const MVAnimationBase& source, double offset) {
     MVAnimatedValue::PasteKeys(pasted, offset);
     const bool isReplaced = !hadKeys && HasKeys() == pasted.HasKeys();
     if (isReplaced) static_cast<MVPathLayout&>(*this) = pasted;
-    if (curveFlags.empty() && figureEnds.empty()) EqualizeVertexCounts(*this);  // else all keys share the segments
+    const bool sharesSegments = !curveFlags.empty() || !figureEnds.empty();  // with the other keys
+    if (HasKeys() && !sharesSegments) EqualizeVertexCounts(*this);
     SetSelection(std::move(selection_));
     return true;
 }
