@@ -226,6 +226,29 @@ TEST(VertexPath, CornersOfBothOutlinesStay) {
     }
 }
 
+// A disc turns into a polygon of its size, and stays round on its way.
+TEST(VertexPath, NewVerticesLieBesideTheirCounterparts) {
+    MVVertexPath disc, polygon;
+    disc.SetEllipse({0, 0}, 1, 1);
+    for (int i = 0; i < 12; ++i) polygon.AddVertex({std::sin(i * M_PI / 6), -std::cos(i * M_PI / 6)});
+    disc.SetKeyAtTime(disc.constant, 0);
+    polygon.SetKeyAtTime(polygon.constant, 1000).Set(MVKey::Selected);
+    disc.PasteKeys(polygon, 0);
+    for (const MVPathVertex& vertex : disc.GetValueAtTime(500))
+        EXPECT_NEAR(std::hypot(vertex.point.x, vertex.point.y), 1, 0.01);
+}
+
+TEST(VertexPath, PastingKeepsTheWayBetweenOtherKeys) {
+    const auto path = Moving(Usual);
+    for (const auto& key : path->Keys()) path->SetKeyHandleMode(key, MVHandleMode::Linear);
+    const auto before = Outline(*path, 600);
+    MVVertexPath more;
+    for (int i = 0; i < 20; ++i) more.AddVertex({std::sin(i * M_PI / 10), -std::cos(i * M_PI / 10)});
+    more.SetKeyAtTime(more.constant, 2000).Set(MVKey::Selected);
+    path->PasteKeys(more, 0);
+    ExpectSameOutline(Outline(*path, 600), before, "between the first two keys");
+}
+
 TEST(VertexPath, OutlinesBeginWhereTheirTurnsAreShort) {
     MVVertexPath disc, other;
     disc.SetEllipse({0, 0}, 2, 2);

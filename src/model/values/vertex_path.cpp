@@ -83,56 +83,6 @@ void SetVertices(MVVertexPath& path, MVVertices vertices, double time) {
     if (const MVKey* const key = path.SetValueAtTime(std::move(vertices), time)) path.UpdateKeyHandles(*key);
 }
 
-// Between two keys, only the vertices that both have are drawn. So a key that has fewer than others gets more of them,
-// where the others have theirs. Its outline stays. Keys that had equally many get them at the same places, so that the
-// way between them stays, too.
-void EqualizeVertexCounts(MVVertexPath& path) {
-    const auto longest = std::ranges::max(path.Keys(), {}, [](const auto& key) { return key.value.size(); });
-    const MVVertices& most = longest.value;
-    std::map<size_t, std::vector<size_t>> matchesOf;  // by the number of vertices
-    std::vector<const MVVertexPath::Key*> nearest;
-    for (const auto& key : path.Keys()) nearest.push_back(&key);
-    std::ranges::stable_sort(nearest, {}, [&](const auto* key) { return std::abs(key->time - longest.time); });
-    for (const auto* const key : nearest) {
-        const size_t count = key->value.size();
-        if (count > 0 && count < most.size() && !matchesOf.contains(count))
-            matchesOf[count] = MatchVertices(key->value, most, path.openPath || path.flatLayout);
-    }
-    bool isChanged = false;
-    for (auto& key : path.Keys()) {
-        const size_t count = key.value.size();
-        if (count == 0 || count == most.size()) continue;
-        MVVertexPath alone;
-        static_cast<MVPathLayout&>(alone) = path;
-        alone.ReplaceKeys({key});
-        const std::vector<size_t>& matches = matchesOf[count];
-        const auto measure = [&](size_t from, size_t to) {  // along the outline with most vertices
-            double length = 0;
-            for (size_t i = from; i < to; ++i) {
-                const MVPoint way = most[(i + 1) % most.size()].point - most[i].point;
-                length += std::hypot(way.x, way.y);
-            }
-            return length;
-        };
-        for (size_t i = 0; i < count; ++i) {
-            const size_t next = i + 1 < count ? matches[i + 1] : most.size();
-            const MVPoint start = key.value[i].point, way = key.value[(i + 1) % count].point - start;
-            const double length = measure(matches[i], next);
-            for (size_t added = matches[i] + 1; added < next; ++added) {
-                const double part = length > 0 ? measure(matches[i], added) / length : 0.5;
-                alone.InsertVertex(start + way * part, added - 1, key.time);
-            }
-        }
-        const auto& cut = alone.Keys().front();
-        key.value = cut.value;
-        key.previous = cut.previous;
-        key.next = cut.next;
-        isChanged = true;
-    }
-    if (!isChanged) return;
-    for (const auto& key : path.Keys()) path.UpdateKeyHandles(key);
-}
-
 }  // namespace
 
 MVVertexPath::MVVertexPath(MVPropertyId id) : MVAnimatedValue(id) {}
@@ -561,6 +511,69 @@ void MVVertexPath::ConvertFlatLayout() {
     SetSelection(std::move(selection_));
 }
 
+// Adds vertices to all keys, so that they have as many as the other outline, where that has its own. The outlines stay,
+// and so does the way between them.
+void MVVertexPath::AddVerticesLike(const MVVertices& other, double time) {
+    const MVVertices own = GetValueAtTime(time);
+    if (own.size() == 1) {  // a point, which has no segments to cut
+        return EditArrays(
+            [&](MVVertices& vertices, bool) { vertices.assign(other.size(), Corner(vertices[0].point)); });
+    }
+    const bool isOpen = IsFlat() || openPath;
+    const std::vector<size_t> matches = MatchVertices(own, other, isOpen);
+    const auto measure = [&](size_t from, size_t to) {  // along the other outline
+        double length = 0;
+        for (size_t i = from; i < to; ++i) {
+            const MVPoint way = other[(i + 1) % other.size()].point - other[i].point;
+            length += std::hypot(way.x, way.y);
+        }
+        return length;
+    };
+    // New vertices on the way back would become the first ones.
+    if (!isOpen) EditArrays([](MVVertices& vertices, bool) { vertices.push_back(MVPathVertex(vertices[0])); });
+    for (size_t i = 0; i < own.size(); ++i) {
+        const size_t next = i + 1 < own.size() ? matches[i + 1] : other.size();
+        const MVPoint start = own[i].point, way = own[(i + 1) % own.size()].point - start;
+        const double length = measure(matches[i], next);
+        for (size_t added = matches[i] + 1; added < next; ++added) {
+            const double part = length > 0 ? measure(matches[i], added) / length : 0.5;
+            InsertVertex(start + way * part, added - 1, time);
+        }
+    }
+    if (isOpen) return;
+    EditArrays([](MVVertices& vertices, bool) {
+        vertices[0].before = vertices.back().before;
+        vertices.pop_back();
+    });
+}
+
+// Between two keys, only the vertices that both have are drawn. So keys that have fewer than others get more of them.
+void MVVertexPath::EqualizeVertexCounts() {
+    const auto getCount = [](const Key& key) { return key.value.size(); };
+    const Key longest = std::ranges::max(Keys(), {}, getCount);
+    std::map<size_t, std::vector<Key>> others;  // those with equally many are cut together
+    for (const Key& key : Keys()) {
+        if (getCount(key) > 0 && getCount(key) < getCount(longest)) others[getCount(key)].push_back(key);
+    }
+    if (others.empty()) return;
+    for (const auto& [count, keys] : others) {
+        const auto isFar = [&](const Key& key) { return std::abs(key.time - longest.time); };
+        MVVertexPath cut;
+        static_cast<MVPathLayout&>(cut) = *this;
+        cut.ReplaceKeys(keys);
+        cut.AddVerticesLike(longest.value, std::ranges::min(keys, {}, isFar).time);
+        auto next = cut.Keys().begin();
+        for (Key& key : Keys()) {
+            if (getCount(key) != count) continue;
+            key.value = next->value;
+            key.previous = next->previous;
+            key.next = next->next;
+            ++next;
+        }
+    }
+    for (const Key& key : Keys()) UpdateKeyHandles(key);
+}
+
 // With the same keys, each as a path of its own
 std::vector<std::unique_ptr<MVVertexPath>> MVVertexPath::SplitFigures() const {
     std::vector<std::unique_ptr<MVVertexPath>> figures;
@@ -696,7 +709,7 @@ bool MVVertexPath::PasteKeys(const MVAnimationBase& source, double offset) {
     const bool isReplaced = !hadKeys && HasKeys() == pasted.HasKeys();
     if (isReplaced) static_cast<MVPathLayout&>(*this) = pasted;
     const bool sharesSegments = !curveFlags.empty() || !figureEnds.empty();  // with the other keys
-    if (HasKeys() && !sharesSegments) EqualizeVertexCounts(*this);
+    if (HasKeys() && !sharesSegments) EqualizeVertexCounts();
     SetSelection(std::move(selection_));
     return true;
 }

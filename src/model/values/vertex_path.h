@@ -107,6 +107,8 @@ private:
     template <class Edit>
     void EditArrays(Edit edit);
     void RemoveVertices(const std::vector<char>& removed);
+    void AddVerticesLike(const MVVertices& other, double time);
+    void EqualizeVertexCounts();
     std::vector<std::unique_ptr<MVVertexPath>> SplitFigures() const;
     void JoinFigures(const std::vector<std::unique_ptr<MVVertexPath>>& figures);
     void PasteFigures(const MVVertexPath& source, double offset);
