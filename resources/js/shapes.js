@@ -63,6 +63,9 @@ class Outline {
         context.beginPath();
         for (const {first, isOpen, segments} of this.figuresAt(time)) {
             const start = first.point.at(time);
+            const isStart = (value) => value.at(time).every((place, axis) => place === start[axis]);
+            const isPoint = ({from, to}) => isStart(from.after) && isStart(to.before) && isStart(to.point);
+            if (segments.length > 0 && segments.every(isPoint)) continue;  // a hole that has yet to open
             context.moveTo(start[0], start[1]);
             if (segments.length === 0) context.lineTo(start[0], start[1]);
             for (const {from, to} of segments) {

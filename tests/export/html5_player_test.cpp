@@ -335,6 +335,12 @@ TEST_F(Html5PlayerTest, ShapesOfSeveralFigures) {
                 path.AddVertex(p + MVPoint{from, from});
         }
     }
+    auto& closed = scene.AppendChild(std::make_unique<MVObjectShape>("Фигура"));
+    closed.GetStrokeWidth().constant = 0.3;
+    MVVertexPath& path = closed.GetVertexPath();
+    path.SetRectangle(-0.4, -0.4, 0.8, 0.8);
+    path.figureEnds = {0, 0, 0, MVPathLayout::Closed};
+    for (int i = 0; i < 4; ++i) path.AddVertex({0, 0});  // a hole that has yet to open
     ExpectSameLook(project, {0});
 }
 
