@@ -28,10 +28,11 @@ bool IsSameValue(MVPoint a, MVPoint b) { return IsSameValue(a.x, b.x) && IsSameV
 bool IsSameValue(const MVColor& a, const MVColor& b) {
     return IsSameValue(a.red, b.red) && IsSameValue(a.green, b.green) && IsSameValue(a.blue, b.blue);
 }
+bool IsSameValue(const MVPathVertex& a, const MVPathVertex& b) {
+    return IsSameValue(a.before, b.before) && IsSameValue(a.point, b.point) && IsSameValue(a.after, b.after);
+}
 bool IsSameValue(const MVVertices& a, const MVVertices& b) {
-    return std::ranges::equal(a, b, [](const MVPathVertex& v, const MVPathVertex& w) {
-        return IsSameValue(v.before, w.before) && IsSameValue(v.point, w.point) && IsSameValue(v.after, w.after);
-    });
+    return std::ranges::equal(a, b, [](auto& one, auto& other) { return IsSameValue(one, other); });
 }
 bool IsSameValue(const MVGradient& a, const MVGradient& b) { return a == b; }
 
@@ -110,6 +111,13 @@ struct Mix<MVVertices> {
     }
     static MVVertices Opposite(const MVVertices&) { return {}; }  // paths have no handle before a key
 };
+
+// Vertices that lie on each other in both keys stay together on their way: a hole that has closed must not open again.
+void KeepTogether(MVVertices& offsets, const MVVertices& from, const MVVertices& to) {
+    for (size_t i = 1; i < std::min({offsets.size(), from.size(), to.size()}); ++i) {
+        if (IsSameValue(from[i], from[i - 1]) && IsSameValue(to[i], to[i - 1])) offsets[i] = offsets[i - 1];
+    }
+}
 
 using Stops = std::vector<MVGradientStopColor>;
 
@@ -405,6 +413,9 @@ void MVKeyedValue<T>::SmoothKeyHandles(const MVKey& which) {
         key.previous = key.next = {};
         if (before) key.previous = {(before->time - key.time) / 6, Mix<T>::Opposite(slope)};
         if (after) key.next = {(after->time - key.time) / 6, slope};
+        if constexpr (std::is_same_v<T, MVVertices>) {
+            if (after) KeepTogether(key.next.value, key.value, after->value);
+        }
     }
 }
 
