@@ -440,6 +440,8 @@ TEST_F(SlideShow, ADrawnSlideStaysWhileAPhotoFadesInOverIt) {
         };
         if (isFirst) draw();
         for (const char* name : {"a", "b"}) AddPhoto().SetName(name);
+        MVObject& heading = Composition().InsertChild(0, std::make_unique<MVObjectText>("год"));
+        SetTimeSpan(heading, find("a")->GetStart(), Composition().duration);
         if (!isFirst) {
             EXPECT_EQ(AddSlide(task, session), LResult::Done);
             DeleteObjects(session, {find("b 1")->Serial()}, "");
@@ -453,6 +455,7 @@ TEST_F(SlideShow, ADrawnSlideStaysWhileAPhotoFadesInOverIt) {
         const MVObject &ground = *find("земля"), &photo = *find("b");
         EXPECT_EQ(ground.GetEnd(), photo.GetStart() + 1000);
         EXPECT_LT(Composition().IndexOfChild(photo), Composition().IndexOfChild(ground));
+        EXPECT_LT(Composition().IndexOfChild(heading), Composition().IndexOfChild(photo)) << "it is still seen there";
     }
 }
 

@@ -7,7 +7,7 @@
 
 namespace {
 
-// Puts a photo in front of the one before it, or behind that, together with its captions.
+// Puts a photo in front of the one before it, or behind that, together with its captions and headings.
 void PutBeside(MVSourceComposition& composition, const MVObject& earlier, const MVObject& later, bool inFront) {
     const size_t place = composition.IndexOfChild(later), target = composition.IndexOfChild(earlier);
     if ((place < target) == inFront) return;
@@ -15,8 +15,9 @@ void PutBeside(MVSourceComposition& composition, const MVObject& earlier, const 
     MVModelNode::Children moved;
     for (size_t i = std::min(place, target); i <= std::max(place, target); ++i) {
         const MVObject& object = *objects[i];
-        const bool isWithin = IsMostlyWithin(GetTimeSpan(object), GetTimeSpan(later));
-        if (&object == &later || (inFront && isWithin && !IsSound(object)))
+        const MVTimeSpan span = GetTimeSpan(object), photo = GetTimeSpan(later);
+        const bool isOnPhoto = IsMostlyWithin(span, photo) || IsMostlyWithin(photo, span);
+        if (&object == &later || (inFront && &object != &earlier && isOnPhoto && !IsSound(object)))
             moved.push_back(composition.TakeChild(object));
     }
     composition.SpliceObjectList(std::move(moved), &earlier, !inFront);
