@@ -114,6 +114,16 @@ TEST_F(ValueEdits, ATypedNumberKeepsTheOtherOneOfTheSlide) {
     EXPECT_EQ(Transform().GetPosition().GetValueAtTime(0).y, 0);
 }
 
+TEST_F(ValueEdits, ANumberThatReadsLikeAnotherKeyIsEqualToThat) {
+    MVPointParameter& position = Transform().GetPosition();
+    position.SetKeyAtTime({0.20666, 0}, 0);
+    session.SetCurrentTime(1000);
+    for (const auto& [number, value] : {std::pair(20.7, 0.20666), {20.8, 0.208}}) {
+        TypeNumber(session, LineOf(Point, position), 0, number);
+        EXPECT_DOUBLE_EQ(position.GetValueAtTime(1000).x, value);
+    }
+}
+
 TEST_F(ValueEdits, AKeyWithinASlideIsChangedItself) {
     Transform().GetPosition().AddKeyAtTime(0);
     MVNumberParameter& volume = Object(0).GetVolume();  // its keys divide no slides

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "corelib/text/numbers.h"
 #include "dialogs/file_panels.h"
 #include "editor/enable_animation.h"
 #include "editor/write_value.h"
@@ -68,6 +69,15 @@ void WriteNumbers(MVEdit& edit, const Property& property, MVPoint value) {
     });
 }
 
+// A number that reads like the one of another key is meant to be that: only between equal keys, an object rests.
+double FindMeantNumber(const Property& property, MVPropertyEditor editor, int index, double number) {
+    for (const double time : property.parameter->CopyKeyTimes()) {
+        const MVPropertyNumber shown = ListPropertyNumbers(editor, *property.parameter, time)[index];
+        if (!IsSame(time, property.time) && ParseNumber(shown.typed) == number) return shown.value;
+    }
+    return number;
+}
+
 template <class T>
 void ChangeValue(MVEditorSession& session, MVEdit& edit, const MVTimelineLine& line, const T& value) {
     Property property(session, line);
@@ -121,6 +131,7 @@ void ChooseEffectGradient(MVEditorSession& session, const MVTimelineLine& line, 
 void TypeNumber(MVEditorSession& session, const MVTimelineLine& line, int index, double number) {
     Property property(session, line);
     if (!property) return;
+    number = FindMeantNumber(property, line.editor, index, number);
     const auto change = [&](const MVPoint& value) {
         return ChangePropertyNumber(line.editor, property.parameter->range, value, index, number,
                                     property.object->GetTransform().keepsProportions);
