@@ -950,11 +950,14 @@ TEST_F(SlideShow, SongsOfSeasonsAreNeverHeardTogether) {
 TEST_F(SlideShow, ANewSongTakesThePlaceOfTheFirstOne) {
     session.showsStoryboard = true;
     Composition().AppendChild(MVAudioSource("/вторая.wav", 1000, 2, 60'000).CreateObject());
-    for (const int64_t firstEnd : {8000, 12'000}) {
-        find("песня")->duration = firstEnd;
-        SetTimeSpan(*find("вторая"), firstEnd, 16'000);
+    const struct {
+        int64_t start, end, newStart;
+    } places[] = {{8000, 16'000, 8000}, {12'000, 16'000, 0}, {16'000, 19'000, 0}};
+    for (const auto& [start, end, newStart] : places) {  // the last one is behind the end, which has cut it
+        find("песня")->duration = start;
+        SetTimeSpan(*find("вторая"), start, end);
         DeleteObjects(session, {find("песня")->Serial()}, "");
-        EXPECT_EQ(GetTimeSpan(*find("вторая")), (MVTimeSpan{firstEnd == 8000 ? 8000.0 : 0, 16'000}));
+        EXPECT_EQ(GetTimeSpan(*find("вторая")), (MVTimeSpan{static_cast<double>(newStart), 16'000}));
         session.Undo();
     }
 }

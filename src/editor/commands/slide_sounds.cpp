@@ -295,10 +295,10 @@ void CloseSilence(const MVSourceComposition& composition, const std::vector<MVSe
     const bool isInstead = gone == songs.begin() && 3 * static_cast<double>(way) > 2 * show.end;
     if (way <= 0 || !(isInstead || GetTimeSpan(**next).start >= show.end)) return;
     MVObject& last = *songs.back();
-    const bool endsWithShow = std::abs(GetTimeSpan(last).end - show.end) < show.tolerance;
+    const bool lastedUntilEnd = GetTimeSpan(last).end > show.end - show.tolerance;
     for (auto song = next; song != songs.end(); ++song) (*song)->origin -= way;
-    if (!endsWithShow) return;
     const MVTimeSpan span = GetTimeSpan(last);
+    if (!lastedUntilEnd || span.end >= show.end) return;
     SetTimeSpan(last, last.GetStart(), RoundToInteger(show.end));
     KeepFadeOut(composition, last, span, show.end);
 }
