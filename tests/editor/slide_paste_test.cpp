@@ -40,6 +40,21 @@ TEST_F(SlideShow, ACaptionIsPastedWithItsParentOntoTheCurrentSlide) {
     EXPECT_GE(Composition().GetSelectedObjects().at(0)->GetStart(), 12'000);
 }
 
+TEST_F(SlideShow, AFigureAlsoMovesOnFromSlideToSlideWhereTheseAreCopied) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    TellTale(2);
+    PlaceNewPhoto();
+    Composition().InsertChild(0, std::move(added_[0]));
+    for (const size_t slide : {0, 1}) {
+        CopyWholeSlide(session, slide);
+        session.SetCurrentTime(Composition().duration - 5000);  // between the photos
+        session.commands.Run(session, kCmdPaste);
+    }
+    EXPECT_THAT(times(), testing::HasSubstr("лиса 1 7000-8000 лиса 2 8000-9000"));
+    EXPECT_NEAR(position(2).GetValueAtTime(find("лиса 1")->GetLocalTime(7500)).x, 0.05, 1e-9);
+}
+
 TEST_F(SlideShow, ATitleOverAllPhotosIsPastedOntoTheCurrentSlide) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());

@@ -195,14 +195,12 @@ std::vector<Move> ListMoves(const MVSourceComposition& composition, const MVSlid
 void RememberWhole(const MVSlideArrangement& show, const MVTimeSpan& span, const std::vector<MVPlacement>& places,
                    const Parts& parts, bool isDrawing) {
     if (IsSound(*parts[0])) return;
+    const MVSlideRange home = show.FindHome(span);
     // With photos, a copied title is only the same drawing beside the original, and not behind other slides.
-    for (size_t i = 1; i < parts.size() && isDrawing && show.IsSlideShow(); ++i) {
-        const MVSlideRange &last = places[i - 1].pages, &next = places[i].pages;
-        const bool isCopy = show.row[last.first].source == show.row[next.first].source;
-        if (isCopy && next.first > last.last) SeparateDrawings({parts[i]});
+    for (size_t i = 1; i < parts.size() && isDrawing && show.IsSlideShow() && home.Count() == 1; ++i) {
+        if (places[i].pages.first > places[i - 1].pages.last) SeparateDrawings({parts[i]});
     }
     // What lay over several photos, perhaps also over drawn slides beside them
-    const MVSlideRange home = show.FindHome(span);
     const auto isPhoto = [](const MVPage& page) { return page.ShowsPhoto(); };
     const bool wasOnPhotos = std::ranges::any_of(std::span(show.pages).subspan(home.first, home.Count()), isPhoto);
     if (home.Count() > 1 && (!isDrawing || wasOnPhotos) && !places[0].isPhoto) RememberParts(parts);
