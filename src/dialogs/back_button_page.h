@@ -5,8 +5,8 @@
 //       LBackButtonPage::Build();
 //       CreateTreeView(kFolders);
 //       CreateListView(kSounds, kColumns);
-//       SetFirstContent(std::make_unique<LGUILayoutControlItem>(this, kFolders));
-//       SetSecondContent(std::make_unique<LGUILayoutControlItem>(this, kSounds));
+//       SetFirstContent(std::make_unique<LGUILayoutControlItem>(this, kFolders, LLayoutSize{}));
+//       SetSecondContent(std::make_unique<LGUILayoutControlItem>(this, kSounds, LLayoutSize{}));
 //   }
 //
 // Call ShowSecondPane when the user has chosen a folder.

@@ -1,7 +1,7 @@
 // Pages with tabs, counted from 0. See platform::TabView for more operations.
 //
-//   LTabView& tabs = CreateTabView(kTabs);
-//   tabs.AddTab("Видео", videoPage);
+//   LTabView* const tabs = CreateTabView(kTabs);
+//   tabs->AddTab("Видео", videoPage);
 #pragma once
 
 #include <string>
