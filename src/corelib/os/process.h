@@ -1,5 +1,5 @@
-// Starts other programs with a list of arguments, never through a shell, so that no path can become a command. They
-// inherit only our standard error.
+// Starts other programs with a list of arguments, never through a shell, so that no path can become a command. Of our
+// open files, they inherit only the standard error; those of LaunchProgram also the standard output.
 #pragma once
 
 #include <optional>
