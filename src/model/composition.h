@@ -180,7 +180,8 @@ private:
     friend class MVObjectComposition;
 };
 
-int64_t GetLastEnd(const MVSourceComposition& composition);  // the end of the last object; 0 if there are no objects
+// The last end of an object, but at most that of the composition; 0 if there are no objects.
+int64_t GetLastEnd(const MVSourceComposition& composition);
 
 // The bounds of all objects at that time, including hidden ones.
 MVRectangle ComputeObjectsExtent(const MVSourceComposition& composition, int64_t time);
