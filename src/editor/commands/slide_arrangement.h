@@ -70,8 +70,8 @@ struct MVSlideArrangement {
     // Also with that page if the object only reaches onto it
     MVSlideRange FindHomeWith(const MVObject& object, size_t page) const;
     size_t FindFirstPage(const MVTimeSpan& span) const;  // of these; the nearest one if there are none
-    // A title for the whole show may appear somewhat later than the first photo, or disappear before the last one does.
-    // So is a parent, unless all that follows it is on its own pages.
+    // True for a title over all photos, though it may appear somewhat later than the first one, or disappear before the
+    // last one does; and for a parent, unless all that is attached to it is on the parent's own pages.
     bool IsForWholeShow(const MVObject& object) const;
 
 private:

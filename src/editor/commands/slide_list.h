@@ -13,7 +13,7 @@ struct MVTimeSpan {
 };
 using MVSlide = MVTimeSpan;
 
-// Slides that follow each other: from `first` up to `last`, which isn't one of them.
+// Slides or pages that follow each other: from `first` up to `last`, which isn't one of them.
 struct MVSlideRange {
     size_t first = 0, last = 0;
     size_t Count() const { return last - first; }
