@@ -62,7 +62,7 @@ public:
     MVEditorSession& operator=(const MVEditorSession&) = delete;
 
     // Change the project only through an MVEdit. The view, the current time and the selection are exceptions: change
-    // them directly and call Notify.
+    // them directly and call Notify, or use MVEdit::ChangeSelection if that shall be a step of undo.
     MVProject& GetProject() { return project_; }
     const MVProject& GetProject() const { return project_; }
     // Null if no project is open.
