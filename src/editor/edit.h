@@ -1,7 +1,7 @@
 // A change of the project that becomes one undo step: a command, a drag from press to release, or a burst of typing.
 //
 //   MVEdit edit(session, "Повернуть объект");
-//   for (MVObject* object : session.GetSelectedObjects()) Turn(edit.Change(*object), degrees);
+//   for (MVObject* object : ListMovedObjects(*session.GetComposition())) Turn(edit.Change(*object), degrees);
 //
 // Get everything that you want to change from the edit. The first such call records the state before; without any,
 // there is no undo step. Panes are notified when the edit ends, and at each Step of a drag.

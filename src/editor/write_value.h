@@ -46,7 +46,7 @@ inline bool ChangesUnseenKeys(const MVSourceComposition& composition, const MVOb
     return parameter.HasKeys() && IsOneOfSeveral(object) && !composition.IsObjectThere(object, composition.currentTime);
 }
 
-// For an edit of all selected objects. All keys follow the change of those that aren't there now.
+// For an edit of all selected objects. If this one isn't there now, all its keys change by the same difference.
 template <class T>
 void WriteValueOfSeveral(MVEdit& edit, MVSourceComposition& composition, MVObject& object,
                          MVAnimatedValue<T>& parameter, const T& value) {
