@@ -1,5 +1,5 @@
-// Saves pictures of every control in every state: GALLERY=folder ./test -R Gallery. With QT_SCALE_FACTOR=2 the pictures
-// are those of a high-resolution screen.
+// Saves pictures of every control in every state: GALLERY=/tmp/images ./test -R Gallery. With QT_SCALE_FACTOR=2 the
+// pictures are those of a high-resolution screen.
 #include <QApplication>
 #include <QWidget>
 #include <functional>

@@ -48,7 +48,9 @@ extern "C" const char* __asan_default_options() { return "allocator_may_return_n
 
 std::string GalleryPath(const std::string& name) {
     const char* const wanted = std::getenv("GALLERY");
-    return (wanted ? wanted : ScratchFolder()) + "/" + name + ".png";
+    const std::string folder = wanted ? wanted : ScratchFolder();
+    std::filesystem::create_directories(folder);
+    return folder + "/" + name + ".png";
 }
 
 std::string ScratchFolder() {
