@@ -5,10 +5,8 @@
 #include "app/command_tables.h"
 #include "canvas/tools/tools.h"
 #include "corelib/settings/variants.h"
-#include "corelib/text/format.h"
 #include "editor/commands/edit_commands.h"
 #include "editor/conditions.h"
-#include "effects/records/effect_types.h"
 #include "export/save_video.h"
 
 namespace {

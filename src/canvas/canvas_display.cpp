@@ -1,6 +1,5 @@
 #include "canvas/canvas_display.h"
 
-#include <algorithm>
 #include <cmath>
 
 #include "canvas/gestures/pan_view.h"

@@ -7,7 +7,6 @@
 #include "canvas/nearest.h"
 #include "canvas/overlays/grips.h"
 #include "editor/commands/slide_list.h"
-#include "gui/units.h"
 #include "model/time_math.h"
 #include "paint/paint_context.h"
 

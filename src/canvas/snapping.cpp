@@ -1,6 +1,5 @@
 #include "canvas/snapping.h"
 
-#include <algorithm>
 #include <cmath>
 #include <optional>
 

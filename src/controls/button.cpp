@@ -1,7 +1,6 @@
 #include "controls/button.h"
 
 #include "gui/paint/pictures.h"
-#include "gui/units.h"
 #include "gui/windows/window_controls.h"
 #include "paint/paint_context.h"
 

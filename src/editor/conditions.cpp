@@ -3,8 +3,6 @@
 #include <algorithm>
 #include <functional>
 
-#include "effects/records/object_effects.h"
-
 namespace {
 
 template <class Suits>

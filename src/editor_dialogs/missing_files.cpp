@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "controls/lists/list_view.h"
 #include "corelib/files/path.h"
 #include "corelib/os/help.h"
 #include "dialogs/file_panels.h"

@@ -1,16 +1,13 @@
 #include "export/save_video.h"
 
-#include <algorithm>
 #include <mutex>
 
 #include "corelib/files/path.h"
 #include "corelib/settings/settings.h"
 #include "corelib/settings/usage.h"
 #include "corelib/settings/xml_settings.h"
-#include "corelib/text/format.h"
 #include "dialogs/message_box.h"
 #include "editor/command_ids.h"
-#include "editor/commands/time_commands.h"
 #include "editor/conditions.h"
 #include "editor/typed_duration.h"
 #include "export/export_kinds.h"

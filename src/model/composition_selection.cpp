@@ -5,7 +5,6 @@
 #include "model/composition.h"
 #include "model/shape_object.h"
 #include "model/text_object.h"
-#include "model/time_math.h"
 
 namespace {
 

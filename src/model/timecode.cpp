@@ -5,7 +5,6 @@
 #include <limits>
 
 #include "corelib/text/format.h"
-#include "corelib/text/strings.h"
 #include "model/time_math.h"
 
 namespace {

@@ -1,6 +1,5 @@
 #include "paint/font.h"
 
-#include <algorithm>
 #include <cmath>
 
 #include "corelib/text/strings.h"

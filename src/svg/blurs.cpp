@@ -9,7 +9,6 @@
 #include "paint/path_data.h"
 #include "svg/filters.h"
 #include "svg/painter.h"
-#include "svg/values.h"
 
 namespace {
 

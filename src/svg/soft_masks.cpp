@@ -1,6 +1,5 @@
 #include "svg/soft_masks.h"
 
-#include <algorithm>
 #include <array>
 #include <cmath>
 #include <utility>

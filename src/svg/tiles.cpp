@@ -1,6 +1,5 @@
 #include "svg/tiles.h"
 
-#include <algorithm>
 #include <cmath>
 
 #include "svg/areas.h"

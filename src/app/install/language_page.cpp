@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "app/program/web_links.h"
-#include "controls/command_link.h"
 #include "corelib/os/process.h"
 #include "corelib/os/program.h"
 #include "corelib/text/format.h"

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "app/menus.h"
 #include "app/options/options_page.h"
 #include "corelib/files/folder_tree.h"
 #include "corelib/files/lock.h"

@@ -1,6 +1,5 @@
 #include "app/program/about_box.h"
 
-#include <algorithm>
 #include <cmath>
 
 #include "app/program/web_links.h"

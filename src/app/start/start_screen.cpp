@@ -5,7 +5,6 @@
 #include <ctime>
 
 #include "corelib/files/path.h"
-#include "corelib/text/format.h"
 #include "gui/paint/pictures.h"
 #include "platform/look.h"
 

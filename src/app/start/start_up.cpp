@@ -1,6 +1,5 @@
 #include "app/start/start_up.h"
 
-#include "app/menus.h"
 #include "canvas/bars/hint_bar.h"
 #include "corelib/os/help.h"
 #include "corelib/settings/bubble_tips.h"

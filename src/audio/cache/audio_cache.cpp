@@ -1,6 +1,5 @@
 #include "audio/cache/audio_cache.h"
 
-#include <algorithm>
 #include <charconv>
 #include <cstdio>
 

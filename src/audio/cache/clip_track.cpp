@@ -1,6 +1,5 @@
 #include "audio/cache/clip_track.h"
 
-#include <algorithm>
 #include <utility>
 
 #include "audio/core/pieces.h"

@@ -1,7 +1,6 @@
 #include "audio/core/convert.h"
 
 #include <algorithm>
-#include <utility>
 
 #include "audio/core/samples.h"
 #include "corelib/base/vectorized.h"

@@ -1,6 +1,5 @@
 // Creative Voice files. They consist of blocks with sound or silence, which can be repeated.
 #include <algorithm>
-#include <optional>
 #include <utility>
 
 #include "audio/core/process.h"

@@ -3,8 +3,6 @@
 #include <algorithm>
 #include <array>
 
-#include "corelib/base/vectorized.h"
-
 namespace {
 
 constexpr int kSampleBits = 20;  // the bits of a sample in memory

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "canvas/tools/tools.h"
 #include "corelib/settings/bubble_tips.h"
 #include "corelib/settings/variants.h"
 #include "gui/units.h"

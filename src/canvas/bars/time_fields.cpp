@@ -5,7 +5,6 @@
 #include <numeric>
 
 #include "editor/commands/edit_commands.h"
-#include "editor/commands/time_commands.h"
 #include "editor/messages.h"
 #include "editor_dialogs/inline_value_edit.h"
 #include "gui/units.h"

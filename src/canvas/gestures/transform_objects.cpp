@@ -10,7 +10,6 @@
 #include "editor/write_value.h"
 #include "gui/paint/pictures.h"
 #include "model/text_object.h"
-#include "model/time_math.h"
 
 namespace {
 

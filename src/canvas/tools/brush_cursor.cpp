@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "imaging/core/pixel_view.h"
 #include "paint/image_painter.h"
 
 constexpr double kGreatestWidth = 256;  // the largest cursor that desktops support

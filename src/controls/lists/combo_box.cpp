@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "corelib/text/numbers.h"
 #include "gui/paint/pictures.h"
 #include "gui/windows/window_controls.h"
 

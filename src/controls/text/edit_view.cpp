@@ -6,7 +6,6 @@
 
 #include "corelib/files/file.h"
 #include "corelib/text/formatted_text.h"
-#include "corelib/text/strings.h"
 #include "corelib/text/unicode.h"
 #include "paint/brush.h"
 #include "platform/desktop.h"

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "controls/toolbar/sharing.h"
-#include "corelib/text/format.h"
 #include "gui/paint/picture_ids.h"
 #include "gui/windows/window.h"
 

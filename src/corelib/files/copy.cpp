@@ -1,7 +1,6 @@
 #include "corelib/files/copy.h"
 
 #include <algorithm>
-#include <vector>
 
 #include <linux/limits.h>
 #include <sys/stat.h>

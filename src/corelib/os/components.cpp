@@ -6,7 +6,6 @@
 #include <functional>
 #include <mutex>
 #include <string_view>
-#include <utility>
 #include <vector>
 
 #include <dlfcn.h>

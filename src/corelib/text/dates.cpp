@@ -4,7 +4,6 @@
 #include <array>
 #include <ctime>
 
-#include "corelib/text/format.h"
 #include "corelib/text/numbers.h"
 #include "corelib/text/strings.h"
 

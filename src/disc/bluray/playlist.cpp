@@ -1,6 +1,5 @@
 #include "disc/bluray/playlist.h"
 
-#include <algorithm>
 #include <cmath>
 
 #include "corelib/files/file.h"

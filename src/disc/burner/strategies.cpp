@@ -1,6 +1,5 @@
 #include "disc/burner/strategies.h"
 
-#include "disc/burner/drive_media.h"
 #include "disc/image/udf.h"
 #include "disc/image/write_buffer.h"
 

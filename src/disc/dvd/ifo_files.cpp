@@ -1,6 +1,5 @@
 // The IFO files, which players read first: VIDEO_TS.IFO describes the disc, and VTS_01_0.IFO and so on describe its
 // titles.
-#include <utility>
 
 #include "corelib/files/bytes.h"
 #include "corelib/files/file.h"

@@ -2,7 +2,6 @@
 
 #include "corelib/files/bytes.h"
 #include "corelib/files/path.h"
-#include "corelib/text/strings.h"
 #include "corelib/text/unicode.h"
 
 namespace {

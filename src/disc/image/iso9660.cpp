@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <ctime>
-#include <utility>
 
 #include "corelib/files/bytes.h"
 #include "corelib/files/path.h"

@@ -10,7 +10,6 @@
 #include "editor/commands/slide_clipboard.h"
 #include "editor/commands/slide_copy.h"
 #include "editor/commands/slide_cut.h"
-#include "editor/commands/slide_paste.h"
 #include "editor/commands/slides.h"
 #include "editor/conditions.h"
 #include "editor/edit.h"

@@ -9,7 +9,6 @@
 #include "editor/commands/slide_parts.h"
 #include "editor/commands/slides.h"
 #include "model/time_math.h"
-#include "project/project_items.h"
 
 namespace {
 

@@ -5,7 +5,6 @@
 #include <functional>
 #include <iterator>
 #include <span>
-#include <utility>
 
 #include "editor/commands/slide_fades.h"
 #include "model/time_math.h"

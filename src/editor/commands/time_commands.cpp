@@ -1,7 +1,6 @@
 #include "editor/commands/time_commands.h"
 
 #include <algorithm>
-#include <chrono>
 
 #include "editor/command_ids.h"
 #include "editor/commands/composition_commands.h"

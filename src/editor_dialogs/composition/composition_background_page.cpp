@@ -1,7 +1,5 @@
 #include "editor_dialogs/composition/composition_background_page.h"
 
-#include <algorithm>
-
 #include "corelib/crypto/sha1.h"
 #include "corelib/os/help.h"
 #include "corelib/settings/settings.h"

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "controls/lists/list_view.h"
-#include "controls/lists/tree_view.h"
 #include "corelib/files/path.h"
 #include "corelib/settings/settings.h"
 #include "corelib/text/format.h"

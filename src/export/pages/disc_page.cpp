@@ -7,7 +7,6 @@
 #include "corelib/files/path.h"
 #include "corelib/os/folders.h"
 #include "corelib/os/help.h"
-#include "corelib/text/format.h"
 #include "corelib/text/strings.h"
 #include "corelib/text/unicode.h"
 #include "dialogs/file_panels.h"

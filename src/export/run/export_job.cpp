@@ -15,7 +15,6 @@
 #include "corelib/os/memory.h"
 #include "corelib/text/format.h"
 #include "corelib/text/numbers.h"
-#include "editor/commands/time_commands.h"
 #include "media/export.h"
 #include "media/nodes.h"
 #include "media/output/picture_kinds.h"

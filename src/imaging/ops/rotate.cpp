@@ -1,6 +1,5 @@
 #include "imaging/ops/rotate.h"
 
-#include <algorithm>
 #include <cmath>
 
 #include "imaging/core/plane.h"

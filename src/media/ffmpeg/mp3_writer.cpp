@@ -6,7 +6,6 @@
 #include <dlfcn.h>
 #include <lame/lame.h>
 
-#include "audio/core/source.h"
 #include "corelib/files/file.h"
 #include "corelib/os/components.h"
 

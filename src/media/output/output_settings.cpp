@@ -1,6 +1,5 @@
 #include "media/output/output_settings.h"
 
-#include <algorithm>
 #include <functional>
 #include <string_view>
 

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "model/effect_catalogue.h"
-#include "model/io/node_io.h"
 
 namespace {
 

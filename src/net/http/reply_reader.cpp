@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <charconv>
 
-#include "corelib/text/numbers.h"
 #include "corelib/text/strings.h"
 
 namespace {

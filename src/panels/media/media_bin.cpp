@@ -18,7 +18,6 @@
 #include "paint/image_painter.h"
 #include "panels/media/passing_files.h"
 #include "project/project_items.h"
-#include "project/thumbnails.h"
 
 namespace {
 

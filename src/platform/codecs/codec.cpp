@@ -6,8 +6,6 @@
 #include <QImageWriter>
 #include <algorithm>
 #include <cstring>
-#include <memory>
-#include <new>
 #include <optional>
 #include <string_view>
 #include <utility>

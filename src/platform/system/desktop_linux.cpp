@@ -1,7 +1,6 @@
 // Functions that use the desktop's files and D-Bus services, which are the same on all Linux desktops.
 #include <QUrl>
 #include <filesystem>
-#include <fstream>
 #include <string_view>
 
 #include <QtDBus/QtDBus>

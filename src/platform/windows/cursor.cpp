@@ -4,7 +4,6 @@
 
 #include "platform/raster/image_impl.h"
 #include "platform/windows/cursor_impl.h"
-#include "platform/windows/qt_types.h"
 
 namespace platform {
 

@@ -7,7 +7,6 @@
 #include "editor/write_value.h"
 #include "gui/input/menu.h"
 #include "model/time_math.h"
-#include "timeline/keys/key_drag.h"
 
 namespace {
 

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <tuple>
 
 #include "corelib/text/format.h"
 #include "model/time_math.h"
