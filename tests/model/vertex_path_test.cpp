@@ -264,6 +264,13 @@ TEST(VertexPath, OutlinesBeginWhereTheirTurnsAreShort) {
         late.BeginLike(disc, 0);
         EXPECT_EQ(late.constant, other.constant) << isBackwards;
     }
+    MVVertexPath drawn;  // with many vertices
+    for (int i = 0; i < 1000; ++i) drawn.AddVertex({std::sin(i * M_PI / 500), -std::cos(i * M_PI / 500)});
+    MVVertexPath late(drawn, MVCopy::New);
+    std::ranges::rotate(late.constant, late.constant.begin() + 400);
+    late.BeginLike(drawn, 0);
+    EXPECT_LT(std::hypot(late.constant[0].point.x, late.constant[0].point.y + 1), 0.05);
+
     MVVertexPath left, right;
     left.openPath = right.openPath = true;
     for (const MVPoint p : {MVPoint{0, 0}, {5, 3}, {10, 0}}) left.AddVertex(p);

@@ -652,15 +652,20 @@ void MVVertexPath::PasteFigures(const MVVertexPath& source, double offset) {
 }
 
 void MVVertexPath::BeginLike(const MVVertexPath& other, double time) {
-    constexpr size_t kMostPairs = 40'000;  // of vertices to compare; drawings by hand have far fewer
+    constexpr size_t kMostCompared = 200;  // of more vertices, some are enough to tell
     constexpr double kClearlyShorter = 0.9;
     MVVertexPath like(other, MVCopy::New), turned(*this, MVCopy::New);
     for (MVVertexPath* const path : {&like, &turned}) path->ConvertFlatLayout();
     const auto pasted = std::ranges::find_if(turned.Keys(), [](const Key& key) { return key.Has(MVKey::Selected); });
-    const MVVertices goal = like.GetValueAtTime(time),
-                     own = pasted == turned.Keys().end() ? turned.GetValueAtTime(0) : pasted->value;
-    const size_t count = own.size();
-    if (goal.size() < 2 || count < 2 || count != turned.GetVertexCount() || goal.size() * count > kMostPairs) return;
+    const MVVertices all = pasted == turned.Keys().end() ? turned.GetValueAtTime(0) : pasted->value;
+    const auto getStep = [](const MVVertices& vertices) { return vertices.size() / kMostCompared + 1; };
+    const auto thin = [&](const MVVertices& vertices) {
+        MVVertices some;
+        for (size_t i = 0; i < vertices.size(); i += getStep(vertices)) some.push_back(vertices[i]);
+        return some;
+    };
+    const MVVertices goal = thin(like.GetValueAtTime(time)), own = thin(all);
+    if (goal.size() < 2 || own.size() < 2 || all.size() != turned.GetVertexCount()) return;
     if (like.openPath != turned.openPath || !like.figureEnds.empty() || !turned.figureEnds.empty()) return;
 
     const auto turn = [](MVVertices vertices, size_t first, bool isBackwards) {
@@ -674,11 +679,11 @@ void MVVertexPath::BeginLike(const MVVertexPath& other, double time) {
     size_t first = 0;
     bool isBackwards = false;
     for (const bool backwards : {false, true}) {
-        for (size_t i = 0; i < (like.openPath ? 1 : count); ++i) {
+        for (size_t i = 0; i < (like.openPath ? 1 : own.size()); ++i) {
             const double ways = MeasureWays(turn(own, i, backwards), goal, like.openPath);
             if (!(ways < shortest)) continue;
             shortest = ways;
-            first = i;
+            first = i * getStep(all);
             isBackwards = backwards;
         }
     }
