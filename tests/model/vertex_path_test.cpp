@@ -303,6 +303,29 @@ TEST(VertexPath, HolesOpenAndClose) {
     }
 }
 
+TEST(VertexPath, HolesTurnIntoOthersWithMoreVertices) {
+    const auto makeRing = [](int corners, bool winding) {  // a square with a hole
+        auto made = std::make_unique<MVVertexPath>();
+        made->SetRectangle(-2, -2, 4, 4);
+        made->figureEnds = {0, 0, 0, MVPathLayout::Closed};
+        made->winding = winding;
+        const double angle = (winding ? -2 : 2) * M_PI / corners;
+        for (int i = 0; i < corners; ++i) made->AddVertex({std::sin(i * angle), -std::cos(i * angle)});
+        made->SetKeyAtTime(made->constant, 0).Set(MVKey::Selected);
+        return made;
+    };
+    for (const bool winding : {false, true}) {
+        const auto ring = makeRing(4, winding);
+        ring->PasteKeys(*makeRing(8, false), 1000);
+        EXPECT_EQ(ring->GetValueAtTime(500).size(), 12u);
+        for (const double time : {0, 1000}) {
+            const LPathBuilder outline = ring->BuildPathAtTime(time);
+            EXPECT_FALSE(outline.HitTestFill({-0.4, -0.4})) << winding << time;
+            EXPECT_TRUE(outline.HitTestFill({-1.5, -1.5})) << winding << time;
+        }
+    }
+}
+
 TEST(VertexPath, RemovingLeavesTheOtherSegments) {
     for (const Layout layout : {Usual, Open, Stroke}) {
         const auto moved = Moving(layout);

@@ -622,6 +622,7 @@ void MVVertexPath::PasteFigures(const MVVertexPath& source, double offset) {
     auto figures = SplitFigures(), others = source.SplitFigures();
     if (figures.empty() || others.empty()) return;
     if (figures.size() == 1) winding = source.winding;
+    if (others.size() > 1) winding &= source.winding;  // holes may run in any direction then
     const auto getBox = [](const MVVertexPath& figure) {
         return figure.GetBoxAtTime(figure.HasKeys() ? figure.Keys()[0].time : 0);
     };
@@ -700,7 +701,7 @@ bool MVVertexPath::PasteKeys(const MVAnimationBase& source, double offset) {
         pasted.ConvertFlatLayout();
     }
     const bool hadKeys = HasKeys();
-    if (hadKeys && figureEnds != pasted.figureEnds) {
+    if (hadKeys && !(figureEnds.empty() && pasted.figureEnds.empty())) {
         PasteFigures(pasted, offset);
         SetSelection(std::move(selection_));
         return true;
