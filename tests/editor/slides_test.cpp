@@ -656,6 +656,10 @@ TEST_F(SlidesTest, OnlyWhatIsSeenOfAClipTurnsAround) {
     EXPECT_EQ(clip.GetStart(), 0);
     EXPECT_EQ(clip.inPoint, 60'000 - 25'000);
     EXPECT_EQ(clip.duration, 3000);
+
+    MVObject& shape = Object(0);
+    for (const double speed : {-0.5, 1.0}) SetObjectSpeed(session, shape.Serial(), speed);
+    EXPECT_EQ(GetTimeSpan(shape), (MVTimeSpan{0, 3000})) << "all of it is seen again";
 }
 
 // Until then it shows its last frame.

@@ -12,11 +12,14 @@
 namespace {
 
 // What lies before the start of the composition would take the place of what is seen. So would what lies behind the end
-// if the object turns around.
-void CutUnseen(MVObject& object, bool turns) {
+// if the object turns around, unless it is so fast then that all of it is seen.
+void CutUnseen(MVObject& object, double speed) {
     const int64_t duration = static_cast<const MVSourceComposition*>(object.Parent())->duration;
     const int64_t start = std::max<int64_t>(object.GetStart(), 0);
-    const int64_t end = turns ? std::min(object.GetEnd(), duration) : object.GetEnd();
+    const bool turns = speed * object.speed < 0;
+    const double newLength = static_cast<double>(object.GetEnd() - start) * std::abs(object.speed / speed);
+    const bool isCut = turns && static_cast<double>(start) + newLength > static_cast<double>(duration) + 1;
+    const int64_t end = isCut ? std::min(object.GetEnd(), duration) : object.GetEnd();
     if (start >= end) return;
     object.inPoint += start - object.GetStart();
     object.duration = end - start;
@@ -59,7 +62,7 @@ void PutNearKeysOnFrames(MVObject& object, double frameRate) {
 void ChangeSpeedInPlace(MVObject& object, double speed, bool hasSlides) {
     const double frameRate = static_cast<const MVSourceComposition*>(object.Parent())->format.frameRate;
     const bool turns = speed * object.speed < 0;
-    CutUnseen(object, turns);
+    CutUnseen(object, speed);
     if (turns && !hasSlides) EndOnFrame(object, frameRate);
     const int64_t start = object.GetStart(), inPoint = object.inPoint, length = object.duration;
     std::vector<MVAnimationBase*> look;
