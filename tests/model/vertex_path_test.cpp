@@ -264,6 +264,12 @@ TEST(VertexPath, OutlinesBeginWhereTheirTurnsAreShort) {
         late.BeginLike(disc, 0);
         EXPECT_EQ(late.constant, other.constant) << isBackwards;
     }
+    MVVertexPath uneven;  // its other key lacks the vertex at which it would begin
+    uneven.SetKeyAtTime({other.constant[2], other.constant[3], other.constant[0], other.constant[1]}, 0);
+    uneven.SetKeyAtTime({other.constant[0]}, 1000);
+    uneven.BeginLike(disc, 0);
+    EXPECT_EQ(uneven.Keys()[0].value[0], other.constant[2]);
+
     MVVertexPath drawn;  // with many vertices
     for (int i = 0; i < 1000; ++i) drawn.AddVertex({std::sin(i * M_PI / 500), -std::cos(i * M_PI / 500)});
     MVVertexPath late(drawn, MVCopy::New);

@@ -666,7 +666,8 @@ void MVVertexPath::BeginLike(const MVVertexPath& other, double time) {
         return some;
     };
     const MVVertices goal = thin(like.GetValueAtTime(time)), own = thin(all);
-    if (goal.size() < 2 || own.size() < 2 || all.size() != turned.GetVertexCount()) return;
+    const auto hasOthers = [&](const Key& key) { return key.value.size() != all.size(); };
+    if (goal.size() < 2 || own.size() < 2 || std::ranges::any_of(turned.Keys(), hasOthers)) return;
     if (like.openPath != turned.openPath || !like.figureEnds.empty() || !turned.figureEnds.empty()) return;
 
     const auto turn = [](MVVertices vertices, size_t first, bool isBackwards) {
