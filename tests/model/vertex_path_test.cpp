@@ -264,6 +264,18 @@ TEST(VertexPath, OutlinesBeginWhereTheirTurnsAreShort) {
         late.BeginLike(disc, 0);
         EXPECT_EQ(late.constant, other.constant) << isBackwards;
     }
+    for (const bool winding : {false, true}) {  // both figures of a ring
+        MVVertexPath ring(other, MVCopy::New);
+        ring.constant.insert(ring.constant.end(), disc.constant.begin(), disc.constant.end());
+        ring.figureEnds = {0, 0, 0, MVPathLayout::Closed};
+        ring.winding = winding;
+        MVVertexPath late(ring, MVCopy::New);
+        std::ranges::rotate(late.constant.begin(), late.constant.begin() + 1, late.constant.begin() + 4);
+        std::ranges::rotate(late.constant.begin() + 4, late.constant.begin() + 6, late.constant.end());
+        late.BeginLike(ring, 0);
+        EXPECT_EQ(late.constant, ring.constant);
+        EXPECT_EQ(late.figureEnds, ring.figureEnds);
+    }
     MVVertexPath uneven;  // its other key lacks the vertex at which it would begin
     uneven.SetKeyAtTime({other.constant[2], other.constant[3], other.constant[0], other.constant[1]}, 0);
     uneven.SetKeyAtTime({other.constant[0]}, 1000);

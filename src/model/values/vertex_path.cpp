@@ -603,6 +603,7 @@ void MVVertexPath::JoinFigures(const std::vector<std::unique_ptr<MVVertexPath>>&
             vertices.insert(vertices.end(), more.begin(), more.end());
             vertices.resize(end);
         };
+        if (!HasKeys()) append(constant, figure.constant);
         for (size_t k = 0; k < Keys().size(); ++k) {
             Key& key = Keys()[k];
             const Key& more = figure.Keys()[k];
@@ -652,7 +653,18 @@ void MVVertexPath::PasteFigures(const MVVertexPath& source, double offset) {
     JoinFigures(figures);
 }
 
-void MVVertexPath::BeginLike(const MVVertexPath& other, double time) {
+void MVVertexPath::BeginLike(const MVVertexPath& other, double time, bool mayTurnBack) {
+    const auto lacksVertices = [count = GetVertexCount()](const Key& key) { return key.value.size() < count; };
+    if (std::ranges::any_of(Keys(), lacksVertices)) return;
+    if (!figureEnds.empty() || !other.figureEnds.empty()) {
+        ConvertFlatLayout();
+        const auto figures = SplitFigures(), others = other.SplitFigures();
+        const bool areApart = !winding || figures.size() == 1;  // else a hole that turned back might be filled
+        for (size_t i = 0; i < std::min(figures.size(), others.size()); ++i)
+            figures[i]->BeginLike(*others[i], time, areApart);
+        if (!figures.empty()) JoinFigures(figures);
+        return;
+    }
     constexpr size_t kMostCompared = 200;  // of more vertices, some are enough to tell
     constexpr double kClearlyShorter = 0.9;
     MVVertexPath like(other, MVCopy::New), turned(*this, MVCopy::New);
@@ -666,9 +678,7 @@ void MVVertexPath::BeginLike(const MVVertexPath& other, double time) {
         return some;
     };
     const MVVertices goal = thin(like.GetValueAtTime(time)), own = thin(all);
-    const auto hasOthers = [&](const Key& key) { return key.value.size() != all.size(); };
-    if (goal.size() < 2 || own.size() < 2 || std::ranges::any_of(turned.Keys(), hasOthers)) return;
-    if (like.openPath != turned.openPath || !like.figureEnds.empty() || !turned.figureEnds.empty()) return;
+    if (goal.size() < 2 || own.size() < 2 || like.openPath != turned.openPath) return;
 
     const auto turn = [](MVVertices vertices, size_t first, bool isBackwards) {
         std::ranges::rotate(vertices, vertices.begin() + static_cast<ptrdiff_t>(first));
@@ -681,6 +691,7 @@ void MVVertexPath::BeginLike(const MVVertexPath& other, double time) {
     size_t first = 0;
     bool isBackwards = false;
     for (const bool backwards : {false, true}) {
+        if (backwards && !mayTurnBack) break;
         for (size_t i = 0; i < (like.openPath ? 1 : own.size()); ++i) {
             const double ways = MeasureWays(turn(own, i, backwards), goal, like.openPath);
             if (!(ways < shortest)) continue;

@@ -88,8 +88,8 @@ public:
     void ConvertFlatLayout();  // to the usual layout; looks the same
 
     // Lets the outline begin at the vertex, and run in the direction, at which it turns into the other one on the
-    // shortest ways. It looks the same.
-    void BeginLike(const MVVertexPath& other, double time);
+    // shortest ways. It looks the same. `mayTurnBack`: it may run in the other direction.
+    void BeginLike(const MVVertexPath& other, double time, bool mayTurnBack = true);
     bool PasteKeys(const MVAnimationBase& source, double offset) override;  // also of a path in another layout
 
 private:
