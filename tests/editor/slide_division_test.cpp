@@ -1076,6 +1076,13 @@ TEST_F(SlidesTest, PartsOfADateOverDrawnSlidesAndPhotosBecomeOneAgain) {
         EXPECT_EQ(MoveSlide(task, session, 3, slide), LResult::Done);
         EXPECT_EQ(times(), before) << slide;
     }
+    EXPECT_EQ(MoveSlide(task, session, 1, 3), LResult::Done);
+    {
+        MVEdit edit(session, "Переместить");
+        edit.Change(*find("1 мая 1")).GetTransform().GetPosition().constant = {0.5, 0};
+    }
+    EXPECT_EQ(MoveSlide(task, session, 3, 1), LResult::Done);
+    EXPECT_FALSE(find("1 мая")->GetTransform().GetPosition().HasKeys()) << "it doesn't creep there over the photos";
 }
 
 TEST_F(SlidesTest, PartsOfAMovingDrawingBecomeOneAgain) {

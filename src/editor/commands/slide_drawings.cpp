@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "editor/commands/slide_flags.h"
+#include "editor/commands/slide_parts.h"
 #include "model/time_math.h"
 
 namespace {
@@ -93,7 +94,7 @@ void SeparateDrawings(const std::vector<MVObject*>& copies) {
 void LeadToNextSlides(const MVSourceComposition& composition) {
     std::map<std::pair<uint64_t, int64_t>, MVObject*> parts;  // by their drawings and starts
     for (MVObject& object : composition.Objects()) {
-        if (GetDrawing(object) == 0) continue;
+        if (GetDrawing(object) == 0 || IsPart(object)) continue;
         // In the timeline, a copy may have been pasted at the same time. It keeps its own way.
         MVObject*& part = parts[{GetDrawing(object), object.GetStart()}];
         if (!part || object.Serial() < part->Serial()) part = &object;

@@ -100,6 +100,8 @@ bool IsAnyBetween(const MVSourceComposition& composition, const MVObject& object
 
 }  // namespace
 
+bool IsPart(const MVObject& object) { return Get(object.GetTransform().GetRotation()) == object.Serial(); }
+
 void RememberParts(const std::vector<MVObject*>& parts) {
     const MVSerial whole = GetWhole(*parts[0]);
     for (MVObject* const part : parts) SetWhole(*part, whole);
