@@ -289,6 +289,14 @@ TEST(VertexPath, OutlinesBeginWhereTheirTurnsAreShort) {
     late.BeginLike(drawn, 0);
     EXPECT_LT(std::hypot(late.constant[0].point.x, late.constant[0].point.y + 1), 0.05);
 
+    MVVertexPath byHand, square;  // lines that were closed by hand; they run in different directions
+    byHand.openPath = square.openPath = true;
+    byHand.constant = {{{0, 2}, {0, 2}, {2.7, 2}}, {{2.7, -2}, {0, -2}, {-2.7, -2}}, {{-2.7, 2}, {0.05, 2}, {0.05, 2}}};
+    for (const MVPoint p : {MVPoint{-2, -2}, {2, -2}, {2, 2}, {-2, 2}, {-2, -2}}) square.AddVertex(p);
+    square.BeginLike(byHand, 0);
+    const auto corner = std::ranges::find(square.constant, MVPoint(2, 2), &MVPathVertex::point);
+    EXPECT_EQ(corner[1].point, MVPoint(2, -2));
+
     MVVertexPath left, right;
     left.openPath = right.openPath = true;
     for (const MVPoint p : {MVPoint{0, 0}, {5, 3}, {10, 0}}) left.AddVertex(p);

@@ -40,6 +40,32 @@ namespace {
 MVPathVertex Corner(MVPoint p) { return {p, p, p}; }
 bool IsSamePoint(MVPoint a, MVPoint b) { return IsSame(a.x, b.x) && IsSame(a.y, b.y); }
 
+MVRectangle GetBox(const MVVertices& vertices) {  // of all points and control points; zeros without any
+    if (vertices.empty()) return {};
+    const MVPoint first = vertices[0].point;
+    MVRectangle box = {first.x, first.y, first.x, first.y};
+    for (const MVPathVertex& vertex : vertices) {
+        for (const MVPoint p : {vertex.before, vertex.point, vertex.after}) {
+            box = {std::min(box.left, p.x), std::min(box.top, p.y), std::max(box.right, p.x),
+                   std::max(box.bottom, p.y)};
+        }
+    }
+    return box;
+}
+
+// Few vertices don't tell in which direction an outline runs. They get others in the middle of each segment.
+MVVertices AddMiddles(const MVVertices& vertices, bool isOpen) {
+    if (vertices.size() >= 8) return vertices;
+    MVVertices result;
+    for (size_t i = 0; i < vertices.size(); ++i) {
+        const MVPathVertex &from = vertices[i], &to = vertices[(i + 1) % vertices.size()];
+        result.push_back(from);
+        if (!isOpen || i + 1 < vertices.size())
+            result.push_back(Corner(CutBezier(from.point, from.after, to.before, to.point, 0.5).middle));
+    }
+    return result;
+}
+
 // Removes the elements that aren't in `kept` from the first `count` ones. Later elements stay.
 template <class T>
 void KeepElements(std::vector<T>& elements, const std::vector<size_t>& kept, size_t count) {
@@ -189,17 +215,7 @@ LPathBuilder MVVertexPath::BuildPath(const MVVertices& vertices) const {
 
 MVRectangle MVVertexPath::GetBoxAtTime(double time) const {
     MVVertices blend;
-    const MVVertices& vertices = GetValueAtTime(time, blend);
-    if (vertices.empty()) return {};
-    const MVPoint first = vertices[0].point;
-    MVRectangle box = {first.x, first.y, first.x, first.y};
-    for (const MVPathVertex& vertex : vertices) {
-        for (const MVPoint p : {vertex.before, vertex.point, vertex.after}) {
-            box = {std::min(box.left, p.x), std::min(box.top, p.y), std::max(box.right, p.x),
-                   std::max(box.bottom, p.y)};
-        }
-    }
-    return box;
+    return GetBox(GetValueAtTime(time, blend));
 }
 
 MVVertexPath::Neighbours MVVertexPath::GetNeighbours(size_t index, size_t count) const {
@@ -484,8 +500,7 @@ void MVVertexPath::ConvertFlatLayout() {
     selection_.resize(GetVertexCount());
     KeepElements(selection_, kept, selection_.size());
 
-    bool closed = GetVertexCount() > 0;  // true if start and end are equal in every key
-    EditArrays([&](MVVertices& vertices, bool isOffset) {
+    EditArrays([&](MVVertices& vertices, bool) {
         if (vertices.empty()) return;
         MVVertices converted = {Corner(vertices[0].point)};
         forEachSegment(vertices.size(), [&](const Segment& segment) {
@@ -494,20 +509,32 @@ void MVVertexPath::ConvertFlatLayout() {
             converted.push_back({p2, p3, p3});
         });
         vertices = std::move(converted);
-        if (!isOffset) closed &= vertices.size() > 2 && IsSamePoint(vertices.front().point, vertices.back().point);
     });
-    if (closed) {
-        EditArrays([](MVVertices& vertices, bool) {
-            if (vertices.empty()) return;
-            vertices.front().before = vertices.back().before;
-            vertices.pop_back();
-        });
-        selection_.front() |= selection_.back();
-    }
-    openPath = !closed;
+    openPath = true;
     flatLayout = smoothedStroke = false;
     curveFlags.clear();
     figureEnds.clear();
+    SetSelection(std::move(selection_));
+    CloseLoop(0);
+}
+
+void MVVertexPath::CloseLoop(double gap) {
+    const auto meets = [=](const MVVertices& vertices) {
+        if (vertices.size() < 3) return vertices.empty();
+        const MVPoint way = vertices.back().point - vertices.front().point;
+        const MVRectangle box = GetBox(vertices);
+        return IsSamePoint(way, {}) || std::hypot(way.x, way.y) < gap * std::hypot(box.width(), box.height());
+    };
+    const auto isLoop = [&](const Key& key) { return meets(key.value); };
+    if (!openPath || GetVertexCount() == 0 || !(HasKeys() ? std::ranges::all_of(Keys(), isLoop) : meets(constant)))
+        return;
+    EditArrays([](MVVertices& vertices, bool) {
+        if (vertices.empty()) return;
+        vertices.front().before = vertices.back().before + vertices.front().point - vertices.back().point;
+        vertices.pop_back();
+    });
+    if (!selection_.empty()) selection_.front() |= selection_.back();
+    openPath = false;
     SetSelection(std::move(selection_));
 }
 
@@ -666,9 +693,12 @@ void MVVertexPath::BeginLike(const MVVertexPath& other, double time, bool mayTur
         return;
     }
     constexpr size_t kMostCompared = 200;  // of more vertices, some are enough to tell
-    constexpr double kClearlyShorter = 0.9;
+    constexpr double kClearlyShorter = 0.9, kClosedByHand = 0.02;
     MVVertexPath like(other, MVCopy::New), turned(*this, MVCopy::New);
-    for (MVVertexPath* const path : {&like, &turned}) path->ConvertFlatLayout();
+    for (MVVertexPath* const path : {&like, &turned}) {
+        path->ConvertFlatLayout();
+        path->CloseLoop(kClosedByHand);
+    }
     const auto pasted = std::ranges::find_if(turned.Keys(), [](const Key& key) { return key.Has(MVKey::Selected); });
     const MVVertices all = pasted == turned.Keys().end() ? turned.GetValueAtTime(0) : pasted->value;
     const auto getStep = [](const MVVertices& vertices) { return vertices.size() / kMostCompared + 1; };
@@ -677,9 +707,13 @@ void MVVertexPath::BeginLike(const MVVertexPath& other, double time, bool mayTur
         for (size_t i = 0; i < vertices.size(); i += getStep(vertices)) some.push_back(vertices[i]);
         return some;
     };
-    const MVVertices goal = thin(like.GetValueAtTime(time)), own = thin(all);
-    if (goal.size() < 2 || own.size() < 2 || like.openPath != turned.openPath) return;
+    const MVVertices goal = AddMiddles(thin(like.GetValueAtTime(time)), like.openPath), own = thin(all);
+    if (goal.size() < 2 || own.size() < 2) return;
 
+    const auto measure = [&](MVVertices vertices) {
+        if (like.openPath && !turned.openPath) vertices.push_back(MVPathVertex(vertices.front()));  // as PasteKeys does
+        return MeasureWays(AddMiddles(vertices, like.openPath), goal, like.openPath);
+    };
     const auto turn = [](MVVertices vertices, size_t first, bool isBackwards) {
         std::ranges::rotate(vertices, vertices.begin() + static_cast<ptrdiff_t>(first));
         if (!isBackwards) return vertices;
@@ -687,13 +721,13 @@ void MVVertexPath::BeginLike(const MVVertexPath& other, double time, bool mayTur
         for (MVPathVertex& vertex : vertices) std::swap(vertex.before, vertex.after);
         return vertices;
     };
-    double shortest = kClearlyShorter * MeasureWays(own, goal, like.openPath);
+    double shortest = kClearlyShorter * measure(own);
     size_t first = 0;
     bool isBackwards = false;
     for (const bool backwards : {false, true}) {
         if (backwards && !mayTurnBack) break;
-        for (size_t i = 0; i < (like.openPath ? 1 : own.size()); ++i) {
-            const double ways = MeasureWays(turn(own, i, backwards), goal, like.openPath);
+        for (size_t i = 0; i < (turned.openPath ? 1 : own.size()); ++i) {
+            const double ways = measure(turn(own, i, backwards));
             if (!(ways < shortest)) continue;
             shortest = ways;
             first = i * getStep(all);

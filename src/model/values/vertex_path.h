@@ -109,6 +109,9 @@ private:
     void RemoveVertices(const std::vector<char>& removed);
     void AddVerticesLike(const MVVertices& other, double time);
     void EqualizeVertexCounts();
+    // If the ends of the outline meet in all keys, it leads back to its first vertex instead. `gap` is what may be left
+    // between them, in parts of its size.
+    void CloseLoop(double gap);
     std::vector<std::unique_ptr<MVVertexPath>> SplitFigures() const;
     void JoinFigures(const std::vector<std::unique_ptr<MVVertexPath>>& figures);
     void PasteFigures(const MVVertexPath& source, double offset);
