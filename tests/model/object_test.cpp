@@ -77,6 +77,16 @@ TEST(Object, FollowsAParentThatBeginsAtAnotherTime) {
     for (const int64_t time : {2000, 3000, 3900}) EXPECT_NEAR(getWay(time), way, 1e-9) << time;
 }
 
+TEST(Object, GetsAParentWhileItIsNotThere) {
+    MVObjectNull camera(""), cloud("", {1, 0});
+    camera.GetTransform().GetScale().SetKeyAtTime({2.5, 2.5}, 1000);
+    camera.GetTransform().GetScale().SetKeyAtTime({1, 1}, 2000);
+    cloud.origin = 3000;
+    const double place = cloud.LocalToWorld({}, 0).x;
+    cloud.GetTransform().SetParent(&camera.GetTransform(), cloud.GetLocalTime(500));
+    EXPECT_NEAR(cloud.LocalToWorld({}, 0).x, place, 1e-9);
+}
+
 TEST(Object, StaysInPlaceWhileItsAnchorMoves) {
     const struct {
         const char* what;

@@ -139,6 +139,10 @@ int64_t MVTransform::GetParentLead() const {
 
 void MVTransform::SetParent(MVTransform* parent, double time) {
     if (parent == parent_ || parent == this || (parent && parent->IsBelow(*this))) return;
+    if (const auto* const object = static_cast<const MVObject*>(Parent())) {
+        const auto start = static_cast<double>(object->inPoint);
+        time = std::clamp(time, start, start + static_cast<double>(std::max<int64_t>(object->duration - 1, 0)));
+    }
     if (parent_) ApplyMatrix(GetFullWorldMatrix(*parent_, GetParentTime(time)), time);
     LinkParent(parent);
     parentDelay = 0;
