@@ -329,6 +329,31 @@ TEST(VertexPath, HolesOpenAndClose) {
     }
 }
 
+// Fonts name the hole of an "O" first or last; it runs against the outer edge.
+TEST(VertexPath, DrawingsBecomeLetters) {
+    for (const bool isHoleFirst : {false, true}) {
+        for (const bool isBackwards : {false, true}) {
+            MVVertexPath drawing, letter;
+            drawing.SetRectangle(-2, -2, 4, 4);
+            if (isBackwards) std::ranges::reverse(drawing.constant);
+            drawing.SetKeyAtTime(drawing.constant, 0);
+            letter.winding = true;
+            for (const bool isHole : {isHoleFirst, !isHoleFirst}) {
+                const double radius = isHole ? 1 : 2;
+                for (const MVPoint p : {MVPoint{-1, -1}, {1, -1}, {1, 1}, {-1, 1}})
+                    letter.AddVertex({(isHole ? -radius : radius) * p.x, radius * p.y});
+            }
+            letter.figureEnds = {0, 0, 0, MVPathLayout::Closed};
+            letter.SetKeyAtTime(letter.constant, 0).Set(MVKey::Selected);
+            letter.BeginLike(drawing, 0);
+            drawing.PasteKeys(letter, 1000);
+            const LPathBuilder halfway = drawing.BuildPathAtTime(500);
+            EXPECT_TRUE(halfway.HitTestFill({1.8, 1.8})) << isHoleFirst << isBackwards;
+            EXPECT_FALSE(halfway.HitTestFill({0.3, 0.3})) << isHoleFirst << isBackwards;
+        }
+    }
+}
+
 TEST(VertexPath, HolesTurnIntoOthersWithMoreVertices) {
     const auto makeRing = [](int corners, bool winding) {  // a square with a hole
         auto made = std::make_unique<MVVertexPath>();

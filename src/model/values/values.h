@@ -54,6 +54,7 @@ struct MVPathVertex {
     bool operator==(const MVPathVertex&) const = default;
 };
 using MVVertices = std::vector<MVPathVertex>;
+inline MVPathVertex MakeCorner(MVPoint point) { return {point, point, point}; }
 
 struct MVGradientStopColor {
     MVColor color;

@@ -2,13 +2,11 @@
 
 #include <algorithm>
 #include <cmath>
-#include <map>
 #include <ranges>
 #include <utility>
 
 #include "model/time_math.h"
 #include "model/values/plane_geometry.h"
-#include "model/values/vertex_matching.h"
 
 // A part of the outline, from one vertex to another.
 struct MVVertexPath::Segment {
@@ -37,7 +35,6 @@ struct MVVertexPath::Segment {
 
 namespace {
 
-MVPathVertex Corner(MVPoint p) { return {p, p, p}; }
 bool IsSamePoint(MVPoint a, MVPoint b) { return IsSame(a.x, b.x) && IsSame(a.y, b.y); }
 
 MVRectangle GetBox(const MVVertices& vertices) {  // of all points and control points; zeros without any
@@ -51,19 +48,6 @@ MVRectangle GetBox(const MVVertices& vertices) {  // of all points and control p
         }
     }
     return box;
-}
-
-// Few vertices don't tell in which direction an outline runs. They get others in the middle of each segment.
-MVVertices AddMiddles(const MVVertices& vertices, bool isOpen) {
-    if (vertices.size() >= 8) return vertices;
-    MVVertices result;
-    for (size_t i = 0; i < vertices.size(); ++i) {
-        const MVPathVertex &from = vertices[i], &to = vertices[(i + 1) % vertices.size()];
-        result.push_back(from);
-        if (!isOpen || i + 1 < vertices.size())
-            result.push_back(Corner(CutBezier(from.point, from.after, to.before, to.point, 0.5).middle));
-    }
-    return result;
 }
 
 // Removes the elements that aren't in `kept` from the first `count` ones. Later elements stay.
@@ -130,7 +114,8 @@ void MVVertexPath::Reset() { CopyFrom(MVVertexPath()); }
 
 void MVVertexPath::SetRectangle(double x, double y, double width, double height) {
     Reset();
-    constant = {Corner({x, y}), Corner({x + width, y}), Corner({x + width, y + height}), Corner({x, y + height})};
+    constant = {MakeCorner({x, y}), MakeCorner({x + width, y}), MakeCorner({x + width, y + height}),
+                MakeCorner({x, y + height})};
     SetSelection({});
 }
 
@@ -155,16 +140,6 @@ std::optional<MVPoint> MVVertexPath::GetVertexPoint(size_t index, double time) c
     MVVertices blend;
     const MVVertices& vertices = GetValueAtTime(time, blend);
     return index < vertices.size() ? std::optional(vertices[index].point) : std::nullopt;
-}
-
-// Calls the action with the first vertex, the end, and whether the figure is open.
-template <class Action>
-void MVVertexPath::ForEachFigure(size_t count, Action action) const {
-    size_t first = 0;
-    for (size_t i = 0; i + 1 < std::min(count, figureEnds.size() + 1); ++i) {
-        if (EndsFigure(i)) action(std::exchange(first, i + 1), i + 1, figureEnds[i] == Open);
-    }
-    if (first < count) action(first, count, IsFlat() || openPath);
 }
 
 // The last segment leads back to the first vertex, also if the figure is open.
@@ -289,28 +264,13 @@ void MVVertexPath::SetSelection(std::vector<char> selection) {
     selection_.resize(GetVertexCount());
 }
 
-// Applies a change to the vertices of the constant or of all keys, and to their handles, which are relative. A change
-// that isn't linear gets a flag for handles.
-template <class Edit>
-void MVVertexPath::EditArrays(Edit edit) {
-    if (!HasKeys()) edit(constant, false);
-    for (Key& key : Keys()) {
-        const size_t count = key.value.size();
-        edit(key.value, false);
-        for (MVVertices* offsets : {&key.previous.value, &key.next.value}) {
-            if (offsets->empty()) continue;
-            offsets->resize(count);  // those of the last vertices are missing if the key beside it has fewer vertices
-            edit(*offsets, true);
-        }
-    }
-}
-
 size_t MVVertexPath::AddVertex(MVPoint point) {
     const size_t index = GetVertexCount();
     selection_.resize(index);
     selection_.push_back(false);
-    EditArrays(
-        [&](MVVertices& vertices, bool isOffset) { vertices.push_back(isOffset ? MVPathVertex() : Corner(point)); });
+    EditArrays([&](MVVertices& vertices, bool isOffset) {
+        vertices.push_back(isOffset ? MVPathVertex() : MakeCorner(point));
+    });
     return index;
 }
 
@@ -337,16 +297,16 @@ size_t MVVertexPath::InsertVertex(MVPoint near, size_t index, double time) {
         const MVBezierHalves halves = CutBezier(a, b, c, d, part);
         const auto at = v.begin() + static_cast<ptrdiff_t>(place);
         switch (segment.kind) {
-            case Segment::Straight: v.insert(at, Corner(halves.middle)); break;
+            case Segment::Straight: v.insert(at, MakeCorner(halves.middle)); break;
             case Segment::Curve:
                 v[segment.start].after = halves.firstStart;
                 v[segment.end].before = halves.secondEnd;
                 v.insert(at, {halves.firstEnd, halves.middle, halves.secondStart});
                 break;
             case Segment::Chain:
-                v[segment.start + 1] = Corner(halves.firstStart);
-                v[segment.start + 2] = Corner(halves.firstEnd);
-                v.insert(at, {Corner(halves.middle), Corner(halves.secondStart), Corner(halves.secondEnd)});
+                v[segment.start + 1] = MakeCorner(halves.firstStart);
+                v[segment.start + 2] = MakeCorner(halves.firstEnd);
+                v.insert(at, {MakeCorner(halves.middle), MakeCorner(halves.secondStart), MakeCorner(halves.secondEnd)});
                 break;
         }
     });
@@ -474,7 +434,7 @@ void MVVertexPath::SetDefaultControlPoints(size_t index, double time) {
 
 void MVVertexPath::ClearHandles(size_t index) {
     EditArrays([&](MVVertices& vertices, bool) {
-        if (index < vertices.size()) vertices[index] = Corner(vertices[index].point);
+        if (index < vertices.size()) vertices[index] = MakeCorner(vertices[index].point);
     });
 }
 
@@ -502,7 +462,7 @@ void MVVertexPath::ConvertFlatLayout() {
 
     EditArrays([&](MVVertices& vertices, bool) {
         if (vertices.empty()) return;
-        MVVertices converted = {Corner(vertices[0].point)};
+        MVVertices converted = {MakeCorner(vertices[0].point)};
         forEachSegment(vertices.size(), [&](const Segment& segment) {
             const auto [p0, p1, p2, p3] = segment.In(vertices);
             converted.back().after = p1;
@@ -536,232 +496,4 @@ void MVVertexPath::CloseLoop(double gap) {
     if (!selection_.empty()) selection_.front() |= selection_.back();
     openPath = false;
     SetSelection(std::move(selection_));
-}
-
-// Adds vertices to all keys, so that they have as many as the other outline, where that has its own. The outlines stay,
-// and so does the way between them.
-void MVVertexPath::AddVerticesLike(const MVVertices& other, double time) {
-    const MVVertices own = GetValueAtTime(time);
-    if (own.size() == 1) {  // a point, which has no segments to cut
-        return EditArrays(
-            [&](MVVertices& vertices, bool) { vertices.assign(other.size(), Corner(vertices[0].point)); });
-    }
-    const bool isOpen = IsFlat() || openPath;
-    const std::vector<size_t> matches = MatchVertices(own, other, isOpen);
-    const auto measure = [&](size_t from, size_t to) {  // along the other outline
-        double length = 0;
-        for (size_t i = from; i < to; ++i) {
-            const MVPoint way = other[(i + 1) % other.size()].point - other[i].point;
-            length += std::hypot(way.x, way.y);
-        }
-        return length;
-    };
-    // New vertices on the way back would become the first ones.
-    if (!isOpen) EditArrays([](MVVertices& vertices, bool) { vertices.push_back(MVPathVertex(vertices[0])); });
-    for (size_t i = 0; i < own.size(); ++i) {
-        const size_t next = i + 1 < own.size() ? matches[i + 1] : other.size();
-        const MVPoint start = own[i].point, way = own[(i + 1) % own.size()].point - start;
-        const double length = measure(matches[i], next);
-        for (size_t added = matches[i] + 1; added < next; ++added) {
-            const double part = length > 0 ? measure(matches[i], added) / length : 0.5;
-            InsertVertex(start + way * part, added - 1, time);
-        }
-    }
-    if (isOpen) return;
-    EditArrays([](MVVertices& vertices, bool) {
-        vertices[0].before = vertices.back().before;
-        vertices.pop_back();
-    });
-}
-
-// Between two keys, only the vertices that both have are drawn. So keys that have fewer than others get more of them.
-void MVVertexPath::EqualizeVertexCounts() {
-    const auto getCount = [](const Key& key) { return key.value.size(); };
-    const Key longest = std::ranges::max(Keys(), {}, getCount);
-    std::map<size_t, std::vector<Key>> others;  // those with equally many are cut together
-    for (const Key& key : Keys()) {
-        if (getCount(key) > 0 && getCount(key) < getCount(longest)) others[getCount(key)].push_back(key);
-    }
-    if (others.empty()) return;
-    for (const auto& [count, keys] : others) {
-        const auto isFar = [&](const Key& key) { return std::abs(key.time - longest.time); };
-        MVVertexPath cut;
-        static_cast<MVPathLayout&>(cut) = *this;
-        cut.ReplaceKeys(keys);
-        cut.AddVerticesLike(longest.value, std::ranges::min(keys, {}, isFar).time);
-        auto next = cut.Keys().begin();
-        for (Key& key : Keys()) {
-            if (getCount(key) != count) continue;
-            key.value = next->value;
-            key.previous = next->previous;
-            key.next = next->next;
-            ++next;
-        }
-    }
-    for (const Key& key : Keys()) UpdateKeyHandles(key);
-}
-
-// With the same keys, each as a path of its own
-std::vector<std::unique_ptr<MVVertexPath>> MVVertexPath::SplitFigures() const {
-    std::vector<std::unique_ptr<MVVertexPath>> figures;
-    ForEachFigure(GetVertexCount(), [&](size_t first, size_t end, bool isOpen) {
-        auto& figure = figures.emplace_back(std::make_unique<MVVertexPath>(*this, MVCopy::New));
-        figure->EditArrays([&](MVVertices& vertices, bool) {
-            vertices.resize(std::min(vertices.size(), end));
-            vertices.erase(vertices.begin(),
-                           vertices.begin() + static_cast<ptrdiff_t>(std::min(vertices.size(), first)));
-        });
-        figure->figureEnds.clear();
-        figure->openPath = isOpen;
-    });
-    return figures;
-}
-
-void MVVertexPath::JoinFigures(const std::vector<std::unique_ptr<MVVertexPath>>& figures) {
-    static_cast<MVKeyedValue&>(*this) = *figures[0];
-    openPath = figures[0]->openPath;
-    figureEnds.clear();
-    for (size_t i = 1, start = figures[0]->GetVertexCount(); i < figures.size(); ++i) {
-        const MVVertexPath& figure = *figures[i];
-        const size_t end = start + figure.GetVertexCount();
-        const auto append = [&](MVVertices& vertices, const MVVertices& more) {
-            if (vertices.empty() && more.empty()) return;
-            vertices.resize(start);
-            vertices.insert(vertices.end(), more.begin(), more.end());
-            vertices.resize(end);
-        };
-        if (!HasKeys()) append(constant, figure.constant);
-        for (size_t k = 0; k < Keys().size(); ++k) {
-            Key& key = Keys()[k];
-            const Key& more = figure.Keys()[k];
-            append(key.value, more.value);
-            append(key.previous.value, more.previous.value);
-            append(key.next.value, more.next.value);
-        }
-        figureEnds.resize(start);
-        figureEnds.back() = std::exchange(openPath, figure.openPath) ? Open : Closed;
-        start = end;
-    }
-}
-
-// Each figure turns into the one with the same number. Those that one outline lacks grow out of a point, or shrink to
-// it.
-void MVVertexPath::PasteFigures(const MVVertexPath& source, double offset) {
-    auto figures = SplitFigures(), others = source.SplitFigures();
-    if (figures.empty() || others.empty()) return;
-    if (figures.size() == 1) winding = source.winding;
-    if (others.size() > 1) winding &= source.winding;  // holes may run in any direction then
-    const auto getBox = [](const MVVertexPath& figure) {
-        return figure.GetBoxAtTime(figure.HasKeys() ? figure.Keys()[0].time : 0);
-    };
-    const auto addMissing = [&](auto& few, const auto& many) {
-        const MVRectangle whole = getBox(*many[0]);
-        while (few.size() < many.size()) {
-            const MVVertexPath& other = *many[few.size()];
-            const MVPoint middle = getBox(other).middle();
-            auto& point = few.emplace_back(std::make_unique<MVVertexPath>(*few[0], MVCopy::New));
-            const auto place = [&](MVVertices& vertices, double time) {
-                const MVRectangle box = few[0]->GetBoxAtTime(time);
-                const double x = whole.width() > 0 ? (middle.x - whole.left) / whole.width() : 0.5,
-                             y = whole.height() > 0 ? (middle.y - whole.top) / whole.height() : 0.5;
-                vertices = {Corner({box.left + x * box.width(), box.top + y * box.height()})};
-            };
-            place(point->constant, 0);
-            for (Key& key : point->Keys()) {
-                place(key.value, key.time);
-                key.previous.value = key.next.value = {};
-            }
-            point->openPath = other.openPath;
-        }
-    };
-    addMissing(figures, others);
-    addMissing(others, figures);
-    for (size_t i = 0; i < figures.size(); ++i) figures[i]->PasteKeys(*others[i], offset);
-    JoinFigures(figures);
-}
-
-void MVVertexPath::BeginLike(const MVVertexPath& other, double time, bool mayTurnBack) {
-    const auto lacksVertices = [count = GetVertexCount()](const Key& key) { return key.value.size() < count; };
-    if (std::ranges::any_of(Keys(), lacksVertices)) return;
-    if (!figureEnds.empty() || !other.figureEnds.empty()) {
-        ConvertFlatLayout();
-        const auto figures = SplitFigures(), others = other.SplitFigures();
-        const bool areApart = !winding || figures.size() == 1;  // else a hole that turned back might be filled
-        for (size_t i = 0; i < std::min(figures.size(), others.size()); ++i)
-            figures[i]->BeginLike(*others[i], time, areApart);
-        if (!figures.empty()) JoinFigures(figures);
-        return;
-    }
-    constexpr size_t kMostCompared = 200;  // of more vertices, some are enough to tell
-    constexpr double kClearlyShorter = 0.9, kClosedByHand = 0.02;
-    MVVertexPath like(other, MVCopy::New), turned(*this, MVCopy::New);
-    for (MVVertexPath* const path : {&like, &turned}) {
-        path->ConvertFlatLayout();
-        path->CloseLoop(kClosedByHand);
-    }
-    const auto pasted = std::ranges::find_if(turned.Keys(), [](const Key& key) { return key.Has(MVKey::Selected); });
-    const MVVertices all = pasted == turned.Keys().end() ? turned.GetValueAtTime(0) : pasted->value;
-    const auto getStep = [](const MVVertices& vertices) { return vertices.size() / kMostCompared + 1; };
-    const auto thin = [&](const MVVertices& vertices) {
-        MVVertices some;
-        for (size_t i = 0; i < vertices.size(); i += getStep(vertices)) some.push_back(vertices[i]);
-        return some;
-    };
-    const MVVertices goal = AddMiddles(thin(like.GetValueAtTime(time)), like.openPath), own = thin(all);
-    if (goal.size() < 2 || own.size() < 2) return;
-
-    const auto measure = [&](MVVertices vertices) {
-        if (like.openPath && !turned.openPath) vertices.push_back(MVPathVertex(vertices.front()));  // as PasteKeys does
-        return MeasureWays(AddMiddles(vertices, like.openPath), goal, like.openPath);
-    };
-    const auto turn = [](MVVertices vertices, size_t first, bool isBackwards) {
-        std::ranges::rotate(vertices, vertices.begin() + static_cast<ptrdiff_t>(first));
-        if (!isBackwards) return vertices;
-        std::ranges::reverse(vertices);
-        for (MVPathVertex& vertex : vertices) std::swap(vertex.before, vertex.after);
-        return vertices;
-    };
-    double shortest = kClearlyShorter * measure(own);
-    size_t first = 0;
-    bool isBackwards = false;
-    for (const bool backwards : {false, true}) {
-        if (backwards && !mayTurnBack) break;
-        for (size_t i = 0; i < (turned.openPath ? 1 : own.size()); ++i) {
-            const double ways = measure(turn(own, i, backwards));
-            if (!(ways < shortest)) continue;
-            shortest = ways;
-            first = i * getStep(all);
-            isBackwards = backwards;
-        }
-    }
-    if (first == 0 && !isBackwards) return;
-    turned.EditArrays([&](MVVertices& vertices, bool) { vertices = turn(std::move(vertices), first, isBackwards); });
-    CopyFrom(turned);
-}
-
-bool MVVertexPath::PasteKeys(const MVAnimationBase& source, double offset) {
-    if (source.Type() != Type()) return false;
-    MVVertexPath pasted(static_cast<const MVVertexPath&>(source), MVCopy::New);
-    if (IsFlat() != pasted.IsFlat() || smoothedStroke != pasted.smoothedStroke || curveFlags != pasted.curveFlags) {
-        ConvertFlatLayout();
-        pasted.ConvertFlatLayout();
-    }
-    const bool hadKeys = HasKeys();
-    if (hadKeys && !(figureEnds.empty() && pasted.figureEnds.empty())) {
-        PasteFigures(pasted, offset);
-        SetSelection(std::move(selection_));
-        return true;
-    }
-    if (hadKeys && openPath && !IsFlat() && !pasted.openPath && pasted.figureEnds.empty()) {
-        pasted.EditArrays([](MVVertices& vertices, bool) {  // nothing else leads back to the start of the outline
-            if (!vertices.empty()) vertices.push_back(MVPathVertex(vertices.front()));
-        });
-    }
-    MVAnimatedValue::PasteKeys(pasted, offset);
-    const bool isReplaced = !hadKeys && HasKeys() == pasted.HasKeys();
-    if (isReplaced) static_cast<MVPathLayout&>(*this) = pasted;
-    const bool sharesSegments = !curveFlags.empty() || !figureEnds.empty();  // with the other keys
-    if (HasKeys() && !sharesSegments) EqualizeVertexCounts();
-    SetSelection(std::move(selection_));
-    return true;
 }

@@ -4,7 +4,9 @@
 // moving one sets the key at that time. Numbers of vertices and segments count from 0; segment i begins at vertex i.
 #pragma once
 
+#include <algorithm>
 #include <optional>
+#include <utility>
 
 #include "model/values/matrix.h"
 #include "model/values/parameter.h"
@@ -88,8 +90,8 @@ public:
     void ConvertFlatLayout();  // to the usual layout; looks the same
 
     // Lets the outline begin at the vertex, and run in the direction, at which it turns into the other one on the
-    // shortest ways. It looks the same. `mayTurnBack`: it may run in the other direction.
-    void BeginLike(const MVVertexPath& other, double time, bool mayTurnBack = true);
+    // shortest ways. It looks the same.
+    void BeginLike(const MVVertexPath& other, double time);
     bool PasteKeys(const MVAnimationBase& source, double offset) override;  // also of a path in another layout
 
 private:
@@ -114,7 +116,35 @@ private:
     void CloseLoop(double gap);
     std::vector<std::unique_ptr<MVVertexPath>> SplitFigures() const;
     void JoinFigures(const std::vector<std::unique_ptr<MVVertexPath>>& figures);
+    bool TurnLike(const MVVertexPath& other, double time, std::optional<bool> backwards);
+    void AddPlacesToBegin(double time);
     void PasteFigures(const MVVertexPath& source, double offset);
 
     std::vector<char> selection_;
 };
+
+// Calls the action with the first vertex, the end, and whether the figure is open.
+template <class Action>
+void MVVertexPath::ForEachFigure(size_t count, Action action) const {
+    size_t first = 0;
+    for (size_t i = 0; i + 1 < std::min(count, figureEnds.size() + 1); ++i) {
+        if (EndsFigure(i)) action(std::exchange(first, i + 1), i + 1, figureEnds[i] == Open);
+    }
+    if (first < count) action(first, count, IsFlat() || openPath);
+}
+
+// Applies a change to the vertices of the constant or of all keys, and to their handles, which are relative. A change
+// that isn't linear gets a flag for handles.
+template <class Edit>
+void MVVertexPath::EditArrays(Edit edit) {
+    if (!HasKeys()) edit(constant, false);
+    for (Key& key : Keys()) {
+        const size_t count = key.value.size();
+        edit(key.value, false);
+        for (MVVertices* offsets : {&key.previous.value, &key.next.value}) {
+            if (offsets->empty()) continue;
+            offsets->resize(count);  // those of the last vertices are missing if the key beside it has fewer vertices
+            edit(*offsets, true);
+        }
+    }
+}
