@@ -9,6 +9,7 @@
 #include <cmath>
 #include <cstdint>
 #include <limits>
+#include <span>
 
 constexpr double kTolerance = 0x1p-52;  // absolute, for times and values alike
 
@@ -56,4 +57,19 @@ Time OnNearFrame(Time time, double frameRate) {
 // Puts a key on a frame: rounded down, so that keys on both sides of the origin keep their distances.
 inline double KeyTimeOnFrame(double time, double frameRate) {
     return IsNearZero(frameRate) ? 0 : std::floor(static_cast<double>(FrameAt(time, frameRate)) * 1000 / frameRate);
+}
+
+// Where a look changes at once, the last key of the old look lies just before the frame on which the new one begins.
+// Put on that frame, it would hide the new look there. So it is placed together with the next key: returns its distance
+// from that, and 0 for all other keys. `times` are those of a property's keys in the composition, in their order.
+inline double GetLeadToChange(std::span<const double> times, size_t key, double frameRate) {
+    constexpr double kMostLead = 2;  // a millisecond, unless the object was slowed down
+    // Before the start of the composition, the two roundings differ.
+    const auto isOnFrame = [=](double time) {
+        return IsSame(KeyTimeOnFrame(time, frameRate), time) ||
+               IsSame(static_cast<double>(TimeOnFrame(time, frameRate)), time);
+    };
+    size_t change = key;
+    while (change + 1 < times.size() && times[change + 1] - times[change] <= kMostLead) ++change;
+    return isOnFrame(times[key]) && !isOnFrame(times[change]) ? 0 : times[change] - times[key];
 }

@@ -87,18 +87,15 @@ void UpdateMediaItem(MVMediaSource& item, const MVMediaSource& file) {
 }
 
 // The keys are still placed for the object's last origin. Those of several objects that were at the same time stay
-// together: they may begin a slide. The last look before a change at once stays just before that.
+// together: they may begin a slide.
 void PutKeysOnFrames(MVObject& object, int64_t lastOrigin, double lastRate, double frameRate) {
     for (MVAnimationBase* parameter : CollectParameters(object)) {
-        const std::vector<double> times = parameter->CopyKeyTimes();
+        std::vector<double> times = parameter->CopyKeyTimes();
+        for (double& time : times) time += static_cast<double>(lastOrigin);
         double earliest = -HUGE_VAL;
         for (size_t i = 0; i < times.size(); ++i) {
-            const double before = static_cast<double>(lastOrigin) + times[i];
-            size_t change = i;
-            while (change + 1 < times.size() && times[change + 1] - times[change] <= 1) ++change;
-            const bool isLastLook = change > i && !IsSame(KeyTimeOnFrame(before, lastRate), before);
-            const double way = isLastLook ? times[change] - times[i] : 0;
-            const double time = KeyTimeOnFrame(before + way, frameRate) - way - static_cast<double>(object.origin);
+            const double lead = GetLeadToChange(times, i, lastRate);
+            const double time = KeyTimeOnFrame(times[i] + lead, frameRate) - lead - static_cast<double>(object.origin);
             MVKey& key = parameter->KeyList()[i];
             key.time = std::max(time, earliest);
             // None is lost if several are on a frame.

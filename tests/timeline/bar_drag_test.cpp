@@ -277,6 +277,33 @@ TEST_F(BarDrag, KeysStayOnTheirFrames) {
     }
 }
 
+// A text that is typed anew on each slide would be seen whole for a frame.
+TEST_F(BarDrag, ChangesAtOnceStaySo) {
+    const MVTimeScale scale{.width = 3000, .start = 0, .end = 30'000, .extent = 30'000};
+    const MVVideoSource source("/шаги.mp4", LMediaVideoFormat(LImageFormat(PixelBGRA32, 64, 36)), 4000);
+    MVObject& object = Composition().AppendChild(std::make_unique<MVObjectVideo>(source));
+    Composition().SelectObject(object);
+    MVNumberParameter& look = object.GetTransform().GetOpacity();
+    object.origin = TimeOfFrame(1, 30);
+    for (int64_t frame = 0; frame < 90; frame += 7) {
+        look.SetKeyAtTime(frame % 2, object.GetLocalTime(TimeOfFrame(frame + 1, 30)));
+        look.SetKeyAtTime(frame % 2, object.GetLocalTime(TimeOfFrame(frame + 8, 30) - 1));
+    }
+    const auto expectLooks = [&](int64_t length) {
+        const int64_t first = FrameAt(static_cast<double>(object.GetStart()), 30);
+        for (int64_t frame = 0; frame < 90; ++frame) {
+            const int64_t time = TimeOfFrame(first + frame * length, 30);
+            ASSERT_EQ(look.GetValueAtTime(object.GetLocalTime(time)), frame / 7 % 2) << frame << " from " << first;
+        }
+    };
+    for (const double x : {7, 4, 50, -31}) {
+        MVBarDrag(session, scale, object.Serial(), MVBarPart::Bar, 100, {}).Move({{100 + x, 0}});
+        expectLooks(1);
+    }
+    SetObjectSpeed(session, object.Serial(), 0.5);
+    expectLooks(2);
+}
+
 TEST_F(BarDrag, ABarThatComesBackLeavesNoTrace) {
     const MVTimeScale scale{.width = 3000, .start = 0, .end = 30'000, .extent = 30'000};
     MVObject& object = Object(0);

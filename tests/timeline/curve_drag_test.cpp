@@ -2,6 +2,7 @@
 
 #include <random>
 
+#include "model/time_math.h"
 #include "tests/editor/editor_test.h"
 
 using testing::ElementsAre;
@@ -121,6 +122,24 @@ TEST_F(CurveDrag, KeysStayOnTheFramesOfTheComposition) {
     EXPECT_THAT(moved(100'000), testing::AllOf(testing::Gt(end - 34), testing::Le(end))) << "in the last frame";
     Object(0).origin = 490;  // between two frames, as after a change of speed
     EXPECT_EQ(moved(1000), 1501 - 490) << "also the start of a frame";
+}
+
+TEST_F(CurveDrag, ChangesAtOnceStaySo) {
+    Composition().format.frameRate = 30;
+    for (int64_t frame = 0; frame < 30; frame += 3) {
+        Rotation().InsertKey(frame % 2, static_cast<double>(TimeOfFrame(frame, 30))).Set(MVKey::Selected);
+        Rotation().InsertKey(frame % 2, static_cast<double>(TimeOfFrame(frame + 3, 30)) - 1).Set(MVKey::Selected);
+    }
+    const MVKeyDrag keys(session);
+    MVEdit edit(session, "Переместить ключи анимации");
+    for (const double offset : {300, 1200}) {
+        keys.To(edit, offset);
+        const int64_t first = FrameAt(Rotation().Keys()[0].time, 30);
+        for (int64_t frame = 0; frame < 30; ++frame) {
+            const auto time = static_cast<double>(TimeOfFrame(first + frame, 30));
+            ASSERT_EQ(Rotation().GetValueAtTime(time), frame / 3 % 2) << frame << " from " << first;
+        }
+    }
 }
 
 TEST_F(CurveDrag, KeysBeforeTheObjectKeepTheirDistances) {

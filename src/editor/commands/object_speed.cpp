@@ -48,8 +48,11 @@ void PutNearKeysOnFrames(MVObject& object, double frameRate) {
     const auto origin = static_cast<double>(object.origin);
     for (MVAnimationBase* parameter : CollectParameters(object)) {
         const MVKeyList keys = parameter->KeyList();
-        for (size_t i = 0; i < keys.size(); ++i) {
-            const double time = OnNearFrame(origin + keys[i].time, frameRate) - origin;
+        std::vector<double> times = parameter->CopyKeyTimes();
+        for (double& time : times) time += origin;
+        for (size_t i = keys.size(); i-- > 0;) {
+            const double lead = GetLeadToChange(times, i, frameRate);
+            const double time = OnNearFrame(times[i] + lead, frameRate) - lead - origin;
             const bool keepsOrder =
                 (i == 0 || keys[i - 1].time < time) && (i + 1 == keys.size() || time < keys[i + 1].time);
             if (keepsOrder) keys[i].time = time;

@@ -34,7 +34,7 @@ void MVKeyDrag::Add(const MVObject& object, const MVAnimationBase& parameter) {
 }
 
 void MVKeyDrag::To(MVEdit& edit, double offset) const {
-    const MVSourceComposition* const composition = session_.GetComposition();
+    const double frameRate = session_.GetComposition()->format.frameRate;
     offset = std::clamp(offset, leastOffset_, mostOffset_);
     MVObject* object = nullptr;
     for (const Moved& moved : moved_) {
@@ -48,13 +48,19 @@ void MVKeyDrag::To(MVEdit& edit, double offset) const {
             const auto& before = static_cast<const Typed&>(*moved.before);
             static_cast<Typed::Keyed&>(typed) = before;
             if (IsNearZero(offset)) return;
+            std::vector<double> times;  // of the moved keys, in the composition
+            for (const auto& key : before.Keys()) {
+                if (key.Has(MVKey::Selected)) times.push_back(origin + key.time);
+            }
+            size_t index = 0;
             for (const auto& key : before.Keys()) {
                 if (!key.Has(MVKey::Selected)) continue;
-                const double time = KeyTimeOnFrame(origin + key.time + offset, composition->format.frameRate) - origin;
+                const double lead = GetLeadToChange(times, index, frameRate);
+                const double time = KeyTimeOnFrame(times[index++] + lead + offset, frameRate) - lead - origin;
                 typed.RetimeKey(*typed.FindKey(key.id),
                                 std::clamp(time, std::min(moved.earliest, key.time), std::max(moved.latest, key.time)));
             }
-            RemoveCoveredKeys(*object, typed, typed, composition->format.frameRate);
+            RemoveCoveredKeys(*object, typed, typed, frameRate);
             for (const auto& key : before.Keys()) {
                 if (key.Has(MVKey::Selected)) typed.UpdateKeyHandles(*typed.FindKey(key.id));
             }

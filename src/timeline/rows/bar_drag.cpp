@@ -230,9 +230,8 @@ MVBarDrag::MVBarDrag(MVEditorSession& session, const MVTimeScale& scale, MVSeria
         // While the media slides below the bar, the other keys follow it.
         const auto placed = part == MVBarPart::Media ? FindSlideMarks(*selected) : CollectParameters(*selected);
         for (MVAnimationBase* parameter : placed) {
-            for (const MVKey& key : parameter->KeyList()) {
-                keyTimes_[{parameter->Serial(), key.id}] = static_cast<double>(selected->origin) + key.time;
-            }
+            std::vector<double>& times = keyTimes_[parameter->Serial()] = parameter->CopyKeyTimes();
+            for (double& time : times) time += static_cast<double>(selected->origin);
         }
     }
 }
@@ -280,11 +279,13 @@ int64_t MVBarDrag::ComputeWay(int64_t offset, const MVSourceComposition& composi
 void MVBarDrag::PlaceKeys(MVObject& object, int64_t way, int64_t origin, double frameRate) const {
     const auto onFrame = [=](double time) { return static_cast<double>(TimeOnFrame(time, frameRate)); };
     for (MVAnimationBase* parameter : CollectParameters(object)) {
-        for (MVKey& key : parameter->KeyList()) {
-            const auto pressed = keyTimes_.find({parameter->Serial(), key.id});
-            if (pressed == keyTimes_.end()) continue;
-            const double before = pressed->second, after = before + static_cast<double>(way);
-            key.time = (onFrame(before) == before ? onFrame(after) : after) - static_cast<double>(origin);
+        const MVKeyList keys = parameter->KeyList();
+        const auto pressed = keyTimes_.find(parameter->Serial());
+        if (pressed == keyTimes_.end() || pressed->second.size() != keys.size()) continue;
+        for (size_t i = 0; i < keys.size(); ++i) {
+            const double lead = GetLeadToChange(pressed->second, i, frameRate);
+            const double before = pressed->second[i] + lead, after = before + static_cast<double>(way);
+            keys[i].time = (onFrame(before) == before ? onFrame(after) : after) - lead - static_cast<double>(origin);
         }
     }
 }

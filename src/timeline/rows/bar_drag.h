@@ -76,7 +76,7 @@ private:
     const std::pair<int64_t, int64_t> row_;  // the start and end of all that is seen and moves together
     const std::vector<int64_t> meetings_;    // the offsets by which clips meet clips, for example
     std::vector<MVDraggedBar> bars_;
-    std::map<std::pair<MVSerial, MVKeyId>, double> keyTimes_;  // in the composition, when the mouse was pressed
+    std::map<MVSerial, std::vector<double>> keyTimes_;  // by property; in the composition, when the mouse was pressed
     int64_t offset_ = 0;
     MVEdit edit_;
 };
