@@ -132,7 +132,7 @@ TEST_F(CurveDrag, ChangesAtOnceStaySo) {
     }
     const MVKeyDrag keys(session);
     MVEdit edit(session, "Переместить ключи анимации");
-    for (const double offset : {300, 1200}) {
+    for (const double offset : {300, 1217}) {
         keys.To(edit, offset);
         const int64_t first = FrameAt(Rotation().Keys()[0].time, 30);
         for (int64_t frame = 0; frame < 30; ++frame) {

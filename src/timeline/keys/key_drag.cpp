@@ -35,7 +35,9 @@ void MVKeyDrag::Add(const MVObject& object, const MVAnimationBase& parameter) {
 
 void MVKeyDrag::To(MVEdit& edit, double offset) const {
     const double frameRate = session_.GetComposition()->format.frameRate;
-    offset = std::clamp(offset, leastOffset_, mostOffset_);
+    // By whole frames: with half of one, some keys would go on to the next frame, and others not.
+    offset =
+        static_cast<double>(FrameAt(std::clamp(offset, leastOffset_, mostOffset_), frameRate)) * FrameLength(frameRate);
     MVObject* object = nullptr;
     for (const Moved& moved : moved_) {
         if (!object || object->Serial() != moved.object) object = session_.FindObject(moved.object);
