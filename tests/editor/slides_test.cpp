@@ -788,6 +788,28 @@ TEST_F(SlidesTest, WithoutThemAnimationsShowTheSameFramesBackwards) {
     }
 }
 
+TEST_F(SlidesTest, WithoutThemLooksStillChangeAtOnceBackwards) {
+    constexpr int kFrames = 60, kLength = 7;
+    for (int first = 0; first < 6; ++first) {
+        const auto timeOf = [=](int frame) { return TimeOfFrame(first + frame, 30); };
+        MVObject& text = Composition().AppendChild(std::make_unique<MVObjectText>("", MVPoint()));
+        text.origin = timeOf(0);
+        text.duration = timeOf(kFrames) - text.origin;
+        MVNumberParameter& look = text.GetTransform().GetRotation();
+        for (int frame = 0; frame < kFrames; frame += kLength) {
+            look.SetKeyAtTime(frame, text.GetLocalTime(timeOf(frame)));
+            look.SetKeyAtTime(frame, text.GetLocalTime(timeOf(frame + kLength) - 1));
+        }
+        for (const double speed : {-1, 1, -1}) {
+            SetObjectSpeed(session, text.Serial(), speed);
+            for (int frame = 0; frame < kFrames; ++frame) {
+                const int shown = speed < 0 ? kFrames - 1 - frame : frame;
+                EXPECT_EQ(look.GetValueAtTime(text.GetLocalTime(timeOf(frame))), shown / kLength * kLength) << first;
+            }
+        }
+    }
+}
+
 TEST_F(SlidesTest, ClipsEndOnAFrameAtAnySpeed) {
     const auto make = [&](int64_t length) -> MVObject& {
         MVVideoSource source("/a.mp4", LMediaVideoFormat(LImageFormat(PixelBGRA32, 16, 9)), length);

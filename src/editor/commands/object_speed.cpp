@@ -43,19 +43,19 @@ double GetKeyLead(const MVObject& object, double frameRate) {
     return std::min(static_cast<double>(object.GetEnd() - last), std::ceil(-FrameLength(frameRate) / object.speed));
 }
 
-// A key slightly behind the start of its frame would be seen a frame late.
+// A key slightly behind the start of its frame would be seen a frame late. Where a look changes at once, two keys
+// follow each other within the same frame, and keep their distance: the new look begins on the frame or, backwards, the
+// old one ends there.
 void PutNearKeysOnFrames(MVObject& object, double frameRate) {
-    const auto origin = static_cast<double>(object.origin);
+    constexpr double kMostDistance = 2;  // a millisecond, unless the object was slowed down
     for (MVAnimationBase* parameter : CollectParameters(object)) {
         const MVKeyList keys = parameter->KeyList();
-        std::vector<double> times = parameter->CopyKeyTimes();
-        for (double& time : times) time += origin;
-        for (size_t i = keys.size(); i-- > 0;) {
-            const double lead = GetLeadToChange(times, i, frameRate);
-            const double time = OnNearFrame(times[i] + lead, frameRate) - lead - origin;
-            const bool keepsOrder =
-                (i == 0 || keys[i - 1].time < time) && (i + 1 == keys.size() || time < keys[i + 1].time);
-            if (keepsOrder) keys[i].time = time;
+        for (size_t first = 0, end = 0; first < keys.size(); first = end) {
+            do ++end;
+            while (end < keys.size() && keys[end].time - keys[end - 1].time <= kMostDistance);
+            const double time = static_cast<double>(object.origin) + keys[object.speed < 0 ? first : end - 1].time;
+            const double way = OnNearFrame(time, frameRate) - time;
+            for (size_t i = first; i < end; ++i) keys[i].time += way;
         }
     }
 }
