@@ -257,6 +257,18 @@ TEST_F(Clipboard, KeysReplaceThoseInTheirFrames) {
     EXPECT_EQ(volume.GetValueAtTime(33), -7);
 }
 
+TEST_F(Clipboard, PastedKeysLeaveWhatIsSeenBeforeThem) {
+    MVNumberParameter& look = AddNull(composition, "объект").GetTransform().GetOpacity();
+    for (const auto [time, value] : {std::pair(0, 0.0), {1000, 1}, {1999, 1}, {2000, 0.5}})
+        look.SetKeyAtTime(value, time);
+    for (const int selected : {0, 1}) look.Keys()[selected].Set(MVKey::Selected);
+    Copy({&*composition.Objects().begin()});
+    composition.currentTime = 2000;
+    clipboard.Paste(&composition);
+    EXPECT_THAT(look.CopyKeyTimes(), ElementsAre(0, 1000, 1999, 2000, 3000));
+    EXPECT_EQ(look.GetValueAtTime(2000), 0);
+}
+
 // As after a change of speed: a word is hidden until it appears on a beat.
 TEST_F(Clipboard, KeysOfOneFrameStayApart) {
     MVObject &from = AddNull(composition, "из"), &to = AddNull(composition, "в");
