@@ -290,7 +290,7 @@ TEST_F(BarDrag, ChangesAtOnceStaySo) {
         look.SetKeyAtTime(frame % 2, object.GetLocalTime(TimeOfFrame(frame + 8, 30) - 1));
     }
     const auto expectLooks = [&](int64_t length) {
-        const int64_t first = FrameAt(static_cast<double>(object.GetStart()), 30);
+        const int64_t first = FrameAt(static_cast<double>(object.origin), 30);
         for (int64_t frame = 0; frame < 90; ++frame) {
             const int64_t time = TimeOfFrame(first + frame * length, 30);
             ASSERT_EQ(look.GetValueAtTime(object.GetLocalTime(time)), frame / 7 % 2) << frame << " from " << first;
@@ -302,6 +302,13 @@ TEST_F(BarDrag, ChangesAtOnceStaySo) {
     }
     SetObjectSpeed(session, object.Serial(), 0.5);
     expectLooks(2);
+
+    SetObjectSpeed(session, object.Serial(), 1);
+    object.inPoint = object.duration = 1000;
+    for (const double x : {-7, 4, -23}) {
+        MVBarDrag(session, scale, object.Serial(), MVBarPart::Media, 100, {}).Move({{100 + x, 0}});
+        expectLooks(1);
+    }
 }
 
 TEST_F(BarDrag, ABarThatComesBackLeavesNoTrace) {

@@ -227,9 +227,10 @@ MVBarDrag::MVBarDrag(MVEditorSession& session, const MVTimeScale& scale, MVSeria
     for (MVObject* selected : session.GetSelectedObjects()) {
         if (selected->Has(MVObject::Locked)) continue;
         bars_.push_back(Remember(*selected));
-        // While the media slides below the bar, the other keys follow it.
-        const auto placed = part == MVBarPart::Media ? FindSlideMarks(*selected) : CollectParameters(*selected);
-        for (MVAnimationBase* parameter : placed) {
+        if (part == MVBarPart::Media) {
+            for (const MVAnimationBase* mark : FindSlideMarks(*selected)) slideMarks_.insert(mark->Serial());
+        }
+        for (const MVAnimationBase* parameter : CollectParameters(*selected)) {
             std::vector<double>& times = keyTimes_[parameter->Serial()] = parameter->CopyKeyTimes();
             for (double& time : times) time += static_cast<double>(selected->origin);
         }
@@ -254,8 +255,11 @@ void MVBarDrag::Move(const MVPointer& pointer) {
         const MVObjectTiming timing = way == 0 ? bar.timing : ComputeDraggedTiming(bar, part_, way, rate);
         if (timing == MVObjectTiming{object->inPoint, object->origin, object->duration}) continue;
         edit_.Change(*object);
-        // The keys move with the bar, and stay in the composition while its start is trimmed.
-        const int64_t keyWay = part_ == MVBarPart::Bar ? timing.GetStart() - bar.timing.GetStart() : 0;
+        // The keys move with the bar, or with the media that slides below it. They stay in the composition while its
+        // start is trimmed.
+        const int64_t keyWay = part_ == MVBarPart::Bar     ? timing.GetStart() - bar.timing.GetStart()
+                               : part_ == MVBarPart::Media ? timing.origin - bar.timing.origin
+                                                           : 0;
         if (part_ != MVBarPart::End) PlaceKeys(*object, keyWay, timing.origin, rate);
         object->inPoint = timing.inPoint;
         object->origin = timing.origin;
@@ -282,9 +286,10 @@ void MVBarDrag::PlaceKeys(MVObject& object, int64_t way, int64_t origin, double 
         const MVKeyList keys = parameter->KeyList();
         const auto pressed = keyTimes_.find(parameter->Serial());
         if (pressed == keyTimes_.end() || pressed->second.size() != keys.size()) continue;
+        const double keyWay = slideMarks_.contains(parameter->Serial()) ? 0 : static_cast<double>(way);
         for (size_t i = 0; i < keys.size(); ++i) {
             const double lead = GetLeadToChange(pressed->second, i, frameRate);
-            const double before = pressed->second[i] + lead, after = before + static_cast<double>(way);
+            const double before = pressed->second[i] + lead, after = before + keyWay;
             keys[i].time = (onFrame(before) == before ? onFrame(after) : after) - lead - static_cast<double>(origin);
         }
     }

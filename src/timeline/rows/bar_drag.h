@@ -4,6 +4,7 @@
 #include <functional>
 #include <map>
 #include <optional>
+#include <set>
 
 #include "editor/drag_start.h"
 #include "editor/edit.h"
@@ -77,6 +78,7 @@ private:
     const std::vector<int64_t> meetings_;    // the offsets by which clips meet clips, for example
     std::vector<MVDraggedBar> bars_;
     std::map<MVSerial, std::vector<double>> keyTimes_;  // by property; in the composition, when the mouse was pressed
+    std::set<MVSerial> slideMarks_;  // properties whose keys stay with the bar while its media slides
     int64_t offset_ = 0;
     MVEdit edit_;
 };
