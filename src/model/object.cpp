@@ -145,7 +145,7 @@ void MVObject::ChangeSpeed(double newSpeed) {
         ScaleHandles(*parameter, factor);
     }
     inPoint = scaled(factor > 0 ? inPoint : end - inPoint - duration);
-    duration = std::abs(scaled(duration));
+    duration = std::max<int64_t>(std::abs(scaled(duration)), 1);  // so that it can be slowed down again
     speed = newSpeed;
 }
 

@@ -166,6 +166,7 @@ TEST(Object, SpeedMovesKeysAndTimes) {
         {2, 500, 1500, {500, 2000}},     // shows the same as the original from 1000 to 4000
         {-1, 6000, 3000, {6000, 9000}},  // the same, counted from the end, since the clip runs backwards
         {-2, 3000, 1500, {3000, 4500}},
+        {8000, 0, 1, {0.125, 0.5}},
     };
     for (const auto& c : cases) {
         Clip clip;
