@@ -5,6 +5,7 @@
 
 #include "model/covered_keys.h"
 #include "model/effect_catalogue.h"
+#include "model/near_frames.h"
 #include "model/shape_object.h"
 #include "model/source_object.h"
 #include "model/text_object.h"
@@ -337,7 +338,10 @@ void MVClipboard::PasteObjects(MVSourceComposition& composition) {
     const int64_t start = (*std::ranges::min_element(pasted, {}, &MVObject::GetStart))->GetStart();
     if (start >= composition.duration) {  // behind the end of a shorter composition, nobody could see or drag them
         const int64_t now = composition.currentTime < composition.duration ? composition.currentTime : 0;
-        for (MVObject* object : pasted) object->origin += now - start;
+        for (MVObject* object : pasted) {
+            object->origin += now - start;
+            PutNearKeysOnFrames(*object, *object, composition.format.frameRate);
+        }
     }
 
     // Alone among objects that aren't solo, it would hide all of them. What was cut returns as it was.
@@ -445,6 +449,7 @@ void MVClipboard::PastePart(const Part& part, MVObject& object, double now, doub
     }
     auto copy = node.Clone();
     MoveKeys(*copy, object.inPoint);
+    PutNearKeysOnFrames(*copy, object, static_cast<const MVSourceComposition*>(object.Parent())->format.frameRate);
     const auto insert = [&](auto& list, auto parts) {
         const size_t count = list.GetChildren().size();
         const bool returns = wasCut_ && part.object == object.Serial();

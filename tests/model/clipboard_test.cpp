@@ -479,6 +479,28 @@ TEST_F(Clipboard, AnimatedMasksBeginWithTheClip) {
     EXPECT_THAT(middle.GetMasks().Masks()[0].GetOpacity().CopyKeyTimes(), ElementsAre(60'000, 62'000));
 }
 
+// Frames aren't equally long in milliseconds. A key just behind the start of its frame would be seen a frame late.
+TEST_F(Clipboard, WhatIsPastedElsewhereChangesOnFrames) {
+    MVObject &from = AddNull(composition, "из"), &to = AddNull(composition, "в");
+    from.origin = 9033;
+    to.origin = 100;
+    MVMask& mask = from.GetMasks().AppendChild(MVMask::CreateRectangular({0, 0, 1, 1}, "маска"));
+    for (const double time : {9099, 9100}) mask.GetOpacity().SetKeyAtTime(time, time - 9033);  // a change at once
+    Copy({&from});
+    other.duration = 5000;
+    other.currentTime = 100;
+    clipboard.Paste(&other);
+    mask.selected = true;
+    composition.SelectPart(from, MVSelectionMode::Masks);
+    clipboard.Copy(&composition);
+    composition.SelectObject(to);
+    clipboard.Paste(&composition);
+    for (const MVObject* object : {&to, other.ListObjects()[0]}) {
+        ASSERT_EQ(object->GetStart(), 100);
+        EXPECT_THAT(object->GetMasks().Masks()[0].GetOpacity().CopyKeyTimes(), ElementsAre(65, 66)) << "frame 5";
+    }
+}
+
 TEST_F(Clipboard, AMaskForAllObjectsIsntDoubled) {
     MVObject &from = AddNull(composition, "из"), &to = AddNull(composition, "в");
     from.GetMasks().AppendChild(MVMask::CreateRectangular({0, 0, 1, 1}, "маска")).selected = true;

@@ -6,6 +6,7 @@
 
 #include "editor/commands/slide_list.h"
 #include "model/composition.h"
+#include "model/near_frames.h"
 #include "model/reversed_keys.h"
 #include "model/time_math.h"
 
@@ -43,23 +44,6 @@ double GetKeyLead(const MVObject& object, double frameRate) {
     return std::min(static_cast<double>(object.GetEnd() - last), std::ceil(-FrameLength(frameRate) / object.speed));
 }
 
-// A key slightly behind the start of its frame would be seen a frame late. Where a look changes at once, two keys
-// follow each other within the same frame, and keep their distance: the new look begins on the frame or, backwards, the
-// old one ends there.
-void PutNearKeysOnFrames(MVObject& object, double frameRate) {
-    constexpr double kMostDistance = 2;  // a millisecond, unless the object was slowed down
-    for (MVAnimationBase* parameter : CollectParameters(object)) {
-        const MVKeyList keys = parameter->KeyList();
-        for (size_t first = 0, end = 0; first < keys.size(); first = end) {
-            do ++end;
-            while (end < keys.size() && keys[end].time - keys[end - 1].time <= kMostDistance);
-            const double time = static_cast<double>(object.origin) + keys[object.speed < 0 ? first : end - 1].time;
-            const double way = OnNearFrame(time, frameRate) - time;
-            for (size_t i = first; i < end; ++i) keys[i].time += way;
-        }
-    }
-}
-
 }  // namespace
 
 void ChangeSpeedInPlace(MVObject& object, double speed, bool hasSlides) {
@@ -84,7 +68,7 @@ void ChangeSpeedInPlace(MVObject& object, double speed, bool hasSlides) {
     object.origin = start - object.inPoint;
     if (!hasSlides && object.duration != length) EndOnFrame(object, frameRate);
     LeadKeys(object, GetKeyLead(object, frameRate));
-    PutNearKeysOnFrames(object, frameRate);
+    PutNearKeysOnFrames(object, object, frameRate);
     for (const auto& [parameter, before] : kept) {
         before->MapKeyTimes(static_cast<double>(inPoint - object.inPoint), 1);
         VisitParameter(*parameter, [&](auto& value) {
