@@ -70,6 +70,7 @@ TEST_F(KeyCommands, AMaskIsAnimatedOnTheCurrentSlideAlone) {
 
 TEST_F(KeyCommands, TheWayFromKeyToKeyEndsAtTheLast) {
     Rotation().SetKeyAtTime(10, 1234);  // between two frames, where the current time can't be
+    Rotation().SetKeyAtTime(10, 1999);  // holds this value until it changes at once
     Rotation().SetKeyAtTime(20, 2000);
     const std::vector<MVCommand> commands = ListTimeCommands();
     Composition().SelectObject(Object(0));
@@ -79,7 +80,7 @@ TEST_F(KeyCommands, TheWayFromKeyToKeyEndsAtTheLast) {
         std::ranges::find(commands, command, &MVCommand::id)->run(session, 0);
         EXPECT_EQ(Composition().currentTime, time);
         EXPECT_EQ(Rotation().Keys()[0].Has(MVKey::Selected), time == 1233);
-        EXPECT_EQ(Rotation().Keys()[1].Has(MVKey::Selected), time == 2000);
+        EXPECT_EQ(Rotation().Keys()[2].Has(MVKey::Selected), time == 2000);
     }
     Composition().SelectObject(Object(1));
     std::ranges::find(commands, kCmdNextKey, &MVCommand::id)->run(session, 0);

@@ -6,6 +6,7 @@
 #include "editor/commands/composition_commands.h"
 #include "editor/commands/edit_commands.h"
 #include "editor/conditions.h"
+#include "editor/write_value.h"
 #include "model/time_math.h"
 
 namespace {
@@ -31,9 +32,7 @@ std::vector<int64_t> ListKeyTimes(const MVSourceComposition& composition) {
 MVKey* FindKeyOfSelected(const MVSourceComposition& composition, int64_t time) {
     for (MVObject* object : composition.GetSelectedObjects()) {
         for (MVAnimationBase* parameter : CollectParameters(*object)) {
-            for (MVKey& key : parameter->KeyList()) {
-                if (GetKeyTime(composition, *object, key) == time) return &key;
-            }
+            if (MVKey* const key = FindKeyInFrame(composition, *object, *parameter, time)) return key;
         }
     }
     return nullptr;
