@@ -173,6 +173,8 @@ TEST_F(RowCommands, OfTwoNearKeysTheNearestIsTaken) {
     EXPECT_EQ(press(82), 1) << "painted on top";
     EXPECT_EQ(press(84), 1);
     EXPECT_EQ(press(90), -1);
+    rotation.RetimeKey(rotation.Keys()[0], 2099);
+    EXPECT_EQ(press(81), 1) << "the only one to be seen";
 }
 
 TEST_F(RowCommands, TheMarkOfTheFirstKeyCoversTheCaptions) {

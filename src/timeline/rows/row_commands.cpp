@@ -174,14 +174,15 @@ bool IsSelectedOnCanvas(const MVSourceComposition& composition, const MVObject& 
 MVKey* FindKeyAt(MVObject* object, const MVTimelineLine& line, const MVTimeScale& scale, double x) {
     MVAnimationBase* const parameter = line.IsRow() ? nullptr : FindParameter(object, line);
     if (!parameter) return nullptr;
+    constexpr double kSamePlace = 0.5;  // in points; where a look changes at once, two marks look like one
     MVKey* nearest = nullptr;
     double reach = (kKeyMarkWidth + 1) / 2;  // with the outline
     for (MVKey& key : parameter->KeyList()) {
         const double place = scale.ToX(static_cast<double>(object->origin) + key.time);
         const double distance = std::abs(place - x);
-        // Of equally near keys, the later one is painted on top.
-        if (distance > reach || place < kFirstKeyX) continue;
-        reach = distance;
+        // Of keys at the same place, the later one is painted on top.
+        if (distance > reach + (nearest ? kSamePlace : 0) || place < kFirstKeyX) continue;
+        reach = std::min(reach, distance);
         nearest = &key;
     }
     return nearest;
