@@ -83,6 +83,22 @@ double FindFirstTime(const MVAnimationBase& parameter) {
     return HUGE_VAL;
 }
 
+// Where a look changes at once, two keys share a frame, and the first one holds the old look. Copied together, they
+// don't bring that along to a frame on which `parameter` changes at once, too.
+void LeaveLookBefore(const MVObject& object, MVAnimationBase& parameter, MVAnimationBase& copied, double frameRate) {
+    const auto frameOf = [&](const MVKey& key) {
+        return FrameAt(static_cast<double>(object.origin) + key.time, frameRate);
+    };
+    const MVKeyList keys = copied.KeyList();
+    size_t first = 0;
+    while (first < keys.size() && !keys[first].Has(MVKey::Selected)) ++first;
+    if (first + 1 >= keys.size() || !keys[first + 1].Has(MVKey::Selected)) return;
+    const int64_t frame = frameOf(keys[first]);
+    const bool isTaken =
+        std::ranges::any_of(parameter.KeyList(), [&](const MVKey& key) { return frameOf(key) == frame; });
+    if (frameOf(keys[first + 1]) == frame && isTaken) keys[first].Set(MVKey::Selected, false);
+}
+
 // Pastes the keys so that the first one is at `now`, in the object's own time. `isOfOther`: they weren't copied here.
 void PasteKeysInto(MVModelNode* target, const MVAnimationBase& copied, const MVObject& object, double now,
                    double firstKey, bool isOfOther) {
@@ -106,6 +122,7 @@ void PasteKeysInto(MVModelNode* target, const MVAnimationBase& copied, const MVO
         if (key.Has(MVKey::Selected)) latest = key.time - 1;
     }
     RemoveCoveredKeys(object, parameter, *source, frameRate);
+    LeaveLookBefore(object, parameter, *source, frameRate);
     parameter.PasteKeys(*source, source->HasKeys() ? 0 : now);
 }
 

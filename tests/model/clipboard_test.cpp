@@ -267,6 +267,16 @@ TEST_F(Clipboard, PastedKeysLeaveWhatIsSeenBeforeThem) {
     clipboard.Paste(&composition);
     EXPECT_THAT(look.CopyKeyTimes(), ElementsAre(0, 1000, 1999, 2000, 3000));
     EXPECT_EQ(look.GetValueAtTime(2000), 0);
+
+    // Another change at once, with the key that holds the look before it
+    for (const auto [time, value] : {std::pair(3999, 0.7), {4000, 0.2}}) look.SetKeyAtTime(value, time);
+    composition.DeselectAllKeys();
+    for (const int selected : {2, 3}) look.Keys()[selected].Set(MVKey::Selected);
+    Copy({&*composition.Objects().begin()});
+    composition.currentTime = 4000;
+    clipboard.Paste(&composition);
+    EXPECT_EQ(look.GetValueAtTime(3999), 0.7);
+    EXPECT_EQ(look.GetValueAtTime(4000), 0);
 }
 
 // As after a change of speed: a word is hidden until it appears on a beat.
