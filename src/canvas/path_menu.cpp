@@ -19,7 +19,7 @@ void ConvertVertex(MVVertexPath& path, size_t vertex, bool toCurve, double time)
     const bool takesNext = vertex < 2 && vertex + 1 < path.GetVertexCount();
     const size_t neighbour = takesNext ? vertex + 1 : vertex - 1;
     const std::optional<MVPoint> at = path.GetVertexPoint(vertex, time), to = path.GetVertexPoint(neighbour, time);
-    if (at && to) path.SetMirroredHandles(vertex, (*at + *to) / 2, time);
+    if (at && to) path.SetMirroredHandles(vertex, *at + (*to - *at) / (takesNext ? 2 : -2), time);
 }
 
 // Calls `change` for each edited path, if there still are any, as one undo step. The paths get the usual layout, in
