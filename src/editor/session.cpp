@@ -53,14 +53,16 @@ bool IsForSlide(MVObject& object, const MVModelNode& part) {
 }
 
 // Objects that were copied in a longer composition, or cut before this one got shorter, may begin behind its end.
-// Nobody could see or drag them there. If the original is in this composition, it isn't seen either.
+// Nobody could see or drag them there. If the original is in this composition, it isn't seen either, and what was
+// behind the end before stays there.
 void MakeRoomForPasted(MVEditorSession& session) {
     MVSourceComposition& composition = *session.GetComposition();
+    const MVClipboard& clipboard = session.GetClipboard();
     int64_t end = composition.duration;
     for (const MVObject* const object : composition.GetSelectedObjects()) {
-        const bool isBehindEnd = object->GetStart() >= composition.duration;
-        if (isBehindEnd && !session.GetClipboard().FindOriginal(composition, *object))
-            end = std::max(end, object->GetEnd());
+        const bool isHidden =
+            object->GetStart() >= composition.duration && object->GetStart() < clipboard.GetDuration();
+        if (isHidden && !clipboard.FindOriginal(composition, *object)) end = std::max(end, object->GetEnd());
     }
     if (end > composition.duration) SetCompositionDuration(session.GetProject(), composition, end);
 }

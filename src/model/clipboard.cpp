@@ -300,6 +300,7 @@ void MVClipboard::CopyObjects(const MVSourceComposition& composition) {
         copies.back()->SetSerial(object->Serial());
     }
     objects_.currentTime = composition.currentTime;
+    objects_.duration = composition.duration;
     objects_.SetSerial(composition.Serial());
     LinkCopiedParents(selected, copies, objects_.currentTime);
     wereSeveral_ = selected.size() > 1;

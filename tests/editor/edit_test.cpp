@@ -384,6 +384,8 @@ TEST_F(MVEditTest, AllThatIsPastedFromALongerCompositionIsSeen) {
     Composition().duration = 10'000;
     session.commands.Run(session, kCmdPaste);
     EXPECT_EQ(Composition().duration, 10'000) << "nobody saw the second one here";
+    for (const unsigned command : {kCmdSelectAll, kCmdCut, kCmdPaste}) session.commands.Run(session, command);
+    EXPECT_EQ(Composition().duration, 10'000);
 }
 
 TEST_F(MVEditTest, AnotherCompositionIsShownWhenADrawingHasJustBegun) {
