@@ -156,6 +156,18 @@ TEST_F(BarDrag, BeginsAwayFromThePressAndStaysInTheComposition) {
     EXPECT_TRUE(canComeBack(scale.ToX(static_cast<double>(Composition().duration)) - 2));
 }
 
+TEST_F(BarDrag, UnseenBarsGoAlong) {
+    const MVTimeScale scale{.width = 3000, .start = 0, .end = 30'000, .extent = 30'000};
+    for (const int64_t start : {Composition().duration, -Object(1).duration}) {
+        Object(0).origin = 0;
+        Object(1).origin = start;
+        Composition().SelectObjects([](const MVObject&) { return true; });
+        MVBarDrag(session, scale, Object(0).Serial(), MVBarPart::Bar, 500, {}).Move({{520, 0}});
+        EXPECT_EQ(Object(0).GetStart(), 200);
+        EXPECT_EQ(Object(1).GetStart(), start + 200);
+    }
+}
+
 TEST_F(BarDrag, TrimmingLeavesAFrameInTheComposition) {
     const MVTimeScale scale{.width = 3000, .start = 0, .end = 30'000, .extent = 30'000};
     MVObject& object = Object(0);

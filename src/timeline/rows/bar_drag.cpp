@@ -26,13 +26,14 @@ MVDraggedBar Remember(const MVObject& object) {
 }
 
 // Limits the way of the bars, so that at least `grip` milliseconds and one frame of each stay within the composition.
-// Bars that were outside can come back.
+// Those that were outside, where nobody sees them, go along.
 int64_t LimitOffset(std::span<const MVDraggedBar> bars, MVBarPart part, int64_t offset, int64_t grip,
                     const MVSourceComposition& composition) {
     const int64_t frame = RoundToInteger(FrameLength(composition.format.frameRate));
     int64_t least = -kFarthestTime, most = kFarthestTime;
     for (const MVDraggedBar& bar : bars) {
         const int64_t start = bar.timing.GetStart(), kept = std::max(frame, std::min(grip, bar.timing.duration));
+        if (start >= composition.duration || start + bar.timing.duration <= 0) continue;
         if (part == MVBarPart::Bar || part == MVBarPart::End) {
             least = std::max(least, kept - start - bar.timing.duration);
         }
