@@ -106,12 +106,12 @@ TEST(Keyed, OutlinesAndGradients) {
 
     MVKeyedValue<MVVertices> hole;  // closes, and moves on
     const auto corner = [](double x, double y) { return MVPathVertex{{x, y}, {x, y}, {x, y}}; };
-    hole.SetKeyAtTime({corner(0, 0), corner(4, 0), corner(0, 4)}, 0);
+    hole.SetKeyAtTime({{{0, 1}, {0, 0}, {1, 0}}, corner(4, 0), corner(0, 4)}, 0);
     hole.SetKeyAtTime(MVVertices(3, corner(1, 1)), 1000);
     hole.SetKeyAtTime(MVVertices(3, corner(2, 1)), 2000);
     hole.SetKeyHandleMode(hole.Keys()[1], MVHandleMode::Automatic);
     const MVVertices closed = hole.GetValueAtTime(1300);
-    EXPECT_EQ(closed, MVVertices(3, closed[0]));
+    EXPECT_EQ(closed, MVVertices(3, corner(closed[0].point.x, closed[0].point.y)));
 }
 
 TEST(Keyed, GradientsGetAndLoseStops) {

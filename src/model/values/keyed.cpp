@@ -112,10 +112,17 @@ struct Mix<MVVertices> {
     static MVVertices Opposite(const MVVertices&) { return {}; }  // paths have no handle before a key
 };
 
+bool IsCorner(const MVPathVertex& vertex) {
+    return IsSameValue(vertex.before, vertex.point) && IsSameValue(vertex.after, vertex.point);
+}
+
 // Vertices that lie on each other in both keys stay together on their way: a hole that has closed must not open again.
 void KeepTogether(MVVertices& offsets, const MVVertices& from, const MVVertices& to) {
     for (size_t i = 1; i < std::min({offsets.size(), from.size(), to.size()}); ++i) {
-        if (IsSameValue(from[i], from[i - 1]) && IsSameValue(to[i], to[i - 1])) offsets[i] = offsets[i - 1];
+        if (!IsSameValue(from[i], from[i - 1]) || !IsSameValue(to[i], to[i - 1])) continue;
+        MVPathVertex& offset = offsets[i - 1];
+        if (IsCorner(from[i]) && IsCorner(to[i])) offset.before = offset.after = offset.point;  // the hole was round
+        offsets[i] = offset;
     }
 }
 
