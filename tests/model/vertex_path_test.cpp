@@ -354,6 +354,25 @@ TEST(VertexPath, DrawingsBecomeLetters) {
     }
 }
 
+static void AddSquare(MVVertexPath& path, double radius, bool isBackwards = false) {
+    for (const MVPoint p : {MVPoint{-1, -1}, {1, -1}, {1, 1}, {-1, 1}})
+        path.AddVertex(MVPoint{isBackwards ? -p.x : p.x, p.y} * radius);
+}
+
+TEST(VertexPath, HolesTurnBackWithTheirEdgeThoughTheyBecomePoints) {
+    MVVertexPath edge, ring;
+    AddSquare(edge, 4);
+    edge.AddVertex({0, 0});
+    edge.figureEnds = {0, 0, 0, MVPathLayout::Closed};
+    ring.winding = true;
+    AddSquare(ring, 4, true);
+    AddSquare(ring, 2);
+    ring.figureEnds = edge.figureEnds;
+    ring.BeginLike(edge, 0);
+    EXPECT_TRUE(ring.BuildPathAtTime(0).HitTestFill({3, 3}));
+    EXPECT_FALSE(ring.BuildPathAtTime(0).HitTestFill({0.5, 0.5}));
+}
+
 TEST(VertexPath, HolesTurnIntoOthersWithMoreVertices) {
     const auto makeRing = [](int corners, bool winding) {  // a square with a hole
         auto made = std::make_unique<MVVertexPath>();

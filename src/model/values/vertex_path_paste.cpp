@@ -222,7 +222,10 @@ bool MVVertexPath::TurnLike(const MVVertexPath& other, double time, std::optiona
         return some;
     };
     const MVVertices goal = thin(like.GetValueAtTime(time)), own = thin(all);
-    if (goal.size() < 2 || own.size() < 2) return false;
+    if (goal.size() < 2 || own.size() < 2) {  // a point has no direction
+        if (backwards == true) EditArrays([](MVVertices& vertices, bool) { TurnBack(vertices); });
+        return backwards.value_or(false);
+    }
 
     const auto measure = [&, goal = AddMiddles(goal, like.openPath)](MVVertices vertices) {
         if (like.openPath && !turned.openPath) vertices.push_back(MVPathVertex(vertices.front()));  // as PasteKeys does
