@@ -373,6 +373,18 @@ TEST(VertexPath, HolesTurnBackWithTheirEdgeThoughTheyBecomePoints) {
     EXPECT_FALSE(ring.BuildPathAtTime(0).HitTestFill({0.5, 0.5}));
 }
 
+TEST(VertexPath, VerticesStaySelectedWhenFiguresArePasted) {
+    MVVertexPath path;  // the hole comes first
+    for (const double radius : {1, 4}) AddSquare(path, radius);
+    path.figureEnds = {0, 0, 0, MVPathLayout::Closed};
+    path.SetKeyAtTime(path.constant, 0).Set(MVKey::Selected);
+    const MVVertexPath copied(path, MVCopy::New);
+    path.SelectVertex(0);
+    path.PasteKeys(copied, 1000);
+    for (size_t i = 0; i < path.GetVertexCount(); ++i)
+        EXPECT_EQ(path.IsVertexSelected(i), path.GetVertexPoint(i, 0) == MVPoint(-1, -1)) << i;
+}
+
 TEST(VertexPath, HolesTurnIntoOthersWithMoreVertices) {
     const auto makeRing = [](int corners, bool winding) {  // a square with a hole
         auto made = std::make_unique<MVVertexPath>();

@@ -114,6 +114,8 @@ std::vector<std::unique_ptr<MVVertexPath>> MVVertexPath::SplitFigures() const {
             vertices.erase(vertices.begin(),
                            vertices.begin() + static_cast<ptrdiff_t>(std::min(vertices.size(), first)));
         });
+        figure->selection_.clear();
+        for (size_t i = first; i < end; ++i) figure->selection_.push_back(IsVertexSelected(i));
         figure->figureEnds.clear();
         figure->openPath = isOpen;
     });
@@ -129,6 +131,7 @@ void MVVertexPath::JoinFigures(const std::vector<std::unique_ptr<MVVertexPath>>&
     static_cast<MVKeyedValue&>(*this) = *figures[0];
     openPath = figures[0]->openPath;
     figureEnds.clear();
+    selection_ = figures[0]->selection_;
     for (size_t i = 1, start = figures[0]->GetVertexCount(); i < figures.size(); ++i) {
         const MVVertexPath& figure = *figures[i];
         const size_t end = start + figure.GetVertexCount();
@@ -146,6 +149,8 @@ void MVVertexPath::JoinFigures(const std::vector<std::unique_ptr<MVVertexPath>>&
             append(key.previous.value, more.previous.value);
             append(key.next.value, more.next.value);
         }
+        selection_.resize(start);
+        selection_.insert(selection_.end(), figure.selection_.begin(), figure.selection_.end());
         figureEnds.resize(start);
         figureEnds.back() = std::exchange(openPath, figure.openPath) ? Open : Closed;
         start = end;
@@ -177,6 +182,7 @@ void MVVertexPath::PasteFigures(const MVVertexPath& source, double offset) {
                 key.previous.value = key.next.value = {};
             }
             point->openPath = other.openPath;
+            point->SelectAllVertices(false);
         }
     };
     addMissing(figures, others);
