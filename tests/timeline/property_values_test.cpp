@@ -122,6 +122,10 @@ TEST_F(ValueEdits, ANumberThatReadsLikeAnotherKeyIsEqualToThat) {
         TypeNumber(session, LineOf(Point, position), 0, number);
         EXPECT_DOUBLE_EQ(position.GetValueAtTime(1000).x, value);
     }
+    position.SetKeyAtTime({0.20712, 0}, 3000);
+    session.SetCurrentTime(2500);
+    TypeNumber(session, LineOf(Point, position), 0, 20.7);
+    EXPECT_DOUBLE_EQ(position.GetValueAtTime(2500).x, 0.20712) << "the nearer one of two";
 }
 
 TEST_F(ValueEdits, AKeyWithinASlideIsChangedItself) {

@@ -69,13 +69,18 @@ void WriteNumbers(MVEdit& edit, const Property& property, MVPoint value) {
     });
 }
 
-// A number that reads like the one of another key is meant to be that: only between equal keys, an object rests.
+// A number that reads like the one of another key is meant to be that: only between equal keys, an object rests. Of
+// several such keys, the nearest one counts.
 double FindMeantNumber(const Property& property, MVPropertyEditor editor, int index, double number) {
+    double meant = number, nearest = HUGE_VAL;
     for (const double time : property.parameter->CopyKeyTimes()) {
         const MVPropertyNumber shown = ListPropertyNumbers(editor, *property.parameter, time)[index];
-        if (!IsSame(time, property.time) && ParseNumber(shown.typed) == number) return shown.value;
+        const double distance = std::abs(time - property.time);
+        if (IsSame(time, property.time) || distance >= nearest || ParseNumber(shown.typed) != number) continue;
+        nearest = distance;
+        meant = shown.value;
     }
-    return number;
+    return meant;
 }
 
 template <class T>
