@@ -17,7 +17,8 @@ constexpr char kChangeVertex[] = "Change vertex", kSetHandles[] = "Устано�
 void ConvertVertex(MVVertexPath& path, size_t vertex, bool toCurve, double time) {
     if (!toCurve) return path.ClearHandles(vertex);
     const bool takesNext = vertex < 2 && vertex + 1 < path.GetVertexCount();
-    const size_t neighbour = takesNext ? vertex + 1 : vertex - 1;
+    const auto [before, after] = path.GetNeighbours(vertex, path.GetVertexCount());
+    const size_t neighbour = takesNext ? after : before;
     const std::optional<MVPoint> at = path.GetVertexPoint(vertex, time), to = path.GetVertexPoint(neighbour, time);
     if (at && to) path.SetMirroredHandles(vertex, *at + (*to - *at) / (takesNext ? 2 : -2), time);
 }

@@ -216,6 +216,30 @@ TEST_F(CanvasDisplay, VerticesAreReshapedOnTheCurrentSlideAlone) {
     }
 }
 
+TEST_F(CanvasDisplay, CornersBecomeRoundWithoutALoop) {
+    SetSplitVariant("MORVANEConvertvertexon", "MORVANEConvertvertexoff", true);
+    auto& shape = Composition().AppendChild(std::make_unique<MVObjectShape>("Рамка"));
+    MVVertexPath& path = shape.GetVertexPath();
+    for (const double size : {0.3, 0.1}) {
+        for (const MVPoint p : {MVPoint{-1, -1}, {1, -1}, {1, 1}, {-1, 1}}) path.AddVertex(p * size);
+    }
+    path.openPath = false;
+    path.figureEnds = {0, 0, 0, MVPathLayout::Closed};
+    Composition().SelectObject(shape, MVSelectionMode::Vertices);
+    const std::pair<size_t, MVPoint> cases[] = {{2, {0.3, 0.6}}, {4, {-0.1, -0.2}}};  // the last one begins the hole
+    Drive([&](Driver& user) {
+        for (const auto& [vertex, after] : cases) {
+            const MVPoint at = *path.GetVertexPoint(vertex, 0);
+            user.click({.tag = kDisplay, .at = display.GetCanvasView().CompositionToView(at)}, 1);
+            user.pick("Конвертировать в кривую");
+        }
+    });
+    for (const auto& [vertex, after] : cases) {
+        EXPECT_NEAR(path.constant[vertex].after.x, after.x, 1e-9) << vertex;
+        EXPECT_NEAR(path.constant[vertex].after.y, after.y, 1e-9) << vertex;
+    }
+}
+
 TEST_F(CanvasDisplay, HitsTheSelectedObjectAndThenTheOneInFront) {
     const auto add = [&](double x, double angle = 0) -> MVObjectShape& {
         auto& shape = Composition().InsertChild(0, std::make_unique<MVObjectShape>("Фигура"));
