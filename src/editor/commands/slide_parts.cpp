@@ -15,10 +15,7 @@ void Set(MVNumberParameter& value, MVSerial serial) {
 }
 
 // The serial number of the object that was divided. One that never was is its own.
-MVSerial GetWhole(const MVObject& part) {
-    const MVTransform& transform = part.GetTransform();
-    return Get(transform.GetRotation()) == part.Serial() ? Get(transform.GetOpacity()) : part.Serial();
-}
+MVSerial GetWhole(const MVObject& part) { return IsPart(part) ? Get(part.GetTransform().GetOpacity()) : part.Serial(); }
 
 void SetWhole(MVObject& part, MVSerial whole) {
     Set(part.GetTransform().GetRotation(), part.Serial());
