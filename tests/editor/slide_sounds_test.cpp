@@ -962,6 +962,17 @@ TEST_F(SlideShow, ANewSongTakesThePlaceOfTheFirstOne) {
     }
 }
 
+TEST_F(SlideShow, TheSongThatIsLeftLastsUntilTheEnd) {
+    session.showsStoryboard = true;
+    find("песня")->duration = 16'000;
+    for (const auto& [file, start] : {std::pair("/вторая.wav", 16'000), {"/третья.wav", 19'000}}) {
+        MVObject& song = Composition().AppendChild(MVAudioSource(file, 1000, 2, 60'000).CreateObject());
+        SetTimeSpan(song, start, start + 3000);  // behind the end, which has cut it
+    }
+    DeleteObjects(session, {find("песня")->Serial(), find("третья")->Serial()}, "");
+    EXPECT_EQ(GetTimeSpan(*find("вторая")), (MVTimeSpan{0, 16'000}));
+}
+
 // Alone, it would be taken for words of the last photo.
 TEST_F(SlideShow, ASongIsNotDeletedWithTheOneBeforeItAndTheLastPhoto) {
     session.showsStoryboard = true;

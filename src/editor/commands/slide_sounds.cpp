@@ -294,7 +294,7 @@ void CloseSilence(const MVSourceComposition& composition, const std::vector<MVSe
     // What follows a song for most of the show was added to replace it. Others stay with their slides.
     const bool isInstead = gone == songs.begin() && 3 * static_cast<double>(way) > 2 * show.end;
     if (way <= 0 || !(isInstead || GetTimeSpan(**next).start >= show.end)) return;
-    MVObject& last = *songs.back();
+    MVObject& last = **std::find_if_not(songs.rbegin(), songs.rend(), isDeleted);
     const bool lastedUntilEnd = GetTimeSpan(last).end > show.end - show.tolerance;
     for (auto song = next; song != songs.end(); ++song) (*song)->origin -= way;
     const MVTimeSpan span = GetTimeSpan(last);
