@@ -55,6 +55,24 @@ TEST_F(SlideShow, AFigureAlsoMovesOnFromSlideToSlideWhereTheseAreCopied) {
     EXPECT_NEAR(position(2).GetValueAtTime(find("лиса 1")->GetLocalTime(7500)).x, 0.05, 1e-9);
 }
 
+TEST_F(SlideShow, ABoatSailsOnlyItsPartOfTheWayOnACopiedSlide) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    TellTale(3, 0);
+    PlaceNewPhoto();
+    Composition().InsertChild(0, std::move(added_[0]));
+    MVObject& boat = Composition().InsertChild(0, std::make_unique<MVObjectShape>("лодка"));
+    boat.duration = 3000;
+    boat.GetTransform().GetPosition().SetKeyAtTime({0, 0}, 0);
+    boat.GetTransform().GetPosition().SetKeyAtTime({1, 0}, 2500);
+    CopyWholeSlide(session, 1);
+    session.SetCurrentTime(Composition().duration - 5000);  // between the photos
+    session.commands.Run(session, kCmdPaste);
+    ASSERT_NE(find("лодка 1"), nullptr);
+    EXPECT_NEAR(find("лодка 1")->GetTransform().GetPosition().GetValueAtTime(find("лодка 1")->inPoint + 1.0).x, 0.4,
+                0.01);
+}
+
 TEST_F(SlideShow, ATitleOverAllPhotosIsPastedOntoTheCurrentSlide) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());

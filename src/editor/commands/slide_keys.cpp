@@ -109,6 +109,7 @@ bool KeepFades(MVAnimationBase& look, int64_t origin, const MVSlideArrangement& 
     const double inEnd = std::max(first.end, std::min(span.start + kLongestFade, middle));
     const double outStart = std::min(last.start, std::max(span.end - kLongestFade, middle));
     double in = 0, out = 0;  // the lengths of the fades
+    const MVKey *lastIn = nullptr, *firstOut = nullptr;
     bool isWithinPage = false;
     for (const MVKey& key : look.KeyList()) {
         const double time = static_cast<double>(origin) + key.time;
@@ -119,8 +120,15 @@ bool KeepFades(MVAnimationBase& look, int64_t origin, const MVSlideArrangement& 
         if (isLater || (time >= inEnd && time <= outStart)) return false;  // a look of its own on some page
         isWithinPage |= !beginsPage || &*page > &last;                     // ends where the next page begins
         time < inEnd ? in = std::max(in, time - span.start) : out = std::max(out, span.end - time);
+        if (time < inEnd) lastIn = &key;
+        if (time >= inEnd && !firstOut) firstOut = &key;
     }
     if (first.end > last.start || !isWithinPage || in + out > to.GetLength()) return false;
+    const auto rests = [&](const auto& value) {
+        return value.GetValueAtTime(lastIn->time) == value.GetValueAtTime(firstOut->time);
+    };
+    // What moves all the time over drawn slides does only its part of the way on a copy of one.
+    if (first.isDrawn && lastIn && firstOut && !VisitParameter(look, rests)) return false;
     for (MVKey& key : look.KeyList()) {
         const bool isIn = static_cast<double>(origin) + key.time < inEnd;
         key.time += isIn ? from.start - span.start : from.start - to.start + to.end - span.end;
