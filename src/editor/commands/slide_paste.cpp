@@ -608,5 +608,7 @@ void PlacePasted(MVEditorSession& session, MVEdit& edit, MVShownSlides& last) {
         const MVObject* const sound = composition.FindObject(serial);
         if (sound && sound->GetStart() < composition.duration) end = std::max(end, sound->GetEnd());
     }
-    if (end > composition.duration) SetShowDuration(edit.ChangeProject(), composition, end);  // all of them is heard
+    if (end <= composition.duration) return;
+    if (last.end > static_cast<double>(composition.duration) - 1) last.end = static_cast<double>(end);
+    SetShowDuration(edit.ChangeProject(), composition, end);  // all of them is heard
 }
