@@ -43,16 +43,23 @@ TEST_F(SlideShow, ACaptionIsPastedWithItsParentOntoTheCurrentSlide) {
 TEST_F(SlideShow, AFigureAlsoMovesOnFromSlideToSlideWhereTheseAreCopied) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());
-    TellTale(2);
-    PlaceNewPhoto();
-    Composition().InsertChild(0, std::move(added_[0]));
-    for (const size_t slide : {0, 1}) {
-        CopyWholeSlide(session, slide);
-        session.SetCurrentTime(Composition().duration - 5000);  // between the photos
-        session.commands.Run(session, kCmdPaste);
+    for (const bool hasParent : {false, true}) {
+        TellTale(2);
+        PlaceNewPhoto();
+        Composition().InsertChild(0, std::move(added_[0]));
+        MVObject& parent = Composition().AppendChild(std::make_unique<MVObjectNull>("Родитель"));
+        SetTimeSpan(parent, 0, find("лиса")->GetEnd());
+        if (hasParent) find("лиса")->GetTransform().LinkParent(&parent.GetTransform());
+        for (const size_t slide : {0, 1}) {
+            CopyWholeSlide(session, slide);
+            session.SetCurrentTime(Composition().duration - 5000);  // between the photos
+            session.commands.Run(session, kCmdPaste);
+        }
+        const MVObject& copy = *find("лиса 1");
+        EXPECT_EQ(GetTimeSpan(copy), (MVTimeSpan{7000, 8000}));
+        EXPECT_NEAR(copy.GetTransform().GetPosition().GetValueAtTime(copy.GetLocalTime(7500)).x, 0.05, 1e-9)
+            << hasParent;
     }
-    EXPECT_THAT(times(), testing::HasSubstr("лиса 1 7000-8000 лиса 2 8000-9000"));
-    EXPECT_NEAR(position(2).GetValueAtTime(find("лиса 1")->GetLocalTime(7500)).x, 0.05, 1e-9);
 }
 
 TEST_F(SlideShow, ABoatSailsOnlyItsPartOfTheWayOnACopiedSlide) {

@@ -56,7 +56,7 @@ void DeleteWithPage(MVSourceComposition& composition, MVObject& object, bool isO
 // What lies on a photo belongs to that.
 bool IsDrawing(const MVSlideArrangement& show, const MVObject& object) {
     const MVSlideRange home = show.FindHome(object);
-    if (IsNeverSeen(object) || home.Count() == 0) return false;
+    if (IsSound(object) || home.Count() == 0) return false;
     return !show.IsSlideShow() || show.pages[home.first].isDrawn;
 }
 
