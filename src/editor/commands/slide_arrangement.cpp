@@ -197,7 +197,8 @@ void RememberWhole(const MVSlideArrangement& show, const MVTimeSpan& span, const
     if (IsSound(*parts[0])) return;
     const MVSlideRange home = show.FindHome(span);
     // With photos, a copied title is only the same drawing beside the original, and not behind other slides.
-    for (size_t i = 1; i < parts.size() && isDrawing && show.IsSlideShow() && home.Count() == 1; ++i) {
+    const bool isTitle = isDrawing && show.IsSlideShow() && home.Count() == 1 && !HasOtherParts(parts);
+    for (size_t i = 1; i < parts.size() && isTitle; ++i) {
         if (places[i].pages.first > places[i - 1].pages.last) SeparateDrawings({parts[i]});
     }
     // What lay over several photos, perhaps also over drawn slides beside them

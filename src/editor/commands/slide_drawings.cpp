@@ -84,6 +84,13 @@ void RememberDrawing(MVObject& object) {
     if (GetDrawing(object) == 0) SetDrawing(object, object);
 }
 
+bool HasOtherParts(const std::vector<MVObject*>& parts) {
+    const auto& composition = static_cast<const MVSourceComposition&>(*parts[0]->Parent());
+    return std::ranges::any_of(composition.Objects(), [&](MVObject& other) {
+        return GetDrawing(other) == GetDrawing(*parts[0]) && std::ranges::count(parts, &other) == 0;
+    });
+}
+
 void SeparateDrawings(const std::vector<MVObject*>& copies) {
     std::map<uint64_t, MVObject*> first;  // copies of each original drawing
     for (MVObject* const copy : copies) {

@@ -4,7 +4,8 @@
 
 #include "model/composition.h"
 
-void RememberDrawing(MVObject& object);  // call it before the drawing is divided
+void RememberDrawing(MVObject& object);                   // call it before the drawing is divided
+bool HasOtherParts(const std::vector<MVObject*>& parts);  // true if more of their drawing is in the composition
 // For pasted objects: they are other drawings than the originals, but their own parts still belong together.
 void SeparateDrawings(const std::vector<MVObject*>& copies);
 
