@@ -459,6 +459,35 @@ TEST_F(SlideShow, ADrawnSlideStaysWhileAPhotoFadesInOverIt) {
     }
 }
 
+TEST_F(SlideShow, APhotoThatFadedInOverADrawnSlideDoesSoOverOthers) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    Composition().duration = 3000;
+    const auto draw = [&](const char* name) {
+        MVEdit edit(session, "");
+        AddObject(session, edit, std::make_unique<MVObjectShape>("")).SetName(name);
+    };
+    draw("карта");
+    for (const char* name : {"a", "b"}) AddPhoto().SetName(name);
+    MVObject& photo = *find("a");  // in the timeline, it begins earlier
+    photo.origin -= 1000;
+    photo.duration += 1000;
+    photo.GetTransform().GetOpacity().SetKeyAtTime(0, 0);
+    photo.GetTransform().GetOpacity().SetKeyAtTime(1, 1000);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("a"), SlideOf("b")), LResult::Done);
+    EXPECT_EQ(find("карта")->GetEnd(), find("b")->GetStart()) << times();
+    EXPECT_EQ(find("b")->GetEnd(), find("a")->GetStart() + 1000) << times();
+    EXPECT_FALSE(find("карта 1")) << "it goes on only on its own slide";
+
+    CopyWholeSlide(session, SlideOf("a"));
+    AddComposition(session, MakeComposition(session.GetProject()));
+    draw("остров");
+    session.SetCurrentTime(Composition().duration);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(find("остров")->GetEnd(), find("a")->GetStart() + 1000) << times();
+}
+
 // Each photo fades out while the next one fades in. The second one lasts for 2 s, with these fades for 3 s.
 class FadingShow : public SlidesTest {
 protected:

@@ -272,8 +272,8 @@ bool MVSlideArrangement::IsSlideShow() const {
 }
 
 double MVSlideArrangement::GetFadeAfter(size_t page) const {
-    return page + 1 < pages.size() && !pages[page + 1].goesOn ? std::max(pages[page].fadeOut, pages[page + 1].fadeIn)
-                                                              : 0;
+    const bool isFollowed = page + 1 < pages.size() && page + 1 != CountPages();  // a new page has followed nothing yet
+    return isFollowed && !pages[page + 1].goesOn ? std::max(pages[page].fadeOut, pages[page + 1].fadeIn) : 0;
 }
 
 bool MVSlideArrangement::HasGapBefore(size_t newPage) const {

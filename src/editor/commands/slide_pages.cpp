@@ -291,6 +291,17 @@ double FindEmptyRest(const MVSourceComposition& composition, const MVTimeSpan& p
     return rest >= (isForSong ? 0 : kShortestRest) ? rest : 0;
 }
 
+// True if something of the page before the photo, which has none, goes on until the photo has faded in.
+bool FadesOverDrawing(const MVSourceComposition& composition, const MVPage& page) {
+    const double tolerance = GetSlideTolerance(composition);
+    return page.seen > page.start + tolerance &&
+           std::ranges::any_of(composition.Objects(), [&](const MVObject& object) {
+               const MVTimeSpan span = GetTimeSpan(object);
+               return !IsNeverSeen(object) && span.start < page.start - tolerance &&
+                      std::abs(span.end - page.seen) < tolerance;
+           });
+}
+
 // True for the only photo if it is there on all slides.
 bool HasBackground(const MVSourceComposition& composition, const std::vector<Scene>& scenes,
                    const std::vector<MVSlide>& slides) {
@@ -380,6 +391,9 @@ std::vector<MVPage> ListPages(const MVSourceComposition& composition, const std:
         SetPhoto(composition, scenes[i], next, std::span(pages).subspan(first));
         if (first > 0 && scenes[i].isPhoto)
             pages[first].cut = std::clamp<double>(scenes[i].object->inPoint, 0, pages[first - 1].rest);
+        if (first > 0 && scenes[i].isPhoto && !pages[first - 1].HasScene() &&
+            FadesOverDrawing(composition, pages[first]))
+            pages[first].fadeIn = pages[first].seen - pages[first].start;
     }
     if (!pages.empty() && !pages.back().photo) pages.back().rest = FindEmptyRest(composition, pages.back());
     // The first photo had nothing yet over which it could fade in.

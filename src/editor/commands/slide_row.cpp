@@ -293,7 +293,7 @@ void MVSlideRow::PlaceEnd(const MVObject& object, const MVSlideRange& home, MVPl
 bool MVSlideRow::StaysForFade(const MVObject& drawing, size_t page) const {
     if (GetFadeOut(page) <= 0 || show_.GetFadeAfter(show_.row[page].source) != 0) return false;
     const MVPage& next = GetSource(page + 1);
-    const bool fadesIn = next.seen > next.start + show_.tolerance;
+    const bool fadesIn = next.fadeIn > 0 || next.seen > next.start + show_.tolerance;
     return fadesIn && (GetSource(page).ShowsPhoto() ? IsLargePicture(composition_, drawing) : next.ShowsPhoto());
 }
 
