@@ -172,7 +172,7 @@ TEST_F(ObjectListTest, AnObjectThatStartsLaterKeepsItsPlaceInAnotherParent) {
     EXPECT_NEAR(late.LocalToWorld({}, late.GetLocalTime(1500)).x, before, 1e-9);
 }
 
-TEST_F(EditorSessionTest, WhatIsPutIntoAHandStaysWhereItWasOnEarlierSlides) {
+TEST_F(EditorSessionTest, WhatIsPutIntoAHandStaysWhereItWasOnOtherSlides) {
     session.showsStoryboard = true;
     LPlainTaskContext task;
     for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
@@ -189,6 +189,9 @@ TEST_F(EditorSessionTest, WhatIsPutIntoAHandStaysWhereItWasOnEarlierSlides) {
     session.SetCurrentTime(2000);
     DropObjects(session, {{ball.Serial()}}, {});
     expectBall({-0.4, -0.4, -0.3});
+    session.SetCurrentTime(1000);
+    DropObjects(session, {{ball.Serial()}}, {hand.Serial()});
+    expectBall({-0.4, -0.4, -0.3});  // where it had another place, it has that still
 }
 
 TEST_F(EditorSessionTest, AFigureOnOneSlideCarriesNothingOnTheOthers) {

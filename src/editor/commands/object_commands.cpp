@@ -257,21 +257,27 @@ void AttachObject(const MVEditorSession& session, MVEdit& edit, MVObject& object
         MVPoint position, scale;
         double rotation;
     };
-    std::vector<Pose> earlier;
+    // It stays where it is on earlier slides, and from the first later one on where it has another place.
+    std::vector<Pose> kept;
     const std::vector<MVSlide> slides = session.showsStoryboard ? ListSlides(composition) : std::vector<MVSlide>();
     const size_t current = FindSlideAtTime(slides, static_cast<double>(composition.currentTime));
     const bool hasPoses = !slides.empty() && HasPose(object, slides[current].start);
-    for (size_t i = 0; hasPoses && i < current; ++i) {
-        if (!HasPose(object, slides[i].start)) continue;
-        const double time = slides[i].start - static_cast<double>(object.origin);
+    bool hasOtherPlace = false;
+    for (size_t i = 0; hasPoses && i < slides.size(); ++i) {
+        if (i == current || !HasPose(object, slides[i].start)) continue;
+        const auto getTime = [&](size_t slide) { return slides[slide].start - static_cast<double>(object.origin); };
+        const double time = getTime(i);
+        const MVPointParameter& position = transform.GetPosition();
+        hasOtherPlace |= i > current && position.GetValueAtTime(time) != position.GetValueAtTime(getTime(current));
+        if (i > current && !hasOtherPlace) continue;
         const auto copy = CloneNode(object);
         MVTransform& attached = copy->GetTransform();
         attached.SetParent(parent, time);
-        earlier.push_back({time, attached.GetPosition().GetValueAtTime(time), attached.GetScale().GetValueAtTime(time),
-                           attached.GetRotation().GetValueAtTime(time)});
+        kept.push_back({time, attached.GetPosition().GetValueAtTime(time), attached.GetScale().GetValueAtTime(time),
+                        attached.GetRotation().GetValueAtTime(time)});
     }
     transform.SetParent(parent, object.GetLocalTime(composition.currentTime));
-    for (const Pose& pose : earlier) {
+    for (const Pose& pose : kept) {
         const auto keep = [&](auto& parameter, const auto& value) {
             if (!parameter.FindKeyAtTime(pose.time)) return;
             parameter.UpdateKeyHandles(*parameter.SetValueAtTime(value, pose.time));
