@@ -1931,7 +1931,7 @@ TEST_F(SlidesTest, CaptionsAndWordsAreForTheDetailThatIsShown) {
     SetTimeSpan(Object(0), 0, Composition().duration = 30'000);
     for (const double time : {0, 10'000, 20'000}) {
         camera.GetPosition().AddKeyAtTime(time);
-        camera.GetScale().AddKeyAtTime(time);
+        if (time < 20'000) camera.GetScale().AddKeyAtTime(time);  // the last two are as large
     }
     AddPhoto();
     for (const int64_t start : {20'000, 10'000}) {

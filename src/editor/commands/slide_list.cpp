@@ -128,14 +128,16 @@ bool HasSlideKeys(MVObject& object) {
     });
 }
 
-bool HasPose(MVObject& object, double time) {
+size_t CountStateKeys(MVObject& object, double time) {
     MVTransform& transform = object.GetTransform();
     const double own = time - static_cast<double>(object.origin);
     const bool hasKeys[] = {transform.GetPosition().FindKeyAtTime(own) != nullptr,
                             transform.GetScale().FindKeyAtTime(own) != nullptr,
                             transform.GetRotation().FindKeyAtTime(own) != nullptr};
-    return std::ranges::count(hasKeys, true) > 1;
+    return static_cast<size_t>(std::ranges::count(hasKeys, true));
 }
+
+bool HasPose(MVObject& object, double time) { return CountStateKeys(object, time) > 1; }
 
 std::vector<MVAnimationBase*> FindSlideMarks(MVObject& object) {
     std::vector<MVAnimationBase*> marks;

@@ -40,6 +40,7 @@ constexpr MVSlideLook kSlideLooks[] = {
 MVAnimationBase* FindLook(MVObject& object, MVPropertyId id);  // null if it has no such property
 
 bool HasSlideKeys(MVObject& object);
+size_t CountStateKeys(MVObject& object, double time);  // of its place, size and rotation, for that time
 // True if its state has keys then, as on slides that were copied. The user may have deleted one of them.
 bool HasPose(MVObject& object, double time);
 

@@ -294,8 +294,8 @@ double FindEmptyRest(const MVSourceComposition& composition, const MVTimeSpan& p
 // True if something of the page before the photo, which has none, goes on until the photo has faded in.
 bool FadesOverDrawing(const MVSourceComposition& composition, const MVPage& page) {
     const double tolerance = GetSlideTolerance(composition);
-    return page.seen > page.start + tolerance &&
-           std::ranges::any_of(composition.Objects(), [&](const MVObject& object) {
+    const bool fadesIn = page.seen > page.start + tolerance && page.seen < page.end - tolerance;
+    return fadesIn && std::ranges::any_of(composition.Objects(), [&](const MVObject& object) {
                const MVTimeSpan span = GetTimeSpan(object);
                return !IsNeverSeen(object) && span.start < page.start - tolerance &&
                       std::abs(span.end - page.seen) < tolerance;
@@ -419,10 +419,13 @@ MVTimeSpan FindPart(const MVSourceComposition& composition, const std::vector<MV
     constexpr double kShortestPart = 4000;  // in milliseconds
     MVObject* const photo = page.ShowsPhoto() ? composition.FindObject(page.photo) : nullptr;
     const auto isPart = [=](const MVSlide& slide) {
-        return photo && slide.GetLength() >= kShortestPart && HasPose(*photo, slide.start);
+        return photo && slide.GetLength() >= kShortestPart && CountStateKeys(*photo, slide.start) > 0;
     };
-    const bool hasParts =
-        std::ranges::all_of(std::span(slides).subspan(page.slides.first, page.slides.Count()), isPart);
+    const auto parts = std::span(slides).subspan(page.slides.first, page.slides.Count());
+    const auto countPoses = [&] {  // where only the place changes, the size may have no key
+        return std::ranges::count_if(parts, [=](const MVSlide& slide) { return HasPose(*photo, slide.start); });
+    };
+    const bool hasParts = std::ranges::all_of(parts, isPart) && countPoses() > 1;
     return hasParts ? slides[FindSlideAtTime(slides, milliseconds)] : page;
 }
 
