@@ -488,6 +488,68 @@ TEST_F(SlideShow, APhotoThatFadedInOverADrawnSlideDoesSoOverOthers) {
     EXPECT_EQ(find("остров")->GetEnd(), find("a")->GetStart() + 1000) << times();
 }
 
+TEST_F(SlideShow, ADrawnSlideIsSeenAgainAfterAPhotoHasFadedOutOverIt) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    Composition().duration = 1000;
+    {
+        MVEdit edit(session, "");
+        AddObject(session, edit, std::make_unique<MVObjectShape>("")).SetName("карта");
+    }
+    for (const char* name : {"a", "b"}) AddPhoto().SetName(name);
+    MVObject& photo = *find("a");
+    photo.duration += 1000;
+    photo.GetTransform().GetOpacity().SetKeyAtTime(1, 5000);
+    photo.GetTransform().GetOpacity().SetKeyAtTime(0, 6000);
+    EXPECT_EQ(MoveSlide(task, session, 0, SlideOf("a")), LResult::Done);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("карта"), 0), LResult::Done);
+    EXPECT_EQ(GetTimeSpan(*find("карта")), (MVTimeSpan{0, 1000})) << times();
+    EXPECT_EQ(photo.GetStart(), 1000) << times();
+    EXPECT_GT(photo.GetEnd(), find("b")->GetStart()) << "it still fades out";
+}
+
+TEST_F(SlideShow, AHeadingOverPhotosLeavesTheOpeningThatComesBetweenThem) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    Composition().duration = 5000;
+    {
+        MVEdit edit(session, "");
+        AddObject(session, edit, std::make_unique<MVObjectText>("титул")).MVObject::SetName("титул");
+    }
+    for (const char* name : {"a", "b"}) AddPhoto().SetName(name);
+    Add<MVObjectText>("год", 5000, 15'000);
+    const auto isOnOpening = [&] {
+        return std::ranges::any_of(Composition().Objects(), [&](const MVObject& each) {
+            return each.GetName().starts_with("год") &&
+                   GetSharedTime(GetTimeSpan(each), GetTimeSpan(*find("титул"))) > 0;
+        });
+    };
+    for (const char* place : {"a", "b"}) {
+        EXPECT_EQ(MoveSlide(task, session, SlideOf("титул"), SlideOf(place)), LResult::Done);
+        EXPECT_FALSE(isOnOpening()) << times();
+        AddPhoto();  // gets the heading, too
+        EXPECT_EQ(MoveSlide(task, session, SlideOf("титул"), 0), LResult::Done);
+        EXPECT_EQ(GetTimeSpan(*find("год")), (MVTimeSpan{5000, static_cast<double>(Composition().duration)}))
+            << times();
+    }
+}
+
+TEST_F(SlidesTest, AFigureThatFadesInDoesSoOnACopyOfItsSlide) {
+    session.showsStoryboard = true;
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    AddPhoto();
+    MVNumberParameter& opacity = Object(1).GetTransform().GetOpacity();
+    opacity.SetKeyAtTime(0, 0);
+    opacity.SetKeyAtTime(1, 500);
+    EXPECT_EQ(DuplicateSlide(task, session, 0), LResult::Done);
+    for (const int64_t time : {900, 1900, 2900}) {
+        const auto isSeen = [&](const MVObject* each) {
+            return each->GetTransform().GetOpacity().GetValueAtTime(each->GetLocalTime(time)) > 0.99;
+        };
+        EXPECT_EQ(std::ranges::count_if(Composition().GetVisibleObjectsAt(time), isSeen), 2) << time;
+    }
+}
+
 // Each photo fades out while the next one fades in. The second one lasts for 2 s, with these fades for 3 s.
 class FadingShow : public SlidesTest {
 protected:

@@ -51,6 +51,10 @@ double GetCutFadeOut(const MVObject& photo) {
 
 bool HasFadedOut(const MVObject& photo) { return GetOpacity(photo, GetTimeSpan(photo).end) < 0.5; }
 
+bool AppearsAgain(const MVObject& object, double end, double start) {
+    return GetOpacity(object, start) < 0.1 && GetOpacity(object, end - 1) > 0.9;
+}
+
 double GetLastSeenTime(const MVObject& photo) {
     double seen = GetTimeSpan(photo).end;
     for (const auto& key : photo.GetTransform().GetOpacity().Keys() | std::views::reverse) {

@@ -4,10 +4,11 @@
 
 #include "model/composition.h"
 
-double GetFadeIn(MVObject& photo);              // in milliseconds; 0 if it doesn't fade in
-double GetCutFadeOut(const MVObject& photo);    // the part behind its end, which was cut off as nothing followed it
-bool ComesIn(MVObject& photo, double time);     // for example fades or flies in, within about that time
-bool HasFadedOut(const MVObject& photo);        // at its end
+double GetFadeIn(MVObject& photo);            // in milliseconds; 0 if it doesn't fade in
+double GetCutFadeOut(const MVObject& photo);  // the part behind its end, which was cut off as nothing followed it
+bool ComesIn(MVObject& photo, double time);   // for example fades or flies in, within about that time
+bool HasFadedOut(const MVObject& photo);      // at its end
+bool AppearsAgain(const MVObject& object, double end, double start);  // fades in then, though it was there at `end`
 double GetLastSeenTime(const MVObject& photo);  // its end, or when it has faded out before; in the composition's time
 
 // True if the later photo has to be in front of the other one while both are there.

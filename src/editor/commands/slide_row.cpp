@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "editor/commands/slide_fades.h"
 #include "editor/commands/slide_sounds.h"
 #include "model/time_math.h"
 
@@ -27,7 +28,7 @@ std::vector<MVPlacement> MVSlideRow::Place(const MVObject& object) const {
         const MVTimeSpan to = span.start < show_.begin ? span : StayBeyondEnd(span);
         return {{.from = span, .to = to, .isOnlyMoved = true}};
     }
-    if (!IsDivided(object) && IsOnAll(object)) return {PlaceOnAll(object)};
+    if (!IsDivided(object) && IsOnAll(object) && !HasOpeningWithin(object)) return {PlaceOnAll(object)};
     std::vector<MVPlacement> places;
     for (const MVSlideRange& pages : FindParts(object, home)) places.push_back(PlaceOnPages(object, home, pages));
     const bool beginsBefore = !places.empty() && places[0].to.start < show_.begin;
@@ -111,7 +112,10 @@ double MVSlideRow::GetFadeOut(size_t page) const {
     size_t last = page + 2;
     while (last < show_.row.size() && GetSource(last).goesOn) ++last;
     const double length = starts_[last] - starts_[page + 1];
-    return std::min(fade, std::max(length - 2 * show_.tolerance, 0.0));  // the next photo must be seen alone
+    // The next photo must be seen alone. A drawn slide of which the photo hides most would be taken for one of its own.
+    const bool isNewNext = show_.row[page].source + 1 != show_.row[page + 1].source;
+    const double longest = next.isDrawn && isNewNext ? length / 2 : length;
+    return std::min(fade, std::max(longest - 2 * show_.tolerance, 0.0));
 }
 
 size_t MVSlideRow::FindBeginning(size_t home) const {
@@ -138,6 +142,13 @@ bool MVSlideRow::IsOnAll(const MVObject& object) const {
     const size_t first = show_.FindFirstPage(GetTimeSpan(object));
     const bool isLeft = std::ranges::any_of(show_.row, [=](const MVNewPage& page) { return page.source >= first; });
     return isLeft && show_.IsForWholeShow(object);
+}
+
+bool MVSlideRow::HasOpeningWithin(const MVObject& object) const {
+    const size_t first = std::min(show_.FindFirstPage(GetTimeSpan(object)), show_.FindFirstPhoto());
+    const auto isOnPage = [=](const MVNewPage& page) { return page.source >= first; };
+    const auto begins = std::ranges::find_if(show_.row, isOnPage);
+    return !std::all_of(begins, show_.row.end(), isOnPage);
 }
 
 // It keeps its distance from both ends, but is still there for most of the first and last page: otherwise, it would be
@@ -184,10 +195,15 @@ bool MVSlideRow::IsWithin(size_t page, const MVSlideRange& home) const {
            show_.pages[after].ShowsPhoto();
 }
 
+bool MVSlideRow::IsBehindTitled(size_t page, const MVObject& title) const {
+    const size_t first = FindNewPhotos(page).first;
+    return first > 0 && titled_.contains({show_.row[first - 1].source, title.Type()});
+}
+
 bool MVSlideRow::NeedsTitle(size_t page, const MVObject& title, const MVSlideRange& home) const {
     const auto [first, next] = FindNewPhotos(page);
-    const bool isBehindTitled = first > 0 && titled_.contains({show_.row[first - 1].source, title.Type()});
-    return first != next && !isBehindTitled && next < show_.row.size() && home.Has(show_.row[next].source);
+    const bool isNew = first != next && !IsBehindTitled(page, title);
+    return isNew && next < show_.row.size() && home.Has(show_.row[next].source);
 }
 
 // Pages that follow each other share the object, unless it begins or ends between them. A photo, or what lies on one,
@@ -195,19 +211,26 @@ bool MVSlideRow::NeedsTitle(size_t page, const MVObject& title, const MVSlideRan
 std::vector<MVSlideRange> MVSlideRow::FindParts(const MVObject& object, const MVSlideRange& home) const {
     const MVTimeSpan span = GetTimeSpan(object);
     const bool isClip = object.GetSourceDuration() > 0, wasOnAll = object.flags & kWasOnAll;
+    const bool isOnAll = !IsDivided(object) && IsOnAll(object);  // but not on the opening
+    const bool isPhoto = show_.pages[home.first].photo == object.Serial();
     const bool isShared = home.Count() > 1 || wasOnAll || (!show_.IsSlideShow() && !object.isSketch);
     const auto isOwn = [&](size_t page) { return IsDivided(object) && page == show_.ownPage; };
     const auto goesOn = [&](size_t last, size_t next) {  // also if these pages weren't together before
-        return span.end > show_.pages[last].end - show_.tolerance &&
+        const bool fadesAgain =
+            !isPhoto && last + 1 != next && AppearsAgain(object, show_.pages[last].end, show_.pages[next].start);
+        return span.end > show_.pages[last].end - show_.tolerance && !fadesAgain &&
                span.start < show_.pages[next].start + show_.tolerance && (!isClip || last + 1 == next);
     };
     std::vector<MVSlideRange> parts;
     size_t last = home.first;  // of its pages
+    bool isOnLastPhoto = false;
     for (size_t i = 0; i < show_.row.size(); ++i) {
         const MVNewPage& page = show_.row[i];
         const bool isHome = home.Has(page.source), follows = !parts.empty() && parts.back().last == i;
-        const bool isOnNewPhoto = (wasOnAll && page.isNewPhoto && follows) ||
+        const bool lastsUntilThen = follows || (isOnLastPhoto && !IsBehindTitled(i, object));
+        const bool isOnNewPhoto = (page.isNewPhoto && (isOnAll || (wasOnAll && lastsUntilThen))) ||
                                   (!isClip && (IsWithin(i, home) || (wasOnAll && NeedsTitle(i, object, home))));
+        if (GetSource(i).ShowsPhoto()) isOnLastPhoto = isHome || isOnNewPhoto;
         if (!isHome && !isOnNewPhoto) continue;
         const bool isNew = isHome && (!isShared || isOwn(i) || (i > 0 && isOwn(i - 1)) || !goesOn(last, page.source));
         if (!follows || isNew) parts.push_back({i, i});

@@ -45,12 +45,15 @@ private:
 
     // What lasts through the show
     bool IsOnAll(const MVObject& object) const;
+    // True if opening titles, on which such an object isn't, have come to stand between its pages, or behind them.
+    bool HasOpeningWithin(const MVObject& object) const;
     MVPlacement PlaceOnAll(const MVObject& object) const;
 
     // What is on some pages
     MVSlideRange FindNewPhotos(size_t page) const;  // that follow each other there; an empty range if it has none
     // True if it is new, and what lies there over the photos on both sides also lies on it.
     bool IsWithin(size_t page, const MVSlideRange& home) const;
+    bool IsBehindTitled(size_t page, const MVObject& title) const;  // with all new photos beside it
     // True if it is new, behind a page on which the title of the show was deleted, and in front of one of its pages.
     bool NeedsTitle(size_t page, const MVObject& title, const MVSlideRange& home) const;
     std::vector<MVSlideRange> FindParts(const MVObject& object, const MVSlideRange& home) const;
