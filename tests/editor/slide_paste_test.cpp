@@ -1466,6 +1466,39 @@ TEST_F(SlideShow, AFadeOverThePhotoBeforeIsSeenElsewhere) {
     EXPECT_LT(Composition().IndexOfChild(*find("c")), Composition().IndexOfChild(*find("a")));
 }
 
+TEST_F(SlideShow, ASlideThatZoomsUntilItsEndLastsAsLongAsItsWordsElsewhere) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    Composition().duration = 10'000;
+    for (const char* name : {"a", "b"}) AddPhoto().SetName(name);
+    SetTimeSpan(*find("a"), 0, 5000);
+    SetTimeSpan(*find("b"), 5000, 10'000);
+    MVPointParameter& size = find("a")->GetTransform().GetScale();
+    size.SetKeyAtTime({1, 1}, 0);
+    size.SetKeyAtTime({2, 2}, 5000);
+    session.SetCurrentTime(0);
+    std::unique_ptr<MVObject> words[] = {MVAudioSource("/голос.wav", 1000, 1, 5700).CreateObject()};
+    PlaceOnSlides(session.GetProject(), Composition(), words, {}, true);
+    Composition().AppendChild(std::move(words[0]));
+    CopyWholeSlide(session, 0);
+    AddComposition(session, MakeComposition(session.GetProject()));
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(starts(), (std::vector<double>{0})) << times();
+    EXPECT_EQ(find("a")->GetEnd(), 5700) << times();
+}
+
+TEST_F(SlideShow, TheFirstSlideMovesThoughItBeganLater) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    for (MVObject& object : Composition().Objects()) object.origin += 1000;
+    Composition().duration += 1000;
+    EXPECT_EQ(CutWholeSlide(task, session, SlideOf("a")), LResult::Done);
+    session.SetCurrentTime(find("c")->GetStart());
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(find("a")->GetStart(), 5000) << times();
+}
+
 TEST_F(SlideShow, APhotoOfASingleFrameReturns) {
     session.commands.Add(ListEditCommands());
     session.showsStoryboard = true;

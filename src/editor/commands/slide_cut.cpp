@@ -11,7 +11,8 @@
 
 namespace {
 
-// The page with that slide, or those of selected photos, in front of the page that would be shown then without them
+// The page with that slide, or those of selected photos, in front of the page that would be shown without them at that
+// time after the first one began
 void MovePages(MVProject& project, std::optional<size_t> slide, double time) {
     MVSourceComposition& composition = *project.GetActiveComposition();
     if (!slide) KeepOwnParts(project, composition);
@@ -25,7 +26,7 @@ void MovePages(MVProject& project, std::optional<size_t> slide, double time) {
     std::ranges::copy_if(show.row, std::back_inserter(moved), isMoved);
     std::erase_if(show.row, isMoved);
     size_t place = 0;
-    while (place < show.row.size() && show.GetStart(place + 1) <= time) ++place;
+    while (place < show.row.size() && show.GetStart(place + 1) - show.begin <= time) ++place;
     if (!moved.empty()) place = show.FindPlaceFor(moved[0].source, place);
     show.row.insert(show.row.begin() + static_cast<ptrdiff_t>(place), moved.begin(), moved.end());
     ArrangeObjects(project, composition, show);
@@ -113,7 +114,8 @@ bool ReturnCut(MVEditorSession& session) {
         return true;
     }
     if (!cut->areWhole || (!cut->slide && HasLostPhoto(composition, time))) return false;
-    double place = static_cast<double>(time);
+    double place =
+        static_cast<double>(time) - KeepSlides(composition).begin;  // the cut may have closed a gap before it
     for (const MVTimeSpan& page : cut->wordsLeft) place -= page.end <= time ? page.GetLength() : 0;
     session.ReturnCut([=, slide = cut->slide](MVProject& project) { MovePages(project, slide, place); });
     return true;

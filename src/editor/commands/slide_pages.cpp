@@ -418,15 +418,18 @@ MVTimeSpan FindPart(const MVSourceComposition& composition, const std::vector<MV
                     double milliseconds) {
     constexpr double kShortestPart = 4000;  // in milliseconds
     MVObject* const photo = page.ShowsPhoto() ? composition.FindObject(page.photo) : nullptr;
-    const auto isPart = [=](const MVSlide& slide) {
-        return photo && slide.GetLength() >= kShortestPart && CountStateKeys(*photo, slide.start) > 0;
-    };
-    const auto parts = std::span(slides).subspan(page.slides.first, page.slides.Count());
-    const auto countPoses = [&] {  // where only the place changes, the size may have no key
-        return std::ranges::count_if(parts, [=](const MVSlide& slide) { return HasPose(*photo, slide.start); });
-    };
-    const bool hasParts = std::ranges::all_of(parts, isPart) && countPoses() > 1;
-    return hasParts ? slides[FindSlideAtTime(slides, milliseconds)] : page;
+    if (!photo) return page;
+    std::vector<MVTimeSpan> parts;  // each begins where the photo gets another place or size, and not where it fades
+    size_t poses = 0;               // it may keep its size on some of them
+    for (const MVSlide& slide : std::span(slides).subspan(page.slides.first, page.slides.Count())) {
+        const size_t keys = CountStateKeys(*photo, slide.start);
+        if (parts.empty() || keys > 0) parts.push_back(slide);
+        parts.back().end = slide.end;
+        poses += keys > 1;
+    }
+    const auto isPart = [](const MVTimeSpan& part) { return part.GetLength() >= kShortestPart; };
+    if (poses < 2 || !std::ranges::all_of(parts, isPart)) return page;
+    return parts[FindSlideAtTime(parts, milliseconds)];
 }
 
 bool IsBehindLastPage(const MVSourceComposition& composition, const std::vector<MVPage>& pages, double milliseconds) {

@@ -10,6 +10,7 @@
 #include "editor/commands/slide_contents.h"
 #include "editor/commands/slide_division.h"
 #include "editor/commands/slide_fades.h"
+#include "editor/commands/slide_flags.h"
 #include "editor/commands/slide_keys.h"
 #include "editor/commands/slide_music.h"
 #include "editor/commands/slide_objects.h"
@@ -53,7 +54,15 @@ void CloseStart(MVSourceComposition& composition, MVSlideArrangement& show) {
     if (begin < show.tolerance || !show.pages[0].ShowsPhoto()) return;
     if (std::ranges::any_of(composition.Objects(), isSeen)) return;
     const int64_t way = RoundToInteger(begin);
-    for (MVObject& object : composition.Objects()) {
+    const auto followsSong = [&](const MVObject& song) {  // one that goes on beginning with the show
+        return song.flags & kIsSong && std::ranges::any_of(composition.Objects(), [&](const MVObject& first) {
+                   return first.flags & kIsSong && isEarlier(first) && first.GetEnd() <= song.GetStart();
+               });
+    };
+    std::vector<MVObject*> moved = composition.ListObjects();
+    std::erase_if(moved, [&](const MVObject* each) { return followsSong(*each); });
+    for (MVObject* const each : moved) {
+        MVObject& object = *each;
         if (!isEarlier(object)) {
             object.origin -= way;
         } else if (!IsSound(object)) {
@@ -180,6 +189,24 @@ bool CanChangeLength(const MVSourceComposition& composition, const MVSlideArrang
            (seen.size() == 1 && show.empty == 0 && IsThereFor(*seen[0], show.pages[page], show.tolerance));
 }
 
+// True if objects that end then have keys there: these end a way, for example a zoom, and begin no slide.
+bool HasOnlyEndsAt(const MVSourceComposition& composition, double time) {
+    bool hasEnds = false;
+    for (MVObject& object : composition.Objects()) {
+        const bool endsThen = std::abs(GetTimeSpan(object).end - time) < 1;
+        for (const MVSlideLook& look : kSlideLooks) {
+            MVAnimationBase* const parameter = FindLook(object, look.id);
+            if (!parameter) continue;
+            for (const MVKey& key : parameter->KeyList()) {
+                if (!IsSame(static_cast<double>(object.origin) + key.time, time)) continue;
+                if (!endsThen || key.flags & (kBeginsDrawnPage | kLostPhoto | kOtherSlide)) return false;
+                hasEnds = true;
+            }
+        }
+    }
+    return hasEnds;
+}
+
 // What lies behind the end of a show that was made shorter: from the first slide there to the last one
 struct Rest {
     int64_t start = kFarthestTime, end = 0;
@@ -189,7 +216,8 @@ Rest FindRest(MVSourceComposition& composition) {
     Rest rest;
     for (const MVSlide& slide : ListSlides(composition)) {
         const int64_t start = RoundToInteger(slide.start);
-        if (start >= showEnd) rest = {std::min(rest.start, start), start + 1000};
+        if (start >= showEnd && !HasOnlyEndsAt(composition, slide.start))
+            rest = {std::min(rest.start, start), start + 1000};
     }
     composition.duration = showEnd;
     for (const MVObject& object : composition.Objects()) {
