@@ -372,6 +372,7 @@ void LTextEditorPanel::ChangeStyle(unsigned parts) {
     MVObjectText* const text = FindEdited();
     if (text) KeepFont(*text);
     view->SetSelectionStyle(parts, style);
+    WriteText();  // before the object gets its new font, with which an imported text would grow from its left edge
     if (text && !text->GetText().HasKeys() && view->selection().length == view->length()) {
         // So that text typed into an empty object later looks the same. With keys, it would move the texts of others.
         LFontDescription& font = ChangeOnSlide(*typing_, *text).font;
@@ -380,9 +381,9 @@ void LTextEditorPanel::ChangeStyle(unsigned parts) {
         if (parts & TextView::Bold) font.bold = style.bold;
         if (parts & TextView::Italic) font.italic = style.italic;
         if (parts & TextView::Underline) font.underline = style.underline;
+        typing_->End();
     }
     if (text) KeepFont(*text);
-    WriteText();
 }
 
 void LTextEditorPanel::KeepFont(const MVObjectText& edited) {

@@ -410,6 +410,24 @@ TEST_F(TypingTest, KeepsTheAlignedEdgeInItsPlace) {
     });
 }
 
+// Imported texts have no formatting of their own until they are edited.
+TEST_F(TypingTest, ImportedTextsGrowFromTheirAlignedEdge) {
+    auto& text = static_cast<MVObjectText&>(*session_.FindObject(text_));
+    text.GetText().constant.SetText("Афиша");
+    text.alignment = MVTextAlign::Right;
+    panel_.Update(owner_, {300, 300}, true);
+    const auto getRight = [&] { return text.LocalToWorld({text.GetBoundsAtTime(0).right, 0}, 0).x; };
+    const double right = getRight(), height = text.GetBoundsAtTime(0).height();
+    DriveWindow(owner_, [&](Driver& user) {
+        user.key("Ctrl+A");
+        user.click({.tag = kSize, .at = platform::Point{10, 10}});
+        user.key("Ctrl+A");
+        user.type("60\n");
+    });
+    EXPECT_NEAR(text.GetBoundsAtTime(0).height(), 3 * height, height / 10);
+    EXPECT_NEAR(getRight(), right, 1e-9);
+}
+
 TEST_F(TypingTest, WhatKeysChangeKeepsTheAlignedEdge) {
     DriveWindow(owner_, [&](Driver& user) {
         const auto getText = [&]() -> MVObjectText& { return *As<MVObjectText>(session_.FindObject(text_)); };
