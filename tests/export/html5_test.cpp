@@ -343,8 +343,10 @@ TEST_F(Html5Test, Videos) {
         ASSERT_EQ(ExportHtml5(task, job), LResult::Done);
         const std::string video = job.folder + "/1.mp4";
         EXPECT_EQ(ProbeVideo(video, "stream=width,height,nb_frames"), isMasked ? "176,288,15\n" : "176,144,15\n");
+        // Browsers ignore the colour matrix if these are missing.
+        EXPECT_EQ(ProbeVideo(video, "stream=color_transfer,color_primaries"), "bt709,bt709\n");
         EXPECT_NEAR(std::stod(ProbeVideo(job.folder + "/2.mp3", "format=duration")), 0.5, 0.06);
-        const std::string picture = ScratchFolder() + "/first.png";
+        const std::string picture = ScratchFolder() + "/first.bmp";
         RunTool("ffmpeg -v error -i " + video + " -frames:v 1 " + picture);
         LImageBuffer first;
         ASSERT_TRUE(LoadImageFile(first, picture));

@@ -52,6 +52,9 @@ void SetUp(AVCodecContext& encoder, const LVideoEncoding& encoding) {
         const bool isBt709 = UsesBt709(format.GetSize()) && !HasFixedColorMatrix(encoder.codec_id);
         encoder.colorspace = isBt709 ? AVCOL_SPC_BT709 : AVCOL_SPC_SMPTE170M;
         encoder.color_range = format.GetType() == PixelYUVJ420P ? AVCOL_RANGE_JPEG : AVCOL_RANGE_MPEG;
+        // Those of screens. Browsers ignore a matrix without them, and guess it from the height.
+        encoder.color_primaries = AVCOL_PRI_BT709;
+        encoder.color_trc = AVCOL_TRC_BT709;
     }
     // Theora files only tell their matrix together with the primary colours.
     if (encoding.encoder == "libtheora") encoder.color_primaries = AVCOL_PRI_BT470BG;
