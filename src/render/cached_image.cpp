@@ -15,7 +15,7 @@ constexpr double kLargePixel = 2;  // enlarged pixels below this size would look
 // Photos are painted from a copy that is still larger by a third. One of just their size would become soft where its
 // pixels lie between those of the frame.
 constexpr double kSharp = 0.75;
-constexpr double kRounding = 1e-4;  // a scale of 0.5 may have become slightly larger
+constexpr double kRounding = 1e-4;  // the scale of a turned image may be slightly larger than 0.5
 
 LImageBuffer ToBgra(const LImageBuffer& image) {
     LImageFormat format(PixelBGRA32, image.GetWidth(), image.GetHeight(), LAlpha::Premultiplied);
@@ -75,7 +75,7 @@ LSize MVCachedImage::SizeOf(size_t copy) const {
 // The frames of a video have a single copy each, in its size, a half, a quarter and so on, since they are shown once.
 size_t MVCachedImage::ChooseCopy(double scale) const {
     const size_t step = planes_.HasPixels() ? kHalf : 1;
-    const double most = planes_.HasPixels() ? 1 + kRounding : kSharp;
+    const double most = (planes_.HasPixels() ? 1 : kSharp) + kRounding;
     size_t copy = 0;
     while (copy + step < copies_.size() && std::min(size_.width, size_.height) >> copy / kHalf > kSmallest &&
            scale * std::exp2(static_cast<double>(copy + step) / kHalf) <= most) {

@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <cstdlib>
+#include <numbers>
 #include <random>
 #include <set>
 
@@ -183,6 +184,22 @@ TEST(Drawing, ShrinkingPhotosStayEvenlySharp) {
     for (double scale = 0.7; scale > 0.26; scale *= 0.99) {
         const double now = sharpness(scale), next = sharpness(scale * 0.99);
         EXPECT_LT(std::max(now, next) / std::min(now, next), 1.4) << scale;
+    }
+}
+
+// A film would otherwise show other edges after its project was opened again.
+TEST(Drawing, PhotosDontDependOnEarlierSizes) {
+    const LImageFormat format(PixelBGRA32, 200, 200);
+    const MVCachedImage whole{LImageBuffer(format)};
+    MVCachedImage kept{LImageBuffer(format)};
+    kept.KeepFor({75, 75});
+    for (int degrees = 0; degrees < 90; ++degrees) {  // the rounding error of the scale changes
+        const double turn = degrees * std::numbers::pi / 180, x = 0.375 * std::cos(turn), y = 0.375 * std::sin(turn);
+        const auto widthOf = [&](const MVCachedImage& photo) {
+            MVMatrix place{.a = x, .b = y, .c = -y, .d = x};
+            return photo.GetFor(place, 1, true).pixels->GetWidth();
+        };
+        EXPECT_EQ(widthOf(whole), widthOf(kept)) << degrees;
     }
 }
 
