@@ -68,6 +68,17 @@ public:
     int64_t GetPosition() const override { return position_; }
     int64_t GetLength() const override { return length_; }
     void SetPosition(int64_t frame) override { position_ = frame; }
+    bool Control(LSoundQuery query, int64_t& value) const override {
+        if (query != LSoundQuery::AddMemory) return false;
+        int64_t longest = 0;
+        for (const PlacedTrack& track : tracks_) {
+            int64_t memory = 0;
+            track.sound->Control(query, memory);
+            longest = std::max(longest, memory);
+        }
+        value += longest;
+        return true;
+    }
 
 private:
     struct PlacedTrack {
@@ -245,7 +256,8 @@ MVWholeClips FindWholeClips(const MVSourceComposition& composition) {
         MVClipProperties properties;
         properties.effects = BuildAudioChain(object.GetEffects());
         const std::string name = NameSource(object);
-        if (properties.effects.empty() || name.empty()) continue;
+        const bool mayEcho = !properties.effects.empty() || object.Type() == MVNodeType::CompositionObject;
+        if (!mayEcho || name.empty()) continue;
         clips[FormatString("%g %s%s", object.speed, name, DescribeClipEffects(properties))].push_back(&object);
     }
     MVWholeClips found;

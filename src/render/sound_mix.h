@@ -25,7 +25,8 @@ struct MVWholeClip {
     // All parts of the recording, if they are normalized, even if some have been taken out between them; or null.
     std::shared_ptr<const LSoundParts> normalized;
 };
-using MVWholeClips = std::map<MVSerial, MVWholeClip>;  // of all objects with sound effects
+// Of all objects with sound effects, and of nested compositions, which may have some inside.
+using MVWholeClips = std::map<MVSerial, MVWholeClip>;
 MVWholeClips FindWholeClips(const MVSourceComposition& composition);
 
 // The sound of one object at its time in the composition, in the format of its file. Unusable if the object has no

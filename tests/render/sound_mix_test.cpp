@@ -151,6 +151,21 @@ TEST_F(SoundMixTest, EffectsGoOnAfterACut) {
     }
 }
 
+TEST_F(SoundMixTest, EchoesInACompositionGoOnAfterItWasCut) {
+    MVSourceComposition inner("Внутри", {16, 9}, kSeconds * 1000);
+    AddSound(inner).GetEffects().AppendChild(CloneEffectParams(EffectEcho));
+    MVObject& whole = composition_.AppendChild(std::make_unique<MVObjectComposition>(&inner));
+    whole.duration = 2000;
+    const auto hear = [&] {
+        return ReadSamples(CreateCompositionSoundSource(cache_, composition_, kRate, 1), 2 * kRate);
+    };
+    const Samples expected = hear();
+    MVObject& end = composition_.AppendChild(CloneNode(whole));
+    end.inPoint = whole.duration = 1050;
+    end.duration -= 1050;
+    EXPECT_TRUE(hear() == expected);
+}
+
 // Each part was normalized by itself, so that a voice became louder where a passage had been taken out.
 TEST_F(SoundMixTest, PartsKeepTheirLoudnessWhenAPassageIsTakenOut) {
     MVObjectSound& whole = AddSound(composition_);
