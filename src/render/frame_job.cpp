@@ -7,13 +7,13 @@ bool MVFrameJob::Run(LTaskContext& task) {
 }
 
 bool MVFrameJob::FinishObject(LTaskContext& task, ObjectWithEffects& object, MVMatrix& place, MVDrawing::Image& shown) {
-    if (!object.content.Finish(task)) return false;
+    if (!object.content.Finish(task) || !object.miniature.Finish(task)) return false;
     if (object.showsOlder && !object.isFinal) return true;  // another frame follows when the objects inside are done
     const auto image = std::make_shared<LImageBuffer>();
     if (!MVPainterBitmap().Paint(object.content, *image)) return false;
     if (!object.miniature.IsEmpty()) {
         LImageBuffer miniature;
-        if (!object.miniature.Finish(task) || !MVPainterBitmap().Paint(object.miniature, miniature)) return false;
+        if (!MVPainterBitmap().Paint(object.miniature, miniature)) return false;
         object.effects->SetMiniature(std::move(miniature), object.miniatureScale);
         object.miniature.Clear();
     }

@@ -4,6 +4,7 @@
 
 #include <gtest/gtest.h>
 
+#include "effects/records/object_effects.h"
 #include "model/shape_object.h"
 #include "model/source_object.h"
 #include "platform/loop.h"
@@ -80,6 +81,25 @@ TEST_F(EffectThreads, ShowTheOlderPictureMeanwhile) {
     shape.GetVertexPath().SetEllipse({}, 0.3, 0.2);
     render.MarkObjectChanged(shape.Serial());
     EXPECT_TRUE(Frame(render) == FinalFrame());
+}
+
+// Two tones go by a small image of the composition, in which the effects of its objects are applied as well.
+TEST_F(EffectThreads, FinishTheObjectsInsideOthers) {
+    MVSourceComposition inner("Внутри", {16, 9});
+    inner.background = MVSourceComposition::None;
+    MVObjectShape& shape = AddBlurred(inner, {});
+    auto& nested = composition.AppendChild(std::make_unique<MVObjectComposition>(&inner));
+    nested.GetEffects().AppendChild(CloneEffectParams(EffectTwoTone));
+    MVManagerRender render;
+    Frame(render);
+    shape.GetFillColor().constant = {1, 1, 0};
+    render.MarkObjectChanged(0);
+    std::string frame;
+    do {
+        while (render.IsBusy()) platform::runOnce(1);
+        frame = Frame(render);
+    } while (render.IsBusy());
+    EXPECT_TRUE(frame == FinalFrame());
 }
 
 TEST_F(EffectThreads, AreFewForManyObjects) {
