@@ -22,6 +22,23 @@ bool IsInFrame(const MVObject& object, platform::Point at, const MVMatrix& toCan
     return PointInQuad(at, WidenQuad(frame, kLeastSide));
 }
 
+// The stroke is painted with round ends, and is as wide or flat as its object: a line that was stretched is hit on all
+// of it.
+bool IsOnStroke(const MVObjectShape& shape, platform::Point at, const LPathBuilder& outline, const MVMatrix& matrix,
+                double time) {
+    static const LLineStyle kRound = {.cap = LLineStyle::Round, .join = LLineStyle::RoundJoin};
+    const double width = shape.GetStrokeWidth().GetValueAtTime(time);
+    const double squares = matrix.a * matrix.a + matrix.b * matrix.b + matrix.c * matrix.c + matrix.d * matrix.d;
+    const double area = std::abs(matrix.determinant()), stretch = std::sqrt(std::max(squares - 2 * area, 0.0));
+    const double leastScale = (std::sqrt(squares + 2 * area) - stretch) / 2;
+    if (outline.HitTestStroke(&kRound, at, width * leastScale + kLeastSide)) return true;
+    if (!(width * stretch > 1) || !(area > 0)) return false;
+    const double scale = std::sqrt(area);  // strokes aren't exact in the small units of the object
+    LPathBuilder unstretched = shape.GetVertexPath().BuildPathAtTime(time);
+    unstretched.Scale(scale, scale);
+    return unstretched.HitTestStroke(&kRound, matrix.inverse().map(at) * scale, width * scale);
+}
+
 // False beside a shape, although its frame is hit: that of a slanting line covers much that one sees.
 bool IsOnShape(const MVObject& object, platform::Point at, const MVMatrix& toCanvas, int64_t compositionTime,
                bool withInside = false) {
@@ -32,8 +49,7 @@ bool IsOnShape(const MVObject& object, platform::Point at, const MVMatrix& toCan
     LPathBuilder outline = shape->GetVertexPath().BuildPathAtTime(time);
     outline.Transform(matrix);
     if ((withInside || shape->fillKind != MVObjectShape::None) && outline.HitTestFill(at)) return true;
-    const double stroke = shape->GetStrokeWidth().GetValueAtTime(time) * std::sqrt(std::abs(matrix.determinant()));
-    return outline.HitTestStroke(nullptr, at, stroke + kLeastSide);
+    return IsOnStroke(*shape, at, outline, matrix, time);
 }
 
 // A composition is hit only where it shows something.

@@ -166,6 +166,31 @@ TEST_F(Gestures, AClickSelectsTheObjectOnTop) {
     EXPECT_FALSE(Object(1).erasedDiscs.empty()) << "the eraser was taken for the photo";
 }
 
+TEST_F(Gestures, ThickLinesAreHitWhereTheyArePainted) {
+    auto& line = static_cast<MVObjectShape&>(Object(0));
+    MVObject& ground = Object(1);
+    ground.GetTransform().GetScale().constant = {10, 10};
+    line.GetVertexPath().constant = {MakeCorner({-0.2, 0}), MakeCorner({0.2, 0})};
+    line.GetVertexPath().openPath = true;
+    line.GetStrokeWidth().constant = 0.1;
+    line.fillKind = MVObjectShape::None;
+    line.GetTransform().GetPosition().constant = {};
+    const struct {
+        MVPoint scale, at;
+        bool isHit;
+    } cases[] = {
+        {{1, 1}, {0.24, 0}, true},      // its ends are round
+        {{1, 1}, {0.24, 0.04}, false},  // and not square
+        {{1, 3}, {0, 0.14}, true},      // a stretched line is thicker
+        {{3, 1}, {0, 0.07}, false},     // or longer
+        {{3, 1}, {0.72, 0}, true},
+    };
+    for (const auto& c : cases) {
+        line.GetTransform().GetScale().constant = c.scale;
+        EXPECT_EQ(view.FindClickedObject(At(c.at).at), c.isHit ? &line : &ground) << c.at.x << ", " << c.at.y;
+    }
+}
+
 TEST_F(Gestures, AfterAClickDeleteTakesTheObject) {
     Composition().SelectObject(Object(0));
     Object(0).GetTransform().GetOpacity().SetKeyAtTime(1, 0).Set(MVKey::Selected);
