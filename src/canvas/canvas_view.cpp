@@ -39,13 +39,26 @@ bool IsOnStroke(const MVObjectShape& shape, platform::Point at, const LPathBuild
     return unstretched.HitTestStroke(&kRound, matrix.inverse().map(at) * scale, width * scale);
 }
 
-// False beside a shape, although its frame is hit: that of a slanting line covers much that one sees.
+bool IsInMasks(const MVObject& object, platform::Point at, const MVMatrix& matrix, double time) {
+    const auto masks = object.GetMasks().Masks();
+    return std::ranges::none_of(masks, &MVMask::enabled) || std::ranges::any_of(masks, [&](const MVMask& mask) {
+               if (!mask.enabled) return false;
+               if (mask.GetExpansion().GetValueAtTime(time) > 0) return true;  // it shows more than its outline
+               LPathBuilder outline = mask.GetVertexPath().BuildPathAtTime(time);
+               outline.Transform(matrix);
+               return outline.HitTestFill(at) || outline.HitTestStroke(nullptr, at, kLeastSide);
+           });
+}
+
+// False beside a shape or a mask, although the frame is hit: that of a slanting line covers much that one sees, and so
+// do the corners of a round portrait.
 bool IsOnShape(const MVObject& object, platform::Point at, const MVMatrix& toCanvas, int64_t compositionTime,
                bool withInside = false) {
+    const double time = object.GetLocalTime(compositionTime);
+    const MVMatrix matrix = object.GetTransform().GetWorldMatrix(time) * toCanvas;
+    if (!IsInMasks(object, at, matrix, time)) return false;
     const auto* const shape = As<MVObjectShape>(&object);
     if (!shape) return true;
-    const double time = shape->GetLocalTime(compositionTime);
-    const MVMatrix matrix = shape->GetTransform().GetWorldMatrix(time) * toCanvas;
     LPathBuilder outline = shape->GetVertexPath().BuildPathAtTime(time);
     outline.Transform(matrix);
     if ((withInside || shape->fillKind != MVObjectShape::None) && outline.HitTestFill(at)) return true;

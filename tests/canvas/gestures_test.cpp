@@ -191,6 +191,19 @@ TEST_F(Gestures, ThickLinesAreHitWhereTheyArePainted) {
     }
 }
 
+TEST_F(Gestures, AClickBesideAMaskIsForWhatShowsThere) {
+    MVObject &portrait = Object(0), &ground = Object(1);
+    ground.GetTransform().GetScale().constant = {10, 10};
+    static_cast<MVObjectShape&>(portrait).GetVertexPath().SetRectangle(-0.1, -0.1, 0.2, 0.2);
+    MVMask& mask = portrait.GetMasks().AppendChild(std::make_unique<MVMask>());
+    mask.GetVertexPath().SetEllipse({}, 0.1, 0.1);
+    const MVPoint centre = Place(portrait);
+    EXPECT_EQ(view.FindClickedObject(At(centre).at), &portrait);
+    EXPECT_EQ(view.FindClickedObject(At(centre + MVPoint{0.09, 0.09}).at), &ground);
+    mask.enabled = false;
+    EXPECT_EQ(view.FindClickedObject(At(centre + MVPoint{0.09, 0.09}).at), &portrait);
+}
+
 TEST_F(Gestures, AfterAClickDeleteTakesTheObject) {
     Composition().SelectObject(Object(0));
     Object(0).GetTransform().GetOpacity().SetKeyAtTime(1, 0).Set(MVKey::Selected);
