@@ -2,9 +2,6 @@
 
 const kTextUnit = 0.01;
 
-// For a font size of 1, as in most fonts: the distance from the baseline to the underline, and its thickness.
-const kUnderlineTop = 0.03, kUnderlineThickness = 0.08;
-
 // True if the first letter is of a language that is written from right to left.
 const isRightToLeft = (text) =>
     /^\P{L}*(?=[\p{Script=Hebrew}\p{Script=Arabic}\p{Script=Syriac}\p{Script=Thaana}\p{Script=Nko}])\p{L}/u.test(text);
@@ -14,16 +11,16 @@ const fontSize = (font) => parseFloat(font.match(/[\d.]+(?=px)/)[0]);
 // All fonts have this size, and are scaled to their own one: browsers round the letters of small fonts to whole pixels.
 const kFontPixels = 1000;
 
-// Characters of one font within a line.
+// Characters of one font within a line. `underline`: its distance from the baseline, and its thickness; or null.
 class TextRun {
-    constructor(characters, font, isUnderlined) {
+    constructor(characters, font, underline) {
         this.characters = characters;
         this.font = font.replace(/[\d.]+px/, `${kFontPixels}px`);
         this.size = fontSize(font);
         this.scale = this.size / kFontPixels;
         this.x = this.y = 0;
         this.isBlank = characters.trim() === '';
-        this.isUnderlined = isUnderlined && !this.isBlank;
+        this.underline = this.isBlank ? null : underline;
     }
 
     use(context) {
@@ -42,7 +39,7 @@ class TextRun {
         // Where the letters begin and end, relative to x.
         this.inkLeft = -measured.actualBoundingBoxLeft * this.scale;
         this.inkRight = measured.actualBoundingBoxRight * this.scale;
-        if (!this.isUnderlined) return;
+        if (!this.underline) return;
         // The underline leaves out blanks at the ends.
         const blanksBefore = widthOf(this.characters.match(/^\s*/)[0]);
         const blanksAfter = this.width - widthOf(this.characters.trimEnd());
@@ -65,11 +62,9 @@ class TextRun {
         context.restore();
     }
 
-    get underline() {
-        return [
-            this.x + this.inkLeft, this.y + kUnderlineTop * this.size, this.inkRight - this.inkLeft,
-            kUnderlineThickness * this.size
-        ];
+    get underlineBox() {
+        const [top, thickness] = this.underline;
+        return [this.x + this.inkLeft, this.y + top, this.inkRight - this.inkLeft, thickness];
     }
 }
 
@@ -87,16 +82,15 @@ class Text extends SceneObject {
     layOut(text, firstBaseline, left) {
         const context = layers.take();
         context.textRendering = 'geometricPrecision';
-        let font = this.data.font, isUnderlined = false;
+        let font = this.data.font;
         const lines = [[]];
         for (const run of text) {
             font = run.font || font;
-            isUnderlined = (run.underline ?? isUnderlined) > 0;
             decodeURIComponent(run.subtext).split('\n').forEach((characters, i, parts) => {
                 if (i > 0) lines.push([]);
                 // Behind the last line break, the next run alone decides how high the line is.
                 if (i > 0 && i === parts.length - 1 && !characters) return;
-                lines.at(-1).push(new TextRun(characters, font, isUnderlined));
+                lines.at(-1).push(new TextRun(characters, font, run.line));
             });
         }
         const inks = lines.map((line) => this.placeRuns(context, line));
@@ -154,7 +148,7 @@ class Text extends SceneObject {
         context.fillStyle = this.color.styleAt(time);
         for (const run of runs) {
             run.draw(context);
-            if (run.isUnderlined) context.fillRect(...run.underline);
+            if (run.underline) context.fillRect(...run.underlineBox);
         }
         if (!(lineWidth > 0)) return;
         context.strokeStyle = this.strokeColor.styleAt(time);
@@ -163,7 +157,7 @@ class Text extends SceneObject {
         context.lineJoin = 'round';
         for (const run of runs) {
             run.draw(context, lineWidth);
-            if (run.isUnderlined) context.strokeRect(...run.underline);
+            if (run.underline) context.strokeRect(...run.underlineBox);
         }
     }
 }

@@ -307,6 +307,10 @@ std::string DataWriter::FormatTextRuns(const MVObjectText& text, const MVString&
             AppendFormat(runs, ", underline: %f", isUnderlined ? 1.0 : 0.0);
             underline = isUnderlined;
         }
+        if (underline) {
+            const platform::Font& native = run.font.Native();
+            AppendFormat(runs, ", line: [ %lf, %lf ]", native.underlineAt(), native.underlineThickness());
+        }
         runs += " }, ";
     }
     return runs + " ] }, ";
