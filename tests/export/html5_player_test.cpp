@@ -247,6 +247,26 @@ TEST_F(Html5PlayerTest, WhatMovesLooksLikeOurFrames) {
     ExpectSameLook(project, {0, 0.15, 0.4, 0.65, 0.95});
 }
 
+// What changes at once does so on the same frame, wherever the video begins.
+TEST_F(Html5PlayerTest, VideosHaveTheFramesOfTheFilm) {
+    for (const bool isFullScreen : {false, true}) {
+        MVProject project;
+        MVSourceComposition& scene = AddScene(project, 1000);
+        scene.format.frameRate = 12;
+        auto& text = scene.AppendChild(std::make_unique<MVObjectText>("Текст"));
+        text.font = {.face = "DejaVu Sans", .size = 40};
+        text.origin = isFullScreen ? 100 : 166;  // the third frame begins at 166
+        text.blendMode = isFullScreen ? 1 : 0;
+        text.GetTransform().GetPosition().constant = {-0.8, -0.4};
+        for (const int time : {166, 333, 500}) {
+            MVString string;
+            string.AppendText(std::string(time / 100, 'W'));
+            text.GetText().SetKeyAtTime(string, static_cast<double>(time - text.origin));
+        }
+        ExpectSameLook(project, {0.34, 0.51});
+    }
+}
+
 TEST_F(Html5PlayerTest, NestedCompositionsFadeAsAWhole) {
     MVProject project;
     MVSourceComposition& inner = AddScene(project, 1000);

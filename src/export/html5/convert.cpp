@@ -278,6 +278,10 @@ private:
     int FindOrAddParent(const MVTransform& child, int64_t origin, MVHtml5Composition& target);
 
     MVHtml5Object MakeObject(MVNodeType type) { return {.id = ++scene_.lastId, .type = type}; }
+    int64_t FindFrame(int64_t time) const {  // the start of the exported composition's frame
+        const double frameRate = scene_.compositions[0].source->format.frameRate;
+        return TimeOfFrame(FrameSeenAt(time, frameRate), frameRate);
+    }
     void Report(const MVObject& object, const std::string& message, bool isSkipped = false) {
         // Objects are converted each time that their composition is shown, but reported only once.
         if (!reported_.emplace(object.Serial(), message).second) return;
@@ -349,10 +353,11 @@ void Converter::ConvertObject(const MVObject& object, const View& view, const MV
     }
 
     if (result.file != MVHtml5Object::None) {
-        result.start = seen.start - view.offset;
-        result.inPoint = 0;
+        const bool isVideo = result.file == MVHtml5Object::Video;
+        result.inPoint = isVideo ? seen.start - FindFrame(seen.start) : 0;  // so that the video has the film's frames
+        result.start = seen.start - result.inPoint - view.offset;
         result.duration = seen.end - seen.start;
-        result.contentStart = result.start - object.origin;
+        result.offset = view.offset;
         ShowFile(result, view);
         if (isAudible) AddSound(object, view, seen);
     } else if (const auto* const nested = As<MVObjectComposition>(&object)) {
@@ -451,9 +456,8 @@ void Converter::ShowComposition(MVHtml5Object& result, const MVObjectComposition
 // an image.
 void Converter::ShowFile(MVHtml5Object& result, const View& view) const {
     auto content = CloneNode(*result.object, MVCopy::Exact);
-    content->origin = content->inPoint = content->blendMode = 0;
+    content->blendMode = 0;
     content->flags = 0;
-    content->duration = kFarthestTime;
     const bool isPicture = result.file == MVHtml5Object::Picture;
     const auto isLive = [&](const MVEffect& effect) {
         return isPicture && effect.enabled && IsDrawnByPage(effect) && HasKeysBelow(effect);
@@ -470,7 +474,7 @@ void Converter::ShowFile(MVHtml5Object& result, const View& view) const {
     result.type = isPicture ? MVNodeType::ImageObject : MVNodeType::VideoObject;
     result.pixelsPerUnit = view.pixelsPerUnit * (isPlaced ? 1 : GetLargestScale(*result.object));
     result.content = std::make_unique<MVSourceComposition>("", view.target->source->aspect, kFarthestTime,
-                                                           view.target->source->format.frameRate);
+                                                           scene_.compositions[0].source->format.frameRate);
     result.content->background = MVSourceComposition::None;
     static_cast<MVKeyedValue<double>&>(content->GetTransform().GetOpacity()) = MVKeyedValue<double>(1);
     result.content->AppendChild(std::move(content));
@@ -528,6 +532,12 @@ std::vector<MVHtml5Interval> CollectFullScreenIntervals(const MVSourceCompositio
     std::vector<MVHtml5Interval> all, merged;
     size_t compositions = 0;
     CollectIntervalsWithin(composition, {.end = composition.duration}, all, compositions);
+    const double frameRate = composition.format.frameRate;
+    for (MVHtml5Interval& interval : all) {  // they begin and end with a frame
+        interval.start = TimeOfFrame(FrameSeenAt(interval.start, frameRate), frameRate);
+        const int64_t end = TimeOfFrame(FrameSeenAt(interval.end - 1, frameRate) + 1, frameRate);
+        interval.end = std::min(std::max(interval.end, end), composition.duration);
+    }
     std::ranges::sort(all, {}, &MVHtml5Interval::start);
     for (const MVHtml5Interval& interval : all) {
         if (merged.empty() || interval.start > merged.back().end) {

@@ -11,6 +11,7 @@
 #include "corelib/text/format.h"
 #include "corelib/threads/parallel.h"
 #include "effects/records/effect_types.h"
+#include "export/html5/convert.h"
 #include "imaging/ops/premultiplied.h"
 #include "media/export.h"
 #include "model/source_object.h"
@@ -84,22 +85,30 @@ void StackAlphaBelowColor(const LImageBuffer& picture, LImageBuffer& frame) {
     });
 }
 
-// Renders a composition as a video that begins at a given time.
+// Renders what a video on the page shows, at the times at which the exported composition has its frames. So both change
+// with the same frame.
 class MVHtml5ExportSource : public LMediaSource {
 public:
-    MVHtml5ExportSource(MVManagerRender& render, const MVSourceComposition& composition, const Place& place,
-                        bool isStacked, int64_t start, int64_t duration)
-        : render_(render), composition_(composition), place_(place), isStacked_(isStacked), start_(start) {
+    // `object`: the one that shows the video. `shown`: the times at which `composition` isn't empty.
+    MVHtml5ExportSource(MVManagerRender& render, const MVSourceComposition& composition, const MVHtml5Interval& shown,
+                        const Place& place, const MVHtml5Object& object, double frameRate)
+        : render_(render),
+          composition_(composition),
+          shown_(shown),
+          place_(place),
+          isStacked_(object.isAlphaStacked),
+          offset_(object.offset),
+          first_(FrameSeenAt(object.start + object.offset, frameRate)) {
+        const LSize size = place.size;
         format_ =
-            LMediaVideoFormat(LImageFormat(PixelBGRA32, place.size.width, place.size.height * (isStacked ? 2 : 1)),
-                              composition.format.frameRate > 0 ? composition.format.frameRate : kUsualRate);
-        duration_ = duration;
+            LMediaVideoFormat(LImageFormat(PixelBGRA32, size.width, size.height * (isStacked_ ? 2 : 1)), frameRate);
+        duration_ = object.inPoint + object.duration;
     }
 
     bool ReadFrame(LTaskContext& task, LVideoFrame& frame, uint32_t) override {
         if (IsFailed() || IsAtEnd()) return false;
-        frame.time = TimeOfFrame(next_, format_.frameRate);
-        frame.duration = TimeOfFrame(next_ + 1, format_.frameRate) - frame.time;
+        frame.time = TimeOf(next_);
+        frame.duration = TimeOf(next_ + 1) - frame.time;
         if (!Render(task, frame)) {
             if (!task.ShouldStop()) Fail(LMediaStatus::Failed);
             return false;
@@ -108,17 +117,22 @@ public:
         return true;
     }
     bool Seek(int64_t milliseconds) override {
-        next_ = FrameSeenAt(milliseconds, format_.frameRate);
+        next_ = FrameSeenAt(TimeOfFrame(first_, format_.frameRate) + milliseconds, format_.frameRate) - first_;
         return true;
     }
-    bool IsAtEnd() const override { return TimeOfFrame(next_, format_.frameRate) >= duration_; }
+    bool IsAtEnd() const override { return TimeOf(next_) >= duration_; }
 
 private:
-    static constexpr double kUsualRate = 30;
+    int64_t TimeOf(int64_t frame) const {
+        return TimeOfFrame(first_ + frame, format_.frameRate) - TimeOfFrame(first_, format_.frameRate);
+    }
 
     bool Render(LTaskContext& task, LVideoFrame& frame) {
-        if (!render_.RenderFrame(task, composition_, start_ + frame.time, place_.matrix, place_.size, picture_))
+        const int64_t time = TimeOfFrame(first_ + next_, format_.frameRate) - offset_;
+        if (!render_.RenderFrame(task, composition_, std::clamp(time, shown_.start, shown_.end - 1), place_.matrix,
+                                 place_.size, picture_)) {
             return false;
+        }
         picture_.Unpremultiply();
         if (!frame.image.Create(format_)) return false;
         if (!isStacked_) return frame.image.CopyPixels(picture_);
@@ -128,10 +142,11 @@ private:
 
     MVManagerRender& render_;
     const MVSourceComposition& composition_;
+    const MVHtml5Interval shown_;
     const Place place_;
     const bool isStacked_;
-    const int64_t start_;
-    int64_t next_ = 0;  // the frame that is read next
+    const int64_t offset_, first_;  // `first_`: the number of the first frame in the exported composition
+    int64_t next_ = 0;              // the frame that is read next, counted from the first one
     LImageBuffer picture_;
 };
 
@@ -171,6 +186,11 @@ private:
                         const std::function<std::string(const LImageBuffer& picture)>& chooseFile);
     LResult Encode(LTaskContext& task, const LMediaSourceRef& video, MVHtml5Object& object, const std::string& text);
 
+    double GetFrameRate() const {
+        constexpr double kUsualRate = 30;
+        const double frameRate = scene_.compositions[0].source->format.frameRate;
+        return frameRate > 0 ? frameRate : kUsualRate;
+    }
     std::string NameFile(MVHtml5Object& object, const char* extension) {
         object.fileName = FormatString("%d%s", object.id, extension);
         return JoinPath(folder_, object.fileName);
@@ -237,7 +257,8 @@ LResult MediaMaker::SavePicture(LTaskContext& task, const MVSourceComposition& c
                                 const std::function<std::string(const LImageBuffer& picture)>& chooseFile) {
     task.SetStatusLine("Сохранение изображений");
     LImageBuffer picture;
-    if (!render_.RenderFrame(task, composition, 0, place.matrix, place.size, picture)) {
+    const int64_t time = composition.GetChildren().empty() ? 0 : composition.Objects().front().GetStart();
+    if (!render_.RenderFrame(task, composition, time, place.matrix, place.size, picture)) {
         return task.ShouldStop() ? LResult::Cancelled : LResult::Failed;
     }
     return SaveImageFile(picture, chooseFile(picture), settings_.images) ? LResult::Done : LResult::Failed;
@@ -248,12 +269,12 @@ LResult MediaMaker::RenderVideo(LTaskContext& task, MVHtml5Object& object) {
     object.isAlphaStacked = !IsAlwaysOpaque(shown);
     const LSize most = {kLargestVideo.width, kLargestVideo.height / (object.isAlphaStacked ? 2 : 1)};
     const auto place =
-        ComputeRasterBounds(shown, static_cast<double>(object.contentStart), object.pixelsPerUnit, most, 2);
+        ComputeRasterBounds(shown, static_cast<double>(object.start - shown.origin), object.pixelsPerUnit, most, 2);
     if (!place) return LResult::Done;
     object.toUnits = place->matrix.inverse();
+    const MVHtml5Interval span = {shown.GetStart(), shown.GetEnd()};
     return Encode(task,
-                  MakeCounted<MVHtml5ExportSource>(render_, *object.content, *place, object.isAlphaStacked,
-                                                   object.contentStart, object.duration),
+                  MakeCounted<MVHtml5ExportSource>(render_, *object.content, span, *place, object, GetFrameRate()),
                   object, "Сохранение видео");
 }
 
@@ -262,10 +283,13 @@ LResult MediaMaker::RenderFullScreenVideo(LTaskContext& task, MVHtml5Object& obj
     object.isAlphaStacked = composition.background == MVSourceComposition::None;
     const LSize canvas = settings_.canvas;
     const Place place = PlaceOnCanvas(composition, {(canvas.width + 1) / 2 * 2, (canvas.height + 1) / 2 * 2});
-    return Encode(task,
-                  MakeCounted<MVHtml5ExportSource>(render_, composition, place, object.isAlphaStacked, object.start,
-                                                   object.duration),
-                  object, "Сохранение полноэкранного видео");
+    const MVHtml5Interval span = {0, composition.duration};
+    render_.SetFrameRate(GetFrameRate());  // shows it as a film does
+    const LResult result =
+        Encode(task, MakeCounted<MVHtml5ExportSource>(render_, composition, span, place, object, GetFrameRate()),
+               object, "Сохранение полноэкранного видео");
+    render_.SetFrameRate(0);
+    return result;
 }
 
 LResult MediaMaker::Encode(LTaskContext& task, const LMediaSourceRef& video, MVHtml5Object& object,
@@ -274,7 +298,7 @@ LResult MediaMaker::Encode(LTaskContext& task, const LMediaSourceRef& video, MVH
     output.resize = output.changeFrameRate = false;
     LExportSession session;
     session.video = video;
-    session.lengthLimit = object.duration;
+    session.lengthLimit = object.inPoint + object.duration;
     if (!BuildAudioConversionChain(task, session, {}, NameFile(object, ".mp4"), output)) return LResult::Failed;
     const LResult result = EncodePump(task, session, text);
     scene_.isDiskFull = session.videoWriter->GetStatus() == LMediaStatus::DiskFull;

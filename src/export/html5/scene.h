@@ -22,7 +22,7 @@ struct MVHtml5Object {
     enum File { None, Picture, Video, Sound, FullScreenVideo } file = None;
     std::unique_ptr<MVObject> sound;               // for Sound: the audible object, cut to its time on the page
     std::unique_ptr<MVSourceComposition> content;  // for Picture and Video: a composition with only this object
-    int64_t contentStart = 0;                      // the time of the first frame in `content`
+    int64_t offset = 0;                            // leads from its times to those of the exported composition
     double pixelsPerUnit = 1;                      // high enough for the largest size on the page
 
     // Set after the file has been made
