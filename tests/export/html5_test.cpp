@@ -216,6 +216,13 @@ TEST_F(Html5Test, WhatIsRendered) {
         {"tint", [&] { AddEffect(AddSquare(), EffectTint); }, File::Picture, File::Picture},
         {"keyed tint", [&] { AddEffect(AddSquare(), EffectTint, true); }, File::Video, File::None,
          "Эффект Окрашивание не поддерживается HTML5 и был отклонен."},
+        {"keyed sepia before tint",
+         [&] {
+             MVObject& square = AddSquare();
+             AddEffect(square, EffectSepia, true);
+             AddEffect(square, EffectTint);
+         },
+         File::Video, File::Picture},
         {"echo", [&] { AddEffect(AddSquare(), EffectEcho); }, File::None, File::None},
         {"photo", [&] { AddPhoto(); }, File::Picture, File::Picture},
         {"text", [&] { addText("Arial"); }, File::None, File::None},
@@ -240,7 +247,9 @@ TEST_F(Html5Test, WhatIsRendered) {
             ASSERT_EQ(converted.compositions[0].objects.size(), 1u) << name;
             EXPECT_EQ(converted.compositions[0].objects[0].file, saveVideo ? withVideos : without) << name;
             const auto* const shown = converted.compositions[0].objects[0].object.get();
-            EXPECT_EQ(shown->GetEffects().GetChildren().size(), name == std::string("sepia")) << name;
+            const bool isSepiaLive =
+                name == std::string("sepia") || (name == std::string("keyed sepia before tint") && !saveVideo);
+            EXPECT_EQ(shown->GetEffects().GetChildren().size(), isSepiaLive) << name;
             const std::string told = converted.problems.empty() ? "" : converted.problems[0].message;
             EXPECT_EQ(told, saveVideo ? "" : problem) << name;
         }

@@ -81,6 +81,20 @@ bool NeedsRendering(const MVEffect& effect) {
     return effect.enabled && !IsDrawnByPage(effect) && !IsAudioEffectId(effect.effectId);
 }
 
+// The index of the first effect that changes over time although the page applies it.
+size_t FindLiveEffect(const MVEffectList& effects) {
+    const auto list = effects.Effects();
+    const auto isLive = [](const MVEffect& effect) {
+        return effect.enabled && IsDrawnByPage(effect) && HasKeysBelow(effect);
+    };
+    return static_cast<size_t>(std::ranges::find_if(list, isLive) - list.begin());
+}
+
+// True if the page would apply a live effect to an image that already has later ones.
+bool ChangesOrder(const MVEffectList& effects) {
+    return std::ranges::any_of(effects.Effects() | std::views::drop(FindLiveEffect(effects)), NeedsRendering);
+}
+
 template <class Test>
 void RemoveEffects(MVEffectList& effects, Test test) {
     for (size_t i = effects.GetChildren().size(); i-- > 0;) {
@@ -375,7 +389,8 @@ void Converter::ConvertObject(const MVObject& object, const View& view, const MV
 
 MVHtml5Object::File Converter::ChooseFile(const MVObject& object) const {
     if (!NeedsRasterForHtml5(object)) return MVHtml5Object::None;
-    return NeedsVideoForHtml5(object) ? MVHtml5Object::Video : MVHtml5Object::Picture;
+    const bool isVideo = NeedsVideoForHtml5(object) || (settings_.saveVideo && ChangesOrder(object.GetEffects()));
+    return isVideo ? MVHtml5Object::Video : MVHtml5Object::Picture;
 }
 
 bool Converter::NeedsRasterForHtml5(const MVObject& object) const {
@@ -459,15 +474,18 @@ void Converter::ShowFile(MVHtml5Object& result, const View& view) const {
     content->blendMode = 0;
     content->flags = 0;
     const bool isPicture = result.file == MVHtml5Object::Picture;
-    const auto isLive = [&](const MVEffect& effect) {
-        return isPicture && effect.enabled && IsDrawnByPage(effect) && HasKeysBelow(effect);
-    };
-    RemoveEffects(content->GetEffects(), isLive);
-    RemoveEffects(result.object->GetEffects(), std::not_fn(isLive));
+    // The page applies the first live effect, and those of its own that follow.
+    MVEffectList &baked = content->GetEffects(), &live = result.object->GetEffects();
+    const size_t count = baked.GetChildren().size(), firstLive = isPicture ? FindLiveEffect(baked) : count;
+    for (size_t i = count; i-- > 0;) {
+        MVEffectList& other =
+            i >= firstLive && IsDrawnByPage(baked.Effects()[static_cast<ptrdiff_t>(i)]) ? baked : live;
+        other.TakeChild(*other.GetChildren()[i]);
+    }
     const bool hasLiveMasks = isPicture && result.object->GetMasks().HasAnimation();
     (hasLiveMasks ? *content : *result.object).GetMasks().RemoveChildren();
-    const bool isPlaced = !hasLiveMasks && !content->GetTransform().IsAnimated() &&
-                          std::ranges::any_of(content->GetEffects().Effects(), DependsOnPlace);
+    const bool isPlaced =
+        !hasLiveMasks && !content->GetTransform().IsAnimated() && std::ranges::any_of(baked.Effects(), DependsOnPlace);
     RemoveTransform(isPlaced ? *result.object : *content);
     if (isPlaced) result.parent = 0;
 
