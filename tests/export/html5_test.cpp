@@ -235,6 +235,14 @@ TEST_F(Html5Test, WhatIsRendered) {
          "Анимация символов не поддерживается HTML5 и была отклонена."},
         {"typewriter in a rare font", [&] { addTypewriter("DejaVu Serif"); }, File::Video, File::Picture,
          "Анимация символов не поддерживается HTML5 и была отклонена."},
+        {"snow on a turning square",
+         [&] {
+             MVObject& square = AddSquare();
+             AddEffect(square, EffectSnow);
+             square.GetTransform().GetRotation().SetKeyAtTime(0, 0);
+             square.GetTransform().GetRotation().SetKeyAtTime(90, 1000);
+         },
+         File::FullScreenVideo, File::None, "Эффект Снег не поддерживается HTML5 и был отклонен."},
         {"blended", [&] { AddSquare().blendMode = 3; }, File::FullScreenVideo, File::None,
          "Режим смешивания не поддерживается HTML5 и был проигнорирован"},
     };

@@ -130,13 +130,41 @@ bool NeedsVideoForHtml5(const MVObject& object) {
            });
 }
 
-bool DependsOnPlace(const MVEffect& effect) {
-    return effect.enabled && HasEffectTrait(effect.effectId, MVEffectType::DependsOnPlace);
+// Calls the action for the object's transform and for those above it, with their own times at the object's time.
+template <class Action>
+void ForEachTransform(const MVObject& object, double time, Action action) {
+    for (const MVTransform* t = &object.GetTransform(); t; t = t->GetParentTransform()) {
+        action(*t, time);
+        time = t->GetParentTime(time);
+    }
+}
+
+// True if the object is turned, mirrored or distorted at any time.
+bool IsTurned(const MVObject& object) {
+    constexpr double kUnevenness = 0.01;
+    const auto isEven = [](MVPoint scale) { return scale.x > 0 && std::abs(scale.y / scale.x - 1) < kUnevenness; };
+    bool isTurned = false;
+    ForEachTransform(object, 0, [&](const MVTransform& transform, double) {
+        const MVNumberParameter& rotation = transform.GetRotation();
+        const MVPointParameter& scale = transform.GetScale();
+        isTurned |= rotation.HasKeys() || !IsNearZero(rotation.constant);
+        isTurned |= !(scale.HasKeys() ? std::ranges::all_of(scale.Keys(), isEven, &MVPointParameter::Key::value)
+                                      : isEven(scale.constant));
+    });
+    return isTurned;
+}
+
+// Snow falls down the canvas, however its object is turned.
+bool DependsOnPlace(const MVObject& object, const MVEffect& effect) {
+    const bool isFalling =
+        effect.effectId == EffectBalloons || effect.effectId == EffectSnowflakes || effect.effectId == EffectSnow;
+    return effect.enabled &&
+           (HasEffectTrait(effect.effectId, MVEffectType::DependsOnPlace) || (isFalling && IsTurned(object)));
 }
 
 bool NeedsFullScreenForHtml5(const MVObject& object) {
     return object.blendMode != 0 || std::ranges::any_of(object.GetEffects().Effects(), [&](const MVEffect& effect) {
-               return DependsOnPlace(effect) && (HasKeysBelow(effect) || object.GetTransform().IsAnimated());
+               return DependsOnPlace(object, effect) && (HasKeysBelow(effect) || object.GetTransform().IsAnimated());
            });
 }
 
@@ -197,15 +225,6 @@ void CollectIntervalsWithin(const MVSourceComposition& composition, const View& 
             CollectIntervalsWithin(scaled ? *scaled : *nested->GetSource(),
                                    {view.offset + object->origin, seen.start, seen.end}, intervals, compositions);
         }
-    }
-}
-
-// Calls the action for the object's transform and for those above it, with their own times at the object's time.
-template <class Action>
-void ForEachTransform(const MVObject& object, double time, Action action) {
-    for (const MVTransform* t = &object.GetTransform(); t; t = t->GetParentTransform()) {
-        action(*t, time);
-        time = t->GetParentTime(time);
     }
 }
 
@@ -485,7 +504,8 @@ void Converter::ShowFile(MVHtml5Object& result, const View& view) const {
     const bool hasLiveMasks = isPicture && result.object->GetMasks().HasAnimation();
     (hasLiveMasks ? *content : *result.object).GetMasks().RemoveChildren();
     const bool isPlaced =
-        !hasLiveMasks && !content->GetTransform().IsAnimated() && std::ranges::any_of(baked.Effects(), DependsOnPlace);
+        !hasLiveMasks && !content->GetTransform().IsAnimated() &&
+        std::ranges::any_of(baked.Effects(), [&](const MVEffect& effect) { return DependsOnPlace(*content, effect); });
     RemoveTransform(isPlaced ? *result.object : *content);
     if (isPlaced) result.parent = 0;
 

@@ -154,12 +154,12 @@ private:
 bool IsAlwaysOpaque(const MVObject& object) {
     const bool isPicture = object.Type() == MVNodeType::ImageObject || object.Type() == MVNodeType::VideoObject;
     const auto isOn = [](const auto& node) { return node.enabled; };
-    // If its place counts, the object is saved as it lies on the canvas, with nothing beside it.
     const auto addsTransparency = [](const MVEffect& effect) {
-        return effect.enabled && (HasEffectTrait(effect.effectId, MVEffectType::AddsTransparency) ||
-                                  HasEffectTrait(effect.effectId, MVEffectType::DependsOnPlace));
+        return effect.enabled && HasEffectTrait(effect.effectId, MVEffectType::AddsTransparency);
     };
-    return isPicture && !HasAlpha(object.GetSourceFormat().GetType()) && object.erasedDiscs.empty() &&
+    // If its place counts, the object is saved as it lies on the canvas, with nothing beside it.
+    const bool isPlaced = object.GetTransform().GetWorldMatrix(0) != MVMatrix();
+    return isPicture && !isPlaced && !HasAlpha(object.GetSourceFormat().GetType()) && object.erasedDiscs.empty() &&
            std::ranges::none_of(object.GetMasks().Masks(), isOn) &&
            std::ranges::none_of(object.GetEffects().Effects(), addsTransparency);
 }
