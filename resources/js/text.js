@@ -75,11 +75,11 @@ class Text extends SceneObject {
         this.color = new KeyedColor(data.text.color);
         this.strokeColor = new KeyedColor(data.text.strokeColor);
         this.strokeWidth = new KeyedValue(data.text.strokeWidth);
-        this.strings =
-            data.text.strings.map(({time, baseline, x = 0, text}) => ({time, runs: this.layOut(text, baseline, x)}));
+        this.strings = data.text.strings.map(({time, ...string}) => ({time, runs: this.layOut(string)}));
     }
 
-    layOut(text, firstBaseline, left) {
+    // `inks`: where the letters of some lines begin and end, by the number of the line.
+    layOut({text, baseline: firstBaseline, x: left = 0, inks: knownInks = {}}) {
         const context = layers.take();
         context.textRendering = 'geometricPrecision';
         let font = this.data.font;
@@ -93,7 +93,10 @@ class Text extends SceneObject {
                 lines.at(-1).push(new TextRun(characters, font, run.line));
             });
         }
-        const inks = lines.map((line) => this.placeRuns(context, line));
+        const inks = lines.map((line, i) => {
+            const ink = this.placeRuns(context, line);
+            return knownInks[i] || ink;
+        });
         layers.giveBack(context);
 
         const widthOf = ({left, right}) => right - left;

@@ -167,6 +167,17 @@ TEST_F(Html5PlayerTest, LinesBelowALargerOne) {
     ExpectSameLook(project, {0.5}, 0.02);
 }
 
+TEST_F(Html5PlayerTest, EmojiAtTheEndOfALine) {
+    MVProject project;
+    auto& text = AddScene(project, 300).AppendChild(std::make_unique<MVObjectText>("Текст"));
+    text.GetText().constant.SetText("С праздником!😀\nУра");
+    text.font = {.face = "Arial", .size = 30};
+    text.alignment = MVTextAlign::Right;
+    text.GetTransform().GetPosition().constant = {-0.8, -0.4};
+    text.GetTransform().GetScale().constant = {0.7, 1.2};
+    ExpectSameLook(project, {0.5}, 0.005);
+}
+
 TEST_F(Html5PlayerTest, KeysOfATextHaveTheirOwnPlaces) {
     MVProject project;
     auto& text = AddScene(project, 1000).AppendChild(std::make_unique<MVObjectText>("Текст"));

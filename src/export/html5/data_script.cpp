@@ -290,10 +290,18 @@ void DataWriter::WriteVertexList(const MVVertexPath& path) {
 std::string DataWriter::FormatTextRuns(const MVObjectText& text, const MVString& string, double time) const {
     std::string runs =
         FormatString("{ time: %d, baseline: %lf, ", RoundToInteger(time), GetFirstBaseline(string, text.font));
+    const MVTextDrawing drawing = LayoutLines(string, text.font, text.alignment);
     if (text.alignedEdge) {
-        const MVTextDrawing drawing = LayoutLines(string, text.font, text.alignment);
         AppendFormat(runs, "x: %lf, ", *text.alignedEdge - GetAlignedEdge(drawing, text.alignment));
     }
+    // Browsers don't tell where an emoji begins and ends, so they couldn't align its line.
+    std::string inks;
+    for (size_t i = 0; i < drawing.lines.size(); ++i) {
+        const MVTextLine& line = *drawing.lines[i].whole;
+        if (!line.pictures.empty())
+            AppendFormat(inks, "%d: { left: %lf, right: %lf }, ", i, line.bounds.left, line.bounds.right);
+    }
+    if (!inks.empty()) AppendFormat(runs, "inks: { %s}, ", inks);
     runs += "text: [ ";
     std::string font;
     int underline = -1;
