@@ -5,6 +5,7 @@
 #include <cmath>
 #include <ranges>
 
+#include "canvas/gestures/erase.h"
 #include "canvas/handles.h"
 #include "canvas/nearest.h"
 #include "canvas/shown_parts.h"
@@ -50,13 +51,13 @@ bool IsInMasks(const MVObject& object, platform::Point at, const MVMatrix& matri
            });
 }
 
-// False beside a shape or a mask, although the frame is hit: that of a slanting line covers much that one sees, and so
-// do the corners of a round portrait.
+// False beside a shape or a mask and on an erased part, although the frame is hit: that of a slanting line covers much
+// that one sees, and so do the corners of a round portrait.
 bool IsOnShape(const MVObject& object, platform::Point at, const MVMatrix& toCanvas, int64_t compositionTime,
                bool withInside = false) {
     const double time = object.GetLocalTime(compositionTime);
     const MVMatrix matrix = object.GetTransform().GetWorldMatrix(time) * toCanvas;
-    if (!IsInMasks(object, at, matrix, time)) return false;
+    if (!IsInMasks(object, at, matrix, time) || IsErased(object, matrix.inverse().map(at))) return false;
     const auto* const shape = As<MVObjectShape>(&object);
     if (!shape) return true;
     LPathBuilder outline = shape->GetVertexPath().BuildPathAtTime(time);

@@ -204,6 +204,25 @@ TEST_F(Gestures, AClickBesideAMaskIsForWhatShowsThere) {
     EXPECT_EQ(view.FindClickedObject(At(centre + MVPoint{0.09, 0.09}).at), &portrait);
 }
 
+TEST_F(Gestures, ErasedPartsLeaveClicksToWhatIsBehind) {
+    MVObject& ground = Object(1);
+    ground.GetTransform().GetScale().constant = {10, 10};
+    MVImageSource photo("photo.png", LImageFormat(PixelBGRA32, 640, 360));
+    MVObject* const objects[] = {&Object(0), &Composition().InsertChild(0, photo.CreateObject())};
+    for (MVObject* const object : objects) {
+        Composition().SelectObject(*object);
+        session.SetTool(MVTool::Eraser);
+        session.toolSettings.brush.size = 20;
+        const MVPoint centre = Place(*object);
+        Drag(centre, {});
+        EXPECT_EQ(view.FindClickedObject(At(centre + MVPoint{0.035, 0}).at), &ground);
+        EXPECT_EQ(view.FindClickedObject(At(centre + MVPoint{0.045, 0}).at), object);
+        ground.flags |= MVObject::Hidden;
+        EXPECT_EQ(view.FindClickedObject(At(centre).at), object) << "nothing else is there";
+        ground.flags = 0;
+    }
+}
+
 TEST_F(Gestures, AfterAClickDeleteTakesTheObject) {
     Composition().SelectObject(Object(0));
     Object(0).GetTransform().GetOpacity().SetKeyAtTime(1, 0).Set(MVKey::Selected);

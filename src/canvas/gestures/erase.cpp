@@ -13,11 +13,10 @@ constexpr double kBrushUnit = 500;  // the brush size that equals the height of 
 // The distance between erased discs: at most this many of the object's units, and this part of their radius.
 constexpr double kStep = 0.01, kStepOfRadius = 1.0 / 3;
 
-// Converts a radius in the object's units. Images and videos count the eraser's size in pixels of their file.
-double GetEraserSize(const MVObject& object, double radius) {
+// The object's units in the unit of its erased discs. Images and videos count these in pixels of their file.
+double GetEraserUnit(const MVObject& object) {
     const bool isImage = object.Type() == MVNodeType::ImageObject || object.Type() == MVNodeType::VideoObject;
-    if (!isImage) return radius * kBrushUnit;
-    return radius / GetImageSourceMatrix(object.GetSourceFormat().GetSize()).a;
+    return isImage ? kBrushUnit * GetImageSourceMatrix(object.GetSourceFormat().GetSize()).a : 1;
 }
 
 bool IsSeen(const MVSourceComposition& composition, const MVObject& object) {
@@ -29,6 +28,13 @@ bool IsSeen(const MVSourceComposition& composition, const MVObject& object) {
 
 platform::Cursor GetEraserCursor(const MVCanvasView& view) {
     return MakeBrushCursor(2 * view.session.toolSettings.brush.size / kBrushUnit * view.GetMatrix().a, view.scale);
+}
+
+bool IsErased(const MVObject& object, MVPoint point) {
+    const double unit = GetEraserUnit(object);
+    return std::ranges::any_of(object.erasedDiscs, [&](const MVObject::ErasedDisc& disc) {
+        return std::hypot(disc.centre.x - point.x, disc.centre.y - point.y) < disc.radius * unit;
+    });
 }
 
 MVErase::MVErase(const MVCanvasView& view, const MVPointer& pressed, bool restores)
@@ -56,7 +62,7 @@ void MVErase::Move(const MVPointer& pointer) {
     // The object may be scaled, but the eraser is as large as its cursor.
     const MVPoint unit = object.WorldToLocal({1, 0}, time) - object.WorldToLocal({0, 0}, time);
     object.eraserSize = view_.session.toolSettings.brush.size / kBrushUnit * std::hypot(unit.x, unit.y);
-    const double size = GetEraserSize(object, object.eraserSize);
+    const double size = object.eraserSize / GetEraserUnit(object) * kBrushUnit;
     const double step = std::min(kStep, object.eraserSize * kStepOfRadius);
     const int steps = static_cast<int>(std::min(length / step, 1000.0)) + 1;
     for (int i = 1; i <= steps; ++i) {

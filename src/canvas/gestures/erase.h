@@ -6,6 +6,7 @@
 #include "editor/gesture.h"
 
 platform::Cursor GetEraserCursor(const MVCanvasView& view);  // a ring of the eraser's size
+bool IsErased(const MVObject& object, MVPoint point);        // in the object's units
 
 class MVErase : public MVGesture {
 public:
