@@ -534,6 +534,48 @@ TEST_F(SlideShow, AHeadingOverPhotosLeavesTheOpeningThatComesBetweenThem) {
     }
 }
 
+TEST_F(SlideShow, APhotoWhoseFadeWasCutOffEndsWithItsSlide) {
+    session.showsStoryboard = true;
+    MVNumberParameter& opacity = find("d")->GetTransform().GetOpacity();
+    opacity.SetKeyAtTime(1, 3000);
+    opacity.SetKeyAtTime(0, 4000);
+    SetShowDuration(session.GetProject(), Composition(), 14'000);
+    AddPhoto().SetName("e");
+    EXPECT_EQ(MoveSlide(task, session, 0, 1), LResult::Done);
+    EXPECT_EQ(find("d")->GetEnd(), find("e")->GetStart()) << times();
+}
+
+TEST_F(SlideShow, ADrawnSlideThatIsCopiedFromUnderAFadeIsWhole) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    Composition().duration = 5000;
+    for (const char* name : {"земля", "дом"}) {
+        MVEdit edit(session, "");
+        AddObject(session, edit, std::make_unique<MVObjectShape>("")).SetName(name);
+    }
+    AddPhoto().SetName("a");
+    EXPECT_EQ(MoveSlide(task, session, 0, SlideOf("a")), LResult::Done);
+    SetShowDuration(session.GetProject(), Composition(), 11'000);
+    EXPECT_EQ(find("земля")->GetEnd(), 11'000) << "a closing title lasts until the end";
+
+    MVObject& photo = *find("a");
+    photo.duration += 1000;
+    photo.GetTransform().GetOpacity().SetKeyAtTime(1, 5000);
+    photo.GetTransform().GetOpacity().SetKeyAtTime(0, 6000);
+    EXPECT_EQ(DuplicateSlide(task, session, SlideOf("дом")), LResult::Done);
+    EXPECT_EQ(starts(), (std::vector<double>{0, 5000, 6000, 11'000})) << times();
+}
+
+TEST_F(SlidesTest, AShortTitleOnTheFirstSlideIsRepeatedOnItsCopy) {
+    session.showsStoryboard = true;
+    EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    EXPECT_EQ(SetSlideLength(task, session, 0, 5000), LResult::Done);
+    SetTimeSpan(Object(0), 0, 3000);
+    EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    for (const auto& [time, count] : {std::pair(4000, 1U), {6000, 2U}, {9000, 1U}})
+        EXPECT_EQ(Composition().GetVisibleObjectsAt(time).size(), count) << time;
+}
+
 TEST_F(SlidesTest, AFigureThatFadesInDoesSoOnACopyOfItsSlide) {
     session.showsStoryboard = true;
     for (int i = 0; i < 2; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);

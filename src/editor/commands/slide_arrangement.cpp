@@ -200,8 +200,9 @@ void RememberWhole(const MVSlideArrangement& show, const MVTimeSpan& span, const
     const MVSlideRange home = show.FindHome(span);
     // With photos, a copied title is only the same drawing beside the original, and not behind other slides.
     const bool isTitle = isDrawing && show.IsSlideShow() && home.Count() == 1 && !HasOtherParts(parts);
-    for (size_t i = 1; i < parts.size() && isTitle; ++i) {
-        if (places[i].pages.first > places[i - 1].pages.last) SeparateDrawings({parts[i]});
+    const bool isCaption = !isDrawing && home.Count() == 1;  // it may have been copied from a title
+    for (size_t i = 1; i < parts.size(); ++i) {
+        if (isCaption || (isTitle && places[i].pages.first > places[i - 1].pages.last)) SeparateDrawings({parts[i]});
     }
     // What lay over several photos, perhaps also over drawn slides beside them
     const auto isPhoto = [](const MVPage& page) { return page.ShowsPhoto(); };
@@ -381,8 +382,9 @@ bool MVSlideArrangement::IsForWholeShow(const MVObject& object) const {
     }
     // Nothing tells a title or a background from what belongs to the only page, unless others are added. A clip has
     // nothing more to show after its end.
-    return count > 0 && pages.size() == count && !copiesPhoto && !IsPlayedToItsEnd(object) &&
-           2 * span.GetLength() > end - begin;
+    const bool isAlone = count > 0 && pages.size() == count && !copiesPhoto && !IsPlayedToItsEnd(object);
+    if (isAlone && pages[0].isDrawn) return IsMostlyWithin({begin, end}, span);
+    return isAlone && 2 * span.GetLength() > end - begin;
 }
 
 void MVSlideArrangement::MarkSlides(const MVSourceComposition& composition) const {
@@ -397,9 +399,11 @@ void MVSlideArrangement::MarkSlides(const MVSourceComposition& composition) cons
         // Where only words were left, the next slide is empty.
         const bool isDrawn = !source.HasScene() || (source.hasLostPhoto && page.isSilent);
         if (isDrawn) drawn.push_back(time);
-        for (const double length : page.lengths) {
+        for (const double& length : page.lengths) {
             const MVSlide slide{std::exchange(time, time + length), time};
-            if (isDrawn || source.hasLostPhoto || !hasPhotos) marked.push_back(slide);
+            // Later ones are there because a photo has faded. They have no marks, unless they are empty.
+            const bool isMarked = isDrawn && (&length == page.lengths.data() || !IsAnythingSeen(composition, slide));
+            if (isMarked || source.hasLostPhoto || !hasPhotos) marked.push_back(slide);
         }
     }
     ::MarkSlides(composition, marked);

@@ -46,7 +46,9 @@ bool FadesOverLast(MVObject& photo) {
 double GetCutFadeOut(const MVObject& photo) {
     const auto end = static_cast<double>(photo.inPoint + photo.duration);
     const auto keys = photo.GetTransform().GetOpacity().Keys();
-    return keys.empty() || keys.back().value > 0.1 ? 0 : std::max(keys.back().time - end, 0.0);
+    const bool fadesOut = keys.size() > 1 && keys.back().value <= 0.1;
+    // If more than the fade was cut off, it doesn't fade out here.
+    return fadesOut && keys[keys.size() - 2].time < end + 1 ? std::max(keys.back().time - end, 0.0) : 0;
 }
 
 bool HasFadedOut(const MVObject& photo) { return GetOpacity(photo, GetTimeSpan(photo).end) < 0.5; }

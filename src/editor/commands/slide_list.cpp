@@ -77,6 +77,10 @@ double FindEndBeforeSong(const MVSourceComposition& composition) {
     return end;
 }
 
+bool IsSeenDuring(const MVObject& object, const MVTimeSpan& span) {
+    return !IsNeverSeen(object) && GetSharedTime(GetTimeSpan(object), span) >= 1;
+}
+
 }  // namespace
 
 std::vector<MVSlide> ListSlides(const MVSourceComposition& composition) {
@@ -151,6 +155,10 @@ std::vector<MVAnimationBase*> FindSlideMarks(MVObject& object) {
     return marks;
 }
 
+bool IsAnythingSeen(const MVSourceComposition& composition, const MVTimeSpan& span) {
+    return std::ranges::any_of(composition.Objects(), [&](const MVObject& each) { return IsSeenDuring(each, span); });
+}
+
 void MarkSlides(const MVSourceComposition& composition, const std::vector<MVSlide>& slides) {
     const auto mark = [](MVObject& object, double time) -> MVKey& {
         return object.GetTransform().GetAnchor().AddKeyAtTime(time - static_cast<double>(object.origin));
@@ -158,14 +166,12 @@ void MarkSlides(const MVSourceComposition& composition, const std::vector<MVSlid
     const std::vector<MVSlide> marked = ListSlides(composition);
     const bool hasOnlySounds = std::ranges::all_of(composition.Objects(), IsSound);
     for (const MVSlide& slide : slides) {
-        const auto isSeen = [&](const MVObject& object) {
-            return !IsNeverSeen(object) && GetSharedTime(GetTimeSpan(object), slide) >= 1;
-        };
+        const auto isSeen = [&](const MVObject& object) { return IsSeenDuring(object, slide); };
         const auto hasMark = [&](MVObject& object) {
             return object.GetTransform().GetAnchor().FindKeyAtTime(slide.start - static_cast<double>(object.origin));
         };
         bool isMarked =
-            std::ranges::any_of(composition.Objects(), isSeen)
+            IsAnythingSeen(composition, slide)
                 ? std::ranges::any_of(marked, [&](const MVSlide& each) { return IsSame(each.start, slide.start); })
                 : std::ranges::any_of(composition.Objects(), hasMark);
         MVObject* nearest = nullptr;  // what appears last until then, or else the next thing

@@ -59,6 +59,7 @@ MVTimeSpan GetTimeSpan(const MVObject& object);
 double GetSharedTime(const MVTimeSpan& a, const MVTimeSpan& b);  // negative if there is a gap between them
 // Users who set the ends of an object by eye go somewhat beyond what it belongs to: by up to a quarter of its length.
 bool IsMostlyWithin(const MVTimeSpan& span, const MVTimeSpan& other);
+bool IsAnythingSeen(const MVSourceComposition& composition, const MVTimeSpan& span);
 bool IsThereFor(const MVObject& object, const MVTimeSpan& all, double tolerance);
 bool IsSound(const MVObject& object);
 bool IsNeverSeen(const MVObject& object);                           // a sound, or only a parent of others

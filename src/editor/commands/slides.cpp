@@ -181,12 +181,14 @@ double GetLongestSlide(const MVSourceComposition& composition, const MVSlideArra
     return closesGap ? rest : std::max(rest, length);
 }
 
-// True if one thing fills the page, such as a photo. Several scenes would get out of time with the sound.
+// True if all that is seen there fills the page, such as a photo. Several scenes would get out of time with the sound.
 bool CanChangeLength(const MVSourceComposition& composition, const MVSlideArrangement& show, size_t page) {
     std::vector<MVObject*> seen = ListContents(composition, show)[page];
     std::erase_if(seen, [](const MVObject* object) { return IsSound(*object); });
-    return show.pages[page].photo ||
-           (seen.size() == 1 && show.empty == 0 && IsThereFor(*seen[0], show.pages[page], show.tolerance));
+    const auto fillsPage = [&](const MVObject* object) {
+        return IsThereFor(*object, show.pages[page], show.tolerance);
+    };
+    return show.pages[page].photo || (!seen.empty() && show.empty == 0 && std::ranges::all_of(seen, fillsPage));
 }
 
 // True if objects that end then have keys there: these end a way, for example a zoom, and begin no slide.
