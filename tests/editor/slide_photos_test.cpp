@@ -534,6 +534,18 @@ TEST_F(SlideShow, AHeadingOverPhotosLeavesTheOpeningThatComesBetweenThem) {
     }
 }
 
+TEST_F(SlideShow, ACaptionFollowsThatOfThePhotoOverWhichItsOwnFadesIn) {
+    session.showsStoryboard = true;
+    Composition().DeleteObject(*find("титул"));
+    MVObject& photo = *find("c");  // in the timeline, it begins earlier; the caption of "b" is still there
+    SetTimeSpan(photo, 7000, 12'000);
+    photo.GetTransform().GetOpacity().SetKeyAtTime(0, 0);
+    photo.GetTransform().GetOpacity().SetKeyAtTime(1, 1000);
+    session.SetCurrentTime(9000);
+    MVEdit edit(session, "");
+    EXPECT_EQ(GetTimeSpan(AddObject(session, edit, std::make_unique<MVObjectText>("ещё"))), (MVTimeSpan{7500, 12'000}));
+}
+
 TEST_F(SlideShow, APhotoWhoseFadeWasCutOffEndsWithItsSlide) {
     session.showsStoryboard = true;
     MVNumberParameter& opacity = find("d")->GetTransform().GetOpacity();

@@ -194,6 +194,19 @@ void AddPages(const MVSourceComposition& composition, const std::vector<MVObject
     show.row.insert(show.row.begin() + static_cast<ptrdiff_t>(place), pages.begin(), pages.end());
 }
 
+// While its photo fades in, the captions of the one before may still be there: others would lie on them.
+double FindEndOfCaptions(const MVSourceComposition& composition, const MVPage& page,
+                         const std::vector<MVObject*>& added) {
+    const double latest = std::min(page.seen + 1, (page.start + page.end) / 2);
+    double end = page.start;
+    for (MVObject& object : composition.Objects()) {
+        const MVTimeSpan span = GetTimeSpan(object);
+        const bool isCaption = !IsPicture(object) && !IsNeverSeen(object) && std::ranges::count(added, &object) == 0;
+        if (isCaption && span.start < page.start && span.end <= latest) end = std::max(end, span.end);
+    }
+    return end;
+}
+
 }  // namespace
 
 void PutOnSlide(const MVEditorSession& session, const std::vector<MVObject*>& added) {
@@ -213,6 +226,7 @@ void PutOnSlide(const MVEditorSession& session, const std::vector<MVObject*>& ad
     } else if (page.ShowsPhoto() && page.rest >= kShortestGap && now >= photoEnd) {
         span.start = photoEnd;
     }
+    if (page.ShowsPhoto() && span.start == page.start) span.start = FindEndOfCaptions(composition, page, added);
     const int64_t start = RoundToInteger(span.start), end = RoundToInteger(span.end);
     for (MVObject* const object : added) {
         SetTimeSpan(*object, start, std::min(start + object->duration, end));
