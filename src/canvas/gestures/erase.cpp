@@ -59,9 +59,10 @@ void MVErase::Move(const MVPointer& pointer) {
     if (!std::isfinite(length)) return;
 
     MVObject& object = edit_.Change(*erased);
-    // The object may be scaled, but the eraser is as large as its cursor.
-    const MVPoint unit = object.WorldToLocal({1, 0}, time) - object.WorldToLocal({0, 0}, time);
-    object.eraserSize = view_.session.toolSettings.brush.size / kBrushUnit * std::hypot(unit.x, unit.y);
+    // The object may be scaled, but the eraser is as large as its cursor. On a stretched object, which turns the round
+    // eraser into an oval, at least its area is.
+    const double scale = std::sqrt(std::abs(object.GetTransform().GetWorldMatrix(time).determinant()));
+    object.eraserSize = view_.session.toolSettings.brush.size / kBrushUnit / scale;
     const double size = object.eraserSize / GetEraserUnit(object) * kBrushUnit;
     const double step = std::min(kStep, object.eraserSize * kStepOfRadius);
     const int steps = static_cast<int>(std::min(length / step, 1000.0)) + 1;
