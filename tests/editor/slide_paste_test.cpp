@@ -1488,6 +1488,17 @@ TEST_F(SlideShow, ASlideThatZoomsUntilItsEndLastsAsLongAsItsWordsElsewhere) {
     EXPECT_EQ(find("a")->GetEnd(), 5700) << times();
 }
 
+TEST_F(SlideShow, ASlideIsCopiedWholeThoughAPhotoLiesOverItsStart) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    MVObject& small = Composition().InsertChild(0, MVImageSource("/мелочь.png", kPhoto).CreateObject());
+    SetTimeSpan(small, 8000, 9500);
+    CopyWholeSlide(session, SlideOf("c"));
+    AddComposition(session, MakeComposition(session.GetProject()));
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(GetTimeSpan(*find("c")), (MVTimeSpan{0, 4600})) << times();
+}
+
 TEST_F(SlideShow, TheFirstSlideMovesThoughItBeganLater) {
     session.commands.Add(ListEditCommands());
     session.showsStoryboard = true;

@@ -134,7 +134,18 @@ std::vector<Scene> ListScenes(const MVSourceComposition& composition, const std:
             // A photo still has a slide, unless the longer one is seen again later.
             return !scene.isPhoto || std::min(last.end, duration) >= end + tolerance;
         };
-        if (beginsSlide && (row.empty() || !isWithin(row.back()))) row.push_back(scene);
+        // In the timeline, a photo may have been laid over the start of another one, whose slide it is.
+        const auto isImage = [](const Scene& each) {
+            return each.isPhoto && each.object->Type() == MVNodeType::ImageObject;
+        };
+        const bool liesOverStart = !row.empty() && isImage(row.back()) && isImage(scene) &&
+                                   std::abs(scene.start - row.back().start) < tolerance &&
+                                   2 * row.back().GetLength() < scene.GetLength();
+        if (beginsSlide && liesOverStart) {
+            row.back() = scene;
+        } else if (beginsSlide && (row.empty() || !isWithin(row.back()))) {
+            row.push_back(scene);
+        }
     }
     // Users who fade the last photo out may leave more time behind it.
     Scene* const last = row.empty() || row.back().hasLostPhoto ? nullptr : &row.back();
