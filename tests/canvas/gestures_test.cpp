@@ -439,6 +439,15 @@ TEST_F(Gestures, CurvesCanBeCorrectedWhileTheyAreDrawn) {
     EXPECT_EQ(shape.GetVertexPath().GetVertexCount(), 3U) << "the tool goes on";
 }
 
+TEST_F(Gestures, ADoubleClickAddsOneVertexToAPolyline) {
+    session.SetTool(MVTool::Polyline);
+    const MVPoint first{-0.2, 0.2}, corner{0.2, 0.2}, end{0, 0.4};
+    for (const MVPoint place : {first, first, corner, corner, end, end}) Drag(place, {});
+    EXPECT_EQ(dynamic_cast<MVObjectShape&>(Object(0)).GetVertexPath().GetVertexCount(), 3U);
+    Drag(corner, {});
+    EXPECT_EQ(dynamic_cast<MVObjectShape&>(Object(0)).GetVertexPath().GetVertexCount(), 4U) << "it leads back there";
+}
+
 TEST_F(Gestures, DrawingsEndWhenSomethingElseIsSelected) {
     const MVUnfinishedObject drawing(session);
     session.commands.Add(ListToolCommands());

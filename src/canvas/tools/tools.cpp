@@ -41,8 +41,12 @@ MVVertexHit FindVertexToDrag(const MVCanvasView& view, const MVPointer& pointer)
 
 template <MVTool tool>
 std::unique_ptr<MVGesture> AddVertex(const MVCanvasView& view, const MVPointer& pointer) {
-    const MVVertexHit dragged = tool == MVTool::Polyline ? MVVertexHit() : FindVertexToDrag(view, pointer);
-    if (dragged) return std::make_unique<MVMoveVertices>(view, pointer, dragged);
+    const MVVertexHit dragged = FindVertexToDrag(view, pointer);
+    // A polyline can lead back to its earlier vertices.
+    const bool isLast = dragged && dragged.vertex + 1 == dragged.path->GetVertexCount();
+    if (dragged && (tool != MVTool::Polyline || isLast)) {
+        return std::make_unique<MVMoveVertices>(view, pointer, dragged);
+    }
     return std::make_unique<MVAddVertex>(view, pointer, tool);
 }
 
