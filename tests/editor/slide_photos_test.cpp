@@ -2059,6 +2059,24 @@ TEST_F(SlidesTest, CaptionsAndWordsAreForTheDetailThatIsShown) {
         PlaceOnSlides(edit.ChangeProject(), Composition(), words);
         EXPECT_EQ(Composition().AppendChild(std::move(words[0])).GetStart(), start);
     }
+    for (const double length : {12'000, 10'000}) {  // they go along if an earlier detail gets another length
+        EXPECT_EQ(SetSlideLength(task, session, 0, length), LResult::Done);
+        std::vector<double> words;
+        for (const MVObject& each : Composition().Objects()) {
+            if (IsSound(each)) words.push_back(GetTimeSpan(each).start);
+        }
+        EXPECT_THAT(words, testing::UnorderedElementsAre(length, length + 10'000));
+    }
+    session.commands.Add(ListEditCommands());
+    session.SetCurrentTime(10'000);
+    const auto captions = Composition().GetVisibleObjectsAt(10'000);
+    Composition().SelectObject(*captions.back());
+    ASSERT_EQ(captions.back()->Type(), MVNodeType::TextObject);
+    for (const int command : {kCmdCopy, kCmdPaste}) {
+        session.commands.Run(session, command);
+        session.SetCurrentTime(20'000);
+    }
+    EXPECT_EQ(GetTimeSpan(*Composition().GetSelectedObjects().at(0)), (MVTimeSpan{20'000, 30'000}));
     // The last words need more time. The others stay with their details.
     std::unique_ptr<MVObject> words[] = {MVAudioSource("/голос.wav", 1000, 1, 12'000).CreateObject()};
     words[0]->SetName("долго");

@@ -11,8 +11,8 @@ namespace {
 
 // Several objects keep their order, as in a countdown: on a shorter page, they come and go faster, at this pace. None
 // for a single one, or if they went on behind their page.
-std::optional<double> FindCommonPace(const std::vector<MVObject*>& objects, const MVPage& source, const MVPage& page,
-                                     double tolerance) {
+std::optional<double> FindCommonPace(const std::vector<MVObject*>& objects, const MVTimeSpan& source,
+                                     const MVTimeSpan& page, double tolerance) {
     double seen = 0;  // how much of the page they need
     int count = 0;
     for (const MVObject* const object : objects) {
@@ -54,11 +54,14 @@ void FillPage(const std::vector<MVObject*>& objects, const MVTimeSpan& page) {
 
 void MoveToPage(const MVSourceComposition& composition, std::vector<MVObject*> objects, const MVSlideArrangement& show,
                 size_t place) {
-    const MVPage& page = show.pages[place];
+    const auto now = static_cast<double>(composition.currentTime);
+    const MVTimeSpan page = FindPart(composition, show.slides, show.pages[place], now);
     const auto isThere = [&](const MVObject* object) {
-        const MVSlideRange home = show.FindHome(GetTimeSpan(*object));
+        const MVTimeSpan span = GetTimeSpan(*object);
+        const MVSlideRange home = show.FindHome(span);
         const bool isParent = object->Type() == MVNodeType::NullObject;  // lasts for the whole show
-        const bool isHere = IsSound(*object) ? home.first == place : home.Has(place);
+        const bool isOnPart = page == show.pages[place] || GetSharedTime(span, page) > show.tolerance;
+        const bool isHere = isOnPart && (IsSound(*object) ? home.first == place : home.Has(place));
         return isHere && !isParent && !(object->flags & kFilledPage);
     };
     const auto isOnSeveral = [&](const MVObject* object) {
@@ -69,7 +72,8 @@ void MoveToPage(const MVSourceComposition& composition, std::vector<MVObject*> o
     std::erase_if(objects, [&](const MVObject* object) { return isOnSeveral(object) && isThere(object); });
     if (objects.empty() || std::ranges::any_of(objects, isThere)) return;
 
-    const MVPage& source = show.pages[FindPageAtTime(show.pages, GetStartOfFirst(objects) + show.tolerance)];
+    const double first = GetStartOfFirst(objects) + show.tolerance;
+    const MVTimeSpan source = FindPart(composition, show.slides, show.pages[FindPageAtTime(show.pages, first)], first);
     const std::optional<double> commonPace = FindCommonPace(objects, source, page, show.tolerance);
     const std::vector<MVObject*> songs = ListPastedSongs(composition, show);
     const double firstSong = GetStartOfFirst(songs), pace = commonPace.value_or(1);
@@ -88,9 +92,10 @@ void MoveToPage(const MVSourceComposition& composition, std::vector<MVObject*> o
         const MVSlideRange home = show.FindHome(span);
         double end = start + span.GetLength() * pace;
         if (fills || home.Count() == 1) {
-            const bool endedWithPage = std::abs(span.end - show.pages[home.first].end) < show.tolerance;
+            const bool endedWithPage = std::abs(span.end - source.end) < show.tolerance;
             if (object->GetSourceDuration() == 0 && (fills || endedWithPage)) end = std::max(end, page.end);
-            end = std::min(end, page.end + show.GetFadeAfter(place));
+            const double fade = page.end < show.pages[place].end ? 0 : show.GetFadeAfter(place);
+            end = std::min(end, page.end + fade);
         }
         if (end != start + span.GetLength()) SetEnd(*object, RoundToInteger(end));
     }

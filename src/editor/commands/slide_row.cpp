@@ -373,6 +373,8 @@ double MVSlideRow::FindStartOn(size_t page, const MVMusic& music) const {
     const bool isBehindPhoto = span.start > source.end - source.rest - 1;
     const bool isFollowed = page + 1 < show_.row.size() && show_.row[page + 1].source == show_.row[page].source + 1;
     if (isBehindPhoto && isFollowed && !show_.HasGapBefore(page + 1)) return starts_[page + 1];
+    const MVTimeSpan part = FindPart(composition_, show_.slides, source, span.start);  // of its photo
+    if (part.start > source.start) return MapTime(page, part.start) + span.start - part.start;
     const double length = show_.row[page].GetLength(), distance = span.start - source.start;
     const double newDistance =
         show_.LosesLead(page, span.start)
