@@ -1510,6 +1510,22 @@ TEST_F(SlideShow, TheFirstSlideMovesThoughItBeganLater) {
     EXPECT_EQ(find("a")->GetStart(), 5000) << times();
 }
 
+TEST_F(SlideShow, ACutSlideReturnsThoughASpeechHasMadeAnotherOneLonger) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    for (const auto& [time, length] : {std::pair(8000, 1500), {0, 8500}}) {
+        session.SetCurrentTime(time);
+        std::unique_ptr<MVObject> words[] = {MVAudioSource("/речь.wav", 1000, 1, length).CreateObject()};
+        PlaceOnSlides(session.GetProject(), Composition(), words, {}, true);
+        Composition().AppendChild(std::move(words[0]));
+    }
+    const std::string before = times();
+    EXPECT_EQ(CutWholeSlide(task, session, SlideOf("b")), LResult::Done);
+    session.SetCurrentTime(find("c")->GetStart());
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(times(), before);
+}
+
 TEST_F(SlideShow, APhotoOfASingleFrameReturns) {
     session.commands.Add(ListEditCommands());
     session.showsStoryboard = true;

@@ -11,9 +11,8 @@
 
 namespace {
 
-// The page with that slide, or those of selected photos, in front of the page that would be shown without them at that
-// time after the first one began
-void MovePages(MVProject& project, std::optional<size_t> slide, double time) {
+// The page with that slide, or those of selected photos, behind so many other pages
+void MovePages(MVProject& project, std::optional<size_t> slide, size_t place) {
     MVSourceComposition& composition = *project.GetActiveComposition();
     if (!slide) KeepOwnParts(project, composition);
     MVSlideArrangement show = KeepSlides(composition);
@@ -25,8 +24,7 @@ void MovePages(MVProject& project, std::optional<size_t> slide, double time) {
     std::vector<MVNewPage> moved;
     std::ranges::copy_if(show.row, std::back_inserter(moved), isMoved);
     std::erase_if(show.row, isMoved);
-    size_t place = 0;
-    while (place < show.row.size() && show.GetStart(place + 1) - show.begin <= time) ++place;
+    place = std::min(place, show.row.size());
     if (!moved.empty()) place = show.FindPlaceFor(moved[0].source, place);
     show.row.insert(show.row.begin() + static_cast<ptrdiff_t>(place), moved.begin(), moved.end());
     ArrangeObjects(project, composition, show);
@@ -114,9 +112,12 @@ bool ReturnCut(MVEditorSession& session) {
         return true;
     }
     if (!cut->areWhole || (!cut->slide && HasLostPhoto(composition, time))) return false;
-    double place =
-        static_cast<double>(time) - KeepSlides(composition).begin;  // the cut may have closed a gap before it
-    for (const MVTimeSpan& page : cut->wordsLeft) place -= page.end <= time ? page.GetLength() : 0;
+    // The cut may have changed the lengths of other pages, which have to last as long as their words.
+    const std::vector<MVPage> pages = ListPages(composition, ListSlides(composition));
+    size_t place = IsBehindLastPage(composition, pages, static_cast<double>(time))
+                       ? pages.size()
+                       : FindPageAtTime(pages, static_cast<double>(time));
+    for (const MVTimeSpan& page : cut->wordsLeft) place -= page.end <= time && place > 0;
     session.ReturnCut([=, slide = cut->slide](MVProject& project) { MovePages(project, slide, place); });
     return true;
 }
