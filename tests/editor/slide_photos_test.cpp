@@ -546,6 +546,15 @@ TEST_F(SlideShow, ACaptionFollowsThatOfThePhotoOverWhichItsOwnFadesIn) {
     EXPECT_EQ(GetTimeSpan(AddObject(session, edit, std::make_unique<MVObjectText>("ещё"))), (MVTimeSpan{7500, 12'000}));
 }
 
+TEST_F(SlideShow, APhotoFillsAWhiteSlideUnderAHeadingOfSeveralPhotos) {
+    session.showsStoryboard = true;
+    SetTimeSpan(*find("титул"), 0, 12'000);
+    EXPECT_EQ(DuplicateSlide(task, session, SlideOf("a")), LResult::Done);
+    DeleteObjects(session, {find("a 1")->Serial()}, "");
+    const size_t place = PlaceNewPhoto();
+    EXPECT_EQ(GetTimeSpan(Composition().InsertChild(place, std::move(added_[0]))), (MVTimeSpan{4000, 9000})) << times();
+}
+
 TEST_F(SlideShow, APhotoWhoseFadeWasCutOffEndsWithItsSlide) {
     session.showsStoryboard = true;
     MVNumberParameter& opacity = find("d")->GetTransform().GetOpacity();

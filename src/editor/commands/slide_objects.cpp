@@ -46,12 +46,15 @@ bool CoversFrame(const MVSourceComposition& composition, const MVObject& object)
     return first.x < -right && first.y < -bottom && last.x > right && last.y > bottom;
 }
 
-// True for a white slide, for example after the copy of a photo was deleted there. Titles of the whole show don't
-// count.
+// True for a white slide, for example after the copy of a photo was deleted there. What also lies over photos, such as
+// a heading or a title of the whole show, doesn't count.
 bool IsEmptySlide(const MVSourceComposition& composition, const MVSlideArrangement& show, size_t page) {
     const auto isOnIt = [&](const MVObject& object) {
         const bool isForAll = object.flags & kWasOnAll || (show.IsSlideShow() && show.IsForWholeShow(object));
-        return !IsNeverSeen(object) && show.FindHome(object).Has(page) && !isForAll;
+        const MVSlideRange home = show.FindHome(object);
+        const auto pages = std::span(show.pages).subspan(home.first, home.Count());
+        const bool isHeading = !(object.flags & kHasPoses) && std::ranges::any_of(pages, &MVPage::ShowsPhoto);
+        return !IsNeverSeen(object) && home.Has(page) && !isForAll && !isHeading;
     };
     const bool mayBeFilled = show.pages[page].isDrawn || show.pages[page].hasLostPhoto;
     return mayBeFilled && std::ranges::none_of(composition.Objects(), isOnIt);
