@@ -183,8 +183,10 @@ double GetLongestSlide(const MVSourceComposition& composition, const MVSlideArra
 
 // True if all that is seen there fills the page, such as a photo. Several scenes would get out of time with the sound.
 bool CanChangeLength(const MVSourceComposition& composition, const MVSlideArrangement& show, size_t page) {
-    std::vector<MVObject*> seen = ListContents(composition, show)[page];
-    std::erase_if(seen, [](const MVObject* object) { return IsSound(*object); });
+    std::vector<MVObject*> seen = composition.ListObjects();
+    std::erase_if(seen, [&](const MVObject* object) {
+        return IsNeverSeen(*object) || !show.FindHome(*object).Has(page) || show.IsForWholeShow(*object);
+    });
     const auto fillsPage = [&](const MVObject* object) {
         return IsThereFor(*object, show.pages[page], show.tolerance);
     };
