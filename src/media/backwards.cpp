@@ -43,7 +43,7 @@ public:
     bool ReadFrame(LTaskContext& task, LVideoFrame& frame, uint32_t timeoutMs) override {
         if (std::exchange(isFromStretch_, false)) {
             isElsewhere_ = true;
-            const LVideoFrame* found = Find(last_);
+            const LVideoFrame* found = Find();
             if (!found && Decode(task, timeoutMs)) found = &stretch_.back();
             if (!found || !frame.image.CopyFrom(found->image)) return false;
             frame.time = found->time;
@@ -64,9 +64,13 @@ private:
         return exact > time && exact < time + 1 ? exact : time;  // the frame rate may vary
     }
 
-    const LVideoFrame* Find(double time) const {
+    // The latest start of the requested frame. Readers of files round to microseconds, too, and allow the same
+    // tolerance.
+    double GetLatestStart() const { return std::round(last_ * 1000) / 1000 + kFrameTolerance; }
+
+    const LVideoFrame* Find() const {
         const auto start = [this](const LVideoFrame& frame) { return GetStart(frame); };
-        const auto after = std::ranges::upper_bound(stretch_, time, {}, start);
+        const auto after = std::ranges::upper_bound(stretch_, GetLatestStart(), {}, start);
         return after == stretch_.begin() ? nullptr : &*(after - 1);
     }
 
@@ -82,7 +86,7 @@ private:
         const double length = static_cast<double>(most - 1) * 1000 / rate;
         if (!upstream_->SeekExactly(std::max(last_ - length, 0.0))) return false;
         for (LVideoFrame next; LMediaFilter::ReadFrame(task, next, timeoutMs);) {
-            if (GetStart(next) > last_) break;
+            if (GetStart(next) > GetLatestStart()) break;
             stretch_.push_back(std::move(next));
             if (std::ssize(stretch_) > most) stretch_.pop_front();
             next = {};

@@ -108,6 +108,18 @@ TEST(MediaReader, EveryFrameOfEveryContainer) {
     }
 }
 
+// The canvas would otherwise show another frame after playing backwards than after a jump.
+TEST(MediaReader, FramesBeginAtTheSameTimeBackwards) {
+    const std::string& path = TestVideo("video.mp4", OptionsOf("video.mp4"));
+    const LMediaSourceRef video = OpenMediaSource(path), back = CreateBackwardNode(OpenMediaSource(path));
+    LVideoFrame expected, frame;
+    for (double time = 3000; time > 2000; time -= 13.4) {
+        ASSERT_TRUE(video->SeekExactly(time) && video->ReadFrame(task, expected));
+        ASSERT_TRUE(back->SeekExactly(time) && back->ReadFrame(task, frame));
+        EXPECT_EQ(NumberInFrame(frame.image), NumberInFrame(expected.image)) << time;
+    }
+}
+
 TEST(MediaReader, SoundIsHeardWithItsFrame) {
     for (const auto& [name, options, hasExactSound] : kContainers) {
         if (!hasExactSound) continue;
