@@ -40,11 +40,13 @@ class TextRun {
         this.inkLeft = -measured.actualBoundingBoxLeft * this.scale;
         this.inkRight = measured.actualBoundingBoxRight * this.scale;
         if (!this.underline) return;
-        // The underline leaves out blanks at the ends.
+        // The underline leaves out blanks at the ends. Slanted letters may reach beyond it.
         const blanksBefore = widthOf(this.characters.match(/^\s*/)[0]);
         const blanksAfter = this.width - widthOf(this.characters.trimEnd());
-        this.inkLeft = direction === 'rtl' ? blanksAfter : blanksBefore;
-        this.inkRight = this.width - (direction === 'rtl' ? blanksBefore : blanksAfter);
+        this.underlineLeft = direction === 'rtl' ? blanksAfter : blanksBefore;
+        this.underlineRight = this.width - (direction === 'rtl' ? blanksBefore : blanksAfter);
+        this.inkLeft = Math.min(this.inkLeft, this.underlineLeft);
+        this.inkRight = Math.max(this.inkRight, this.underlineRight);
     }
 
     // Draws the letters, or only their outlines if these have a width.
@@ -64,7 +66,7 @@ class TextRun {
 
     get underlineBox() {
         const [top, thickness] = this.underline;
-        return [this.x + this.inkLeft, this.y + top, this.inkRight - this.inkLeft, thickness];
+        return [this.x + this.underlineLeft, this.y + top, this.underlineRight - this.underlineLeft, thickness];
     }
 }
 

@@ -167,15 +167,17 @@ TEST_F(Html5PlayerTest, LinesBelowALargerOne) {
     ExpectSameLook(project, {0.5}, 0.02);
 }
 
-TEST_F(Html5PlayerTest, EmojiAtTheEndOfALine) {
-    MVProject project;
-    auto& text = AddScene(project, 300).AppendChild(std::make_unique<MVObjectText>("Текст"));
-    text.GetText().constant.SetText("С праздником!😀\nУра");
-    text.font = {.face = "Arial", .size = 30};
-    text.alignment = MVTextAlign::Right;
-    text.GetTransform().GetPosition().constant = {-0.8, -0.4};
-    text.GetTransform().GetScale().constant = {0.7, 1.2};
-    ExpectSameLook(project, {0.5}, 0.005);
+TEST_F(Html5PlayerTest, LinesEndWhereTheirLettersDo) {
+    for (const bool isSlanted : {false, true}) {  // a slanted "f" reaches beyond its underline
+        MVProject project;
+        auto& text = AddScene(project, 300).AppendChild(std::make_unique<MVObjectText>("Текст"));
+        text.GetText().constant.SetText(isSlanted ? "Широкая строка\nBehind it: f" : "С праздником!😀\nУра");
+        text.font = {.face = "Arial", .size = 30, .bold = true, .italic = isSlanted, .underline = isSlanted};
+        text.alignment = MVTextAlign::Right;
+        text.GetTransform().GetPosition().constant = {-0.8, -0.4};
+        text.GetTransform().GetScale().constant = {0.7, 1.2};
+        ExpectSameLook(project, {0.5}, 0.005);
+    }
 }
 
 TEST_F(Html5PlayerTest, KeysOfATextHaveTheirOwnPlaces) {
