@@ -9,7 +9,8 @@ const isRightToLeft = (text) =>
 const fontSize = (font) => parseFloat(font.match(/[\d.]+(?=px)/)[0]);
 
 // All fonts have this size, and are scaled to their own one: browsers round the letters of small fonts to whole pixels.
-const kFontPixels = 1000;
+// Some measure larger fonts less exactly.
+const kFontPixels = 256;
 
 // Characters of one font within a line. `underline`: its distance from the baseline, and its thickness; or null.
 class TextRun {
