@@ -501,9 +501,11 @@ TEST_F(SlideShow, ADrawnSlideIsSeenAgainAfterAPhotoHasFadedOutOverIt) {
     photo.duration += 1000;
     photo.GetTransform().GetOpacity().SetKeyAtTime(1, 5000);
     photo.GetTransform().GetOpacity().SetKeyAtTime(0, 6000);
+    Add<MVObjectText>("подпись", 1000, 6300);
     EXPECT_EQ(MoveSlide(task, session, 0, SlideOf("a")), LResult::Done);
     EXPECT_EQ(MoveSlide(task, session, SlideOf("карта"), 0), LResult::Done);
     EXPECT_EQ(GetTimeSpan(*find("карта")), (MVTimeSpan{0, 1000})) << times();
+    EXPECT_FALSE(find("подпись 1")) << "it only reached onto the drawn slide while that was the next one";
     EXPECT_EQ(photo.GetStart(), 1000) << times();
     EXPECT_GT(photo.GetEnd(), find("b")->GetStart()) << "it still fades out";
 }

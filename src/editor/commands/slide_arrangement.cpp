@@ -316,7 +316,9 @@ MVSlideRange MVSlideArrangement::FindHome(const MVTimeSpan& span) const {
     size_t last = std::max(FindPageAtTime(pages, span.end - slack), first);
     if (pages.empty() || span.end - slack <= pages[0].start || span.start + slack >= pages[first].end) return {};
     const double fade = last > first ? GetFadeAfter(last - 1) : 0;
-    if (last > first && pages[last].HasScene() && IsBeside({span.start, span.end - fade}, last)) --last;
+    const bool isOtherScene =
+        last > first && (pages[last].HasScene() || (pages[last].isDrawn && pages[last - 1].ShowsPhoto()));
+    if (isOtherScene && IsBeside({span.start, span.end - fade}, last)) --last;
     return {first, last + 1};
 }
 
