@@ -557,6 +557,13 @@ TEST_F(SlideShow, APhotoFillsAWhiteSlideUnderAHeadingOfSeveralPhotos) {
     EXPECT_EQ(GetTimeSpan(Composition().InsertChild(place, std::move(added_[0]))), (MVTimeSpan{4000, 9000})) << times();
 }
 
+TEST_F(SlideShow, ALogoOverAllPhotosReturnsInSeveralSteps) {
+    session.showsStoryboard = true;
+    for (const int64_t duration : {4000, 8000, 12'000, 16'000})
+        SetShowDuration(session.GetProject(), Composition(), duration);
+    EXPECT_EQ(GetTimeSpan(*find("титул")), (MVTimeSpan{0, 16'000})) << times();
+}
+
 TEST_F(SlideShow, APhotoWhoseFadeWasCutOffEndsWithItsSlide) {
     session.showsStoryboard = true;
     MVNumberParameter& opacity = find("d")->GetTransform().GetOpacity();

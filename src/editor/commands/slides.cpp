@@ -387,8 +387,10 @@ void SetShowDuration(MVProject& project, MVSourceComposition& composition, int64
         const bool reachesEnd = milliseconds > before && object->GetEnd() >= before;
         if (object->GetStart() < milliseconds && (isForAll || reachesEnd)) LastUntil(*object, end, show);
         if (IsSound(*object)) continue;
+        // Until all that was cut off has come back
+        const bool isShortened = milliseconds < before || (object->flags & kWasShortened && milliseconds < rest.end);
         object->flags &= ~kWasShortened;
-        if (isForAll && milliseconds < before) object->flags |= kWasShortened;
+        if (isForAll && isShortened) object->flags |= kWasShortened;
     }
     for (const auto& [object, span] : spans) {
         if (IsSound(*object)) KeepFadeOut(composition, *object, span, show.end);
