@@ -6,6 +6,10 @@ const kTextUnit = 0.01;
 const isRightToLeft = (text) =>
     /^\P{L}*(?=[\p{Script=Hebrew}\p{Script=Arabic}\p{Script=Syriac}\p{Script=Thaana}\p{Script=Nko}])\p{L}/u.test(text);
 
+// Emoji, as a group: splitting a text keeps them. Browsers slant them in italic texts.
+const kEmoji =
+    /((?:(?:\p{Emoji_Presentation}|\p{Extended_Pictographic}\u{fe0f})[\p{Emoji_Modifier}\u{200d}\u{fe0f}]*)+)/u;
+
 const fontSize = (font) => parseFloat(font.match(/[\d.]+(?=px)/)[0]);
 
 // All fonts have this size, and are scaled to their own one: browsers round the letters of small fonts to whole pixels.
@@ -93,7 +97,12 @@ class Text extends SceneObject {
                 if (i > 0) lines.push([]);
                 // Behind the last line break, the next run alone decides how high the line is.
                 if (i > 0 && i === parts.length - 1 && !characters) return;
-                lines.at(-1).push(new TextRun(characters, font, run.line));
+                const pieces = font.startsWith('italic') && !run.line ? characters.split(kEmoji) : [characters];
+                pieces.forEach((piece, j) => {
+                    if (!piece && pieces.length > 1) return;
+                    const ownFont = j % 2 === 1 ? font.replace('italic ', '') : font;
+                    lines.at(-1).push(new TextRun(piece, ownFont, run.line));
+                });
             });
         }
         const inks = lines.map((line, i) => {
