@@ -1488,6 +1488,22 @@ TEST_F(SlideShow, ASlideThatZoomsUntilItsEndLastsAsLongAsItsWordsElsewhere) {
     EXPECT_EQ(find("a")->GetEnd(), 5700) << times();
 }
 
+TEST_F(SlideShow, AnOpeningThatFadesInStaysOneSlideElsewhere) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    TellTale(1);
+    MVNumberParameter& opacity = find("лиса")->GetTransform().GetOpacity();
+    opacity.SetKeyAtTime(0, 0);
+    opacity.SetKeyAtTime(1, 400);
+    CopyWholeSlide(session, 0);
+    MVEdit(session, "").ChangeComposition();  // it doesn't simply return
+    session.SetCurrentTime(Composition().duration);
+    session.commands.Run(session, kCmdPaste);
+    const int64_t duration = Composition().duration;
+    EXPECT_EQ(DeleteSlide(task, session, ListSlides(Composition()).size() - 1), LResult::Done);
+    EXPECT_EQ(Composition().duration, duration - 1000) << times();
+}
+
 TEST_F(SlideShow, ASlideIsCopiedWholeThoughAPhotoLiesOverItsStart) {
     session.commands.Add(ListEditCommands());
     session.showsStoryboard = true;

@@ -451,7 +451,12 @@ size_t PlaceSlides(const MVClipboard& clipboard, PastedShow& pasted, MVSourceCom
     for (MVObject& object : pasted.objects.Objects()) object.origin += way;
     pasted.objects.duration += way;
     const size_t firstNew = show.pages.size();
-    const MVSlideArrangement added = KeepSlides(pasted.objects, true);
+    MVSlideArrangement added = KeepSlides(pasted.objects, true);
+    if (pasted.slide && !added.IsSlideShow() && !added.pages.empty()) {  // a fade on a drawn slide is none of its own
+        added.pages[0].end = added.pages.back().end;
+        added.pages[0].slides.last = added.slides.size();
+        added.pages.resize(1);
+    }
     AddPages(added, {}, page < firstNew ? show.GetPagesLike(page).first : page, show);
     // The gap behind a shorter clip stays away, and so does what its captions showed there.
     const int64_t end = added.pages.empty() ? pasted.objects.duration : RoundToInteger(added.pages.back().end);
