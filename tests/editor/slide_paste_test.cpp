@@ -1508,7 +1508,7 @@ TEST_F(SlideShow, ASlideIsCopiedWholeThoughAPhotoLiesOverItsStart) {
     session.commands.Add(ListEditCommands());
     session.showsStoryboard = true;
     MVObject& small = Composition().InsertChild(0, MVImageSource("/мелочь.png", kPhoto).CreateObject());
-    SetTimeSpan(small, 8000, 9500);
+    SetTimeSpan(small, 8000, 10'500);
     CopyWholeSlide(session, SlideOf("c"));
     AddComposition(session, MakeComposition(session.GetProject()));
     session.commands.Run(session, kCmdPaste);

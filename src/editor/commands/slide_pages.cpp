@@ -140,7 +140,7 @@ std::vector<Scene> ListScenes(const MVSourceComposition& composition, const std:
         };
         const bool liesOverStart = !row.empty() && isImage(row.back()) && isImage(scene) &&
                                    std::abs(scene.start - row.back().start) < tolerance &&
-                                   2 * row.back().GetLength() < scene.GetLength();
+                                   !IsMostlyWithin(scene, row.back());
         if (beginsSlide && liesOverStart) {
             row.back() = scene;
         } else if (beginsSlide && (row.empty() || !isWithin(row.back()))) {
