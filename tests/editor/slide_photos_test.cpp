@@ -2105,6 +2105,26 @@ TEST_F(SlidesTest, CaptionsAndWordsAreForTheDetailThatIsShown) {
     EXPECT_EQ(starts(), (std::vector<double>{0, 5000, 15'000, 25'000}));
 }
 
+TEST_F(SlidesTest, WordsStayOnADetailThatGetsShorter) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    MVObject& photo = Composition().AppendChild(MVImageSource("/картина.png", kPhoto).CreateObject());
+    SetTimeSpan(photo, 0, Composition().duration = 20'000);
+    for (const double time : {0, 10'000}) {
+        photo.GetTransform().GetPosition().AddKeyAtTime(time);
+        photo.GetTransform().GetScale().AddKeyAtTime(time);
+    }
+    AddPhoto();
+    MVObject& words = Composition().AppendChild(MVAudioSource("/голос.wav", 1000, 1, 2000).CreateObject());
+    for (const int64_t start : {7000, 17'000}) {  // late on the detail, which gets half as long
+        words.origin = start;
+        const int64_t detail = start - 7000;
+        EXPECT_EQ(SetSlideLength(task, session, detail > 0, 5000), LResult::Done);
+        EXPECT_EQ(words.GetStart(), detail + 3500) << times();
+        EXPECT_EQ(SetSlideLength(task, session, detail > 0, 10'000), LResult::Done);
+    }
+}
+
 TEST_F(SlideShow, ACaptionStaysWithItsFilmWhenTheGapBeforeThatCloses) {
     Composition().RemoveChildren();
     Composition().duration = 11'000;

@@ -365,7 +365,8 @@ std::vector<double> MVSlideRow::FindStarts(const MVMusic& music, const std::vect
     return {starts_[FindPage([=](size_t source) { return source > home; })]};  // it goes on there
 }
 
-// They keep their distance from the start of the page. If that gets too short for them, they begin earlier.
+// They keep their distance from the start of the page, or of the detail of its photo. If that gets too short for them,
+// they begin earlier.
 double MVSlideRow::FindStartOn(size_t page, const MVMusic& music) const {
     const MVPage& source = GetSource(page);
     const MVTimeSpan span = music.GetSpan();
@@ -373,14 +374,14 @@ double MVSlideRow::FindStartOn(size_t page, const MVMusic& music) const {
     const bool isBehindPhoto = span.start > source.end - source.rest - 1;
     const bool isFollowed = page + 1 < show_.row.size() && show_.row[page + 1].source == show_.row[page].source + 1;
     if (isBehindPhoto && isFollowed && !show_.HasGapBefore(page + 1)) return starts_[page + 1];
-    const MVTimeSpan part = FindPart(composition_, show_.slides, source, span.start);  // of its photo
-    if (part.start > source.start) return MapTime(page, part.start) + span.start - part.start;
-    const double length = show_.row[page].GetLength(), distance = span.start - source.start;
+    const MVTimeSpan part = FindPart(composition_, show_.slides, source, span.start);
+    const double start = MapTime(page, part.start), length = MapTime(page, part.end) - start;
+    const double distance = span.start - part.start;
     const double newDistance =
         show_.LosesLead(page, span.start)
             ? -show_.GetLeadOfWords(page, -distance, span.GetLength())
-            : std::min(distance, std::max(distance * length / source.GetLength(), length - span.GetLength()));
-    return std::max(starts_[page] + newDistance, show_.begin);
+            : std::min(distance, std::max(distance * length / part.GetLength(), length - span.GetLength()));
+    return std::max(start + newDistance, show_.begin);
 }
 
 std::optional<double> MVSlideRow::MoveWithFilm(double time, double MVTimeSpan::*edge) const {
