@@ -28,6 +28,20 @@ TEST_F(SlideShow, ACaptionIsPastedOntoTheCurrentSlide) {
 }
 
 // A new parent lasts for the whole show.
+TEST_F(SlideShow, CaptionsOfSeveralSlidesLastUntilTheEndOfAnother) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    EXPECT_EQ(SetSlideLength(task, session, SlideOf("d"), 20'000), LResult::Done);
+    Add<MVObjectText>("один", 1000, 4000);
+    Add<MVObjectText>("два", 5000, 8000);
+    Select("один, два");
+    session.commands.Run(session, kCmdCopy);
+    session.SetCurrentTime(find("d")->GetStart());
+    session.commands.Run(session, kCmdPaste);
+    for (const MVObject* const pasted : Composition().GetSelectedObjects())
+        EXPECT_EQ(pasted->GetEnd(), find("d")->GetEnd()) << times();
+}
+
 TEST_F(SlideShow, ACaptionIsPastedWithItsParentOntoTheCurrentSlide) {
     session.showsStoryboard = true;
     MVObject& parent = Composition().AppendChild(std::make_unique<MVObjectNull>("Родитель"));

@@ -54,8 +54,10 @@ void FillPage(const std::vector<MVObject*>& objects, const MVTimeSpan& page) {
 
 void MoveToPage(const MVSourceComposition& composition, std::vector<MVObject*> objects, const MVSlideArrangement& show,
                 size_t place) {
-    const auto now = static_cast<double>(composition.currentTime);
-    const MVTimeSpan page = FindPart(composition, show.slides, show.pages[place], now);
+    const auto findPart = [&](size_t index, double time) {
+        return FindPart(composition, show.slides, show.pages[index], time);
+    };
+    const MVTimeSpan page = findPart(place, static_cast<double>(composition.currentTime));
     const auto isThere = [&](const MVObject* object) {
         const MVTimeSpan span = GetTimeSpan(*object);
         const MVSlideRange home = show.FindHome(span);
@@ -73,7 +75,7 @@ void MoveToPage(const MVSourceComposition& composition, std::vector<MVObject*> o
     if (objects.empty() || std::ranges::any_of(objects, isThere)) return;
 
     const double first = GetStartOfFirst(objects) + show.tolerance;
-    const MVTimeSpan source = FindPart(composition, show.slides, show.pages[FindPageAtTime(show.pages, first)], first);
+    const MVTimeSpan source = findPart(FindPageAtTime(show.pages, first), first);
     const std::optional<double> commonPace = FindCommonPace(objects, source, page, show.tolerance);
     const std::vector<MVObject*> songs = ListPastedSongs(composition, show);
     const double firstSong = GetStartOfFirst(songs), pace = commonPace.value_or(1);
@@ -92,7 +94,8 @@ void MoveToPage(const MVSourceComposition& composition, std::vector<MVObject*> o
         const MVSlideRange home = show.FindHome(span);
         double end = start + span.GetLength() * pace;
         if (fills || home.Count() == 1) {
-            const bool endedWithPage = std::abs(span.end - source.end) < show.tolerance;
+            const double ownEnd = findPart(home.first, span.start + show.tolerance).end;  // may be from another page
+            const bool endedWithPage = std::abs(span.end - ownEnd) < show.tolerance;
             if (object->GetSourceDuration() == 0 && (fills || endedWithPage)) end = std::max(end, page.end);
             const double fade = page.end < show.pages[place].end ? 0 : show.GetFadeAfter(place);
             end = std::min(end, page.end + fade);
