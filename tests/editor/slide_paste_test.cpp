@@ -27,7 +27,6 @@ TEST_F(SlideShow, ACaptionIsPastedOntoTheCurrentSlide) {
     }
 }
 
-// A new parent lasts for the whole show.
 TEST_F(SlideShow, CaptionsOfSeveralSlidesLastUntilTheEndOfAnother) {
     session.commands.Add(ListEditCommands());
     session.showsStoryboard = true;
@@ -42,6 +41,7 @@ TEST_F(SlideShow, CaptionsOfSeveralSlidesLastUntilTheEndOfAnother) {
         EXPECT_EQ(pasted->GetEnd(), find("d")->GetEnd()) << times();
 }
 
+// A new parent lasts for the whole show.
 TEST_F(SlideShow, ACaptionIsPastedWithItsParentOntoTheCurrentSlide) {
     session.showsStoryboard = true;
     MVObject& parent = Composition().AppendChild(std::make_unique<MVObjectNull>("Родитель"));

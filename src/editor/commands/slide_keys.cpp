@@ -199,7 +199,8 @@ void SetTime(MVObject& object, const MVSlideArrangement& show, const MVPlacement
     SetTimeSpan(object, start, end);
     // The last picture of a clip stands still while the next photo fades in over it.
     const bool isFollowed = placement.isPhoto && placement.pages.last < show.row.size();
-    if (isFollowed && object.duration + fade >= end - start) object.duration = end - start;
+    const int64_t still = fade > 0 ? fade + RoundToInteger(show.tolerance) : 0;
+    if (isFollowed && object.duration + still >= end - start) object.duration = end - start;
 }
 
 void DropWaysToDeleted(MVObject& object) {

@@ -245,7 +245,9 @@ void FindFades(const MVSourceComposition& composition, const Scene& photo, const
         last->fadeOut = std::max(isCutByEnd ? 0 : photo.end - last->end, GetCutFadeOut(*photo.object));
         return;
     }
-    const double both = photo.end - next->start;
+    // A title may reach over the next photo for less than its fade.
+    const double fadeIn = photo.isPhoto || !next->isPhoto ? 0 : GetFadeIn(*next->object);
+    const double both = std::max(photo.end - next->start, fadeIn);
     const bool isLaterInFront = IsLaterInFront(composition, *photo.object, *next->object);
     if (!isLaterInFront || HasFadedOut(*photo.object)) last->fadeOut = both;
     isLaterInFront ? last[1].fadeIn = both : last[1].seen = photo.end;
