@@ -557,6 +557,23 @@ TEST_F(SlideShow, APhotoFillsAWhiteSlideUnderAHeadingOfSeveralPhotos) {
     EXPECT_EQ(GetTimeSpan(Composition().InsertChild(place, std::move(added_[0]))), (MVTimeSpan{4000, 9000})) << times();
 }
 
+TEST_F(SlideShow, AClipOnACopiedSlideIsNotOnNewPhotos) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    Composition().duration = 5000;
+    AddPhoto();
+    Add<MVObjectShape>("рамка", 0, 5000);
+    find("рамка")->GetTransform().GetScale().AddKeyAtTime(0);
+    MVObject& clip =
+        Composition().InsertChild(0, MVVideoSource("/clip.mp4", LMediaVideoFormat(kPhoto), 9000).CreateObject());
+    clip.GetTransform().GetScale().constant = {0.1, 0.1};
+    clip.duration = 5000;
+    EXPECT_EQ(DuplicateSlide(task, session, 0), LResult::Done);
+    const std::string before = times();
+    Composition().DeleteObject(AddPhoto());
+    EXPECT_EQ(times(), before);
+}
+
 TEST_F(SlideShow, ALogoOverAllPhotosReturnsInSeveralSteps) {
     session.showsStoryboard = true;
     for (const int64_t duration : {4000, 8000, 12'000, 16'000})

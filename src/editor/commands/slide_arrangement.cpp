@@ -186,9 +186,7 @@ std::vector<Move> ListMoves(const MVSourceComposition& composition, const MVSlid
         if (home.Count() > 0) span.end = std::min(span.end, lastsForShow ? show.end : show.pages[home.last - 1].end);
         moves.push_back({&object, span, row.Place(object)});
         // On a single page, or without photos, nothing will tell it from what is only there, nor among opening titles.
-        const std::vector<MVPlacement>& places = moves.back().places;
-        const bool hasOpeningWithin = places.size() > 1 || (!places.empty() && places[0].pages.last < show.row.size());
-        if (isOnAll && (losesOthers || hasOpeningWithin)) object.flags |= kWasOnAll;
+        if (isOnAll && (losesOthers || row.HasOpeningWithin(object))) object.flags |= kWasOnAll;
     }
     return moves;
 }

@@ -21,6 +21,12 @@ MVSlideRow::MVSlideRow(const MVSourceComposition& composition, const MVSlideArra
     keepsOrder_ = !hasNewPages && show.row.size() == show.pages.size() && std::ranges::all_of(show.row, isNext);
 }
 
+bool MVSlideRow::HasOpeningWithin(const MVObject& object) const {
+    const size_t first = std::min(show_.FindFirstPage(GetTimeSpan(object)), show_.FindFirstPhoto());
+    const auto isOpening = [=](size_t source) { return source < first; };
+    return !std::ranges::is_partitioned(show_.row, isOpening, &MVNewPage::source);
+}
+
 std::vector<MVPlacement> MVSlideRow::Place(const MVObject& object) const {
     const MVTimeSpan span = GetTimeSpan(object);
     const MVSlideRange home = IsDivided(object) ? show_.FindHomeWith(object, show_.ownPage) : show_.FindHome(object);
@@ -144,13 +150,6 @@ bool MVSlideRow::IsOnAll(const MVObject& object) const {
     return isLeft && show_.IsForWholeShow(object);
 }
 
-bool MVSlideRow::HasOpeningWithin(const MVObject& object) const {
-    const size_t first = std::min(show_.FindFirstPage(GetTimeSpan(object)), show_.FindFirstPhoto());
-    const auto isOnPage = [=](const MVNewPage& page) { return page.source >= first; };
-    const auto begins = std::ranges::find_if(show_.row, isOnPage);
-    return !std::all_of(begins, show_.row.end(), isOnPage);
-}
-
 // It keeps its distance from both ends, but is still there for most of the first and last page: otherwise, it would be
 // taken for what belongs only to some pages. A clip that has nothing more to show could last longer. If it began after
 // the opening titles, it does so again.
@@ -227,9 +226,9 @@ std::vector<MVSlideRange> MVSlideRow::FindParts(const MVObject& object, const MV
     for (size_t i = 0; i < show_.row.size(); ++i) {
         const MVNewPage& page = show_.row[i];
         const bool isHome = home.Has(page.source), follows = !parts.empty() && parts.back().last == i;
-        const bool lastsUntilThen = follows || (isOnLastPhoto && !IsBehindTitled(i, object));
-        const bool isOnNewPhoto = (page.isNewPhoto && (isOnAll || (wasOnAll && lastsUntilThen))) ||
-                                  (!isClip && (IsWithin(i, home) || (wasOnAll && NeedsTitle(i, object, home))));
+        const bool goesOnThere = wasOnAll && (follows || (isOnLastPhoto && !IsBehindTitled(i, object)));
+        const bool beginsThere = !isClip && (IsWithin(i, home) || (wasOnAll && NeedsTitle(i, object, home)));
+        const bool isOnNewPhoto = page.isNewPhoto && (isOnAll || goesOnThere || beginsThere);
         if (GetSource(i).ShowsPhoto()) isOnLastPhoto = isHome || isOnNewPhoto;
         if (!isHome && !isOnNewPhoto) continue;
         const bool isNew = isHome && (!isShared || isOwn(i) || (i > 0 && isOwn(i - 1)) || !goesOn(last, page.source));

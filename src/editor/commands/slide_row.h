@@ -15,6 +15,9 @@ public:
 
     double GetEnd() const { return show_.GetEnd(); }
     bool IsDivided(const MVObject& object) const { return std::ranges::count(show_.divided, object.Serial()) > 0; }
+    // For an object on all photos: true if opening titles, on which it isn't, have come to stand between its pages, or
+    // behind them.
+    bool HasOpeningWithin(const MVObject& object) const;
 
     // Several places if the object is repeated or divided, and none if it goes with its page
     std::vector<MVPlacement> Place(const MVObject& object) const;
@@ -45,8 +48,6 @@ private:
 
     // What lasts through the show
     bool IsOnAll(const MVObject& object) const;
-    // True if opening titles, on which such an object isn't, have come to stand between its pages, or behind them.
-    bool HasOpeningWithin(const MVObject& object) const;
     MVPlacement PlaceOnAll(const MVObject& object) const;
 
     // What is on some pages
