@@ -586,7 +586,8 @@ TEST_F(SlideShow, APhotoWhoseFadeWasCutOffEndsWithItsSlide) {
     MVNumberParameter& opacity = find("d")->GetTransform().GetOpacity();
     opacity.SetKeyAtTime(1, 3000);
     opacity.SetKeyAtTime(0, 4000);
-    SetShowDuration(session.GetProject(), Composition(), 14'000);
+    find("d")->duration = 2000;  // in the timeline
+    Composition().duration = 14'000;
     AddPhoto().SetName("e");
     EXPECT_EQ(MoveSlide(task, session, 0, 1), LResult::Done);
     EXPECT_EQ(find("d")->GetEnd(), find("e")->GetStart()) << times();
