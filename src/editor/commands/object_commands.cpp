@@ -196,6 +196,25 @@ void RotateSelected(MVEditorSession& session, double degrees) {
     }
 }
 
+// The slides on which the object stays where it is while it gets another parent on the current one: those before that,
+// and later ones, from the first on where it has another place.
+std::vector<MVSlide> ListKeptPoses(const MVEditorSession& session, MVObject& object) {
+    if (!session.showsStoryboard) return {};
+    std::vector<MVSlide> slides = ListSlides(*session.GetComposition());
+    const size_t shown = FindSlideAtTime(slides, static_cast<double>(session.GetComposition()->currentTime));
+    if (slides.empty() || !HasPose(object, slides[shown].start)) return {};
+    const MVSlide current = slides[shown];
+    std::erase_if(slides, [&](const MVSlide& slide) { return !HasPose(object, slide.start); });
+    const auto getPlace = [&](const MVSlide& slide) {
+        return object.GetTransform().GetPosition().GetValueAtTime(slide.start - static_cast<double>(object.origin));
+    };
+    const auto first = std::ranges::find(slides, current);
+    const auto last =
+        std::find_if(first, slides.end(), [&](const MVSlide& slide) { return getPlace(slide) != getPlace(current); });
+    slides.erase(first, last);
+    return slides;
+}
+
 }  // namespace
 
 MVObject& AddObject(MVEditorSession& session, MVEdit& edit, std::unique_ptr<MVObject> object) {
@@ -257,19 +276,9 @@ void AttachObject(const MVEditorSession& session, MVEdit& edit, MVObject& object
         MVPoint position, scale;
         double rotation;
     };
-    // It stays where it is on earlier slides, and from the first later one on where it has another place.
     std::vector<Pose> kept;
-    const std::vector<MVSlide> slides = session.showsStoryboard ? ListSlides(composition) : std::vector<MVSlide>();
-    const size_t current = FindSlideAtTime(slides, static_cast<double>(composition.currentTime));
-    const bool hasPoses = !slides.empty() && HasPose(object, slides[current].start);
-    bool hasOtherPlace = false;
-    for (size_t i = 0; hasPoses && i < slides.size(); ++i) {
-        if (i == current || !HasPose(object, slides[i].start)) continue;
-        const auto getTime = [&](size_t slide) { return slides[slide].start - static_cast<double>(object.origin); };
-        const double time = getTime(i);
-        const MVPointParameter& position = transform.GetPosition();
-        hasOtherPlace |= i > current && position.GetValueAtTime(time) != position.GetValueAtTime(getTime(current));
-        if (i > current && !hasOtherPlace) continue;
+    for (const MVSlide& slide : ListKeptPoses(session, object)) {
+        const double time = slide.start - static_cast<double>(object.origin);
         const auto copy = CloneNode(object);
         MVTransform& attached = copy->GetTransform();
         attached.SetParent(parent, time);
