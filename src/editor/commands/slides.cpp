@@ -54,15 +54,12 @@ void CloseStart(MVSourceComposition& composition, MVSlideArrangement& show) {
     if (begin < show.tolerance || !show.pages[0].ShowsPhoto()) return;
     if (std::ranges::any_of(composition.Objects(), isSeen)) return;
     const int64_t way = RoundToInteger(begin);
-    const auto followsSong = [&](const MVObject& song) {  // one that goes on beginning with the show
-        return song.flags & kIsSong && std::ranges::any_of(composition.Objects(), [&](const MVObject& first) {
-                   return first.flags & kIsSong && isEarlier(first) && first.GetEnd() <= song.GetStart();
-               });
-    };
-    std::vector<MVObject*> moved = composition.ListObjects();
-    std::erase_if(moved, [&](const MVObject* each) { return followsSong(*each); });
-    for (MVObject* const each : moved) {
-        MVObject& object = *each;
+    int64_t songEnd = kFarthestTime;  // of the one that goes on beginning with the show; others follow it
+    for (const MVObject& object : composition.Objects()) {
+        if (object.flags & kIsSong && isEarlier(object)) songEnd = std::min(songEnd, object.GetEnd());
+    }
+    for (MVObject& object : composition.Objects()) {
+        if (object.flags & kIsSong && object.GetStart() >= songEnd) continue;
         if (!isEarlier(object)) {
             object.origin -= way;
         } else if (!IsSound(object)) {
@@ -183,6 +180,7 @@ double GetLongestSlide(const MVSourceComposition& composition, const MVSlideArra
 
 // True if all that is seen there fills the page, such as a photo. Several scenes would get out of time with the sound.
 bool CanChangeLength(const MVSourceComposition& composition, const MVSlideArrangement& show, size_t page) {
+    if (show.pages[page].photo) return true;
     std::vector<MVObject*> seen = composition.ListObjects();
     std::erase_if(seen, [&](const MVObject* object) {
         return IsNeverSeen(*object) || !show.FindHome(*object).Has(page) || show.IsForWholeShow(*object);
@@ -190,7 +188,7 @@ bool CanChangeLength(const MVSourceComposition& composition, const MVSlideArrang
     const auto fillsPage = [&](const MVObject* object) {
         return IsThereFor(*object, show.pages[page], show.tolerance);
     };
-    return show.pages[page].photo || (!seen.empty() && show.empty == 0 && std::ranges::all_of(seen, fillsPage));
+    return !seen.empty() && show.empty == 0 && std::ranges::all_of(seen, fillsPage);
 }
 
 // True if objects that end then have keys there: these end a way, for example a zoom, and begin no slide.
