@@ -310,14 +310,12 @@ size_t MVSlideArrangement::FindFirstPage(const MVTimeSpan& span) const {
 
 MVSlideRange MVSlideArrangement::FindHome(const MVTimeSpan& span) const {
     const double slack = std::min(tolerance, span.GetLength() / 2);
-    const size_t first = FindFirstPage(span);
-    size_t last = std::max(FindPageAtTime(pages, span.end - slack), first);
+    const size_t first = FindFirstPage(span), last = std::max(FindPageAtTime(pages, span.end - slack), first);
     if (pages.empty() || span.end - slack <= pages[0].start || span.start + slack >= pages[first].end) return {};
-    const double fade = last > first ? GetFadeAfter(last - 1) : 0;
-    const bool isOtherScene =
-        last > first && (pages[last].HasScene() || (pages[last].isDrawn && pages[last - 1].ShowsPhoto()));
-    if (isOtherScene && IsBeside({span.start, span.end - fade}, last)) --last;
-    return {first, last + 1};
+    if (first == last) return {first, last + 1};
+    const bool isOtherScene = pages[last].HasScene() || (pages[last].isDrawn && pages[last - 1].ShowsPhoto());
+    const bool onlyReachesIt = isOtherScene && IsBeside({span.start, span.end - GetFadeAfter(last - 1)}, last);
+    return {first, onlyReachesIt ? last : last + 1};
 }
 
 MVSlideRange MVSlideArrangement::GetPagesLike(size_t page) const {
@@ -382,9 +380,8 @@ bool MVSlideArrangement::IsForWholeShow(const MVObject& object) const {
     }
     // Nothing tells a title or a background from what belongs to the only page, unless others are added. A clip has
     // nothing more to show after its end.
-    const bool isAlone = count > 0 && pages.size() == count && !copiesPhoto && !IsPlayedToItsEnd(object);
-    if (isAlone && pages[0].isDrawn) return IsMostlyWithin({begin, end}, span);
-    return isAlone && 2 * span.GetLength() > end - begin;
+    if (count == 0 || pages.size() > count || copiesPhoto || IsPlayedToItsEnd(object)) return false;
+    return pages[0].isDrawn ? IsMostlyWithin({begin, end}, span) : 2 * span.GetLength() > end - begin;
 }
 
 void MVSlideArrangement::MarkSlides(const MVSourceComposition& composition) const {
@@ -401,9 +398,11 @@ void MVSlideArrangement::MarkSlides(const MVSourceComposition& composition) cons
         if (isDrawn) drawn.push_back(time);
         for (const double& length : page.lengths) {
             const MVSlide slide{std::exchange(time, time + length), time};
-            // Later ones are there because a photo has faded. They have no marks, unless they are empty.
-            const bool isMarked = isDrawn && (&length == page.lengths.data() || !IsAnythingSeen(composition, slide));
-            if (isMarked || source.hasLostPhoto || !hasPhotos) marked.push_back(slide);
+            // Later ones of a drawn page are there because a photo has faded. They have no marks, unless they are
+            // empty.
+            const bool isFirst = &length == &page.lengths[0];
+            const bool beginsDrawn = isDrawn && (isFirst || !IsAnythingSeen(composition, slide));
+            if (beginsDrawn || source.hasLostPhoto || !hasPhotos) marked.push_back(slide);
         }
     }
     ::MarkSlides(composition, marked);

@@ -117,7 +117,9 @@ bool ReturnCut(MVEditorSession& session) {
     size_t place = IsBehindLastPage(composition, pages, static_cast<double>(time))
                        ? pages.size()
                        : FindPageAtTime(pages, static_cast<double>(time));
-    for (const MVTimeSpan& page : cut->wordsLeft) place -= page.end <= time && place > 0;
+    for (const MVTimeSpan& page : cut->wordsLeft) {  // these pages move, too
+        if (page.end <= time && place > 0) --place;
+    }
     session.ReturnCut([=, slide = cut->slide](MVProject& project) { MovePages(project, slide, place); });
     return true;
 }

@@ -120,31 +120,30 @@ std::vector<Scene> ListScenes(const MVSourceComposition& composition, const std:
     std::ranges::copy(ListTitles(composition, scenes), std::back_inserter(scenes));
     std::ranges::stable_sort(scenes, IsEarlier);
     const double tolerance = GetSlideTolerance(composition), duration = static_cast<double>(composition.duration);
-    std::vector<Scene> row;
-    for (const Scene& scene : scenes) {
-        const auto slide = std::ranges::lower_bound(slides, scene.start - 1, {}, &MVSlide::start);
-        const bool beginsSlide = slide != slides.end() && slide->start < scene.start + 1;
-        double end = scene.end;  // together with what follows it at once
+    const auto findEnd = [&](const Scene& scene) {  // together with what follows it at once
+        double end = scene.end;
         for (const Scene& next : scenes) {
             if (next.start > scene.start && next.start < end + tolerance) end = std::max(end, next.end);
         }
-        const auto isWithin = [&](const Scene& last) {
-            if (scene.start < last.start + tolerance) return true;
-            if (scene.end > last.end || last.hasLostPhoto) return false;
-            // A photo still has a slide, unless the longer one is seen again later.
-            return !scene.isPhoto || std::min(last.end, duration) >= end + tolerance;
-        };
-        // In the timeline, a photo may have been laid over the start of another one, whose slide it is.
-        const auto isImage = [](const Scene& each) {
-            return each.isPhoto && each.object->Type() == MVNodeType::ImageObject;
-        };
-        const bool liesOverStart = !row.empty() && isImage(row.back()) && isImage(scene) &&
-                                   std::abs(scene.start - row.back().start) < tolerance &&
-                                   !IsMostlyWithin(scene, row.back());
-        if (beginsSlide && liesOverStart) {
-            row.back() = scene;
-        } else if (beginsSlide && (row.empty() || !isWithin(row.back()))) {
+        return end;
+    };
+    const auto isWithin = [&](const Scene& scene, const Scene& last) {
+        if (scene.start < last.start + tolerance) return true;
+        if (scene.end > last.end || last.hasLostPhoto) return false;
+        // A photo still has a slide, unless the longer one is seen again later.
+        return !scene.isPhoto || std::min(last.end, duration) >= findEnd(scene) + tolerance;
+    };
+    const auto isImage = [](const Scene& scene) {
+        return scene.isPhoto && scene.object->Type() == MVNodeType::ImageObject;
+    };
+    std::vector<Scene> row;
+    for (const Scene& scene : scenes) {
+        const auto slide = std::ranges::lower_bound(slides, scene.start - 1, {}, &MVSlide::start);
+        if (slide == slides.end() || slide->start >= scene.start + 1) continue;
+        if (row.empty() || !isWithin(scene, row.back())) {
             row.push_back(scene);
+        } else if (isImage(row.back()) && isImage(scene) && !IsMostlyWithin(scene, row.back())) {
+            row.back() = scene;  // in the timeline, the other one was only laid over its start
         }
     }
     // Users who fade the last photo out may leave more time behind it.
@@ -305,7 +304,7 @@ double FindEmptyRest(const MVSourceComposition& composition, const MVTimeSpan& p
     return rest >= (isForSong ? 0 : kShortestRest) ? rest : 0;
 }
 
-// True if something of the page before the photo, which has none, goes on until the photo has faded in.
+// True if something goes on from the page before, which has no photo, until the photo of this one has faded in.
 bool FadesOverDrawing(const MVSourceComposition& composition, const MVPage& page) {
     const double tolerance = GetSlideTolerance(composition);
     const bool fadesIn = page.seen > page.start + tolerance && page.seen < page.end - tolerance;
@@ -403,11 +402,11 @@ std::vector<MVPage> ListPages(const MVSourceComposition& composition, const std:
         const Scene* const next = i + 1 < scenes.size() ? &scenes[i + 1] : nullptr;
         const size_t first = firstPages[i];
         SetPhoto(composition, scenes[i], next, std::span(pages).subspan(first));
-        if (first > 0 && scenes[i].isPhoto)
-            pages[first].cut = std::clamp<double>(scenes[i].object->inPoint, 0, pages[first - 1].rest);
-        if (first > 0 && scenes[i].isPhoto && !pages[first - 1].HasScene() &&
-            FadesOverDrawing(composition, pages[first]))
-            pages[first].fadeIn = pages[first].seen - pages[first].start;
+        if (first == 0 || !scenes[i].isPhoto) continue;
+        MVPage& page = pages[first];
+        const MVPage& before = pages[first - 1];
+        page.cut = std::clamp<double>(scenes[i].object->inPoint, 0, before.rest);
+        if (!before.HasScene() && FadesOverDrawing(composition, page)) page.fadeIn = page.seen - page.start;
     }
     if (!pages.empty() && !pages.back().photo) pages.back().rest = FindEmptyRest(composition, pages.back());
     // The first photo had nothing yet over which it could fade in.
