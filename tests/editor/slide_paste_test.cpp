@@ -1521,12 +1521,13 @@ TEST_F(SlideShow, AnOpeningThatFadesInStaysOneSlideElsewhere) {
 TEST_F(SlideShow, ASlideIsCopiedWholeThoughAPhotoLiesOverItsStart) {
     session.commands.Add(ListEditCommands());
     session.showsStoryboard = true;
+    Composition().DeleteObject(*find("слова"));  // for them, the slide would last as long
     MVObject& small = Composition().InsertChild(0, MVImageSource("/мелочь.png", kPhoto).CreateObject());
     SetTimeSpan(small, 8000, 10'500);
     CopyWholeSlide(session, SlideOf("c"));
     AddComposition(session, MakeComposition(session.GetProject()));
     session.commands.Run(session, kCmdPaste);
-    EXPECT_EQ(GetTimeSpan(*find("c")), (MVTimeSpan{0, 4600})) << times();
+    EXPECT_EQ(GetTimeSpan(*find("c")), (MVTimeSpan{0, 4000})) << times();
 }
 
 TEST_F(SlideShow, TheFirstSlideMovesThoughItBeganLater) {

@@ -557,6 +557,19 @@ TEST_F(SlideShow, APhotoFillsAWhiteSlideUnderAHeadingOfSeveralPhotos) {
     EXPECT_EQ(GetTimeSpan(Composition().InsertChild(place, std::move(added_[0]))), (MVTimeSpan{4000, 9000})) << times();
 }
 
+TEST_F(SlideShow, SongsGoOnFollowingTheFirstWhenTheStartCloses) {
+    session.showsStoryboard = true;
+    for (MVObject& object : Composition().Objects()) object.origin += IsSound(object) ? 0 : 1000;  // in the timeline
+    Composition().DeleteObject(*find("слова"));
+    MVObject& second = Composition().AppendChild(MVAudioSource("/вторая.wav", 1000, 1, 17'000).CreateObject());
+    SetTimeSpan(*find("песня"), 0, 9000);
+    SetTimeSpan(second, 9000, Composition().duration = 17'000);
+    for (MVObject* const song : {find("песня"), &second}) song->flags |= kIsSong;
+    EXPECT_EQ(MoveSlide(task, session, 1, 3), LResult::Done);
+    EXPECT_EQ(find("a")->GetStart(), 0) << times();
+    EXPECT_EQ(second.GetStart(), 9000) << times();
+}
+
 TEST_F(SlideShow, AClipOnACopiedSlideIsNotOnNewPhotos) {
     session.showsStoryboard = true;
     Composition().RemoveChildren();
@@ -585,12 +598,16 @@ TEST_F(SlideShow, APhotoWhoseFadeWasCutOffEndsWithItsSlide) {
     session.showsStoryboard = true;
     MVNumberParameter& opacity = find("d")->GetTransform().GetOpacity();
     opacity.SetKeyAtTime(1, 3000);
+    opacity.SetKeyAtTime(0.2, 3500);
     opacity.SetKeyAtTime(0, 4000);
-    find("d")->duration = 2000;  // in the timeline
-    Composition().duration = 14'000;
-    AddPhoto().SetName("e");
-    EXPECT_EQ(MoveSlide(task, session, 0, 1), LResult::Done);
-    EXPECT_EQ(find("d")->GetEnd(), find("e")->GetStart()) << times();
+    for (const auto& [length, fade] : {std::pair(2000, 0), {3200, 800}}) {  // without the fade, and with its start
+        find("d")->duration = length;                                       // in the timeline
+        Composition().duration = 12'000 + length;
+        MVObject& next = AddPhoto();
+        EXPECT_EQ(MoveSlide(task, session, 0, 1), LResult::Done);
+        EXPECT_EQ(find("d")->GetEnd(), next.GetStart() + fade) << times();
+        Composition().DeleteObject(next);
+    }
 }
 
 TEST_F(SlideShow, ADrawnSlideThatIsCopiedFromUnderAFadeIsWhole) {
@@ -2121,6 +2138,12 @@ TEST_F(SlidesTest, CaptionsAndWordsAreForTheDetailThatIsShown) {
     Composition().AppendChild(std::move(words[0]));
     EXPECT_EQ(MoveSlide(task, session, 3, 0), LResult::Done);
     EXPECT_EQ(starts(), (std::vector<double>{0, 5000, 15'000, 25'000}));
+    camera.GetOpacity().SetKeyAtTime(0, 0);  // a fade is no detail
+    camera.GetOpacity().SetKeyAtTime(1, 1000);
+    session.SetCurrentTime(15'000);
+    MVEdit edit(session, "x");
+    EXPECT_EQ(GetTimeSpan(AddObject(session, edit, std::make_unique<MVObjectText>("лицо"))),
+              (MVTimeSpan{15'000, 25'000}));
 }
 
 TEST_F(SlidesTest, WordsStayOnADetailThatGetsShorter) {

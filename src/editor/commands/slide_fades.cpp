@@ -46,9 +46,11 @@ bool FadesOverLast(MVObject& photo) {
 double GetCutFadeOut(const MVObject& photo) {
     const auto end = static_cast<double>(photo.inPoint + photo.duration);
     const auto keys = photo.GetTransform().GetOpacity().Keys();
-    const bool fadesOut = keys.size() > 1 && keys.back().value <= 0.1;
+    if (keys.empty() || keys.back().value > 0.1) return 0;
+    size_t first = keys.size() - 1;  // with which it begins to fade
+    while (first > 0 && keys[first - 1].value > keys[first].value) --first;
     // If more than the fade was cut off, it doesn't fade out here.
-    return fadesOut && keys[keys.size() - 2].time < end + 1 ? std::max(keys.back().time - end, 0.0) : 0;
+    return keys[first].time < end + 1 ? std::max(keys.back().time - end, 0.0) : 0;
 }
 
 bool HasFadedOut(const MVObject& photo) { return GetOpacity(photo, GetTimeSpan(photo).end) < 0.5; }
