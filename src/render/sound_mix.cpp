@@ -251,19 +251,26 @@ NamedSound MixBuilder::MakeNestedSound(const MVObject& object, const MVSourceCom
 }  // namespace
 
 MVWholeClips FindWholeClips(const MVSourceComposition& composition) {
-    std::map<std::string, std::vector<const MVObject*>> clips;  // by what their parts have in common
+    // What the parts of one recording have in common, and their speed
+    using Speed = std::pair<std::string, std::string>;
+    std::map<Speed, std::vector<const MVObject*>> clips;
     for (const MVObject& object : composition.Objects()) {
         MVClipProperties properties;
         properties.effects = BuildAudioChain(object.GetEffects());
         const std::string name = NameSource(object);
-        const bool mayEcho = !properties.effects.empty() || object.Type() == MVNodeType::CompositionObject;
-        if (!mayEcho || name.empty()) continue;
-        clips[FormatString("%g %s%s", object.speed, name, DescribeClipEffects(properties))].push_back(&object);
+        const bool isNested = object.Type() == MVNodeType::CompositionObject;
+        if ((properties.effects.empty() && !isNested) || name.empty()) continue;
+        // At another speed, a composition has another mix.
+        const std::string kind = isNested ? FormatString("%g ", object.speed) : object.speed < 0 ? "backwards " : "";
+        clips[{kind + name + DescribeClipEffects(properties), FormatString("%g", object.speed)}].push_back(&object);
     }
     MVWholeClips found;
-    for (auto& [text, parts] : clips) {
+    std::map<std::string, std::vector<LSoundPart>> normalized;  // heard of each recording, at any speed
+    for (auto& [speed, parts] : clips) {
         std::ranges::sort(parts, {}, [](const MVObject* part) { return std::pair(part->origin, part->GetStart()); });
-        std::vector<LSoundPart> heard;
+        const bool areNormalized = std::ranges::any_of(parts[0]->GetEffects().Effects(), [](const MVEffect& effect) {
+            return effect.enabled && effect.effectId == EffectNormalize;
+        });
         for (auto first = parts.begin(); first != parts.end();) {
             const auto isNext = [](const MVObject* part, const MVObject* other) {
                 return part->origin == other->origin && part->GetEnd() == other->GetStart();
@@ -271,15 +278,16 @@ MVWholeClips FindWholeClips(const MVSourceComposition& composition) {
             const auto last = std::ranges::adjacent_find(first, parts.end(), std::not_fn(isNext));
             const auto next = last == parts.end() ? last : last + 1;
             const int64_t start = (*first)->GetStart(), end = next[-1]->GetEnd();
-            heard.push_back(ToSource(**first, start, end));
+            if (areNormalized) normalized[speed.first].push_back(ToSource(**first, start, end));
             for (; first != next; ++first) found[(*first)->Serial()] = {start, end, {}};
         }
-        const bool areNormalized = std::ranges::any_of(parts[0]->GetEffects().Effects(), [](const MVEffect& effect) {
-            return effect.enabled && effect.effectId == EffectNormalize;
-        });
-        if (!areNormalized) continue;
-        const auto normalized = std::make_shared<LSoundParts>(std::move(heard));
-        for (const MVObject* part : parts) found[part->Serial()].normalized = normalized;
+    }
+    for (auto& [recording, heard] : normalized) {
+        const auto all = std::make_shared<LSoundParts>(std::move(heard));
+        for (auto clip = clips.lower_bound({recording, ""}); clip != clips.end(); ++clip) {
+            if (clip->first.first != recording) break;
+            for (const MVObject* const part : clip->second) found[part->Serial()].normalized = all;
+        }
     }
     return found;
 }

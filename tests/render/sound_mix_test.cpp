@@ -179,6 +179,10 @@ TEST_F(SoundMixTest, PartsKeepTheirLoudnessWhenAPassageIsTakenOut) {
     end.duration = whole.duration = 1000;
     end.origin = -2000;
     EXPECT_NEAR(LevelAt(composition_, 1500, ToneOfSecond(3)), expected, 0.01);
+    end.speed = 1.25;
+    end.inPoint = 2400;
+    end.origin = -1400;
+    EXPECT_NEAR(LevelAt(composition_, 1400, 1.25 * ToneOfSecond(3)), expected, 0.01);
 }
 
 // Damaged projects may have such speeds. The sanitizer reports times that overflow.
