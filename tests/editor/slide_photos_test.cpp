@@ -594,6 +594,17 @@ TEST_F(SlideShow, ALogoOverAllPhotosReturnsInSeveralSteps) {
     EXPECT_EQ(GetTimeSpan(*find("титул")), (MVTimeSpan{0, 16'000})) << times();
 }
 
+TEST_F(SlideShow, NewWordsDontFollowThoseOfSlidesThatWereCutOff) {
+    session.showsStoryboard = true;
+    for (const int64_t start : {12'000, 4000}) {
+        session.SetCurrentTime(start);
+        std::unique_ptr<MVObject> words[] = {MVAudioSource("/голос.wav", 1000, 1, 3000).CreateObject()};
+        PlaceOnSlides(session.GetProject(), Composition(), words, {}, true);
+        EXPECT_EQ(Composition().AppendChild(std::move(words[0])).GetStart(), start) << times();
+        SetShowDuration(session.GetProject(), Composition(), 8000);
+    }
+}
+
 TEST_F(SlideShow, APhotoWhoseFadeWasCutOffEndsWithItsSlide) {
     session.showsStoryboard = true;
     MVNumberParameter& opacity = find("d")->GetTransform().GetOpacity();

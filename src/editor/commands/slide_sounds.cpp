@@ -219,7 +219,8 @@ MVMusic* FindLastWords(std::vector<MVMusic>& music, const MVSlideArrangement& sh
     for (MVMusic& each : music) {
         const bool isElsewhere =
             part.GetLength() < show.pages[page].GetLength() && GetSharedTime(each.GetSpan(), part) <= 0;
-        if (!AreAddedWords(each) || FindPageOf(each, show) != page || isElsewhere) continue;
+        const bool isBehindEnd = each.GetStart() >= show.end;  // it was cut off together with its slide
+        if (!AreAddedWords(each) || FindPageOf(each, show) != page || isElsewhere || isBehindEnd) continue;
         if (!last || each.GetEnd() > last->GetEnd()) last = &each;
     }
     return last;
