@@ -248,29 +248,39 @@ NamedSound MixBuilder::MakeNestedSound(const MVObject& object, const MVSourceCom
     return {MakeClipSound(mix.sound, start, end, clip), DescribeClipSound(start, end, clip)};
 }
 
+// What parts have in common that are normalized together: their loudness doesn't depend on their speed, nor on later
+// effects. Empty if they aren't normalized.
+std::string DescribeNormalized(const MVObject& part) {
+    MVClipProperties clip;
+    clip.effects = BuildAudioChain(part.GetEffects());
+    while (!clip.effects.empty() && clip.effects.back()->EffectId() != EffectNormalize) clip.effects.pop_back();
+    if (clip.effects.empty()) return {};
+    const bool isNested = part.Type() == MVNodeType::CompositionObject;  // at another speed, it has another mix
+    const std::string kind = isNested ? FormatString("%g ", part.speed) : part.speed < 0 ? "backwards " : "";
+    return kind + NameSource(part) + DescribeClipEffects(clip);
+}
+
 }  // namespace
 
 MVWholeClips FindWholeClips(const MVSourceComposition& composition) {
-    // What the parts of one recording have in common, and their speed
-    using Speed = std::pair<std::string, std::string>;
-    std::map<Speed, std::vector<const MVObject*>> clips;
+    std::map<std::string, std::vector<const MVObject*>> clips;  // by what their parts have in common
     for (const MVObject& object : composition.Objects()) {
         MVClipProperties properties;
         properties.effects = BuildAudioChain(object.GetEffects());
         const std::string name = NameSource(object);
-        const bool isNested = object.Type() == MVNodeType::CompositionObject;
-        if ((properties.effects.empty() && !isNested) || name.empty()) continue;
-        // At another speed, a composition has another mix.
-        const std::string kind = isNested ? FormatString("%g ", object.speed) : object.speed < 0 ? "backwards " : "";
-        clips[{kind + name + DescribeClipEffects(properties), FormatString("%g", object.speed)}].push_back(&object);
+        const bool mayEcho = !properties.effects.empty() || object.Type() == MVNodeType::CompositionObject;
+        if (!mayEcho || name.empty()) continue;
+        clips[FormatString("%g %s%s", object.speed, name, DescribeClipEffects(properties))].push_back(&object);
     }
+    struct Normalized {
+        std::vector<LSoundPart> heard;
+        std::vector<MVSerial> parts;
+    };
+    std::map<std::string, Normalized> recordings;
     MVWholeClips found;
-    std::map<std::string, std::vector<LSoundPart>> normalized;  // heard of each recording, at any speed
-    for (auto& [speed, parts] : clips) {
+    for (auto& [text, parts] : clips) {
+        const std::string recording = DescribeNormalized(*parts[0]);
         std::ranges::sort(parts, {}, [](const MVObject* part) { return std::pair(part->origin, part->GetStart()); });
-        const bool areNormalized = std::ranges::any_of(parts[0]->GetEffects().Effects(), [](const MVEffect& effect) {
-            return effect.enabled && effect.effectId == EffectNormalize;
-        });
         for (auto first = parts.begin(); first != parts.end();) {
             const auto isNext = [](const MVObject* part, const MVObject* other) {
                 return part->origin == other->origin && part->GetEnd() == other->GetStart();
@@ -278,16 +288,16 @@ MVWholeClips FindWholeClips(const MVSourceComposition& composition) {
             const auto last = std::ranges::adjacent_find(first, parts.end(), std::not_fn(isNext));
             const auto next = last == parts.end() ? last : last + 1;
             const int64_t start = (*first)->GetStart(), end = next[-1]->GetEnd();
-            if (areNormalized) normalized[speed.first].push_back(ToSource(**first, start, end));
-            for (; first != next; ++first) found[(*first)->Serial()] = {start, end, {}};
+            if (!recording.empty()) recordings[recording].heard.push_back(ToSource(**first, start, end));
+            for (; first != next; ++first) {
+                found[(*first)->Serial()] = {start, end, {}};
+                if (!recording.empty()) recordings[recording].parts.push_back((*first)->Serial());
+            }
         }
     }
-    for (auto& [recording, heard] : normalized) {
-        const auto all = std::make_shared<LSoundParts>(std::move(heard));
-        for (auto clip = clips.lower_bound({recording, ""}); clip != clips.end(); ++clip) {
-            if (clip->first.first != recording) break;
-            for (const MVObject* const part : clip->second) found[part->Serial()].normalized = all;
-        }
+    for (auto& [text, recording] : recordings) {
+        const auto heard = std::make_shared<LSoundParts>(std::move(recording.heard));
+        for (const MVSerial part : recording.parts) found[part].normalized = heard;
     }
     return found;
 }

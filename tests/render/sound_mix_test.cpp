@@ -182,6 +182,7 @@ TEST_F(SoundMixTest, PartsKeepTheirLoudnessWhenAPassageIsTakenOut) {
     end.speed = 1.25;
     end.inPoint = 2400;
     end.origin = -1400;
+    end.GetEffects().AppendChild(CloneEffectParams(EffectPan));
     EXPECT_NEAR(LevelAt(composition_, 1400, 1.25 * ToneOfSecond(3)), expected, 0.01);
 }
 
