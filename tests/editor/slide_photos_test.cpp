@@ -543,9 +543,35 @@ TEST_F(SlideShow, ACaptionFollowsThatOfThePhotoOverWhichItsOwnFadesIn) {
     SetTimeSpan(photo, 7000, 12'000);
     photo.GetTransform().GetOpacity().SetKeyAtTime(0, 0);
     photo.GetTransform().GetOpacity().SetKeyAtTime(1, 1000);
-    session.SetCurrentTime(9000);
     MVEdit edit(session, "");
-    EXPECT_EQ(GetTimeSpan(AddObject(session, edit, std::make_unique<MVObjectText>("ещё"))), (MVTimeSpan{7500, 12'000}));
+    for (const auto& [time, start] : {std::pair(7200, 7000.0), {9000, 7500.0}}) {  // while both are there, and later
+        session.SetCurrentTime(time);
+        MVObject& added = AddObject(session, edit, std::make_unique<MVObjectText>("ещё"));
+        EXPECT_EQ(GetTimeSpan(added), (MVTimeSpan{start, 12'000}));
+        Composition().DeleteObject(added);
+    }
+}
+
+TEST_F(SlideShow, AWhiteSlideOverWhichAPhotoFadesOutIsOnePage) {
+    session.showsStoryboard = true;
+    EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    DeleteObjects(session, {find("d 1")->Serial()}, "");
+    find("d")->duration += 1000;
+    find("d")->GetTransform().GetOpacity().SetKeyAtTime(1, 4000);
+    find("d")->GetTransform().GetOpacity().SetKeyAtTime(0, 5000);
+    const std::vector<MVSlide> slides = ListSlides(Composition());
+    EXPECT_EQ(slides.back().start, 17'000);
+    EXPECT_EQ(GetTimeSpan(*find("d")).start, ListPages(Composition(), slides).rbegin()[1].start);
+}
+
+TEST_F(SlidesTest, AClosingTitleOnSeveralSlidesLastsUntilTheEnd) {
+    session.showsStoryboard = true;
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    const MVObject& photo = AddPhoto();
+    EXPECT_EQ(MoveSlide(task, session, 2, 0), LResult::Done);
+    EXPECT_EQ(photo.GetStart(), 0) << times();
+    SetShowDuration(session.GetProject(), Composition(), 12'000);
+    EXPECT_EQ(find("левый")->GetEnd(), 12'000) << times();
 }
 
 TEST_F(SlideShow, APhotoFillsAWhiteSlideUnderAHeadingOfSeveralPhotos) {

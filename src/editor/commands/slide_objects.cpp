@@ -229,7 +229,10 @@ void PutOnSlide(const MVEditorSession& session, const std::vector<MVObject*>& ad
     } else if (page.ShowsPhoto() && page.rest >= kShortestGap && now >= photoEnd) {
         span.start = photoEnd;
     }
-    if (page.ShowsPhoto() && span.start == page.start) span.start = FindEndOfCaptions(composition, page, added);
+    if (page.ShowsPhoto() && span.start == page.start) {
+        const double captionsEnd = FindEndOfCaptions(composition, page, added);
+        if (captionsEnd <= now) span.start = captionsEnd;  // users have to see what they add
+    }
     const int64_t start = RoundToInteger(span.start), end = RoundToInteger(span.end);
     for (MVObject* const object : added) {
         SetTimeSpan(*object, start, std::min(start + object->duration, end));
