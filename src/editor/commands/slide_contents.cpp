@@ -17,15 +17,11 @@ bool IsSameThing(const MVObject& copy, const MVObject& object) {
 
 // True if something else than what is deleted has keys on the page, behind its start.
 bool IsAnimatedWithin(const MVSourceComposition& composition, const MVPage& page, const MVDeleted& isDeleted) {
-    return std::ranges::any_of(composition.Objects(), [&](MVObject& object) {
-        return !isDeleted(&object) && std::ranges::any_of(kSlideLooks, [&](const MVSlideLook& look) {
-            MVAnimationBase* const parameter = FindLook(object, look.id);
-            return parameter && std::ranges::any_of(parameter->KeyList(), [&](const MVKey& key) {
-                       const double time = static_cast<double>(object.origin) + key.time;
-                       return time > page.start + 1 && time < page.end - 1;
-                   });
-        });
+    bool isAnimated = false;
+    VisitSlideKeys(composition, [&](const MVObject& object, MVPropertyId, const MVKey&, double time) {
+        isAnimated |= !isDeleted(&object) && time > page.start + 1 && time < page.end - 1;
     });
+    return isAnimated;
 }
 
 // What remains there begins the page now, unless it is also on others, and has a pose of its own.

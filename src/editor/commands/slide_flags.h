@@ -44,6 +44,8 @@ enum MVSlideKeyFlags : uint64_t {
     kOtherSlide = uint64_t{1} << 44,  // begins a slide on which the object isn't
     // Of any key that makes slides
     kBeginsDrawnPage = uint64_t{1} << 45,  // the slide was made without a photo
+    // Any of those: the slide begins even if the object ends then.
+    kBeginsAnySlide = kLostPhoto | kOtherSlide | kBeginsDrawnPage,
     // Of a key at the end of a part of a drawing
     kLeadsOn = uint64_t{1} << 46,       // there is the next part then
     kLedToDeleted = uint64_t{1} << 47,  // there was one: it goes along with its figure while that moves on there

@@ -101,8 +101,7 @@ std::vector<MVSlide> ListSlides(const MVSourceComposition& composition) {
             for (const MVKey& key : parameter->KeyList()) {
                 const double exact = static_cast<double>(object.origin) + key.time;
                 const bool endsThere = std::abs(exact - photosEnd) < 1 && GetTimeSpan(object).end == photosEnd;
-                const bool isMark = key.flags & (kBeginsDrawnPage | kLostPhoto | kOtherSlide);
-                if (endsThere && !isMark && !IsPicture(object)) continue;
+                if (endsThere && !(key.flags & kBeginsAnySlide) && !IsPicture(object)) continue;
                 const double time = std::clamp(exact, span.start, span.end);  // ends are rounded to milliseconds
                 if (time >= 0 && time < end && exact < span.end + 2) times.push_back(time);
             }
@@ -130,6 +129,18 @@ bool HasSlideKeys(MVObject& object) {
         const MVAnimationBase* const parameter = FindLook(object, look.id);
         return parameter && parameter->HasKeys();
     });
+}
+
+void VisitSlideKeys(const MVSourceComposition& composition,
+                    const std::function<void(MVObject& object, MVPropertyId look, MVKey& key, double time)>& action) {
+    for (MVObject& object : composition.Objects()) {
+        for (const MVSlideLook& look : kSlideLooks) {
+            MVAnimationBase* const parameter = FindLook(object, look.id);
+            if (!parameter) continue;
+            for (MVKey& key : parameter->KeyList())
+                action(object, look.id, key, static_cast<double>(object.origin) + key.time);
+        }
+    }
 }
 
 size_t CountStateKeys(MVObject& object, double time) {

@@ -2,6 +2,7 @@
 // was added later.
 #pragma once
 
+#include <functional>
 #include <vector>
 
 #include "model/composition.h"
@@ -40,6 +41,9 @@ constexpr MVSlideLook kSlideLooks[] = {
 MVAnimationBase* FindLook(MVObject& object, MVPropertyId id);  // null if it has no such property
 
 bool HasSlideKeys(MVObject& object);
+// Calls `action` for each key that makes a slide, with its time in the composition.
+void VisitSlideKeys(const MVSourceComposition& composition,
+                    const std::function<void(MVObject& object, MVPropertyId look, MVKey& key, double time)>& action);
 size_t CountStateKeys(MVObject& object, double time);  // of its place, size and rotation, for that time
 // True if its state has keys then, as on slides that were copied. The user may have deleted one of them.
 bool HasPose(MVObject& object, double time);

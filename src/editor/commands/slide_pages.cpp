@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <functional>
 #include <iterator>
 #include <span>
 
@@ -153,26 +152,6 @@ std::vector<Scene> ListScenes(const MVSourceComposition& composition, const std:
     return row;
 }
 
-// Calls `action` for each key that makes a slide, with its time in the composition.
-void VisitSlideKeys(const MVSourceComposition& composition,
-                    const std::function<void(MVObject& object, MVPropertyId look, MVKey& key, double time)>& action) {
-    for (MVObject& object : composition.Objects()) {
-        for (const MVSlideLook& look : kSlideLooks) {
-            MVAnimationBase* const parameter = FindLook(object, look.id);
-            if (!parameter) continue;
-            for (MVKey& key : parameter->KeyList())
-                action(object, look.id, key, static_cast<double>(object.origin) + key.time);
-        }
-    }
-}
-
-bool HasWholePose(MVObject& object, double time) {
-    MVTransform& transform = object.GetTransform();
-    const double own = time - static_cast<double>(object.origin);
-    return transform.GetPosition().FindKeyAtTime(own) && transform.GetScale().FindKeyAtTime(own) &&
-           transform.GetRotation().FindKeyAtTime(own);
-}
-
 // Which slides begin with more than a fade, on which something that was drawn or typed gets another pose, and which
 // were made without a photo
 struct Marks {
@@ -190,7 +169,7 @@ Marks FindMarks(const MVSourceComposition& composition, const std::vector<MVSlid
         marks.isPage[slide] = true;
         // Photos may zoom, and what lies on them may fly in and grow. That isn't another slide.
         const bool isCopied = object.flags & kHasPoses;
-        if (isCopied ? HasPose(object, time) : !IsPicture(object) && HasWholePose(object, time))
+        if (isCopied ? HasPose(object, time) : !IsPicture(object) && CountStateKeys(object, time) == 3)
             marks.isPose[slide] = true;
     });
     return marks;

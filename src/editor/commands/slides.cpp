@@ -193,20 +193,13 @@ bool CanChangeLength(const MVSourceComposition& composition, const MVSlideArrang
 
 // True if objects that end then have keys there: these end a way, for example a zoom, and begin no slide.
 bool HasOnlyEndsAt(const MVSourceComposition& composition, double time) {
-    bool hasEnds = false;
-    for (MVObject& object : composition.Objects()) {
-        const bool endsThen = std::abs(GetTimeSpan(object).end - time) < 1;
-        for (const MVSlideLook& look : kSlideLooks) {
-            MVAnimationBase* const parameter = FindLook(object, look.id);
-            if (!parameter) continue;
-            for (const MVKey& key : parameter->KeyList()) {
-                if (!IsSame(static_cast<double>(object.origin) + key.time, time)) continue;
-                if (!endsThen || key.flags & (kBeginsDrawnPage | kLostPhoto | kOtherSlide)) return false;
-                hasEnds = true;
-            }
-        }
-    }
-    return hasEnds;
+    bool hasEnds = false, hasStarts = false;
+    VisitSlideKeys(composition, [&](const MVObject& object, MVPropertyId, const MVKey& key, double keyTime) {
+        if (!IsSame(keyTime, time)) return;
+        const bool ends = std::abs(GetTimeSpan(object).end - time) < 1 && !(key.flags & kBeginsAnySlide);
+        (ends ? hasEnds : hasStarts) = true;
+    });
+    return hasEnds && !hasStarts;
 }
 
 // What lies behind the end of a show that was made shorter: from the first slide there to the last one
