@@ -1518,6 +1518,19 @@ TEST_F(SlideShow, AnOpeningThatFadesInStaysOneSlideElsewhere) {
     EXPECT_EQ(Composition().duration, duration - 1000) << times();
 }
 
+TEST_F(SlideShow, AnOpeningThatFadesInIsOneSlideWhenPhotosCome) {
+    session.showsStoryboard = true;
+    TellTale(1);
+    Composition().DeleteObject(*find("d"));  // the photo
+    Composition().duration = 1000;
+    MVNumberParameter& opacity = find("лиса")->GetTransform().GetOpacity();
+    opacity.SetKeyAtTime(0, 0);
+    opacity.SetKeyAtTime(1, 400);
+    AddPhoto().SetName("a");
+    EXPECT_EQ(MoveSlide(task, session, 0, SlideOf("a")), LResult::Done);
+    EXPECT_EQ(find("a")->GetStart(), 0) << times();
+}
+
 TEST_F(SlideShow, ASlideIsCopiedWholeThoughAPhotoLiesOverItsStart) {
     session.commands.Add(ListEditCommands());
     session.showsStoryboard = true;

@@ -458,9 +458,11 @@ void RememberPhotos(const MVSourceComposition& original, const MVSourceCompositi
 }
 
 void RememberDrawnPages(const MVSourceComposition& composition, const std::vector<double>& starts) {
-    VisitSlideKeys(composition, [&](MVObject&, MVPropertyId, MVKey& key, double time) {
+    VisitSlideKeys(composition, [&](MVObject& object, MVPropertyId look, MVKey& key, double time) {
         const auto found = std::ranges::lower_bound(starts, time - kTolerance);
-        const bool isFirst = found != starts.end() && IsSame(*found, time);
+        // A drawing that fades begins no page of its own when photos are there.
+        const bool isFade = look == MVPropertyId::Opacity && !IsPicture(object);
+        const bool isFirst = !isFade && found != starts.end() && IsSame(*found, time);
         key.flags = isFirst ? key.flags | kBeginsDrawnPage : key.flags & ~uint64_t{kBeginsDrawnPage};
     });
 }
