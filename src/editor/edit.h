@@ -9,9 +9,11 @@
 
 #include <map>
 #include <optional>
+#include <set>
 #include <string>
 #include <vector>
 
+#include "editor/commands/slide_list.h"
 #include "editor/session.h"
 
 class MVEdit {
@@ -59,5 +61,9 @@ private:
     std::vector<MVSerial> changed_;        // the objects that changed since then
     std::optional<MVChange::Kind> steps_;  // the most extensive change that was notified as a step
     std::map<MVSerial, double> standing_;  // in the storyboard: photos with only one position key, and its time
+    // Other objects may divide a drawn slide, for example a photo that fades out over it. What has no keys where its
+    // current part begins changes from the start of the slide: this is the time between both.
+    std::optional<MVTimeSpan> beforePart_;
+    std::set<MVSerial> changedInPart_;
     LConnection projectReplaced_;
 };

@@ -631,6 +631,28 @@ TEST_F(SlideShow, NewWordsDontFollowThoseOfSlidesThatWereCutOff) {
     }
 }
 
+TEST_F(SlideShow, AFigureIsMovedOnAllOfASlideThatACurtainDivides) {
+    session.showsStoryboard = true;
+    for (const bool hasKeys : {true, false}) {  // if the slide was made by "+"
+        TellTale(1);
+        EXPECT_EQ(SetSlideLength(task, session, 0, 4000), LResult::Done);
+        MVObject &figure = *find("лиса"), &curtain = Composition().InsertChild(0, std::make_unique<MVObjectShape>(""));
+        if (!hasKeys) figure.GetTransform().GetPosition().DropKeys(0);
+        SetTimeSpan(curtain, 0, 3000);
+        curtain.GetTransform().GetPosition().SetKeyAtTime({0, 0}, 500);
+        curtain.GetTransform().GetPosition().SetKeyAtTime({2, 0}, 2500);
+        session.SetCurrentTime(2500);
+        MVPointParameter& place = figure.GetTransform().GetPosition();
+        {
+            MVEdit edit(session, "");
+            StartWriting(edit, Composition(), figure, place);
+            place.SetKeyAtTime({0.3, 0}, 2500);
+        }
+        for (const double time : {0, 1500, 3900}) EXPECT_NEAR(place.GetValueAtTime(time).x, 0.3, 1e-9) << time;
+        EXPECT_EQ(Composition().currentTime, 2500) << "it is seen there";
+    }
+}
+
 TEST_F(SlideShow, APhotoWhoseFadeWasCutOffEndsWithItsSlide) {
     session.showsStoryboard = true;
     MVNumberParameter& opacity = find("d")->GetTransform().GetOpacity();
