@@ -41,6 +41,18 @@ TEST_F(SlideShow, CaptionsOfSeveralSlidesLastUntilTheEndOfAnother) {
         EXPECT_EQ(pasted->GetEnd(), find("d")->GetEnd()) << times();
 }
 
+TEST_F(SlideShow, ACaptionOfAPhotoThatFadesInIsPastedWithTheNextPhoto) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    SetTimeSpan(*find("b"), 3000, 8000);  // it has faded in at 4 s
+    SetTimeSpan(*find("подпись"), 4000, 8000);
+    Select("подпись");
+    session.commands.Run(session, kCmdCopy);
+    session.SetCurrentTime(find("d")->GetStart());
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(GetTimeSpan(*Composition().GetSelectedObjects().at(0)), (MVTimeSpan{12'000, 16'000})) << times();
+}
+
 // A new parent lasts for the whole show.
 TEST_F(SlideShow, ACaptionIsPastedWithItsParentOntoTheCurrentSlide) {
     session.showsStoryboard = true;

@@ -75,7 +75,14 @@ void MoveToPage(const MVSourceComposition& composition, std::vector<MVObject*> o
     if (objects.empty() || std::ranges::any_of(objects, isThere)) return;
 
     const double first = GetStartOfFirst(objects) + show.tolerance;
-    const MVTimeSpan source = findPart(FindPageAtTime(show.pages, first), first);
+    const size_t sourcePage = FindPageAtTime(show.pages, first);
+    MVTimeSpan source = findPart(sourcePage, first);
+    double pageStart = page.start;
+    const double seen = show.pages[sourcePage].seen;
+    if (seen > source.start + show.tolerance && seen <= first) {  // they came when their photo had faded in
+        source.start = seen;
+        pageStart = std::clamp(show.pages[place].seen, page.start, (page.start + page.end) / 2);
+    }
     const std::optional<double> commonPace = FindCommonPace(objects, source, page, show.tolerance);
     const std::vector<MVObject*> songs = ListPastedSongs(composition, show);
     const double firstSong = GetStartOfFirst(songs), pace = commonPace.value_or(1);
@@ -88,7 +95,7 @@ void MoveToPage(const MVSourceComposition& composition, std::vector<MVObject*> o
             distance = std::min(distance, std::max(page.GetLength() - span.GetLength(), page.GetLength() / 2));
         if (fills) distance = 0;
         if (std::ranges::count(songs, object) > 0) distance = span.start - firstSong;
-        const double start = page.start + distance;
+        const double start = pageStart + distance;
         object->origin = RoundToInteger(start) - object->inPoint;
         if (isSound) continue;
         const MVSlideRange home = show.FindHome(span);
