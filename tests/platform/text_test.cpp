@@ -105,6 +105,13 @@ TEST_F(Text, OutlineHasFallbackGlyphsAndLines) {
     EXPECT_GT(TextLayout("x", Font::make(lined)).outline().box().bottom(), 5);
 }
 
+TEST_F(Text, AccentsThatTheFontLacksLieAboveTheirLetters) {
+    const Font font = Font::make({.family = "Arial", .size = 100});
+    const auto getTop = [&](const char* text) { return TextLayout(text, font).outline().box().y; };
+    for (const auto& [letter, accented] : {std::pair("а", "а\u0301"), {"F", "F\u20D7"}})
+        EXPECT_LT(getTop(accented), getTop(letter) - 10) << accented;
+}
+
 TEST_F(Text, UnderlinesHaveNoHoles) {
     for (const char* family : {"Inter", "DejaVu Sans"}) {  // the contours of these fonts run in opposite directions
         const Font font = Font::make({.family = family, .size = 100, .underline = true, .strike = true});

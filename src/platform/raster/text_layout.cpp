@@ -76,13 +76,45 @@ bool isOfEmoji(const QString& text, qsizetype at, bool isJoined) {
            std::ranges::any_of(kEmoji, [c](const auto& range) { return c >= range.first && c <= range.last; });
 }
 
+// Stress marks, for example, or the arrows of vectors
+bool isAccent(QChar c) {
+    return (c >= QChar(0x300) && c <= QChar(0x36F)) || (c >= QChar(0x20D0) && c <= QChar(0x20DC));
+}
+
+// Accents that the font lacks come from another one. They only find their place if their letter does so, too.
+QList<QTextLayout::FormatRange> accentedOf(const QString& text, const QFont& font) {
+    QList<QTextLayout::FormatRange> accented;
+    for (int end, at = 1; at < text.size(); at = end) {
+        end = at + 1;
+        if (!isAccent(text[at]) || text[at - 1].isSurrogate()) continue;
+        while (end < text.size() && isAccent(text[end])) ++end;
+        const QStringView letter = QStringView(text).mid(at - 1, end - at + 1);
+        const auto hasAll = [&](QFont each) {
+            each.setStyleStrategy(QFont::NoFontMerging);
+            const QFontMetricsF metrics(each);
+            return std::ranges::all_of(letter, [&](QChar c) { return metrics.inFont(c); });
+        };
+        if (hasAll(font)) continue;
+        for (const char* const family : {"Inter", "DejaVu Sans"}) {
+            QFont other = font;
+            other.setFamilies({family});
+            if (!QFontDatabase::hasFamily(family) || !hasAll(other)) continue;
+            QTextCharFormat format;
+            format.setFontFamilies({family});
+            accented.push_back({at - 1, end - at + 1, format});
+            break;
+        }
+    }
+    return accented;
+}
+
 // Sets the text with its emoji. Returns their font, which has to be kept during the layout: Qt may drop it from its
 // cache when it loads the font of the next letters, and still use it.
 QFont setText(QTextLayout& layout, const QString& text, const Face& face) {
     QList<QTextLayout::FormatRange> emoji = emojiOf(text, face);
     for (auto& range : emoji) range.format.setProperty(QTextFormat::FontPixelSize, kEmojiSize);
     layout.setText(text);
-    layout.setFormats(uprightOf(text, layout.font()) + emoji);
+    layout.setFormats(uprightOf(text, layout.font()) + accentedOf(text, layout.font()) + emoji);
     const QFont font = emoji.isEmpty() ? QFont() : emoji[0].format.font().resolve(layout.font());
     if (!emoji.isEmpty()) (void)QFontMetricsF(font).height();  // loads it
     return font;
