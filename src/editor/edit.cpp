@@ -1,62 +1,13 @@
 #include "editor/edit.h"
 
 #include <algorithm>
-#include <cmath>
 #include <utility>
 
 #include "editor/commands/slide_division.h"
 #include "editor/commands/slide_drawings.h"
 #include "editor/commands/slide_fades.h"
 #include "editor/commands/slide_list.h"
-#include "editor/commands/slide_pages.h"
-
-namespace {
-
-// See MVEdit::beforePart_
-std::optional<MVTimeSpan> FindTimeBeforePart(const MVSourceComposition& composition) {
-    const std::vector<MVSlide> slides = ListSlides(composition);
-    const std::vector<MVPage> pages = ListPages(composition, slides);
-    if (pages.empty()) return {};
-    const auto now = static_cast<double>(composition.currentTime);
-    const MVPage& page = pages[FindPageAtTime(pages, now)];
-    const size_t slide = FindSlideAtTime(slides, now);
-    const bool isLaterPart = slide > page.slides.first && std::abs(slides[slide].start - now) < 1;
-    return isLaterPart && !page.ShowsPhoto() ? std::optional(MVTimeSpan{page.start, slides[slide].start})
-                                             : std::nullopt;
-}
-
-bool HasLookAt(MVObject& object, double time) {
-    return std::ranges::any_of(kSlideLooks, [&](const MVSlideLook& look) {
-        MVAnimationBase* const parameter = FindLook(object, look.id);
-        return parameter && std::ranges::any_of(parameter->KeyList(), [&](const MVKey& key) {
-                   return std::abs(static_cast<double>(object.origin) + key.time - time) < 1;
-               });
-    });
-}
-
-// The new keys at the end of that time come to its start.
-void StartEarlier(MVObject& object, const MVTimeSpan& time) {
-    const auto origin = static_cast<double>(object.origin);
-    for (const MVSlideLook& look : kSlideLooks) {
-        MVAnimationBase* const parameter = FindLook(object, look.id);
-        if (!parameter) continue;
-        VisitParameter(*parameter, [&](auto& value) {
-            const auto keys = value.Keys();
-            const auto isNew = [&](const MVKey& key) { return std::abs(origin + key.time - time.end) < 1; };
-            const auto found = std::ranges::find_if(keys, isNew);
-            if (found == keys.end()) return;
-            const auto now = found->value;
-            if (now == value.GetValueAtTime(time.start - origin)) return;  // a key that the user has put there
-            const bool isSelected = found->Has(MVKey::Selected);
-            value.RemoveKey(*found);
-            MVKey& key = value.SetKeyAtTime(now, time.start - origin);
-            key.Set(MVKey::Selected, isSelected);
-            value.UpdateKeyHandles(key);
-        });
-    }
-}
-
-}  // namespace
+#include "editor/commands/slide_rest.h"
 
 MVEdit::MVEdit(MVEditorSession& session, std::string name, std::string mergeKey)
     : session_(session), name_(std::move(name)), mergeKey_(std::move(mergeKey)) {
@@ -118,7 +69,7 @@ void MVEdit::Record(const MVChange& change) {
             beforePart_ = FindTimeBeforePart(*composition);
     }
     MVObject* const changed = beforePart_ ? session_.FindObject(change.object) : nullptr;
-    if (changed && !HasLookAt(*changed, beforePart_->end) && GetTimeSpan(*changed).start < beforePart_->start + 1)
+    if (changed && !HasSlideKeyAt(*changed, beforePart_->end) && GetTimeSpan(*changed).start < beforePart_->start + 1)
         changedInPart_.insert(change.object);
     if (!hasChanged_ || step_ != session_.step_) step_ = session_.RecordUndoStep(name_, mergeKey_);
     hasChanged_ = true;
@@ -146,7 +97,7 @@ void MVEdit::End() {
         }
     }
     for (const MVSerial serial : std::exchange(changedInPart_, {})) {
-        if (MVObject* const object = session_.FindObject(serial)) StartEarlier(*object, *beforePart_);
+        if (MVObject* const object = session_.FindObject(serial)) RestEarlier(*object, *beforePart_);
     }
     const MVSourceComposition* const composition = session_.GetComposition();
     if (kind >= MVChange::Object && session_.showsStoryboard && composition) LeadToNextSlides(*composition);

@@ -61,8 +61,8 @@ private:
     std::vector<MVSerial> changed_;        // the objects that changed since then
     std::optional<MVChange::Kind> steps_;  // the most extensive change that was notified as a step
     std::map<MVSerial, double> standing_;  // in the storyboard: photos with only one position key, and its time
-    // Other objects may divide a drawn slide, for example a photo that fades out over it. What has no keys where its
-    // current part begins changes from the start of the slide: this is the time between both.
+    // On a later part of a drawn slide: the time before it, and the changed objects without keys at its start. See
+    // commands/slide_rest.h
     std::optional<MVTimeSpan> beforePart_;
     std::set<MVSerial> changedInPart_;
     LConnection projectReplaced_;

@@ -653,6 +653,30 @@ TEST_F(SlideShow, AFigureIsMovedOnAllOfASlideThatACurtainDivides) {
     }
 }
 
+TEST_F(SlideShow, AFigureThatFliesInOnADividedSlideLandsWhereItIsDropped) {
+    session.showsStoryboard = true;
+    for (const bool fliesOn : {false, true}) {
+        TellTale(1);
+        EXPECT_EQ(SetSlideLength(task, session, 0, 4000), LResult::Done);
+        MVPointParameter& place = find("лиса")->GetTransform().GetPosition();
+        place.SetKeyAtTime({-1, 0}, 0);
+        place.SetKeyAtTime({0, 0}, 1000);
+        if (fliesOn) place.SetKeyAtTime({1, 0}, 3500);
+        MVObject& curtain = Composition().InsertChild(0, std::make_unique<MVObjectShape>(""));
+        SetTimeSpan(curtain, 0, 3000);
+        curtain.GetTransform().GetOpacity().SetKeyAtTime(1, 0);
+        curtain.GetTransform().GetOpacity().SetKeyAtTime(0, 2500);
+        session.SetCurrentTime(2500);
+        {
+            MVEdit edit(session, "");
+            StartWriting(edit, Composition(), *find("лиса"), place);
+            place.SetKeyAtTime({0.3, 0}, 2500);
+        }
+        EXPECT_NEAR(place.GetValueAtTime(2500).x, 0.3, 1e-9) << fliesOn;
+        EXPECT_EQ(place.GetValueAtTime(0).x, -1) << "it still comes from there";
+    }
+}
+
 TEST_F(SlideShow, APhotoWhoseFadeWasCutOffEndsWithItsSlide) {
     session.showsStoryboard = true;
     MVNumberParameter& opacity = find("d")->GetTransform().GetOpacity();
