@@ -1902,6 +1902,21 @@ TEST_F(SlideShow, APhotoFadesInOverTheLastPictureOfAClip) {
     EXPECT_EQ(film.duration, 3000);
 }
 
+TEST_F(SlideShow, AClipHasItsEndAgainWithoutThePhotoThatFadesInOverIt) {
+    Composition().DeleteObject(*find("a"));
+    const size_t place = Composition().IndexOfChild(*find("b")) + 1;
+    Composition().InsertChild(place, MVVideoSource("/a.mp4", LMediaVideoFormat(kPhoto), 5000).CreateObject());
+    Object(place).SetName("a");
+    const std::string before = times();
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), SlideOf("d")), LResult::Done);
+    EXPECT_EQ(GetTimeSpan(*find("a")), (MVTimeSpan{0, 5000}));
+    EXPECT_EQ(find("c")->GetStart(), 5000);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), SlideOf("c")), LResult::Done);
+    EXPECT_EQ(times(), before);
+    DeleteObjects(session, {find("b")->Serial()}, "");
+    EXPECT_EQ(GetTimeSpan(*find("a")), (MVTimeSpan{0, 5000}));
+}
+
 TEST_F(SlideShow, NewPhotosTakeThePlaceOfAllThatWereDeleted) {
     session.showsStoryboard = true;
     Composition().DeleteObject(*find("слова"));

@@ -8,6 +8,7 @@
 
 #include "editor/commands/slide_borders.h"
 #include "editor/commands/slide_drawings.h"
+#include "editor/commands/slide_fades.h"
 #include "editor/commands/slide_keys.h"
 #include "editor/commands/slide_music.h"
 #include "editor/commands/slide_parts.h"
@@ -129,6 +130,23 @@ void SetDuration(MVProject& project, MVSourceComposition& composition, int64_t d
         const bool hasLostStart = object->GetSource() == &composition && object->speed < 0;
         if (hasLostStart) object->inPoint -= length - object->duration;
         object->duration = length;
+    }
+}
+
+// If a photo fades in over the end of a clip, that is only seen then. Without the photo, the clip's page has that time
+// again, and lends it once more when the photo returns.
+void KeepEndsOfClips(const MVSourceComposition& composition, MVSlideArrangement& show) {
+    const MVSlideRow row(composition, show, 0);
+    for (size_t i = 0; i < show.row.size(); ++i) {
+        const MVPage& page = show.pages[show.row[i].source];
+        const MVNewPage* const next = i + 1 < show.row.size() ? &show.row[i + 1] : nullptr;
+        if (next && next->source == show.row[i].source + 1) continue;
+        double& length = show.row[i].lengths.back();
+        length += page.lentEnd;
+        const MVObject* const clip = composition.FindObject(page.photo);
+        MVObject* const photo = next ? composition.FindObject(show.pages[next->source].photo) : nullptr;
+        const bool lends = clip && IsPlayedToItsEnd(*clip) && photo && FadesOverEndOfClip(*photo);
+        if (lends && 2 * row.GetFadeOut(i) < length) length -= row.GetFadeOut(i);
     }
 }
 
@@ -429,6 +447,7 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
     const std::vector<MVMusic> allMusic = ListMusic(composition, show);
     if (!show.keepsLengths) KeepWordsApart(composition, allMusic, show);
     KeepWordsBehind(allMusic, show);
+    KeepEndsOfClips(composition, show);
     const MVSlideRow row(composition, show, FindGapBeyondEnd(composition, show));
     const std::vector<Move> moves = ListMoves(composition, show, row, allMusic);
     for (LTimeLineBookmark& bookmark : composition.bookmarks) {

@@ -82,6 +82,16 @@ void RememberFade(MVObject& photo, bool isFirst, bool isOverLast) {
     if (isOverLast) flags |= kFadesOverLast;
 }
 
+void RememberEndOfClip(MVObject& photo) {
+    const auto keys = FindFadeIn(photo);
+    if (!keys.empty()) keys.front().flags |= kFadesOverEnd;
+}
+
+bool FadesOverEndOfClip(MVObject& photo) {
+    const auto keys = FindFadeIn(photo);
+    return !keys.empty() && keys.front().flags & kFadesOverEnd;
+}
+
 void AdaptFadeIn(MVObject& photo, bool isFirst) {
     const auto keys = FindFadeIn(photo);
     if (!FadesOverLast(photo) || keys.front().flags & kFadesAtStart) return;

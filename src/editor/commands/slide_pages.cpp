@@ -230,6 +230,10 @@ void FindFades(const MVSourceComposition& composition, const Scene& photo, const
     if (!isLaterInFront || HasFadedOut(*photo.object)) last->fadeOut = both;
     isLaterInFront ? last[1].fadeIn = both : last[1].seen = photo.end;
     last[1].standsStill = next->isPhoto && !ComesIn(*next->object, both);
+    const auto endOfClip = static_cast<double>(photo.object->origin + photo.object->GetFullDuration());
+    const bool fadesOverIt = next->isPhoto && photo.end < GetSeenTime(*next->object) + GetSlideTolerance(composition);
+    if (isLaterInFront && fadesOverIt && IsPlayedToItsEnd(*photo.object))
+        last->lentEnd = std::max(endOfClip - next->start, 0.0);
 }
 
 // Gives the scene's photo to its pages, the first ones of `pages`. `next` is null for the last scene.
@@ -442,6 +446,7 @@ void RememberPages(const MVSourceComposition& composition, const std::vector<MVP
         if (photo && IsPicture(*photo) && !HasSlideKeys(*photo))
             photo->GetTransform().GetPosition().AddKeyAtTime(static_cast<double>(photo->inPoint));
         if (photo && (isFirst || page.fadeIn > 0)) RememberFade(*photo, isFirst, page.fadeIn > 0);
+        if (photo && !isFirst && (&page)[-1].lentEnd > 0) RememberEndOfClip(*photo);
     }
 }
 

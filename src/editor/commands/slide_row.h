@@ -24,6 +24,7 @@ public:
     std::vector<MVPlacement> PlaceSound(const MVObject& sound, const MVMusic& music,
                                         const std::vector<MVMusic>& all) const;
     double PlaceBookmark(double time) const;
+    double GetFadeOut(size_t page) const;  // how long its photo is still there after it
 
 private:
     // `page` and `pages` are new ones, and `home` are the existing ones on which something was.
@@ -41,7 +42,6 @@ private:
                                                   : GetEnd() - std::min(span.start, show_.end + gap_);
         return {span.start + way, span.end + way};
     }
-    double GetFadeOut(size_t page) const;  // how long its photo is still there after it
     // The new page with which something begins that lasts through the show, and began with that page before
     size_t FindBeginning(size_t home) const;
     bool HasMoved(size_t home) const;  // alone, while the others are in order
