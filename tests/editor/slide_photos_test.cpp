@@ -459,6 +459,20 @@ TEST_F(SlideShow, ADrawnSlideStaysWhileAPhotoFadesInOverIt) {
     }
 }
 
+TEST_F(SlideShow, AnOpeningBetweenPhotosThatFadeStaysWholeThoughItsTextAppearsLater) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    Add<MVObjectShape>("карта", 0, 5000);
+    Composition().duration = 5000;
+    for (const char* name : {"a", "b"}) AddPhoto().SetName(name);
+    find("a")->duration += 1000;
+    find("b")->GetTransform().GetOpacity().SetKeyAtTime(0, 0);
+    find("b")->GetTransform().GetOpacity().SetKeyAtTime(1, 1000);
+    SetTimeSpan(Composition().InsertChild(0, std::make_unique<MVObjectText>("год")), 500, 5000);
+    EXPECT_EQ(MoveSlide(task, session, 0, SlideOf("a")), LResult::Done);
+    EXPECT_EQ(starts(), (std::vector<double>{0, 5000, 10'000, 11'000}));
+}
+
 TEST_F(SlideShow, APhotoThatFadedInOverADrawnSlideDoesSoOverOthers) {
     session.commands.Add(ListEditCommands());
     session.showsStoryboard = true;

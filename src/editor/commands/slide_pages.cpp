@@ -367,10 +367,19 @@ bool HasDrawnSlides(const MVSourceComposition& composition) {
 std::vector<double> FindStartsOfTitles(const MVSourceComposition& composition) {
     std::vector<Scene> titles = ListTitles(composition, ListPhotos(composition));
     std::ranges::stable_sort(titles, IsEarlier);
+    std::vector<MVTimeSpan> drawn;  // from the start of a slide
+    VisitSlideKeys(composition, [&](const MVObject& object, MVPropertyId, const MVKey& key, double time) {
+        if (key.flags & kBeginsDrawnPage) drawn.push_back({time, GetTimeSpan(object).end});
+    });
+    const auto isOnDrawn = [&](const Scene& title) {
+        return std::ranges::any_of(drawn, [&](const MVTimeSpan& span) {
+            return title.start > span.start + 1 && title.start < span.end - 1;
+        });
+    };
     std::vector<double> starts;
     double end = -HUGE_VAL;
     for (const Scene& title : titles) {  // of those that are there together, only the first
-        if (title.start >= end) starts.push_back(title.start);
+        if (title.start >= end && !isOnDrawn(title)) starts.push_back(title.start);
         end = std::max(end, GetTimeSpan(*title.object).end);
     }
     return starts;
