@@ -822,6 +822,18 @@ TEST_F(SlideShow, WordsThatAreAddedWithAPhotoAreToldOnIt) {
     }
 }
 
+TEST_F(SlideShow, PhotosThatAreAddedWithWordsInPlaceOfADeletedOneHaveAPlace) {
+    Composition().RemoveChildren();
+    Composition().duration = kNewDuration;
+    session.showsStoryboard = true;
+    for (int i = 0; i < 3; ++i) AddPhoto();
+    EXPECT_EQ(DeleteSlide(task, session, 0), LResult::Done);
+    for (int i = 0; i < 2; ++i) added_.push_back(photo_.CreateObject());
+    added_.push_back(MVAudioSource("/new.wav", 1000, 1, 3000).CreateObject());
+    const size_t count = Composition().ListObjects().size();
+    EXPECT_LE(PlaceOnSlides(session.GetProject(), Composition(), added_, FindPlaceOfDeleted(session)), count);
+}
+
 TEST_F(SlideShow, SongsWaitUntilTheShowIsLongEnough) {
     Composition().DeleteObject(*find("песня"));
     EXPECT_EQ(SetSlideLength(task, session, 3, 12'000), LResult::Done);

@@ -174,9 +174,8 @@ size_t PlaceWithSentences(MVProject& project, MVSourceComposition& composition,
     const auto photo = std::ranges::find_if_not(placed, [](const MVObject* each) { return IsSound(*each); });
     if (photo != placed.end()) composition.currentTime = (*photo)->GetStart();
     PlaceOnSlides(project, composition, added.subspan(first.size()), nextSlide, areRecorded);
-    place = composition.IndexOfChild(*placed[0]);
-    for (size_t i = 0; i < first.size(); ++i)
-        first[i].reset(static_cast<MVObject*>(composition.TakeChild(*placed[i]).release()));
+    place = 0;
+    for (size_t i = first.size(); i-- > 0;) place = TakeOut(composition, *placed[i], first[i], place);
     return place;
 }
 

@@ -372,9 +372,8 @@ std::vector<double> FindStartsOfTitles(const MVSourceComposition& composition) {
         if (key.flags & kBeginsDrawnPage) drawn.push_back({time, GetTimeSpan(object).end});
     });
     const auto isOnDrawn = [&](const Scene& title) {
-        return std::ranges::any_of(drawn, [&](const MVTimeSpan& span) {
-            return title.start > span.start + 1 && title.start < span.end - 1;
-        });
+        return std::ranges::any_of(
+            drawn, [&](const MVTimeSpan& span) { return title.start > span.start + 1 && title.start < span.end - 1; });
     };
     std::vector<double> starts;
     double end = -HUGE_VAL;
