@@ -44,7 +44,7 @@ TEST_F(SlidesTest, CopiesGetATextOfTheirOwn) {
             WriteValue(edit, Composition(), each, place, MVPoint{0.3, 0});
         }
         EXPECT_EQ(place.GetValueAtTime(0).x, 0.3);
-        EXPECT_NEAR(place.GetValueAtTime(999).x, 0, 0.01) << "it moves on to the next slide like a single text";
+        EXPECT_EQ(place.GetValueAtTime(999).x, 0.3) << "the next slide has another text";
     }
     EXPECT_EQ(MoveSlide(task, session, 1, 0), LResult::Done);
     const auto read = [&](int64_t time) {
@@ -60,6 +60,29 @@ TEST_F(SlidesTest, CopiesGetATextOfTheirOwn) {
     DeleteObjects(session, {text.Serial()}, "");
     for (const auto& [time, letter] : {std::pair(0, ""), {1000, "a"}, {2000, "a"}})
         EXPECT_EQ(read(time), letter) << time;
+}
+
+TEST_F(SlidesTest, ALabelMovesOnWithItsFigureThoughItIsRewrittenThere) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    auto& label = Composition().AppendChild(std::make_unique<MVObjectText>());
+    label.duration = Composition().duration;
+    EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    const double next = starts().at(1);
+    session.SetCurrentTime(RoundToInteger(next));
+    {
+        MVEdit edit(session, "");
+        WriteValue(edit, Composition(), label, label.GetTransform().GetPosition(), MVPoint{0.3, 0});
+    }
+    {
+        MVEdit edit(session, "");
+        edit.KeepOnSlide(label);
+        label.GetText().constant.SetText("5 км");
+    }
+    const MVObject& before = *Composition().GetVisibleObjectsAt(0).at(0);
+    EXPECT_NE(&before, &label);
+    EXPECT_NEAR(before.GetTransform().GetPosition().GetValueAtTime(next - 1).x, 0.3, 0.01);
 }
 
 TEST_F(SlidesTest, StayWhenWhatIsOnThemIsEmptied) {

@@ -7,6 +7,7 @@
 
 #include "editor/commands/slide_flags.h"
 #include "editor/commands/slide_parts.h"
+#include "model/text_object.h"
 #include "model/time_math.h"
 
 namespace {
@@ -26,6 +27,26 @@ bool HaveSameParent(const MVObject& part, const MVObject& next) {
     if (parent == nextParent || !parent || !nextParent) return parent == nextParent;
     const uint64_t drawing = GetDrawing(static_cast<const MVObject&>(*parent->Parent()));
     return drawing != 0 && drawing == GetDrawing(static_cast<const MVObject&>(*nextParent->Parent()));
+}
+
+// True if the user has written another text on the next slide.
+bool IsRewritten(const MVObject& part, const MVObject& next) {
+    if (part.Type() != MVNodeType::TextObject || next.Type() != MVNodeType::TextObject) return false;
+    const auto getWords = [](const MVObject& text) {
+        const double start = static_cast<double>(text.inPoint);
+        return static_cast<const MVObjectText&>(text).GetText().GetValueAtTime(start).GetText();
+    };
+    return getWords(part) != getWords(next);
+}
+
+// Drops the keys at its end if it rests there, and returns true then.
+template <class T>
+bool Rests(MVAnimatedValue<T>& value, const MVObject& part) {
+    const double end = static_cast<double>(part.inPoint + part.duration);
+    const auto hasEnd = [&] { return value.Keys().size() > 1 && value.Keys().back().time > end - 1 - kTolerance; };
+    while (hasEnd() && value.Keys().back().value == value.Keys().rbegin()[1].value)
+        value.RemoveKey(value.Keys().back());
+    return !hasEnd();
 }
 
 // Without a next part, it stays where it is.
@@ -52,7 +73,8 @@ void Join(const std::vector<MVObject*>& parts, MVAnimatedValue<T>& (MVTransform:
         MVAnimatedValue<T>& value = getValue(parts[i]);
         MVObject* const next = i + 1 < parts.size() ? parts[i + 1] : nullptr;
         std::optional<T> nextValue;
-        if (next) nextValue = getValue(next).GetValueAtTime(static_cast<double>(next->inPoint));
+        if (next && !(IsRewritten(*parts[i], *next) && Rests(value, *parts[i])))
+            nextValue = getValue(next).GetValueAtTime(static_cast<double>(next->inPoint));
         Lead(value, *parts[i], nextValue);
         MVKeyedValue<T> own = value;
         own.AddKeyAtTime(static_cast<double>(parts[i]->inPoint));
