@@ -30,7 +30,6 @@
 #include "export/save_video.h"
 #include "panels/media/passing_files.h"
 #include "project/app_settings.h"
-#include "project/project_file.h"
 
 namespace {
 
@@ -147,15 +146,7 @@ bool MVProjectFiles::OpenProjectFile(const std::string& path, bool addToRecent) 
 }
 
 bool MVProjectFiles::OpenCopy(const std::string& path) {
-    const auto open = [&](LTaskContext& task) {
-        MVProject trial;  // reads the file first, so that the open project is kept if it is damaged
-        const LResult result = LoadProject(task, path, trial);
-        if (result != LResult::Done) return result;
-        session_.CloseProject();
-        return session_.RecoverProject(task, path);
-    };
-    if (!RunOpening(path, open)) return false;
-    session_.SetModified(false);
+    if (!RunOpening(path, [&](LTaskContext& task) { return session_.OpenCopy(task, path); })) return false;
     LetSoundBeHeard();
     findMissingMedia();
     return true;

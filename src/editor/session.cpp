@@ -288,12 +288,18 @@ LResult MVEditorSession::OpenProject(LTaskContext& task, const std::string& path
     return result;
 }
 
-LResult MVEditorSession::OpenSample(LTaskContext& task, const std::string& path) {
+LResult MVEditorSession::OpenCopy(LTaskContext& task, const std::string& path) {
     const LResult result = OpenProject(task, path);
     if (result != LResult::Done) return result;
-    TranslateSampleNames(project_);
     SetPath("");
     SetModified(false);
+    return result;
+}
+
+LResult MVEditorSession::OpenSample(LTaskContext& task, const std::string& path) {
+    const LResult result = OpenCopy(task, path);
+    if (result != LResult::Done) return result;
+    TranslateSampleNames(project_);
     Notify({MVChange::Replaced});
     return result;
 }

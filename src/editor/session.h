@@ -136,7 +136,8 @@ public:
     // The open project is replaced only if the result is Done. `isOldLayout` becomes true for files of older versions,
     // which can't read the project after it is saved.
     LResult OpenProject(LTaskContext& task, const std::string& path, bool* isOldLayout = nullptr);
-    LResult OpenSample(LTaskContext& task, const std::string& path);  // the project becomes a new one without a path
+    LResult OpenCopy(LTaskContext& task, const std::string& path);  // the project becomes a new one without a path
+    LResult OpenSample(LTaskContext& task, const std::string& path);
     // The project becomes a new one, with unsaved changes.
     LResult RecoverProject(LTaskContext& task, const std::string& snapshot);
     [[nodiscard]] bool SaveProject(const std::string& path);

@@ -17,6 +17,7 @@
 #include "project/project_items.h"
 #include "tests/editor/editor_test.h"
 #include "tests/support/scratch.h"
+#include "tests/support/stopped_task.h"
 
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -150,6 +151,22 @@ TEST_F(MVEditTest, TextIsNoLongerEditedInAnOpenedProject) {
     ASSERT_TRUE(session.SaveProject(path));
     ASSERT_EQ(session.OpenProject(task, path), LResult::Done);
     EXPECT_EQ(Names(), "левый, правый, Текст");
+}
+
+// Loading its media may take long, and the user may give up.
+TEST_F(MVEditTest, ProjectStaysOpenUntilACopyIsLoaded) {
+    const std::string path = ScratchFolder() + "/Проект.apj";
+    ASSERT_TRUE(session.SaveProject(path));
+    MVEdit(session, "Переименовать").Change(Object(0)).SetName("новый");
+    StoppedTask stopped;
+    EXPECT_EQ(session.OpenCopy(stopped, path), LResult::Cancelled);
+    EXPECT_EQ(Names(), "новый, правый");
+    EXPECT_TRUE(session.IsModified());
+    LPlainTaskContext task;
+    EXPECT_EQ(session.OpenCopy(task, path), LResult::Done);
+    EXPECT_EQ(Names(), "левый, правый");
+    EXPECT_EQ(session.GetPath(), "");
+    EXPECT_FALSE(session.IsModified());
 }
 
 TEST_F(MVEditTest, TellsThePanes) {
