@@ -267,7 +267,9 @@ bool MainDialog::HasClickedItem() {
     return (bin && bin->HasKeyboard()) || controls_.GetTimeline().AreSlidesFocused();
 }
 
-bool MainDialog::IsBusyHere() const { return platform::buttonHeld(0) || platform::isMenuOpen() || IsTypingHere(); }
+bool MainDialog::IsBusyHere() const {
+    return platform::buttonHeld(0) || platform::isMenuOpen() || platform::modalWindow() || IsTypingHere();
+}
 
 // Clicks beside the text editor, dialogs and other programs give the keyboard to this window. The text gets it back as
 // soon as nothing here needs it.
