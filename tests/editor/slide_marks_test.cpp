@@ -159,6 +159,20 @@ TEST_F(SlideMarksTest, DrawnSlidesStayBehindAPhotoThatFadesOutOverThem) {
     EXPECT_EQ(Look(), "b a | b a | | ");
 }
 
+TEST_F(SlideMarksTest, ANewPhotoFillsTheCopyOfASlideThatFadesOut) {
+    Composition().RemoveChildren();
+    for (const char* name : {"p", "q"}) DropPhoto(name);
+    MVObject& photo = *Composition().GetVisibleObjectsAt(0).at(0);
+    photo.duration = 6000;
+    photo.GetTransform().GetOpacity().SetKeyAtTime(1, 5000);
+    photo.GetTransform().GetOpacity().SetKeyAtTime(0, 6000);
+    EXPECT_EQ(DuplicateSlide(task, session, 0), LResult::Done);
+    DeleteObjects(session, {Composition().GetVisibleObjectsAt(9000).at(0)->Serial()}, "");
+    session.SetCurrentTime(5000);
+    DropPhoto("new");
+    EXPECT_EQ(Look(), "p | new p | new | q | ");
+}
+
 TEST_F(SlideMarksTest, DrawnSlidesComeBackWhenAShowGetsLongAgain) {
     AddSlides(2);
     DropPhoto("photo", 0);

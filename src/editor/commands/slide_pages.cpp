@@ -196,12 +196,12 @@ std::vector<MVPage> DivideSlides(const MVSourceComposition& composition, const s
         // Without a scene. The last frame of a photo may have a key.
         const double slack = std::min(GetSlideTolerance(composition), slides[i].GetLength() / 2);
         const bool isAlone = next == 0 || scenes[next - 1].end < slides[i].start + slack;
-        // The time behind the last photo, if it has a slide of its own there since it has faded out, and not over a
-        // drawn one.
-        const bool isBehind = next > 0 && !pages.back().isDrawn && next == scenes.size() &&
-                              !scenes[next - 1].hasLostPhoto && std::abs(slides[i].start - scenes[next - 1].end) < 1;
+        // A photo that fades out may end over a drawn page, which goes on. The time behind the last photo is a page.
+        const bool isBehindPhoto =
+            next > 0 && !scenes[next - 1].hasLostPhoto && std::abs(slides[i].start - scenes[next - 1].end) < 1;
+        const bool goesOn = isBehindPhoto && pages.back().isDrawn, isBehind = isBehindPhoto && next == scenes.size();
         const bool beginsPage = pages.empty() || scenes.empty() || beginsScene || marks.isDrawn[i] || marks.isPose[i] ||
-                                isBehind || (isAlone && marks.isPage[i]);
+                                (!goesOn && (isBehind || (isAlone && marks.isPage[i])));
         if (beginsScene) firstPages.push_back(pages.size());
         if (beginsPage) {
             pages.push_back({slides[i], {i, i}});
