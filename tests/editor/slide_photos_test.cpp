@@ -1931,6 +1931,20 @@ TEST_F(SlideShow, AClipHasItsEndAgainWithoutThePhotoThatFadesInOverIt) {
     EXPECT_EQ(GetTimeSpan(*find("a")), (MVTimeSpan{0, 5000}));
 }
 
+TEST_F(SlideShow, AClipStaysCutThoughAPhotoFadedInOverItsEnd) {
+    find("a")->duration = 5000;  // b fades in over it
+    const size_t place = Composition().IndexOfChild(*find("c"));
+    Composition().DeleteObject(*find("c"));
+    MVObject& clip =
+        Composition().InsertChild(place, MVVideoSource("/c.mp4", LMediaVideoFormat(kPhoto), 5000).CreateObject());
+    clip.SetName("c");
+    SetTimeSpan(clip, 8000, 12'000);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), SlideOf("c")), LResult::Done);
+    EXPECT_EQ(clip.duration, 5000);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), SlideOf("c")), LResult::Done);
+    EXPECT_EQ(clip.duration, 4000);
+}
+
 TEST_F(SlideShow, NewPhotosTakeThePlaceOfAllThatWereDeleted) {
     session.showsStoryboard = true;
     Composition().DeleteObject(*find("слова"));

@@ -143,6 +143,17 @@ TEST_F(SlideShow, ASpeechOverSeveralPhotosStaysUntilTheLastOfThemIsDeleted) {
     }
 }
 
+TEST_F(SlideShow, ASpeechIsHeardOnceIfTheCopyOfItsSlideIsDeleted) {
+    Composition().RemoveChildren();
+    Composition().duration = kNewDuration;
+    for (int i = 0; i < 3; ++i) AddPhoto();
+    MVObject& speech = Composition().AppendChild(MVAudioSource("/w.wav", 1000, 1, 12'000).CreateObject());
+    speech.flags |= kIsWords;
+    EXPECT_EQ(DuplicateSlide(task, session, 0), LResult::Done);
+    EXPECT_EQ(DeleteSlide(task, session, 1), LResult::Done);
+    EXPECT_EQ(std::ranges::count_if(Composition().Objects(), IsSound), 1);
+}
+
 // In the timeline, its middle was cut out, so that it isn't heard together with the film on slide "c".
 TEST_F(SlideShow, ASongMakesRoomForAFilmThatMoves) {
     for (const char* const name : {"c", "песня"}) Composition().DeleteObject(*find(name));

@@ -237,7 +237,8 @@ bool IsPicture(const MVObject& object) {
 
 bool ShowSameFile(const MVObject& object, const MVObject& other) {
     const auto getPath = [](const MVObject& each) { return static_cast<MVMediaSource*>(each.GetSource())->path; };
-    return IsPicture(object) && IsPicture(other) && getPath(object) == getPath(other);
+    const auto hasFile = [](const MVObject& each) { return IsPicture(each) || IsSound(each); };
+    return hasFile(object) && hasFile(other) && getPath(object) == getPath(other);
 }
 
 bool HaveSamePlace(const MVObject& object, const MVObject& other) {

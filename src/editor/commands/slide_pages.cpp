@@ -232,7 +232,9 @@ void FindFades(const MVSourceComposition& composition, const Scene& photo, const
     last[1].standsStill = next->isPhoto && !ComesIn(*next->object, both);
     const auto endOfClip = static_cast<double>(photo.object->origin + photo.object->GetFullDuration());
     const bool fadesOverIt = next->isPhoto && photo.end < GetSeenTime(*next->object) + GetSlideTolerance(composition);
-    if (isLaterInFront && fadesOverIt && IsPlayedToItsEnd(*photo.object))
+    // What came behind the clip later fades in over what the user had cut off, or over its last picture.
+    const bool wasLent = FadesOverEndOfClip(*next->object) || !FadesOverLast(*next->object);
+    if (isLaterInFront && fadesOverIt && wasLent && IsPlayedToItsEnd(*photo.object))
         last->lentEnd = std::max(endOfClip - next->start, 0.0);
 }
 

@@ -340,6 +340,13 @@ std::optional<size_t> FindLaterPage(const MVMusic& speech, const std::vector<MVM
         return AreAddedWords(other) && other.GetStart() > words.start && other.GetStart() < words.end;
     };
     if (AreAddedWords(speech) && std::ranges::any_of(all, isReply)) return {};
+    const auto staysElsewhere = [&](const MVMusic& other) {  // on a copy of its page
+        const size_t page = show.FindFirstPage(other.GetSpan());
+        const MVObject &sound = *speech.sounds[0], &same = *other.sounds[0];
+        return &same != &sound && ShowSameFile(same, sound) && same.inPoint == sound.inPoint &&
+               same.duration == sound.duration && std::ranges::count(show.row, page, &MVNewPage::source) > 0;
+    };
+    if (std::ranges::any_of(all, staysElsewhere)) return {};
     const size_t first = show.FindFirstPage(words), last = show.FindHome(words).last;
     const MVSlideRange own = show.GetPagesLike(first);
     const MVTimeSpan page{show.pages[own.first].start, show.pages[own.last - 1].end};
