@@ -1916,6 +1916,17 @@ TEST_F(SlideShow, APhotoFadesInOverTheLastPictureOfAClip) {
     EXPECT_EQ(film.duration, 3000);
 }
 
+TEST_F(SlideShow, AFadeKeepsItsLengthThoughItsPhotoWasDraggedBeyondIt) {
+    MVObject& photo = *find("a");
+    MVNumberParameter& fade = photo.GetTransform().GetOpacity();
+    photo.duration = 5500;
+    fade.SetKeyAtTime(1, 4000);
+    fade.SetKeyAtTime(0, 5000);
+    EXPECT_EQ(SetSlideLength(task, session, SlideOf("b") + 1, 6000), LResult::Done);
+    EXPECT_EQ(photo.duration, 5500);
+    EXPECT_THAT(fade.CopyKeyTimes(), testing::ElementsAre(4000, 5000));
+}
+
 TEST_F(SlideShow, AClipHasItsEndAgainWithoutThePhotoThatFadesInOverIt) {
     Composition().DeleteObject(*find("a"));
     const size_t place = Composition().IndexOfChild(*find("b")) + 1;

@@ -114,7 +114,13 @@ double MVSlideRow::GetFadeOut(size_t page) const {
     const MVPage& next = GetSource(page + 1);
     const bool isOverLast = !next.standsStill || show_.row[page].source + 1 == show_.row[page + 1].source;
     const double before = next.fadeIn > 0 && isOverLast ? next.fadeIn : GetSource(page).fadeOut;
-    const double fade = MapTime(page + 1, next.start + before) - starts_[page + 1];
+    if (before <= 0) return 0;
+    // What ends in the middle of a slide was dragged too far by eye. It keeps that distance.
+    const MVSlide& slide = show_.slides[FindSlideAtTime(show_.slides, next.start + before - 1)];
+    const double within = next.start + before - slide.start, edge = MapTime(page + 1, slide.end);
+    const double end =
+        within > slide.GetLength() - show_.tolerance ? edge : std::min(MapTime(page + 1, slide.start) + within, edge);
+    const double fade = end - starts_[page + 1];
     size_t last = page + 2;
     while (last < show_.row.size() && GetSource(last).goesOn) ++last;
     const double length = starts_[last] - starts_[page + 1];
@@ -300,7 +306,9 @@ void MVSlideRow::PlaceEnd(const MVObject& object, const MVSlideRange& home, MVPl
         placement.fadeOut = rest;  // beyond the end, as the show may get longer again
     } else if (placement.isPhoto) {
         placement.fadeOut = fadeOut;
-        if (source.fadeOut > 0 && fadeOut > 0) placement.fadePace = fadeOut / source.fadeOut;
+        const double own = std::min(GetLastSeenTime(object) - source.end, source.fadeOut);  // it may last longer
+        if (own > 0 && fadeOut > 0)
+            placement.fadePace = IsSame(own, source.fadeOut) ? fadeOut / own : std::min(fadeOut / own, 1.0);
         placement.isOnlyMoved &= placement.fadePace == 1;
     } else {
         // What was dragged somewhat beyond its page keeps that, unless its page was the last one, or is that now.
