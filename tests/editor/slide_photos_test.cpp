@@ -1942,6 +1942,27 @@ TEST_F(SlideShow, AClipHasItsEndAgainWithoutThePhotoThatFadesInOverIt) {
     EXPECT_EQ(GetTimeSpan(*find("a")), (MVTimeSpan{0, 5000}));
 }
 
+TEST_F(SlideShow, AClipThatWasTheFirstSlideFadesInAgainAndKeepsItsCaption) {
+    Composition().DeleteObject(*find("c"));
+    Composition().InsertChild(0, MVVideoSource("/c.mp4", LMediaVideoFormat(kPhoto), 5000).CreateObject());
+    Object(0).SetName("c");
+    Object(0).origin = 8000;
+    find("b")->duration = 5000;
+    SetTimeSpan(*find("подпись"), 9500, 11'000);
+    Composition().InsertChild(0, Composition().TakeChild(*find("d")));
+    Composition().AppendChild(Composition().TakeChild(*find("a")));
+    for (const char* const name : {"c", "d"}) {
+        find(name)->GetTransform().GetOpacity().SetKeyAtTime(0, 0);
+        find(name)->GetTransform().GetOpacity().SetKeyAtTime(1, 1000);
+    }
+    const std::string before = times();
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("c"), 0), LResult::Done);
+    EXPECT_EQ(find("c")->duration, 5000);
+    EXPECT_EQ(MoveSlide(task, session, 0, SlideOf("b")), LResult::Done);
+    EXPECT_EQ(times(), before);
+    EXPECT_THAT(find("c")->GetTransform().GetOpacity().CopyKeyTimes(), testing::ElementsAre(0, 1000));
+}
+
 TEST_F(SlideShow, AClipStaysCutThoughAPhotoFadedInOverItsEnd) {
     find("a")->duration = 5000;  // b fades in over it
     const size_t place = Composition().IndexOfChild(*find("c"));

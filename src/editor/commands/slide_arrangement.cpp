@@ -138,15 +138,16 @@ void SetDuration(MVProject& project, MVSourceComposition& composition, int64_t d
 void KeepEndsOfClips(const MVSourceComposition& composition, MVSlideArrangement& show) {
     const MVSlideRow row(composition, show, 0);
     for (size_t i = 0; i < show.row.size(); ++i) {
-        const MVPage& page = show.pages[show.row[i].source];
+        MVNewPage& page = show.row[i];
         const MVNewPage* const next = i + 1 < show.row.size() ? &show.row[i + 1] : nullptr;
-        if (next && next->source == show.row[i].source + 1) continue;
-        double& length = show.row[i].lengths.back();
-        length += page.lentEnd;
-        const MVObject* const clip = composition.FindObject(page.photo);
+        if (next && next->source == page.source + 1) continue;
+        page.regained = show.pages[page.source].lentEnd;
+        const MVObject* const clip = composition.FindObject(show.pages[page.source].photo);
         MVObject* const photo = next ? composition.FindObject(show.pages[next->source].photo) : nullptr;
         const bool lends = clip && IsPlayedToItsEnd(*clip) && photo && FadesOverEndOfClip(*photo);
-        if (lends && 2 * row.GetFadeOut(i) < length) length -= row.GetFadeOut(i);
+        const double fade = row.GetFadeOut(i);
+        if (lends && 2 * fade < page.lengths.back() + page.regained) page.regained -= fade;
+        page.lengths.back() += page.regained;
     }
 }
 

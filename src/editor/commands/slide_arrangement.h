@@ -19,6 +19,7 @@ struct MVNewPage {
     size_t source;                // the index of the existing page that it repeats
     std::vector<double> lengths;  // of its slides
     size_t main = 0;              // the slide that gets longer or shorter with the page, unlike fades
+    double regained = 0;          // of the end of its clip: what lies on that keeps its time
     bool isSilent = false;        // a copy without recorded words
     bool isNewPhoto = false;      // was just added or pasted: it gets the title of the others
     double GetLength() const;

@@ -18,9 +18,9 @@ public:
     bool HadAny(double from, double to) const {
         return std::ranges::any_of(old_.Keys(), [=](const Key& key) { return key.time >= from && key.time < to; });
     }
-    void KeepBefore(double time) {
+    void KeepBefore(double time, double way) {
         for (const Key& key : old_.Keys()) {
-            if (key.time < time) keys_.push_back(key);
+            if (key.time < time - kTolerance) keys_.emplace_back(key).time += way;
         }
     }
     // Copies the key, or makes one if it is needed. The slide that begins there becomes longer by `pace`.
@@ -69,7 +69,13 @@ void Arrange(MVAnimatedValue<T>& value, const MVSlideArrangement& show, const MV
     const bool isKeyed = !placement.hasSameSlides && ((value.HasKeys() && !placement.isShowInOrder) || isNeeded);
     if (!value.HasKeys() && !isKeyed) return;
     NewKeys<T> keys(value);
-    if (placement.begin <= show.begin) keys.KeepBefore(0);
+    // Before its start, a photo has the fade that isn't needed at the start of the show.
+    const bool isWhole = placement.isPhoto && !show.pages[show.row[placement.pages.first].source].goesOn;
+    if (placement.begin <= show.begin) {
+        keys.KeepBefore(0, 0);
+    } else if (isWhole) {
+        keys.KeepBefore(placement.from.start, placement.to.start - placement.from.start);
+    }
     size_t arrival = placement.slides.size();  // the first of new photos behind all others
     while (arrival > 0 && show.slides[placement.slides[arrival - 1].source].start >= show.end) --arrival;
     double time = placement.begin;

@@ -99,12 +99,15 @@ double MVSlideRow::MapTime(size_t page, double time) const {
     double start = starts_[page];
     for (size_t i = source.slides.first; i < source.slides.last; ++i) {
         const MVSlide& slide = show_.slides[i];
-        const double length = show_.row[page].lengths[i - source.slides.first];
+        const bool isLast = i + 1 == source.slides.last;
+        const double newLength = show_.row[page].lengths[i - source.slides.first];
+        const double length = newLength - (isLast ? show_.row[page].regained : 0);
         // The photo comes to fill a gap at its end, together with what lies on it.
-        const bool isFilled = i + 1 == source.slides.last && !IsSame(length, slide.GetLength());
+        const bool isFilled = isLast && !IsSame(length, slide.GetLength());
         const double end = isFilled && source.end - source.rest > slide.start ? source.end - source.rest : slide.end;
-        if (time < slide.end) return start + std::min((time - slide.start) / (end - slide.start), 1.0) * length;
-        start += length;
+        if (time < slide.end)
+            return start + std::min(std::min((time - slide.start) / (end - slide.start), 1.0) * length, newLength);
+        start += newLength;
     }
     return start + time - source.end;
 }
