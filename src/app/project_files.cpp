@@ -88,6 +88,7 @@ void MVProjectFiles::StartNewProject() {
     if (!AskToSave()) return;
     session_.CloseProject();
     session_.CreateProject();
+    ForgetLastProject();
 }
 
 std::string MVProjectFiles::GetProjectFolder() const {
@@ -158,7 +159,9 @@ bool MVProjectFiles::RunOpening(const std::string& path, const std::function<LRe
     if (result == LResult::Failed) {
         ShowError(&window_, "Не удалось загрузить файл проекта\n\n" + DescribeReadProblem(path) + "\n" + path);
     }
-    return result == LResult::Done;
+    if (result != LResult::Done) return false;
+    ForgetLastProject();
+    return true;
 }
 
 // The default playback mode shows every frame, but plays no sound. If a composition has sound, this switches to real
@@ -181,6 +184,7 @@ void MVProjectFiles::ChooseSample() {
                                    [&](LTaskContext& task) { return session_.OpenSample(task, path); });
     if (result == LResult::Failed) ShowError(&window_, "Не удалось загрузить файл проекта");
     if (result != LResult::Done) return;
+    ForgetLastProject();
     LetSoundBeHeard();
     MarkHelpOverlaySeen();
     sampleOpened();
@@ -358,22 +362,19 @@ void MVProjectFiles::BackUpProject() {
 
 // Close
 
-bool MVProjectFiles::AskToSave() {
-    if (!AskAboutChanges()) return false;
-    // These belong to the project that is closed now.
+void MVProjectFiles::ForgetLastProject() {
     proposedPath.clear();
     if (infoBar_.Shows(notice)) infoBar_.Hide();
-    return true;
 }
 
-bool MVProjectFiles::AskAboutChanges() {
+bool MVProjectFiles::AskToSave() {
     finishTyping();
     if (!session_.IsModified()) return true;
     LMessageBox question{.message = "Несохраненный проект",
                          .detail = "Вы хотите сохранить текущий проект?",
                          .buttons = {"Сохранить", "Отмена", "Не сохранять"}};
     switch (question.DoModal(&window_)) {
-        case 1: return Save() && AskAboutChanges();  // again, if the user went on meanwhile
+        case 1: return Save() && AskToSave();  // again, if the user went on meanwhile
         case 3: return true;
         default: return false;
     }
@@ -405,6 +406,7 @@ void MVProjectFiles::OpenDocuments(const std::vector<std::string>& arguments) {
         }
         session_.CloseProject();
         session_.CreateProject();
+        ForgetLastProject();
         if (!session_.SaveProject(path)) {
             session_.CloseProject();
             return FailHandOver(FormatString("Не удалось сохранить файл проекта: %s", path));

@@ -52,7 +52,7 @@ private:
     };
 
     static FileVersion GetFileVersion(const std::string& path);
-    bool AskAboutChanges();
+    void ForgetLastProject();  // call it when another one is open
     void StartNewProject();
     std::string GetProjectFolder() const;
     void ChooseProject();

@@ -401,6 +401,9 @@ TEST_F(ProjectTest, RecoveredWorkIsSavedWhereItWas) {
     EXPECT_TRUE(WriteWholeFile(left, *ReadWholeFile(path) + '\0' + path));
     Run({}, [&](Driver& user) {
         user.key("Return");
+        user.dropFiles({}, {JoinPath(folder_, "Нет.apj")});
+        user.click({.tag = 3});  // "Don't save"
+        user.key("Return");      // it isn't found, so the recovered one stays open
         user.key("Ctrl+S");
         EXPECT_THAT(user.tree({}), HasSubstr("\"Сцена.apj\""));
         user.key("Escape");
