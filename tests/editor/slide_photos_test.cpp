@@ -459,6 +459,19 @@ TEST_F(SlideShow, ADrawnSlideStaysWhileAPhotoFadesInOverIt) {
     }
 }
 
+TEST_F(SlideShow, ATitleFromTheTimelineHasASlideBesideShortPhotosThatFadeIn) {
+    Composition().RemoveChildren();
+    Add<MVObjectText>("титул", 0, 4000);
+    for (const int start : {3000, 6000}) {
+        MVObject& photo = Composition().InsertChild(0, photo_.CreateObject());
+        SetTimeSpan(photo, start, start + 3000);
+        photo.GetTransform().GetOpacity().SetKeyAtTime(0, 0);
+        photo.GetTransform().GetOpacity().SetKeyAtTime(1, 1000);
+    }
+    Composition().duration = 9000;
+    EXPECT_EQ(starts(), (std::vector<double>{0, 3000, 4000, 6000, 7000}));
+}
+
 TEST_F(SlideShow, AnOpeningBetweenPhotosThatFadeStaysWholeThoughItsTextAppearsLater) {
     session.showsStoryboard = true;
     Composition().RemoveChildren();

@@ -53,6 +53,13 @@ double GetCutFadeOut(const MVObject& photo) {
     return keys[first].time < end + 1 ? std::max(keys.back().time - end, 0.0) : 0;
 }
 
+double GetFadeOut(const MVObject& photo) {
+    const auto keys = photo.GetTransform().GetOpacity().Keys();
+    const auto last = std::ranges::find_if(keys.rbegin(), keys.rend(), [](const auto& key) { return key.value > 0.9; });
+    if (last == keys.rbegin() || last == keys.rend() || keys.back().value > 0.1) return 0;
+    return std::max(static_cast<double>(photo.inPoint + photo.duration) - last->time, 0.0);
+}
+
 bool HasFadedOut(const MVObject& photo) { return GetOpacity(photo, GetTimeSpan(photo).end) < 0.5; }
 
 bool AppearsAgain(const MVObject& object, double end, double start) {

@@ -5,6 +5,7 @@
 #include "model/composition.h"
 
 double GetFadeIn(MVObject& photo);            // in milliseconds; 0 if it doesn't fade in
+double GetFadeOut(const MVObject& photo);     // the same at its end
 double GetCutFadeOut(const MVObject& photo);  // the part behind its end, which was cut off as nothing followed it
 bool ComesIn(MVObject& photo, double time);   // for example fades or flies in, within about that time
 bool HasFadedOut(const MVObject& photo);      // at its end

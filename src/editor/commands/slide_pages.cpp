@@ -15,6 +15,7 @@ struct Scene : MVTimeSpan {
     MVObject* object;
     bool isPhoto = false;
     bool hasLostPhoto = false;
+    MVTimeSpan alone = {};  // when a photo doesn't fade
 };
 bool IsEarlier(const Scene& a, const Scene& b) {  // what has lost its photo comes before titles that begin with it
     return std::tuple(a.start, !a.hasLostPhoto, a.end) < std::tuple(b.start, !b.hasLostPhoto, b.end);
@@ -29,14 +30,15 @@ const MVKey* FindLostPhoto(const MVObject& object) {
 
 // True if photos are there only for a moment: they fade, or the ends of the title were set by eye.
 bool IsWithoutPhoto(const MVTimeSpan& span, const std::vector<Scene>& photos) {
-    double shared = 0;
+    double shared = 0, withFades = 0;
     for (const Scene& photo : photos) {
         if (photo.start >= span.end) break;
-        const double both = std::max(GetSharedTime(span, photo), 0.0);
+        withFades += std::max(GetSharedTime(span, photo), 0.0);
+        const double both = std::max(GetSharedTime(span, photo.alone), 0.0);
         if (4 * both > photo.GetLength()) return false;
         shared += both;
     }
-    return 3 * shared < span.GetLength();
+    return 3 * shared < span.GetLength() && withFades < span.GetLength() - 1;
 }
 
 double GetSharedTime(const Scene& photo, const std::vector<Scene>& others) {
@@ -64,7 +66,8 @@ std::vector<Scene> ListPhotos(const MVSourceComposition& composition) {
     std::vector<Scene> all, small, photos;
     for (MVObject& object : composition.Objects()) {
         if (!IsPhoto(composition, object)) continue;
-        const Scene photo{{GetSlideStart(object), GetTimeSpan(object).end}, &object, true};
+        Scene photo{{GetSlideStart(object), GetTimeSpan(object).end}, &object, true};
+        photo.alone = {GetSeenTime(object), photo.end - GetFadeOut(object)};
         (IsLargePicture(composition, object) ? all : small).push_back(photo);
     }
     // In the timeline, the user may have put them onto others, or made a collage of them.
