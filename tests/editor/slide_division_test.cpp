@@ -481,6 +481,18 @@ TEST_F(SlideShow, ACopiedTitleStandsStillWhenThePhotosBetweenGo) {
     EXPECT_EQ(find("Янв")->GetTransform().GetPosition().GetValueAtTime(4999).x, 0);
 }
 
+TEST_F(SlideShow, FiguresMoveOnInACopyOfTheFilmWhenThePhotosBetweenGo) {
+    session.showsStoryboard = true;
+    TellTale(2, 0.3);
+    const MVSerial photo = Composition().GetVisibleObjectsAt(Composition().duration - 1).at(0)->Serial();
+    EXPECT_EQ(MoveSlide(task, session, 2, 1), LResult::Done);
+    CopyComposition(session);
+    EXPECT_FALSE(Composition().FindObject(photo));
+    EXPECT_EQ(DeleteSlide(task, session, 1), LResult::Done);
+    MVObject& fox = *Composition().GetVisibleObjectsAt(500).at(0);
+    EXPECT_NEAR(fox.GetTransform().GetPosition().GetValueAtTime(fox.GetLocalTime(500)).x, 0.15, 0.01);
+}
+
 TEST_F(SlideShow, ADrawingRestsOnlyIfItsNextSlideIsGone) {
     session.showsStoryboard = true;
     TellTale(4);

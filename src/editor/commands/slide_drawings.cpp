@@ -121,9 +121,11 @@ void SeparateDrawings(const std::vector<MVObject*>& copies) {
 }
 
 void LeadToNextSlides(const MVSourceComposition& composition) {
+    std::map<MVSerial, int> wholes;  // of which more than one part is there: they rest
+    for (const MVObject& object : composition.Objects()) ++wholes[GetWhole(object)];
     std::map<std::pair<uint64_t, int64_t>, MVObject*> parts;  // by their drawings and starts
     for (MVObject& object : composition.Objects()) {
-        if (GetDrawing(object) == 0 || IsPart(object)) continue;
+        if (GetDrawing(object) == 0 || wholes[GetWhole(object)] > 1) continue;
         // In the timeline, a copy may have been pasted at the same time. It keeps its own way.
         MVObject*& part = parts[{GetDrawing(object), object.GetStart()}];
         if (!part || object.Serial() < part->Serial()) part = &object;

@@ -14,8 +14,8 @@ void Set(MVNumberParameter& value, MVSerial serial) {
     value.userData = (value.userData & ((uint64_t{1} << kPartShift) - 1)) | static_cast<uint64_t>(serial) << kPartShift;
 }
 
-// The serial number of the object that was divided. One that never was is its own.
-MVSerial GetWhole(const MVObject& part) { return IsPart(part) ? Get(part.GetTransform().GetOpacity()) : part.Serial(); }
+// Also after its parts have become one again
+bool IsPart(const MVObject& object) { return Get(object.GetTransform().GetRotation()) == object.Serial(); }
 
 void SetWhole(MVObject& part, MVSerial whole) {
     Set(part.GetTransform().GetRotation(), part.Serial());
@@ -97,7 +97,9 @@ bool IsAnyBetween(const MVSourceComposition& composition, const MVObject& object
 
 }  // namespace
 
-bool IsPart(const MVObject& object) { return Get(object.GetTransform().GetRotation()) == object.Serial(); }
+MVSerial GetWhole(const MVObject& object) {
+    return IsPart(object) ? Get(object.GetTransform().GetOpacity()) : object.Serial();
+}
 
 void RememberParts(const std::vector<MVObject*>& parts) {
     const MVSerial whole = GetWhole(*parts[0]);

@@ -4,7 +4,7 @@
 
 #include "model/composition.h"
 
-bool IsPart(const MVObject& object);  // also after its parts have become one again
+MVSerial GetWhole(const MVObject& object);  // which all parts share; its own one if it never was divided
 // The object that was divided, and its copies
 void RememberParts(const std::vector<MVObject*>& parts);
 // For a copy of a composition: slides of one may be pasted into the other, where they find what they shared.
