@@ -353,6 +353,17 @@ TEST_F(SlideMarksTest, PhotosFillTheirSlidesHoweverSmallTheyGet) {
     EXPECT_EQ(first.duration, 5000);
 }
 
+TEST_F(SlideMarksTest, ASlideIsCopiedToAnotherCompositionWithAParentThatHasNoChildren) {
+    session.commands.Add(ListEditCommands());
+    Composition().RemoveChildren();
+    for (const char* const name : {"p", "q"}) DropPhoto(name);
+    Composition().InsertChild(0, std::make_unique<MVObjectNull>("")).duration = Composition().duration;
+    CopyWholeSlide(session, 0);
+    AddComposition(session, MakeComposition(session.GetProject()));
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(ListSlides(Composition()), (std::vector<MVSlide>{{0, 5000}}));
+}
+
 TEST_F(SlideMarksTest, SmallPhotosKeepTheirSlidesInOtherCompositions) {
     session.commands.Add(ListEditCommands());
     Composition().RemoveChildren();

@@ -380,7 +380,7 @@ bool MVSlideArrangement::HasAllFollowers(const MVObject& parent) const {
 }
 
 bool MVSlideArrangement::IsForWholeShow(const MVObject& object) const {
-    if (object.Type() == MVNodeType::NullObject) return !HasAllFollowers(object);
+    if (object.Type() == MVNodeType::NullObject) return CountPages() > 0 && !HasAllFollowers(object);
     if (object.flags & kHasPoses && !IsPicture(object) && IsSlideShow()) return false;  // belongs to its slides
     const MVTimeSpan span = GetTimeSpan(object);
     const size_t count = CountPages();
