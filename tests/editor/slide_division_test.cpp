@@ -484,13 +484,16 @@ TEST_F(SlideShow, ACopiedTitleStandsStillWhenThePhotosBetweenGo) {
 TEST_F(SlideShow, FiguresMoveOnInACopyOfTheFilmWhenThePhotosBetweenGo) {
     session.showsStoryboard = true;
     TellTale(2, 0.3);
-    const MVSerial photo = Composition().GetVisibleObjectsAt(Composition().duration - 1).at(0)->Serial();
+    MVVertexPath& outline = As<MVObjectShape>(find("лиса"))->GetVertexPath();
+    outline.SetRectangle(0, 0, 1, 1);
+    for (const double time : {0, 1000}) outline.AddKeyAtTime(time);
+    for (MVPathVertex& vertex : outline.Keys()[1].value) vertex.point.y += 1;
     EXPECT_EQ(MoveSlide(task, session, 2, 1), LResult::Done);
     CopyComposition(session);
-    EXPECT_FALSE(Composition().FindObject(photo));
     EXPECT_EQ(DeleteSlide(task, session, 1), LResult::Done);
     MVObject& fox = *Composition().GetVisibleObjectsAt(500).at(0);
     EXPECT_NEAR(fox.GetTransform().GetPosition().GetValueAtTime(fox.GetLocalTime(500)).x, 0.15, 0.01);
+    EXPECT_NEAR(As<MVObjectShape>(&fox)->GetVertexPath().GetValueAtTime(fox.GetLocalTime(500))[0].point.y, 0.5, 0.1);
 }
 
 TEST_F(SlideShow, ADrawingRestsOnlyIfItsNextSlideIsGone) {

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "editor/commands/slide_flags.h"
+#include "editor/commands/slide_list.h"
 #include "editor/commands/slide_parts.h"
 #include "model/text_object.h"
 #include "model/time_math.h"
@@ -66,8 +67,10 @@ void Lead(MVAnimatedValue<T>& value, const MVObject& part, const std::optional<T
 
 // The parts follow each other. Their keys get the handles that those of a single object would have.
 template <class T>
-void Join(const std::vector<MVObject*>& parts, MVAnimatedValue<T>& (MVTransform::*get)()) {
-    const auto getValue = [=](MVObject* part) -> MVAnimatedValue<T>& { return (part->GetTransform().*get)(); };
+void Join(const std::vector<MVObject*>& parts, MVPropertyId look) {
+    const auto getValue = [=](MVObject* part) -> MVAnimatedValue<T>& {
+        return static_cast<MVAnimatedValue<T>&>(*FindLook(*part, look));
+    };
     std::vector<MVAnimationKey<T>> keys;
     for (size_t i = 0; i < parts.size(); ++i) {
         MVAnimatedValue<T>& value = getValue(parts[i]);
@@ -139,8 +142,9 @@ void LeadToNextSlides(const MVSourceComposition& composition) {
             next = parts.find(end);
             if (next != parts.end() && !HaveSameParent(*row.back(), *next->second)) next = parts.end();
         }
-        Join<MVPoint>(row, &MVTransform::GetPosition);
-        Join<MVPoint>(row, &MVTransform::GetScale);
-        Join<double>(row, &MVTransform::GetRotation);
+        Join<MVPoint>(row, MVPropertyId::Position);
+        Join<MVPoint>(row, MVPropertyId::Scale);
+        Join<double>(row, MVPropertyId::Rotation);
+        if (FindLook(*row[0], MVPropertyId::VertexPath)) Join<MVVertices>(row, MVPropertyId::VertexPath);
     }
 }
