@@ -154,6 +154,20 @@ TEST_F(SlideShow, ASpeechIsHeardOnceIfTheCopyOfItsSlideIsDeleted) {
     EXPECT_EQ(std::ranges::count_if(Composition().Objects(), IsSound), 1);
 }
 
+TEST_F(SlideShow, ACaptionEndsWithItsFilmThoughWordsGoOn) {
+    Composition().RemoveChildren();
+    Composition().duration = 5000;
+    Add<MVObjectText>("подпись", 0, 5000);
+    Composition().AppendChild(MVVideoSource("/a.mp4", LMediaVideoFormat(kPhoto), 5000).CreateObject());
+    AddPhoto().SetName("b");
+    Composition().AppendChild(MVAudioSource("/w.wav", 1000, 1, 8000).CreateObject()).flags |= kIsWords;
+    EXPECT_EQ(MoveSlide(task, session, 1, 0), LResult::Done);
+    EXPECT_EQ(find("подпись")->GetEnd(), 10'000);
+    EXPECT_EQ(Composition().duration, 13'000);
+    EXPECT_EQ(MoveSlide(task, session, 0, 1), LResult::Done);
+    EXPECT_EQ(starts(), (std::vector<double>{0, 5000}));
+}
+
 // In the timeline, its middle was cut out, so that it isn't heard together with the film on slide "c".
 TEST_F(SlideShow, ASongMakesRoomForAFilmThatMoves) {
     for (const char* const name : {"c", "песня"}) Composition().DeleteObject(*find(name));

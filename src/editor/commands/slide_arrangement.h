@@ -20,6 +20,7 @@ struct MVNewPage {
     std::vector<double> lengths;  // of its slides
     size_t main = 0;              // the slide that gets longer or shorter with the page, unlike fades
     double regained = 0;          // of the end of its clip: what lies on that keeps its time
+    double onlyWords = 0;         // how long they go on behind its clip, and what lies on that
     bool isSilent = false;        // a copy without recorded words
     bool isNewPhoto = false;      // was just added or pasted: it gets the title of the others
     double GetLength() const;

@@ -101,12 +101,14 @@ double MVSlideRow::MapTime(size_t page, double time) const {
         const MVSlide& slide = show_.slides[i];
         const bool isLast = i + 1 == source.slides.last;
         const double newLength = show_.row[page].lengths[i - source.slides.first];
-        const double length = newLength - (isLast ? show_.row[page].regained : 0);
+        const double seen = newLength - (isLast ? show_.row[page].onlyWords : 0);
+        const double length = seen - (isLast ? show_.row[page].regained : 0);
         // The photo comes to fill a gap at its end, together with what lies on it.
         const bool isFilled = isLast && !IsSame(length, slide.GetLength());
         const double end = isFilled && source.end - source.rest > slide.start ? source.end - source.rest : slide.end;
         if (time < slide.end)
-            return start + std::min(std::min((time - slide.start) / (end - slide.start), 1.0) * length, newLength);
+            return start + std::min(std::min((time - slide.start) / (end - slide.start), 1.0) * length, seen);
+        if (isLast && IsSame(time, slide.end)) return start + seen;
         start += newLength;
     }
     return start + time - source.end;

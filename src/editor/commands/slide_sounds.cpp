@@ -137,9 +137,12 @@ void Lengthen(const MVSourceComposition& composition, MVSlideArrangement& show, 
     const MVPage& source = show.pages[show.row[page].source];
     const MVObject* const photo = composition.FindObject(source.photo);
     const double length = show.row[page].GetLength();
-    if (photo && page + 1 < show.row.size()) {
-        const auto rest = static_cast<double>(GetLongestDuration(*photo) - photo->duration);
-        time = std::clamp(rest - std::max(length - source.GetLength(), 0.0), 0.0, time);
+    if (photo) {
+        const double rest = static_cast<double>(GetLongestDuration(*photo) - photo->duration) -
+                            std::max(length - source.GetLength(), 0.0);
+        const double played = std::clamp(rest, 0.0, time);
+        if (page + 1 < show.row.size()) time = played;
+        show.row[page].onlyWords += time - played;
     }
     show.row[page].SetLength(length + time);
 }
