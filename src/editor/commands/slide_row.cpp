@@ -377,8 +377,8 @@ std::vector<double> MVSlideRow::FindStarts(const MVMusic& music, const std::vect
     return {starts_[FindPage([=](size_t source) { return source > home; })]};  // it goes on there
 }
 
-// They keep their distance from the start of the page, or of the detail of its photo. If that gets too short for them,
-// they begin earlier.
+// They keep their distance from the start of the page, or of the detail of its photo. Only if that gets too short
+// do they begin earlier.
 double MVSlideRow::FindStartOn(size_t page, const MVMusic& music) const {
     const MVPage& source = GetSource(page);
     const MVTimeSpan span = music.GetSpan();
@@ -392,7 +392,8 @@ double MVSlideRow::FindStartOn(size_t page, const MVMusic& music) const {
     const double newDistance =
         show_.LosesLead(page, span.start)
             ? -show_.GetLeadOfWords(page, -distance, span.GetLength())
-            : std::min(distance, std::max(distance * length / part.GetLength(), length - span.GetLength()));
+            : std::min(distance,
+                       std::max({distance * length / part.GetLength(), length - span.GetLength(), length / 2}));
     return std::max(start + newDistance, show_.begin);
 }
 
