@@ -459,6 +459,17 @@ TEST_F(SlideShow, ADrawnSlideStaysWhileAPhotoFadesInOverIt) {
     }
 }
 
+TEST_F(SlideShow, AShortTitleStaysShortOnAnOpeningThatGetsLonger) {
+    Composition().RemoveChildren();
+    Composition().duration = 5000;
+    Add<MVObjectText>("титул", 0, 2000);
+    Add<MVObjectShape>("земля", 0, 5000);
+    AddPhoto();
+    EXPECT_EQ(SetSlideLength(task, session, 0, 7500), LResult::Done);
+    EXPECT_EQ(find("земля")->GetEnd(), 7500);
+    EXPECT_EQ(find("титул")->GetEnd(), 3000);
+}
+
 TEST_F(SlideShow, ATitleFromTheTimelineHasASlideBesideShortPhotosThatFadeIn) {
     Composition().RemoveChildren();
     Add<MVObjectText>("титул", 0, 4000);

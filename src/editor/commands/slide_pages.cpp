@@ -138,6 +138,7 @@ std::vector<Scene> ListScenes(const MVSourceComposition& composition, const std:
     const auto isImage = [](const Scene& scene) {
         return scene.isPhoto && scene.object->Type() == MVNodeType::ImageObject;
     };
+    const auto isTitle = [](const Scene& scene) { return !scene.isPhoto && !scene.hasLostPhoto; };
     std::vector<Scene> row;
     for (const Scene& scene : scenes) {
         const auto slide = std::ranges::lower_bound(slides, scene.start - 1, {}, &MVSlide::start);
@@ -146,6 +147,8 @@ std::vector<Scene> ListScenes(const MVSourceComposition& composition, const std:
             row.push_back(scene);
         } else if (isImage(row.back()) && isImage(scene) && !IsMostlyWithin(scene, row.back())) {
             row.back() = scene;  // in the timeline, the other one was only laid over its start
+        } else if (isTitle(row.back()) && isTitle(scene) && scene.start < row.back().start + tolerance) {
+            row.back() = scene;  // what is there for longer
         }
     }
     // Users who fade the last photo out may leave more time behind it.
