@@ -940,6 +940,19 @@ TEST_F(SlideShow, AHeadingIsWholeAgainWhenItsPhotosWereCutAndPasted) {
     EXPECT_EQ(GetTimeSpan(*find("титул")), (MVTimeSpan{8000, 16'000})) << times();
 }
 
+TEST_F(SlideShow, TheSongOfTheOnlyPhotoIsNotCopiedWithIt) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    Composition().duration = kNewDuration;
+    AddPhoto();
+    added_.push_back(MVAudioSource("/song.wav", 1000, 2, 60'000).CreateObject());
+    Composition().InsertChild(PlaceOnSlides(session.GetProject(), Composition(), added_), std::move(added_[0]));
+    for (const int command : {kCmdSelectAll, kCmdCopy, kCmdPaste}) session.commands.Run(session, command);
+    EXPECT_EQ(std::ranges::count_if(Composition().Objects(), IsSound), 1);
+    EXPECT_EQ(starts(), (std::vector<double>{0, 5000}));
+}
+
 TEST_F(SlideShow, ASongIsPastedIntoAnotherFilmAsIfItWereDropped) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());

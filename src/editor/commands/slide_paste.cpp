@@ -150,10 +150,11 @@ MVObject* FindOriginal(const MVClipboard& clipboard, const MVSourceComposition& 
 // Titles and music of the whole show return to all of it, and aren't doubled.
 void ReturnWhatLasts(const MVClipboard& clipboard, PastedShow& pasted, MVSourceComposition& composition,
                      const MVSlideArrangement& show) {
-    if (show.pages.size() < 2) return;  // nothing tells them from what belongs to the page
+    const bool hasOnePage = show.pages.size() < 2;  // only songs can be told from what belongs to that
     const std::vector<MVMusic> music = ListMusic(composition, show);
     const bool hasSongs = std::ranges::any_of(music, [](const MVMusic& each) { return !each.isWords; });
     for (MVObject* const object : pasted.objects.ListObjects()) {
+        if (hasOnePage && !(IsSound(*object) && object->flags & kIsSong)) continue;
         const MVObject& photo = pasted.FindPhotoOf(*object);
         const bool isLong = !IsMostlyWithin(GetTimeSpan(*object), GetTimeSpan(photo));
         const bool isHeard = object->GetStart() < composition.duration;  // in what the cut has left
