@@ -427,7 +427,10 @@ void MVClipboard::PasteProperties(MVSourceComposition& composition) {
         return !returns && !(IsMovement(part.node->Id()) && HasParentAmong(targets, object));
     };
     for (MVObject* object : targets) {
-        const auto now = object->GetLocalTime(composition.currentTime);
+        // Of several clips that follow each other, those that aren't there now get a fade at their own starts.
+        const bool isThere = targets.size() == 1 || composition.IsObjectThere(*object, composition.currentTime);
+        const double now =
+            isThere ? object->GetLocalTime(composition.currentTime) : static_cast<double>(object->inPoint);
         for (const Part& part : parts_) {
             if (!isMeantFor(*object, part) || !BelongsTo(part, *object) || !CanTake(*object, *part.node)) continue;
             events_.BeforePaste(*object, *part.node);

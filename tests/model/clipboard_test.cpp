@@ -490,6 +490,25 @@ TEST_F(Clipboard, AnimatedMasksBeginWithTheClip) {
 }
 
 // Frames aren't equally long in milliseconds. A key just behind the start of its frame would be seen a frame late.
+TEST_F(Clipboard, AFadeForSeveralClipsBeginsWithEachOfThem) {
+    composition.duration = 15'000;
+    MVObject* clips[3];
+    for (int i = 0; i < 3; ++i) {
+        MVObject& clip = AddNull(composition, "клип");
+        clip.origin = 5000 * i;
+        clip.duration = 5000;
+        clips[i] = &clip;
+    }
+    MVNumberParameter& fade = clips[0]->GetTransform().GetOpacity();
+    for (const double time : {0, 1000}) fade.SetKeyAtTime(time / 1000, time);
+    composition.SelectPart(*clips[0], MVSelectionMode::Object, &fade);
+    clipboard.Copy(&composition);
+    composition.SelectObjects([&](const MVObject& object) { return &object != clips[0]; });
+    composition.currentTime = 10'000;
+    clipboard.Paste(&composition);
+    for (const int i : {1, 2}) EXPECT_THAT(clips[i]->GetTransform().GetOpacity().CopyKeyTimes(), ElementsAre(0, 1000));
+}
+
 TEST_F(Clipboard, WhatIsPastedElsewhereChangesOnFrames) {
     MVObject &from = AddNull(composition, "из"), &to = AddNull(composition, "в");
     from.origin = 9033;
