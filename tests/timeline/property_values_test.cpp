@@ -22,6 +22,7 @@ TEST(PropertyNumbers, ShowUnitsAndSigns) {
     EXPECT_THAT(show(Scale, units, {0.125, 1}), ElementsAre("12.5%", "100%"));
     EXPECT_THAT(show(Rotation, turns, {725, 0}), ElementsAre("2x", "+5.0°"));
     EXPECT_THAT(show(Rotation, turns, {-725, 0}), ElementsAre("-2x", "-5.0°"));
+    EXPECT_THAT(show(Rotation, turns, {720 - 1e-9, 0}), ElementsAre("2x", "+0.0°"));
     EXPECT_THAT(show(Percent, one, {0.5, 0}), ElementsAre("50%"));
     EXPECT_THAT(show(Volume, {-48, 12}, {0, 0}), ElementsAre("+0.00dB"));
     EXPECT_THAT(show(Volume, {-48, 12}, {-6, 0}), ElementsAre("-6.00dB"));
@@ -43,7 +44,7 @@ TEST(PropertyNumbers, ChangeOneOfTwo) {
         {Scale, {1, 2}, 0, 50, false, {0.5, 2}},          {Scale, {0, 1}, 1, 30, true, {0.3, 0.3}},
         {Scale, {1, 50}, 0, 1000, true, {10, 100}},  // stopped by the end of the range
         {Rotation, {725, 0}, 0, 3, true, {1085, 0}},      {Rotation, {725, 0}, 1, 10, true, {730, 0}},
-        {Rotation, {-725, 0}, 1, -10, true, {-730, 0}},
+        {Rotation, {-725, 0}, 1, -10, true, {-730, 0}},   {Rotation, {720 - 1e-9, 0}, 1, 0, true, {720, 0}},
     };
     for (const auto& c : cases) {
         const MVPoint after =

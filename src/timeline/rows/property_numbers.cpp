@@ -59,8 +59,11 @@ MVPropertyNumber MakeNumber(MVPropertyEditor editor, const MVAnimationBase::Rang
     return number;
 }
 
+// Whole ones, of the number that is shown
+double CountTurns(double rotation) { return std::trunc(std::round(rotation * 10) / 10 / kTurn); }
+
 std::vector<MVPropertyNumber> MakeRotation(const MVAnimationBase::Range& range, double rotation) {
-    const double turns = std::trunc(rotation / kTurn), degrees = rotation - turns * kTurn;
+    const double turns = CountTurns(rotation), degrees = rotation - turns * kTurn;
     const double mostTurns = std::trunc(range.maximum / kTurn);
     const std::string turnsText = Fixed(turns, 0), degreesText = Fixed(degrees, 1);
     return {{turns, turnsText + "x", turnsText, {-mostTurns, mostTurns}, 1},
@@ -109,7 +112,7 @@ MVPoint ChangePropertyNumber(MVPropertyEditor editor, const MVAnimationBase::Ran
                              double number, bool keepsProportions) {
     MVPoint after = before;
     if (editor == MVPropertyEditor::Rotation) {
-        const double turns = std::trunc(before.x / kTurn);
+        const double turns = CountTurns(before.x);
         after.x = index == 0 ? before.x + (std::round(number) - turns) * kTurn : turns * kTurn + number;
     } else {
         double &changed = index == 0 ? after.x : after.y, &other = index == 0 ? after.y : after.x;
