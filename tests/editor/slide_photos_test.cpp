@@ -741,8 +741,10 @@ TEST_F(SlideShow, ADrawnSlideThatIsCopiedFromUnderAFadeIsWhole) {
     }
     AddPhoto().SetName("a");
     EXPECT_EQ(MoveSlide(task, session, 0, SlideOf("a")), LResult::Done);
+    SetTimeSpan(*find("дом"), 5500, 10'000);
     SetShowDuration(session.GetProject(), Composition(), 11'000);
     EXPECT_EQ(find("земля")->GetEnd(), 11'000) << "a closing title lasts until the end";
+    SetTimeSpan(*find("дом"), 5000, 11'000);
 
     MVObject& photo = *find("a");
     photo.duration += 1000;

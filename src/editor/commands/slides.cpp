@@ -178,7 +178,8 @@ double GetLongestSlide(const MVSourceComposition& composition, const MVSlideArra
     return closesGap ? rest : std::max(rest, length);
 }
 
-// True if all that is seen there fills the page, such as a photo. Several scenes would get out of time with the sound.
+// True if one thing is seen on all of the page, such as a photo, and what else is there stays until the end. Several
+// scenes would get out of time with the sound.
 bool CanChangeLength(const MVSourceComposition& composition, const MVSlideArrangement& show, size_t page) {
     if (show.pages[page].photo) return true;
     std::vector<MVObject*> seen = composition.ListObjects();
@@ -188,7 +189,10 @@ bool CanChangeLength(const MVSourceComposition& composition, const MVSlideArrang
     const auto fillsPage = [&](const MVObject* object) {
         return IsThereFor(*object, show.pages[page], show.tolerance);
     };
-    return !seen.empty() && show.empty == 0 && std::ranges::all_of(seen, fillsPage);
+    const auto staysToEnd = [&](const MVObject* object) {
+        return GetTimeSpan(*object).end > show.pages[page].end - show.tolerance;
+    };
+    return show.empty == 0 && std::ranges::any_of(seen, fillsPage) && std::ranges::all_of(seen, staysToEnd);
 }
 
 // True if objects that end then have keys there: these end a way, for example a zoom, and begin no slide.
