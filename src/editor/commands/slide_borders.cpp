@@ -23,6 +23,19 @@ void PutBeside(MVSourceComposition& composition, const MVObject& earlier, const 
     composition.SpliceObjectList(std::move(moved), &earlier, !inFront);
 }
 
+// What lies behind the next photo, such as a coloured ground, would hide the last one while the next one fades in.
+void PutGroundsBehind(MVSourceComposition& composition, const MVObject& last, const MVObject& next) {
+    const std::vector<MVObject*> objects = composition.ListObjects();
+    MVModelNode::Children grounds;
+    for (size_t i = composition.IndexOfChild(next) + 1; i < composition.IndexOfChild(last); ++i) {
+        const MVTimeSpan span = GetTimeSpan(*objects[i]);
+        const bool hidesLast = GetSharedTime(span, GetTimeSpan(last)) > 0 && CoversFrame(composition, *objects[i]);
+        if (hidesLast && std::abs(span.start - GetTimeSpan(next).start) <= 1)
+            grounds.push_back(composition.TakeChild(*objects[i]));
+    }
+    if (!grounds.empty()) composition.SpliceObjectList(std::move(grounds), &last, true);
+}
+
 // The next photo also fades in over what is drawn on the last one, and ends with it: returns the front of that. Titles
 // stay in front of both.
 const MVObject& FindFrontOf(const MVSourceComposition& composition, const MVObject& last, const MVObject& next) {
@@ -90,4 +103,5 @@ void MVSlideBorders::FadeOverPhoto(MVObject& last, MVObject& next, size_t page) 
     const bool hidLast = show_.pages[show_.row[page].source].fadeIn > 0 && !HasFadedOut(last);
     const bool inFront = hidLast || IsLaterInFront(composition_, last, next);
     PutBeside(composition_, inFront ? FindFrontOf(composition_, last, next) : last, next, inFront);
+    if (inFront) PutGroundsBehind(composition_, last, next);
 }

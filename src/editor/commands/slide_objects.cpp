@@ -9,7 +9,6 @@
 #include "editor/commands/composition_commands.h"
 #include "editor/commands/slide_music.h"
 #include "editor/commands/slide_sounds.h"
-#include "model/shape_object.h"
 #include "model/time_math.h"
 
 namespace {
@@ -30,20 +29,6 @@ size_t FindPlaceInRow(const MVSlideArrangement& show, std::optional<size_t> next
     if (!nextSlide) return show.row.size();
     const auto isNext = [&](const MVPage& page) { return !page.goesOn && page.slides.first >= *nextSlide; };
     return static_cast<size_t>(std::ranges::find_if(show.pages, isNext) - show.pages.begin());
-}
-
-// True for a ground that was drawn over all of the frame: nobody would see a photo behind it.
-bool CoversFrame(const MVSourceComposition& composition, const MVObject& object) {
-    const auto* const shape = As<MVObjectShape>(&object);
-    if (!shape || shape->fillKind == MVObjectShape::None) return false;
-    MVPoint first{HUGE_VAL, HUGE_VAL}, last{-HUGE_VAL, -HUGE_VAL};
-    for (const MVPoint corner : object.GetQuadAtTime(static_cast<double>(object.inPoint)).corners) {
-        first = {std::min(first.x, corner.x), std::min(first.y, corner.y)};
-        last = {std::max(last.x, corner.x), std::max(last.y, corner.y)};
-    }
-    constexpr double kMargin = 0.02;  // drawn by eye
-    const double right = composition.GetAspect() / 2 - kMargin, bottom = 0.5 - kMargin;
-    return first.x < -right && first.y < -bottom && last.x > right && last.y > bottom;
 }
 
 // True for a white slide, for example after the copy of a photo was deleted there. What also lies over photos, such as

@@ -6,6 +6,7 @@
 #include <span>
 
 #include "editor/commands/slide_fades.h"
+#include "model/shape_object.h"
 #include "model/time_math.h"
 
 namespace {
@@ -344,6 +345,19 @@ bool IsLargePicture(const MVSourceComposition& composition, const MVObject& obje
     return isLarge(start) || std::ranges::any_of(object.GetTransform().GetScale().Keys(), [&](const MVKey& key) {
                return key.time > start && key.time < end && isLarge(key.time);
            });
+}
+
+bool CoversFrame(const MVSourceComposition& composition, const MVObject& object) {
+    const auto* const shape = As<MVObjectShape>(&object);
+    if (!shape || shape->fillKind == MVObjectShape::None) return false;
+    MVPoint first{HUGE_VAL, HUGE_VAL}, last{-HUGE_VAL, -HUGE_VAL};
+    for (const MVPoint corner : object.GetQuadAtTime(static_cast<double>(object.inPoint)).corners) {
+        first = {std::min(first.x, corner.x), std::min(first.y, corner.y)};
+        last = {std::max(last.x, corner.x), std::max(last.y, corner.y)};
+    }
+    constexpr double kMargin = 0.02;  // drawn by eye
+    const double right = composition.GetAspect() / 2 - kMargin, bottom = 0.5 - kMargin;
+    return first.x < -right && first.y < -bottom && last.x > right && last.y > bottom;
 }
 
 bool IsPhoto(const MVSourceComposition& composition, const MVObject& object) {
