@@ -168,6 +168,22 @@ TEST_F(SlideShow, ACaptionEndsWithItsFilmThoughWordsGoOn) {
     EXPECT_EQ(starts(), (std::vector<double>{0, 5000}));
 }
 
+TEST_F(SlideShow, CaptionsStayWhereAFilmMovesNearItsEndThoughWordsGoOn) {
+    Composition().RemoveChildren();
+    Composition().duration = 5000;
+    Add<MVObjectText>("имя", 1000, 3000);
+    Add<MVObjectText>("конец", 4100, 5000);
+    MVObject& film = Composition().AppendChild(MVVideoSource("/a.mp4", LMediaVideoFormat(kPhoto), 5000).CreateObject());
+    for (const double time : {0, 4000}) film.GetTransform().GetPosition().AddKeyAtTime(time);
+    AddPhoto().SetName("b");
+    Composition().AppendChild(MVAudioSource("/w.wav", 1000, 1, 8000).CreateObject()).flags |= kIsWords;
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), 0), LResult::Done);
+    EXPECT_EQ(starts(), (std::vector<double>{0, 5000, 9000}));
+    EXPECT_EQ(GetTimeSpan(*find("имя")), (MVTimeSpan{6000, 8000}));
+    EXPECT_EQ(GetTimeSpan(*find("конец")), (MVTimeSpan{9100, 10'000}));
+    EXPECT_EQ(Composition().duration, 13'000);
+}
+
 // In the timeline, its middle was cut out, so that it isn't heard together with the film on slide "c".
 TEST_F(SlideShow, ASongMakesRoomForAFilmThatMoves) {
     for (const char* const name : {"c", "песня"}) Composition().DeleteObject(*find(name));

@@ -134,17 +134,20 @@ WordsOfPages ListSentences(const MVSourceComposition& composition, const std::ve
 
 // After the end of its clip, a page would be empty. Only the last one of the show may be.
 void Lengthen(const MVSourceComposition& composition, MVSlideArrangement& show, size_t page, double time) {
-    const MVPage& source = show.pages[show.row[page].source];
+    MVNewPage& longer = show.row[page];
+    const MVPage& source = show.pages[longer.source];
     const MVObject* const photo = composition.FindObject(source.photo);
-    const double length = show.row[page].GetLength();
+    const double length = longer.GetLength();
+    double played = time;
     if (photo) {
-        const double rest = static_cast<double>(GetLongestDuration(*photo) - photo->duration) -
-                            std::max(length - source.GetLength(), 0.0);
-        const double played = std::clamp(rest, 0.0, time);
-        if (page + 1 < show.row.size()) time = played;
-        show.row[page].onlyWords += time - played;
+        const double used = std::max(length - source.GetLength(), 0.0);
+        const auto rest = static_cast<double>(GetLongestDuration(*photo) - photo->duration);
+        played = std::clamp(rest - used, 0.0, time);
     }
-    show.row[page].SetLength(length + time);
+    longer.SetLength(length + played);
+    if (page + 1 < show.row.size()) return;
+    longer.onlyWords += time - played;
+    longer.lengths.back() += time - played;
 }
 
 // The new pages with words, in order
