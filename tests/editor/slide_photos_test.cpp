@@ -483,6 +483,21 @@ TEST_F(SlideShow, ATitleFromTheTimelineHasASlideBesideShortPhotosThatFadeIn) {
     EXPECT_EQ(starts(), (std::vector<double>{0, 3000, 4000, 6000, 7000}));
 }
 
+TEST_F(SlideShow, ACaptionBelongsToThePhotoThatFadesOutBehindIt) {
+    Composition().RemoveChildren();
+    for (const int start : {0, 4000}) {
+        MVObject& photo = Composition().AppendChild(photo_.CreateObject());
+        SetTimeSpan(photo, start, start + 4000);
+        photo.GetTransform().GetPosition().AddKeyAtTime(0);
+    }
+    MVNumberParameter& fade = Object(1).GetTransform().GetOpacity();
+    fade.SetKeyAtTime(1, 3000);
+    fade.SetKeyAtTime(0, 4000);
+    Add<MVObjectText>("подпись", 6400, 8400);  // its end was set by eye
+    Composition().duration = 12'000;           // as long as a song
+    EXPECT_EQ(starts(), (std::vector<double>{0, 4000, 7000, 8000}));
+}
+
 TEST_F(SlideShow, AnOpeningBetweenPhotosThatFadeStaysWholeThoughItsTextAppearsLater) {
     session.showsStoryboard = true;
     Composition().RemoveChildren();

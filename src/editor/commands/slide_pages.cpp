@@ -39,7 +39,7 @@ bool IsWithoutPhoto(const MVTimeSpan& span, const std::vector<Scene>& photos) {
         if (4 * both > photo.GetLength()) return false;
         shared += both;
     }
-    return 3 * shared < span.GetLength() && withFades < span.GetLength() - 1;
+    return 3 * shared < span.GetLength() && 4 * withFades < 3 * span.GetLength();
 }
 
 double GetSharedTime(const Scene& photo, const std::vector<Scene>& others) {
