@@ -512,6 +512,19 @@ TEST_F(SlideShow, AnOpeningBetweenPhotosThatFadeStaysWholeThoughItsTextAppearsLa
     EXPECT_EQ(starts(), (std::vector<double>{0, 5000, 10'000, 11'000}));
 }
 
+TEST_F(SlideShow, ATitleBetweenPhotosHasASlideThoughTheOpeningIsSeenOverAll) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    Add<MVObjectShape>("знак", 0, 5000);
+    Composition().duration = 5000;
+    for (const char* name : {"a", "b"}) AddPhoto().SetName(name);
+    EXPECT_EQ(SetSlideLength(task, session, 0, 4000), LResult::Done);
+    find("знак")->duration = Composition().duration = 18'000;  // in the timeline
+    find("b")->origin += 4000;
+    Add<MVObjectText>("титул", 9000, 13'000);
+    EXPECT_EQ(starts(), (std::vector<double>{0, 4000, 9000, 13'000}));
+}
+
 TEST_F(SlideShow, APhotoThatFadedInOverADrawnSlideDoesSoOverOthers) {
     session.commands.Add(ListEditCommands());
     session.showsStoryboard = true;

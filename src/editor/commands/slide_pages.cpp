@@ -83,6 +83,12 @@ std::vector<Scene> ListPhotos(const MVSourceComposition& composition) {
     return photos;
 }
 
+// When the first photo begins after that time
+double FindNextPhoto(const std::vector<Scene>& photos, double time) {
+    const auto next = std::ranges::upper_bound(photos, time + 1, {}, &Scene::start);
+    return next == photos.end() ? HUGE_VAL : next->start;
+}
+
 // True for a logo over all captions whose photos were deleted in the timeline, for example.
 bool LiesOverCaption(const MVSourceComposition& composition, const MVObject& object) {
     return std::ranges::any_of(composition.Objects(), [&](const MVObject& caption) {
@@ -106,8 +112,7 @@ std::vector<Scene> ListTitles(const MVSourceComposition& composition, const std:
         const MVTimeSpan span = GetTimeSpan(object);
         if (const MVKey* const mark = FindLostPhoto(object)) {  // its page lasts until the next photo
             const double start = static_cast<double>(object.origin) + mark->time;
-            const auto next = std::ranges::upper_bound(photos, start + 1, {}, &Scene::start);
-            const MVTimeSpan page{start, next == photos.end() ? end : next->start};
+            const MVTimeSpan page{start, std::min(FindNextPhoto(photos, start), end)};
             if (IsWithoutPhoto(page, photos)) titles.push_back({page, &object, false, true});
         } else if (!IsNeverSeen(object)) {
             const double last = std::min(span.end, end);
@@ -387,11 +392,13 @@ bool HasDrawnSlides(const MVSourceComposition& composition) {
 }
 
 std::vector<double> FindStartsOfTitles(const MVSourceComposition& composition) {
-    std::vector<Scene> titles = ListTitles(composition, ListPhotos(composition));
+    const std::vector<Scene> photos = ListPhotos(composition);
+    std::vector<Scene> titles = ListTitles(composition, photos);
     std::ranges::stable_sort(titles, IsEarlier);
-    std::vector<MVTimeSpan> drawn;  // from the start of a slide
+    std::vector<MVTimeSpan> drawn;  // slides: what is drawn there may be seen again behind the next photo
     VisitSlideKeys(composition, [&](const MVObject& object, MVPropertyId, const MVKey& key, double time) {
-        if (key.flags & kBeginsDrawnPage) drawn.push_back({time, GetTimeSpan(object).end});
+        if (key.flags & kBeginsDrawnPage)
+            drawn.push_back({time, std::min(GetTimeSpan(object).end, FindNextPhoto(photos, time))});
     });
     const auto isOnDrawn = [&](const Scene& title) {
         return std::ranges::any_of(
