@@ -168,6 +168,21 @@ TEST_F(SlideShow, ACaptionEndsWithItsFilmThoughWordsGoOn) {
     EXPECT_EQ(starts(), (std::vector<double>{0, 5000}));
 }
 
+TEST_F(SlideShow, AFilmThatHasItsEndAgainIsAsLongAsItsWords) {
+    Composition().RemoveChildren();
+    Composition().duration = 8000;
+    MVObject& photo = Composition().AppendChild(photo_.CreateObject());
+    SetTimeSpan(photo, 4000, 8000);
+    photo.GetTransform().GetOpacity().SetKeyAtTime(0, 0);
+    photo.GetTransform().GetOpacity().SetKeyAtTime(1, 1000);
+    Composition().AppendChild(MVVideoSource("/a.mp4", LMediaVideoFormat(kPhoto), 5000).CreateObject());
+    Composition().AppendChild(MVAudioSource("/w.wav", 1000, 1, 5000).CreateObject()).flags |= kIsWords;
+    EXPECT_EQ(MoveSlide(task, session, 1, 0), LResult::Done);
+    EXPECT_EQ(Composition().duration, 9000);
+    EXPECT_EQ(MoveSlide(task, session, 0, 1), LResult::Done);
+    EXPECT_EQ(Composition().duration, 8000);
+}
+
 TEST_F(SlideShow, CaptionsStayWhereAFilmMovesNearItsEndThoughWordsGoOn) {
     Composition().RemoveChildren();
     Composition().duration = 5000;

@@ -448,10 +448,10 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
     UnmarkSlides(composition);
     RememberPages(composition, show.pages);
     CloseGap(show);
+    KeepEndsOfClips(composition, show);
     const std::vector<MVMusic> allMusic = ListMusic(composition, show);
     if (!show.keepsLengths) KeepWordsApart(composition, allMusic, show);
     KeepWordsBehind(allMusic, show);
-    KeepEndsOfClips(composition, show);
     const MVSlideRow row(composition, show, FindGapBeyondEnd(composition, show));
     const std::vector<Move> moves = ListMoves(composition, show, row, allMusic);
     for (LTimeLineBookmark& bookmark : composition.bookmarks) {
