@@ -83,12 +83,6 @@ std::vector<Scene> ListPhotos(const MVSourceComposition& composition) {
     return photos;
 }
 
-// When the first photo begins after that time
-double FindNextPhoto(const std::vector<Scene>& photos, double time) {
-    const auto next = std::ranges::upper_bound(photos, time + 1, {}, &Scene::start);
-    return next == photos.end() ? HUGE_VAL : next->start;
-}
-
 // True for a logo over all captions whose photos were deleted in the timeline, for example.
 bool LiesOverCaption(const MVSourceComposition& composition, const MVObject& object) {
     return std::ranges::any_of(composition.Objects(), [&](const MVObject& caption) {
@@ -112,7 +106,8 @@ std::vector<Scene> ListTitles(const MVSourceComposition& composition, const std:
         const MVTimeSpan span = GetTimeSpan(object);
         if (const MVKey* const mark = FindLostPhoto(object)) {  // its page lasts until the next photo
             const double start = static_cast<double>(object.origin) + mark->time;
-            const MVTimeSpan page{start, std::min(FindNextPhoto(photos, start), end)};
+            const auto next = std::ranges::upper_bound(photos, start + 1, {}, &Scene::start);
+            const MVTimeSpan page{start, next == photos.end() ? end : next->start};
             if (IsWithoutPhoto(page, photos)) titles.push_back({page, &object, false, true});
         } else if (!IsNeverSeen(object)) {
             const double last = std::min(span.end, end);
@@ -392,22 +387,12 @@ bool HasDrawnSlides(const MVSourceComposition& composition) {
 }
 
 std::vector<double> FindStartsOfTitles(const MVSourceComposition& composition) {
-    const std::vector<Scene> photos = ListPhotos(composition);
-    std::vector<Scene> titles = ListTitles(composition, photos);
+    std::vector<Scene> titles = ListTitles(composition, ListPhotos(composition));
     std::ranges::stable_sort(titles, IsEarlier);
-    std::vector<MVTimeSpan> drawn;  // slides: what is drawn there may be seen again behind the next photo
-    VisitSlideKeys(composition, [&](const MVObject& object, MVPropertyId, const MVKey& key, double time) {
-        if (key.flags & kBeginsDrawnPage)
-            drawn.push_back({time, std::min(GetTimeSpan(object).end, FindNextPhoto(photos, time))});
-    });
-    const auto isOnDrawn = [&](const Scene& title) {
-        return std::ranges::any_of(
-            drawn, [&](const MVTimeSpan& span) { return title.start > span.start + 1 && title.start < span.end - 1; });
-    };
     std::vector<double> starts;
     double end = -HUGE_VAL;
     for (const Scene& title : titles) {  // of those that are there together, only the first
-        if (title.start >= end && !isOnDrawn(title)) starts.push_back(title.start);
+        if (title.start >= end) starts.push_back(title.start);
         end = std::max(end, GetTimeSpan(*title.object).end);
     }
     return starts;
