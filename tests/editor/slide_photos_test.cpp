@@ -470,6 +470,16 @@ TEST_F(SlideShow, AShortTitleStaysShortOnAnOpeningThatGetsLonger) {
     EXPECT_EQ(find("титул")->GetEnd(), 3000);
 }
 
+TEST_F(SlideShow, AClosingTitleIsCopiedToASlideOfItsOwnThoughAPhotoReachesOverIt) {
+    Composition().RemoveChildren();
+    Composition().duration = 8000;
+    Add<MVObjectText>("титул", 5000, 8000);
+    SetTimeSpan(Composition().AppendChild(photo_.CreateObject()), 0, 5500);
+    position(1).AddKeyAtTime(0);
+    EXPECT_EQ(DuplicateSlide(task, session, 1), LResult::Done);
+    EXPECT_EQ(starts(), (std::vector<double>{0, 5000, 8000})) << times();
+}
+
 TEST_F(SlideShow, ATitleFromTheTimelineHasASlideBesideShortPhotosThatFadeIn) {
     Composition().RemoveChildren();
     Add<MVObjectText>("титул", 0, 4000);

@@ -236,7 +236,7 @@ void FindFades(const MVSourceComposition& composition, const Scene& photo, const
     const bool isLaterInFront = IsLaterInFront(composition, *photo.object, *next->object);
     if (!isLaterInFront || HasFadedOut(*photo.object)) last->fadeOut = both;
     isLaterInFront ? last[1].fadeIn = both : last[1].seen = photo.end;
-    last[1].standsStill = next->isPhoto && !ComesIn(*next->object, both);
+    last[1].standsStill = !ComesIn(*next->object, both);
     const auto endOfClip = static_cast<double>(photo.object->origin + photo.object->GetFullDuration());
     const bool fadesOverIt = next->isPhoto && photo.end < GetSeenTime(*next->object) + GetSlideTolerance(composition);
     // What came behind the clip later fades in over what the user had cut off, or over its last picture.
