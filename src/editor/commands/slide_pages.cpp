@@ -139,7 +139,9 @@ std::vector<Scene> ListScenes(const MVSourceComposition& composition, const std:
     const auto isImage = [](const Scene& scene) {
         return scene.isPhoto && scene.object->Type() == MVNodeType::ImageObject;
     };
-    const auto isTitle = [](const Scene& scene) { return !scene.isPhoto && !scene.hasLostPhoto; };
+    const auto isTitle = [](const Scene& scene) {
+        return !scene.isPhoto && !scene.hasLostPhoto && !scene.object->isSketch;
+    };
     std::vector<Scene> row;
     for (const Scene& scene : scenes) {
         const auto slide = std::ranges::lower_bound(slides, scene.start - 1, {}, &MVSlide::start);

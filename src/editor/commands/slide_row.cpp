@@ -311,7 +311,9 @@ void MVSlideRow::PlaceEnd(const MVObject& object, const MVSlideRange& home, MVPl
         placement.fadeOut = rest;  // beyond the end, as the show may get longer again
     } else if (placement.isPhoto) {
         placement.fadeOut = fadeOut;
-        const double own = std::min(GetLastSeenTime(object) - source.end, source.fadeOut);  // it may last longer
+        // The photo may last longer than its fade, which may be cut off.
+        const double seen = GetLastSeenTime(object) - source.end;
+        const double own = seen > 0 ? std::min(seen, source.fadeOut) : source.fadeOut;
         if (own > 0 && fadeOut > 0)
             placement.fadePace = IsSame(own, source.fadeOut) ? fadeOut / own : std::min(fadeOut / own, 1.0);
         placement.isOnlyMoved &= placement.fadePace == 1;
