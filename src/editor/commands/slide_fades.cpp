@@ -103,7 +103,7 @@ void AdaptFadeIn(MVObject& photo, bool isFirst) {
     const auto keys = FindFadeIn(photo);
     if (!FadesOverLast(photo) || keys.front().flags & kFadesAtStart) return;
     const auto start = static_cast<double>(photo.inPoint);
-    const bool isBefore = keys.back().time < start + 1;
+    const bool isBefore = keys.back().time < start + 2;  // both were rounded
     if (isBefore == isFirst) return;
     const double way = start - (isFirst ? keys.back() : keys.front()).time;
     for (MVKey& key : keys) key.time += way;
