@@ -7,7 +7,7 @@
 
 namespace {
 
-// Puts a photo in front of the one before it, or behind that, together with its captions and headings.
+// Puts a photo in front of the one before it, together with its captions and headings, or with a ground behind that.
 void PutBeside(MVSourceComposition& composition, const MVObject& earlier, const MVObject& later, bool inFront) {
     const size_t place = composition.IndexOfChild(later), target = composition.IndexOfChild(earlier);
     if ((place < target) == inFront) return;
@@ -17,8 +17,8 @@ void PutBeside(MVSourceComposition& composition, const MVObject& earlier, const 
         const MVObject& object = *objects[i];
         const MVTimeSpan span = GetTimeSpan(object), photo = GetTimeSpan(later);
         const bool isOnPhoto = IsMostlyWithin(span, photo) || IsMostlyWithin(photo, span);
-        if (&object == &later || (inFront && &object != &earlier && isOnPhoto && !IsSound(object)))
-            moved.push_back(composition.TakeChild(object));
+        const bool goesAlong = isOnPhoto && !IsSound(object) && (inFront || CoversFrame(composition, object));
+        if (&object == &later || (goesAlong && &object != &earlier)) moved.push_back(composition.TakeChild(object));
     }
     composition.SpliceObjectList(std::move(moved), &earlier, !inFront);
 }
