@@ -480,6 +480,16 @@ TEST_F(SlideShow, AClosingTitleIsCopiedToASlideOfItsOwnThoughAPhotoReachesOverIt
     EXPECT_EQ(starts(), (std::vector<double>{0, 5000, 8000})) << times();
 }
 
+TEST_F(SlideShow, AClosingTitleKeepsItsSlideIfWordsForTheDeletedPhotoReachOverIt) {
+    session.showsStoryboard = true;
+    for (const char* const name : {"титул", "подпись", "песня", "d"}) Composition().DeleteObject(*find(name));
+    Add<MVObjectText>("конец", 12'000, 16'000);
+    find("слова")->flags |= kIsWords;
+    session.SetCurrentTime(8000);
+    DeleteObjects(session, {find("c")->Serial()}, "");
+    EXPECT_EQ(starts(), (std::vector<double>{0, 4000, 5000, 8000, 12'000}));
+}
+
 TEST_F(SlideShow, ATitleFromTheTimelineHasASlideBesideShortPhotosThatFadeIn) {
     Composition().RemoveChildren();
     Add<MVObjectText>("титул", 0, 4000);

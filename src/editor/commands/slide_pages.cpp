@@ -395,7 +395,7 @@ std::vector<double> FindStartsOfTitles(const MVSourceComposition& composition) {
     double end = -HUGE_VAL;
     for (const Scene& title : titles) {  // of those that are there together, only the first
         if (title.start >= end) starts.push_back(title.start);
-        end = std::max(end, GetTimeSpan(*title.object).end);
+        if (!IsNeverSeen(*title.object)) end = std::max(end, GetTimeSpan(*title.object).end);
     }
     return starts;
 }
