@@ -415,16 +415,15 @@ void MVSlideArrangement::MarkSlides(const MVSourceComposition& composition) cons
         // Where only words were left, the next slide is empty.
         const bool isDrawn = !source.HasScene() || (source.hasLostPhoto && page.isSilent);
         if (isDrawn) drawn.push_back(time);
-        const bool hadFade = page.source > 0 && pages[page.source - 1].fadeOut > 0;
-        const bool hasLostFade = hadFade && (&page == &row[0] || (&page)[-1].source + 1 != page.source);
+        const bool hasSameLast = &page != &row[0] && (&page)[-1].source + 1 == page.source;
+        const bool isUnderFade = hasSameLast && pages[page.source - 1].fadeOut > 0;
         for (const double& length : page.lengths) {
             const MVSlide slide{std::exchange(time, time + length), time};
-            // Later ones of a drawn page are there because a photo has faded. They have no marks, unless they are
-            // empty.
-            const bool isFirst = &length == &page.lengths[0];
-            const bool beginsDrawn = isDrawn && (isFirst || !IsAnythingSeen(composition, slide));
-            const bool wasFade = isDrawn && hasLostFade && !isFirst;
-            if (!wasFade && (beginsDrawn || source.hasLostPhoto || !hasPhotos)) marked.push_back(slide);
+            // Later ones of a drawn page are there because a photo has faded. They have no marks, unless a photo still
+            // fades out over the page, and they are empty.
+            const bool isLater = isDrawn && &length != &page.lengths[0];
+            const bool isEmpty = isUnderFade && !IsAnythingSeen(composition, slide);
+            if (isLater ? isEmpty : isDrawn || source.hasLostPhoto || !hasPhotos) marked.push_back(slide);
         }
     }
     ::MarkSlides(composition, marked);
