@@ -940,14 +940,16 @@ TEST_F(SlideShow, AHeadingIsWholeAgainWhenItsPhotosWereCutAndPasted) {
     EXPECT_EQ(GetTimeSpan(*find("титул")), (MVTimeSpan{8000, 16'000})) << times();
 }
 
-TEST_F(SlideShow, APastedPhotoFadesInOverTheLastOneThoughAGroundLiesBehindIt) {
+TEST_F(SlideShow, APastedPhotoFadesInOverTheLastOneThoughGroundsLieBehindIt) {
     session.commands.Add(ListEditCommands());
     session.showsStoryboard = true;
     find("a")->duration = 5000;
-    auto ground = std::make_unique<MVObjectShape>("земля");
-    ground->GetVertexPath().SetRectangle(-2, -2, 4, 4);
-    SetTimeSpan(*ground, 4000, 8000);
-    Composition().InsertChild(Composition().IndexOfChild(*find("b")) + 1, std::move(ground));
+    for (const char* const name : {"земля", "небо"}) {
+        auto ground = std::make_unique<MVObjectShape>(name);
+        ground->GetVertexPath().SetRectangle(-2, -2, 4, 4);
+        SetTimeSpan(*ground, 4000, 8000);
+        Composition().InsertChild(Composition().IndexOfChild(*find("b")) + 1, std::move(ground));
+    }
     const MVSerial film = Composition().Serial();
     AddComposition(session, MakeComposition(session.GetProject()));
     const MVSerial copy = Composition().Serial();
@@ -957,7 +959,8 @@ TEST_F(SlideShow, APastedPhotoFadesInOverTheLastOneThoughAGroundLiesBehindIt) {
         ChangeActiveComposition(session, copy, "");
         session.commands.Run(session, kCmdPaste);
     }
-    EXPECT_GT(Composition().IndexOfChild(*find("земля")), Composition().IndexOfChild(*find("a"))) << times();
+    for (const char* const name : {"земля", "небо"})
+        EXPECT_GT(Composition().IndexOfChild(*find(name)), Composition().IndexOfChild(*find("a"))) << times();
 }
 
 TEST_F(SlideShow, TheSongOfTheOnlyPhotoIsNotCopiedWithIt) {

@@ -26,8 +26,9 @@ void PutBeside(MVSourceComposition& composition, const MVObject& earlier, const 
 // What lies behind the next photo, such as a coloured ground, would hide the last one while the next one fades in.
 void PutGroundsBehind(MVSourceComposition& composition, const MVObject& last, const MVObject& next) {
     const std::vector<MVObject*> objects = composition.ListObjects();
+    const size_t end = composition.IndexOfChild(last);
     MVModelNode::Children grounds;
-    for (size_t i = composition.IndexOfChild(next) + 1; i < composition.IndexOfChild(last); ++i) {
+    for (size_t i = composition.IndexOfChild(next) + 1; i < end; ++i) {
         const MVTimeSpan span = GetTimeSpan(*objects[i]);
         const bool hidesLast = GetSharedTime(span, GetTimeSpan(last)) > 0 && CoversFrame(composition, *objects[i]);
         if (hidesLast && std::abs(span.start - GetTimeSpan(next).start) <= 1)
