@@ -1978,13 +1978,13 @@ TEST_F(SlideShow, APhotoFadesInOverThePictureThatHidesTheLastOne) {
     }
 }
 
-TEST_F(SlideShow, APhotoFadesInOverTheLastPictureOfAClip) {
+TEST_F(SlideShow, APhotoFadesInOverTheEndOfAClipThatComesBeforeIt) {
     find("a")->duration = 5000;
     added_.push_back(MVVideoSource("/film.mp4", LMediaVideoFormat(kPhoto), 3000).CreateObject());
     const size_t place = PlaceOnSlides(session.GetProject(), Composition(), added_, SlideOf("b"));
     const MVObject& film = Composition().InsertChild(place, std::move(added_[0]));
-    EXPECT_EQ(GetTimeSpan(film), (MVTimeSpan{4000, 8000}));
-    EXPECT_EQ(find("b")->GetStart(), 7000);
+    EXPECT_EQ(GetTimeSpan(film), (MVTimeSpan{4000, 7000}));
+    EXPECT_EQ(find("b")->GetStart(), 6000);
     EXPECT_LT(Composition().IndexOfChild(*find("b")), Composition().IndexOfChild(film));
     EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), 0), LResult::Done);
     EXPECT_EQ(film.duration, 3000);

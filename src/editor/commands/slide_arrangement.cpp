@@ -134,7 +134,7 @@ void SetDuration(MVProject& project, MVSourceComposition& composition, int64_t d
 }
 
 // If a photo fades in over the end of a clip, that is only seen then. Without the photo, the clip's page has that time
-// again, and lends it once more when the photo returns.
+// again.
 void KeepEndsOfClips(const MVSourceComposition& composition, MVSlideArrangement& show) {
     const MVSlideRow row(composition, show, 0);
     for (size_t i = 0; i < show.row.size(); ++i) {
@@ -144,9 +144,10 @@ void KeepEndsOfClips(const MVSourceComposition& composition, MVSlideArrangement&
         page.regained = show.pages[page.source].lentEnd;
         const MVObject* const clip = composition.FindObject(show.pages[page.source].photo);
         MVObject* const photo = next ? composition.FindObject(show.pages[next->source].photo) : nullptr;
-        const bool lends = clip && IsPlayedToItsEnd(*clip) && photo && FadesOverEndOfClip(*photo);
-        const double fade = row.GetFadeOut(i);
-        if (lends && 2 * fade < page.lengths.back() + page.regained) page.regained -= fade;
+        const double fade = photo && FadesOverLast(*photo) ? row.GetFadeOut(i) : 0;
+        const bool lends = clip && IsPlayedToItsEnd(*clip) && 2 * fade < page.lengths.back() + page.regained;
+        if (lends) page.regained -= fade;
+        if (photo) RememberEndOfClip(*photo, lends && fade > 0);
         page.lengths.back() += page.regained;
     }
 }

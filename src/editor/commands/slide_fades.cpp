@@ -89,9 +89,11 @@ void RememberFade(MVObject& photo, bool isFirst, bool isOverLast) {
     if (isOverLast) flags |= kFadesOverLast;
 }
 
-void RememberEndOfClip(MVObject& photo) {
+void RememberEndOfClip(MVObject& photo, bool isOverEnd) {
     const auto keys = FindFadeIn(photo);
-    if (!keys.empty()) keys.front().flags |= kFadesOverEnd;
+    if (keys.empty()) return;
+    uint64_t& flags = keys.front().flags;
+    flags = isOverEnd ? flags | kFadesOverEnd : flags & ~kFadesOverEnd;
 }
 
 bool FadesOverEndOfClip(MVObject& photo) {

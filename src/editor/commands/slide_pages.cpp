@@ -470,7 +470,7 @@ void RememberPages(const MVSourceComposition& composition, const std::vector<MVP
         if (photo && IsPicture(*photo) && !HasSlideKeys(*photo))
             photo->GetTransform().GetPosition().AddKeyAtTime(static_cast<double>(photo->inPoint));
         if (photo && (isFirst || page.fadeIn > 0)) RememberFade(*photo, isFirst, page.fadeIn > 0);
-        if (photo && !isFirst && (&page)[-1].lentEnd > 0) RememberEndOfClip(*photo);
+        if (photo && !isFirst && (&page)[-1].lentEnd > 0) RememberEndOfClip(*photo, true);
     }
 }
 
