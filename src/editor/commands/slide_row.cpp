@@ -95,23 +95,23 @@ double MVSlideRow::PlaceBookmark(double time) const {
 
 double MVSlideRow::MapTime(size_t page, double time) const {
     const MVPage& source = GetSource(page);
+    const MVNewPage& target = show_.row[page];
     if (time < source.start) return starts_[page] + time - source.start;
     double start = starts_[page];
-    for (size_t i = source.slides.first; i < source.slides.last; ++i) {
-        const MVSlide& slide = show_.slides[i];
-        const bool isLast = i + 1 == source.slides.last;
-        const double newLength = show_.row[page].lengths[i - source.slides.first];
-        const double seen = newLength - (isLast ? show_.row[page].onlyWords : 0);
-        const double length = seen - (isLast ? show_.row[page].regained : 0);
-        // The photo comes to fill a gap at its end, together with what lies on it.
-        const bool isFilled = isLast && !IsSame(length, slide.GetLength());
-        const double end = isFilled && source.end - source.rest > slide.start ? source.end - source.rest : slide.end;
-        if (time < slide.end)
-            return start + std::min(std::min((time - slide.start) / (end - slide.start), 1.0) * length, seen);
-        if (isLast && IsSame(time, slide.end)) return start + seen;
-        start += newLength;
+    for (size_t i = 0; i + 1 < target.lengths.size(); ++i) {
+        const MVSlide& slide = show_.slides[source.slides.first + i];
+        if (time < slide.end) return start + (time - slide.start) / slide.GetLength() * target.lengths[i];
+        start += target.lengths[i];
     }
-    return start + time - source.end;
+    const MVSlide& last = show_.slides[source.slides.last - 1];
+    const double length = target.lengths.back(), seen = length - target.onlyWords, kept = seen - target.regained;
+    if (IsSame(time, last.end)) return start + seen;
+    if (time > last.end) return start + length + time - last.end;
+    // The photo comes to fill a gap at its end, together with what lies on it.
+    const double photoEnd = source.end - source.rest;
+    const bool isFilled = photoEnd > last.start && !IsSame(kept, last.GetLength());
+    const double part = (time - last.start) / ((isFilled ? photoEnd : last.end) - last.start);
+    return start + std::min(std::min(part, 1.0) * kept, seen);
 }
 
 double MVSlideRow::GetFadeOut(size_t page) const {
@@ -120,11 +120,12 @@ double MVSlideRow::GetFadeOut(size_t page) const {
     const bool isOverLast = !next.standsStill || show_.row[page].source + 1 == show_.row[page + 1].source;
     const double before = next.fadeIn > 0 && isOverLast ? next.fadeIn : GetSource(page).fadeOut;
     if (before <= 0) return 0;
+    const double endBefore = next.start + before;
+    const MVSlide& slide = show_.slides[FindSlideAtTime(show_.slides, endBefore - 1)];
+    double end = MapTime(page + 1, slide.end);
     // What ends in the middle of a slide was dragged too far by eye. It keeps that distance.
-    const MVSlide& slide = show_.slides[FindSlideAtTime(show_.slides, next.start + before - 1)];
-    const double within = next.start + before - slide.start, edge = MapTime(page + 1, slide.end);
-    const double end =
-        within > slide.GetLength() - show_.tolerance ? edge : std::min(MapTime(page + 1, slide.start) + within, edge);
+    if (endBefore <= slide.end - show_.tolerance)
+        end = std::min(end, MapTime(page + 1, slide.start) + endBefore - slide.start);
     const double fade = end - starts_[page + 1];
     size_t last = page + 2;
     while (last < show_.row.size() && GetSource(last).goesOn) ++last;
