@@ -200,14 +200,15 @@ std::vector<MVPage> DivideSlides(const MVSourceComposition& composition, const s
     const Marks marks = FindMarks(composition, slides);
     std::vector<MVPage> pages;
     for (size_t i = 0; i < slides.size(); ++i) {
+        const double start = slides[i].start;
         const size_t next = firstPages.size();
-        const bool beginsScene = next < scenes.size() && slides[i].start > scenes[next].start - 1;
+        const Scene* const last = next > 0 ? &scenes[next - 1] : nullptr;
+        const bool beginsScene = next < scenes.size() && start > scenes[next].start - 1;
         // Without a scene. The last frame of a photo may have a key.
         const double slack = std::min(GetSlideTolerance(composition), slides[i].GetLength() / 2);
-        const bool isAlone = next == 0 || scenes[next - 1].end < slides[i].start + slack;
+        const bool isAlone = !last || last->end < start + slack;
+        const bool isBehindPhoto = last && !last->hasLostPhoto && std::abs(start - last->end) < 1;
         // A photo that fades out may end over a drawn page, which goes on. The time behind the last photo is a page.
-        const bool isBehindPhoto =
-            next > 0 && !scenes[next - 1].hasLostPhoto && std::abs(slides[i].start - scenes[next - 1].end) < 1;
         const bool goesOn = isBehindPhoto && pages.back().isDrawn, isBehind = isBehindPhoto && next == scenes.size();
         const bool beginsPage = pages.empty() || scenes.empty() || beginsScene || marks.isDrawn[i] || marks.isPose[i] ||
                                 (!goesOn && (isBehind || (isAlone && marks.isPage[i])));
@@ -220,6 +221,16 @@ std::vector<MVPage> DivideSlides(const MVSourceComposition& composition, const s
         pages.back().end = slides[i].end;
     }
     return pages;
+}
+
+// How much of a clip's end is only seen while the next photo fades in over it
+double FindLentEnd(const Scene& clip, const Scene& next, double tolerance) {
+    if (!IsPlayedToItsEnd(*clip.object) || !next.isPhoto) return 0;
+    const bool goesOn = clip.end >= GetSeenTime(*next.object) + tolerance;  // behind the next photo
+    // What came behind the clip later fades in over what the user had cut off, or over its last picture.
+    const bool cameLater = FadesOverLast(*next.object) && !FadesOverEndOfClip(*next.object);
+    const auto end = static_cast<double>(clip.object->origin + clip.object->GetFullDuration());
+    return goesOn || cameLater ? 0 : std::max(end - next.start, 0.0);
 }
 
 // `next` is null if the photo ends with its last page.
@@ -239,12 +250,7 @@ void FindFades(const MVSourceComposition& composition, const Scene& photo, const
     if (!isLaterInFront || HasFadedOut(*photo.object)) last->fadeOut = both;
     isLaterInFront ? last[1].fadeIn = both : last[1].seen = photo.end;
     last[1].standsStill = !ComesIn(*next->object, both);
-    const auto endOfClip = static_cast<double>(photo.object->origin + photo.object->GetFullDuration());
-    const bool fadesOverIt = next->isPhoto && photo.end < GetSeenTime(*next->object) + GetSlideTolerance(composition);
-    // What came behind the clip later fades in over what the user had cut off, or over its last picture.
-    const bool wasLent = FadesOverEndOfClip(*next->object) || !FadesOverLast(*next->object);
-    if (isLaterInFront && fadesOverIt && wasLent && IsPlayedToItsEnd(*photo.object))
-        last->lentEnd = std::max(endOfClip - next->start, 0.0);
+    if (isLaterInFront) last->lentEnd = FindLentEnd(photo, *next, GetSlideTolerance(composition));
 }
 
 // Gives the scene's photo to its pages, the first ones of `pages`. `next` is null for the last scene.
