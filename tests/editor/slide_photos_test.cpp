@@ -2016,6 +2016,16 @@ TEST_F(SlideShow, AClipHasItsEndAgainWithoutThePhotoThatFadesInOverIt) {
     EXPECT_EQ(GetTimeSpan(*find("a")), (MVTimeSpan{0, 5000}));
 }
 
+TEST_F(SlideShow, AClipHasItsEndAgainWithoutThePhotoThatWasCopied) {
+    Composition().DeleteObject(*find("a"));
+    const size_t place = Composition().IndexOfChild(*find("b")) + 1;
+    Composition().InsertChild(place, MVVideoSource("/a.mp4", LMediaVideoFormat(kPhoto), 5000).CreateObject());
+    Object(place).SetName("a");
+    EXPECT_EQ(DuplicateSlide(task, session, SlideOf("b")), LResult::Done);
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(DeleteSlide(task, session, 1), LResult::Done);
+    EXPECT_EQ(GetTimeSpan(*find("a")), (MVTimeSpan{0, 5000}));
+}
+
 TEST_F(SlideShow, AClipThatWasTheFirstSlideFadesInAgainAndKeepsItsCaption) {
     Composition().DeleteObject(*find("c"));
     Composition().InsertChild(0, MVVideoSource("/c.mp4", LMediaVideoFormat(kPhoto), 5000).CreateObject());

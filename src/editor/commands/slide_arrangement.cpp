@@ -147,7 +147,8 @@ void KeepEndsOfClips(const MVSourceComposition& composition, MVSlideArrangement&
         const double fade = photo && FadesOverLast(*photo) ? row.GetFadeOut(i) : 0;
         const bool lends = clip && IsPlayedToItsEnd(*clip) && 2 * fade < page.lengths.back() + page.regained;
         if (lends) page.regained -= fade;
-        if (photo) RememberEndOfClip(*photo, lends && fade > 0);
+        // The photo of a copied page still fades in over what was there before the first copy, too.
+        if (photo && photo != clip) RememberEndOfClip(*photo, lends && fade > 0);
         page.lengths.back() += page.regained;
     }
 }
