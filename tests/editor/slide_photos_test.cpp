@@ -2016,14 +2016,22 @@ TEST_F(SlideShow, AClipHasItsEndAgainWithoutThePhotoThatFadesInOverIt) {
     EXPECT_EQ(GetTimeSpan(*find("a")), (MVTimeSpan{0, 5000}));
 }
 
-TEST_F(SlideShow, AClipHasItsEndAgainWithoutThePhotoThatWasCopied) {
-    Composition().DeleteObject(*find("a"));
-    const size_t place = Composition().IndexOfChild(*find("b")) + 1;
-    Composition().InsertChild(place, MVVideoSource("/a.mp4", LMediaVideoFormat(kPhoto), 5000).CreateObject());
-    Object(place).SetName("a");
-    EXPECT_EQ(DuplicateSlide(task, session, SlideOf("b")), LResult::Done);
-    for (int i = 0; i < 2; ++i) EXPECT_EQ(DeleteSlide(task, session, 1), LResult::Done);
-    EXPECT_EQ(GetTimeSpan(*find("a")), (MVTimeSpan{0, 5000}));
+TEST_F(SlideShow, AClipHasItsEndAgainWithoutTheCopyThatFadedInOverIt) {
+    Composition().DeleteObject(*find("b"));
+    Composition().InsertChild(0, MVVideoSource("/b.mp4", LMediaVideoFormat(kPhoto), 5000).CreateObject()).SetName("b");
+    Composition().InsertChild(0, Composition().TakeChild(*find("c")));
+    find("b")->origin = 4000;
+    find("a")->duration = 5000;
+    for (const char* const name : {"b", "c"}) {
+        find(name)->GetTransform().GetOpacity().SetKeyAtTime(0, 0);
+        find(name)->GetTransform().GetOpacity().SetKeyAtTime(1, 1000);
+    }
+    const std::string before = times();
+    for (const char* const name : {"b", "c"}) {
+        EXPECT_EQ(DuplicateSlide(task, session, SlideOf(name)), LResult::Done);
+        EXPECT_EQ(DeleteSlide(task, session, SlideOf(name) + 2), LResult::Done);
+        EXPECT_EQ(times(), before) << name;
+    }
 }
 
 TEST_F(SlideShow, AClipThatWasTheFirstSlideFadesInAgainAndKeepsItsCaption) {

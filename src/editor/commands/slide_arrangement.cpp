@@ -147,8 +147,9 @@ void KeepEndsOfClips(const MVSourceComposition& composition, MVSlideArrangement&
         const double fade = photo && FadesOverLast(*photo) ? row.GetFadeOut(i) : 0;
         const bool lends = clip && IsPlayedToItsEnd(*clip) && 2 * fade < page.lengths.back() + page.regained;
         if (lends) page.regained -= fade;
-        // The photo of a copied page still fades in over what was there before the first copy, too.
-        if (photo && photo != clip) RememberEndOfClip(*photo, lends && fade > 0);
+        const bool isOverEnd = lends && fade > 0;
+        // A photo that is copied still fades in over what was there before the first copy, too.
+        if (photo && (isOverEnd || photo != clip)) RememberEndOfClip(*photo, isOverEnd);
         page.lengths.back() += page.regained;
     }
 }
