@@ -40,9 +40,9 @@ bool IsRewritten(const MVObject& part, const MVObject& next) {
     return getWords(part) != getWords(next);
 }
 
-// Drops the keys at its end if it rests there, and returns true then.
+// Drops the keys at its end that only hold the last value. True if no others are there: it rests.
 template <class T>
-bool Rests(MVAnimatedValue<T>& value, const MVObject& part) {
+bool DropRest(MVAnimatedValue<T>& value, const MVObject& part) {
     const double end = static_cast<double>(part.inPoint + part.duration);
     const auto hasEnd = [&] { return value.Keys().size() > 1 && value.Keys().back().time > end - 1 - kTolerance; };
     while (hasEnd() && value.Keys().back().value == value.Keys().rbegin()[1].value)
@@ -75,9 +75,9 @@ void Join(const std::vector<MVObject*>& parts, MVPropertyId look) {
     for (size_t i = 0; i < parts.size(); ++i) {
         MVAnimatedValue<T>& value = getValue(parts[i]);
         MVObject* const next = i + 1 < parts.size() ? parts[i + 1] : nullptr;
+        const bool rests = next && IsRewritten(*parts[i], *next) && DropRest(value, *parts[i]);
         std::optional<T> nextValue;
-        if (next && !(IsRewritten(*parts[i], *next) && Rests(value, *parts[i])))
-            nextValue = getValue(next).GetValueAtTime(static_cast<double>(next->inPoint));
+        if (next && !rests) nextValue = getValue(next).GetValueAtTime(static_cast<double>(next->inPoint));
         Lead(value, *parts[i], nextValue);
         MVKeyedValue<T> own = value;
         own.AddKeyAtTime(static_cast<double>(parts[i]->inPoint));

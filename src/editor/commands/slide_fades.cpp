@@ -56,7 +56,7 @@ double GetCutFadeOut(const MVObject& photo) {
 double GetFadeOut(const MVObject& photo) {
     const auto keys = photo.GetTransform().GetOpacity().Keys();
     const auto last = std::ranges::find_if(keys.rbegin(), keys.rend(), [](const auto& key) { return key.value > 0.9; });
-    if (last == keys.rbegin() || last == keys.rend() || keys.back().value > 0.1) return 0;
+    if (last == keys.rend() || keys.back().value > 0.1) return 0;
     return std::max(static_cast<double>(photo.inPoint + photo.duration) - last->time, 0.0);
 }
 
