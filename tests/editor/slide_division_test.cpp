@@ -82,7 +82,11 @@ TEST_F(SlidesTest, ALabelMovesOnWithItsFigureThoughItIsRewrittenThere) {
     }
     const MVObject& before = *Composition().GetVisibleObjectsAt(0).at(0);
     EXPECT_NE(&before, &label);
-    EXPECT_NEAR(before.GetTransform().GetPosition().GetValueAtTime(next - 1).x, 0.3, 0.01);
+    for (const bool hasMoved : {false, true}) {
+        EXPECT_NEAR(before.GetTransform().GetPosition().GetValueAtTime(next - 1).x, 0.3, 0.01) << hasMoved;
+        EXPECT_EQ(MoveSlide(task, session, 0, 1), LResult::Done);
+        EXPECT_EQ(MoveSlide(task, session, 0, 1), LResult::Done);
+    }
 }
 
 TEST_F(SlidesTest, StayWhenWhatIsOnThemIsEmptied) {

@@ -472,7 +472,7 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
         }
         const MVTimeSpan before = GetTimeSpan(*object);  // also what `span` lacks, beyond the pages
         const bool isDrawing = IsDrawing(show, *object);
-        if (std::max(places.size(), show.pages.size()) > 1 && isDrawing) RememberDrawing(*object);
+        if (isDrawing) RememberDrawing(*object);
         const Parts parts = divided[&object->GetTransform()] = Divide(composition, *object, places.size());
         RememberWhole(show, span, places, parts, isDrawing);
         for (size_t i = 0; i < parts.size(); ++i) {

@@ -40,13 +40,16 @@ bool IsRewritten(const MVObject& part, const MVObject& next) {
     return getWords(part) != getWords(next);
 }
 
-// Drops the keys at its end that only hold the last value. True if no others are there: it rests.
+// Drops the keys at its end that only hold the last value. True if no others are there: then it rests, but not if it
+// was on its way to the next slide when another text was written there.
 template <class T>
 bool DropRest(MVAnimatedValue<T>& value, const MVObject& part) {
-    const double end = static_cast<double>(part.inPoint + part.duration);
+    const auto end = static_cast<double>(part.inPoint + part.duration);
     const auto hasEnd = [&] { return value.Keys().size() > 1 && value.Keys().back().time > end - 1 - kTolerance; };
+    if (value.HasKeys() && value.Keys().front().flags & kMovesOn) return false;
     while (hasEnd() && value.Keys().back().value == value.Keys().rbegin()[1].value)
         value.RemoveKey(value.Keys().back());
+    if (hasEnd()) value.Keys().front().flags |= kMovesOn;
     return !hasEnd();
 }
 
