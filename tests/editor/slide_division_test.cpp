@@ -500,6 +500,26 @@ TEST_F(SlideShow, FiguresMoveOnInACopyOfTheFilmWhenThePhotosBetweenGo) {
     EXPECT_NEAR(As<MVObjectShape>(&fox)->GetVertexPath().GetValueAtTime(fox.GetLocalTime(500))[0].point.y, 0.5, 0.1);
 }
 
+TEST_F(SlidesTest, AnOutlineKeepsItsVerticesThoughTheNextSlideHasOthers) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    auto& shape = Composition().AppendChild(std::make_unique<MVObjectShape>("лист"));
+    shape.GetVertexPath().SetRectangle(0, 0, 1, 1);
+    shape.duration = Composition().duration;
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    session.SetCurrentTime(RoundToInteger(starts().at(1)));
+    {
+        MVEdit edit(session, "");
+        edit.KeepOnSlide(shape);
+        shape.GetVertexPath().InsertVertex({0.5, 0}, 0, 0);
+    }
+    for (const MVObject& each : Composition().Objects()) {
+        const MVVertexPath& path = static_cast<const MVObjectShape&>(each).GetVertexPath();
+        for (const double time : {0, 500, 999})
+            EXPECT_EQ(path.GetValueAtTime(static_cast<double>(each.inPoint) + time).size(), &each == &shape ? 5U : 4U);
+    }
+}
+
 TEST_F(SlideShow, ADrawingRestsOnlyIfItsNextSlideIsGone) {
     session.showsStoryboard = true;
     TellTale(4);

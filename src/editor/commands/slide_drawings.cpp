@@ -106,6 +106,21 @@ void Join(const std::vector<MVObject*>& parts, MVPropertyId look) {
     }
 }
 
+// An outline can't change into one with other vertices.
+void JoinOutlines(const std::vector<MVObject*>& parts) {
+    const auto getPath = [](MVObject* part) -> const MVVertexPath& {
+        return static_cast<const MVVertexPath&>(*FindLook(*part, MVPropertyId::VertexPath));
+    };
+    for (auto first = parts.begin(), next = first; first != parts.end(); first = next) {
+        const MVVertexPath& path = getPath(*first);
+        next = std::find_if(first + 1, parts.end(), [&](MVObject* part) {
+            const MVVertexPath& other = getPath(part);
+            return other.GetVertexCount() != path.GetVertexCount() || MVPathLayout(other) != MVPathLayout(path);
+        });
+        Join<MVVertices>({first, next}, MVPropertyId::VertexPath);
+    }
+}
+
 }  // namespace
 
 void RememberDrawing(MVObject& object) {
@@ -148,6 +163,6 @@ void LeadToNextSlides(const MVSourceComposition& composition) {
         Join<MVPoint>(row, MVPropertyId::Position);
         Join<MVPoint>(row, MVPropertyId::Scale);
         Join<double>(row, MVPropertyId::Rotation);
-        if (FindLook(*row[0], MVPropertyId::VertexPath)) Join<MVVertices>(row, MVPropertyId::VertexPath);
+        if (FindLook(*row[0], MVPropertyId::VertexPath)) JoinOutlines(row);
     }
 }
