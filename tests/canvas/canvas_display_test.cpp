@@ -211,8 +211,9 @@ TEST_F(CanvasDisplay, VerticesAreReshapedOnTheCurrentSlideAlone) {
         user.pick("Удалить контрольные точки");
     });
     for (const int64_t time : {0, 1000, 2000}) {
-        const auto& shape = static_cast<MVObjectShape&>(*Composition().GetVisibleObjectsAt(time).at(0));
-        EXPECT_EQ(shape.GetVertexPath().HasHandles(0), time != 1000) << time;
+        auto& shape = static_cast<MVObjectShape&>(*Composition().GetVisibleObjectsAt(time).at(0));
+        const MVPathVertex first = shape.GetVertexPath().GetValueAtTime(shape.GetLocalTime(time))[0];
+        EXPECT_EQ(first.after != first.point, time != 1000) << time;
     }
 }
 
