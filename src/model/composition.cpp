@@ -188,9 +188,12 @@ bool MVSourceComposition::UsesItem(const MVProjectItem& item) const {
 }
 
 int64_t GetLastEnd(const MVSourceComposition& composition) {
-    int64_t end = 0;
-    for (const MVObject& object : composition.Objects()) end = std::max(end, object.GetEnd());
-    return std::min(end, composition.duration);
+    int64_t end = 0, parentsEnd = 0;
+    for (const MVObject& object : composition.Objects()) {
+        int64_t& last = object.Type() == MVNodeType::NullObject ? parentsEnd : end;
+        last = std::max(last, object.GetEnd());
+    }
+    return std::min(end > 0 ? end : parentsEnd, composition.duration);
 }
 
 MVRectangle ComputeObjectsExtent(const MVSourceComposition& composition, int64_t time) {

@@ -180,7 +180,8 @@ private:
     friend class MVObjectComposition;
 };
 
-// The last end of an object, but at most that of the composition; 0 if there are no objects.
+// The last end of an object, but at most that of the composition; 0 if there are no objects. Parents, which are never
+// seen, only count if there is nothing else.
 int64_t GetLastEnd(const MVSourceComposition& composition);
 
 // The bounds of all objects at that time, including hidden ones.

@@ -377,6 +377,15 @@ TEST_F(Composition, NoFrameIsEmptyForAMillisecond) {
     }
 }
 
+TEST(CompositionParents, DoNotMakeAFilmLonger) {
+    MVSourceComposition composition;
+    composition.duration = 30'000;
+    composition.AppendChild(std::make_unique<MVObjectNull>("")).duration = 20'000;
+    EXPECT_EQ(GetLastEnd(composition), 20'000) << "there is nothing else";
+    composition.AppendChild(std::make_unique<MVObjectShape>("")).duration = 7000;
+    EXPECT_EQ(GetLastEnd(composition), 7000);
+}
+
 TEST_F(Composition, APhotoThatEndsJustAfterTheNextOneBeganIsGone) {
     MVImageSource image("a.png", {});
     auto& first = Show<MVObjectImage>(composition, image);
