@@ -500,6 +500,25 @@ TEST_F(SlideShow, FiguresMoveOnInACopyOfTheFilmWhenThePhotosBetweenGo) {
     EXPECT_NEAR(As<MVObjectShape>(&fox)->GetVertexPath().GetValueAtTime(fox.GetLocalTime(500))[0].point.y, 0.5, 0.1);
 }
 
+TEST_F(SlidesTest, AFigureRestsThoughItsAnchorIsElsewhereOnTheNextSlide) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    auto& shape = Composition().AppendChild(std::make_unique<MVObjectShape>("лист"));
+    shape.duration = Composition().duration;
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    session.SetCurrentTime(RoundToInteger(starts().at(1)));
+    {
+        MVEdit edit(session, "");
+        edit.KeepOnSlide(shape);
+        MVTransform& transform = shape.GetTransform();
+        for (MVPointParameter* const each : {&transform.GetAnchor(), &transform.GetPosition()})
+            each->SetKeyAtTime({0.5, 0}, static_cast<double>(shape.inPoint));
+    }
+    const MVObject& first = *Composition().GetVisibleObjectsAt(0).at(0);
+    for (const int64_t time : {0, 500, 999})
+        EXPECT_NEAR(first.LocalToWorld({0, 0}, first.GetLocalTime(time)).x, 0, 1e-9);
+}
+
 TEST_F(SlidesTest, AnOutlineKeepsItsVerticesThoughTheNextSlideHasOthers) {
     session.showsStoryboard = true;
     Composition().RemoveChildren();

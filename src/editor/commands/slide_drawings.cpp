@@ -68,6 +68,15 @@ void Lead(MVAnimatedValue<T>& value, const MVObject& part, const std::optional<T
     value.UpdateKeyHandles(key);
 }
 
+// Where the anchor of the part is on the next slide, though the next part may have another one
+MVPoint FindNextPlace(const MVObject& part, const MVObject& next) {
+    const auto start = static_cast<double>(next.inPoint);
+    const MVTransform& transform = next.GetTransform();
+    const MVPoint anchor = part.GetTransform().GetAnchor().GetValueAtTime(static_cast<double>(part.inPoint));
+    return anchor == transform.GetAnchor().GetValueAtTime(start) ? transform.GetPosition().GetValueAtTime(start)
+                                                                 : transform.GetLocalMatrix(start).map(anchor);
+}
+
 // The parts follow each other. Their keys get the handles that those of a single object would have.
 template <class T>
 void Join(const std::vector<MVObject*>& parts, MVPropertyId look) {
@@ -80,7 +89,12 @@ void Join(const std::vector<MVObject*>& parts, MVPropertyId look) {
         MVObject* const next = i + 1 < parts.size() ? parts[i + 1] : nullptr;
         const bool rests = next && IsRewritten(*parts[i], *next) && DropRest(value, *parts[i]);
         std::optional<T> nextValue;
-        if (next && !rests) nextValue = getValue(next).GetValueAtTime(static_cast<double>(next->inPoint));
+        if (next && !rests) {
+            nextValue = getValue(next).GetValueAtTime(static_cast<double>(next->inPoint));
+            if constexpr (std::is_same_v<T, MVPoint>) {
+                if (look == MVPropertyId::Position) nextValue = FindNextPlace(*parts[i], *next);
+            }
+        }
         Lead(value, *parts[i], nextValue);
         MVKeyedValue<T> own = value;
         own.AddKeyAtTime(static_cast<double>(parts[i]->inPoint));
