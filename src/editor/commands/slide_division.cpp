@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "editor/commands/slide_flags.h"
+#include "editor/commands/slide_keys.h"
 #include "model/project.h"
 
 namespace {
@@ -96,6 +97,9 @@ void KeepOwnParts(MVProject& project, MVSourceComposition& composition) {
 std::unique_ptr<MVSourceComposition> CloneWithOwnParts(const MVSourceComposition& composition, bool isCut) {
     auto clone = std::make_unique<MVSourceComposition>(composition, MVCopy::Exact);
     if (isCut && composition.HasSelectedParts()) return clone;
+    for (MVObject* const copy : clone->GetSelectedObjects()) {
+        if (!isCut) DropWaysToDeleted(*copy);
+    }
     MVSlideArrangement show =
         DivideShared(*clone, clone->GetSelectedObjects(), isCut ? MVSlideUse::Delete : MVSlideUse::Copy);
     if (show.divided.empty()) return clone;

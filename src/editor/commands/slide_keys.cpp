@@ -209,6 +209,8 @@ void SetTime(MVObject& object, const MVSlideArrangement& show, const MVPlacement
     if (isFollowed && object.duration + still >= end - start) object.duration = end - start;
 }
 
+}  // namespace
+
 void DropWaysToDeleted(MVObject& object) {
     for (const MVSlideLook& look : kSlideLooks) {
         MVAnimationBase* const parameter = FindLook(object, look.id);
@@ -218,8 +220,6 @@ void DropWaysToDeleted(MVObject& object) {
         });
     }
 }
-
-}  // namespace
 
 void PlaceObject(MVObject& object, const MVTimeSpan& span, const MVSlideArrangement& show,
                  const MVPlacement& placement) {

@@ -29,6 +29,8 @@ struct MVPlacement {
 // Sets the time of the object, which was there during `span`, and of its keys.
 void PlaceObject(MVObject& object, const MVTimeSpan& span, const MVSlideArrangement& show,
                  const MVPlacement& placement);
+// It no longer moves on to a pose that was deleted on the next slide.
+void DropWaysToDeleted(MVObject& object);
 // Lets it end then, together with the fade at its end.
 void SetEnd(MVObject& object, int64_t end);
 
