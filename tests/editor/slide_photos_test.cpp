@@ -2012,8 +2012,13 @@ TEST_F(SlideShow, AClipHasItsEndAgainWithoutThePhotoThatFadesInOverIt) {
     EXPECT_EQ(find("c")->GetStart(), 5000);
     EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), SlideOf("c")), LResult::Done);
     EXPECT_EQ(times(), before);
-    DeleteObjects(session, {find("b")->Serial()}, "");
-    EXPECT_EQ(GetTimeSpan(*find("a")), (MVTimeSpan{0, 5000}));
+    session.showsStoryboard = true;
+    for (const bool hasCaption : {true, false}) {
+        DeleteObjects(session, {find("b")->Serial()}, "");
+        EXPECT_EQ(GetTimeSpan(*find("a")), (MVTimeSpan{0, 5000})) << hasCaption;
+        session.Undo();
+        if (hasCaption) Composition().DeleteObject(*find("подпись"));
+    }
 }
 
 TEST_F(SlideShow, AClipHasItsEndAgainWithoutTheCopyThatFadedInOverIt) {

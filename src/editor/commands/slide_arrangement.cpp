@@ -140,7 +140,8 @@ void KeepEndsOfClips(const MVSourceComposition& composition, MVSlideArrangement&
     for (size_t i = 0; i < show.row.size(); ++i) {
         MVNewPage& page = show.row[i];
         const MVNewPage* const next = i + 1 < show.row.size() ? &show.row[i + 1] : nullptr;
-        if (next && next->source == page.source + 1) continue;
+        const bool hasSameNext = next && next->source == page.source + 1;
+        if (hasSameNext && show.pages[next->source].lostFade == 0) continue;
         page.regained = show.pages[page.source].lentEnd;
         const MVObject* const clip = composition.FindObject(show.pages[page.source].photo);
         MVObject* const photo = next ? composition.FindObject(show.pages[next->source].photo) : nullptr;
