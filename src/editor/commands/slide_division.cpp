@@ -97,8 +97,9 @@ void KeepOwnParts(MVProject& project, MVSourceComposition& composition) {
 std::unique_ptr<MVSourceComposition> CloneWithOwnParts(const MVSourceComposition& composition, bool isCut) {
     auto clone = std::make_unique<MVSourceComposition>(composition, MVCopy::Exact);
     if (isCut && composition.HasSelectedParts()) return clone;
+    const bool isWhole = isCut || clone->selectionDetails & MVSourceComposition::AllChosen;
     for (MVObject* const copy : clone->GetSelectedObjects()) {
-        if (!isCut) DropWaysToDeleted(*copy);
+        if (!isWhole) DropWaysToDeleted(*copy);
     }
     MVSlideArrangement show =
         DivideShared(*clone, clone->GetSelectedObjects(), isCut ? MVSlideUse::Delete : MVSlideUse::Copy);

@@ -46,10 +46,11 @@ template <class T>
 bool DropRest(MVAnimatedValue<T>& value, const MVObject& part) {
     const auto end = static_cast<double>(part.inPoint + part.duration);
     const auto hasEnd = [&] { return value.Keys().size() > 1 && value.Keys().back().time > end - 1 - kTolerance; };
-    if (value.HasKeys() && value.Keys().front().flags & kMovesOn) return false;
+    const auto getLast = [&]() -> MVKey& { return value.Keys().rbegin()[hasEnd()]; };  // before the end
+    if (value.HasKeys() && getLast().flags & kMovesOn) return false;
     while (hasEnd() && value.Keys().back().value == value.Keys().rbegin()[1].value)
         value.RemoveKey(value.Keys().back());
-    if (hasEnd()) value.Keys().front().flags |= kMovesOn;
+    if (hasEnd()) getLast().flags |= kMovesOn;
     return !hasEnd();
 }
 
@@ -68,13 +69,16 @@ void Lead(MVAnimatedValue<T>& value, const MVObject& part, const std::optional<T
     value.UpdateKeyHandles(key);
 }
 
-// Where the anchor of the part is on the next slide, though the next part may have another one
+// Where the anchor of the part is on the next slide, though the next part may have another one. That of a text which
+// was written anew is in the middle of its own words.
 MVPoint FindNextPlace(const MVObject& part, const MVObject& next) {
     const auto start = static_cast<double>(next.inPoint);
     const MVTransform& transform = next.GetTransform();
-    const MVPoint anchor = part.GetTransform().GetAnchor().GetValueAtTime(static_cast<double>(part.inPoint));
-    return anchor == transform.GetAnchor().GetValueAtTime(start) ? transform.GetPosition().GetValueAtTime(start)
-                                                                 : transform.GetLocalMatrix(start).map(anchor);
+    const auto end = static_cast<double>(part.inPoint + part.duration);
+    const MVPoint anchor = part.GetTransform().GetAnchor().GetValueAtTime(end);
+    return IsRewritten(part, next) || anchor == transform.GetAnchor().GetValueAtTime(start)
+               ? transform.GetPosition().GetValueAtTime(start)
+               : transform.GetLocalMatrix(start).map(anchor);
 }
 
 // The parts follow each other. Their keys get the handles that those of a single object would have.

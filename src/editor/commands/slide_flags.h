@@ -50,7 +50,7 @@ enum MVSlideKeyFlags : uint64_t {
     // Of a key at the end of a part of a drawing
     kLeadsOn = uint64_t{1} << 46,       // there is the next part then
     kLedToDeleted = uint64_t{1} << 47,  // there was one: it goes along with its figure while that moves on there
-    // Of the first key of such a part: a text that moves on, though another one was written on the next slide
+    // Of the key before that: a text that moves on, though another one was written on the next slide
     kMovesOn = uint64_t{1} << 49,
 };
 constexpr int kMarkShift = 32;  // of kPhotoMark in the flags of a key
