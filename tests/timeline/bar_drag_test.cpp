@@ -323,6 +323,17 @@ TEST_F(BarDrag, ChangesAtOnceStaySo) {
     }
 }
 
+TEST_F(BarDrag, AClipThatWasFasterForAWhileStillReachesTheNextOne) {
+    MVVideoSource video("/a.mp4", LMediaVideoFormat(LImageFormat(PixelBGRA32, 16, 9)), 20'000);
+    MVObject &clip = Composition().AppendChild(video.CreateObject()),
+             &next = Composition().AppendChild(video.CreateObject());
+    for (const int64_t frames : {83, 85}) {
+        clip.duration = next.origin = TimeOfFrame(frames, Composition().format.frameRate);
+        for (const double speed : {3, 1}) SetObjectSpeed(session, clip.Serial(), speed);
+        EXPECT_EQ(clip.GetEnd(), next.GetStart()) << frames;
+    }
+}
+
 TEST_F(BarDrag, ABarThatComesBackLeavesNoTrace) {
     const MVTimeScale scale{.width = 3000, .start = 0, .end = 30'000, .extent = 30'000};
     MVObject& object = Object(0);

@@ -37,6 +37,18 @@ void EndOnFrame(MVObject& object, double frameRate) {
     if (end > object.GetStart() && end <= sourceEnd) object.duration = end - object.GetStart();
 }
 
+// A clip that was faster for a while ended on a frame then, and at its old speed ends somewhat beside its neighbour.
+void EndWithNext(MVObject& object, double lastSpeed, double frameRate) {
+    const double slack = FrameLength(frameRate) * (1 + std::abs(lastSpeed / object.speed)) / 2;
+    const int64_t sourceEnd = object.origin + object.GetFullDuration();
+    for (const MVObject& next : static_cast<const MVSourceComposition*>(object.Parent())->Objects()) {
+        const int64_t end = next.GetStart();
+        const bool isBeside = std::abs(static_cast<double>(end - object.GetEnd())) <= slack;
+        if (IsPicture(next) && isBeside && end > object.GetStart() && end <= sourceEnd)
+            object.duration = end - object.GetStart();
+    }
+}
+
 // How much earlier the keys come than in a plain reflection, so that the last frame becomes the first one.
 double GetKeyLead(const MVObject& object, double frameRate) {
     if (object.speed > 0 || object.Type() == MVNodeType::SoundObject) return 0;
@@ -61,12 +73,14 @@ void ChangeSpeedInPlace(MVObject& object, double speed, bool hasSlides) {
         kept.emplace_back(parameter, CloneNode(*parameter));
     }
     LeadKeys(object, -GetKeyLead(object, frameRate));
+    const double lastSpeed = object.speed;
     const auto rest = static_cast<double>(object.GetFullDuration() - inPoint - length);
     const bool isWhole = !turns && std::abs(rest) < FrameLength(frameRate) - 1;  // but for a part of its last picture
     object.ChangeSpeed(speed);
     if (isWhole && !hasSlides) object.duration = object.GetFullDuration() - object.inPoint;
     object.origin = start - object.inPoint;
     if (!hasSlides && object.duration != length) EndOnFrame(object, frameRate);
+    if (!hasSlides && IsPicture(object)) EndWithNext(object, lastSpeed, frameRate);
     LeadKeys(object, GetKeyLead(object, frameRate));
     PutNearKeysOnFrames(object, object, frameRate);
     for (const auto& [parameter, before] : kept) {
