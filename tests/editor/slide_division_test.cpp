@@ -519,6 +519,23 @@ TEST_F(SlidesTest, AFigureRestsThoughItsAnchorIsElsewhereOnTheNextSlide) {
         EXPECT_NEAR(first.LocalToWorld({0, 0}, first.GetLocalTime(time)).x, 0, 1e-9);
 }
 
+TEST_F(SlidesTest, ComeBackWithTheirTextThoughItWasRewrittenWhileTheShowWasShort) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    auto& text = Composition().AppendChild(std::make_unique<MVObjectText>("дом"));
+    text.duration = Composition().duration;
+    for (int i = 0; i < 5; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    const std::vector<double> all = starts();
+    const int64_t length = Composition().duration;
+    SetShowDuration(session.GetProject(), Composition(), RoundToInteger(all[2]));
+    session.SetCurrentTime(0);
+    MVEdit(session, "").KeepOnSlide(text);
+    SetShowDuration(session.GetProject(), Composition(), length);
+    EXPECT_EQ(starts(), all);
+    for (const double start : all)
+        EXPECT_EQ(Composition().GetVisibleObjectsAt(RoundToInteger(start)).size(), 1U) << start;
+}
+
 TEST_F(SlidesTest, AnOutlineKeepsItsVerticesThoughTheNextSlideHasOthers) {
     session.showsStoryboard = true;
     Composition().RemoveChildren();
