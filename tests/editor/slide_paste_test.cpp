@@ -963,6 +963,23 @@ TEST_F(SlideShow, APastedPhotoFadesInOverTheLastOneThoughGroundsLieBehindIt) {
         EXPECT_GT(Composition().IndexOfChild(*find(name)), Composition().IndexOfChild(*find("a"))) << times();
 }
 
+TEST_F(SlideShow, AShowThatIsPastedBehindItselfLacksItsLogoOnTheSameSlides) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    Composition().duration = kNewDuration;
+    for (int i = 0; i < 3; ++i) AddPhoto();
+    Composition().InsertChild(0, std::make_unique<MVObjectShape>("знак")).duration = Composition().duration;
+    session.SetCurrentTime(0);
+    DeleteObjects(session, {find("знак")->Serial()}, "");
+    for (const int command : {kCmdSelectAll, kCmdCopy}) session.commands.Run(session, command);
+    session.SetCurrentTime(Composition().duration);
+    session.commands.Run(session, kCmdPaste);
+    std::vector<size_t> seen;
+    for (const double start : starts()) seen.push_back(Composition().GetVisibleObjectsAt(std::llround(start)).size());
+    EXPECT_THAT(seen, testing::ElementsAre(1, 2, 2, 1, 2, 2));
+}
+
 TEST_F(SlideShow, TheSongOfTheOnlyPhotoIsNotCopiedWithIt) {
     session.commands.Add(ListEditCommands());
     session.showsStoryboard = true;

@@ -505,7 +505,11 @@ size_t PlacePhotos(const MVClipboard& clipboard, PastedShow& pasted, MVSourceCom
     const size_t firstNew = show.pages.size();
     const std::vector<std::vector<MVObject*>> contents = ListContents(composition, show);
     AddPages(added, filled, place, show);
-    for (MVNewPage& each : show.row) each.isNewPhoto = each.source >= firstNew;
+    // If a whole show comes from whose slides a title was deleted, the others bring their own.
+    const bool bringTitles = std::ranges::any_of(pasted.objects.Objects(), [](const MVObject& object) {
+        return object.flags & kWasInShow && object.flags & kWasOnAll;
+    });
+    for (MVNewPage& each : show.row) each.isNewPhoto = each.source >= firstNew && !bringTitles;
     const auto behind = MoveToPhotos(pasted, composition, show, filled, contents);
     std::vector<MVObject*> moved = pasted.objects.ListObjects();
     const bool hasWords = filled.size() == 1 && std::ranges::any_of(contents[filled.begin()->first], AreWords);
