@@ -980,6 +980,29 @@ TEST_F(SlideShow, AShowThatIsPastedBehindItselfLacksItsLogoOnTheSameSlides) {
     EXPECT_THAT(seen, testing::ElementsAre(1, 2, 2, 1, 2, 2));
 }
 
+TEST_F(SlideShow, SongsOfAShowThatIsPastedBehindPhotosFollowEachOther) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    Composition().duration = kNewDuration;
+    for (int i = 0; i < 10; ++i) AddPhoto();
+    for (const int start : {0, 32'000}) {
+        MVObject& song = Composition().AppendChild(MVAudioSource("/song.wav", 1000, 2, 32'000).CreateObject());
+        SetTimeSpan(song, start, std::min(start + 32'000, 50'000));
+        song.flags |= kIsSong;
+    }
+    for (const int command : {kCmdSelectAll, kCmdCopy}) session.commands.Run(session, command);
+    AddComposition(session, MakeComposition(session.GetProject()));
+    for (int i = 0; i < 3; ++i) AddPhoto();
+    session.SetCurrentTime(Composition().duration);
+    session.commands.Run(session, kCmdPaste);
+    std::vector<int64_t> songs;
+    for (const MVObject& each : Composition().Objects()) {
+        if (IsSound(each)) songs.push_back(each.GetStart());
+    }
+    EXPECT_THAT(songs, testing::UnorderedElementsAre(0, 32'000));
+}
+
 TEST_F(SlideShow, TheSongOfTheOnlyPhotoIsNotCopiedWithIt) {
     session.commands.Add(ListEditCommands());
     session.showsStoryboard = true;

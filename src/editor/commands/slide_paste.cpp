@@ -147,17 +147,30 @@ MVObject* FindOriginal(const MVClipboard& clipboard, const MVSourceComposition& 
     return nullptr;
 }
 
+// The first of the songs that follow each other up to this one
+const MVObject& FindFirstSong(const MVSourceComposition& objects, const MVObject& song) {
+    const std::vector<MVObject*> all = objects.ListObjects();
+    const auto last = std::ranges::find_if(all, [&](const MVObject* other) {
+        return IsSound(*other) && other->GetStart() < song.GetStart() && other->GetEnd() == song.GetStart();
+    });
+    return last == all.end() || !IsSound(song) ? song : FindFirstSong(objects, **last);
+}
+
 // Titles and music of the whole show return to all of it, and aren't doubled.
 void ReturnWhatLasts(const MVClipboard& clipboard, PastedShow& pasted, MVSourceComposition& composition,
                      const MVSlideArrangement& show) {
     const bool hasOnePage = show.pages.size() < 2;  // only songs can be told from what belongs to that
     const std::vector<MVMusic> music = ListMusic(composition, show);
     const bool hasSongs = std::ranges::any_of(music, [](const MVMusic& each) { return !each.isWords; });
+    std::set<const MVObject*> heard;  // in what the cut has left, or behind a song that is heard there
+    for (const MVObject& object : pasted.objects.Objects()) {
+        if (FindFirstSong(pasted.objects, object).GetStart() < composition.duration) heard.insert(&object);
+    }
     for (MVObject* const object : pasted.objects.ListObjects()) {
         if (hasOnePage && !(IsSound(*object) && object->flags & kIsSong)) continue;
         const MVObject& photo = pasted.FindPhotoOf(*object);
         const bool isLong = !IsMostlyWithin(GetTimeSpan(*object), GetTimeSpan(photo));
-        const bool isHeard = object->GetStart() < composition.duration;  // in what the cut has left
+        const bool isHeard = heard.contains(object);
         const bool isSong = object->duration > 2 * photo.duration && !(object->flags & kIsWords);
         MVObject* const original =
             isLong || IsSound(*object) ? FindOriginal(clipboard, composition, show, *object) : nullptr;
