@@ -146,7 +146,10 @@ void KeepEndsOfClips(const MVSourceComposition& composition, MVSlideArrangement&
         const MVObject* const clip = composition.FindObject(show.pages[page.source].photo);
         MVObject* const photo = next ? composition.FindObject(show.pages[next->source].photo) : nullptr;
         const double fade = photo && FadesOverLast(*photo) ? row.GetFadeOut(i) : 0;
-        const bool lends = clip && IsPlayedToItsEnd(*clip) && 2 * fade < page.lengths.back() + page.regained;
+        // Words may go on behind its end, so that the photo doesn't fade in over that.
+        const double length = page.GetLength() + page.regained - show.tolerance;
+        const bool endsWithPage = clip && IsPlayedToItsEnd(*clip) && length < static_cast<double>(clip->duration);
+        const bool lends = endsWithPage && 2 * fade < page.lengths.back() + page.regained;
         if (lends) page.regained -= fade;
         const bool isOverEnd = lends && fade > 0;
         // A photo that is copied still fades in over what was there before the first copy, too.
@@ -473,7 +476,8 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
         }
         const MVTimeSpan before = GetTimeSpan(*object);  // also what `span` lacks, beyond the pages
         const bool isDrawing = IsDrawing(show, *object);
-        if (isDrawing) RememberDrawing(*object);
+        const bool isOnlyPhoto = IsPicture(*object) && std::max(places.size(), show.pages.size()) == 1;
+        if (isDrawing && !isOnlyPhoto) RememberDrawing(*object);
         const Parts parts = divided[&object->GetTransform()] = Divide(composition, *object, places.size());
         RememberWhole(show, span, places, parts, isDrawing);
         for (size_t i = 0; i < parts.size(); ++i) {

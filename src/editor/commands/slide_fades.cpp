@@ -105,8 +105,9 @@ void AdaptFadeIn(MVObject& photo, bool isFirst) {
     const auto keys = FindFadeIn(photo);
     if (!FadesOverLast(photo) || keys.front().flags & kFadesAtStart) return;
     const auto start = static_cast<double>(photo.inPoint);
-    const bool isBefore = keys.back().time < start + 2;  // both were rounded
-    if (isBefore == isFirst) return;
+    const double after = keys.back().time - start;
+    const bool isBefore = after < 2;                // both were rounded
+    if (isBefore == isFirst || after < -2) return;  // the latter in the second part of a photo that was cut
     const double way = start - (isFirst ? keys.back() : keys.front()).time;
     for (MVKey& key : keys) key.time += way;
 }
