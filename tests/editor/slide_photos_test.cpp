@@ -2007,8 +2007,11 @@ TEST_F(SlideShow, AClipHasItsEndAgainWithoutThePhotoThatFadesInOverIt) {
     Composition().InsertChild(place, MVVideoSource("/a.mp4", LMediaVideoFormat(kPhoto), 5000).CreateObject());
     Object(place).SetName("a");
     const std::string before = times();
+    Add<MVObjectText>("титр", 1000, 3990);  // it ends with the slide, but for some milliseconds
     EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), SlideOf("d")), LResult::Done);
     EXPECT_EQ(GetTimeSpan(*find("a")), (MVTimeSpan{0, 5000}));
+    EXPECT_EQ(find("титр")->GetEnd(), 5000);
+    Composition().DeleteObject(*find("титр"));
     EXPECT_EQ(find("c")->GetStart(), 5000);
     EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), SlideOf("c")), LResult::Done);
     EXPECT_EQ(times(), before);

@@ -17,8 +17,8 @@ bool IsLaterInFront(const MVSourceComposition& composition, const MVObject& earl
 
 void RememberFade(MVObject& photo, bool isFirst, bool isOverLast);  // call it before it gets other neighbours
 bool FadesOverLast(MVObject& photo);                                // over the photo before it, now or earlier
-void RememberEndOfClip(MVObject& photo, bool isOverEnd);
-bool FadesOverEndOfClip(MVObject& photo);  // now or earlier
+void RememberEndOfClip(MVObject& photo, bool isOverEnd);  // that the one before it is a clip, whose end is seen then
+bool FadesOverEndOfClip(MVObject& photo);
 // At the start of the show, a photo that usually fades in over another one is there at once. Elsewhere, it fades again.
 void AdaptFadeIn(MVObject& photo, bool isFirst);
 

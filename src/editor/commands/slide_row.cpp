@@ -105,7 +105,9 @@ double MVSlideRow::MapTime(size_t page, double time) const {
     }
     const MVSlide& last = show_.slides[source.slides.last - 1];
     const double length = target.lengths.back(), seen = length - target.onlyWords, kept = seen - target.regained;
-    if (IsSame(time, last.end)) return start + seen;
+    // What ends with a clip goes on to the end that this has again. Ends that were set by eye may be a frame beside it.
+    const double slack = target.regained > 0 ? show_.tolerance : 0;
+    if (IsSame(time, last.end) || std::abs(time - last.end) < slack) return start + seen;
     if (time > last.end) return start + length + time - last.end;
     // The photo comes to fill a gap at its end, together with what lies on it.
     const double photoEnd = source.end - source.rest;
