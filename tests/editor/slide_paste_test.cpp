@@ -1590,6 +1590,29 @@ TEST_F(SlideShow, ASlideThatZoomsUntilItsEndLastsAsLongAsItsWordsElsewhere) {
     EXPECT_EQ(find("a")->GetEnd(), 5700) << times();
 }
 
+// As on the slide that was copied, they go on below the next photo.
+TEST_F(SlideShow, WordsThatAreLongerThanTheirFilmLeaveNoGapElsewhere) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    Composition().duration = 10'000;
+    Composition().AppendChild(MVVideoSource("/f.mp4", LMediaVideoFormat(kPhoto), 5000).CreateObject()).SetName("f");
+    AddPhoto().SetName("a");
+    Add<MVObjectText>("подпись", 0, 5000);
+    Composition().AppendChild(MVAudioSource("/голос.wav", 1000, 1, 7800).CreateObject()).flags |= kIsWords;
+    const MVSerial first = Composition().Serial();
+    AddComposition(session, MakeComposition(session.GetProject()));
+    const MVSerial second = Composition().Serial();
+    for (const char* name : {"f", "a"}) {
+        ChangeActiveComposition(session, first);
+        CopyWholeSlide(session, SlideOf(name));
+        ChangeActiveComposition(session, second);
+        session.commands.Run(session, kCmdPaste);
+    }
+    EXPECT_EQ(find("подпись")->GetEnd(), 5000) << times();
+    EXPECT_EQ(find("a")->GetStart(), 5000) << times();
+}
+
 TEST_F(SlideShow, AnOpeningThatFadesInStaysOneSlideElsewhere) {
     session.commands.Add(ListEditCommands());
     session.showsStoryboard = true;

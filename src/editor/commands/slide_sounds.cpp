@@ -196,7 +196,7 @@ bool AreHeardToEnd(const PageWords& words, size_t page, const MVSlideArrangement
     const auto hasNewLength = [&](const MVNewPage& each) {
         return std::abs(each.GetLength() - show.Keep(each.source).GetLength()) >= 1;
     };
-    const bool isNewRow = show.row.size() != show.pages.size() || !std::ranges::all_of(show.row, isNext) ||
+    const bool isNewRow = show.row.size() != show.CountPages() || !std::ranges::all_of(show.row, isNext) ||
                           (!hasNewLength(show.row.back()) && std::ranges::any_of(show.row, hasNewLength));
     const double start = show.pages[page].start - words.lead;
     const bool wereHeard = start >= show.end || start + words.end < show.end + 1;
