@@ -86,7 +86,8 @@ void RememberFade(MVObject& photo, bool isFirst, bool isOverLast) {
     if (keys.empty()) return;
     uint64_t& flags = keys.front().flags;
     if (isFirst && !(flags & kFadesOverLast)) flags |= kFadesAtStart;
-    if (isOverLast) flags |= kFadesOverLast;
+    const bool isSeen = keys.back().time > static_cast<double>(photo.inPoint) + 1;  // or else its start was cut off
+    if (isOverLast && isSeen) flags |= kFadesOverLast;
 }
 
 void RememberEndOfClip(MVObject& photo, bool isOverEnd) {
