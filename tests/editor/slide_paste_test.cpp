@@ -1642,6 +1642,40 @@ TEST_F(SlideShow, AnOpeningThatFadesInIsOneSlideWhenPhotosCome) {
     EXPECT_EQ(find("a")->GetStart(), 0) << times();
 }
 
+// Its key still lies at its old start.
+TEST_F(SlideShow, APhotoThatWasPulledOverTheLastOneIsCopiedFromTheTimelineAsASlide) {
+    session.commands.Add(ListEditCommands());
+    find("b")->origin = 3000;
+    find("b")->GetTransform().GetPosition().Keys()[0].time = 1000;
+    find("b")->duration = 5000;
+    Composition().SelectObject(*find("b"));
+    session.commands.Run(session, kCmdCopy);
+    session.showsStoryboard = true;
+    session.SetCurrentTime(8000);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(Composition().duration, 21'000) << times();
+}
+
+// A copy that faded in again would do so over the background, as the film has nothing more to show.
+TEST_F(SlideShow, AFadeThatWasCutOffStaysAway) {
+    Composition().RemoveChildren();
+    AddPhoto().SetName("a");
+    SetTimeSpan(*find("a"), 0, 6000);
+    Composition().duration = 8000;
+    MVObject& film =
+        Composition().InsertChild(0, MVVideoSource("/f.mp4", LMediaVideoFormat(kPhoto), 4000).CreateObject());
+    film.inPoint = 1000;
+    film.origin = 4000;
+    film.duration = 3000;
+    film.GetTransform().GetPosition().AddKeyAtTime(0);
+    film.GetTransform().GetOpacity().SetKeyAtTime(0, 0);
+    film.GetTransform().GetOpacity().SetKeyAtTime(1, 1000);
+    EXPECT_EQ(DuplicateSlide(task, session, 1), LResult::Done);
+    const MVObject& copy = Object(0);
+    EXPECT_EQ(copy.GetStart(), 8000) << times();
+    EXPECT_EQ(copy.GetTransform().GetOpacity().GetValueAtTime(static_cast<double>(copy.inPoint)), 1);
+}
+
 TEST_F(SlideShow, ASlideIsCopiedWholeThoughAPhotoLiesOverItsStart) {
     session.commands.Add(ListEditCommands());
     session.showsStoryboard = true;

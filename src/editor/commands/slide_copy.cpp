@@ -119,6 +119,10 @@ std::unique_ptr<MVSourceComposition> CloneForCopying(const MVSourceComposition& 
 
 std::unique_ptr<MVSourceComposition> CloneFromTimeline(const MVSourceComposition& composition) {
     auto clone = std::make_unique<MVSourceComposition>(composition, MVCopy::Exact);
-    MarkOpening(*clone, KeepSlides(composition));
+    const MVSlideArrangement show = KeepSlides(composition);
+    MarkOpening(*clone, show);
+    for (const MVPage& page : show.pages) {
+        if (page.ShowsPhoto()) clone->FindObject(page.photo)->flags |= kHadPage;
+    }
     return clone;
 }
