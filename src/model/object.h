@@ -35,7 +35,7 @@ public:
     uint32_t flags = 0;
     std::vector<ErasedDisc> erasedDiscs;  // in the object's own units, like everything below
     double eraserSize = 0.02;             // a radius
-    bool isSketch = false;                // drawn in the sketch window: transparent, with smoothed pixels
+    bool isSketch = false;                // or snow: a transparent picture, with smoothed pixels
     mutable std::shared_ptr<void> look;   // kept by whoever paints it, for the next time; copies begin without
 
     // The visible time span, in the composition's time; and the conversion into the object's own time.

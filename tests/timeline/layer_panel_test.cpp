@@ -2,6 +2,7 @@
 
 #include "editor/command_ids.h"
 #include "editor/commands/object_commands.h"
+#include "editor/commands/slide_pages.h"
 #include "editor/messages.h"
 #include "effects/records/object_effects.h"
 #include "imagecodecs/codecs.h"
@@ -100,6 +101,7 @@ TEST_F(LayerPanel, ParticlesCoverTheComposition) {
         auto& snow = dynamic_cast<MVObjectImage&>(Object(0));
         EXPECT_EQ(snow.GetName(), "Снег");
         EXPECT_EQ(snow.GetEffects().Effects()[0].effectId, EffectSnow);
+        EXPECT_FALSE(IsLargePicture(Composition(), snow)) << "no photo of a slide";
         const double scaled = snow.GetTransform().GetScale().constant.x;
         const MVRectangle bounds = snow.GetBoundsAtTime(0);
         EXPECT_NEAR((bounds.right - bounds.left) * scaled, Composition().GetAspect(), 0.01);

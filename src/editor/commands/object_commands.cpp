@@ -147,6 +147,7 @@ void AddParticles(MVEditorSession& session, int index) {
     }
     MVEdit edit(session, "Добавить эффект");
     MVObject& object = AddObject(session, edit, image->CreateObject());
+    object.isSketch = true;  // no photo: others are seen through it
     MVTransform& transform = object.GetTransform();
     const double width = session.GetComposition()->GetAspect();
     transform.GetScale().constant = {width, width};  // the image is one unit wide
