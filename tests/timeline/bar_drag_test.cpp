@@ -358,6 +358,19 @@ TEST_F(BarDrag, OnlyTheDraggedEndSnaps) {
     EXPECT_EQ(object.GetStart(), start + 1000);
 }
 
+// After words of an odd length, slides begin between frames. Each would show the one before it until its first frame.
+TEST_F(BarDrag, ABarThatMeetsTheNextOneBetweenFramesEndsThere) {
+    const MVTimeScale scale{.width = 3000, .start = 0, .end = 30'000, .extent = 30'000};
+    Object(0).origin = 10'521;
+    Object(1).origin = 5521;
+    Object(1).duration = 5000;
+    Composition().SelectObject(Object(1));
+    MVBarDrag(session, scale, Object(1).Serial(), MVBarPart::End, 1052, {}).Move({{952, 0}});
+    EXPECT_LT(Object(1).GetEnd(), 10'000);
+    MVBarDrag(session, scale, Object(1).Serial(), MVBarPart::End, 952, {10'521}).Move({{1051, 0}});
+    EXPECT_EQ(Object(1).GetEnd(), 10'521);
+}
+
 TEST_F(BarDrag, SnapsToEndsInsteadOfTheKeysBesideThem) {
     const MVTimeScale scale{.width = 1000, .start = 0, .end = 120'000, .extent = 120'000};
     MVObject& object = Object(0);

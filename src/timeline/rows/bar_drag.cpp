@@ -127,6 +127,28 @@ std::vector<int64_t> ListMeetings(const MVSourceComposition& composition, MVSeri
     return AddDistinct(AddDistinct(beginning, clips, nearby), others, nearby);
 }
 
+// The starts that lie between frames of objects that aren't dragged, in order: slides can last as long as their words.
+std::vector<int64_t> ListStartsBetweenFrames(const MVSourceComposition& composition) {
+    std::vector<int64_t> starts;
+    for (const MVObject& object : composition.Objects()) {
+        const int64_t start = object.GetStart();
+        const bool isOnFrame = TimeOnFrame(static_cast<double>(start), composition.format.frameRate) == start;
+        if (!object.selected && !IsNeverSeen(object) && !isOnFrame) starts.push_back(start);
+    }
+    std::ranges::sort(starts);
+    return starts;
+}
+
+// What would end with the frame in which one of `starts` lies ends then instead: until that frame, the next slide would
+// show both.
+void EndWithNext(const MVDraggedBar& bar, std::span<const int64_t> starts, double frameRate, MVObjectTiming& timing) {
+    const int64_t end = timing.GetStart() + timing.duration;
+    const auto next = std::ranges::upper_bound(starts, end - RoundToInteger(FrameLength(frameRate)));
+    const bool isWhole = bar.isClip && timing.inPoint + timing.duration >= bar.mediaLength;
+    if (next != starts.end() && *next<end&& * next> timing.GetStart() && !isWhole)
+        timing.duration = *next - timing.GetStart();
+}
+
 }  // namespace
 
 std::optional<MVBarPart> HitBarPart(const MVBarExtent& bar, double x) {
@@ -223,6 +245,7 @@ MVBarDrag::MVBarDrag(MVEditorSession& session, const MVTimeScale& scale, MVSeria
       row_(FindRow(ListDragged(*session.GetComposition(), object, part))),
       meetings_(part == MVBarPart::Media ? std::vector<int64_t>()
                                          : ListMeetings(*session.GetComposition(), object, part, row_, nearby_)),
+      otherStarts_(ListStartsBetweenFrames(*session.GetComposition())),
       edit_(session,
             part == MVBarPart::Bar ? "Изменить позицию объекта на шкале времени" : "Изменить длительность объекта") {
     for (MVObject* selected : session.GetSelectedObjects()) {
@@ -253,7 +276,9 @@ void MVBarDrag::Move(const MVPointer& pointer) {
         if (!object) continue;
         const int64_t way = part_ == MVBarPart::Bar ? offset : LimitOffset({&bar, 1}, part_, offset, 0, *composition);
         // A bar that comes back is as it was, even if it lay between frames.
-        const MVObjectTiming timing = way == 0 ? bar.timing : ComputeDraggedTiming(bar, part_, way, rate);
+        MVObjectTiming timing = way == 0 ? bar.timing : ComputeDraggedTiming(bar, part_, way, rate);
+        const bool hasNewEnd = part_ == MVBarPart::Bar || part_ == MVBarPart::End;
+        if (way != 0 && hasNewEnd) EndWithNext(bar, otherStarts_, rate, timing);
         if (timing == MVObjectTiming{object->inPoint, object->origin, object->duration}) continue;
         edit_.Change(*object);
         // The keys move with the bar, or with the media that slides below it. They stay in the composition while its

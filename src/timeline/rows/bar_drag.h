@@ -74,8 +74,9 @@ private:
     MVDragStart start_;
     const int64_t nearby_;  // in milliseconds; users can't tell nearer times
     const std::vector<int64_t> snapTimes_;
-    const std::pair<int64_t, int64_t> row_;  // the start and end of all that is seen and moves together
-    const std::vector<int64_t> meetings_;    // the offsets by which clips meet clips, for example
+    const std::pair<int64_t, int64_t> row_;   // the start and end of all that is seen and moves together
+    const std::vector<int64_t> meetings_;     // the offsets by which clips meet clips, for example
+    const std::vector<int64_t> otherStarts_;  // those that lie between frames
     std::vector<MVDraggedBar> bars_;
     std::map<MVSerial, std::vector<double>> keyTimes_;  // by property; in the composition, when the mouse was pressed
     std::set<MVSerial> slideMarks_;  // properties whose keys stay with the bar while its media slides
