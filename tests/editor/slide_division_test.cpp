@@ -500,6 +500,40 @@ TEST_F(SlideShow, FiguresMoveOnInACopyOfTheFilmWhenThePhotosBetweenGo) {
     EXPECT_NEAR(As<MVObjectShape>(&fox)->GetVertexPath().GetValueAtTime(fox.GetLocalTime(500))[0].point.y, 0.5, 0.1);
 }
 
+TEST_F(SlidesTest, AHatGlidesOnWithItsHeadThoughItIsAttachedOnOneSlideAlone) {
+    session.showsStoryboard = true;
+    for (const size_t attachedOn : {0, 1}) {
+        Composition().RemoveChildren();
+        auto& head = Composition().AppendChild(std::make_unique<MVObjectShape>("голова"));
+        auto& hat = Composition().AppendChild(std::make_unique<MVObjectShape>("шляпа"));
+        for (MVObject* const each : {&head, &hat}) each->duration = Composition().duration;
+        for (int i = 0; i < 2; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+        const double next = starts().at(1);
+        for (MVObject* const each : {&head, &hat}) {
+            each->GetTransform().GetPosition().SetKeyAtTime({0.4, 0.2}, next);
+            each->GetTransform().GetRotation().SetKeyAtTime(90, next);
+        }
+        MVEdit(session, "").KeepOnSlide(hat);
+        session.SetCurrentTime(RoundToInteger(starts().at(attachedOn)));
+        {
+            MVEdit edit(session, "");
+            AttachObject(session, edit, edit.Change(*Composition().GetVisibleObjectsAt(Composition().currentTime)[0]),
+                         &head.GetTransform());
+        }
+        for (const double part : {0.0, 0.3, 0.9, 1.1}) {
+            const int64_t time = RoundToInteger(part * next);
+            const auto find = [&](size_t index, MVPoint point) {
+                const MVObject& object = *Composition().GetVisibleObjectsAt(time).at(index);
+                return object.LocalToWorld(point, object.GetLocalTime(time));
+            };
+            for (const MVPoint point : {MVPoint(), MVPoint{1, 0}}) {
+                const MVPoint offset = find(1, point) - find(0, point);
+                EXPECT_LT(std::hypot(offset.x, offset.y), 0.01) << attachedOn << ", " << part;
+            }
+        }
+    }
+}
+
 TEST_F(SlidesTest, AFigureRestsThoughItsAnchorIsElsewhereOnTheNextSlide) {
     session.showsStoryboard = true;
     Composition().RemoveChildren();

@@ -8,7 +8,6 @@
 #include "corelib/settings/usage.h"
 #include "corelib/text/format.h"
 #include "editor/command_ids.h"
-#include "editor/commands/slide_drawings.h"
 #include "editor/commands/slide_objects.h"
 #include "editor/conditions.h"
 #include "editor/edit.h"
@@ -270,11 +269,7 @@ void AttachObject(const MVEditorSession& session, MVEdit& edit, MVObject& object
     const MVSourceComposition& composition = *session.GetComposition();
     if (parent) {
         const auto& carrier = static_cast<const MVObject&>(*parent->Parent());
-        if (carrier.GetStart() > object.GetStart() || carrier.GetEnd() < object.GetEnd()) {
-            edit.KeepOnSlide(object);
-            // Where its next part isn't attached, there will be no way to that.
-            if (session.showsStoryboard) LeadToNextSlides(composition);
-        }
+        if (carrier.GetStart() > object.GetStart() || carrier.GetEnd() < object.GetEnd()) edit.KeepOnSlide(object);
     }
     MVTransform& transform = object.GetTransform();
     struct Pose {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <map>
 #include <optional>
+#include <ranges>
 #include <utility>
 
 #include "editor/commands/slide_flags.h"
@@ -13,6 +14,8 @@
 
 namespace {
 
+using Parts = std::vector<MVObject*>;  // of one drawing, in order of time
+
 // 0 if it was never divided
 uint64_t GetDrawing(const MVObject& object) { return object.GetTransform().GetScale().userData >> kDrawingShift; }
 
@@ -22,7 +25,7 @@ void SetDrawing(MVObject& part, const MVObject& first) {
 }
 
 // True if both are in the same coordinates.
-bool HaveSameParent(const MVObject& part, const MVObject& next) {
+bool HaveSameParent(MVObject& part, MVObject& next) {
     const MVTransform* const parent = part.GetTransform().GetParentTransform();
     const MVTransform* const nextParent = next.GetTransform().GetParentTransform();
     if (parent == nextParent || !parent || !nextParent) return parent == nextParent;
@@ -81,16 +84,18 @@ MVPoint FindNextPlace(const MVObject& part, const MVObject& next) {
                : transform.GetLocalMatrix(start).map(anchor);
 }
 
-// The parts follow each other. Their keys get the handles that those of a single object would have.
+// The parts follow each other, and the last one may lead on to another. Their keys get the handles that those of a
+// single object would have.
 template <class T>
-void Join(const std::vector<MVObject*>& parts, MVPropertyId look) {
+void Join(const Parts& parts, MVPropertyId look, MVObject* last = nullptr) {
     const auto getValue = [=](MVObject* part) -> MVAnimatedValue<T>& {
         return static_cast<MVAnimatedValue<T>&>(*FindLook(*part, look));
     };
     std::vector<MVAnimationKey<T>> keys;
     for (size_t i = 0; i < parts.size(); ++i) {
         MVAnimatedValue<T>& value = getValue(parts[i]);
-        MVObject* const next = i + 1 < parts.size() ? parts[i + 1] : nullptr;
+        const bool isLast = i + 1 == parts.size();
+        MVObject* const next = isLast ? last : parts[i + 1];
         const bool rests = next && IsRewritten(*parts[i], *next) && DropRest(value, *parts[i]);
         std::optional<T> nextValue;
         if (next && !rests) {
@@ -104,7 +109,7 @@ void Join(const std::vector<MVObject*>& parts, MVPropertyId look) {
         own.AddKeyAtTime(static_cast<double>(parts[i]->inPoint));
         own.MapKeyTimes(-static_cast<double>(parts[i]->origin), 1);
         std::ranges::copy_if(own.Keys(), std::back_inserter(keys), [&](const MVKey& key) {
-            return !next || key.time < static_cast<double>(next->GetStart()) - kTolerance;
+            return isLast || key.time < static_cast<double>(next->GetStart()) - kTolerance;
         });
     }
     if (parts.size() == 1) {  // it may have had others beside it before
@@ -125,17 +130,50 @@ void Join(const std::vector<MVObject*>& parts, MVPropertyId look) {
 }
 
 // An outline can't change into one with other vertices.
-void JoinOutlines(const std::vector<MVObject*>& parts) {
-    const auto getPath = [](MVObject* part) -> const MVVertexPath& {
-        return static_cast<const MVVertexPath&>(*FindLook(*part, MVPropertyId::VertexPath));
+bool HaveSameVertices(MVObject& part, MVObject& next) {
+    const auto& path = static_cast<const MVVertexPath&>(*FindLook(part, MVPropertyId::VertexPath));
+    const auto& other = static_cast<const MVVertexPath&>(*FindLook(next, MVPropertyId::VertexPath));
+    return other.GetVertexCount() == path.GetVertexCount() && MVPathLayout(other) == MVPathLayout(path);
+}
+
+// Rows of parts that follow each other and are alike
+std::vector<Parts> Divide(const Parts& drawing, bool (*areAlike)(MVObject&, MVObject&)) {
+    std::vector<Parts> rows;
+    for (MVObject* const part : drawing) {
+        if (rows.empty() || !areAlike(*rows.back().back(), *part)) rows.emplace_back();
+        rows.back().push_back(part);
+    }
+    return rows;
+}
+
+size_t CountParents(const MVObject* part) {
+    size_t count = 0;
+    for (const MVTransform* each = &part->GetTransform(); each->GetParentTransform(); ++count)
+        each = each->GetParentTransform();
+    return count;
+}
+
+// Where the next part has another parent, it is converted to the coordinates of the one before.
+void JoinPlaces(const std::vector<Parts>& drawings) {
+    struct Row {
+        Parts parts;
+        const MVObject* next;
     };
-    for (auto first = parts.begin(), next = first; first != parts.end(); first = next) {
-        const MVVertexPath& path = getPath(*first);
-        next = std::find_if(first + 1, parts.end(), [&](MVObject* part) {
-            const MVVertexPath& other = getPath(part);
-            return other.GetVertexCount() != path.GetVertexCount() || MVPathLayout(other) != MVPathLayout(path);
-        });
-        Join<MVVertices>({first, next}, MVPropertyId::VertexPath);
+    std::multimap<size_t, Row> rows;  // by the number of their parents, since what is attached moves along with these
+    for (const Parts& drawing : drawings) {
+        const MVObject* next = nullptr;
+        for (const Parts& row : std::views::reverse(Divide(drawing, HaveSameParent))) {
+            rows.emplace(std::ranges::max(std::views::transform(row, CountParents)), Row{row, next});
+            next = row[0];
+        }
+    }
+    for (const auto& [_, row] : rows) {
+        const std::unique_ptr<MVObject> next = row.next ? CloneNode(*row.next) : nullptr;
+        MVTransform* const parent = row.parts.back()->GetTransform().GetParentTransform();
+        if (next) next->GetTransform().SetParent(parent, static_cast<double>(next->inPoint));
+        Join<MVPoint>(row.parts, MVPropertyId::Position, next.get());
+        Join<MVPoint>(row.parts, MVPropertyId::Scale, next.get());
+        Join<double>(row.parts, MVPropertyId::Rotation, next.get());
     }
 }
 
@@ -169,18 +207,17 @@ void LeadToNextSlides(const MVSourceComposition& composition) {
         MVObject*& part = parts[{GetDrawing(object), object.GetStart()}];
         if (!part || object.Serial() < part->Serial()) part = &object;
     }
+    std::vector<Parts> drawings;
     while (!parts.empty()) {
-        std::vector<MVObject*> row;
+        Parts& drawing = drawings.emplace_back();
         for (auto next = parts.begin(); next != parts.end();) {
-            row.push_back(next->second);
+            drawing.push_back(next->second);
             const std::pair end(next->first.first, next->second->GetEnd());
             parts.erase(next);
             next = parts.find(end);
-            if (next != parts.end() && !HaveSameParent(*row.back(), *next->second)) next = parts.end();
         }
-        Join<MVPoint>(row, MVPropertyId::Position);
-        Join<MVPoint>(row, MVPropertyId::Scale);
-        Join<double>(row, MVPropertyId::Rotation);
-        if (FindLook(*row[0], MVPropertyId::VertexPath)) JoinOutlines(row);
+        if (!FindLook(*drawing[0], MVPropertyId::VertexPath)) continue;
+        for (const Parts& row : Divide(drawing, HaveSameVertices)) Join<MVVertices>(row, MVPropertyId::VertexPath);
     }
+    JoinPlaces(drawings);
 }
