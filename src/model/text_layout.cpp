@@ -92,8 +92,10 @@ std::vector<Runs> DivideIntoLines(const MVString& text, const LFontDescription& 
     LineMaker maker(text, font);
     std::vector<Runs> lines;
     size_t start = 0;
-    for (size_t at = 0; (at = characters.find_first_of("\r\n\v\f\xE2", at)) != characters.npos;) {
-        const size_t length = LineBreakAt(characters, at);
+    // Clang 19 compiles find_first_of so that it never finds '\xE2'.
+    const auto mayBreak = [](char c) { return (c >= '\n' && c <= '\r') || c == '\xE2'; };
+    for (size_t at = 0; at < characters.size();) {
+        const size_t length = mayBreak(characters[at]) ? LineBreakAt(characters, at) : 0;
         if (length) lines.push_back(maker.Make(start, at));
         at += std::max<size_t>(length, 1);
         if (length) start = at;

@@ -32,8 +32,8 @@ TEST_F(TextLayout, Breaks) {
     const struct {
         const char* text;
         int line;
-    } cases[] = {{"A", 0},   {"A\r\nB", 1}, {"A\n\rB", 1},     {"A\n\nB", 2},   {"A\r\rB", 2},
-                 {"\nB", 1}, {"A\n", 0},    {"A\r\n\r\nB", 2}, {"A\u2028B", 1}, {"A\vB", 1}};
+    } cases[] = {{"A", 0},   {"A\r\nB", 1}, {"A\n\rB", 1},     {"A\n\nB", 2},      {"A\r\rB", 2},
+                 {"\nB", 1}, {"A\n", 0},    {"A\r\n\r\nB", 2}, {"A\u2028B\nC", 2}, {"A\vB", 1}};
     for (const auto& c : cases) EXPECT_EQ(LineAt(Text(c.text)), c.line) << testing::PrintToString(c.text);
     EXPECT_TRUE(LayoutLines({}, kFont, MVTextAlign::Left).IsEmpty());
 }
