@@ -108,6 +108,10 @@ void MVCanvasDisplay::OnLButtonDown(Point at) {
 // Called for the second press of a double click. On a selected object it opens the masks, the text or the path, unless
 // a drag follows.
 void MVCanvasDisplay::OnLButtonDblClk(Point at) {
+    // The first press may have opened a text that was flying in. Now it rests somewhere else.
+    const MVSourceComposition* const composition = session_.GetComposition();
+    const bool isTextOpen = composition && composition->GetSelectionMode() == MVSelectionMode::Text;
+    if (isTextOpen && view_.HitTestObject(at) != composition->GetEditedObject()) return;
     OnLButtonDown(at);
     if (auto* const pressed = dynamic_cast<MVMoveObjects*>(gesture_.Get())) pressed->OpenByClick();
 }

@@ -8,6 +8,7 @@
 #include "gui/windows/window.h"
 #include "model/shape_object.h"
 #include "model/source_object.h"
+#include "model/text_object.h"
 #include "paint/image_painter.h"
 #include "platform/loop.h"
 #include "platform/testing.h"
@@ -179,6 +180,12 @@ TEST_F(CanvasDisplay, ADoubleClickOpensASelectedShape) {
         EXPECT_EQ(Composition().GetSelectionMode(), MVSelectionMode::Object);
         EXPECT_GT(Composition().ListObjects()[0]->GetTransform().GetPosition().constant.y, 0.1);
     });
+}
+
+TEST_F(CanvasDisplay, ADoubleClickKeepsATextOpenThatWasElsewhere) {
+    Composition().SelectObject(Composition().AppendChild(std::make_unique<MVObjectText>()), MVSelectionMode::Text);
+    Drive([&](Driver& user) { user.onMain([&] { display.OnLButtonDblClk({5, 5}); }); });
+    EXPECT_EQ(Composition().GetSelectionMode(), MVSelectionMode::Text);
 }
 
 TEST_F(CanvasDisplay, TheMenuIsThatOfTheObjectOnTop) {
