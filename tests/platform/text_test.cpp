@@ -129,7 +129,9 @@ TEST_F(Text, PartsKeepTheirPlacesAndForms) {
     for (const char* text : {"final fitting", "سلام عليكم", "e\u0301te\u0301", "שלום abc 123", "a😀b"}) {
         const TextLayout layout(text, Font::make({.family = "DejaVu Sans", .size = 100, .underline = true}));
         const Path whole = layout.outline();
+        double width = 0;
         for (const auto& glyph : layout.glyphs()) {
+            width += glyph.advance;
             Path parts = outlineOf(layout, 0, glyph.at);
             parts.add(outlineOf(layout, glyph.at));
             for (double x = 1; x < layout.used().w; x += 3) {
@@ -139,6 +141,7 @@ TEST_F(Text, PartsKeepTheirPlacesAndForms) {
                 }
             }
         }
+        EXPECT_NEAR(width, layout.used().w, 2) << text;
     }
 }
 

@@ -493,12 +493,17 @@ std::vector<TextLayout::Glyph> TextLayout::glyphs() const {
         const QTextLine line = laid.layout.lineAt(i);
         const int end = line.textStart() + line.textLength();
         for (int at = line.textStart(); at < end;) {
+            const int next = std::max(at + 1, laid.layout.nextCursorPosition(at));
             const double a = line.cursorToX(at, QTextLine::Leading) * laid.unit;
-            const double b = line.cursorToX(at, QTextLine::Trailing) * laid.unit;
+            double b = line.cursorToX(at, QTextLine::Trailing) * laid.unit;
+            if (next < end) {  // the letters of a ligature share its width
+                const double after = line.cursorToX(next, QTextLine::Leading) * laid.unit;
+                if (std::min(a, b) < after && after < std::max(a, b)) b = after;
+            }
             if (laid.shown.text[at] != QChar::LineSeparator) {
                 glyphs.push_back({laid.shown.bytes[at], {std::min(a, b), laid.starts[i].y}, std::abs(b - a)});
             }
-            at = std::max(at + 1, laid.layout.nextCursorPosition(at));
+            at = next;
         }
     }
     return glyphs;
