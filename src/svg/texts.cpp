@@ -344,7 +344,11 @@ void LSvgTextReader::AddLetters(const LXmlNode& element, std::string_view text, 
             runs_.push_back({element, style, font, MeasureSvgSpace(font),
                              DropOf(baseline, platform::Font::make(font)) - style.baselineShift});
         }
-        const double gap = (style.IsSpaced() ? style.letterSpacing : 0) + (letter == " " ? style.wordSpacing : 0);
+        // Letters that are placed one by one would stand from left to right.
+        const bool isBlankAfter = letter == " " && !isFirst;
+        const bool isRightToLeft = platform::isRightToLeft(isBlankAfter ? letters_.back().text : letter);
+        const double spacing = (style.IsSpaced() ? style.letterSpacing : 0) + (letter == " " ? style.wordSpacing : 0);
+        const double gap = isRightToLeft ? 0 : spacing;
         const bool isUpright = style.isVertical && IsSquare(letter);
         letters_.push_back({.text = std::move(letter), .run = run, .path = path_, .gap = gap, .isUpright = isUpright});
     }

@@ -176,6 +176,7 @@ TEST_F(SvgText, LettersStandWhereTheFileSays) {
     const auto shapes = Read("<text x='10 26.7 43.3 60 65.5' font-family='Arial' font-size='20'>mmm W</text>");
     ASSERT_EQ(shapes.size(), 1u);
     EXPECT_EQ(Chunk(shapes[0]).text, "mmm W") << "as the font has it";
+    EXPECT_EQ(Read("<text letter-spacing='9' word-spacing='9'>שלום עולם</text>").size(), 1u) << "from right to left";
 }
 
 TEST_F(SvgText, DeepAndLongOnesEnd) {
