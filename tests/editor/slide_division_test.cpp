@@ -1247,12 +1247,17 @@ TEST_F(SlidesTest, ANewParentIsMovedOnTheCurrentOneAlone) {
     session.commands.Add(ListObjectCommands());
     session.showsStoryboard = true;
     for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
-    session.commands.Run(session, kCmdParentObject);
-    session.SetCurrentTime(1000);
-    MVPointParameter& place = Object(0).GetTransform().GetPosition();
-    MVEdit edit(session, "");
-    WriteValue(edit, Composition(), Object(0), place, MVPoint{0.3, 0});
-    for (const double time : {0, 1000, 2000}) EXPECT_EQ(place.GetValueAtTime(time).x, time == 1000 ? 0.3 : 0) << time;
+    for (const bool hasPhoto : {false, true}) {
+        if (hasPhoto) AddPhoto();
+        session.SetCurrentTime(1000);
+        session.commands.Run(session, kCmdParentObject);
+        MVPointParameter& place = Object(0).GetTransform().GetPosition();
+        MVEdit edit(session, "");
+        WriteValue(edit, Composition(), Object(0), place, MVPoint{0.3, 0});
+        for (const double time : {0, 1000, 2000})
+            EXPECT_EQ(place.GetValueAtTime(time).x, time == 1000 ? 0.3 : 0) << time << ", " << hasPhoto;
+        EXPECT_EQ(Object(0).GetEnd(), 3000);
+    }
 }
 
 }  // namespace

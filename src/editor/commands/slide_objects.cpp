@@ -234,12 +234,19 @@ void ShowSlideOf(MVEditorSession& session, const MVObject& object) {
 }
 
 void AddPoses(const MVEditorSession& session, MVObject& object) {
-    const MVSlideArrangement show =
-        session.showsStoryboard ? KeepSlides(*session.GetComposition()) : MVSlideArrangement();
-    if (show.pages.size() < 2 || show.IsSlideShow()) return;
+    const MVSourceComposition& composition = *session.GetComposition();
+    const MVSlideArrangement show = session.showsStoryboard ? KeepSlides(composition) : MVSlideArrangement();
+    if (show.pages.empty()) return;
+    const size_t shown = FindPageAtTime(show.pages, static_cast<double>(composition.currentTime));
+    MVSlideRange drawn{shown, shown};
+    while (drawn.last < show.pages.size() && !show.pages[drawn.last].HasPhoto()) ++drawn.last;
+    while (drawn.Count() > 0 && drawn.first > 0 && !show.pages[drawn.first - 1].HasPhoto()) --drawn.first;
+    if (drawn.Count() < 2) return;
+    const MVPage &first = show.pages[drawn.first], &last = show.pages[drawn.last - 1];
+    if (drawn.Count() < show.pages.size()) SetTimeSpan(object, RoundToInteger(first.start), RoundToInteger(last.end));
     for (const MVSlideLook& look : kSlideLooks) {
         MVAnimationBase* const parameter = look.isState ? FindLook(object, look.id) : nullptr;
-        for (size_t i = 0; parameter && i < show.slides.size(); ++i) {
+        for (size_t i = first.slides.first; parameter && i < last.slides.last; ++i) {
             const double time = show.slides[i].start - static_cast<double>(object.origin);
             VisitParameter(*parameter, [=](auto& value) { value.AddKeyAtTime(time); });
         }

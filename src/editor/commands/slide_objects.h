@@ -16,8 +16,8 @@ void PutOnSlide(const MVEditorSession& session, const std::vector<MVObject*>& ad
 // there. So this goes to its own one.
 void ShowSlideOf(MVEditorSession& session, const MVObject& object);
 
-// For something that was added to all slides of a drawn show: it gets a pose on each, as if they had been copied with
-// it.
+// For a parent that was added while a drawn slide is shown: it is there on all drawn slides that follow each other,
+// with a pose on each, as if they had been copied with it.
 void AddPoses(const MVEditorSession& session, MVObject& object);
 
 // Lets the current slide last at least as long, in milliseconds, for something that will be added to it. The photo of a
