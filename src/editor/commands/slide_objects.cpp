@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "editor/commands/composition_commands.h"
+#include "editor/commands/slide_keys.h"
 #include "editor/commands/slide_music.h"
 #include "editor/commands/slide_sounds.h"
 #include "model/time_math.h"
@@ -96,6 +97,7 @@ size_t FillSlide(MVProject& project, MVSourceComposition& composition, std::uniq
         const bool isInFront = home.Count() == 1 || !(others || IsLargePicture(composition, left));
         const bool isAdded = !IsNeverSeen(left) && home.Has(page) && isInFront;
         if (isMarked ? ForgetLostPhoto(left) : isAdded) place = std::max(place, composition.IndexOfChild(left) + 1);
+        if (IsSame(GetTimeSpan(left).end, before.pages[page].start)) DropWaysToDeleted(left);
     }
     MakeSlide(*photo, before.pages[page].start, composition.GetAspect());
     RememberPhoto(*photo);  // also if it is the only one
