@@ -704,6 +704,21 @@ TEST_F(Gestures, WhatMovesOnASlideIsMovedFromItsStart) {
     }
 }
 
+TEST_F(Gestures, NothingMovesWhenOnlyItsAnchorIsDragged) {
+    LPlainTaskContext task;
+    session.showsStoryboard = true;
+    Composition().DeleteObject(Object(0));
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    session.SetCurrentTime(1000);
+    DeleteObjects(session, {Object(0).Serial()}, "");
+    session.SetCurrentTime(0);
+    Composition().SelectObject(Object(0));
+    const MVPoint place = Place(Object(0));
+    Drag(place, {place + MVPoint{0.05, 0.05}}, LKey::Command);
+    EXPECT_NEAR(Object(0).GetTransform().GetAnchor().GetValueAtTime(0).x, 0.05, 0.005);
+    for (const double time : {0, 500, 999}) EXPECT_NEAR(Object(0).LocalToWorld({}, time).x, place.x, 1e-9) << time;
+}
+
 // After its length was changed, a slide may begin a little later than the frame that shows it first.
 TEST_F(Gestures, WhatIsSeenBeforeItsSlideIsMovedOnIt) {
     MVObject& photo = Object(1);

@@ -87,6 +87,13 @@ TEST_F(SlidesTest, ALabelMovesOnWithItsFigureThoughItIsRewrittenThere) {
         EXPECT_EQ(MoveSlide(task, session, 0, 1), LResult::Done);
         EXPECT_EQ(MoveSlide(task, session, 0, 1), LResult::Done);
     }
+    {
+        MVEdit edit(session, "");  // its anchor is dragged
+        MVTransform& transform = edit.Change(*Composition().GetVisibleObjectsAt(0).at(0)).GetTransform();
+        for (MVPointParameter* const each : {&transform.GetAnchor(), &transform.GetPosition()})
+            each->SetValueAtTime({0.1, 0}, 0);
+    }
+    EXPECT_NEAR(before.LocalToWorld({}, next - 1).x, 0.3, 0.01);
 }
 
 TEST_F(SlidesTest, StayWhenWhatIsOnThemIsEmptied) {
@@ -551,6 +558,36 @@ TEST_F(SlidesTest, AFigureRestsThoughItsAnchorIsElsewhereOnTheNextSlide) {
     const MVObject& first = *Composition().GetVisibleObjectsAt(0).at(0);
     for (const int64_t time : {0, 500, 999})
         EXPECT_NEAR(first.LocalToWorld({0, 0}, first.GetLocalTime(time)).x, 0, 1e-9);
+}
+
+TEST_F(SlidesTest, AFigureWithAnotherAnchorRestsOnTheLastSlide) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    auto& shape = Composition().AppendChild(std::make_unique<MVObjectShape>("лист"));
+    shape.duration = Composition().duration;
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    MVTransform& transform = shape.GetTransform();
+    for (MVPointParameter* const each : {&transform.GetAnchor(), &transform.GetPosition()})
+        each->SetKeyAtTime({0.5, 0}, 0);
+    session.SetCurrentTime(0);
+    MVEdit(session, "").KeepOnSlide(shape);
+    EXPECT_EQ(MoveSlide(task, session, 0, 1), LResult::Done);
+    for (const int64_t time : {1000, 1500, 1999})
+        EXPECT_NEAR(shape.LocalToWorld({0, 0}, shape.GetLocalTime(time)).x, 0, 1e-9) << time;
+}
+
+TEST_F(SlidesTest, AFigureRestsWhenAPhotoComesWhereItWasDeleted) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    auto& figure = Composition().AppendChild(std::make_unique<MVObjectShape>("лиса"));
+    figure.duration = Composition().duration;
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    figure.GetTransform().GetPosition().SetKeyAtTime({0.5, 0}, 0);
+    session.SetCurrentTime(1000);
+    DeleteObjects(session, {figure.Serial()}, "");
+    AddPhoto();
+    const MVObject& left = *Composition().GetVisibleObjectsAt(0).at(0);
+    EXPECT_EQ(left.GetTransform().GetPosition().GetValueAtTime(999).x, 0.5);
 }
 
 TEST_F(SlidesTest, ComeBackWithTheirTextThoughItWasRewrittenWhileTheShowWasShort) {

@@ -6,6 +6,7 @@
 
 #include "canvas/edited_paths.h"
 #include "editor/commands/object_commands.h"
+#include "editor/commands/slide_flags.h"
 #include "editor/enable_animation.h"
 #include "editor/write_value.h"
 #include "gui/paint/pictures.h"
@@ -36,10 +37,12 @@ void AddKeys(const MVObject& object, Parameter& now, const Parameter& before, do
     if (HasChangedWithoutKeys(now, before)) AddKeysForChange(object, now, before.constant, time);
 }
 
-// Gives a parameter without keys one wherever `other` has one, so that a change at one time leaves the others alone.
+// Gives the parameter a key wherever `other` has one, so that a change at one time leaves the others alone.
 void FollowKeys(MVPointParameter& parameter, const MVPointParameter& other) {
-    if (parameter.HasKeys() || !other.HasKeys()) return;
-    for (const double time : other.CopyKeyTimes()) parameter.AddKeyAtTime(time);
+    for (const MVKey& key : other.Keys()) {
+        if (!(key.flags & (kOtherSlide | kLeadsOn)))
+            parameter.AddKeyAtTime(key.time).flags |= key.flags & kLedToDeleted;
+    }
 }
 
 }  // namespace
@@ -331,6 +334,11 @@ void MVMoveAnchor::DragTo(const MVPointer& pointer) {
               before.GetPosition().GetValueAtTime(time) + now.GetParentMatrix(time).inverse().mapOffset(offset));
         Write(object, now.GetAnchor(),
               before.GetAnchor().GetValueAtTime(time) + now.GetWorldMatrix(time).inverse().mapOffset(offset));
+        const auto keys = now.GetAnchor().Keys();
+        for (size_t i = 1; i < keys.size(); ++i) {  // the next slide may begin with one, though the object isn't there
+            const bool isOnlyMark = keys[i].flags & kOtherSlide && !now.GetPosition().FindKeyAtTime(keys[i].time);
+            if (isOnlyMark) keys[i].value = keys[i - 1].value;
+        }
     });
 }
 

@@ -72,16 +72,22 @@ void Lead(MVAnimatedValue<T>& value, const MVObject& part, const std::optional<T
     value.UpdateKeyHandles(key);
 }
 
-// Where the anchor of the part is on the next slide, though the next part may have another one. That of a text which
-// was written anew is in the middle of its own words.
+// Texts keep their middle, or their right edge, in its place when other words are written there.
+double FindAlignedEdge(const MVObject& object, double time) {
+    const auto* const text = As<MVObjectText>(&object);
+    if (!text || text->alignment == MVTextAlign::Left) return 0;
+    const MVRectangle bounds = text->GetBoundsAtTime(time);
+    return text->alignment == MVTextAlign::Centre ? bounds.middle().x : bounds.right;
+}
+
+// Where the anchor of the part is on the next slide, though the next part may have another one
 MVPoint FindNextPlace(const MVObject& part, const MVObject& next) {
-    const auto start = static_cast<double>(next.inPoint);
+    const auto start = static_cast<double>(next.inPoint), end = static_cast<double>(part.inPoint + part.duration);
     const MVTransform& transform = next.GetTransform();
-    const auto end = static_cast<double>(part.inPoint + part.duration);
-    const MVPoint anchor = part.GetTransform().GetAnchor().GetValueAtTime(end);
-    return IsRewritten(part, next) || anchor == transform.GetAnchor().GetValueAtTime(start)
-               ? transform.GetPosition().GetValueAtTime(start)
-               : transform.GetLocalMatrix(start).map(anchor);
+    MVPoint anchor = part.GetTransform().GetAnchor().GetValueAtTime(end);
+    if (IsRewritten(part, next)) anchor.x += FindAlignedEdge(next, start) - FindAlignedEdge(part, end);
+    return anchor == transform.GetAnchor().GetValueAtTime(start) ? transform.GetPosition().GetValueAtTime(start)
+                                                                 : transform.GetLocalMatrix(start).map(anchor);
 }
 
 // The parts follow each other, and the last one may lead on to another. Their keys get the handles that those of a

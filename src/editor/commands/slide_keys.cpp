@@ -248,7 +248,8 @@ void PlaceObject(MVObject& object, const MVTimeSpan& span, const MVSlideArrangem
         if (mayFade && KeepFades(*parameter, object.origin, show, span, placement.from, placement.to)) continue;
         const bool changes = look.isState && (!placement.isShowInOrder || parameter->HasKeys());
         const bool isNeeded = !staysInPlace && !hasOnePose && (changes || show.hasAllKeys);
-        const bool stops = hadPoses && placement.losesNextPose && (look.isState || !placement.endedThere);
+        const bool isPlace = look.isState || look.id == MVPropertyId::Anchor;
+        const bool stops = hadPoses && placement.losesNextPose && (isPlace || !placement.endedThere);
         arrange(*parameter, [&](auto& value) { Arrange(value, show, placement, isNeeded, stops, look.isState); });
     }
     // On a single slide, and with the source of a clip, they stay at the same times of the object.
