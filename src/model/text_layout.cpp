@@ -171,7 +171,7 @@ public:
     Animator(const MVTextAnimation& animation, const std::vector<Runs>& lines) : animation_(animation) {
         for (const Runs& line : lines) {
             for (const PlacedRun& run : lines_.emplace_back(PlaceRuns(line))) {
-                count_ += static_cast<double>(run.layout.glyphs().size());
+                count_ += static_cast<double>(run.layout.letters().size());
             }
         }
     }
@@ -189,13 +189,13 @@ public:
                 start = end;
                 rests &= rise == 0;
             };
-            for (const auto& glyph : run.layout.glyphs()) {
+            for (const int letter : run.layout.letters()) {
                 if (!IsNextShown()) {
-                    drawUpTo(glyph.at);
+                    drawUpTo(letter);
                     return Finish(std::move(drawn));
                 }
                 const double next = RiseOf(next_++);
-                if (next != rise) drawUpTo(glyph.at);
+                if (next != rise) drawUpTo(letter);
                 rise = next;
             }
             drawUpTo(platform::kTextEnd);

@@ -86,7 +86,8 @@ public:
         Point origin;
         double advance;
     };
-    std::vector<Glyph> glyphs() const;
+    std::vector<Glyph> glyphs() const;  // takes long for lines of thousands of letters
+    std::vector<int> letters() const;   // only their offsets, at once
 
     // The text as a path; fill it with `winding`. The origin is the left end of the first line's baseline.
     Path outline() const;

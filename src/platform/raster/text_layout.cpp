@@ -509,6 +509,19 @@ std::vector<TextLayout::Glyph> TextLayout::glyphs() const {
     return glyphs;
 }
 
+std::vector<int> TextLayout::letters() const {
+    const LaidText& laid = *impl_->laid;
+    std::vector<int> letters;
+    for (int i = 0; i < laid.layout.lineCount(); ++i) {
+        const QTextLine line = laid.layout.lineAt(i);
+        const int end = line.textStart() + line.textLength();
+        for (int at = line.textStart(); at < end; at = std::max(at + 1, laid.layout.nextCursorPosition(at))) {
+            if (laid.shown.text[at] != QChar::LineSeparator) letters.push_back(laid.shown.bytes[at]);
+        }
+    }
+    return letters;
+}
+
 Path TextLayout::outline() const { return outlineOf(*this, 0); }
 
 Path outlineOf(const TextLayout& text, int from, int to) {
