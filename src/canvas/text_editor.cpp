@@ -82,6 +82,11 @@ std::optional<double> FindAlignedEdge(const MVObjectText& text, double time) {
     return GetAlignedEdge(drawing, text.alignment);
 }
 
+bool IsHistoryKeyDown() {  // for undo and redo by the shortcuts of the text view and the fields
+    const platform::KeyEvent* const key = platform::currentKey();
+    return key && key->ch == 'Z' && key->mods & platform::Command;
+}
+
 MVObjectText& ChangeOnSlide(MVEdit& edit, MVObjectText& text) {
     edit.KeepOnSlide(text);
     return edit.Change(text);
@@ -348,11 +353,10 @@ void LTextEditorPanel::ShowStyle() {
         if (FindPullDownItem(kFont, style.family) < 0) AddPullDownListItem(kFont, style.family);
         SelectPullDownText(kFont, style.family);
     }
-    if (style.size > 0) {
-        SetSpinValue(kSize, style.size);
-    } else {
-        SetControlText(kSize, "");  // the selected text has several sizes
-    }
+    // If the selected text has several sizes, the field is empty, and its arrows begin at the first one.
+    const LEditView& view = *GetEditView(kText);
+    SetSpinValue(kSize, style.size > 0 ? style.size : view.styleAt(view.selection().start).size);
+    if (!(style.size > 0)) SetControlText(kSize, "");
     SetCheck(kBold, style.bold);
     SetCheck(kItalic, style.italic);
     SetCheck(kUnderline, style.underline);
@@ -501,8 +505,11 @@ void LTextEditorPanel::OnCommand(int id, int notifyCode) {
     if (!typing_) return LModelessDialog::OnCommand(id, notifyCode);
     switch (id) {
         case kFont: return ChooseStyle(TextView::Family);
-        // Ignores incomplete numbers.
-        case kSize: return IsSpinValueInRange(kSize) ? ChangeStyle(TextView::FontSize) : void();
+        case kSize:
+            if (IsSpinValueInRange(kSize)) return ChangeStyle(TextView::FontSize);
+            // Undo in the field has emptied it again, as the text had several sizes. Ignores incomplete numbers.
+            if (IsHistoryKeyDown() && GetEditText(kSize).empty()) GetEditView(kText)->undo();
+            return;
         case kBold: return ChooseStyle(TextView::Bold);
         case kItalic: return ChooseStyle(TextView::Italic);
         case kUnderline: return ChooseStyle(TextView::Underline);
@@ -577,9 +584,7 @@ void LTextEditorPanel::Apply(int command) {
 void LTextEditorPanel::BeginStep() {
     const auto now = std::chrono::steady_clock::now();
     const bool isPause = now - std::exchange(typed_, now) > kTypingPause;
-    const platform::KeyEvent* const key = platform::currentKey();
-    const bool isHistory = key && key->ch == 'Z' && key->mods & platform::Command;  // the text view's own shortcuts
-    if (isPause && !isHistory) typing_.emplace(session_, "Ввод текста");
+    if (isPause && !IsHistoryKeyDown()) typing_.emplace(session_, "Ввод текста");
 }
 
 void LTextEditorPanel::ForgetHistory() {

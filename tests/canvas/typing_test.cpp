@@ -319,6 +319,28 @@ TEST_F(TypingTest, GoesOnBehindWhatRedoBringsBack) {
     });
 }
 
+TEST_F(TypingTest, SeveralSizesAreSteppedFromTheFirstOne) {
+    DriveWindow(owner_, [&](Driver& user) {
+        const auto getSizes = [&] {
+            std::pair<double, double> sizes;
+            user.onMain([&] { sizes = {View().styleAt(0).size, View().styleAt(1).size}; });
+            return sizes;
+        };
+        const platform::Target field = {.tag = kSize, .at = platform::Point{10, 10}};
+        user.type("ab");
+        user.key("Shift+Left");
+        user.click(field);
+        user.key("Ctrl+A");
+        user.type("40\n");
+        user.key("Ctrl+A");
+        user.click(field);
+        user.key("Up");
+        EXPECT_EQ(getSizes(), std::pair(21.0, 21.0));
+        user.key("Ctrl+Z");
+        EXPECT_EQ(getSizes(), std::pair(20.0, 40.0));
+    });
+}
+
 TEST_F(TypingTest, UndoIsForWhatWasDoneLast) {
     DriveWindow(owner_, [&](Driver& user) {
         user.type("abc");

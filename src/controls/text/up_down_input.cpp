@@ -62,7 +62,9 @@ protected:
         if (event.kind != platform::KeyEvent::Down || (pressed != LKey::Up && pressed != LKey::Down))
             return LTextInput::key(event);
         const double step = owner_.arrows_->step;
-        owner_.StepTo(owner_.GetValue() + (pressed == LKey::Up ? step : -step));
+        // An empty field can stand for several values. The arrows know where to begin then.
+        const double from = text().empty() ? owner_.arrows_->value() : owner_.GetValue();
+        owner_.StepTo(from + (pressed == LKey::Up ? step : -step));
         return true;
     }
 
