@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "editor/commands/slide_flags.h"
 #include "editor/edit.h"
 #include "model/time_math.h"
 #include "model/values/parameter.h"
@@ -79,4 +80,14 @@ void AddKeysForChange(const MVObject& object, MVAnimatedValue<T>& parameter, con
     MVKey& key = parameter.SetKeyAtTime(now, time);
     parameter.UpdateKeyHandles(key);
     key.Set(MVKey::Selected, !IsOneOfSeveral(object));
+}
+
+// Gives the parameter a key wherever `other` has one, so that a change at one time leaves the others alone.
+template <class T>
+void FollowKeys(MVPointParameter& parameter, const MVAnimatedValue<T>& other) {
+    const bool isAnchor = parameter.Id() == MVPropertyId::Anchor;  // each part of a drawing keeps its own one
+    for (const MVKey& key : other.Keys()) {
+        if (key.flags & kOtherSlide || (isAnchor && key.flags & kLeadsOn)) continue;
+        parameter.AddKeyAtTime(key.time).flags |= key.flags & (kLeadsOn | kLedToDeleted);
+    }
 }

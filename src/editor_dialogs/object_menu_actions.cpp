@@ -117,12 +117,16 @@ void CentreAnchor(const MVMenuTarget& target) {
     MVEdit edit(target.session, "Точка привязки центра");
     MVObject& object = edit.Change(*target.Find());
     const MVFinishedText finished(object);
-    MVPointParameter& position = object.GetTransform().GetPosition();
+    MVTransform& transform = object.GetTransform();
+    MVPointParameter& position = transform.GetPosition();
+    if (!target.session.showsStoryboard) return object.CentreAnchor(target.GetLocalTime());
+    // The keys along the arc of a turn would be slides, too. It goes straight to its next pose.
+    FollowKeys(position, transform.GetRotation());
+    FollowKeys(position, transform.GetScale());
     const auto before = position.Keys();
     std::vector<MVPointParameter::Key> poses(before.begin(), before.end());
     object.CentreAnchor(target.GetLocalTime());
-    // While slides are shown, the keys along the arc of a turn would be slides, too. It goes straight to its next pose.
-    if (!target.session.showsStoryboard || poses.size() < 2 || position.Keys().size() == poses.size()) return;
+    if (position.Keys().size() == poses.size()) return;
     for (MVPointParameter::Key& pose : poses) pose.value = position.GetValueAtTime(pose.time);
     position.ReplaceKeys(std::move(poses));
 }

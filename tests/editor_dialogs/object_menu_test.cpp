@@ -134,19 +134,23 @@ TEST_F(ObjectMenuTest, ACentredAnchorMakesNoSlides) {
     session.showsStoryboard = true;
     LPlainTaskContext task;
     for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
-    MVObject& object = Object(0);
-    object.GetTransform().GetAnchor().MapValues([](MVPoint) { return MVPoint(0.1, 0); },
-                                                [](MVPoint) { return MVPoint(); });
-    object.GetTransform().GetRotation().SetKeyAtTime(120, 1000);
-    const auto getPlaces = [&] {
-        std::vector<double> places;
-        for (const double time : {0, 1000, 2000}) places.push_back(std::round(1e6 * object.LocalToWorld({}, time).x));
-        return places;
-    };
-    const std::vector<double> before = getPlaces();
-    Choose(object, "Центрировать точку привязки");
-    EXPECT_EQ(ListSlides(Composition()).size(), 3U);
-    EXPECT_EQ(getPlaces(), before);
+    for (MVObject* const object : Composition().ListObjects()) {
+        object->GetTransform().GetAnchor().MapValues([](MVPoint) { return MVPoint(0.1, 0); },
+                                                     [](MVPoint) { return MVPoint(); });
+        object->GetTransform().GetRotation().SetKeyAtTime(120, 1000);
+        session.SetCurrentTime(0);
+        if (object->GetName() == "правый") MVEdit(session, "").KeepOnSlide(*object);  // and turn on to its next part
+        const auto getPlaces = [&] {
+            std::vector<double> places;
+            for (const double time : {0, 1000, 2000})
+                places.push_back(std::round(1e6 * object->LocalToWorld({}, time).x));
+            return places;
+        };
+        const std::vector<double> before = getPlaces();
+        Choose(*object, "Центрировать точку привязки");
+        EXPECT_EQ(ListSlides(Composition()).size(), 3U) << object->GetName();
+        EXPECT_EQ(getPlaces(), before) << object->GetName();
+    }
 }
 
 TEST_F(ObjectMenuTest, RemovesAllMasks) {

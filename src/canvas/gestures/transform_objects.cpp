@@ -37,14 +37,6 @@ void AddKeys(const MVObject& object, Parameter& now, const Parameter& before, do
     if (HasChangedWithoutKeys(now, before)) AddKeysForChange(object, now, before.constant, time);
 }
 
-// Gives the parameter a key wherever `other` has one, so that a change at one time leaves the others alone.
-void FollowKeys(MVPointParameter& parameter, const MVPointParameter& other) {
-    for (const MVKey& key : other.Keys()) {
-        if (!(key.flags & (kOtherSlide | kLeadsOn)))
-            parameter.AddKeyAtTime(key.time).flags |= key.flags & kLedToDeleted;
-    }
-}
-
 }  // namespace
 
 MVTransformDrag::MVTransformDrag(const MVCanvasView& view, platform::Point pressedAt, const char* name)
