@@ -888,3 +888,15 @@ TEST_F(SlidesTest, AreRearrangedWithoutLosingAnything) {
 }
 
 }  // namespace
+
+// The words of a picture card, and their translation, which appears together with them
+TEST_F(SlideShow, WhatAppearsWithinASlideDoesSoAfterTheSameTime) {
+    session.showsStoryboard = true;
+    SetTimeSpan(*find("подпись"), 6000, 8000);
+    Add<MVObjectText>("надпись", 4000, 6000);
+    for (const auto& [length, end] : {std::pair{7000, 11'000}, {3500, 7500}, {4000, 8000}}) {
+        EXPECT_EQ(SetSlideLength(task, session, 2, length - 1000), LResult::Done);
+        EXPECT_EQ(GetTimeSpan(*find("подпись")), (MVTimeSpan{6000, static_cast<double>(end)})) << length;
+        EXPECT_EQ(GetTimeSpan(*find("надпись")), (MVTimeSpan{4000, 6000})) << length;
+    }
+}

@@ -12,6 +12,13 @@ MVSlideRow::MVSlideRow(const MVSourceComposition& composition, const MVSlideArra
         const MVSlideRange home = object.flags & kWasOnAll ? show.FindHome(object) : MVSlideRange();
         for (size_t i = home.first; i < home.last; ++i) titled_.emplace(i, object.Type());
     }
+    for (const MVObject& object : composition.Objects()) {
+        const MVSlideRange home = IsNeverSeen(object) ? MVSlideRange() : show.FindHome(object);
+        const double start = GetTimeSpan(object).start;
+        if (home.Count() == 0 || show.pages[home.first].photo == object.Serial()) continue;
+        const size_t slide = FindSlideAtTime(show.slides, start);
+        if (show.pages[home.first].slides.Has(slide)) lastStarts_[slide] = std::max(lastStarts_[slide], start);
+    }
     starts_.push_back(show.begin);
     for (const MVNewPage& page : show.row) starts_.push_back(starts_.back() + page.GetLength());
     size_t next = 0;
@@ -93,14 +100,25 @@ double MVSlideRow::PlaceBookmark(double time) const {
                                   : starts_[FindPage([=](size_t source) { return source > home; })];
 }
 
+double MVSlideRow::Stretch(size_t slide, double time, double end, double length) const {
+    constexpr double kShortest = 1000;  // in milliseconds
+    const double start = show_.slides[slide].start, before = end - start;
+    const auto last = lastStarts_.find(slide);
+    const double kept = last == lastStarts_.end() ? 0 : std::clamp(last->second - start, 0.0, before);
+    const double distance = time - start;
+    if (kept + std::min(kShortest, before - kept) > length) return distance / before * length;
+    return distance <= kept ? distance : kept + (distance - kept) / (before - kept) * (length - kept);
+}
+
 double MVSlideRow::MapTime(size_t page, double time) const {
     const MVPage& source = GetSource(page);
     const MVNewPage& target = show_.row[page];
     if (time < source.start) return starts_[page] + time - source.start;
     double start = starts_[page];
     for (size_t i = 0; i + 1 < target.lengths.size(); ++i) {
-        const MVSlide& slide = show_.slides[source.slides.first + i];
-        if (time < slide.end) return start + (time - slide.start) / slide.GetLength() * target.lengths[i];
+        const size_t slide = source.slides.first + i;
+        if (const double end = show_.slides[slide].end; time < end)
+            return start + Stretch(slide, time, end, target.lengths[i]);
         start += target.lengths[i];
     }
     const MVSlide& last = show_.slides[source.slides.last - 1];
@@ -112,8 +130,8 @@ double MVSlideRow::MapTime(size_t page, double time) const {
     // The photo comes to fill a gap at its end, together with what lies on it.
     const double photoEnd = source.end - source.rest;
     const bool isFilled = photoEnd > last.start && !IsSame(kept, last.GetLength());
-    const double part = (time - last.start) / ((isFilled ? photoEnd : last.end) - last.start);
-    return start + std::min(std::min(part, 1.0) * kept, seen);
+    const double end = isFilled ? photoEnd : last.end;
+    return start + std::min(Stretch(source.slides.last - 1, std::min(time, end), end, kept), seen);
 }
 
 double MVSlideRow::GetFadeOut(size_t page) const {

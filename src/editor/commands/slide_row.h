@@ -2,6 +2,7 @@
 #pragma once
 
 #include <algorithm>
+#include <map>
 #include <set>
 #include <utility>
 
@@ -35,6 +36,9 @@ private:
     }
     // The new time of what was seen at that time on the source of the page. Around the page, distances stay.
     double MapTime(size_t page, double time) const;
+    // The same for the distance from the start of a slide that lasted until `end`. What appears in the middle of it
+    // does so after the same time as before, together with its words. If there is no room for that, it comes earlier.
+    double Stretch(size_t slide, double time, double end, double length) const;
     // What lies behind the last page, where only music may go on, or beyond the end of the show, stays there, instead
     // of covering new pages.
     MVTimeSpan StayBeyondEnd(const MVTimeSpan& span) const {
@@ -83,5 +87,6 @@ private:
     double pagesEnd_ = show_.end;  // of the existing ones
     // Existing pages on which something is left that was on all of them, and its type: a badge isn't the title.
     std::set<std::pair<size_t, MVNodeType>> titled_;
+    std::map<size_t, double> lastStarts_;  // of what appears on existing slides, but for their photos
     bool keepsOrder_;
 };
