@@ -2631,3 +2631,17 @@ TEST_F(SlideShow, ACaptionEndsWithItsPhotoThoughTheNextOneHidesAnother) {
 }
 
 }  // namespace
+
+// It did so over the photo before it. The drawing on both slides is divided for that.
+TEST_F(SlideShow, APhotoFadesInOverTheFirstOfTwoDrawnSlides) {
+    TellTale(2);
+    const int64_t end = find("d")->GetEnd();
+    MVObject& photo = AddPhoto();
+    photo.SetName("e");
+    photo.origin = end - 500;
+    photo.GetTransform().GetOpacity().SetKeyAtTime(0, 0);
+    photo.GetTransform().GetOpacity().SetKeyAtTime(1, 500);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("e"), 1), LResult::Done);
+    const int64_t start = find("e")->GetStart();
+    EXPECT_EQ(GetTimeSpan(*find("лиса")), (MVTimeSpan{0, static_cast<double>(start + 500)})) << times();
+}

@@ -306,7 +306,7 @@ MVPlacement MVSlideRow::PlaceOnPages(const MVObject& object, const MVSlideRange&
         placement.isOnlyMoved = begins && placement.hasSameSlides && show_.IsSlideShow() && !(isLast && isFollowed);
         placement.takesEndAlong = placement.isPhoto;
         PlaceEnd(object, home, placement);
-    } else if (placement.isPhoto) {
+    } else if (placement.isPhoto || StaysForFade(object, pages.last - 1)) {
         placement.fadeOut = GetFadeOut(pages.last - 1);
     }
     return placement;
