@@ -46,6 +46,13 @@ inline int64_t FrameSeenAt(int64_t time, double frameRate) {
 // Puts the time cursor, the ends of objects and bookmarks on a frame.
 inline int64_t TimeOnFrame(double time, double frameRate) { return TimeOfFrame(FrameAt(time, frameRate), frameRate); }
 
+// The time of the first frame that doesn't begin before `time`. Sums of times in whole milliseconds can be two too
+// late.
+inline int64_t FindFrameFrom(double time, double frameRate) {
+    const double rounding = std::min(2.0, FrameLength(frameRate) / 2);
+    return TimeOfFrame(RoundToInteger(std::ceil((time - rounding) / 1000 * frameRate)), frameRate);
+}
+
 // Sums of times in whole milliseconds may lie one beside the start of a frame. Returns that start for them, and other
 // times as they are.
 template <class Time>

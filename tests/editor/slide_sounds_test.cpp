@@ -8,6 +8,7 @@
 #include "editor/commands/composition_commands.h"
 #include "editor/commands/edit_commands.h"
 #include "model/text_object.h"
+#include "model/time_math.h"
 #include "tests/editor/slide_show.h"
 
 namespace {
@@ -930,6 +931,14 @@ TEST_F(SlideShow, LastsUntilTheEndOfNewWords) {
     EXPECT_EQ(added_[0]->GetStart(), 12'000);
     for (const char* name : {"d", "титул", "песня"}) EXPECT_EQ(find(name)->GetEnd(), 16'500) << name;
     EXPECT_EQ(Composition().duration, 16'500);
+}
+
+// Otherwise, the next slides would begin between frames, and show what ends on the first one of theirs.
+TEST_F(SlideShow, SlidesLastForWholeFramesWhateverTheirWords) {
+    Composition().currentTime = 13'000;
+    added_.push_back(MVAudioSource("/new.wav", 1000, 1, 5521).CreateObject());
+    PlaceOnSlides(session.GetProject(), Composition(), added_);
+    EXPECT_EQ(Composition().duration, 12'000 + TimeOfFrame(166, Composition().format.frameRate));
 }
 
 TEST_F(SlideShow, SlowWordsAreHeardToTheirEnd) {

@@ -132,7 +132,8 @@ WordsOfPages ListSentences(const MVSourceComposition& composition, const std::ve
     return words;
 }
 
-// After the end of its clip, a page would be empty. Only the last one of the show may be.
+// After the end of its clip, a page would be empty. Only the last one of the show may be. Other pages end on a frame,
+// so that the next ones begin there.
 void Lengthen(const MVSourceComposition& composition, MVSlideArrangement& show, size_t page, double time) {
     MVNewPage& longer = show.row[page];
     const MVPage& source = show.pages[longer.source];
@@ -143,6 +144,11 @@ void Lengthen(const MVSourceComposition& composition, MVSlideArrangement& show, 
         const double used = std::max(length - source.GetLength(), 0.0);
         const auto rest = static_cast<double>(GetLongestDuration(*photo) - photo->duration);
         played = std::clamp(rest - used, 0.0, time);
+    }
+    if (played == time) {
+        const double end = show.GetStart(page) + length;
+        const int64_t frame = FindFrameFrom(end + time, composition.format.frameRate);
+        played = time = std::max(time, static_cast<double>(frame) - end);
     }
     longer.SetLength(length + played);
     if (page + 1 < show.row.size()) return;

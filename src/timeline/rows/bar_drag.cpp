@@ -44,13 +44,6 @@ int64_t LimitOffset(std::span<const MVDraggedBar> bars, MVBarPart part, int64_t 
     return std::clamp(offset, std::min<int64_t>(least, 0), std::max<int64_t>(most, 0));
 }
 
-// The time of the first frame that doesn't begin before `time`. Sums of times in whole milliseconds can be two too
-// late.
-int64_t FindFrameFrom(double time, double frameRate) {
-    const double rounding = std::min(2.0, FrameLength(frameRate) / 2);
-    return TimeOfFrame(RoundToInteger(std::ceil((time - rounding) / 1000 * frameRate)), frameRate);
-}
-
 // Adds those of `others` that are at least `distance` away from all `times`.
 std::vector<int64_t> AddDistinct(std::vector<int64_t> times, std::span<const int64_t> others, int64_t distance) {
     std::ranges::sort(times);
