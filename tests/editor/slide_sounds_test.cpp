@@ -950,6 +950,25 @@ TEST_F(SlideShow, SlowWordsAreHeardToTheirEnd) {
     EXPECT_EQ(Composition().duration, 16'000);
 }
 
+TEST_F(SlideShow, WordsWaitForSlowerOnes) {
+    session.showsStoryboard = true;
+    Composition().DeleteObject(*find("слова"));
+    const auto speak = [&](const char* name, int64_t time) {
+        Composition().currentTime = time;
+        added_.clear();
+        added_.push_back(MVAudioSource(FormatString("/%s.wav", name), 1000, 1, 2000).CreateObject());
+        (void)PlaceOnSlides(session.GetProject(), Composition(), added_);
+        Composition().AppendChild(std::move(added_[0]));
+    };
+    speak("раз", 0);
+    speak("два", 0);
+    speak("три", 5000);
+    SetObjectSpeed(session, find("раз")->Serial(), 0.5);
+    EXPECT_EQ(find("два")->GetStart(), 4000);
+    EXPECT_EQ(find("три")->GetStart(), 6000) << times();
+    EXPECT_EQ(find("b")->GetStart(), 6000) << "with its slide";
+}
+
 // After Ctrl+A, a drag on the canvas moves all objects.
 TEST_F(SlideShow, ASongThatWasDraggedWithThePhotosDividesNone) {
     const std::vector<double> before = starts();

@@ -224,6 +224,12 @@ bool IsForAll(const MVSourceComposition& composition, double length, const MVSli
            std::ranges::none_of(composition.Objects(), IsSaid);
 }
 
+// Marks of slides on it stay where they are.
+void MoveSound(MVObject& sound, int64_t way) {
+    sound.origin += way;
+    sound.GetTransform().GetAnchor().MapKeyTimes(static_cast<double>(way), 1);
+}
+
 // On that part of the page; null if there are none
 MVMusic* FindLastWords(std::vector<MVMusic>& music, const MVSlideArrangement& show, size_t page,
                        const MVTimeSpan& part) {
@@ -295,8 +301,7 @@ void CloseSilence(const MVSourceComposition& composition, const std::vector<MVSe
                 silence += sound->duration;
                 continue;
             }
-            sound->origin -= silence;
-            sound->GetTransform().GetAnchor().MapKeyTimes(static_cast<double>(-silence), 1);  // marks of slides
+            MoveSound(*sound, -silence);
             if (sound->GetStart() == each.sounds[0]->GetStart()) sound->flags &= ~kFollowsWords;
         }
     }
@@ -342,6 +347,26 @@ void KeepWordsApart(const MVSourceComposition& composition, const std::vector<MV
     if (lastWord <= end) return;
     const double empty = lastWord > show.end ? 0 : show.empty;  // see GetEnd
     Lengthen(composition, show, show.row.size() - 1, lastWord - empty - show.GetStart(show.row.size()));
+}
+
+std::vector<MVObject*> ListWordsBehind(const MVSourceComposition& composition, const MVObject& words,
+                                       const MVSlideArrangement& show) {
+    std::vector<MVObject*> next;
+    for (const MVMusic& music : ListMusic(composition, show)) {
+        if (!music.Has(words) || !AreAddedWords(music)) continue;
+        std::ranges::copy_if(music.sounds, std::back_inserter(next),
+                             [&](const MVObject* each) { return each->GetStart() > words.GetStart(); });
+    }
+    return next;
+}
+
+void LetWordsWait(MVProject& project, MVSourceComposition& composition, const MVObject& words,
+                  const std::vector<MVObject*>& next, int64_t way) {
+    for (MVObject* const each : next) MoveSound(*each, way);
+    MVSlideArrangement show = KeepSlides(composition);
+    if (show.pages.empty()) return;
+    KeepWordsApart(composition, ListMusic(composition, show), show, show.FindFirstPage(GetTimeSpan(words)));
+    ArrangeObjects(project, composition, show);
 }
 
 std::optional<size_t> FindLaterPage(const MVMusic& speech, const std::vector<MVMusic>& all,

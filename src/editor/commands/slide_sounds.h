@@ -30,6 +30,13 @@ void CloseSilence(const MVSourceComposition& composition, const std::vector<MVSe
 void KeepWordsApart(const MVSourceComposition& composition, const std::vector<MVMusic>& music, MVSlideArrangement& show,
                     std::optional<size_t> newPage = {});
 
+// Words that were added to the same page as these, and follow them
+std::vector<MVObject*> ListWordsBehind(const MVSourceComposition& composition, const MVObject& words,
+                                       const MVSlideArrangement& show);
+// If words got longer by `way`, those behind them, and on the next page, still wait for their end.
+void LetWordsWait(MVProject& project, MVSourceComposition& composition, const MVObject& words,
+                  const std::vector<MVObject*>& next, int64_t way);
+
 // For a speech whose own page isn't in the new row: if it is mostly heard on later ones, it goes on with these, unless
 // both it and others there were added to their slides. Returns the place in the row; none if it goes with its page.
 std::optional<size_t> FindLaterPage(const MVMusic& speech, const std::vector<MVMusic>& all,

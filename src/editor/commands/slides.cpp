@@ -406,7 +406,11 @@ void SetObjectSpeed(MVEditorSession& session, MVSerial serial, double speed) {
     if (hasPages) SetLength(*session.GetComposition(), show, pages, *object, length);
     const int64_t start = object->GetStart(), end = object->GetEnd();
     const MVSlideRange home = show.FindHome(*object);
+    const std::vector<MVObject*> nextWords = ListWordsBehind(*session.GetComposition(), *object, show);
     ChangeSpeedInPlace(edit.Change(*object), speed, hasPages);
+    if (session.showsStoryboard && object->flags & kIsWords)
+        return LetWordsWait(edit.ChangeProject(), *session.GetComposition(), *object, nextWords,
+                            object->GetEnd() - end);
     if (!hasPages) {  // what lies on a photo still ends with it
         const MVSlideRange photo = home.Count() > 0 ? show.GetPagesLike(home.first) : home;
         if (!session.showsStoryboard || IsSound(*object) || home.Count() == 0 || home.last > photo.last) return;
