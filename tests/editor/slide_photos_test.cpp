@@ -2644,4 +2644,7 @@ TEST_F(SlideShow, APhotoFadesInOverTheFirstOfTwoDrawnSlides) {
     EXPECT_EQ(MoveSlide(task, session, SlideOf("e"), 1), LResult::Done);
     const int64_t start = find("e")->GetStart();
     EXPECT_EQ(GetTimeSpan(*find("лиса")), (MVTimeSpan{0, static_cast<double>(start + 500)})) << times();
+    find("лиса")->duration += 30;  // less than a frame
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("e"), 0), LResult::Done);
+    EXPECT_EQ(find("лиса")->duration, 1000) << times();
 }

@@ -343,8 +343,9 @@ void MVSlideRow::PlaceEnd(const MVObject& object, const MVSlideRange& home, MVPl
         // Neither was it dragged if it lasted until the next photo had faded in, which is now deleted.
         const bool isDragged = home.last >= show_.pages.size() || !IsSame(rest, show_.pages[home.last].lostFade);
         const bool keepsRest = isDragged && !wasLast && !isLast;
-        const double beside = keepsRest ? std::max(rest - show_.GetFadeAfter(home.last - 1), 0.0) : 0;
-        placement.fadeOut = std::min(rest, fadeOut + beside);
+        const double beside = rest - show_.GetFadeAfter(home.last - 1);
+        const bool keepsBeside = keepsRest && beside >= show_.tolerance;
+        placement.fadeOut = std::min(rest, fadeOut + (keepsBeside ? beside : 0));
     }
 }
 
