@@ -576,6 +576,30 @@ TEST_F(SlidesTest, AFigureWithAnotherAnchorRestsOnTheLastSlide) {
         EXPECT_NEAR(shape.LocalToWorld({0, 0}, shape.GetLocalTime(time)).x, 0, 1e-9) << time;
 }
 
+TEST_F(SlidesTest, AFigureRestsWhereItIsPastedThoughItWasDeletedThere) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    for (const int command : {kCmdCopy, kCmdCut}) {
+        Composition().RemoveChildren();
+        auto& figure = Composition().AppendChild(std::make_unique<MVObjectShape>("лиса"));
+        auto& house = Composition().AppendChild(std::make_unique<MVObjectShape>("дом"));
+        figure.duration = house.duration = Composition().duration;
+        for (int i = 0; i < 2; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+        figure.GetTransform().GetPosition().SetKeyAtTime({0.5, 0}, 0);
+        const int64_t next = RoundToInteger(starts().at(1));
+        session.SetCurrentTime(next);
+        DeleteObjects(session, {figure.Serial()}, "");
+        session.SetCurrentTime(0);
+        Composition().SelectObject(*Composition().GetVisibleObjectsAt(0).back());
+        session.commands.Run(session, command);
+        session.SetCurrentTime(next);
+        session.commands.Run(session, kCmdPaste);
+        const MVObject& pasted = *Composition().GetVisibleObjectsAt(next).back();
+        const double end = pasted.GetLocalTime(pasted.GetEnd() - 1);
+        EXPECT_EQ(pasted.GetTransform().GetPosition().GetValueAtTime(end).x, 0.5) << command;
+    }
+}
+
 TEST_F(SlidesTest, AFigureRestsWhenAPhotoComesWhereItWasDeleted) {
     session.showsStoryboard = true;
     Composition().RemoveChildren();

@@ -97,10 +97,6 @@ void KeepOwnParts(MVProject& project, MVSourceComposition& composition) {
 std::unique_ptr<MVSourceComposition> CloneWithOwnParts(const MVSourceComposition& composition, bool isCut) {
     auto clone = std::make_unique<MVSourceComposition>(composition, MVCopy::Exact);
     if (isCut && composition.HasSelectedParts()) return clone;
-    const bool isWhole = isCut || clone->selectionDetails & MVSourceComposition::AllChosen;
-    for (MVObject* const copy : clone->GetSelectedObjects()) {
-        if (!isWhole) DropWaysToDeleted(*copy);
-    }
     MVSlideArrangement show =
         DivideShared(*clone, clone->GetSelectedObjects(), isCut ? MVSlideUse::Delete : MVSlideUse::Copy);
     if (show.divided.empty()) return clone;

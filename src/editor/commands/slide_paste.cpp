@@ -565,6 +565,9 @@ void PlaceObjects(MVProject& project, const MVClipboard& clipboard, PastedShow& 
     const double stillEnd = wasEmpty || !show.pages.empty() ? 0 : FindStillEnd(composition);
     MoveObjects(pasted.objects, added, composition);
     if (isOnPage) MoveToPage(composition, added, show, page);
+    for (MVObject* const each : added) {
+        if (!(each->flags & kWasInShow)) DropWaysToDeleted(*each);  // there is nothing with which it would go along
+    }
     if (wasEmpty) FitNewComposition(project, composition);
     if (stillEnd > 0) FillPage(added, {0, stillEnd});  // what is there already will be the first slide
 }
