@@ -128,3 +128,14 @@ TEST(Transform, MirroredLimbsKeepTheirMotion) {
     limb.SetParent(nullptr, 0);
     ExpectSame(limb.GetWorldMatrix(1000), before, "at the other key, too");
 }
+
+// Turned by 180 degrees and mirrored upside down, it would look the same, but do a somersault when it is tilted later.
+TEST(Transform, WhatIsMirroredKeepsItsNumbers) {
+    MVTransform parent, fish;
+    fish.GetScale().SetKeyAtTime({1, 1}, 0);
+    fish.GetScale().SetKeyAtTime({-1, 1}, 1000);
+    fish.SetParent(&parent, 1000);
+    EXPECT_EQ(fish.GetScale().GetValueAtTime(0), (MVPoint{1, 1}));
+    EXPECT_EQ(fish.GetScale().GetValueAtTime(1000), (MVPoint{-1, 1}));
+    EXPECT_NEAR(fish.GetRotation().GetValueAtTime(1000), 0, 1e-9);
+}

@@ -157,7 +157,8 @@ void MVTransform::ApplyMatrix(const MVMatrix& matrix, double time) {
                             [&](MVPoint offset) { return matrix.mapOffset(offset); });
 
     const MVMatrix shape = ScaleAndTurn(scale, rotation) * matrix;
-    const double angle = std::atan2(shape.b, shape.a);
+    const double side = scale.x < 0 ? -1 : 1;  // what is mirrored stays so, instead of being turned over
+    const double angle = std::atan2(side * shape.b, side * shape.a);
     const double c = std::cos(angle), s = std::sin(angle);
     const MVPoint newScale = {shape.a * c + shape.b * s, shape.d * c - shape.c * s};
     if (IsFlat(newScale)) return;
