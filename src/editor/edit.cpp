@@ -6,6 +6,7 @@
 #include "editor/commands/slide_division.h"
 #include "editor/commands/slide_drawings.h"
 #include "editor/commands/slide_fades.h"
+#include "editor/commands/slide_hidden.h"
 #include "editor/commands/slide_list.h"
 #include "editor/commands/slide_rest.h"
 
@@ -99,8 +100,15 @@ void MVEdit::End() {
     for (const MVSerial serial : std::exchange(changedInPart_, {})) {
         if (MVObject* const object = session_.FindObject(serial)) RestEarlier(*object, *beforePart_);
     }
-    const MVSourceComposition* const composition = session_.GetComposition();
-    if (kind >= MVChange::Object && session_.showsStoryboard && composition) LeadToNextSlides(*composition);
+    MVSourceComposition* const composition = session_.GetComposition();
+    if (kind >= MVChange::Object && session_.showsStoryboard && composition) {
+        const std::vector<MVSerial> moving = ListMovingToHidden(*composition);
+        if (!moving.empty()) {
+            AddNews({MVChange::Structure});
+            LeaveHiddenSlides(*composition, moving);
+        }
+        LeadToNextSlides(*composition);
+    }
     if (news_ || steps_) session_.KeepState();
     Show(false);
 }

@@ -631,6 +631,37 @@ TEST_F(SlidesTest, ComeBackWithTheirTextThoughItWasRewrittenWhileTheShowWasShort
         EXPECT_EQ(Composition().GetVisibleObjectsAt(RoundToInteger(start)).size(), 1U) << start;
 }
 
+TEST_F(SlidesTest, ComeBackAsTheyWereThoughTheLastOneWasChanged) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    auto& text = Composition().AppendChild(std::make_unique<MVObjectText>("дом"));
+    text.duration = Composition().duration;
+    for (int i = 0; i < 4; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    const std::vector<double> all = starts();
+    const int64_t length = Composition().duration;
+    SetShowDuration(session.GetProject(), Composition(), RoundToInteger(all[2]));
+    session.SetCurrentTime(RoundToInteger(all[1]));
+    {
+        MVEdit edit(session, "");
+        WriteValue(edit, Composition(), text, text.GetTransform().GetPosition(), MVPoint{0.3, 0});
+    }
+    EXPECT_EQ(text.GetTransform().GetPosition().GetValueAtTime(all[2] - 1).x, 0.3) << "it rests on the last slide";
+    {
+        MVEdit edit(session, "");
+        edit.KeepOnSlide(text);
+        text.GetText().constant.SetText("5 км");
+    }
+    SetShowDuration(session.GetProject(), Composition(), length);
+    EXPECT_EQ(starts(), all);
+    for (const double start : all) {
+        const std::vector<MVObject*> seen = Composition().GetVisibleObjectsAt(RoundToInteger(start));
+        ASSERT_EQ(seen.size(), 1U) << start;
+        EXPECT_EQ(As<MVObjectText>(seen[0])->GetText().constant.GetText(), start == all[1] ? "5 км" : "") << start;
+        const double time = start - static_cast<double>(seen[0]->origin);
+        EXPECT_EQ(seen[0]->GetTransform().GetPosition().GetValueAtTime(time).x, start == all[1] ? 0.3 : 0) << start;
+    }
+}
+
 TEST_F(SlidesTest, AnOutlineKeepsItsVerticesThoughTheNextSlideHasOthers) {
     session.showsStoryboard = true;
     Composition().RemoveChildren();

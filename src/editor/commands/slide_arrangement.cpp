@@ -9,6 +9,7 @@
 #include "editor/commands/slide_borders.h"
 #include "editor/commands/slide_drawings.h"
 #include "editor/commands/slide_fades.h"
+#include "editor/commands/slide_hidden.h"
 #include "editor/commands/slide_keys.h"
 #include "editor/commands/slide_music.h"
 #include "editor/commands/slide_parts.h"
@@ -451,6 +452,7 @@ MVSlideArrangement KeepSlides(const MVSourceComposition& composition, bool isPar
 
 void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlideArrangement& show) {
     if (show.row.empty()) return DropSlides(composition, show);
+    LeaveHiddenSlides(composition, show.divided);
     UnmarkSlides(composition);
     RememberPages(composition, show.pages);
     CloseGap(show);
@@ -481,8 +483,6 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
         const Parts parts = divided[&object->GetTransform()] = Divide(composition, *object, places.size());
         RememberWhole(show, span, places, parts, isDrawing);
         for (size_t i = 0; i < parts.size(); ++i) {
-            const bool isLast = places[i].pages.last == show.row.size();
-            if (parts.size() > 1 && !isLast) parts[i]->flags &= ~kWasShortened;
             if (IsSound(*object)) {
                 SetTimeSpan(*parts[i], RoundToInteger(places[i].to.start), RoundToInteger(places[i].to.end));
             } else {

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "editor/commands/slide_flags.h"
+#include "editor/commands/slide_hidden.h"
 #include "editor/commands/slide_keys.h"
 #include "model/project.h"
 
@@ -71,7 +72,7 @@ MVSlideArrangement DivideShared(const MVSourceComposition& composition, const st
         const MVSlideRange home = mayReach ? show.FindHomeWith(*object, show.ownPage) : show.FindHome(*object);
         const bool isHere = home.Has(show.ownPage);
         if (use == MVSlideUse::Copy && !isHere && !IsSound(*object)) return show;
-        if (!isHere || home.Count() < 2) continue;
+        if (!isHere || (home.Count() < 2 && !FindHiddenPose(composition, *object))) continue;
         const bool isShared = use == MVSlideUse::Delete
                                   ? !IsSound(*object) && !GoesWithPhoto(show, home, objects)
                                   : HasPoses(show, *object) || (isNewSlide && IsTextOfCopy(composition, show, *object));

@@ -208,7 +208,8 @@ void LeadToNextSlides(const MVSourceComposition& composition) {
     for (const MVObject& object : composition.Objects()) ++wholes[GetWhole(object)];
     std::map<std::pair<uint64_t, int64_t>, MVObject*> parts;  // by their drawings and starts
     for (MVObject& object : composition.Objects()) {
-        if (GetDrawing(object) == 0 || wholes[GetWhole(object)] > 1) continue;
+        const bool isHidden = object.GetStart() >= composition.duration;  // behind the end of the show
+        if (GetDrawing(object) == 0 || wholes[GetWhole(object)] > 1 || isHidden) continue;
         // In the timeline, a copy may have been pasted at the same time. It keeps its own way.
         MVObject*& part = parts[{GetDrawing(object), object.GetStart()}];
         if (!part || object.Serial() < part->Serial()) part = &object;

@@ -236,8 +236,7 @@ std::vector<MVObject*> ListLasting(const MVSourceComposition& composition, const
     }
     for (MVObject& object : composition.Objects()) {
         const bool isBehindEnd = object.GetStart() >= composition.duration;
-        const bool wasCut = object.flags & kWasShortened && GetTimeSpan(object).end > show.end - show.tolerance;
-        if (!IsSound(object) && !isBehindEnd && (wasCut || show.IsForWholeShow(object))) lasting.push_back(&object);
+        if (!IsSound(object) && !isBehindEnd && show.IsForWholeShow(object)) lasting.push_back(&object);
     }
     return lasting;
 }
