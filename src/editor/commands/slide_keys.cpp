@@ -70,10 +70,10 @@ void Arrange(MVAnimatedValue<T>& value, const MVSlideArrangement& show, const MV
     if (!value.HasKeys() && !isKeyed) return;
     NewKeys<T> keys(value);
     // Before its start, a photo has the fade that isn't needed at the start of the show.
-    const bool isWhole = placement.isPhoto && !show.pages[show.row[placement.pages.first].source].goesOn;
+    const MVPage* const first = placement.isPhoto ? &show.pages[show.row[placement.pages.first].source] : nullptr;
     if (placement.begin <= show.begin) {
         keys.KeepBefore(0, 0);
-    } else if (isWhole) {
+    } else if (first && first->ShowsPhoto() && !first->goesOn) {
         keys.KeepBefore(placement.from.start, placement.to.start - placement.from.start);
     }
     size_t arrival = placement.slides.size();  // the first of new photos behind all others
