@@ -146,7 +146,8 @@ bool UncoverNext(const MVSourceComposition& composition, MVSlideArrangement& sho
     const MVObject* const photo = composition.FindObject(show.pages[page].photo);
     MVObject* const nextPhoto = next < show.CountPages() ? composition.FindObject(show.pages[next].photo) : nullptr;
     if (!photo || !nextPhoto || show.GetFadeAfter(next - 1) == 0) return false;
-    if (HasFadedOut(*photo) || GetFadeIn(*nextPhoto) > 0) return false;
+    const bool comesIn = show.pages[next].fadeIn > 0 && !show.pages[next].standsStill;  // pushed in, for example
+    if (HasFadedOut(*photo) || GetFadeIn(*nextPhoto) > 0 || comesIn) return false;
     show.pages[next - 1].fadeOut = show.pages[next].fadeIn = 0;
     return true;
 }
