@@ -2648,3 +2648,40 @@ TEST_F(SlideShow, APhotoFadesInOverTheFirstOfTwoDrawnSlides) {
     EXPECT_EQ(MoveSlide(task, session, SlideOf("e"), 0), LResult::Done);
     EXPECT_EQ(find("лиса")->duration, 1000) << times();
 }
+
+TEST_F(SlideShow, APhotoBetweenSlidesThatShareASketchIsOneSlide) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    Composition().duration = 1000;
+    Add<MVObjectShape>("лиса", 0, 1000);
+    EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    MVObject& sketch = Composition().InsertChild(0, MVImageSource("/эскиз.png", kPhoto).CreateObject());
+    sketch.isSketch = true;
+    PutOnSlide(session, {&sketch});
+    EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    PlaceNewPhoto(1);
+    Composition().AppendChild(std::move(added_[0]));
+    EXPECT_EQ(starts(), (std::vector<double>{0, 1000, 6000})) << times();
+}
+
+// It comes in from the side, which is no cover that appears at once.
+TEST_F(SlideShow, APhotoIsPushedInOverTheOneBeforeWhateverItsLength) {
+    opacity().DropKeys(1000);
+    find("a")->duration = 5000;
+    Composition().MoveInOrder({find("b")}, *find("a"), false);
+    MVPointParameter& place = find("b")->GetTransform().GetPosition();
+    place.SetKeyAtTime({2, 0}, 0);
+    place.SetKeyAtTime({0, 0}, 1000);
+    EXPECT_EQ(SetSlideLength(task, session, 0, 3000), LResult::Done);
+    EXPECT_EQ(find("b")->GetStart(), 3000) << times();
+    EXPECT_EQ(find("a")->GetEnd(), 4000) << "while the next one comes in";
+}
+
+TEST_F(SlideShow, ABlackCoverBetweenPhotosIsNotOverANewOne) {
+    Add<MVObjectShape>("чёрный", 11'500, 12'500);
+    PlaceNewPhoto(SlideOf("d"));
+    Composition().AppendChild(std::move(added_[0])).SetName("e");
+    EXPECT_EQ(find("чёрный")->GetEnd(), find("e")->GetStart()) << times();
+    EXPECT_EQ(DeleteSlide(task, session, SlideOf("e")), LResult::Done);
+    EXPECT_EQ(GetTimeSpan(*find("чёрный")), (MVTimeSpan{11'500, 12'500})) << "whole again";
+}

@@ -245,6 +245,9 @@ std::vector<MVSlideRange> MVSlideRow::FindParts(const MVObject& object, const MV
     const bool isOnAll = !IsDivided(object) && IsOnAll(object);  // but not on the opening
     const bool isPhoto = show_.pages[home.first].photo == object.Serial();
     const bool isShared = home.Count() > 1 || wasOnAll || (!show_.IsSlideShow() && !object.isSketch);
+    // What comes and goes between two photos, such as a black cover, isn't over new ones.
+    const auto fills = [&](const MVPage& page) { return 2 * GetSharedTime(span, page) > page.GetLength(); };
+    const bool isHeading = home.Count() > 2 || fills(show_.pages[home.first]) || fills(show_.pages[home.last - 1]);
     const auto isOwn = [&](size_t page) { return IsDivided(object) && page == show_.ownPage; };
     const auto goesOn = [&](size_t last, size_t next) {  // also if these pages weren't together before
         const bool fadesAgain =
@@ -259,7 +262,8 @@ std::vector<MVSlideRange> MVSlideRow::FindParts(const MVObject& object, const MV
         const MVNewPage& page = show_.row[i];
         const bool isHome = home.Has(page.source), follows = !parts.empty() && parts.back().last == i;
         const bool goesOnThere = wasOnAll && (follows || (isOnLastPhoto && !IsBehindTitled(i, object)));
-        const bool beginsThere = !isClip && (IsWithin(i, home) || (wasOnAll && NeedsTitle(i, object, home)));
+        const bool isWithin = isHeading && IsWithin(i, home);
+        const bool beginsThere = !isClip && (isWithin || (wasOnAll && NeedsTitle(i, object, home)));
         const bool isOnNewPhoto = page.isNewPhoto && (isOnAll || goesOnThere || beginsThere);
         if (GetSource(i).ShowsPhoto()) isOnLastPhoto = isHome || isOnNewPhoto;
         if (!isHome && !isOnNewPhoto) continue;
