@@ -2685,3 +2685,25 @@ TEST_F(SlideShow, ABlackCoverBetweenPhotosIsNotOverANewOne) {
     EXPECT_EQ(DeleteSlide(task, session, SlideOf("e")), LResult::Done);
     EXPECT_EQ(GetTimeSpan(*find("чёрный")), (MVTimeSpan{11'500, 12'500})) << "whole again";
 }
+
+TEST_F(SlideShow, PhotosSideBySideFadeInTogether) {
+    Composition().RemoveChildren();
+    Composition().duration = 0;
+    for (const char* name : {"a", "b", "c", "d"}) AddPhoto().SetName(name);
+    SetTimeSpan(*find("a"), 0, 6000);
+    for (const char* name : {"b", "c"}) {  // in one half of the frame each
+        MVTransform& transform = find(name)->GetTransform();
+        SetTimeSpan(*find(name), 5000, 10'000);
+        transform.GetScale().constant = {0.8, 0.8};
+        transform.GetOpacity().SetKeyAtTime(0, 0);
+        transform.GetOpacity().SetKeyAtTime(1, 1000);
+    }
+    SetTimeSpan(*find("d"), 10'000, 15'000);
+    Composition().duration = 15'000;
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("d"), SlideOf("c")), LResult::Done);
+    for (const char* name : {"b", "c"})
+        EXPECT_LT(Composition().IndexOfChild(*find(name)), Composition().IndexOfChild(*find("d"))) << name;
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("c"), 0), LResult::Done);
+    for (const char* name : {"b", "c"})
+        EXPECT_EQ(find(name)->GetTransform().GetOpacity().GetValueAtTime(0), 1) << "no photo is before them";
+}

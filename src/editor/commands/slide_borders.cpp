@@ -80,7 +80,10 @@ void MVSlideBorders::Add(MVObject& object, const MVPlacement& place, const MVTim
 }
 
 void MVSlideBorders::LetPhotosFade() {
-    for (const auto& [page, photo] : photos_) AdaptFadeIn(*photo, page == 0);
+    for (const auto& [page, photo] : photos_) {
+        AdaptFadeIn(*photo, page == 0);
+        for (MVObject* const other : ListBeside(composition_, *photo)) AdaptFadeIn(*other, page == 0);
+    }
     for (const auto& [page, photo] : last_) {
         const auto next = photos_.find(page);
         if (next != photos_.end()) FadeOverPhoto(*photo, *next->second, page);
@@ -105,4 +108,8 @@ void MVSlideBorders::FadeOverPhoto(MVObject& last, MVObject& next, size_t page) 
     const bool inFront = hidLast || IsLaterInFront(composition_, last, next);
     PutBeside(composition_, inFront ? FindFrontOf(composition_, last, next) : last, next, inFront);
     if (inFront) PutGroundsBehind(composition_, last, next);
+    for (MVObject* const other : ListBeside(composition_, next)) {
+        const bool isInFront = composition_.IndexOfChild(*other) < composition_.IndexOfChild(last);
+        if (isInFront != inFront) composition_.MoveInOrder({other}, next, true);
+    }
 }

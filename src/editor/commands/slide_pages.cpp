@@ -469,14 +469,28 @@ std::vector<MVSlideRange> GroupSlides(const MVSourceComposition& composition, co
     return groups;
 }
 
+std::vector<MVObject*> ListBeside(const MVSourceComposition& composition, const MVObject& photo) {
+    std::vector<MVObject*> others = composition.ListObjects();
+    std::erase_if(others, [&](const MVObject* each) {
+        const bool beginsThen = std::abs(each->GetStart() - photo.GetStart()) <= 1;
+        return each == &photo || !beginsThen || !IsPicture(photo) || !IsPhoto(composition, *each);
+    });
+    return others;
+}
+
 void RememberPages(const MVSourceComposition& composition, const std::vector<MVPage>& pages) {
     for (const MVPage& page : pages) {
         const bool isFirst = &page == &pages[0];
         MVObject* const photo = composition.FindObject(page.photo);
         if (photo && IsPicture(*photo) && !HasSlideKeys(*photo))
             photo->GetTransform().GetPosition().AddKeyAtTime(static_cast<double>(photo->inPoint));
-        if (photo && (isFirst || page.fadeIn > 0)) RememberFade(*photo, isFirst, page.fadeIn > 0);
-        if (photo && !isFirst && (&page)[-1].lentEnd > 0) RememberEndOfClip(*photo, true);
+        if (!photo) continue;
+        if (isFirst || page.fadeIn > 0) {
+            RememberFade(*photo, isFirst, page.fadeIn > 0);
+            for (MVObject* const other : ListBeside(composition, *photo))
+                RememberFade(*other, isFirst, page.fadeIn > 0);
+        }
+        if (!isFirst && (&page)[-1].lentEnd > 0) RememberEndOfClip(*photo, true);
     }
 }
 

@@ -46,6 +46,9 @@ bool IsBehindLastPage(const MVSourceComposition& composition, const std::vector<
 // The slides that are moved, copied and deleted together with each one.
 std::vector<MVSlideRange> GroupSlides(const MVSourceComposition& composition, const std::vector<MVSlide>& slides);
 
+// Other photos that begin together with it, side by side as in a collage
+std::vector<MVObject*> ListBeside(const MVSourceComposition& composition, const MVObject& photo);
+
 // Lets photos remember that they begin a page, and whether they fade in over the one before them, or at the start of
 // the show. Call it before they get other neighbours.
 void RememberPages(const MVSourceComposition& composition, const std::vector<MVPage>& pages);

@@ -246,7 +246,7 @@ std::vector<MVSlideRange> MVSlideRow::FindParts(const MVObject& object, const MV
     const bool isPhoto = show_.pages[home.first].photo == object.Serial();
     const bool isShared = home.Count() > 1 || wasOnAll || (!show_.IsSlideShow() && !object.isSketch);
     // What comes and goes between two photos, such as a black cover, isn't over new ones.
-    const auto fills = [&](const MVPage& page) { return 2 * GetSharedTime(span, page) > page.GetLength(); };
+    const auto fills = [&](const MVPage& page) { return 2 * GetSharedTime(span, page) >= page.GetLength(); };
     const bool isHeading = home.Count() > 2 || fills(show_.pages[home.first]) || fills(show_.pages[home.last - 1]);
     const auto isOwn = [&](size_t page) { return IsDivided(object) && page == show_.ownPage; };
     const auto goesOn = [&](size_t last, size_t next) {  // also if these pages weren't together before
@@ -357,7 +357,7 @@ bool MVSlideRow::StaysForFade(const MVObject& drawing, size_t page) const {
     if (GetFadeOut(page) <= 0 || show_.GetFadeAfter(show_.row[page].source) != 0) return false;
     const MVPage& next = GetSource(page + 1);
     const bool fadesIn = next.fadeIn > 0 || next.seen > next.start + show_.tolerance;
-    return fadesIn && (GetSource(page).ShowsPhoto() ? IsLargePicture(composition_, drawing) : next.ShowsPhoto());
+    return fadesIn && (GetSource(page).ShowsPhoto() ? IsPhoto(composition_, drawing) : next.ShowsPhoto());
 }
 
 void MVSlideRow::AddSlides(MVPlacement& placement, const MVSlideRange& pages) const {
