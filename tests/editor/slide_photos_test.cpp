@@ -2707,3 +2707,15 @@ TEST_F(SlideShow, PhotosSideBySideFadeInTogether) {
     for (const char* name : {"b", "c"})
         EXPECT_EQ(find(name)->GetTransform().GetOpacity().GetValueAtTime(0), 1) << "no photo is before them";
 }
+
+TEST_F(SlideShow, ASmallerPhotoInFrontOfAnotherStaysOnItsSlide) {
+    find("c")->duration = 8000;
+    Composition().InsertChild(0, Composition().TakeChild(*find("d")));
+    find("d")->GetTransform().GetScale().constant = {0.7, 0.7};
+    const std::string before = times();
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("c"), 0), LResult::Done);
+    EXPECT_EQ(find("c")->duration, 8000) << times();
+    EXPECT_EQ(find("d")->GetStart(), 4000) << "together with it";
+    EXPECT_EQ(MoveSlide(task, session, 0, starts().size() - 1), LResult::Done);
+    EXPECT_EQ(times(), before);
+}

@@ -117,6 +117,23 @@ std::vector<Scene> ListTitles(const MVSourceComposition& composition, const std:
     return titles;
 }
 
+MVRectangle FindBox(const MVObject& object, int64_t time) {
+    MVRectangle box{HUGE_VAL, HUGE_VAL, -HUGE_VAL, -HUGE_VAL};
+    for (const MVPoint corner : object.GetQuadAtTime(static_cast<double>(time)).corners) {
+        box = {std::min(box.left, corner.x), std::min(box.top, corner.y), std::max(box.right, corner.x),
+               std::max(box.bottom, corner.y)};
+    }
+    return box;
+}
+
+// True if the larger photo behind it is seen on several sides of it.
+bool IsSeenBehind(const MVObject& large, const MVObject& photo) {
+    const auto findBox = [](const MVObject& object) { return FindBox(object, object.inPoint + object.duration / 2); };
+    const MVRectangle box = findBox(photo), behind = findBox(large);
+    constexpr double kMost = 0.9;
+    return box.width() < kMost * behind.width() && box.height() < kMost * behind.height();
+}
+
 // In order of time
 std::vector<Scene> ListScenes(const MVSourceComposition& composition, const std::vector<MVSlide>& slides) {
     std::vector<Scene> scenes = ListPhotos(composition);
@@ -133,8 +150,9 @@ std::vector<Scene> ListScenes(const MVSourceComposition& composition, const std:
     const auto isWithin = [&](const Scene& scene, const Scene& last) {
         if (scene.start < last.start + tolerance) return true;
         if (scene.end > last.end || last.hasLostPhoto) return false;
-        // A photo still has a slide, unless the longer one is seen again later.
-        return !scene.isPhoto || std::min(last.end, duration) >= findEnd(scene) + tolerance;
+        // A photo still has a slide, unless the longer one is seen beside it, or again later.
+        return !scene.isPhoto || (last.isPhoto && IsSeenBehind(*last.object, *scene.object)) ||
+               std::min(last.end, duration) >= findEnd(scene) + tolerance;
     };
     const auto isImage = [](const Scene& scene) {
         return scene.isPhoto && scene.object->Type() == MVNodeType::ImageObject;
@@ -358,14 +376,10 @@ bool IsLargePicture(const MVSourceComposition& composition, const MVObject& obje
 bool CoversFrame(const MVSourceComposition& composition, const MVObject& object) {
     const auto* const shape = As<MVObjectShape>(&object);
     if (!shape || shape->fillKind == MVObjectShape::None) return false;
-    MVPoint first{HUGE_VAL, HUGE_VAL}, last{-HUGE_VAL, -HUGE_VAL};
-    for (const MVPoint corner : object.GetQuadAtTime(static_cast<double>(object.inPoint)).corners) {
-        first = {std::min(first.x, corner.x), std::min(first.y, corner.y)};
-        last = {std::max(last.x, corner.x), std::max(last.y, corner.y)};
-    }
     constexpr double kMargin = 0.02;  // drawn by eye
     const double right = composition.GetAspect() / 2 - kMargin, bottom = 0.5 - kMargin;
-    return first.x < -right && first.y < -bottom && last.x > right && last.y > bottom;
+    const MVRectangle box = FindBox(object, object.inPoint);
+    return box.left < -right && box.top < -bottom && box.right > right && box.bottom > bottom;
 }
 
 bool IsPhoto(const MVSourceComposition& composition, const MVObject& object) {
