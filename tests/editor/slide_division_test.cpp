@@ -541,6 +541,34 @@ TEST_F(SlidesTest, AHatGlidesOnWithItsHeadThoughItIsAttachedOnOneSlideAlone) {
     }
 }
 
+TEST_F(SlidesTest, AFigureStaysOnItsWayWhenItIsAttachedToSomethingThatRests) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    auto& figure = Composition().AppendChild(std::make_unique<MVObjectShape>("лиса"));
+    auto& house = Composition().AppendChild(std::make_unique<MVObjectShape>("дом"));
+    for (MVObject* const each : {&figure, &house}) each->duration = Composition().duration;
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    house.GetTransform().GetScale().MapValues([](MVPoint) { return MVPoint(2, 2); }, [](MVPoint way) { return way; });
+    for (const int slide : {1, 2})
+        figure.GetTransform().GetPosition().SetKeyAtTime({0.1 * slide * slide, 0}, starts().at(slide));
+    session.SetCurrentTime(RoundToInteger(starts().at(1)));
+    MVEdit(session, "").KeepOnSlide(figure);
+    const auto getWay = [&] {
+        std::vector<double> way;
+        for (int64_t time = 0; time < Composition().duration; time += 100) {
+            const MVObject& seen = *Composition().GetVisibleObjectsAt(time).back();
+            way.push_back(std::round(1e6 * seen.LocalToWorld({}, seen.GetLocalTime(time)).x));
+        }
+        return way;
+    };
+    const std::vector<double> before = getWay();
+    {
+        MVEdit edit(session, "");
+        AttachObject(session, edit, edit.Change(figure), &house.GetTransform());
+    }
+    EXPECT_EQ(getWay(), before);
+}
+
 TEST_F(SlidesTest, AFigureRestsThoughItsAnchorIsElsewhereOnTheNextSlide) {
     session.showsStoryboard = true;
     Composition().RemoveChildren();

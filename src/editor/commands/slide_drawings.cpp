@@ -90,32 +90,34 @@ MVPoint FindNextPlace(const MVObject& part, const MVObject& next) {
                                                                  : transform.GetLocalMatrix(start).map(anchor);
 }
 
-// The parts follow each other, and the last one may lead on to another. Their keys get the handles that those of a
-// single object would have.
+// What the part changes into until the next one begins; none if it rests.
 template <class T>
-void Join(const Parts& parts, MVPropertyId look, MVObject* last = nullptr) {
+std::optional<T> FindNextValue(MVAnimatedValue<T>& value, const MVObject& part, MVObject& next, MVPropertyId look) {
+    if (IsRewritten(part, next) && DropRest(value, part)) return {};
+    if constexpr (std::is_same_v<T, MVPoint>) {
+        if (look == MVPropertyId::Position) return FindNextPlace(part, next);
+    }
+    const auto& nextValue = static_cast<const MVAnimatedValue<T>&>(*FindLook(next, look));
+    return nextValue.GetValueAtTime(static_cast<double>(next.inPoint));
+}
+
+// The parts follow each other. Their keys get the handles that those of a single object would have.
+template <class T>
+void Join(const Parts& parts, MVPropertyId look) {
     const auto getValue = [=](MVObject* part) -> MVAnimatedValue<T>& {
         return static_cast<MVAnimatedValue<T>&>(*FindLook(*part, look));
     };
     std::vector<MVAnimationKey<T>> keys;
     for (size_t i = 0; i < parts.size(); ++i) {
         MVAnimatedValue<T>& value = getValue(parts[i]);
-        const bool isLast = i + 1 == parts.size();
-        MVObject* const next = isLast ? last : parts[i + 1];
-        const bool rests = next && IsRewritten(*parts[i], *next) && DropRest(value, *parts[i]);
-        std::optional<T> nextValue;
-        if (next && !rests) {
-            nextValue = getValue(next).GetValueAtTime(static_cast<double>(next->inPoint));
-            if constexpr (std::is_same_v<T, MVPoint>) {
-                if (look == MVPropertyId::Position) nextValue = FindNextPlace(*parts[i], *next);
-            }
-        }
-        Lead(value, *parts[i], nextValue);
+        MVObject* const next = i + 1 < parts.size() ? parts[i + 1] : nullptr;
+        const bool isCopy = !parts[i]->Parent();  // of a neighbour, which only lends its keys
+        if (!isCopy) Lead(value, *parts[i], next ? FindNextValue(value, *parts[i], *next, look) : std::nullopt);
         MVKeyedValue<T> own = value;
         own.AddKeyAtTime(static_cast<double>(parts[i]->inPoint));
         own.MapKeyTimes(-static_cast<double>(parts[i]->origin), 1);
         std::ranges::copy_if(own.Keys(), std::back_inserter(keys), [&](const MVKey& key) {
-            return isLast || key.time < static_cast<double>(next->GetStart()) - kTolerance;
+            return !next || key.time < static_cast<double>(next->GetStart()) - kTolerance;
         });
     }
     if (parts.size() == 1) {  // it may have had others beside it before
@@ -159,27 +161,36 @@ size_t CountParents(const MVObject* part) {
     return count;
 }
 
-// Where the next part has another parent, it is converted to the coordinates of the one before.
+// A copy of the part before or behind this one, in the coordinates of this one
+std::unique_ptr<MVObject> CopyBeside(const MVObject& part, const MVObject* other) {
+    if (!other) return nullptr;
+    std::unique_ptr<MVObject> copy = CloneNode(*other);
+    const int64_t time = copy->inPoint + (other->GetStart() < part.GetStart() ? copy->duration : 0);
+    copy->GetTransform().SetParent(part.GetTransform().GetParentTransform(), static_cast<double>(time));
+    return copy;
+}
+
 void JoinPlaces(const std::vector<Parts>& drawings) {
     struct Row {
         Parts parts;
-        const MVObject* next;
+        const MVObject *last = nullptr, *next = nullptr;  // before and behind it, with other parents
     };
     std::multimap<size_t, Row> rows;  // by the number of their parents, since what is attached moves along with these
     for (const Parts& drawing : drawings) {
-        const MVObject* next = nullptr;
-        for (const Parts& row : std::views::reverse(Divide(drawing, HaveSameParent))) {
-            rows.emplace(std::ranges::max(std::views::transform(row, CountParents)), Row{row, next});
-            next = row[0];
+        const std::vector<Parts> all = Divide(drawing, HaveSameParent);
+        for (size_t i = 0; i < all.size(); ++i) {
+            rows.emplace(
+                std::ranges::max(std::views::transform(all[i], CountParents)),
+                Row{all[i], i > 0 ? all[i - 1].back() : nullptr, i + 1 < all.size() ? all[i + 1][0] : nullptr});
         }
     }
-    for (const auto& [_, row] : rows) {
-        const std::unique_ptr<MVObject> next = row.next ? CloneNode(*row.next) : nullptr;
-        MVTransform* const parent = row.parts.back()->GetTransform().GetParentTransform();
-        if (next) next->GetTransform().SetParent(parent, static_cast<double>(next->inPoint));
-        Join<MVPoint>(row.parts, MVPropertyId::Position, next.get());
-        Join<MVPoint>(row.parts, MVPropertyId::Scale, next.get());
-        Join<double>(row.parts, MVPropertyId::Rotation, next.get());
+    for (auto& [_, row] : rows) {
+        const auto last = CopyBeside(*row.parts.front(), row.last), next = CopyBeside(*row.parts.back(), row.next);
+        if (last) row.parts.insert(row.parts.begin(), last.get());
+        if (next) row.parts.push_back(next.get());
+        Join<MVPoint>(row.parts, MVPropertyId::Position);
+        Join<MVPoint>(row.parts, MVPropertyId::Scale);
+        Join<double>(row.parts, MVPropertyId::Rotation);
     }
 }
 
