@@ -310,6 +310,17 @@ TEST_F(SlideShow, WordsThatComeAlongWithTheirTextAreNotSelected) {
     EXPECT_THAT(session.GetSelectedObjects(), ElementsAre(find("Глава")));
 }
 
+TEST_F(SlideShow, HiddenSlidesArentCopiedWithTheOthers) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    SetShowDuration(session.GetProject(), Composition(), 8000);
+    for (const int command : {kCmdSelectAll, kCmdCopy}) session.commands.Run(session, command);
+    AddComposition(session, MakeComposition(session.GetProject()));
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(Composition().duration, 8000);
+    EXPECT_EQ(find("c"), nullptr);
+}
+
 TEST_F(SlideShow, ANewCompositionLastsAsLongAsWhatIsPastedIntoIt) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());

@@ -105,6 +105,7 @@ std::unique_ptr<MVSourceComposition> CloneForCopying(const MVSourceComposition& 
     const bool isWholeShow = whole.selectionDetails & MVSourceComposition::AllChosen;
     for (MVObject& object : clone->Objects()) {
         isWholeShow ? object.flags |= kWasInShow : object.flags &= ~kWasOnAll;
+        if (isWholeShow && !isCut && object.GetStart() >= composition.duration) object.selected = false;  // hidden
         const MVSlideRange home = show.FindHome(object);
         if (IsSound(object) || home.Count() == 0 || home.last > show.GetPagesLike(home.first).last) continue;
         const MVTimeSpan page{show.pages[home.first].start, show.pages[home.last - 1].end};
