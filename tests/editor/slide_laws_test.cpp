@@ -146,14 +146,15 @@ protected:
             std::vector<std::string> others;
             for (const MVObject& object : Composition().Objects()) {
                 if (IsPicture(object) || object.GetStart() < start || object.GetStart() >= end) continue;
-                const int64_t length =
-                    IsSound(object) ? object.duration : std::min(object.GetEnd(), end) - object.GetStart();
+                // A caption waits for the fade of its photo, where it has one.
+                const bool mayWait = !IsSound(object) && object.GetEnd() >= end && object.GetStart() == start + kFade;
+                const int64_t from = mayWait ? start : object.GetStart();
+                const int64_t length = IsSound(object) ? object.duration : std::min(object.GetEnd(), end) - from;
                 const bool isSeen =
                     IsSound(object) || Composition().IndexOfChild(object) < Composition().IndexOfChild(*photos[i]);
                 if (!isSeen) page += ", in front of its caption";
                 if (object.GetName().find(' ') != std::string::npos)
-                    others.push_back(
-                        FormatString(", %s %d+%d", GetBaseName(object), object.GetStart() - start, length));
+                    others.push_back(FormatString(", %s %d+%d", GetBaseName(object), from - start, length));
             }
             std::ranges::sort(others);
             for (const std::string& other : others) page += other;

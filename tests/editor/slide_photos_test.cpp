@@ -2719,3 +2719,14 @@ TEST_F(SlideShow, ASmallerPhotoInFrontOfAnotherStaysOnItsSlide) {
     EXPECT_EQ(MoveSlide(task, session, 0, starts().size() - 1), LResult::Done);
     EXPECT_EQ(times(), before);
 }
+
+TEST_F(SlideShow, CaptionsWaitForTheFadeOfTheirPhotoOnlyWhereItHasOne) {
+    find("a")->duration = 5000;
+    SetTimeSpan(*find("подпись"), 5000, 8000);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), 0), LResult::Done);
+    EXPECT_EQ(GetTimeSpan(*find("подпись")), (MVTimeSpan{0, 4000})) << "the first photo is there at once";
+    EXPECT_EQ(MoveSlide(task, session, 0, SlideOf("a")), LResult::Done);
+    EXPECT_EQ(GetTimeSpan(*find("подпись")), (MVTimeSpan{5000, 8000}));
+    EXPECT_EQ(DuplicateSlide(task, session, SlideOf("b")), LResult::Done);
+    EXPECT_EQ(find("подпись 1")->GetStart(), 8000) << "over the same photo";
+}

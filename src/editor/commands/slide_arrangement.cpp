@@ -490,6 +490,7 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
             }
             if (IsSound(*object) || parts.size() == 1) KeepFadeOut(composition, *parts[i], before, show.end);
             if (places[i].isPhoto && IsPicture(*object) && !object->isSketch) RememberPhoto(*parts[i]);
+            if (!IsNeverSeen(*object)) RememberWaitForFade(*parts[i], places[i].wait);
             borders.Add(*parts[i], places[i], span);
         }
     }

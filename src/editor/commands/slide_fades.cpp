@@ -102,9 +102,23 @@ bool FadesOverEndOfClip(MVObject& photo) {
     return !keys.empty() && keys.front().flags & kFadesOverEnd;
 }
 
-void AdaptFadeIn(MVObject& photo, bool isFirst) {
+bool FadesOnlyOverLast(MVObject& photo) {
     const auto keys = FindFadeIn(photo);
-    if (!FadesOverLast(photo) || keys.front().flags & kFadesAtStart) return;
+    return !keys.empty() && (keys.front().flags & (kFadesOverLast | kFadesAtStart)) == kFadesOverLast;
+}
+
+double GetWaitForFade(const MVObject& caption) {
+    return static_cast<double>(caption.GetTransform().GetAnchor().userData >> kWaitShift);
+}
+
+void RememberWaitForFade(MVObject& caption, double wait) {
+    uint64_t& data = caption.GetTransform().GetAnchor().userData;
+    data = (data & ((uint64_t{1} << kWaitShift) - 1)) | static_cast<uint64_t>(wait) << kWaitShift;
+}
+
+void AdaptFadeIn(MVObject& photo, bool isFirst) {
+    if (!FadesOnlyOverLast(photo)) return;
+    const auto keys = FindFadeIn(photo);
     const auto start = static_cast<double>(photo.inPoint);
     const double after = keys.back().time - start;
     const bool isBefore = after < 2;                // both were rounded

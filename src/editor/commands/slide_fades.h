@@ -4,6 +4,9 @@
 
 #include "model/composition.h"
 
+// In milliseconds: users who drag photos over each other, and set keys by hand, come so near to the end of a fade.
+constexpr double kBesideFade = 250;
+
 double GetFadeIn(MVObject& photo);            // in milliseconds; 0 if it doesn't fade in
 double GetFadeOut(const MVObject& photo);     // the same at its end
 double GetCutFadeOut(const MVObject& photo);  // the part behind its end, which was cut off as nothing followed it
@@ -21,6 +24,12 @@ void RememberEndOfClip(MVObject& photo, bool isOverEnd);  // that the one before
 bool FadesOverEndOfClip(MVObject& photo);
 // At the start of the show, a photo that usually fades in over another one is there at once. Elsewhere, it fades again.
 void AdaptFadeIn(MVObject& photo, bool isFirst);
+
+// False if it also fades in as the first photo.
+bool FadesOnlyOverLast(MVObject& photo);
+// In milliseconds; see kWaitShift
+double GetWaitForFade(const MVObject& caption);
+void RememberWaitForFade(MVObject& caption, double wait);
 
 double GetSeenTime(MVObject& photo);  // when it has faded in, in the composition's time
 // Call it after the photo was moved, with the time of the only position key that it had before: if it was moved on the

@@ -59,6 +59,10 @@ constexpr int kMarkShift = 32;  // of kPhotoMark in the flags of a key
 // was deleted in the timeline. So copies have no mark.
 constexpr int kPhotoShift = 32;
 
+// How long a caption has waited for the fade of its photo is here, in the userData of its anchor, while that is there
+// at once.
+constexpr int kWaitShift = 32;
+
 // Parts of one drawing, each on other slides, have its serial number here, in the userData of their scales.
 constexpr int kDrawingShift = 32;
 

@@ -24,6 +24,7 @@ struct MVPlacement {
     bool takesEndAlong = false;  // what it shows after its last slide goes along
     bool losesNextPose = false;  // another slide follows now: it doesn't move on to its next pose
     bool endedThere = false;     // it ended there before, too: only its state can have led on to the next slide
+    double wait = 0;             // see RememberWaitForFade
 };
 
 // Sets the time of the object, which was there during `span`, and of its keys.

@@ -242,9 +242,9 @@ std::vector<MVPage> DivideSlides(const MVSourceComposition& composition, const s
 }
 
 // How much of a clip's end is only seen while the next photo fades in over it
-double FindLentEnd(const Scene& clip, const Scene& next, double tolerance) {
+double FindLentEnd(const Scene& clip, const Scene& next) {
     if (!IsPlayedToItsEnd(*clip.object) || !next.isPhoto) return 0;
-    const bool goesOn = clip.end >= GetSeenTime(*next.object) + tolerance;  // behind the next photo
+    const bool goesOn = clip.end >= GetSeenTime(*next.object) + kBesideFade;  // behind the next photo
     // What came behind the clip later fades in over what the user had cut off, or over its last picture.
     const bool cameLater = FadesOverLast(*next.object) && !FadesOverEndOfClip(*next.object);
     const auto end = static_cast<double>(clip.object->origin + clip.object->GetFullDuration());
@@ -268,7 +268,7 @@ void FindFades(const MVSourceComposition& composition, const Scene& photo, const
     if (!isLaterInFront || HasFadedOut(*photo.object)) last->fadeOut = both;
     isLaterInFront ? last[1].fadeIn = both : last[1].seen = photo.end;
     last[1].standsStill = !ComesIn(*next->object, both);
-    if (isLaterInFront) last->lentEnd = FindLentEnd(photo, *next, GetSlideTolerance(composition));
+    if (isLaterInFront) last->lentEnd = FindLentEnd(photo, *next);
 }
 
 // Gives the scene's photo to its pages, the first ones of `pages`. `next` is null for the last scene.

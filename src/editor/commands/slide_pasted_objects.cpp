@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "editor/commands/slide_fades.h"
 #include "editor/commands/slide_keys.h"
 #include "editor/commands/slide_music.h"
 #include "model/time_math.h"
@@ -80,7 +81,7 @@ void MoveToPage(const MVSourceComposition& composition, std::vector<MVObject*> o
     double pageStart = page.start;
     const double seen = show.pages[sourcePage].seen;
     if (seen > source.start + show.tolerance && seen <= first) {  // they came when their photo had faded in
-        source.start = seen;
+        source.start = first - seen < kBesideFade ? first - show.tolerance : seen;
         pageStart = std::clamp(show.pages[place].seen, page.start, (page.start + page.end) / 2);
     }
     const std::optional<double> commonPace = FindCommonPace(objects, source, page, show.tolerance);

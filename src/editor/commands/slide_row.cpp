@@ -313,7 +313,32 @@ MVPlacement MVSlideRow::PlaceOnPages(const MVObject& object, const MVSlideRange&
     } else if (placement.isPhoto || StaysForFade(object, pages.last - 1)) {
         placement.fadeOut = GetFadeOut(pages.last - 1);
     }
+    if (home.Count() == 1 && !placement.isPhoto && !(object.flags & kHasPoses)) WaitForFade(object, placement);
     return placement;
+}
+
+void MVSlideRow::WaitForFade(const MVObject& caption, MVPlacement& placement) const {
+    const size_t index = placement.pages.first;
+    const MVPage& page = GetSource(index);
+    const auto getPhoto = [&](const MVPage& shown) {
+        return shown.ShowsPhoto() ? composition_.FindObject(shown.photo) : nullptr;
+    };
+    MVObject* const photo = getPhoto(page);
+    const MVTimeSpan span = GetTimeSpan(caption);
+    if (!photo || !FadesOnlyOverLast(*photo) || span.end < page.end - show_.tolerance) return;
+    const MVObject* const before = index > 0 ? getPhoto(GetSource(index - 1)) : nullptr;
+    const bool isCopy = before && ShowSameFile(*before, *photo) && HaveSamePlace(*before, *photo);
+    const double distance = span.start - page.start;
+    placement.wait = GetWaitForFade(caption);
+    if (index == 0 || isCopy) {
+        if (distance < show_.tolerance || std::abs(span.start - page.seen) > kBesideFade) return;
+        placement.wait = distance;
+        placement.to.start = starts_[index];
+    } else {
+        if (placement.wait == 0 || std::abs(distance) > 1) return;
+        placement.to.start = starts_[index] + std::exchange(placement.wait, 0);
+    }
+    placement.isOnlyMoved = true;
 }
 
 void MVSlideRow::PlaceEnd(const MVObject& object, const MVSlideRange& home, MVPlacement& placement) const {
