@@ -126,12 +126,17 @@ MVRectangle FindBox(const MVObject& object, int64_t time) {
     return box;
 }
 
-// True if the larger photo behind it is seen on several sides of it.
-bool IsSeenBehind(const MVObject& large, const MVObject& photo) {
+// True if the photo behind this one is seen, too: a part of a smaller one, or more than the sides of one that is only
+// wider.
+bool IsSeenBehind(const MVSourceComposition& composition, const MVObject& last, const MVObject& photo) {
     const auto findBox = [](const MVObject& object) { return FindBox(object, object.inPoint + object.duration / 2); };
-    const MVRectangle box = findBox(photo), behind = findBox(large);
-    constexpr double kMost = 0.9;
-    return box.width() < kMost * behind.width() && box.height() < kMost * behind.height();
+    const MVRectangle box = findBox(photo), behind = findBox(last);
+    const double x = behind.width() / 20, y = behind.height() / 20;
+    const bool atSides = box.left > behind.left + x || box.right < behind.right - x;
+    const bool aboveOrBelow = box.top > behind.top + y || box.bottom < behind.bottom - y;
+    constexpr double kSmall = 0.9;
+    const bool isSmall = behind.width() < kSmall * composition.GetAspect() && behind.height() < kSmall;
+    return isSmall ? atSides || aboveOrBelow : atSides && aboveOrBelow;
 }
 
 // In order of time
@@ -151,7 +156,7 @@ std::vector<Scene> ListScenes(const MVSourceComposition& composition, const std:
         if (scene.start < last.start + tolerance) return true;
         if (scene.end > last.end || last.hasLostPhoto) return false;
         // A photo still has a slide, unless the longer one is seen beside it, or again later.
-        return !scene.isPhoto || (last.isPhoto && IsSeenBehind(*last.object, *scene.object)) ||
+        return !scene.isPhoto || (last.isPhoto && IsSeenBehind(composition, *last.object, *scene.object)) ||
                std::min(last.end, duration) >= findEnd(scene) + tolerance;
     };
     const auto isImage = [](const Scene& scene) {
