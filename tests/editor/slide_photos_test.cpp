@@ -2730,3 +2730,11 @@ TEST_F(SlideShow, CaptionsWaitForTheFadeOfTheirPhotoOnlyWhereItHasOne) {
     EXPECT_EQ(DuplicateSlide(task, session, SlideOf("b")), LResult::Done);
     EXPECT_EQ(find("подпись 1")->GetStart(), 8000) << "over the same photo";
 }
+
+TEST_F(SlideShow, ANewPhotoReplacesOneThatWasDeletedWhileTheNextOneFadedIn) {
+    session.showsStoryboard = true;
+    find("a")->duration = 5000;
+    session.SetCurrentTime(4000);
+    DeleteObjects(session, {find("a")->Serial()}, "");
+    EXPECT_EQ(FindPlaceOfDeleted(session), 0U);
+}

@@ -258,6 +258,9 @@ void StayOnSlide(MVEditorSession& session, const MVSlideArrangement& show, int64
         composition.currentTime = FindSeenTime(composition, start);
         KeepPlaceOfDeleted(session, show, newPage);
     } else {
+        // While it fades in, the photo before it may have been deleted.
+        const bool isNext = page > 0 && std::ranges::count(show.row, page - 1, &MVNewPage::source) == 0;
+        if (isNext && static_cast<double>(time) < show.pages[page].seen) KeepPlaceOfDeleted(session, show, newPage);
         const int64_t now = time + RoundToInteger(start - show.pages[page].start);
         // It may have been behind the only photo. Where others are left, new ones go on coming to the end.
         composition.currentTime = std::min(now, composition.duration - (show.row.size() == 1));
