@@ -1295,6 +1295,7 @@ TEST_F(SlideShow, ATextIsPastedToTheTimeThatItHadOnItsSlide) {
     session.SetCurrentTime(12'000);
     session.commands.Run(session, kCmdPaste);
     EXPECT_THAT(times(), testing::HasSubstr("один 15000-16000"));
+    EXPECT_EQ(Composition().currentTime, 15'000) << "it is shown";
 }
 
 // Its end was cut off in the timeline, which has left a gap. That isn't pasted.

@@ -552,6 +552,16 @@ void PutSoundsOnSlide(MVProject& project, MVSourceComposition& composition, MVSo
     }
 }
 
+// A caption may appear late on its slide. Users who don't see it paste it again.
+void ShowPasted(MVSourceComposition& composition, std::vector<MVObject*> pasted) {
+    std::erase_if(pasted, [](const MVObject* each) { return IsNeverSeen(*each); });
+    const auto first = std::ranges::min_element(pasted, {}, &MVObject::GetStart);
+    const auto isThere = [&](const MVObject* each) {
+        return composition.IsObjectThere(*each, composition.currentTime);
+    };
+    if (first != pasted.end() && std::ranges::none_of(pasted, isThere)) composition.currentTime = (*first)->GetStart();
+}
+
 // Places objects without a photo on the page, or else behind all of them.
 void PlaceObjects(MVProject& project, const MVClipboard& clipboard, PastedShow& pasted,
                   MVSourceComposition& composition, size_t page, MVSlideArrangement& show) {
@@ -570,6 +580,7 @@ void PlaceObjects(MVProject& project, const MVClipboard& clipboard, PastedShow& 
     }
     if (wasEmpty) FitNewComposition(project, composition);
     if (stillEnd > 0) FillPage(added, {0, stillEnd});  // what is there already will be the first slide
+    if (isOnPage) ShowPasted(composition, added);
 }
 
 void PlaceInShow(MVEditorSession& session, MVEdit& edit, const std::vector<MVObject*>& objects, MVShownSlides& last) {

@@ -275,7 +275,7 @@ void MVAddMedia::InsertLoadedMedia(MVEdit& edit, const Items& items, const edito
         composition.InsertChild(place, std::move(object));
     }
     edit.End();
-    if (firstSlide) session_.SetCurrentTime(*firstSlide);
+    if (firstSlide) session_.SetCurrentTime(FindSeenTime(composition, static_cast<double>(*firstSlide)));
     if (hasSound) OfferToHearSound();
 }
 
