@@ -483,6 +483,8 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
         const Parts parts = divided[&object->GetTransform()] = Divide(composition, *object, places.size());
         RememberWhole(show, span, places, parts, isDrawing);
         for (size_t i = 0; i < parts.size(); ++i) {
+            const bool isLast = places[i].pages.last == show.row.size();
+            if (parts.size() > 1 && !isLast) parts[i]->flags &= ~kWasShortened;
             if (IsSound(*object)) {
                 SetTimeSpan(*parts[i], RoundToInteger(places[i].to.start), RoundToInteger(places[i].to.end));
             } else {

@@ -83,6 +83,15 @@ void MarkPages(const MVSourceComposition& composition, const MVSlideArrangement&
     }
 }
 
+// Slides behind the end of a show that was made shorter aren't copied, and neither is the rest of the last one.
+void LeaveOutHidden(MVObject& object, int64_t showEnd) {
+    if (object.GetStart() >= showEnd) {
+        object.selected = false;
+    } else if (object.flags & kHasPoses && object.GetEnd() > showEnd) {
+        SetTimeSpan(object, object.GetStart(), showEnd);
+    }
+}
+
 }  // namespace
 
 std::unique_ptr<MVSourceComposition> CloneForCopying(const MVSourceComposition& whole, bool isCut) {
@@ -105,7 +114,7 @@ std::unique_ptr<MVSourceComposition> CloneForCopying(const MVSourceComposition& 
     const bool isWholeShow = whole.selectionDetails & MVSourceComposition::AllChosen;
     for (MVObject& object : clone->Objects()) {
         isWholeShow ? object.flags |= kWasInShow : object.flags &= ~kWasOnAll;
-        if (isWholeShow && !isCut && object.GetStart() >= composition.duration) object.selected = false;  // hidden
+        if (isWholeShow && !isCut) LeaveOutHidden(object, composition.duration);
         const MVSlideRange home = show.FindHome(object);
         if (IsSound(object) || home.Count() == 0 || home.last > show.GetPagesLike(home.first).last) continue;
         const MVTimeSpan page{show.pages[home.first].start, show.pages[home.last - 1].end};
