@@ -2738,3 +2738,16 @@ TEST_F(SlideShow, ANewPhotoReplacesOneThatWasDeletedWhileTheNextOneFadedIn) {
     DeleteObjects(session, {find("a")->Serial()}, "");
     EXPECT_EQ(FindPlaceOfDeleted(session), 0U);
 }
+
+TEST_F(SlideShow, ALogoFromTheSecondSlideOnBecomesWholeAgain) {
+    session.showsStoryboard = true;
+    MVObject& logo = Composition().InsertChild(0, MVImageSource("/logo.png", kPhoto).CreateObject());
+    logo.SetName("лого");
+    logo.GetTransform().GetScale().constant = {0.2, 0.2};
+    SetTimeSpan(logo, 4000, 16'000);
+    const std::string before = times();
+    EXPECT_EQ(MoveSlide(task, session, 0, SlideOf("c")), LResult::Done);
+    EXPECT_NE(find("лого 1"), nullptr) << times();
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("a"), 0), LResult::Done);
+    EXPECT_EQ(times(), before);
+}

@@ -33,6 +33,7 @@ std::string Write(const MVObject& object) {
 bool AreEqual(const MVObject& part, const MVObject& next) {
     const std::unique_ptr<MVObject> copy = CloneNode(next, MVCopy::Exact);
     copy->SetSerial(part.Serial());
+    if (IsPicture(*copy)) copy->GetSource()->SetSerial(part.GetSource()->Serial());  // each has its own one
     copy->MVObject::SetName(part.GetName());
     copy->selected = part.selected;
     copy->inPoint = part.inPoint;
