@@ -2708,6 +2708,28 @@ TEST_F(SlideShow, PhotosSideBySideFadeInTogether) {
         EXPECT_EQ(find(name)->GetTransform().GetOpacity().GetValueAtTime(0), 1) << "no photo is before them";
 }
 
+TEST_F(SlideShow, PhotosOfACollageKeepTheirOrder) {
+    Composition().RemoveChildren();
+    Composition().duration = 0;
+    for (const char* name : {"a", "b", "c", "d", "e", "f"}) AddPhoto().SetName(name);
+    SetTimeSpan(*find("a"), 0, 6000);
+    SetTimeSpan(*find("f"), 10'000, 15'000);
+    for (const char* name : {"c", "e", "b", "d"}) {  // from the back to the front
+        MVObject& photo = *find(name);
+        SetTimeSpan(photo, 5000, 10'000);
+        photo.GetTransform().GetScale().constant = {0.8, 0.8};
+        photo.GetTransform().GetOpacity().SetKeyAtTime(0, 0);
+        photo.GetTransform().GetOpacity().SetKeyAtTime(1, 1000);
+        Composition().InsertChild(0, Composition().TakeChild(photo));
+    }
+    Composition().InsertChild(0, Composition().TakeChild(*find("f")));
+    Composition().duration = 15'000;
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("f"), SlideOf("c")), LResult::Done);
+    std::string order;
+    for (const MVObject& photo : Composition().Objects()) order += photo.GetName();
+    EXPECT_EQ(order, "dbecfa") << "they fade in over the moved one";
+}
+
 TEST_F(SlideShow, ASmallerPhotoInFrontOfAnotherStaysOnItsSlide) {
     find("c")->duration = 8000;
     Composition().InsertChild(0, Composition().TakeChild(*find("d")));

@@ -106,13 +106,15 @@ void MVSlideBorders::FadeOverPhoto(MVObject& last, MVObject& next, size_t page) 
     }
     const bool hidLast = show_.pages[show_.row[page].source].fadeIn > 0 && !HasFadedOut(last);
     const bool inFront = hidLast || IsLaterInFront(composition_, last, next);
-    std::map<MVObject*, bool> beside;  // true for what lies behind the next photo
-    for (MVObject* const other : ListBeside(composition_, next))
-        beside[other] = composition_.IndexOfChild(*other) > composition_.IndexOfChild(next);
+    std::vector<const MVObject*> beside[2];  // in front of the next photo, and behind it
+    for (const MVObject* const other : ListBeside(composition_, next))
+        beside[composition_.IndexOfChild(*other) > composition_.IndexOfChild(next)].push_back(other);
     PutBeside(composition_, inFront ? FindFrontOf(composition_, last, next) : last, next, inFront);
     if (inFront) PutGroundsBehind(composition_, last, next);
-    for (const auto& [other, isBehind] : beside) {
-        const bool isInFront = composition_.IndexOfChild(*other) < composition_.IndexOfChild(last);
-        if (isInFront != inFront) composition_.MoveInOrder({other}, next, isBehind);
+    for (const bool isBehind : {false, true}) {
+        std::erase_if(beside[isBehind], [&](const MVObject* other) {
+            return (composition_.IndexOfChild(*other) < composition_.IndexOfChild(last)) == inFront;
+        });
+        if (!beside[isBehind].empty()) composition_.MoveInOrder(beside[isBehind], next, isBehind);
     }
 }
