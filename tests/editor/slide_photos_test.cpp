@@ -2753,6 +2753,21 @@ TEST_F(SlideShow, CaptionsWaitForTheFadeOfTheirPhotoOnlyWhereItHasOne) {
     EXPECT_EQ(find("подпись 1")->GetStart(), 8000) << "over the same photo";
 }
 
+TEST_F(SlideShow, ACaptionThatNoLongerWaitsStillFadesOutAtItsEnd) {
+    find("a")->duration = 5000;
+    MVObject& caption = *find("подпись");
+    SetTimeSpan(caption, 5000, 8000);
+    MVNumberParameter& fade = caption.GetTransform().GetOpacity();
+    fade.SetKeyAtTime(1, 2500);
+    fade.SetKeyAtTime(0, 3000);
+    for (const int64_t length : {4000, 3000}) {
+        EXPECT_EQ(length < 4000 ? MoveSlide(task, session, 0, SlideOf("a")) : MoveSlide(task, session, SlideOf("b"), 0),
+                  LResult::Done);
+        EXPECT_EQ(caption.duration, length);
+        EXPECT_EQ(fade.CopyKeyTimes(), (std::vector<double>{length - 500.0, length + 0.0}));
+    }
+}
+
 TEST_F(SlideShow, ANewPhotoReplacesOneThatWasDeletedWhileTheNextOneFadedIn) {
     session.showsStoryboard = true;
     find("a")->duration = 5000;

@@ -224,6 +224,11 @@ void DropWaysToDeleted(MVObject& object) {
 void PlaceObject(MVObject& object, const MVTimeSpan& span, const MVSlideArrangement& show,
                  const MVPlacement& placement) {
     if (placement.losesNextPose) DropWaysToDeleted(object);
+    if (placement.hasNewStart) {
+        const int64_t start = RoundToInteger(placement.to.start);
+        SetTimeSpan(object, start, start + object.duration);
+        return SetEnd(object, RoundToInteger(placement.to.end + placement.fadeOut));
+    }
     if (placement.isOnlyMoved) return SetTime(object, show, placement);
     const int64_t origin = RoundToInteger(placement.to.start) - RoundToInteger(placement.from.start) + object.origin;
     const auto arrange = [&](MVAnimationBase& parameter, const auto& action) {

@@ -25,6 +25,7 @@ struct MVPlacement {
     bool losesNextPose = false;  // another slide follows now: it doesn't move on to its next pose
     bool endedThere = false;     // it ended there before, too: only its state can have led on to the next slide
     double wait = 0;             // see RememberWaitForFade
+    bool hasNewStart = false;    // waits, or no longer does: what changes at its start and its end stays there
 };
 
 // Sets the time of the object, which was there during `span`, and of its keys.

@@ -338,7 +338,7 @@ void MVSlideRow::WaitForFade(const MVObject& caption, MVPlacement& placement) co
         if (placement.wait == 0 || std::abs(distance) > 1) return;
         placement.to.start = starts_[index] + std::exchange(placement.wait, 0);
     }
-    placement.isOnlyMoved = true;
+    placement.hasNewStart = true;
 }
 
 void MVSlideRow::PlaceEnd(const MVObject& object, const MVSlideRange& home, MVPlacement& placement) const {
