@@ -2768,6 +2768,15 @@ TEST_F(SlideShow, ACaptionThatNoLongerWaitsStillFadesOutAtItsEnd) {
     }
 }
 
+TEST_F(SlideShow, ACaptionDoesntWaitOnASlideThatIsTooShort) {
+    find("a")->duration = 5000;
+    SetTimeSpan(*find("подпись"), 5000, 8000);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), 0), LResult::Done);
+    EXPECT_EQ(SetSlideLength(task, session, 0, 900), LResult::Done);
+    EXPECT_EQ(MoveSlide(task, session, 0, SlideOf("a")), LResult::Done);
+    EXPECT_EQ(find("подпись")->duration, 900) << times();
+}
+
 TEST_F(SlideShow, ANewPhotoReplacesOneThatWasDeletedWhileTheNextOneFadedIn) {
     session.showsStoryboard = true;
     find("a")->duration = 5000;

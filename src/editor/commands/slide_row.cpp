@@ -335,7 +335,8 @@ void MVSlideRow::WaitForFade(const MVObject& caption, MVPlacement& placement) co
         placement.wait = distance;
         placement.to.start = starts_[index];
     } else {
-        if (placement.wait == 0 || std::abs(distance) > 1) return;
+        const bool hasTime = placement.to.GetLength() >= 2 * placement.wait;  // the slide may have got shorter
+        if (placement.wait == 0 || std::abs(distance) > 1 || !hasTime) return;
         placement.to.start = starts_[index] + std::exchange(placement.wait, 0);
     }
     placement.hasNewStart = true;
