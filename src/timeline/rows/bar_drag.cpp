@@ -138,8 +138,8 @@ void EndWithNext(const MVDraggedBar& bar, std::span<const int64_t> starts, doubl
     const int64_t end = timing.GetStart() + timing.duration;
     const auto next = std::ranges::upper_bound(starts, end - RoundToInteger(FrameLength(frameRate)));
     const bool isWhole = bar.isClip && timing.inPoint + timing.duration >= bar.mediaLength;
-    if (next != starts.end() && *next<end&& * next> timing.GetStart() && !isWhole)
-        timing.duration = *next - timing.GetStart();
+    if (next == starts.end() || isWhole) return;
+    if (*next > timing.GetStart() && *next < end) timing.duration = *next - timing.GetStart();
 }
 
 }  // namespace
