@@ -501,9 +501,9 @@ void RememberPages(const MVSourceComposition& composition, const std::vector<MVP
     for (const MVPage& page : pages) {
         const bool isFirst = &page == &pages[0];
         MVObject* const photo = composition.FindObject(page.photo);
-        if (photo && IsPicture(*photo) && !HasSlideKeys(*photo))
-            photo->GetTransform().GetPosition().AddKeyAtTime(static_cast<double>(photo->inPoint));
         if (!photo) continue;
+        if (IsPicture(*photo) && !HasSlideKeys(*photo))
+            photo->GetTransform().GetPosition().AddKeyAtTime(static_cast<double>(photo->inPoint));
         if (isFirst || page.fadeIn > 0) {
             RememberFade(*photo, isFirst, page.fadeIn > 0);
             for (MVObject* const other : ListBeside(composition, *photo))

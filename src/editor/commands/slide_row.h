@@ -70,7 +70,7 @@ private:
     // they.
     void WaitForFade(const MVObject& caption, MVPlacement& placement) const;
     // If a photo now fades in over the page, what is drawn there lasts as long. What lies on a photo ends with its
-    // slide, as captions do, unless it hides the photo.
+    // slide, as captions do, unless it is a photo, too.
     bool StaysForFade(const MVObject& drawing, size_t page) const;
     void AddSlides(MVPlacement& placement, const MVSlideRange& pages) const;
 
