@@ -369,6 +369,12 @@ TEST_F(BarDrag, ABarThatMeetsTheNextOneBetweenFramesEndsThere) {
     EXPECT_LT(Object(1).GetEnd(), 10'000);
     MVBarDrag(session, scale, Object(1).Serial(), MVBarPart::End, 952, {10'521}).Move({{1051, 0}});
     EXPECT_EQ(Object(1).GetEnd(), 10'521);
+    MVObject& sound = Composition().AppendChild(MVAudioSource("/a.wav", 1000, 1, 9000).CreateObject());
+    sound.origin = 5521;
+    sound.duration = 4000;
+    Composition().SelectObject(sound);
+    MVBarDrag(session, scale, sound.Serial(), MVBarPart::End, 952, {}).Move({{1053, 0}});
+    EXPECT_GT(sound.GetEnd(), 10'521) << "it is never seen";
 }
 
 TEST_F(BarDrag, SnapsToEndsInsteadOfTheKeysBesideThem) {

@@ -270,8 +270,8 @@ void MVBarDrag::Move(const MVPointer& pointer) {
         const int64_t way = part_ == MVBarPart::Bar ? offset : LimitOffset({&bar, 1}, part_, offset, 0, *composition);
         // A bar that comes back is as it was, even if it lay between frames.
         MVObjectTiming timing = way == 0 ? bar.timing : ComputeDraggedTiming(bar, part_, way, rate);
-        const bool hasNewEnd = part_ == MVBarPart::Bar || part_ == MVBarPart::End;
-        if (way != 0 && hasNewEnd) EndWithNext(bar, otherStarts_, rate, timing);
+        const bool hasNewEnd = way != 0 && (part_ == MVBarPart::Bar || part_ == MVBarPart::End);
+        if (hasNewEnd && !IsNeverSeen(*object)) EndWithNext(bar, otherStarts_, rate, timing);
         if (timing == MVObjectTiming{object->inPoint, object->origin, object->duration}) continue;
         edit_.Change(*object);
         // The keys move with the bar, or with the media that slides below it. They stay in the composition while its
