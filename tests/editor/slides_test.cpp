@@ -899,4 +899,6 @@ TEST_F(SlideShow, WhatAppearsWithinASlideDoesSoAfterTheSameTime) {
         EXPECT_EQ(GetTimeSpan(*find("подпись")), (MVTimeSpan{6000, static_cast<double>(end)})) << length;
         EXPECT_EQ(GetTimeSpan(*find("надпись")), (MVTimeSpan{4000, 6000})) << length;
     }
+    EXPECT_EQ(SetSlideLength(task, session, 2, 1950), LResult::Done);
+    EXPECT_EQ(GetTimeSpan(*find("подпись")), (MVTimeSpan{5950, 6950})) << "not much earlier at once";
 }

@@ -105,9 +105,11 @@ double MVSlideRow::Stretch(size_t slide, double time, double end, double length)
     const double start = show_.slides[slide].start, before = end - start;
     const auto last = lastStarts_.find(slide);
     const double kept = last == lastStarts_.end() ? 0 : std::clamp(last->second - start, 0.0, before);
-    const double distance = time - start;
-    if (kept + std::min(kShortest, before - kept) > length) return distance / before * length;
-    return distance <= kept ? distance : kept + (distance - kept) / (before - kept) * (length - kept);
+    const double room = std::max(length - std::min(kShortest, before - kept), kept / before * length);
+    const double newKept = std::min(kept, room), distance = time - start;
+    if (distance >= before) return length;
+    return distance < kept ? distance / kept * newKept
+                           : newKept + (distance - kept) / (before - kept) * (length - newKept);
 }
 
 double MVSlideRow::MapTime(size_t page, double time) const {

@@ -37,7 +37,8 @@ private:
     // The new time of what was seen at that time on the source of the page. Around the page, distances stay.
     double MapTime(size_t page, double time) const;
     // The same for the distance from the start of a slide that lasted until `end`. What appears in the middle of it
-    // does so after the same time as before, together with its words. If there is no room for that, it comes earlier.
+    // does so after the same time as before, together with its words. If there is no room for that, it comes only as
+    // much earlier as it has to.
     double Stretch(size_t slide, double time, double end, double length) const;
     // What lies behind the last page, where only music may go on, or beyond the end of the show, stays there, instead
     // of covering new pages.
