@@ -967,6 +967,12 @@ TEST_F(SlideShow, WordsWaitForSlowerOnes) {
     EXPECT_EQ(find("два")->GetStart(), 4000);
     EXPECT_EQ(find("три")->GetStart(), 6000) << times();
     EXPECT_EQ(find("b")->GetStart(), 6000) << "with its slide";
+    speak("пять", Composition().duration - 1);
+    speak("шесть", Composition().duration - 1);
+    for (const char* name : {"пять", "шесть"}) {
+        SetObjectSpeed(session, find(name)->Serial(), 0.25);
+        EXPECT_GE(Composition().duration, find("шесть")->GetEnd()) << times();
+    }
 }
 
 // After Ctrl+A, a drag on the canvas moves all objects.

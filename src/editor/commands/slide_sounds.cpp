@@ -366,6 +366,10 @@ void LetWordsWait(MVProject& project, MVSourceComposition& composition, const MV
     MVSlideArrangement show = KeepSlides(composition);
     if (show.pages.empty()) return;
     KeepWordsApart(composition, ListMusic(composition, show), show, show.FindFirstPage(GetTimeSpan(words)));
+    const double end = GetTimeSpan(next.empty() ? words : *next.back()).end;
+    const double rest = end - show.GetStart(show.row.size());
+    const bool wereHeard = end - static_cast<double>(way) < show.end + 1;
+    if (wereHeard && rest > 0) Lengthen(composition, show, show.row.size() - 1, rest);
     ArrangeObjects(project, composition, show);
 }
 

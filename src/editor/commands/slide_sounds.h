@@ -33,7 +33,8 @@ void KeepWordsApart(const MVSourceComposition& composition, const std::vector<MV
 // Words that were added to the same page as these, and follow them
 std::vector<MVObject*> ListWordsBehind(const MVSourceComposition& composition, const MVObject& words,
                                        const MVSlideArrangement& show);
-// If words got longer by `way`, those behind them, and on the next page, still wait for their end.
+// If words got longer by `way`, those behind them, and on the next page, still wait for their end. The show lasts until
+// all of them were heard.
 void LetWordsWait(MVProject& project, MVSourceComposition& composition, const MVObject& words,
                   const std::vector<MVObject*>& next, int64_t way);
 
