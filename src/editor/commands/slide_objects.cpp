@@ -28,7 +28,11 @@ void MakeSlide(MVObject& picture, double start, double aspect) {
 // Where new pages come: in front of that slide, but never into a photo that fills several slides; else at the end.
 size_t FindPlaceInRow(const MVSlideArrangement& show, std::optional<size_t> nextSlide) {
     if (!nextSlide) return show.row.size();
-    const auto isNext = [&](const MVPage& page) { return !page.goesOn && page.slides.first >= *nextSlide; };
+    const auto isNext = [&](const MVPage& page) {  // also if the photo before is still seen on its first slide
+        const bool isSeenThen =
+            page.fadeIn > 0 && page.slides.Has(*nextSlide) && show.slides[*nextSlide].start < page.seen + 1;
+        return !page.goesOn && (isSeenThen || page.slides.first >= *nextSlide);
+    };
     return static_cast<size_t>(std::ranges::find_if(show.pages, isNext) - show.pages.begin());
 }
 
