@@ -44,7 +44,8 @@ bool IsWithoutPhoto(const MVTimeSpan& span, const std::vector<Scene>& photos) {
 
 double GetSharedTime(const Scene& photo, const std::vector<Scene>& others) {
     double shared = 0;
-    for (const Scene& other : others) shared += std::max(GetSharedTime(photo, other), 0.0);
+    for (const Scene& other : others)
+        shared += std::max(GetSharedTime(photo.alone, other.alone), 0.0);  // without fades
     return shared;
 }
 
