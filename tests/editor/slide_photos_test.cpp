@@ -2797,3 +2797,37 @@ TEST_F(SlideShow, ALogoFromTheSecondSlideOnBecomesWholeAgain) {
     EXPECT_EQ(MoveSlide(task, session, SlideOf("a"), 0), LResult::Done);
     EXPECT_EQ(times(), before);
 }
+
+TEST_F(SlideShow, ANewPhotoComesBeforeTheOneWhoseSlideIsBehindItsFade) {
+    find("a")->duration = 5000;
+    const std::vector<double> slides = starts();
+    ASSERT_EQ(slides[2], 5000) << "where b has faded in";
+    PlaceNewPhoto(2);
+    EXPECT_EQ(added_[0]->GetStart(), 4000);
+}
+
+TEST_F(SlideShow, ASmallPhotoKeepsItsShortSlideBetweenFades) {
+    Composition().RemoveChildren();
+    Composition().duration = 0;
+    for (const char* name : {"a", "b", "c"}) AddPhoto().SetName(name);
+    int64_t start = 0;
+    for (const char* name : {"a", "b", "c"}) {
+        SetTimeSpan(*find(name), start, start + 2500);
+        MVTransform& transform = find(name)->GetTransform();
+        transform.GetOpacity().SetKeyAtTime(0, 0);
+        transform.GetOpacity().SetKeyAtTime(1, 1000);
+        start += 1500;
+    }
+    find("b")->GetTransform().GetScale().constant = {0.4, 0.4};
+    Composition().duration = 5500;
+    EXPECT_EQ(ListPages(Composition(), ListSlides(Composition())).size(), 3U);
+}
+
+TEST_F(SlideShow, TheCaptionOfADeletedPhotoNoLongerWaitsForItsFade) {
+    session.showsStoryboard = true;
+    find("a")->duration = 5000;
+    SetTimeSpan(*find("подпись"), 5000, 8000);
+    session.SetCurrentTime(6000);
+    DeleteObjects(session, {find("b")->Serial()}, "");
+    EXPECT_EQ(GetTimeSpan(*find("подпись")), (MVTimeSpan{4000, 8000})) << times();
+}

@@ -327,12 +327,13 @@ void MVSlideRow::WaitForFade(const MVObject& caption, MVPlacement& placement) co
     };
     MVObject* const photo = getPhoto(page);
     const MVTimeSpan span = GetTimeSpan(caption);
-    if (!photo || !FadesOnlyOverLast(*photo) || span.end < page.end - show_.tolerance) return;
+    const bool hasLostFade = page.hasLostPhoto && page.lostFade > 0;
+    if (span.end < page.end - show_.tolerance || !(hasLostFade || (photo && FadesOnlyOverLast(*photo)))) return;
     const MVObject* const before = index > 0 ? getPhoto(GetSource(index - 1)) : nullptr;
-    const bool isCopy = before && ShowSameFile(*before, *photo) && HaveSamePlace(*before, *photo);
+    const bool isCopy = before && photo && ShowSameFile(*before, *photo) && HaveSamePlace(*before, *photo);
     const double distance = span.start - page.start;
     placement.wait = GetWaitForFade(caption);
-    if (index == 0 || isCopy) {
+    if (index == 0 || isCopy || hasLostFade) {
         if (distance < show_.tolerance || std::abs(span.start - page.seen) > kBesideFade) return;
         placement.wait = distance;
         placement.to.start = starts_[index];
