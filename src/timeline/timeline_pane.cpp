@@ -528,7 +528,9 @@ void MVTimelinePane::ShowStoredComposition() {
 }
 
 void MVTimelinePane::ReadStateField(const LChunk& field) {
-    if (field.tag == kRulerState) {
+    if (field.tag == kComposition) {  // undo may lead to another one than the one that was shown then
+        keepsView_ |= session_.IsRestoring() && field.Integer() != static_cast<int64_t>(shown_);
+    } else if (field.tag == kRulerState) {
         const MVTimeScale before = scale_;
         for (const LChunk& part : field) ruler_.ReadStateField(part);
         if (keepsView_) scale_ = before;
