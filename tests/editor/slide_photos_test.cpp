@@ -2830,4 +2830,5 @@ TEST_F(SlideShow, TheCaptionOfADeletedPhotoNoLongerWaitsForItsFade) {
     session.SetCurrentTime(6000);
     DeleteObjects(session, {find("b")->Serial()}, "");
     EXPECT_EQ(GetTimeSpan(*find("подпись")), (MVTimeSpan{4000, 8000})) << times();
+    EXPECT_EQ(starts(), (std::vector<double>{0, 4000, 8000, 12'000}));
 }

@@ -227,6 +227,11 @@ void PlaceObject(MVObject& object, const MVTimeSpan& span, const MVSlideArrangem
     if (placement.hasNewStart) {
         const int64_t start = RoundToInteger(placement.to.start);
         SetTimeSpan(object, start, start + object.duration);
+        MVPointParameter& anchor = object.GetTransform().GetAnchor();
+        const auto isMark = [](const MVKey& key) { return key.flags & kLostPhoto; };
+        const auto mark = std::ranges::find_if(anchor.Keys(), isMark);  // its page still begins there
+        if (mark != anchor.Keys().end())
+            anchor.RetimeKey(*mark, std::round(placement.begin) - static_cast<double>(object.origin));
         return SetEnd(object, RoundToInteger(placement.to.end + placement.fadeOut));
     }
     if (placement.isOnlyMoved) return SetTime(object, show, placement);

@@ -67,8 +67,8 @@ private:
     MVPlacement PlaceOnPages(const MVObject& object, const MVSlideRange& home, const MVSlideRange& pages) const;
     // For an object that also ended on the last page of its placement before
     void PlaceEnd(const MVObject& object, const MVSlideRange& home, MVPlacement& placement) const;
-    // Captions that last as long as their photo mostly appear when that has faded in. Where it is there at once, so are
-    // they.
+    // Captions that last as long as their photo mostly appear when that has faded in. Where it is there at once, or
+    // was deleted, they don't wait.
     void WaitForFade(const MVObject& caption, MVPlacement& placement) const;
     // If a photo now fades in over the page, what is drawn there lasts as long. What lies on a photo ends with its
     // slide, as captions do, unless it is a photo, too.
