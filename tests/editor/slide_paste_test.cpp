@@ -1388,6 +1388,24 @@ TEST_F(SlideShow, AnOpeningIsCopiedWithoutATitleThatBeginsWithThePhotos) {
     EXPECT_EQ(times(), "лиса 0-1000 ");
 }
 
+TEST_F(SlideShow, AnOpeningIsCopiedWithAPhotoThatFadesInOverIt) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    Add<MVObjectText>("титул", 0, 5000);
+    Composition().duration = 5000;
+    AddPhoto().SetName("b");
+    SetTimeSpan(*find("b"), 4000, 10'000);
+    opacity().SetKeyAtTime(0, 0);
+    opacity().SetKeyAtTime(1, 1000);
+    const std::string before = times();
+    Composition().SelectObjects([](const MVObject&) { return true; });
+    session.commands.Run(session, kCmdCopy);
+    AddComposition(session, MakeComposition(session.GetProject()));
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(times(), before);
+}
+
 TEST_F(SlideShow, APoseOnTheFirstPhotoReturnsToItsPlace) {
     session.commands.Add(ListEditCommands());
     session.showsStoryboard = true;

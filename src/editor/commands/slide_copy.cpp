@@ -39,7 +39,7 @@ void MarkOpening(const MVSourceComposition& clone, const MVSlideArrangement& sho
     double firstPhoto = -HUGE_VAL;
     for (size_t i = show.pages.size(); i-- > 0;) {
         const MVObject* const photo = clone.FindObject(show.pages[i].photo);
-        if (photo && photo->selected) firstPhoto = show.pages[i].start;
+        if (photo && photo->selected) firstPhoto = show.pages[i].start + show.pages[i].fadeIn;
     }
     for (MVObject& object : clone.Objects()) {
         const MVTimeSpan span = GetTimeSpan(object);
