@@ -53,6 +53,19 @@ TEST_F(SlideShow, ACaptionOfAPhotoThatFadesInIsPastedWithTheNextPhoto) {
     EXPECT_EQ(GetTimeSpan(*Composition().GetSelectedObjects().at(0)), (MVTimeSpan{12'000, 16'000})) << times();
 }
 
+TEST_F(SlideShow, APastedCaptionWaitsForTheOneThatStaysWhileAPhotoFadesIn) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    SetTimeSpan(*find("b"), 3000, 8000);
+    SetTimeSpan(*find("подпись"), 0, 4000);
+    Add<MVObjectText>("имя", 8000, 12'000);
+    Select("имя");
+    session.commands.Run(session, kCmdCopy);
+    session.SetCurrentTime(5000);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(GetTimeSpan(*Composition().GetSelectedObjects().at(0)), (MVTimeSpan{4000, 8000})) << times();
+}
+
 // A new parent lasts for the whole show.
 TEST_F(SlideShow, ACaptionIsPastedWithItsParentOntoTheCurrentSlide) {
     session.showsStoryboard = true;

@@ -2798,6 +2798,18 @@ TEST_F(SlideShow, ALogoFromTheSecondSlideOnBecomesWholeAgain) {
     EXPECT_EQ(times(), before);
 }
 
+TEST_F(SlideShow, AShowEndsWithANewPhotoThoughWordsAreLonger) {
+    session.showsStoryboard = true;
+    MVObject& words = Composition().AppendChild(MVAudioSource("/w.wav", 1000, 1, 5000).CreateObject());
+    words.origin = 12'000;
+    words.flags |= kIsWords;
+    Add<MVObjectText>("имя", 12'000, 16'000);
+    DeleteObjects(session, {find("d")->Serial()}, "");
+    session.SetCurrentTime(12'000);
+    PlaceNewPhoto();
+    EXPECT_EQ(Composition().duration, 16'000);
+}
+
 TEST_F(SlideShow, ANewPhotoComesBeforeTheOneWhoseSlideIsBehindItsFade) {
     find("a")->duration = 5000;
     const std::vector<double> slides = starts();

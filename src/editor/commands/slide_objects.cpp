@@ -113,7 +113,7 @@ size_t FillSlide(MVProject& project, MVSourceComposition& composition, std::uniq
     const size_t newPage = FindPageAtTime(show.pages, GetTimeSpan(added).start);  // among photos, a fade is no page
     if (isClip || (isEmpty && length > newLength)) show.row[newPage].SetLength(length);
     for (const MVObject& words : composition.Objects()) {  // a clip may be shorter
-        if (words.flags & kIsWords && before.FindHome(words).Has(page))
+        if (isClip && words.flags & kIsWords && before.FindHome(words).Has(page))
             show.wordsEnd = std::max(show.wordsEnd, GetTimeSpan(words).end);
     }
     ArrangeObjects(project, composition, show);
@@ -187,7 +187,8 @@ void AddPages(const MVSourceComposition& composition, const std::vector<MVObject
     show.row.insert(show.row.begin() + static_cast<ptrdiff_t>(place), pages.begin(), pages.end());
 }
 
-// While its photo fades in, the captions of the one before may still be there: others would lie on them.
+}  // namespace
+
 double FindEndOfCaptions(const MVSourceComposition& composition, const MVPage& page,
                          const std::vector<MVObject*>& added) {
     const double latest = std::min(page.seen + 1, (page.start + page.end) / 2);
@@ -199,8 +200,6 @@ double FindEndOfCaptions(const MVSourceComposition& composition, const MVPage& p
     }
     return end;
 }
-
-}  // namespace
 
 void PutOnSlide(const MVEditorSession& session, const std::vector<MVObject*>& added) {
     const MVSourceComposition& composition = *session.GetComposition();

@@ -12,6 +12,10 @@
 // While slides are shown, what the user types, draws or adds to the canvas is only for the current one.
 void PutOnSlide(const MVEditorSession& session, const std::vector<MVObject*>& added);
 
+// While the photo of a page fades in, the captions of the one before may still be there: others would lie on them.
+double FindEndOfCaptions(const MVSourceComposition& composition, const MVPage& page,
+                         const std::vector<MVObject*>& added);
+
 // For a click on its name or values: if the object isn't on the slide that is shown, it could be taken for its copy
 // there. So this goes to its own one.
 void ShowSlideOf(MVEditorSession& session, const MVObject& object);

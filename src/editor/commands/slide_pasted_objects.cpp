@@ -6,6 +6,7 @@
 #include "editor/commands/slide_fades.h"
 #include "editor/commands/slide_keys.h"
 #include "editor/commands/slide_music.h"
+#include "editor/commands/slide_objects.h"
 #include "model/time_math.h"
 
 namespace {
@@ -58,7 +59,11 @@ void MoveToPage(const MVSourceComposition& composition, std::vector<MVObject*> o
     const auto findPart = [&](size_t index, double time) {
         return FindPart(composition, show.slides, show.pages[index], time);
     };
+    const auto getFadeAfter = [&](const MVTimeSpan& part, size_t index) {
+        return part.end < show.pages[index].end ? 0 : show.GetFadeAfter(index);
+    };
     const MVTimeSpan page = findPart(place, static_cast<double>(composition.currentTime));
+    const double fade = getFadeAfter(page, place);  // captions may last as long
     const auto isThere = [&](const MVObject* object) {
         const MVTimeSpan span = GetTimeSpan(*object);
         const MVSlideRange home = show.FindHome(span);
@@ -83,8 +88,12 @@ void MoveToPage(const MVSourceComposition& composition, std::vector<MVObject*> o
     if (seen > source.start + show.tolerance && seen <= first) {  // they came when their photo had faded in
         source.start = first - seen < kBesideFade ? first - show.tolerance : seen;
         pageStart = std::clamp(show.pages[place].seen, page.start, (page.start + page.end) / 2);
+    } else if (show.pages[place].ShowsPhoto() && page.start == show.pages[place].start &&
+               std::ranges::none_of(objects, [](MVObject* object) { return HasSlideKeys(*object); })) {
+        pageStart = FindEndOfCaptions(composition, show.pages[place], objects);
     }
-    const std::optional<double> commonPace = FindCommonPace(objects, source, page, show.tolerance);
+    const std::optional<double> commonPace =
+        FindCommonPace(objects, source, {pageStart, page.end + fade}, show.tolerance);
     const std::vector<MVObject*> songs = ListPastedSongs(composition, show);
     const double firstSong = GetStartOfFirst(songs), pace = commonPace.value_or(1);
     for (MVObject* const object : objects) {
@@ -102,10 +111,10 @@ void MoveToPage(const MVSourceComposition& composition, std::vector<MVObject*> o
         const MVSlideRange home = show.FindHome(span);
         double end = start + span.GetLength() * pace;
         if (fills || home.Count() == 1) {
-            const double ownEnd = findPart(home.first, span.start + show.tolerance).end;  // may be from another page
-            const bool endedWithPage = std::abs(span.end - ownEnd) < show.tolerance;
+            const MVTimeSpan own = findPart(home.first, span.start + show.tolerance);  // may be from another page
+            const double ownEnd = own.end + getFadeAfter(own, home.first);
+            const bool endedWithPage = span.end > own.end - show.tolerance && span.end < ownEnd + show.tolerance;
             if (object->GetSourceDuration() == 0 && (fills || endedWithPage)) end = std::max(end, page.end);
-            const double fade = page.end < show.pages[place].end ? 0 : show.GetFadeAfter(place);
             end = std::min(end, page.end + fade);
         }
         if (end != start + span.GetLength()) SetEnd(*object, RoundToInteger(end));
