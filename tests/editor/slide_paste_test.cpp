@@ -1419,6 +1419,22 @@ TEST_F(SlideShow, AnOpeningIsCopiedWithAPhotoThatFadesInOverIt) {
     EXPECT_EQ(times(), before);
 }
 
+TEST_F(SlideShow, AnOpeningStaysWithoutTheLogoOfThePhotosWhenItIsPastedBeforeThem) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    Add<MVObjectText>("начало", 0, 5000);
+    Composition().duration = 5000;
+    for (const char* name : {"a", "b"}) AddPhoto().SetName(name);
+    SetTimeSpan(Composition().InsertChild(0, std::make_unique<MVObjectShape>("знак")), 5000, 15'000);
+    CopyWholeSlide(session, 0);
+    EXPECT_EQ(DeleteSlide(task, session, 0), LResult::Done);
+    EXPECT_EQ(SetSlideLength(task, session, 0, 5000), LResult::Done);
+    session.SetCurrentTime(0);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_THAT(times(), testing::HasSubstr("знак 5000-15000 "));
+}
+
 TEST_F(SlideShow, APoseOnTheFirstPhotoReturnsToItsPlace) {
     session.commands.Add(ListEditCommands());
     session.showsStoryboard = true;

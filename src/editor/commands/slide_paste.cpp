@@ -480,16 +480,20 @@ size_t PlaceSlides(const MVClipboard& clipboard, PastedShow& pasted, MVSourceCom
     }
     if (pasted.slide) pasted.objects.DeleteObject(*pasted.slide);
     const std::vector<MVMusic> music = ListMusic(composition, show);
+    bool bringTitles = false;
     for (MVObject* const object : pasted.objects.ListObjects()) {
         MVObject* const original = FindOriginal(clipboard, composition, show, *object);
         const bool isDivided = original && original->flags & kWasOnAll;  // then each slide keeps its part
         if (original && !isDivided && LastsThroughShow(*original, show, music)) {
+            bringTitles |= !IsSound(*object);
             UseOriginal(pasted, *object, *original);
         } else if (original && LiesOverPhotos(*original, show)) {
             object->flags |= original->flags & kWasOnAll;
             RememberParts({original, object});
         }
     }
+    for (MVNewPage& each : show.row)
+        each.isNewOpening = each.source >= firstNew && !bringTitles && !show.pages[each.source].HasPhoto();
     MoveObjects(pasted.objects, pasted.objects.ListObjects(), composition, FindPhotoBefore(composition, show, page));
     return firstNew;
 }

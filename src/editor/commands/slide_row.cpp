@@ -1,6 +1,7 @@
 #include "editor/commands/slide_row.h"
 
 #include <algorithm>
+#include <span>
 
 #include "editor/commands/slide_fades.h"
 #include "editor/commands/slide_sounds.h"
@@ -31,7 +32,11 @@ MVSlideRow::MVSlideRow(const MVSourceComposition& composition, const MVSlideArra
 bool MVSlideRow::HasOpeningWithin(const MVObject& object) const {
     const size_t first = std::min(show_.FindFirstPage(GetTimeSpan(object)), show_.FindFirstPhoto());
     const auto isOpening = [=](size_t source) { return source < first; };
-    return !std::ranges::is_partitioned(show_.row, isOpening, &MVNewPage::source);
+    const MVSlideRange home = show_.FindHome(object);
+    const bool isOnlyOnPhotos =
+        std::ranges::all_of(std::span(show_.pages).subspan(home.first, home.Count()), &MVPage::HasPhoto);
+    return (isOnlyOnPhotos && std::ranges::any_of(show_.row, &MVNewPage::isNewOpening)) ||
+           !std::ranges::is_partitioned(show_.row, isOpening, &MVNewPage::source);
 }
 
 std::vector<MVPlacement> MVSlideRow::Place(const MVObject& object) const {
