@@ -2708,6 +2708,27 @@ TEST_F(SlideShow, PhotosSideBySideFadeInTogether) {
         EXPECT_EQ(find(name)->GetTransform().GetOpacity().GetValueAtTime(0), 1) << "no photo is before them";
 }
 
+TEST_F(SlideShow, SmallPhotosSideBySideStayUntilTheNextOneHasFadedIn) {
+    Composition().RemoveChildren();
+    Composition().duration = 0;
+    for (const char* name : {"a", "b", "c", "рядом"}) AddPhoto().SetName(name);
+    for (const char* name : {"a", "рядом"}) {
+        SetTimeSpan(*find(name), 0, 6000);
+        MVTransform& transform = find(name)->GetTransform();
+        transform.GetScale().constant = {0.3, 0.3};
+        transform.GetPosition().SetKeyAtTime({*name == 'a' ? -0.4 : 0.4, 0}, 0);
+    }
+    Composition().duration = 15'000;
+    opacity().SetKeyAtTime(0, 0);
+    opacity().SetKeyAtTime(1, 1000);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), 0), LResult::Done);
+    EXPECT_EQ(MoveSlide(task, session, 0, SlideOf("a")), LResult::Done);
+    for (const char* name : {"a", "рядом"}) {
+        EXPECT_EQ(find(name)->GetEnd(), find("b")->GetStart() + 1000) << times();
+        EXPECT_GT(Composition().IndexOfChild(*find(name)), Composition().IndexOfChild(*find("b")));
+    }
+}
+
 TEST_F(SlideShow, PhotosOfACollageKeepTheirOrder) {
     Composition().RemoveChildren();
     Composition().duration = 0;

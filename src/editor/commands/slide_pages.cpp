@@ -489,11 +489,19 @@ std::vector<MVSlideRange> GroupSlides(const MVSourceComposition& composition, co
     return groups;
 }
 
+bool IsPhotoBeside(const MVSourceComposition& composition, const MVObject& photo, const MVObject& object) {
+    if (IsPhoto(composition, object)) return true;
+    if (!IsPicture(object) || object.isSketch || object.flags & kHasPoses) return false;
+    const MVRectangle box = FindBox(object, object.inPoint), other = FindBox(photo, photo.inPoint);
+    const MVPoint middle = box.middle();  // what is smaller, and on the photo, is a badge
+    return middle.x < other.left || middle.x > other.right || middle.y < other.top || middle.y > other.bottom;
+}
+
 std::vector<MVObject*> ListBeside(const MVSourceComposition& composition, const MVObject& photo) {
     std::vector<MVObject*> others = composition.ListObjects();
     std::erase_if(others, [&](const MVObject* each) {
         const bool beginsThen = std::abs(each->GetStart() - photo.GetStart()) <= 1;
-        return each == &photo || !beginsThen || !IsPicture(photo) || !IsPhoto(composition, *each);
+        return each == &photo || !beginsThen || !IsPicture(photo) || !IsPhotoBeside(composition, photo, *each);
     });
     return others;
 }

@@ -46,7 +46,9 @@ bool IsBehindLastPage(const MVSourceComposition& composition, const std::vector<
 // The slides that are moved, copied and deleted together with each one.
 std::vector<MVSlideRange> GroupSlides(const MVSourceComposition& composition, const std::vector<MVSlide>& slides);
 
-// Other photos that begin together with it, side by side as in a collage
+// True for another photo on the same page, side by side with it as in a collage.
+bool IsPhotoBeside(const MVSourceComposition& composition, const MVObject& photo, const MVObject& object);
+// Those that begin together with it
 std::vector<MVObject*> ListBeside(const MVSourceComposition& composition, const MVObject& photo);
 
 // Lets photos remember that they begin a page, and whether they fade in over the one before them, or at the start of

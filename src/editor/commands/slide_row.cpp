@@ -391,7 +391,9 @@ bool MVSlideRow::StaysForFade(const MVObject& drawing, size_t page) const {
     if (GetFadeOut(page) <= 0 || show_.GetFadeAfter(show_.row[page].source) != 0) return false;
     const MVPage& next = GetSource(page + 1);
     const bool fadesIn = next.fadeIn > 0 || next.seen > next.start + show_.tolerance;
-    return fadesIn && (GetSource(page).ShowsPhoto() ? IsPhoto(composition_, drawing) : next.ShowsPhoto());
+    const MVObject* const photo =
+        GetSource(page).ShowsPhoto() ? composition_.FindObject(GetSource(page).photo) : nullptr;
+    return fadesIn && (photo ? IsPhotoBeside(composition_, *photo, drawing) : next.ShowsPhoto());
 }
 
 void MVSlideRow::AddSlides(MVPlacement& placement, const MVSlideRange& pages) const {
