@@ -11,6 +11,7 @@ namespace {
 constexpr int kMostRefinements = 4;   // attempts to improve a curve, before it is divided
 constexpr double kTangentReach = 3;   // in tolerances; nearer points are too inexact for a direction
 constexpr double kWorthRefining = 4;  // in tolerances; curves with larger errors are divided at once
+constexpr double kBulge = 0.25;       // how far a curve may leave the line between two points, in lengths of that
 
 double Length(MVPoint a) { return std::hypot(a.x, a.y); }
 MVPoint Unit(MVPoint a) {
@@ -88,9 +89,28 @@ private:
                 distance = away;
                 farthest = i;
             }
-            if (distance <= tolerance_) return curve;
+            if (distance <= tolerance_) {
+                if (const std::optional<size_t> loop = FindLoop(curve, first, last)) {
+                    farthest = *loop;
+                    break;
+                }
+                return curve;
+            }
             if (distance > kWorthRefining * tolerance_) break;
             for (size_t i = first + 1; i < last; ++i) times_[i] = curve.Refine(points_[i], times_[i]);
+        }
+        return {};
+    }
+
+    // Near few points, a curve can still make a detour between them. Returns the point beside it, if there is one.
+    std::optional<size_t> FindLoop(const Curve& curve, size_t first, size_t last) const {
+        for (size_t i = first; i < last; ++i) {
+            const MVPoint from = points_[i], to = points_[i + 1];
+            for (const double part : {0.25, 0.5, 0.75}) {
+                const MVPoint at = curve.At(std::lerp(times_[i], times_[i + 1], part));
+                if (Length(at - NearestPointOnSegment(at, from, to)) > tolerance_ + kBulge * Length(to - from))
+                    return i == first ? i + 1 : i;
+            }
         }
         return {};
     }

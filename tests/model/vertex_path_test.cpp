@@ -559,3 +559,26 @@ TEST(VertexPath, PencilStrokes) {
     path.SmoothStroke(1);
     EXPECT_EQ(path.constant.size(), 4U) << "what can't be smoothed stays";
 }
+
+TEST(VertexPath, QuickPencilStrokesHaveNoLoops) {
+    // The mouse tells few points of these: a flash of lightning, and a river.
+    const std::vector<MVPoint> strokes[] = {
+        {{0, 0}, {-5, 11}, {-10, 22}, {-15, 34}, {-20, 45}, {-8, 42}, {5, 40}, {0, 52}, {-5, 65}, {-10, 78}, {-15, 90}},
+        {{0, 0}, {5, 20}, {-5, 40}, {10, 65}, {20, 90}, {5, 120}, {15, 150}, {30, 172}}};
+    for (const std::vector<MVPoint>& stroke : strokes) {
+        MVVertexPath drawn, path;
+        for (const MVPoint& point : stroke) {
+            drawn.AddVertex(point);
+            path.AddVertex(point);
+        }
+        drawn.openPath = true;
+        path.SmoothStroke(1.75);
+        for (size_t i = 0; i + 1 < path.constant.size(); ++i) {
+            const auto &from = path.constant[i], &to = path.constant[i + 1];
+            for (double t = 0; t < 1; t += 0.05) {
+                const MVPoint at = BezierPoint(from.point, from.after, to.before, to.point, t);
+                EXPECT_GE(drawn.HitTestSegment(at, {}, 0, 9), 0) << at.x << ' ' << at.y;
+            }
+        }
+    }
+}
