@@ -1435,6 +1435,17 @@ TEST_F(SlideShow, AnOpeningStaysWithoutTheLogoOfThePhotosWhenItIsPastedBeforeThe
     EXPECT_THAT(times(), testing::HasSubstr("знак 5000-15000 "));
 }
 
+TEST_F(SlideShow, TheFirstPhotoOfANewFilmIsNoBackgroundThoughItIsPastedWithLongWords) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    Add<MVObjectShape>("полоса", 8000, 12'000);
+    CopyWholeSlide(session, SlideOf("c"));
+    AddComposition(session, MakeComposition(session.GetProject()));
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(DuplicateSlide(task, session, 0), LResult::Done);
+    EXPECT_TRUE(find("c 1")) << times();
+}
+
 TEST_F(SlideShow, APoseOnTheFirstPhotoReturnsToItsPlace) {
     session.commands.Add(ListEditCommands());
     session.showsStoryboard = true;

@@ -1433,6 +1433,16 @@ TEST_F(SlideShow, CopiesOfACopyAreNumberedLikeIt) {
     EXPECT_TRUE(find("b 2"));
 }
 
+TEST_F(SlideShow, ADrawnSlideKeepsItsLengthIfOneOfItsFiguresGetsFaster) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    for (const char* name : {"дом", "крыша"}) Add<MVObjectShape>(name, 0, 5000);
+    Composition().duration = 5000;
+    AddPhoto().SetName("a");
+    SetObjectSpeed(session, find("дом")->Serial(), 2);
+    EXPECT_EQ(times(), "дом 0-5000 крыша 0-5000 a 5000-10000 ");
+}
+
 TEST_F(SlideShow, ASlowCaptionEndsWithItsPhoto) {
     session.showsStoryboard = true;
     session.SetCurrentTime(5000);

@@ -472,6 +472,7 @@ size_t PlaceSlides(const MVClipboard& clipboard, PastedShow& pasted, MVSourceCom
         added.pages.resize(1);
     }
     AddPages(added, {}, page < firstNew ? show.GetPagesLike(page).first : page, show);
+    show.copiesPhoto |= show.pages.size() == 1 && show.pages[0].ShowsPhoto();  // it is no background
     // The gap behind a shorter clip stays away, and so does what its captions showed there.
     const int64_t end = added.pages.empty() ? pasted.objects.duration : RoundToInteger(added.pages.back().end);
     for (MVObject& object : pasted.objects.Objects()) {

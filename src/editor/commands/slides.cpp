@@ -127,8 +127,8 @@ LResult CopySlide(LTaskContext& task, MVEditorSession& session, size_t slide, st
     return Apply(task, session, show, place);
 }
 
-// The pages whose length follows the object: those of a photo, or the one that something else fills. None if no slides
-// are shown, or if it is only their background.
+// The pages whose length follows the object: those of a photo, or the one that something else fills alone. None if no
+// slides are shown, or if it is only their background.
 MVSlideRange FindOwnPages(const MVEditorSession& session, const MVObject& object, const MVSlideArrangement& show) {
     const MVSlideRange home = show.FindHome(object);
     if (!session.showsStoryboard || IsSound(object) || home.Count() == 0) return {};
@@ -136,7 +136,10 @@ MVSlideRange FindOwnPages(const MVEditorSession& session, const MVObject& object
     if (page.photo) return page.photo == object.Serial() ? home : MVSlideRange();
     const MVSourceComposition& composition = *session.GetComposition();
     if (HasLargePicture(composition, page) && !IsLargePicture(composition, object)) return {};  // lies over a photo
-    return home.Count() == 1 && IsThereFor(object, page, show.tolerance) ? home : MVSlideRange();
+    const bool isAlone = std::ranges::none_of(composition.Objects(), [&](const MVObject& other) {
+        return &other != &object && !IsNeverSeen(other) && show.FindHome(other) == home;
+    });
+    return home.Count() == 1 && isAlone && IsThereFor(object, page, show.tolerance) ? home : MVSlideRange();
 }
 
 // In the timeline, a photo may have got so long that it covers the next one, without a fade. If its page gets another
