@@ -622,6 +622,27 @@ TEST_F(SlideShow, AHeadingOverPhotosLeavesTheOpeningThatComesBetweenThem) {
     }
 }
 
+TEST_F(SlideShow, ANewPhotoBehindAnOpeningHasTheLogoOfThePhotosOnce) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    Add<MVObjectText>("титул", 0, 5000);
+    Composition().duration = 5000;
+    for (const char* name : {"a", "b", "c"}) AddPhoto().SetName(name);
+    SetTimeSpan(Composition().InsertChild(0, std::make_unique<MVObjectShape>("знак")), 5000, 20'000);
+    EXPECT_EQ(MoveSlide(task, session, 0, SlideOf("a")), LResult::Done);
+    for (int i = 0; i < 2; ++i) {
+        const size_t place = PlaceNewPhoto(SlideOf("b"));
+        const MVTimeSpan photo = GetTimeSpan(Composition().InsertChild(place, std::move(added_[0])));
+        EXPECT_EQ(std::ranges::count_if(Composition().Objects(),
+                                        [&](const MVObject& each) {
+                                            return each.GetName().starts_with("знак") &&
+                                                   GetSharedTime(GetTimeSpan(each), photo) > 0;
+                                        }),
+                  1)
+            << times();
+    }
+}
+
 TEST_F(SlideShow, ACaptionFollowsThatOfThePhotoOverWhichItsOwnFadesIn) {
     session.showsStoryboard = true;
     Composition().DeleteObject(*find("титул"));
@@ -1440,7 +1461,7 @@ TEST_F(SlideShow, ADrawnSlideKeepsItsLengthIfOneOfItsFiguresGetsFaster) {
     Composition().duration = 5000;
     AddPhoto().SetName("a");
     SetObjectSpeed(session, find("дом")->Serial(), 2);
-    EXPECT_EQ(times(), "дом 0-5000 крыша 0-5000 a 5000-10000 ");
+    EXPECT_EQ(times(), "a 5000-10000 дом 0-5000 крыша 0-5000 ");
 }
 
 TEST_F(SlideShow, ASlowCaptionEndsWithItsPhoto) {

@@ -238,6 +238,12 @@ bool MVSlideRow::IsBehindTitled(size_t page, const MVObject& title) const {
     return first > 0 && titled_.contains({show_.row[first - 1].source, title.Type()});
 }
 
+bool MVSlideRow::IsBesideTitled(size_t page, const MVObject& title) const {
+    const size_t next = FindNewPhotos(page).last;
+    return IsBehindTitled(page, title) ||
+           (next < show_.row.size() && titled_.contains({show_.row[next].source, title.Type()}));
+}
+
 bool MVSlideRow::NeedsTitle(size_t page, const MVObject& title, const MVSlideRange& home) const {
     const auto [first, next] = FindNewPhotos(page);
     const bool isNew = first != next && !IsBehindTitled(page, title);
@@ -268,7 +274,7 @@ std::vector<MVSlideRange> MVSlideRow::FindParts(const MVObject& object, const MV
     for (size_t i = 0; i < show_.row.size(); ++i) {
         const MVNewPage& page = show_.row[i];
         const bool isHome = home.Has(page.source), follows = !parts.empty() && parts.back().last == i;
-        const bool goesOnThere = wasOnAll && (follows || (isOnLastPhoto && !IsBehindTitled(i, object)));
+        const bool goesOnThere = wasOnAll && (follows || (isOnLastPhoto && !IsBesideTitled(i, object)));
         const bool isWithin = isHeading && IsWithin(i, home);
         const bool beginsThere = !isClip && (isWithin || (wasOnAll && NeedsTitle(i, object, home)));
         const bool isOnNewPhoto = page.isNewPhoto && (isOnAll || goesOnThere || beginsThere);

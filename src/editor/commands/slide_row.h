@@ -60,6 +60,7 @@ private:
     // True if it is new, and what lies there over the photos on both sides also lies on it.
     bool IsWithin(size_t page, const MVSlideRange& home) const;
     bool IsBehindTitled(size_t page, const MVObject& title) const;  // with all new photos beside it
+    bool IsBesideTitled(size_t page, const MVObject& title) const;  // or in front of such a page
     // True if it is new, behind a page on which the title of the show was deleted, and in front of one of its pages.
     bool NeedsTitle(size_t page, const MVObject& title, const MVSlideRange& home) const;
     std::vector<MVSlideRange> FindParts(const MVObject& object, const MVSlideRange& home) const;
