@@ -35,7 +35,9 @@ public:
     void Paste(MVSourceComposition* composition);
     // The object from which the pasted one was copied, or an earlier copy of it. Null if the composition has none.
     MVObject* FindOriginal(const MVSourceComposition& composition, const MVObject& pasted) const;
-    int64_t GetDuration() const { return objects_.duration; }  // of the composition that had the copied objects
+    // For the composition that had the copied objects
+    bool IsFrom(const MVSourceComposition& composition) const { return objects_.Serial() == composition.Serial(); }
+    int64_t GetDuration() const { return objects_.duration; }
 
     // The number of copied objects that show the composition.
     int CountItemsUsing(const MVSourceComposition& composition) const;

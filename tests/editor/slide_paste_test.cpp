@@ -1446,6 +1446,19 @@ TEST_F(SlideShow, TheFirstPhotoOfANewFilmIsNoBackgroundThoughItIsPastedWithLongW
     EXPECT_TRUE(find("c 1")) << times();
 }
 
+TEST_F(SlideShow, TheTitleOfALongerFilmStaysWithItsPhotosElsewhere) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    Composition().SelectObjects([](const MVObject& object) { return !IsSound(object); });
+    session.commands.Run(session, kCmdCopy);
+    AddComposition(session, MakeComposition(session.GetProject()));
+    for (const char* name : {"x", "y"}) AddPhoto().SetName(name);
+    session.SetCurrentTime(find("y")->GetStart());
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(find("титул")->GetStart(), find("a")->GetStart()) << times();
+    EXPECT_EQ(find("титул")->GetEnd(), find("d")->GetEnd()) << times();
+}
+
 TEST_F(SlideShow, APoseOnTheFirstPhotoReturnsToItsPlace) {
     session.commands.Add(ListEditCommands());
     session.showsStoryboard = true;

@@ -170,13 +170,14 @@ void ReturnWhatLasts(const MVClipboard& clipboard, PastedShow& pasted, MVSourceC
         if (hasOnePage && !(IsSound(*object) && object->flags & kIsSong)) continue;
         const MVObject& photo = pasted.FindPhotoOf(*object);
         const bool isLong = !IsMostlyWithin(GetTimeSpan(*object), GetTimeSpan(photo));
-        const bool isHeard = heard.contains(object);
+        const bool isHeard = heard.contains(object),
+                   isOnAll = clipboard.IsFrom(composition) && show.IsForWholeShow(*object);
         const bool isSong = object->duration > 2 * photo.duration && !(object->flags & kIsWords);
         MVObject* const original =
             isLong || IsSound(*object) ? FindOriginal(clipboard, composition, show, *object) : nullptr;
         if (original && LastsThroughShow(*original, show, music)) {
             UseOriginal(pasted, *object, *original);
-        } else if (isLong && (IsSound(*object) ? isHeard && isSong && !hasSongs : show.IsForWholeShow(*object))) {
+        } else if (isLong && (IsSound(*object) ? isHeard && isSong && !hasSongs : isOnAll)) {
             MoveObjects(pasted.objects, {object}, composition);
         }
     }
