@@ -461,6 +461,23 @@ TEST_F(SlideShow, PhotosOfAnAnimationKeepTheirLengthsWithShortSounds) {
     EXPECT_EQ(Composition().duration, 800);
 }
 
+TEST_F(SlideShow, SentencesAreStillSaidOneAfterTheOtherOnAShorterSlide) {
+    SetTimeSpan(*find("d"), 12'000, 28'000);
+    Composition().duration = 28'000;
+    AddPhoto();
+    const struct { int64_t start, length; } sentences[] = {{12'000, 2000}, {15'500, 5500}, {22'000, 4000}};
+    std::vector<MVObject*> said;
+    for (const auto& [start, length] : sentences) {
+        said.push_back(&Composition().AppendChild(MVAudioSource("/w.wav", 1000, 1, length).CreateObject()));
+        said.back()->origin = start;
+        said.back()->flags |= kIsWords | (said.size() > 1 ? kFollowsWords : 0);
+    }
+    for (const double length : {9000, 5000}) {
+        EXPECT_EQ(SetSlideLength(task, session, SlideOf("d"), length), LResult::Done);
+        for (size_t i = 1; i < said.size(); ++i) EXPECT_GE(said[i]->GetStart(), said[i - 1]->GetEnd()) << length;
+    }
+}
+
 TEST_F(SlideShow, OnlyTheLengthOfTheLastSlideCutsWordsOff) {
     Composition().RemoveChildren();
     Composition().duration = kNewDuration;

@@ -435,7 +435,7 @@ std::vector<double> MVSlideRow::FindStarts(const MVMusic& music, const std::vect
     for (size_t i = 0; i < show_.row.size(); ++i) {
         // If only a pose on their photo is repeated, they are heard once.
         const bool isRepeated = music.isWords && photo.Count() == 1 && !show_.row[i].isSilent;
-        if (show_.row[i].source == home && (starts.empty() || isRepeated)) starts.push_back(FindStartOn(i, music));
+        if (show_.row[i].source == home && (starts.empty() || isRepeated)) starts.push_back(FindStartOn(i, music, all));
     }
     if (!starts.empty()) return starts;
     const size_t otherPose = FindPage([&](size_t source) { return photo.Has(source); });
@@ -447,9 +447,9 @@ std::vector<double> MVSlideRow::FindStarts(const MVMusic& music, const std::vect
     return {starts_[FindPage([=](size_t source) { return source > home; })]};  // it goes on there
 }
 
-// They keep their distance from the start of the page, or of the detail of its photo. Only if that gets too short
-// do they begin earlier.
-double MVSlideRow::FindStartOn(size_t page, const MVMusic& music) const {
+// They keep their distance from the start of the page, or of the detail of its photo. Only if that gets too short do
+// they begin earlier, but not before others there have ended.
+double MVSlideRow::FindStartOn(size_t page, const MVMusic& music, const std::vector<MVMusic>& all) const {
     const MVPage& source = GetSource(page);
     const MVTimeSpan span = music.GetSpan();
     // In the empty time behind a photo, they belong to what follows.
@@ -464,7 +464,13 @@ double MVSlideRow::FindStartOn(size_t page, const MVMusic& music) const {
             ? -show_.GetLeadOfWords(page, -distance, span.GetLength())
             : std::min(distance,
                        std::max({distance * length / part.GetLength(), length - span.GetLength(), length / 2}));
-    return std::max(start + newDistance, show_.begin);
+    const MVMusic* last = nullptr;
+    for (const MVMusic& other : all) {
+        const bool isBefore = other.isWords && other.GetEnd() <= span.start && other.GetStart() >= part.start - 1;
+        if (isBefore && (!last || other.GetEnd() > last->GetEnd())) last = &other;
+    }
+    const double lastEnd = last ? std::round(FindStartOn(page, *last, all)) + last->GetSpan().GetLength() : show_.begin;
+    return std::max(start + newDistance, lastEnd);
 }
 
 std::optional<double> MVSlideRow::MoveWithFilm(double time, double MVTimeSpan::*edge) const {

@@ -78,7 +78,8 @@ private:
 
     // Sounds. They begin several times if they are words on a copied page, and never if they go with a deleted one.
     std::vector<double> FindStarts(const MVMusic& music, const std::vector<MVMusic>& all) const;
-    double FindStartOn(size_t page, const MVMusic& music) const;  // if the page repeats theirs
+    // If the page repeats theirs
+    double FindStartOn(size_t page, const MVMusic& music, const std::vector<MVMusic>& all) const;
     // The new time of a film's start or end, where the user has cut songs off. None if there is no film then, or if it
     // has moved by more than one place: most photos might be silent.
     std::optional<double> MoveWithFilm(double time, double MVTimeSpan::*edge) const;
