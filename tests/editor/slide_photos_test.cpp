@@ -2829,6 +2829,18 @@ TEST_F(SlideShow, ACaptionDoesntWaitOnASlideThatIsTooShort) {
     EXPECT_EQ(find("подпись")->duration, 900) << times();
 }
 
+TEST_F(SlideShow, ABadgeEndsWithItsPhotoWhenTheNextOneThatFadedInIsReplaced) {
+    session.showsStoryboard = true;
+    find("a")->duration = 5000;
+    SetTimeSpan(*find("b"), 4000, 9000);
+    SetTimeSpan(*find("подпись"), 5000, 9000);
+    Add<MVObjectText>("8 лет", 2000, 5000);
+    session.SetCurrentTime(6000);
+    DeleteObjects(session, {find("b")->Serial()}, "");
+    PlaceNewPhoto();
+    EXPECT_LE(find("8 лет")->GetEnd(), find("a")->GetEnd()) << times();
+}
+
 TEST_F(SlideShow, ANewPhotoReplacesOneThatWasDeletedWhileTheNextOneFadedIn) {
     session.showsStoryboard = true;
     find("a")->duration = 5000;

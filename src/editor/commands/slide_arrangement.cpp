@@ -341,7 +341,8 @@ MVSlideRange MVSlideArrangement::FindHome(const MVTimeSpan& span) const {
     if (pages.empty() || span.end - slack <= pages[0].start || span.start + slack >= pages[first].end) return {};
     if (first == last) return {first, last + 1};
     const bool isOtherScene = pages[last].HasScene() || (pages[last].isDrawn && pages[last - 1].ShowsPhoto());
-    const bool onlyReachesIt = isOtherScene && IsBeside({span.start, span.end - GetFadeAfter(last - 1)}, last);
+    const double fade = std::max(GetFadeAfter(last - 1), pages[last].lostFade);
+    const bool onlyReachesIt = isOtherScene && IsBeside({span.start, span.end - fade}, last);
     return {first, onlyReachesIt ? last : last + 1};
 }
 
