@@ -1464,6 +1464,16 @@ TEST_F(SlideShow, ADrawnSlideKeepsItsLengthIfOneOfItsFiguresGetsFaster) {
     EXPECT_EQ(times(), "a 5000-10000 дом 0-5000 крыша 0-5000 ");
 }
 
+TEST_F(SlideShow, ADrawnSlideGetsLongerWithItsFigure) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    for (const char* name : {"дом", "крыша"}) Add<MVObjectShape>(name, 0, 5000);
+    Composition().duration = 5000;
+    AddPhoto().SetName("a");
+    SetObjectDuration(session, find("дом")->Serial(), 9000);
+    EXPECT_EQ(times(), "a 9000-14000 дом 0-9000 крыша 0-9000 ");
+}
+
 TEST_F(SlideShow, ASlowCaptionEndsWithItsPhoto) {
     session.showsStoryboard = true;
     session.SetCurrentTime(5000);

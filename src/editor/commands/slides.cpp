@@ -142,6 +142,17 @@ MVSlideRange FindOwnPages(const MVEditorSession& session, const MVObject& object
     return home.Count() == 1 && isAlone && IsThereFor(object, page, show.tolerance) ? home : MVSlideRange();
 }
 
+// The page without a photo that ends with the object. If only that got longer, it would cover the next page. None if no
+// slides are shown.
+std::optional<size_t> FindDrawnPage(const MVEditorSession& session, const MVObject& object,
+                                    const MVSlideArrangement& show) {
+    const MVSlideRange home = show.FindHome(object);
+    if (!session.showsStoryboard || IsSound(object) || home.Count() != 1 || show.IsForWholeShow(object)) return {};
+    const MVPage& page = show.pages[home.first];
+    const bool endsWithIt = std::abs(GetTimeSpan(object).end - page.end) < show.tolerance;
+    return endsWithIt && !page.ShowsPhoto() ? std::optional(home.first) : std::nullopt;
+}
+
 // In the timeline, a photo may have got so long that it covers the next one, without a fade. If its page gets another
 // length, the photo ends with it. False if it already does, or fades.
 bool UncoverNext(const MVSourceComposition& composition, MVSlideArrangement& show, size_t page) {
@@ -448,8 +459,14 @@ void SetObjectDuration(MVEditorSession& session, MVSerial serial, int64_t durati
     }
     // Texts and shapes may be shorter than the image on their slide.
     MVSlideArrangement show = KeepSlides(session);
+    const std::optional<size_t> drawn = duration > before ? FindDrawnPage(session, *object, show) : std::nullopt;
     const MVSlideRange pages = IsPicture(*object) ? FindOwnPages(session, *object, show) : MVSlideRange();
     MVEdit edit(session, kDurationChanged);
+    if (drawn) {
+        MVNewPage& page = show.row[*drawn];
+        page.SetLength(page.GetLength() + static_cast<double>(duration - before));
+        return ArrangeObjects(edit.ChangeProject(), *session.GetComposition(), show);
+    }
     if (pages.Count() == 0) {
         edit.GoToStartOfSlide(*object);
         const auto time = static_cast<double>(session.GetComposition()->currentTime);

@@ -27,7 +27,7 @@ LResult SetSlideLength(LTaskContext& task, MVEditorSession& session, size_t slid
 void SetShowDuration(MVProject& project, MVSourceComposition& composition, int64_t milliseconds);
 
 // If the storyboard is shown and the object fills a slide, the slide gets the object's new length, unless it is a
-// sound. A new duration only changes the slides of images and videos.
+// sound. A new duration changes the slides of images and videos; others only get longer.
 void SetObjectSpeed(MVEditorSession& session, MVSerial object, double speed);
 void SetObjectDuration(MVEditorSession& session, MVSerial object, int64_t milliseconds);
 // What copied slides share has its duration on the current one, where alone it changes.
