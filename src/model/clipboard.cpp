@@ -355,10 +355,11 @@ void MVClipboard::PasteObjects(MVSourceComposition& composition) {
     if (pasted.empty()) return;
     const int64_t start = (*std::ranges::min_element(pasted, {}, &MVObject::GetStart))->GetStart();
     if (start >= composition.duration) {  // behind the end of a shorter composition, nobody could see or drag them
-        const int64_t now = composition.currentTime < composition.duration ? composition.currentTime : 0;
+        const double frameRate = composition.format.frameRate, time = static_cast<double>(composition.currentTime);
+        const int64_t now = composition.currentTime < composition.duration ? TimeOnFrame(time, frameRate) : 0;
         for (MVObject* object : pasted) {
             object->origin += now - start;
-            PutNearKeysOnFrames(*object, *object, composition.format.frameRate);
+            PutNearKeysOnFrames(*object, *object, frameRate);
         }
     }
 

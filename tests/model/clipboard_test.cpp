@@ -489,6 +489,18 @@ TEST_F(Clipboard, AnimatedMasksBeginWithTheClip) {
     EXPECT_THAT(middle.GetMasks().Masks()[0].GetOpacity().CopyKeyTimes(), ElementsAre(60'000, 62'000));
 }
 
+TEST_F(Clipboard, WhatLayBehindTheEndOfAShorterCompositionBeginsWithAFrameThere) {
+    MVObject& late = AddNull(composition, "поздно");
+    late.origin = 20'000;
+    composition.duration = 30'000;
+    composition.SelectObject(late);
+    clipboard.Copy(&composition);
+    MVSourceComposition other("", {16, 9}, 10'000);
+    other.currentTime = 4010;
+    clipboard.Paste(&other);
+    EXPECT_EQ(other.ListObjects().at(0)->GetStart(), 4000);
+}
+
 // Frames aren't equally long in milliseconds. A key just behind the start of its frame would be seen a frame late.
 TEST_F(Clipboard, AFadeForSeveralClipsBeginsWithEachOfThem) {
     composition.duration = 15'000;
