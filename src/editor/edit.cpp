@@ -48,8 +48,15 @@ void MVEdit::GoToStartOfSlide(const MVObject& object) {
     if (composition.IsObjectThere(object, time)) time = std::max(time, object.GetStart());
     if (slides.empty() || time < static_cast<int64_t>(slides[0].start)) return;
     const auto start = static_cast<int64_t>(slides[FindSlideAtTime(slides, static_cast<double>(time))].start);
+    int64_t seen = object.GetStart();
+    const std::vector<MVObject*> selected = session_.GetSelectedObjects();
+    if (object.selected && std::ranges::none_of(selected, [](MVObject* each) { return HasSlideKeys(*each); })) {
+        for (const MVObject* const each : selected) {  // all of them may be changed
+            if (composition.IsObjectThere(*each, time)) seen = std::max(seen, each->GetStart());
+        }
+    }
     session_.GetPlayback().Stop();
-    session_.SetCurrentTime(object.GetStart() > time ? start : std::max(object.GetStart(), start));
+    session_.SetCurrentTime(seen > time ? start : std::max(seen, start));
 }
 
 void MVEdit::KeepOnSlide(const std::vector<MVObject*>& objects) {
