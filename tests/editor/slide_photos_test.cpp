@@ -1454,13 +1454,19 @@ TEST_F(SlideShow, CopiesOfACopyAreNumberedLikeIt) {
     EXPECT_TRUE(find("b 2"));
 }
 
-TEST_F(SlideShow, ADrawnSlideKeepsItsLengthIfOneOfItsFiguresGetsFaster) {
+TEST_F(SlideShow, SlidesKeepTheirLengthIfWhatMovesThereGetsFaster) {
     session.showsStoryboard = true;
     Composition().RemoveChildren();
     for (const char* name : {"дом", "крыша"}) Add<MVObjectShape>(name, 0, 5000);
     Composition().duration = 5000;
     AddPhoto().SetName("a");
-    SetObjectSpeed(session, find("дом")->Serial(), 2);
+    for (const char* name : {"дом", "a"}) {
+        MVPointParameter& place = find(name)->GetTransform().GetPosition();
+        place.SetKeyAtTime({1, 0}, 0);
+        place.SetKeyAtTime({0, 0}, 2000);
+        SetObjectSpeed(session, find(name)->Serial(), 2);
+        EXPECT_THAT(find(name)->GetTransform().GetPosition().CopyKeyTimes(), testing::ElementsAre(0, 1000)) << name;
+    }
     EXPECT_EQ(times(), "a 5000-10000 дом 0-5000 крыша 0-5000 ");
 }
 
@@ -1472,6 +1478,15 @@ TEST_F(SlideShow, ADrawnSlideGetsLongerWithItsFigure) {
     AddPhoto().SetName("a");
     SetObjectDuration(session, find("дом")->Serial(), 9000);
     EXPECT_EQ(times(), "a 9000-14000 дом 0-9000 крыша 0-9000 ");
+}
+
+TEST_F(SlideShow, CaptionsOfSeveralSlidesAreChangedWhereOneIsSeen) {
+    session.showsStoryboard = true;
+    Add<MVObjectText>("имя", 10'500, 12'000);
+    Select("подпись, имя");
+    session.SetCurrentTime(11'000);
+    MVEdit(session, "").GoToStartOfSlide(*find("подпись"));
+    EXPECT_EQ(Composition().currentTime, 10'500);
 }
 
 TEST_F(SlideShow, ASlowCaptionEndsWithItsPhoto) {

@@ -127,8 +127,8 @@ LResult CopySlide(LTaskContext& task, MVEditorSession& session, size_t slide, st
     return Apply(task, session, show, place);
 }
 
-// The pages whose length follows the object: those of a photo, or the one that something else fills alone. None if no
-// slides are shown, or if it is only their background.
+// The pages whose length follows the object: those of a photo, or the one that something else fills. None if no slides
+// are shown, or if it is only their background.
 MVSlideRange FindOwnPages(const MVEditorSession& session, const MVObject& object, const MVSlideArrangement& show) {
     const MVSlideRange home = show.FindHome(object);
     if (!session.showsStoryboard || IsSound(object) || home.Count() == 0) return {};
@@ -136,10 +136,7 @@ MVSlideRange FindOwnPages(const MVEditorSession& session, const MVObject& object
     if (page.photo) return page.photo == object.Serial() ? home : MVSlideRange();
     const MVSourceComposition& composition = *session.GetComposition();
     if (HasLargePicture(composition, page) && !IsLargePicture(composition, object)) return {};  // lies over a photo
-    const bool isAlone = std::ranges::none_of(composition.Objects(), [&](const MVObject& other) {
-        return &other != &object && !IsNeverSeen(other) && show.FindHome(other) == home;
-    });
-    return home.Count() == 1 && isAlone && IsThereFor(object, page, show.tolerance) ? home : MVSlideRange();
+    return home.Count() == 1 && IsThereFor(object, page, show.tolerance) ? home : MVSlideRange();
 }
 
 // The page without a photo that ends with the object. If only that got longer, it would cover the next page. None if no
@@ -417,7 +414,9 @@ void SetObjectSpeed(MVEditorSession& session, MVSerial serial, double speed) {
     edit.GoToStartOfSlide(*object);  // it may be shorter afterwards
     edit.KeepOnSlide(*object);
     MVSlideArrangement show = KeepSlides(session);
-    const MVSlideRange pages = FindOwnPages(session, *object, show);
+    // Only a clip has another length then. What else moves does so faster, or more slowly, on the same slide.
+    const bool isClip = object->GetSourceDuration() > 0;
+    const MVSlideRange pages = isClip ? FindOwnPages(session, *object, show) : MVSlideRange();
     const bool hasPages = pages.Count() > 0;
     const double length = static_cast<double>(object->duration) * std::abs(object->speed / speed);
     if (hasPages) SetLength(*session.GetComposition(), show, pages, *object, length);

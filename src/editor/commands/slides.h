@@ -26,8 +26,8 @@ LResult SetSlideLength(LTaskContext& task, MVEditorSession& session, size_t slid
 // The last picture, music and titles of the whole show last until the new end.
 void SetShowDuration(MVProject& project, MVSourceComposition& composition, int64_t milliseconds);
 
-// If the storyboard is shown and the object fills a slide, the slide gets the object's new length, unless it is a
-// sound. A new duration changes the slides of images and videos; others only get longer.
+// If the storyboard is shown, the slide of a clip gets its new length. With another speed, what else is there moves
+// faster or more slowly on the same slide. A new duration changes the slides of images, too; others only get longer.
 void SetObjectSpeed(MVEditorSession& session, MVSerial object, double speed);
 void SetObjectDuration(MVEditorSession& session, MVSerial object, int64_t milliseconds);
 // What copied slides share has its duration on the current one, where alone it changes.
