@@ -478,6 +478,44 @@ TEST_F(SlideShow, SentencesAreStillSaidOneAfterTheOtherOnAShorterSlide) {
     }
 }
 
+TEST_F(SlideShow, SentencesBehindAShorterPhotoAreStillSaidOneAfterTheOther) {
+    Composition().RemoveChildren();
+    Composition().duration = 0;
+    for (const char* name : {"a", "b"}) AddPhoto().SetName(name);
+    find("a")->duration = 1000;  // in the timeline
+    for (const int64_t start : {1500, 2700}) {
+        MVObject& sound = Composition().AppendChild(MVAudioSource("/w.wav", 1000, 1, 1000).CreateObject());
+        sound.SetName(FormatString("%d", start));
+        sound.origin = start;
+    }
+    EXPECT_EQ(SetSlideLength(task, session, SlideOf("a"), 2000), LResult::Done);
+    EXPECT_EQ(times(), "b 2000-7000 a 0-2000 1500 2000-3000 2700 3000-4000 ");
+}
+
+TEST_F(SlideShow, ASongOnAShorterSlideDoesntWaitForTheWordsBeforeIt) {
+    Composition().DeleteObject(*find("песня"));
+    SetTimeSpan(*find("d"), 12'000, 28'000);
+    Composition().duration = 28'000;
+    AddPhoto();
+    MVObject& words = Composition().AppendChild(MVAudioSource("/w.wav", 1000, 1, 8000).CreateObject());
+    words.origin = 12'000;
+    words.flags |= kIsWords;
+    MVObject& song = Composition().AppendChild(MVAudioSource("/s.wav", 1000, 2, 100'000).CreateObject());
+    SetTimeSpan(song, 20'500, 33'000);
+    EXPECT_EQ(SetSlideLength(task, session, SlideOf("d"), 6000), LResult::Done);
+    EXPECT_LT(song.GetStart(), words.GetEnd());
+}
+
+TEST_F(SlideShow, SoundsOfNoLengthDontWaitForThemselves) {  // a file may hold some
+    for (const uint32_t kind : {kIsWords, kIsSong}) {
+        MVObject& sound = Composition().AppendChild(MVAudioSource("/s.wav", 1000, 2, 100'000).CreateObject());
+        SetTimeSpan(sound, 9000, 9001);
+        sound.duration = 0;
+        sound.flags |= kind;
+        EXPECT_EQ(SetSlideLength(task, session, SlideOf("c"), kind == kIsWords ? 3000 : 2000), LResult::Done);
+    }
+}
+
 TEST_F(SlideShow, OnlyTheLengthOfTheLastSlideCutsWordsOff) {
     Composition().RemoveChildren();
     Composition().duration = kNewDuration;

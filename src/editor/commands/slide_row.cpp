@@ -447,9 +447,16 @@ std::vector<double> MVSlideRow::FindStarts(const MVMusic& music, const std::vect
     return {starts_[FindPage([=](size_t source) { return source > home; })]};  // it goes on there
 }
 
-// They keep their distance from the start of the page, or of the detail of its photo. Only if that gets too short do
-// they begin earlier, but not before others there have ended.
 double MVSlideRow::FindStartOn(size_t page, const MVMusic& music, const std::vector<MVMusic>& all) const {
+    const double start = MapStart(page, music);
+    const MVTimeSpan part = FindPart(composition_, show_.slides, GetSource(page), music.GetStart());
+    const MVMusic* const last = FindWordsBefore(music, all, part.start);
+    return last ? std::max(start, std::round(FindStartOn(page, *last, all)) + last->GetSpan().GetLength()) : start;
+}
+
+// They keep their distance from the start of the page, or of the detail of its photo. Only if that gets too short do
+// they begin earlier.
+double MVSlideRow::MapStart(size_t page, const MVMusic& music) const {
     const MVPage& source = GetSource(page);
     const MVTimeSpan span = music.GetSpan();
     // In the empty time behind a photo, they belong to what follows.
@@ -464,13 +471,7 @@ double MVSlideRow::FindStartOn(size_t page, const MVMusic& music, const std::vec
             ? -show_.GetLeadOfWords(page, -distance, span.GetLength())
             : std::min(distance,
                        std::max({distance * length / part.GetLength(), length - span.GetLength(), length / 2}));
-    const MVMusic* last = nullptr;
-    for (const MVMusic& other : all) {
-        const bool isBefore = other.isWords && other.GetEnd() <= span.start && other.GetStart() >= part.start - 1;
-        if (isBefore && (!last || other.GetEnd() > last->GetEnd())) last = &other;
-    }
-    const double lastEnd = last ? std::round(FindStartOn(page, *last, all)) + last->GetSpan().GetLength() : show_.begin;
-    return std::max(start + newDistance, lastEnd);
+    return std::max(start + newDistance, show_.begin);
 }
 
 std::optional<double> MVSlideRow::MoveWithFilm(double time, double MVTimeSpan::*edge) const {

@@ -78,8 +78,9 @@ private:
 
     // Sounds. They begin several times if they are words on a copied page, and never if they go with a deleted one.
     std::vector<double> FindStarts(const MVMusic& music, const std::vector<MVMusic>& all) const;
-    // If the page repeats theirs
+    // On a page that repeats theirs. If it is shorter now, words still wait for the end of those before them.
     double FindStartOn(size_t page, const MVMusic& music, const std::vector<MVMusic>& all) const;
+    double MapStart(size_t page, const MVMusic& music) const;  // the same, whatever else is heard there
     // The new time of a film's start or end, where the user has cut songs off. None if there is no film then, or if it
     // has moved by more than one place: most photos might be silent.
     std::optional<double> MoveWithFilm(double time, double MVTimeSpan::*edge) const;

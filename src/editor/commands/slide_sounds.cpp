@@ -244,6 +244,16 @@ MVMusic* FindLastWords(std::vector<MVMusic>& music, const MVSlideArrangement& sh
     return last;
 }
 
+// The last of those that had ended when `next` began. A sound of no length doesn't come before itself.
+const MVMusic* FindLastBefore(const MVMusic& next, const std::vector<MVMusic>& all, const auto& isOne) {
+    const MVMusic* last = nullptr;
+    for (const MVMusic& other : all) {
+        const bool isBefore = other.GetStart() < next.GetStart() && other.GetEnd() <= next.GetStart() && isOne(other);
+        if (isBefore && (!last || other.GetEnd() > last->GetEnd())) last = &other;
+    }
+    return last;
+}
+
 }  // namespace
 
 bool IsStereo(const MVObject& sound) { return static_cast<MVAudioSource*>(sound.GetSource())->channels > 1; }
@@ -413,13 +423,12 @@ std::optional<size_t> FindFilm(const MVSourceComposition& composition, const MVS
 }
 
 const MVMusic* FindSongBefore(const MVMusic& song, const std::vector<MVMusic>& all) {
-    const MVMusic* last = nullptr;
-    if (!AreSongs(song)) return last;
-    for (const MVMusic& other : all) {
-        const bool isBefore = other.GetEnd() <= song.GetStart() && AreSongs(other);
-        if (isBefore && (!last || other.GetEnd() > last->GetEnd())) last = &other;
-    }
-    return last;
+    return AreSongs(song) ? FindLastBefore(song, all, AreSongs) : nullptr;
+}
+
+const MVMusic* FindWordsBefore(const MVMusic& words, const std::vector<MVMusic>& all, double earliest) {
+    const auto areWords = [=](const MVMusic& other) { return other.isWords && other.GetStart() > earliest - 1; };
+    return words.isWords ? FindLastBefore(words, all, areWords) : nullptr;
 }
 
 void KeepFadeOut(const MVSourceComposition& composition, MVObject& sound, const MVTimeSpan& before, double showBefore) {

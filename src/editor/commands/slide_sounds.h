@@ -50,6 +50,8 @@ std::optional<size_t> FindFilm(const MVSourceComposition& composition, const MVS
                                double MVTimeSpan::*edge);
 // The last song that had ended when this one began, or null. They are never heard together.
 const MVMusic* FindSongBefore(const MVMusic& song, const std::vector<MVMusic>& all);
+// The same for words, among those that began at `earliest` or later
+const MVMusic* FindWordsBefore(const MVMusic& words, const std::vector<MVMusic>& all, double earliest);
 
 // If the sound fades out where it or the show ended, it does so again. Call it when it has its new time, and the show
 // its new duration.
