@@ -66,6 +66,20 @@ TEST_F(SlideShow, APastedCaptionWaitsForTheOneThatStaysWhileAPhotoFadesIn) {
     EXPECT_EQ(GetTimeSpan(*Composition().GetSelectedObjects().at(0)), (MVTimeSpan{4000, 8000})) << times();
 }
 
+TEST_F(SlideShow, ACaptionFromTheEndOfItsPhotoIsPastedOntoAShorterOneUnderAFade) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    SetTimeSpan(*find("b"), 3000, 6000);
+    SetTimeSpan(*find("c"), 6000, 12'000);
+    SetTimeSpan(*find("подпись"), 0, 4000);
+    Add<MVObjectText>("имя", 11'000, 11'500);
+    Select("имя");
+    session.commands.Run(session, kCmdCopy);
+    session.SetCurrentTime(5000);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(GetTimeSpan(*Composition().GetSelectedObjects().at(0)), (MVTimeSpan{5500, 6000})) << times();
+}
+
 // A new parent lasts for the whole show.
 TEST_F(SlideShow, ACaptionIsPastedWithItsParentOntoTheCurrentSlide) {
     session.showsStoryboard = true;

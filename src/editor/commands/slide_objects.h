@@ -13,6 +13,7 @@
 void PutOnSlide(const MVEditorSession& session, const std::vector<MVObject*>& added);
 
 // While the photo of a page fades in, the captions of the one before may still be there: others would lie on them.
+// Returns when those have ended, apart from `added`; the start of the page if there are none.
 double FindEndOfCaptions(const MVSourceComposition& composition, const MVPage& page,
                          const std::vector<MVObject*>& added);
 

@@ -92,6 +92,7 @@ void MoveToPage(const MVSourceComposition& composition, std::vector<MVObject*> o
                std::ranges::none_of(objects, [](MVObject* object) { return HasSlideKeys(*object); })) {
         pageStart = FindEndOfCaptions(composition, show.pages[place], objects);
     }
+    const double room = page.end - pageStart;
     const std::optional<double> commonPace =
         FindCommonPace(objects, source, {pageStart, page.end + fade}, show.tolerance);
     const std::vector<MVObject*> songs = ListPastedSongs(composition, show);
@@ -101,8 +102,7 @@ void MoveToPage(const MVSourceComposition& composition, std::vector<MVObject*> o
         const bool fills = object->flags & kFilledPage, isSound = IsSound(*object);
         double distance = (span.start - source.start) * pace;
         // A single one begins in the first half if it wouldn't fit otherwise.
-        if (!commonPace || isSound)
-            distance = std::min(distance, std::max(page.GetLength() - span.GetLength(), page.GetLength() / 2));
+        if (!commonPace || isSound) distance = std::min(distance, std::max(room - span.GetLength(), room / 2));
         if (fills) distance = 0;
         if (std::ranges::count(songs, object) > 0) distance = span.start - firstSong;
         const double start = pageStart + distance;
