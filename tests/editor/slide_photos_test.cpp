@@ -2767,7 +2767,8 @@ TEST_F(SlideShow, PhotosSideBySideFadeInTogether) {
 TEST_F(SlideShow, SmallPhotosSideBySideStayUntilTheNextOneHasFadedIn) {
     Composition().RemoveChildren();
     Composition().duration = 0;
-    for (const char* name : {"a", "b", "c", "рядом"}) AddPhoto().SetName(name);
+    for (const char* name : {"a", "b", "c"}) AddPhoto().SetName(name);
+    Composition().InsertChild(0, photo_.CreateObject()).SetName("рядом");  // it never had a slide
     for (const char* name : {"a", "рядом"}) {
         SetTimeSpan(*find(name), 0, 6000);
         MVTransform& transform = find(name)->GetTransform();
@@ -2782,6 +2783,32 @@ TEST_F(SlideShow, SmallPhotosSideBySideStayUntilTheNextOneHasFadedIn) {
     for (const char* name : {"a", "рядом"}) {
         EXPECT_EQ(find(name)->GetEnd(), find("b")->GetStart() + 1000) << times();
         EXPECT_GT(Composition().IndexOfChild(*find(name)), Composition().IndexOfChild(*find("b")));
+    }
+}
+
+TEST_F(SlideShow, ABadgeEndsWithItsPhotoThoughThatFliesIn) {
+    const struct {
+        double from, width;  // of the photo
+        MVPoint badge;
+    } slides[] = {{0, 1, {0.4, 0.3}}, {-2, 1, {0.4, 0.3}}, {0, 0.7, {0.8, 0.4}}};  // the last one has a logo beside it
+    for (const auto& [from, width, badge] : slides) {
+        Composition().RemoveChildren();
+        Composition().duration = 0;
+        for (const char* name : {"a", "b", "c"}) AddPhoto().SetName(name);
+        SetTimeSpan(*find("a"), 0, 6000);
+        MVTransform& transform = find("a")->GetTransform();
+        transform.GetScale().constant.x *= width;
+        transform.GetPosition().SetKeyAtTime({from, 0}, 0);
+        transform.GetPosition().SetKeyAtTime({}, 500);
+        MVObject& small = Composition().InsertChild(0, photo_.CreateObject());
+        small.duration = 5000;
+        small.GetTransform().GetScale().constant = {0.1, 0.1};
+        small.GetTransform().GetPosition().constant = badge;
+        opacity().SetKeyAtTime(0, 0);
+        opacity().SetKeyAtTime(1, 1000);
+        EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), 0), LResult::Done);
+        EXPECT_EQ(MoveSlide(task, session, 0, SlideOf("a")), LResult::Done);
+        EXPECT_EQ(small.GetEnd(), 5000) << times();
     }
 }
 

@@ -127,11 +127,13 @@ MVRectangle FindBox(const MVObject& object, int64_t time) {
     return box;
 }
 
+// In the middle of its time: it may fly in, and out.
+MVRectangle FindBox(const MVObject& object) { return FindBox(object, object.inPoint + object.duration / 2); }
+
 // True if the photo behind this one is seen, too: a part of a smaller one, or more than the sides of one that is only
 // wider.
 bool IsSeenBehind(const MVSourceComposition& composition, const MVObject& last, const MVObject& photo) {
-    const auto findBox = [](const MVObject& object) { return FindBox(object, object.inPoint + object.duration / 2); };
-    const MVRectangle box = findBox(photo), behind = findBox(last);
+    const MVRectangle box = FindBox(photo), behind = FindBox(last);
     const double x = behind.width() / 20, y = behind.height() / 20;
     const bool atSides = box.left > behind.left + x || box.right < behind.right - x;
     const bool aboveOrBelow = box.top > behind.top + y || box.bottom < behind.bottom - y;
@@ -492,9 +494,12 @@ std::vector<MVSlideRange> GroupSlides(const MVSourceComposition& composition, co
 bool IsPhotoBeside(const MVSourceComposition& composition, const MVObject& photo, const MVObject& object) {
     if (IsPhoto(composition, object)) return true;
     if (!IsPicture(object) || object.isSketch || object.flags & kHasPoses) return false;
-    const MVRectangle box = FindBox(object, object.inPoint), other = FindBox(photo, photo.inPoint);
-    const MVPoint middle = box.middle();  // what is smaller, and on the photo, is a badge
-    return middle.x < other.left || middle.x > other.right || middle.y < other.top || middle.y > other.bottom;
+    const MVRectangle box = FindBox(object), other = FindBox(photo);
+    // What lies on the photo is a badge, and what is much smaller may be a logo.
+    const MVPoint middle = box.middle();
+    const bool isOnIt =
+        middle.x >= other.left && middle.x <= other.right && middle.y >= other.top && middle.y <= other.bottom;
+    return !isOnIt && (2 * box.width() > other.width() || 2 * box.height() > other.height());
 }
 
 std::vector<MVObject*> ListBeside(const MVSourceComposition& composition, const MVObject& photo) {
