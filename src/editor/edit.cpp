@@ -48,15 +48,13 @@ void MVEdit::GoToStartOfSlide(const MVObject& object) {
     if (composition.IsObjectThere(object, time)) time = std::max(time, object.GetStart());
     if (slides.empty() || time < static_cast<int64_t>(slides[0].start)) return;
     const auto start = static_cast<int64_t>(slides[FindSlideAtTime(slides, static_cast<double>(time))].start);
-    int64_t seen = object.GetStart();
-    const std::vector<MVObject*> selected = session_.GetSelectedObjects();
-    if (object.selected && std::ranges::none_of(selected, [](MVObject* each) { return HasSlideKeys(*each); })) {
-        for (const MVObject* const each : selected) {  // all of them may be changed
-            if (composition.IsObjectThere(*each, time)) seen = std::max(seen, each->GetStart());
-        }
-    }
+    // All selected objects may be changed. Then those that are seen now tell where to go.
+    std::vector<MVObject*> seen = session_.GetSelectedObjects();
+    if (!object.selected || std::ranges::any_of(seen, [](MVObject* each) { return HasSlideKeys(*each); })) seen.clear();
+    std::erase_if(seen, [&](const MVObject* each) { return !composition.IsObjectThere(*each, time); });
+    const MVObject& last = seen.empty() ? object : **std::ranges::max_element(seen, {}, &MVObject::GetStart);
     session_.GetPlayback().Stop();
-    session_.SetCurrentTime(seen > time ? start : std::max(seen, start));
+    session_.SetCurrentTime(last.GetStart() > time ? start : std::max(last.GetStart(), start));
 }
 
 void MVEdit::KeepOnSlide(const std::vector<MVObject*>& objects) {

@@ -1483,10 +1483,13 @@ TEST_F(SlideShow, ADrawnSlideGetsLongerWithItsFigure) {
 TEST_F(SlideShow, CaptionsOfSeveralSlidesAreChangedWhereOneIsSeen) {
     session.showsStoryboard = true;
     Add<MVObjectText>("имя", 10'500, 12'000);
-    Select("подпись, имя");
-    session.SetCurrentTime(11'000);
-    MVEdit(session, "").GoToStartOfSlide(*find("подпись"));
-    EXPECT_EQ(Composition().currentTime, 10'500);
+    Add<MVObjectText>("дата", 13'000, 16'000);
+    for (const char* first : {"подпись", "имя", "дата"}) {
+        Select("подпись, имя, дата");
+        session.SetCurrentTime(11'000);
+        MVEdit(session, "").GoToStartOfSlide(*find(first));
+        EXPECT_EQ(Composition().currentTime, 10'500) << first;
+    }
 }
 
 TEST_F(SlideShow, ASlowCaptionEndsWithItsPhoto) {
