@@ -1480,6 +1480,19 @@ TEST_F(SlideShow, ADrawnSlideGetsLongerWithItsFigure) {
     EXPECT_EQ(times(), "a 9000-14000 дом 0-9000 крыша 0-9000 ");
 }
 
+TEST_F(SlideShow, ADrawnSlideGetsLongerWithAFigureThatItsCopiesShare) {
+    session.showsStoryboard = true;
+    TellTale(3);
+    for (const int slide : {0, 1, 2}) {
+        const std::vector<double> before = starts();
+        session.SetCurrentTime(static_cast<int64_t>(before[slide]));
+        EXPECT_EQ(GetObjectDuration(session, *find("лиса")), 1000);
+        SetObjectDuration(session, find("лиса")->Serial(), 3000);
+        EXPECT_EQ(starts()[slide + 1], before[slide] + 3000) << times();
+    }
+    EXPECT_EQ(GetTimeSpan(*find("лиса")), (MVTimeSpan{0, 9000})) << "it is still one";
+}
+
 TEST_F(SlideShow, CaptionsOfSeveralSlidesAreChangedWhereOneIsSeen) {
     session.showsStoryboard = true;
     Add<MVObjectText>("имя", 10'500, 12'000);

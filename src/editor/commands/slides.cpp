@@ -139,15 +139,18 @@ MVSlideRange FindOwnPages(const MVEditorSession& session, const MVObject& object
     return home.Count() == 1 && IsThereFor(object, page, show.tolerance) ? home : MVSlideRange();
 }
 
-// The page without a photo that ends with the object. If only that got longer, it would cover the next page. None if no
-// slides are shown.
-std::optional<size_t> FindDrawnPage(const MVEditorSession& session, const MVObject& object,
+// The page without a photo that gets longer with the object, which would cover the next page otherwise. If copied
+// slides share it, that is the current one. None if no slides are shown, or if the object ends before the page.
+std::optional<size_t> FindDrawnPage(const MVEditorSession& session, const MVObject& object, bool isShared,
                                     const MVSlideArrangement& show) {
     const MVSlideRange home = show.FindHome(object);
-    if (!session.showsStoryboard || IsSound(object) || home.Count() != 1 || show.IsForWholeShow(object)) return {};
-    const MVPage& page = show.pages[home.first];
-    const bool endsWithIt = std::abs(GetTimeSpan(object).end - page.end) < show.tolerance;
-    return endsWithIt && !page.ShowsPhoto() ? std::optional(home.first) : std::nullopt;
+    if (!session.showsStoryboard || IsSound(object) || home.Count() == 0) return {};
+    if (!isShared && (home.Count() > 1 || show.IsForWholeShow(object))) return {};
+    const auto now = static_cast<double>(session.GetComposition()->currentTime);
+    const size_t index = isShared ? FindPageAtTime(show.pages, now) : home.first;
+    const MVPage& page = show.pages[index];
+    const bool lastsToItsEnd = GetTimeSpan(object).end > page.end - show.tolerance;
+    return lastsToItsEnd && !page.ShowsPhoto() ? std::optional(index) : std::nullopt;
 }
 
 // In the timeline, a photo may have got so long that it covers the next one, without a fade. If its page gets another
@@ -450,22 +453,23 @@ void SetObjectDuration(MVEditorSession& session, MVSerial serial, int64_t durati
     MVObject* const object = session.FindObject(serial);
     const int64_t before = object ? GetObjectDuration(session, *object) : duration;
     if (duration == before) return;
-    if (before < object->duration) {
-        MVEdit edit(session, kDurationChanged);
-        edit.KeepOnSlide(*object);
-        edit.Change(*object).duration = std::min(duration, before);
-        return;
-    }
-    // Texts and shapes may be shorter than the image on their slide.
+    const bool isShared = before < object->duration;
     MVSlideArrangement show = KeepSlides(session);
-    const std::optional<size_t> drawn = duration > before ? FindDrawnPage(session, *object, show) : std::nullopt;
-    const MVSlideRange pages = IsPicture(*object) ? FindOwnPages(session, *object, show) : MVSlideRange();
+    const std::optional<size_t> drawn =
+        duration > before ? FindDrawnPage(session, *object, isShared, show) : std::nullopt;
     MVEdit edit(session, kDurationChanged);
     if (drawn) {
         MVNewPage& page = show.row[*drawn];
         page.SetLength(page.GetLength() + static_cast<double>(duration - before));
         return ArrangeObjects(edit.ChangeProject(), *session.GetComposition(), show);
     }
+    if (isShared) {
+        edit.KeepOnSlide(*object);
+        edit.Change(*object).duration = std::min(duration, before);
+        return;
+    }
+    // Texts and shapes may be shorter than the image on their slide.
+    const MVSlideRange pages = IsPicture(*object) ? FindOwnPages(session, *object, show) : MVSlideRange();
     if (pages.Count() == 0) {
         edit.GoToStartOfSlide(*object);
         const auto time = static_cast<double>(session.GetComposition()->currentTime);
