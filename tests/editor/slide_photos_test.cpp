@@ -1472,12 +1472,14 @@ TEST_F(SlideShow, SlidesKeepTheirLengthIfWhatMovesThereGetsFaster) {
 
 TEST_F(SlideShow, ADrawnSlideGetsLongerWithItsFigure) {
     session.showsStoryboard = true;
-    Composition().RemoveChildren();
-    for (const char* name : {"дом", "крыша"}) Add<MVObjectShape>(name, 0, 5000);
-    Composition().duration = 5000;
-    AddPhoto().SetName("a");
-    SetObjectDuration(session, find("дом")->Serial(), 9000);
-    EXPECT_EQ(times(), "a 9000-14000 дом 0-9000 крыша 0-9000 ");
+    for (const bool isOnly : {true, false}) {
+        Composition().RemoveChildren();
+        for (const char* name : {"дом", "крыша"}) Add<MVObjectShape>(name, 0, 5000);
+        Composition().duration = 5000;
+        isOnly ? (void)AddSlide(task, session) : AddPhoto().SetName("a");
+        SetObjectDuration(session, find("дом")->Serial(), 9000);
+        EXPECT_EQ(times(), std::string(isOnly ? "" : "a 9000-14000 ") + "дом 0-9000 крыша 0-9000 ");
+    }
 }
 
 TEST_F(SlideShow, ADrawnSlideGetsLongerWithAFigureThatItsCopiesShare) {

@@ -145,7 +145,7 @@ std::optional<size_t> FindDrawnPage(const MVEditorSession& session, const MVObje
                                     const MVSlideArrangement& show) {
     const MVSlideRange home = show.FindHome(object);
     if (!session.showsStoryboard || IsSound(object) || home.Count() == 0) return {};
-    if (!isShared && (home.Count() > 1 || show.IsForWholeShow(object))) return {};
+    if (!isShared && (home.Count() > 1 || (show.pages.size() > 1 && show.IsForWholeShow(object)))) return {};
     const auto now = static_cast<double>(session.GetComposition()->currentTime);
     const size_t index = isShared ? FindPageAtTime(show.pages, now) : home.first;
     const MVPage& page = show.pages[index];
