@@ -1473,6 +1473,17 @@ TEST_F(SlideShow, TheTitleOfALongerFilmStaysWithItsPhotosElsewhere) {
     EXPECT_EQ(find("титул")->GetEnd(), find("d")->GetEnd()) << times();
 }
 
+TEST_F(SlideShow, APhotoWithoutTheTitleReturnsWithoutItAfterAnotherEdit) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    SetTimeSpan(*find("титул"), 4000, 16'000);
+    EXPECT_EQ(CutWholeSlide(task, session, 0), LResult::Done);
+    EXPECT_EQ(SetSlideLength(task, session, SlideOf("d"), 5000), LResult::Done);
+    session.SetCurrentTime(0);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(find("титул")->GetStart(), find("a")->GetEnd()) << times();
+}
+
 TEST_F(SlideShow, APoseOnTheFirstPhotoReturnsToItsPlace) {
     session.commands.Add(ListEditCommands());
     session.showsStoryboard = true;

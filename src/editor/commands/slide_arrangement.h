@@ -23,7 +23,7 @@ struct MVNewPage {
     double onlyWords = 0;         // how long they go on behind its clip, and what lies on that
     bool isSilent = false;        // a copy without recorded words
     bool isNewPhoto = false;      // was just added or pasted: it gets the title of the others
-    bool isNewOpening = false;    // was pasted without a photo, and without what lies over all photos
+    bool isUntitled = false;      // was pasted without what lies over all photos, and stays so
     double GetLength() const;
     void SetLength(double length);
 };

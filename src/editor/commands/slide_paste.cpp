@@ -495,7 +495,8 @@ size_t PlaceSlides(const MVClipboard& clipboard, PastedShow& pasted, MVSourceCom
         }
     }
     for (MVNewPage& each : show.row)
-        each.isNewOpening = each.source >= firstNew && !bringTitles && !show.pages[each.source].HasPhoto();
+        each.isUntitled = each.source >= firstNew && !bringTitles &&
+                          (clipboard.IsFrom(composition) || !show.pages[each.source].HasPhoto());
     MoveObjects(pasted.objects, pasted.objects.ListObjects(), composition, FindPhotoBefore(composition, show, page));
     return firstNew;
 }

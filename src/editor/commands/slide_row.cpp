@@ -35,7 +35,7 @@ bool MVSlideRow::HasOpeningWithin(const MVObject& object) const {
     const MVSlideRange home = show_.FindHome(object);
     const bool isOnlyOnPhotos =
         std::ranges::all_of(std::span(show_.pages).subspan(home.first, home.Count()), &MVPage::HasPhoto);
-    return (isOnlyOnPhotos && std::ranges::any_of(show_.row, &MVNewPage::isNewOpening)) ||
+    return (isOnlyOnPhotos && std::ranges::any_of(show_.row, &MVNewPage::isUntitled)) ||
            !std::ranges::is_partitioned(show_.row, isOpening, &MVNewPage::source);
 }
 
