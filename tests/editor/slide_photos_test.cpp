@@ -410,10 +410,11 @@ TEST_F(SlideShow, PosesShareTheirPhoto) {
     }
 }
 
-TEST_F(SlideShow, AnArrowEndsWithItsCaptionThoughAPhotoFadesInOverThem) {
+TEST_F(SlideShow, CaptionsStayWhileTheNextPhotoFadesInUnlessItHasOthersByThen) {
     session.showsStoryboard = true;
     Composition().RemoveChildren();
     for (const int start : {0, 5000, 10'000}) {
+        photo_.path += '+';
         MVObject& photo = Composition().InsertChild(0, photo_.CreateObject());
         SetTimeSpan(photo, start, start + (start == 5000 ? 6000 : 5000));
         photo.GetTransform().GetPosition().AddKeyAtTime(0);
@@ -422,11 +423,14 @@ TEST_F(SlideShow, AnArrowEndsWithItsCaptionThoughAPhotoFadesInOverThem) {
         photo.GetTransform().GetOpacity().SetKeyAtTime(1, 1000);
     }
     Composition().duration = 15'000;
-    MVObject& drawing = Composition().InsertChild(0, std::make_unique<MVObjectShape>("стрелка"));
-    MVObject& caption = Composition().InsertChild(0, std::make_unique<MVObjectText>("Лето"));
-    drawing.duration = caption.duration = 5000;
-    EXPECT_EQ(MoveSlide(task, session, 1, 3), LResult::Done);
-    for (const MVObject* const each : {&drawing, &caption}) EXPECT_EQ(GetTimeSpan(*each), (MVTimeSpan{0, 5000}));
+    Add<MVObjectShape>("стрелка", 0, 5000);
+    Add<MVObjectText>("Лето", 0, 5000);
+    for (const double end : {6000, 5000}) {
+        EXPECT_EQ(MoveSlide(task, session, 1, 3), LResult::Done);
+        for (const char* name : {"стрелка", "Лето"}) EXPECT_EQ(GetTimeSpan(*find(name)), (MVTimeSpan{0, end}));
+        session.Undo();
+        Add<MVObjectText>("Осень", 10'000, 15'000);
+    }
 }
 
 TEST_F(SlideShow, ADrawnSlideStaysWhileAPhotoFadesInOverIt) {
@@ -2814,6 +2818,7 @@ TEST_F(SlideShow, ABadgeEndsWithItsPhotoThoughThatFliesIn) {
         Composition().duration = 0;
         for (const char* name : {"a", "b", "c"}) AddPhoto().SetName(name);
         SetTimeSpan(*find("a"), 0, 6000);
+        Add<MVObjectText>("имя", 5000, 10'000);  // the next photo has it at once
         MVTransform& transform = find("a")->GetTransform();
         transform.GetScale().constant.x *= width;
         transform.GetPosition().SetKeyAtTime({from, 0}, 0);

@@ -19,6 +19,9 @@ MVSlideRow::MVSlideRow(const MVSourceComposition& composition, const MVSlideArra
         if (home.Count() == 0 || show.pages[home.first].photo == object.Serial()) continue;
         const size_t slide = FindSlideAtTime(show.slides, start);
         if (show.pages[home.first].slides.Has(slide)) lastStarts_[slide] = std::max(lastStarts_[slide], start);
+        MVObject* const photo = composition.FindObject(show.pages[home.first].photo);
+        const double seen = show.pages[home.first].start + (photo ? GetFadeIn(*photo) : 0);
+        if (start < seen - show.tolerance && GetWaitForFade(object) == 0) captioned_.insert(home.first);
     }
     starts_.push_back(show.begin);
     for (const MVNewPage& page : show.row) starts_.push_back(starts_.back() + page.GetLength());
@@ -330,21 +333,25 @@ MVPlacement MVSlideRow::PlaceOnPages(const MVObject& object, const MVSlideRange&
     return placement;
 }
 
+MVObject* MVSlideRow::FindPhoto(size_t page) const {
+    return GetSource(page).ShowsPhoto() ? composition_.FindObject(GetSource(page).photo) : nullptr;
+}
+
+bool MVSlideRow::IsCopyOfLast(size_t page) const {
+    const MVObject *const last = page > 0 ? FindPhoto(page - 1) : nullptr, *const photo = FindPhoto(page);
+    return last && photo && ShowSameFile(*last, *photo) && HaveSamePlace(*last, *photo);
+}
+
 void MVSlideRow::WaitForFade(const MVObject& caption, MVPlacement& placement) const {
     const size_t index = placement.pages.first;
     const MVPage& page = GetSource(index);
-    const auto getPhoto = [&](const MVPage& shown) {
-        return shown.ShowsPhoto() ? composition_.FindObject(shown.photo) : nullptr;
-    };
-    MVObject* const photo = getPhoto(page);
+    MVObject* const photo = FindPhoto(index);
     const MVTimeSpan span = GetTimeSpan(caption);
     const bool hasLostFade = page.hasLostPhoto && page.lostFade > 0;
     if (span.end < page.end - show_.tolerance || !(hasLostFade || (photo && FadesOnlyOverLast(*photo)))) return;
-    const MVObject* const before = index > 0 ? getPhoto(GetSource(index - 1)) : nullptr;
-    const bool isCopy = before && photo && ShowSameFile(*before, *photo) && HaveSamePlace(*before, *photo);
     const double distance = span.start - page.start;
     placement.wait = GetWaitForFade(caption);
-    if (index == 0 || isCopy || hasLostFade) {
+    if (index == 0 || IsCopyOfLast(index) || hasLostFade) {
         if (distance < show_.tolerance || std::abs(span.start - page.seen) > kBesideFade) return;
         placement.wait = distance;
         placement.to.start = starts_[index];
@@ -397,9 +404,10 @@ bool MVSlideRow::StaysForFade(const MVObject& drawing, size_t page) const {
     if (GetFadeOut(page) <= 0 || show_.GetFadeAfter(show_.row[page].source) != 0) return false;
     const MVPage& next = GetSource(page + 1);
     const bool fadesIn = next.fadeIn > 0 || next.seen > next.start + show_.tolerance;
-    const MVObject* const photo =
-        GetSource(page).ShowsPhoto() ? composition_.FindObject(GetSource(page).photo) : nullptr;
-    return fadesIn && (photo ? IsPhotoBeside(composition_, *photo, drawing) : next.ShowsPhoto());
+    const MVObject* const photo = FindPhoto(page);
+    const bool isCaption = show_.FindHome(drawing).last == show_.row[page].source + 1;
+    const bool hasTime = isCaption && !captioned_.contains(show_.row[page + 1].source) && !IsCopyOfLast(page + 1);
+    return fadesIn && (photo ? hasTime || IsPhotoBeside(composition_, *photo, drawing) : next.ShowsPhoto());
 }
 
 void MVSlideRow::AddSlides(MVPlacement& placement, const MVSlideRange& pages) const {

@@ -68,11 +68,13 @@ private:
     MVPlacement PlaceOnPages(const MVObject& object, const MVSlideRange& home, const MVSlideRange& pages) const;
     // For an object that also ended on the last page of its placement before
     void PlaceEnd(const MVObject& object, const MVSlideRange& home, MVPlacement& placement) const;
+    MVObject* FindPhoto(size_t page) const;  // null for a title
+    bool IsCopyOfLast(size_t page) const;    // with the same picture: nobody sees a fade there
     // Captions that last as long as their photo mostly appear when that has faded in. Where it is there at once, or
     // was deleted, they don't wait.
     void WaitForFade(const MVObject& caption, MVPlacement& placement) const;
-    // If a photo now fades in over the page, what is drawn there lasts as long. What lies on a photo ends with its
-    // slide, as captions do, unless it is a photo, too.
+    // If a photo now fades in over the page, what is drawn there lasts as long. What lies on a photo does so, too,
+    // unless the next one has captions by then.
     bool StaysForFade(const MVObject& drawing, size_t page) const;
     void AddSlides(MVPlacement& placement, const MVSlideRange& pages) const;
 
@@ -95,5 +97,6 @@ private:
     // Existing pages on which something is left that was on all of them, and its type: a badge isn't the title.
     std::set<std::pair<size_t, MVNodeType>> titled_;
     std::map<size_t, double> lastStarts_;  // of what appears on existing slides, but for their photos
+    std::set<size_t> captioned_;           // existing pages with captions that don't wait until the photo has faded in
     bool keepsOrder_;
 };
