@@ -516,6 +516,22 @@ TEST_F(SlideShow, SoundsOfNoLengthDontWaitForThemselves) {  // a file may hold s
     }
 }
 
+TEST_F(SlideShow, ALongRecordingThatWasCutIntoSentencesGoesWithItsPhotos) {
+    for (const char* name : {"слова", "песня"}) Composition().DeleteObject(*find(name));
+    for (int i = 0; i < 4; ++i) {
+        MVObject& sentence = Composition().AppendChild(MVAudioSource("/r.wav", 1000, 1, 30'000).CreateObject());
+        sentence.flags |= kIsSong;
+        sentence.inPoint = 4000 * i;
+        sentence.duration = 3000 + (i == 3 ? 1000 : 0);
+    }
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("d"), 0), LResult::Done);
+    for (const MVObject* const sound : Composition().ListObjects()) {
+        if (!IsSound(*sound)) continue;
+        const char name[] = {static_cast<char>('a' + sound->inPoint / 4000), 0};
+        EXPECT_EQ(sound->GetStart(), find(name)->GetStart()) << name;
+    }
+}
+
 TEST_F(SlideShow, OnlyTheLengthOfTheLastSlideCutsWordsOff) {
     Composition().RemoveChildren();
     Composition().duration = kNewDuration;

@@ -24,6 +24,7 @@ struct Sounds {
     std::vector<MVObject*> all;  // by their starts
 
 private:
+    bool RemembersSong(const MVObject& sound) const;
     bool IsSong(const MVObject& sound) const;
     bool IsRestOfSong(const MVObject& sound) const;  // that was cut: it may be as short as words
     bool HasNextSong(const MVObject& last) const;    // without a pause
@@ -48,13 +49,20 @@ bool Sounds::IsPasted(const MVObject& sound) const {
 }
 
 bool Sounds::AreWords(const MVObject& sound) const {
-    if (show_.pages.empty() || sound.flags & kIsSong) return false;
+    if (show_.pages.empty() || RemembersSong(sound)) return false;
     if (sound.flags & kIsWords) return true;
     if (IsRestOfSong(sound)) return false;
     // With a song, the first photo may have got as long as that.
     const MVTimeSpan span = GetTimeSpan(sound);
     const bool isSong = span.GetLength() >= kUsualSong && show_.FindFirstPage(span) == 0;
     return !isSong && AreWordsByTime(span, show_, IsCutOff(sound));
+}
+
+// A long recording may have been cut into sentences. One that is only cut off by the end of the show hasn't.
+bool Sounds::RemembersSong(const MVObject& sound) const {
+    const MVTimeSpan span = GetTimeSpan(sound);
+    const bool isSentence = !IsStereo(sound) && span.GetLength() <= kLongestSpeech;
+    return sound.flags & kIsSong && !(isSentence && (sound.inPoint > 0 || span.end < end_));
 }
 
 bool Sounds::IsRestOfSong(const MVObject& sound) const {
@@ -82,7 +90,7 @@ bool Sounds::IsWithPhotoBeyondEnd(const MVObject& sound) const {
 // Words for the last photo may also go on after the end of the show, but most of them is heard before it.
 bool Sounds::IsSong(const MVObject& sound) const {
     const MVTimeSpan span = GetTimeSpan(sound);
-    if (sound.flags & (kIsWords | kIsSong)) return sound.flags & kIsSong;
+    if (sound.flags & kIsWords || RemembersSong(sound)) return !(sound.flags & kIsWords);
     if (IsWithPhotoBeyondEnd(sound)) return false;
     const bool isMostlyUnheard = 2 * (end_ - span.start) < span.GetLength();
     return (span.end > end_ && (isMostlyUnheard || IsCutOff(sound))) || !AreWords(sound);
