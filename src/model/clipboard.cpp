@@ -318,7 +318,7 @@ bool MVClipboard::BelongsTo(const Part& part, const MVObject& object) const {
 bool MVClipboard::CanPasteProperties(const MVSourceComposition* composition) const {
     if (!composition || parts_.empty()) return false;
     // The key of a moved object isn't meant for what was left selected in another composition.
-    if (wasMoved_ && !objects_.GetChildren().empty() && objects_.Serial() != composition->Serial()) return false;
+    if (wasMoved_ && !objects_.GetChildren().empty() && !IsFrom(*composition)) return false;
     const bool isThere = wasMoved_ && objects_.currentTime == composition->currentTime;
     return std::ranges::any_of(ListTargets(*composition), [&](const MVObject* object) {
         return std::ranges::any_of(parts_, [&](const Part& part) {
@@ -355,8 +355,9 @@ void MVClipboard::PasteObjects(MVSourceComposition& composition) {
     if (pasted.empty()) return;
     const int64_t start = (*std::ranges::min_element(pasted, {}, &MVObject::GetStart))->GetStart();
     if (start >= composition.duration) {  // behind the end of a shorter composition, nobody could see or drag them
-        const double frameRate = composition.format.frameRate, time = static_cast<double>(composition.currentTime);
-        const int64_t now = composition.currentTime < composition.duration ? TimeOnFrame(time, frameRate) : 0;
+        const double frameRate = composition.format.frameRate;
+        const int64_t time = composition.currentTime < composition.duration ? composition.currentTime : 0;
+        const int64_t now = TimeOfFrame(FrameSeenAt(time, frameRate), frameRate);
         for (MVObject* object : pasted) {
             object->origin += now - start;
             PutNearKeysOnFrames(*object, *object, frameRate);
@@ -364,7 +365,7 @@ void MVClipboard::PasteObjects(MVSourceComposition& composition) {
     }
 
     // Alone among objects that aren't solo, it would hide all of them. What was cut returns as it was.
-    const bool returns = wasCut_ && objects_.Serial() == composition.Serial();
+    const bool returns = wasCut_ && IsFrom(composition);
     const auto isSolo = [](const MVObject& object) { return object.Has(MVObject::Solo); };
     if (!returns && std::ranges::none_of(composition.Objects(), isSolo)) {
         for (MVObject* object : pasted) object->flags &= ~static_cast<uint32_t>(MVObject::Solo);

@@ -35,9 +35,9 @@ public:
     void Paste(MVSourceComposition* composition);
     // The object from which the pasted one was copied, or an earlier copy of it. Null if the composition has none.
     MVObject* FindOriginal(const MVSourceComposition& composition, const MVObject& pasted) const;
-    // For the composition that had the copied objects
+    // True if the objects were copied from this composition.
     bool IsFrom(const MVSourceComposition& composition) const { return objects_.Serial() == composition.Serial(); }
-    int64_t GetDuration() const { return objects_.duration; }
+    int64_t GetDuration() const { return objects_.duration; }  // of the composition that had the copied objects
 
     // The number of copied objects that show the composition.
     int CountItemsUsing(const MVSourceComposition& composition) const;

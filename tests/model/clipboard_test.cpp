@@ -495,10 +495,16 @@ TEST_F(Clipboard, WhatLayBehindTheEndOfAShorterCompositionBeginsWithAFrameThere)
     composition.duration = 30'000;
     composition.SelectObject(late);
     clipboard.Copy(&composition);
-    MVSourceComposition other("", {16, 9}, 10'000);
-    other.currentTime = 4010;
-    clipboard.Paste(&other);
-    EXPECT_EQ(other.ListObjects().at(0)->GetStart(), 4000);
+    const struct {
+        int64_t time, start;
+    } pastes[] = {{4010, 4000}, {9990, 9960}, {10'000, 0}};  // also with the last frame
+    for (const auto& [time, start] : pastes) {
+        MVSourceComposition other("", {16, 9}, 10'000);
+        other.format.frameRate = 25;
+        other.currentTime = time;
+        clipboard.Paste(&other);
+        EXPECT_EQ(other.ListObjects().at(0)->GetStart(), start) << time;
+    }
 }
 
 // Frames aren't equally long in milliseconds. A key just behind the start of its frame would be seen a frame late.
