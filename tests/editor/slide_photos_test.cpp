@@ -1474,6 +1474,17 @@ TEST_F(SlideShow, SlidesKeepTheirLengthIfWhatMovesThereGetsFaster) {
     EXPECT_EQ(times(), "a 5000-10000 дом 0-5000 крыша 0-5000 ");
 }
 
+TEST_F(SlideShow, AFigureWithAPoseOnEachSlideMakesNoOthersIfItGetsFaster) {
+    session.showsStoryboard = true;
+    TellTale(3);
+    const std::vector<double> before = starts();
+    for (const double speed : {2.0, 0.5}) {
+        session.SetCurrentTime(1000);
+        SetObjectSpeed(session, find("лиса")->Serial(), speed);
+        EXPECT_EQ(starts(), before) << speed;
+    }
+}
+
 TEST_F(SlideShow, ADrawnSlideGetsLongerWithItsFigure) {
     session.showsStoryboard = true;
     for (const bool isOnly : {true, false}) {

@@ -417,8 +417,9 @@ void SetObjectSpeed(MVEditorSession& session, MVSerial serial, double speed) {
     edit.GoToStartOfSlide(*object);  // it may be shorter afterwards
     edit.KeepOnSlide(*object);
     MVSlideArrangement show = KeepSlides(session);
-    // Only a clip has another length then. What else moves does so faster, or more slowly, on the same slide.
-    const bool isClip = object->GetSourceDuration() > 0;
+    // Only the slides of a clip get another length then. What else moves does so faster, or more slowly, on the same
+    // slide, but for its poses: each would begin a slide earlier, or later.
+    const bool isClip = object->GetSourceDuration() > 0, hasPoses = !isClip && object->flags & kHasPoses;
     const MVSlideRange pages = isClip ? FindOwnPages(session, *object, show) : MVSlideRange();
     const bool hasPages = pages.Count() > 0;
     const double length = static_cast<double>(object->duration) * std::abs(object->speed / speed);
@@ -426,7 +427,7 @@ void SetObjectSpeed(MVEditorSession& session, MVSerial serial, double speed) {
     const int64_t start = object->GetStart(), end = object->GetEnd();
     const MVSlideRange home = show.FindHome(*object);
     const std::vector<MVObject*> nextWords = ListWordsBehind(*session.GetComposition(), *object, show);
-    ChangeSpeedInPlace(edit.Change(*object), speed, hasPages);
+    ChangeSpeedInPlace(edit.Change(*object), speed, hasPages || hasPoses);
     if (session.showsStoryboard && object->flags & kIsWords)
         return LetWordsWait(edit.ChangeProject(), *session.GetComposition(), *object, nextWords,
                             object->GetEnd() - end);
