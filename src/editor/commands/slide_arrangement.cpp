@@ -213,7 +213,7 @@ std::vector<Move> ListMoves(const MVSourceComposition& composition, const MVSlid
         if (home.Count() > 0) span.end = std::min(span.end, lastsForShow ? show.end : show.pages[home.last - 1].end);
         moves.push_back({&object, span, row.Place(object)});
         // On a single page, or without photos, nothing will tell it from what is only there, nor among opening titles.
-        if (isOnAll && (losesOthers || row.HasOpeningWithin(object))) object.flags |= kWasOnAll;
+        if (isOnAll && (losesOthers || row.IsInterrupted(object))) object.flags |= kWasOnAll;
     }
     return moves;
 }
@@ -230,8 +230,7 @@ void RememberWhole(const MVSlideArrangement& show, const MVTimeSpan& span, const
         if (isCaption || (isTitle && places[i].pages.first > places[i - 1].pages.last)) SeparateDrawings({parts[i]});
     }
     // What lay over several photos, perhaps also over drawn slides beside them
-    const auto isPhoto = [](const MVPage& page) { return page.ShowsPhoto(); };
-    const bool wasOnPhotos = std::ranges::any_of(std::span(show.pages).subspan(home.first, home.Count()), isPhoto);
+    const bool wasOnPhotos = std::ranges::any_of(show.GetPages(home), &MVPage::ShowsPhoto);
     if (home.Count() > 1 && (!isDrawing || wasOnPhotos) && !places[0].isPhoto) RememberParts(parts);
 }
 
@@ -344,6 +343,14 @@ MVSlideRange MVSlideArrangement::FindHome(const MVTimeSpan& span) const {
     const double fade = std::max(GetFadeAfter(last - 1), pages[last].lostFade);
     const bool onlyReachesIt = isOtherScene && IsBeside({span.start, span.end - fade}, last);
     return {first, onlyReachesIt ? last : last + 1};
+}
+
+std::span<const MVPage> MVSlideArrangement::GetPages(const MVSlideRange& range) const {
+    return std::span(pages).subspan(range.first, range.Count());
+}
+
+MVTimeSpan MVSlideArrangement::GetTime(const MVSlideRange& range) const {
+    return {pages[range.first].start, pages[range.last - 1].end};
 }
 
 MVSlideRange MVSlideArrangement::GetPagesLike(size_t page) const {

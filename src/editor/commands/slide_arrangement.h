@@ -8,6 +8,7 @@
 // and titles of the whole show have the show as their home. That alone tells where an object is in the new arrangement.
 #pragma once
 
+#include <span>
 #include <string>
 #include <vector>
 
@@ -64,7 +65,9 @@ struct MVSlideArrangement {
     // How much of that time words keep: all of it, or what they need if the page got too short for them.
     double GetLeadOfWords(size_t newPage, double lead, double length) const;
 
-    MVSlideRange GetPagesLike(size_t page) const;  // those that share its photo
+    std::span<const MVPage> GetPages(const MVSlideRange& range) const;  // of the existing show
+    MVTimeSpan GetTime(const MVSlideRange& range) const;                // from the first one to the end of the last one
+    MVSlideRange GetPagesLike(size_t page) const;                       // those that share its photo
     // The nearest place in the row, up to `place`, where that page doesn't divide another photo.
     size_t FindPlaceFor(size_t page, size_t place) const;
     // The pages on which the object is, or what is there during that time; an empty range if there are none.

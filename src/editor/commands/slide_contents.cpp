@@ -157,7 +157,7 @@ bool ClosePages(const MVSourceComposition& composition, const std::set<MVSerial>
         if (page.goesOn) continue;
         const bool losesRest = page.hasLostPhoto && std::ranges::any_of(contents[i], isDeleted);
         if (!losesRest && !LosesPhoto(composition, page, contents[i], isDeleted)) continue;
-        const MVTimeSpan all{page.start, show.pages[show.GetPagesLike(i).last - 1].end};
+        const MVTimeSpan all = show.GetTime({i, show.GetPagesLike(i).last});
         if (HasFilmBehind(composition, all, isDeleted)) continue;
         ClosePage(composition, contents[i], isDeleted, i, show);
         losesPhotos = true;

@@ -117,8 +117,7 @@ std::unique_ptr<MVSourceComposition> CloneForCopying(const MVSourceComposition& 
         if (isWholeShow && !isCut) LeaveOutHidden(object, composition.duration);
         const MVSlideRange home = show.FindHome(object);
         if (IsSound(object) || home.Count() == 0 || home.last > show.GetPagesLike(home.first).last) continue;
-        const MVTimeSpan page{show.pages[home.first].start, show.pages[home.last - 1].end};
-        if (IsThereFor(object, page, show.tolerance)) object.flags |= kFilledPage;
+        if (IsThereFor(object, show.GetTime(home), show.tolerance)) object.flags |= kFilledPage;
     }
     // Without a photo, copies become captions, also that of a title with a page of its own.
     if (isCut || std::ranges::any_of(selected, [](const MVObject* each) { return IsPicture(*each); }))

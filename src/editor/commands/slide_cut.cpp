@@ -73,7 +73,7 @@ MVCutPages FindCutPages(const MVSourceComposition& whole) {
     double time = show.begin;  // after the cut
     for (size_t i = 0; i < contents.size(); i = show.GetPagesLike(i).last) {
         const MVObject* const photo = composition.FindObject(show.pages[i].photo);
-        const MVTimeSpan page{show.pages[i].start, show.pages[show.GetPagesLike(i).last - 1].end};
+        const MVTimeSpan page = show.GetTime({i, show.GetPagesLike(i).last});
         const bool isCut = IsCutWithPage(photo, contents[i]) && !HasFilmBehind(composition, page, isSelected);
         cut.hadPhotos |= isCut;
         keepsPages |= !isCut && !show.pages[i].hasLostPhoto;
@@ -91,8 +91,7 @@ MVCutPages FindCutPages(const MVSourceComposition& whole) {
     if (wasCut) cut.returnTimes.push_back({time, HUGE_VAL});
     for (const MVObject* const object : composition.GetSelectedObjects()) {
         const MVSlideRange home = show.FindHome(*object);
-        if (!cut.hadPhotos && home.Count() > 1)
-            cut.returnTimes.push_back({show.pages[home.first].start, show.pages[home.last - 1].end});
+        if (!cut.hadPhotos && home.Count() > 1) cut.returnTimes.push_back(show.GetTime(home));
     }
     cut.areWhole = cut.hadPhotos && (areWhole || !keepsPages);
     return cut;

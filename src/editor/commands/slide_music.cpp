@@ -121,7 +121,7 @@ bool Sounds::AreOnePiece(const MVObject& last, const MVObject& next) const {
 bool AreWordsByTime(const MVTimeSpan& sound, const MVSlideArrangement& show, bool isCutOff) {
     const std::vector<MVPage>& pages = show.pages;
     const MVSlideRange home = show.GetPagesLike(show.FindFirstPage(sound));
-    const MVTimeSpan photo{pages[home.first].start, pages[home.last - 1].end};
+    const MVTimeSpan photo = show.GetTime(home);
     // Music is cut off where the photos end, though others may have made the show longer since then. Words for its only
     // photo may last somewhat longer.
     const bool isMusic = isCutOff || sound.GetLength() > 1.5 * (photo.end - sound.start);

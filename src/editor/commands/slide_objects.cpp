@@ -42,8 +42,8 @@ bool IsEmptySlide(const MVSourceComposition& composition, const MVSlideArrangeme
     const auto isOnIt = [&](const MVObject& object) {
         const bool isForAll = object.flags & kWasOnAll || (show.IsSlideShow() && show.IsForWholeShow(object));
         const MVSlideRange home = show.FindHome(object);
-        const auto pages = std::span(show.pages).subspan(home.first, home.Count());
-        const bool isHeading = !(object.flags & kHasPoses) && std::ranges::any_of(pages, &MVPage::ShowsPhoto);
+        const bool isHeading =
+            !(object.flags & kHasPoses) && std::ranges::any_of(show.GetPages(home), &MVPage::ShowsPhoto);
         return !IsNeverSeen(object) && home.Has(page) && !isForAll && !isHeading;
     };
     const bool mayBeFilled = show.pages[page].isDrawn || show.pages[page].hasLostPhoto;

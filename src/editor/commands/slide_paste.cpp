@@ -365,8 +365,7 @@ void MoveSharedTitles(MVSourceComposition& composition, const MVSlideArrangement
         size_t next = first;
         while (next < home.last && moved.contains(next)) ++next;
         const bool isWhole = next - first == home.Count();
-        MVObject& part =
-            isWhole ? *title : CopyPart(composition, *title, {show.pages[first].start, show.pages[next - 1].end});
+        MVObject& part = isWhole ? *title : CopyPart(composition, *title, show.GetTime({first, next}));
         part.origin += moved.at(first).way;
         if (!ForgetLostPhoto(part)) continue;
         for (size_t i = first; i < next; ++i) behind.push_back({moved.at(i).photo, &part});
@@ -455,8 +454,7 @@ void FitNewComposition(MVProject& project, MVSourceComposition& composition) {
 bool LiesOverPhotos(const MVObject& object, const MVSlideArrangement& show) {
     const MVSlideRange home = show.FindHome(object);
     const auto isOtherPhoto = [&](const MVPage& page) { return page.ShowsPhoto() && page.photo != object.Serial(); };
-    return !IsSound(object) && home.Count() > 1 &&
-           std::ranges::any_of(std::span(show.pages).subspan(home.first, home.Count()), isOtherPhoto);
+    return !IsSound(object) && home.Count() > 1 && std::ranges::any_of(show.GetPages(home), isOtherPhoto);
 }
 
 // Adds whole slides in front of the page, and returns the first one. What lasts through the show is there already.

@@ -1,7 +1,6 @@
 #include "editor/commands/slide_row.h"
 
 #include <algorithm>
-#include <span>
 
 #include "editor/commands/slide_fades.h"
 #include "editor/commands/slide_sounds.h"
@@ -32,14 +31,12 @@ MVSlideRow::MVSlideRow(const MVSourceComposition& composition, const MVSlideArra
     keepsOrder_ = !hasNewPages && show.row.size() == show.pages.size() && std::ranges::all_of(show.row, isNext);
 }
 
-bool MVSlideRow::HasOpeningWithin(const MVObject& object) const {
+bool MVSlideRow::IsInterrupted(const MVObject& object) const {
+    const bool isOnlyOnPhotos = std::ranges::all_of(show_.GetPages(show_.FindHome(object)), &MVPage::HasPhoto);
+    if (isOnlyOnPhotos && std::ranges::any_of(show_.row, &MVNewPage::isUntitled)) return true;
     const size_t first = std::min(show_.FindFirstPage(GetTimeSpan(object)), show_.FindFirstPhoto());
     const auto isOpening = [=](size_t source) { return source < first; };
-    const MVSlideRange home = show_.FindHome(object);
-    const bool isOnlyOnPhotos =
-        std::ranges::all_of(std::span(show_.pages).subspan(home.first, home.Count()), &MVPage::HasPhoto);
-    return (isOnlyOnPhotos && std::ranges::any_of(show_.row, &MVNewPage::isUntitled)) ||
-           !std::ranges::is_partitioned(show_.row, isOpening, &MVNewPage::source);
+    return !std::ranges::is_partitioned(show_.row, isOpening, &MVNewPage::source);
 }
 
 std::vector<MVPlacement> MVSlideRow::Place(const MVObject& object) const {
@@ -49,7 +46,7 @@ std::vector<MVPlacement> MVSlideRow::Place(const MVObject& object) const {
         const MVTimeSpan to = span.start < show_.begin ? span : StayBeyondEnd(span);
         return {{.from = span, .to = to, .isOnlyMoved = true}};
     }
-    if (!IsDivided(object) && IsOnAll(object) && !HasOpeningWithin(object)) return {PlaceOnAll(object)};
+    if (!IsDivided(object) && IsOnAll(object) && !IsInterrupted(object)) return {PlaceOnAll(object)};
     std::vector<MVPlacement> places;
     for (const MVSlideRange& pages : FindParts(object, home)) places.push_back(PlaceOnPages(object, home, pages));
     const bool beginsBefore = !places.empty() && places[0].to.start < show_.begin;

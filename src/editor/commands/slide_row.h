@@ -16,9 +16,9 @@ public:
 
     double GetEnd() const { return show_.GetEnd(); }
     bool IsDivided(const MVObject& object) const { return std::ranges::count(show_.divided, object.Serial()) > 0; }
-    // For an object on all photos: true if opening titles, on which it isn't, have come to stand between its pages, or
-    // behind them, or were pasted.
-    bool HasOpeningWithin(const MVObject& object) const;
+    // For an object on all photos: true if others have come to stand between its pages, or behind them, on which it
+    // isn't: opening titles, or pages that were pasted without it.
+    bool IsInterrupted(const MVObject& object) const;
 
     // Several places if the object is repeated or divided, and none if it goes with its page
     std::vector<MVPlacement> Place(const MVObject& object) const;

@@ -400,10 +400,9 @@ std::optional<size_t> FindLaterPage(const MVMusic& speech, const std::vector<MVM
     if (std::ranges::any_of(all, staysElsewhere)) return {};
     const size_t first = show.FindFirstPage(words), last = show.FindHome(words).last;
     const MVSlideRange own = show.GetPagesLike(first);
-    const MVTimeSpan page{show.pages[own.first].start, show.pages[own.last - 1].end};
     const auto isLater = [=](const MVNewPage& each) { return each.source > first && each.source < last; };
     const auto next = std::ranges::find_if(show.row, isLater);
-    if (next == show.row.end() || 2 * GetSharedTime(words, page) >= words.GetLength()) return {};
+    if (next == show.row.end() || 2 * GetSharedTime(words, show.GetTime(own)) >= words.GetLength()) return {};
     return static_cast<size_t>(next - show.row.begin());
 }
 
