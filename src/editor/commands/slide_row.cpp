@@ -9,18 +9,10 @@
 MVSlideRow::MVSlideRow(const MVSourceComposition& composition, const MVSlideArrangement& show, double gap)
     : composition_(composition), show_(show), gap_(gap) {
     for (const MVObject& object : composition.Objects()) {
-        const MVSlideRange home = object.flags & kWasOnAll ? show.FindHome(object) : MVSlideRange();
-        for (size_t i = home.first; i < home.last; ++i) titled_.emplace(i, object.Type());
-    }
-    for (const MVObject& object : composition.Objects()) {
-        const MVSlideRange home = IsNeverSeen(object) ? MVSlideRange() : show.FindHome(object);
-        const double start = GetTimeSpan(object).start;
-        if (home.Count() == 0 || show.pages[home.first].photo == object.Serial()) continue;
-        const size_t slide = FindSlideAtTime(show.slides, start);
-        if (show.pages[home.first].slides.Has(slide)) lastStarts_[slide] = std::max(lastStarts_[slide], start);
-        MVObject* const photo = composition.FindObject(show.pages[home.first].photo);
-        const double seen = show.pages[home.first].start + (photo ? GetFadeIn(*photo) : 0);
-        if (start < seen - show.tolerance && GetWaitForFade(object) == 0) captioned_.insert(home.first);
+        const MVSlideRange home = show.FindHome(object);
+        for (size_t i = home.first; object.flags & kWasOnAll && i < home.last; ++i) titled_.emplace(i, object.Type());
+        const bool isOnPage = home.Count() > 0 && show.pages[home.first].photo != object.Serial();
+        if (isOnPage && !IsNeverSeen(object)) NoteStart(object, home.first);
     }
     starts_.push_back(show.begin);
     for (const MVNewPage& page : show.row) starts_.push_back(starts_.back() + page.GetLength());
@@ -29,6 +21,16 @@ MVSlideRow::MVSlideRow(const MVSourceComposition& composition, const MVSlideArra
     const bool hasNewPages = show.pages.back().start >= show.end;
     if (const size_t count = show.CountPages(); count > 0) pagesEnd_ = std::min(show.pages[count - 1].end, show.end);
     keepsOrder_ = !hasNewPages && show.row.size() == show.pages.size() && std::ranges::all_of(show.row, isNext);
+}
+
+void MVSlideRow::NoteStart(const MVObject& object, size_t page) {
+    const MVPage& home = show_.pages[page];
+    const double start = GetTimeSpan(object).start;
+    const size_t slide = FindSlideAtTime(show_.slides, start);
+    if (home.slides.Has(slide)) lastStarts_[slide] = std::max(lastStarts_[slide], start);
+    MVObject* const photo = composition_.FindObject(home.photo);
+    const double seen = home.start + (photo ? GetFadeIn(*photo) : 0);
+    if (start < seen - show_.tolerance && GetWaitForFade(object) == 0) captioned_.insert(page);
 }
 
 bool MVSlideRow::IsInterrupted(const MVObject& object) const {
@@ -250,17 +252,34 @@ bool MVSlideRow::NeedsTitle(size_t page, const MVObject& title, const MVSlideRan
     return isNew && next < show_.row.size() && home.Has(show_.row[next].source);
 }
 
+std::vector<size_t> MVSlideRow::ListPagesWith(const MVObject& object, const MVSlideRange& home) const {
+    const MVTimeSpan span = GetTimeSpan(object);
+    const bool isClip = object.GetSourceDuration() > 0, wasOnAll = object.flags & kWasOnAll;
+    const bool isOnAll = !IsDivided(object) && IsOnAll(object);  // but not on the opening
+    // What comes and goes between two photos, such as a black cover, isn't over new ones.
+    const auto fills = [&](const MVPage& page) { return 2 * GetSharedTime(span, page) >= page.GetLength(); };
+    const bool isHeading = home.Count() > 2 || fills(show_.pages[home.first]) || fills(show_.pages[home.last - 1]);
+    std::vector<size_t> pages;
+    bool isOnLastPhoto = false;
+    for (size_t i = 0; i < show_.row.size(); ++i) {
+        const bool follows = !pages.empty() && pages.back() + 1 == i;
+        const bool goesOnThere = wasOnAll && (follows || (isOnLastPhoto && !IsBesideTitled(i, object)));
+        const bool isWithin = isHeading && IsWithin(i, home);
+        const bool beginsThere = !isClip && (isWithin || (wasOnAll && NeedsTitle(i, object, home)));
+        const bool isOnNewPhoto = show_.row[i].isNewPhoto && (isOnAll || goesOnThere || beginsThere);
+        const bool isThere = home.Has(show_.row[i].source) || isOnNewPhoto;
+        if (GetSource(i).ShowsPhoto()) isOnLastPhoto = isThere;
+        if (isThere) pages.push_back(i);
+    }
+    return pages;
+}
+
 // Pages that follow each other share the object, unless it begins or ends between them. A photo, or what lies on one,
 // is copied with it.
 std::vector<MVSlideRange> MVSlideRow::FindParts(const MVObject& object, const MVSlideRange& home) const {
     const MVTimeSpan span = GetTimeSpan(object);
-    const bool isClip = object.GetSourceDuration() > 0, wasOnAll = object.flags & kWasOnAll;
-    const bool isOnAll = !IsDivided(object) && IsOnAll(object);  // but not on the opening
-    const bool isPhoto = show_.pages[home.first].photo == object.Serial();
-    const bool isShared = home.Count() > 1 || wasOnAll || (!show_.IsSlideShow() && !object.isSketch);
-    // What comes and goes between two photos, such as a black cover, isn't over new ones.
-    const auto fills = [&](const MVPage& page) { return 2 * GetSharedTime(span, page) >= page.GetLength(); };
-    const bool isHeading = home.Count() > 2 || fills(show_.pages[home.first]) || fills(show_.pages[home.last - 1]);
+    const bool isClip = object.GetSourceDuration() > 0, isPhoto = show_.pages[home.first].photo == object.Serial();
+    const bool isShared = home.Count() > 1 || object.flags & kWasOnAll || (!show_.IsSlideShow() && !object.isSketch);
     const auto isOwn = [&](size_t page) { return IsDivided(object) && page == show_.ownPage; };
     const auto goesOn = [&](size_t last, size_t next) {  // also if these pages weren't together before
         const bool fadesAgain =
@@ -269,21 +288,15 @@ std::vector<MVSlideRange> MVSlideRow::FindParts(const MVObject& object, const MV
                span.start < show_.pages[next].start + show_.tolerance && (!isClip || last + 1 == next);
     };
     std::vector<MVSlideRange> parts;
-    size_t last = home.first;  // of its pages
-    bool isOnLastPhoto = false;
-    for (size_t i = 0; i < show_.row.size(); ++i) {
-        const MVNewPage& page = show_.row[i];
-        const bool isHome = home.Has(page.source), follows = !parts.empty() && parts.back().last == i;
-        const bool goesOnThere = wasOnAll && (follows || (isOnLastPhoto && !IsBesideTitled(i, object)));
-        const bool isWithin = isHeading && IsWithin(i, home);
-        const bool beginsThere = !isClip && (isWithin || (wasOnAll && NeedsTitle(i, object, home)));
-        const bool isOnNewPhoto = page.isNewPhoto && (isOnAll || goesOnThere || beginsThere);
-        if (GetSource(i).ShowsPhoto()) isOnLastPhoto = isHome || isOnNewPhoto;
-        if (!isHome && !isOnNewPhoto) continue;
-        const bool isNew = isHome && (!isShared || isOwn(i) || (i > 0 && isOwn(i - 1)) || !goesOn(last, page.source));
-        if (!follows || isNew) parts.push_back({i, i});
-        parts.back().last = i + 1;
-        if (isHome) last = page.source;
+    size_t last = home.first;  // of its own pages
+    for (const size_t page : ListPagesWith(object, home)) {
+        const size_t source = show_.row[page].source;
+        const bool isHome = home.Has(source), follows = !parts.empty() && parts.back().last == page;
+        const bool isDivided = isOwn(page) || (page > 0 && isOwn(page - 1));
+        const bool isNew = isHome && (!isShared || isDivided || !goesOn(last, source));
+        if (!follows || isNew) parts.push_back({page, page});
+        parts.back().last = page + 1;
+        if (isHome) last = source;
     }
     return parts;
 }

@@ -28,6 +28,8 @@ public:
     double GetFadeOut(size_t page) const;  // how long its photo is still there after it
 
 private:
+    void NoteStart(const MVObject& object, size_t page);  // of what lies on an existing page, but isn't its photo
+
     // `page` and `pages` are new ones, and `home` are the existing ones on which something was.
     const MVPage& GetSource(size_t page) const { return show_.pages[show_.row[page].source]; }
     // The first new page whose source is one of these, or else their number
@@ -63,6 +65,7 @@ private:
     bool IsBesideTitled(size_t page, const MVObject& title) const;  // or in front of such a page
     // True if it is new, behind a page on which the title of the show was deleted, and in front of one of its pages.
     bool NeedsTitle(size_t page, const MVObject& title, const MVSlideRange& home) const;
+    std::vector<size_t> ListPagesWith(const MVObject& object, const MVSlideRange& home) const;  // also new photos
     std::vector<MVSlideRange> FindParts(const MVObject& object, const MVSlideRange& home) const;
     bool HasPartBefore(const MVTimeSpan& span, const MVSlideRange& home) const;
     MVPlacement PlaceOnPages(const MVObject& object, const MVSlideRange& home, const MVSlideRange& pages) const;
