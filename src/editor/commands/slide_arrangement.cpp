@@ -234,6 +234,32 @@ void RememberWhole(const MVSlideArrangement& show, const MVTimeSpan& span, const
     if (home.Count() > 1 && (!isDrawing || wasOnPhotos) && !places[0].isPhoto) RememberParts(parts);
 }
 
+// Each place gets a part of the object. Returns these.
+Parts MoveObject(MVSourceComposition& composition, const MVSlideArrangement& show, const Move& move,
+                 MVSlideBorders& borders) {
+    const auto& [object, span, places] = move;
+    const MVTimeSpan before = GetTimeSpan(*object);  // also what `span` lacks, beyond the pages
+    const bool isDrawing = IsDrawing(show, *object);
+    const bool isOnlyPhoto = IsPicture(*object) && std::max(places.size(), show.pages.size()) == 1;
+    if (isDrawing && !isOnlyPhoto) RememberDrawing(*object);
+    const Parts parts = Divide(composition, *object, places.size());
+    RememberWhole(show, span, places, parts, isDrawing);
+    for (size_t i = 0; i < parts.size(); ++i) {
+        const bool isLast = places[i].pages.last == show.row.size();
+        if (parts.size() > 1 && !isLast) parts[i]->flags &= ~kWasShortened;
+        if (IsSound(*object)) {
+            SetTimeSpan(*parts[i], RoundToInteger(places[i].to.start), RoundToInteger(places[i].to.end));
+        } else {
+            PlaceObject(*parts[i], span, show, places[i]);
+        }
+        if (IsSound(*object) || parts.size() == 1) KeepFadeOut(composition, *parts[i], before, show.end);
+        if (places[i].isPhoto && IsPicture(*object) && !object->isSketch) RememberPhoto(*parts[i]);
+        if (!IsNeverSeen(*object)) RememberWaitForFade(*parts[i], places[i].wait);
+        borders.Add(*parts[i], places[i], span);
+    }
+    return parts;
+}
+
 }  // namespace
 
 double MVNewPage::GetLength() const { return std::accumulate(lengths.begin(), lengths.end(), 0.0); }
@@ -395,27 +421,30 @@ bool MVSlideArrangement::HasAllFollowers(const MVObject& parent) const {
     });
 }
 
+bool MVSlideArrangement::LiesOverAllPhotos(const MVObject& object) const {
+    const MVTimeSpan span = GetTimeSpan(object);
+    // A film may begin before its first slide. Its last title isn't for all of it, but a title over all photos is.
+    const size_t home = FindFirstPage(span), firstPhoto = FindFirstPhoto();
+    if (home > 0 && home < firstPhoto) return false;  // begins between the opening titles
+    const MVPage &first = pages[firstPhoto], &last = pages[CountPages() - 1];
+    const double firstMiddle = ((first.HasScene() ? first.start : 0) + first.end) / 2;
+    const double lastMiddle = (last.start + last.end - last.rest) / 2;
+    const double firstSeen = first.end - first.rest;  // what begins in a gap behind it isn't on it
+    return span.start < std::min(firstMiddle, firstSeen) && span.end > lastMiddle &&
+           std::ranges::count(pages, object.Serial(), &MVPage::photo) == 0;
+}
+
 bool MVSlideArrangement::IsForWholeShow(const MVObject& object) const {
     if (object.Type() == MVNodeType::NullObject) return CountPages() > 0 && !HasAllFollowers(object);
     if (object.flags & kHasPoses && !IsPicture(object) && IsSlideShow()) return false;  // belongs to its slides
-    const MVTimeSpan span = GetTimeSpan(object);
     const size_t count = CountPages();
     // The first photos come in front of what was there without any, which ends with its slides.
     if (pages.size() > count && std::ranges::none_of(std::span(pages).first(count), &MVPage::ShowsPhoto)) return false;
-    if (count > 1 && GetPagesLike(0).last < count) {
-        // A film may begin before its first slide. Its last title isn't for all of it, but a title over all photos is.
-        const size_t home = FindFirstPage(span), firstPhoto = FindFirstPhoto();
-        if (home > 0 && home < firstPhoto) return false;  // begins between the opening titles
-        const MVPage& first = pages[firstPhoto];
-        const double firstMiddle = ((first.HasScene() ? first.start : 0) + first.end) / 2;
-        const double lastMiddle = (pages[count - 1].start + pages[count - 1].end - pages[count - 1].rest) / 2;
-        const double firstSeen = first.end - first.rest;  // what begins in a gap behind it isn't on it
-        return span.start < std::min(firstMiddle, firstSeen) && span.end > lastMiddle &&
-               std::ranges::count(pages, object.Serial(), &MVPage::photo) == 0;
-    }
+    if (count > 1 && GetPagesLike(0).last < count) return LiesOverAllPhotos(object);
     // Nothing tells a title or a background from what belongs to the only page, unless others are added. A clip has
     // nothing more to show after its end.
     if (count == 0 || pages.size() > count || copiesPhoto || IsPlayedToItsEnd(object)) return false;
+    const MVTimeSpan span = GetTimeSpan(object);
     return pages[0].isDrawn ? IsMostlyWithin({begin, end}, span) : 2 * span.GetLength() > end - begin;
 }
 
@@ -479,29 +508,11 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
     if (duration > 0) SetDuration(project, composition, duration);
     std::map<const MVTransform*, Parts> divided;
     MVSlideBorders borders(composition, show);
-    for (const auto& [object, span, places] : moves) {
-        if (places.empty()) {
-            DeleteWithPage(composition, *object, show.FindHome(span).first == 0);
-            continue;
-        }
-        const MVTimeSpan before = GetTimeSpan(*object);  // also what `span` lacks, beyond the pages
-        const bool isDrawing = IsDrawing(show, *object);
-        const bool isOnlyPhoto = IsPicture(*object) && std::max(places.size(), show.pages.size()) == 1;
-        if (isDrawing && !isOnlyPhoto) RememberDrawing(*object);
-        const Parts parts = divided[&object->GetTransform()] = Divide(composition, *object, places.size());
-        RememberWhole(show, span, places, parts, isDrawing);
-        for (size_t i = 0; i < parts.size(); ++i) {
-            const bool isLast = places[i].pages.last == show.row.size();
-            if (parts.size() > 1 && !isLast) parts[i]->flags &= ~kWasShortened;
-            if (IsSound(*object)) {
-                SetTimeSpan(*parts[i], RoundToInteger(places[i].to.start), RoundToInteger(places[i].to.end));
-            } else {
-                PlaceObject(*parts[i], span, show, places[i]);
-            }
-            if (IsSound(*object) || parts.size() == 1) KeepFadeOut(composition, *parts[i], before, show.end);
-            if (places[i].isPhoto && IsPicture(*object) && !object->isSketch) RememberPhoto(*parts[i]);
-            if (!IsNeverSeen(*object)) RememberWaitForFade(*parts[i], places[i].wait);
-            borders.Add(*parts[i], places[i], span);
+    for (const Move& move : moves) {
+        if (move.places.empty()) {
+            DeleteWithPage(composition, *move.object, show.FindHome(move.span).first == 0);
+        } else {
+            divided[&move.object->GetTransform()] = MoveObject(composition, show, move, borders);
         }
     }
     LinkParents(divided);

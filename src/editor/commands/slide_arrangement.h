@@ -83,7 +83,8 @@ struct MVSlideArrangement {
 private:
     // Users who drag the ends of a caption by eye may reach the next photo.
     bool IsBeside(const MVTimeSpan& span, size_t page) const;
-    bool HasAllFollowers(const MVObject& parent) const;  // on its own pages
+    bool HasAllFollowers(const MVObject& parent) const;    // on its own pages
+    bool LiesOverAllPhotos(const MVObject& object) const;  // of several
 };
 
 // All of them as they are. For `isPart` see ListPages.
