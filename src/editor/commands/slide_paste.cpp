@@ -457,7 +457,35 @@ bool LiesOverPhotos(const MVObject& object, const MVSlideArrangement& show) {
     return !IsSound(object) && home.Count() > 1 && std::ranges::any_of(show.GetPages(home), isOtherPhoto);
 }
 
-// Adds whole slides in front of the page, and returns the first one. What lasts through the show is there already.
+// The gap behind a shorter clip stays away, and so does what its captions showed there.
+void CutAtEnd(MVSourceComposition& pasted, int64_t end) {
+    for (MVObject& object : pasted.Objects()) {
+        const bool lastsForGap = object.GetEnd() > end && object.GetEnd() <= pasted.duration;
+        if (lastsForGap && !IsSound(object) && !IsPicture(object) && object.GetStart() < end) SetEnd(object, end);
+    }
+}
+
+// Pasted slides come below what lasts through the show again, and don't bring it twice. False if they were copied
+// without a title, or anything else that is seen on all of them.
+bool ReturnBelowTitles(const MVClipboard& clipboard, PastedShow& pasted, const MVSourceComposition& composition,
+                       const MVSlideArrangement& show) {
+    const std::vector<MVMusic> music = ListMusic(composition, show);
+    bool hadTitle = false;
+    for (MVObject* const object : pasted.objects.ListObjects()) {
+        MVObject* const original = FindOriginal(clipboard, composition, show, *object);
+        const bool isDivided = original && original->flags & kWasOnAll;  // then each slide keeps its part
+        if (original && !isDivided && LastsThroughShow(*original, show, music)) {
+            hadTitle |= !IsSound(*object);
+            UseOriginal(pasted, *object, *original);
+        } else if (original && LiesOverPhotos(*original, show)) {
+            object->flags |= original->flags & kWasOnAll;
+            RememberParts({original, object});
+        }
+    }
+    return hadTitle;
+}
+
+// Adds whole slides in front of the page, and returns the first one.
 size_t PlaceSlides(const MVClipboard& clipboard, PastedShow& pasted, MVSourceComposition& composition, size_t page,
                    MVSlideArrangement& show) {
     const int64_t way = FindTimeForPages(composition);
@@ -472,29 +500,13 @@ size_t PlaceSlides(const MVClipboard& clipboard, PastedShow& pasted, MVSourceCom
     }
     AddPages(added, {}, page < firstNew ? show.GetPagesLike(page).first : page, show);
     show.copiesPhoto |= show.pages.size() == 1 && show.pages[0].ShowsPhoto();  // it is no background
-    // The gap behind a shorter clip stays away, and so does what its captions showed there.
-    const int64_t end = added.pages.empty() ? pasted.objects.duration : RoundToInteger(added.pages.back().end);
-    for (MVObject& object : pasted.objects.Objects()) {
-        const bool lastsForGap = object.GetEnd() > end && object.GetEnd() <= pasted.objects.duration;
-        if (lastsForGap && !IsSound(object) && !IsPicture(object) && object.GetStart() < end) SetEnd(object, end);
-    }
+    if (!added.pages.empty()) CutAtEnd(pasted.objects, RoundToInteger(added.pages.back().end));
     if (pasted.slide) pasted.objects.DeleteObject(*pasted.slide);
-    const std::vector<MVMusic> music = ListMusic(composition, show);
-    bool bringTitles = false;
-    for (MVObject* const object : pasted.objects.ListObjects()) {
-        MVObject* const original = FindOriginal(clipboard, composition, show, *object);
-        const bool isDivided = original && original->flags & kWasOnAll;  // then each slide keeps its part
-        if (original && !isDivided && LastsThroughShow(*original, show, music)) {
-            bringTitles |= !IsSound(*object);
-            UseOriginal(pasted, *object, *original);
-        } else if (original && LiesOverPhotos(*original, show)) {
-            object->flags |= original->flags & kWasOnAll;
-            RememberParts({original, object});
-        }
+    const bool hadTitle = ReturnBelowTitles(clipboard, pasted, composition, show);
+    for (MVNewPage& each : show.row) {  // photos from another film get the title of this one
+        const bool getsTitle = hadTitle || (!clipboard.IsFrom(composition) && show.pages[each.source].HasPhoto());
+        each.isUntitled = each.source >= firstNew && !getsTitle;
     }
-    for (MVNewPage& each : show.row)
-        each.isUntitled = each.source >= firstNew && !bringTitles &&
-                          (clipboard.IsFrom(composition) || !show.pages[each.source].HasPhoto());
     MoveObjects(pasted.objects, pasted.objects.ListObjects(), composition, FindPhotoBefore(composition, show, page));
     return firstNew;
 }
