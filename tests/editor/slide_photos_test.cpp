@@ -1475,9 +1475,12 @@ TEST_F(SlideShow, SlidesKeepTheirLengthIfWhatMovesThereGetsFaster) {
 }
 
 TEST_F(SlideShow, AFigureWithAPoseOnEachSlideMakesNoOthersIfItGetsFaster) {
-    session.showsStoryboard = true;
-    TellTale(3);
+    MVPointParameter& place = TellTale(3);
     const std::vector<double> before = starts();
+    SetObjectSpeed(session, find("лиса")->Serial(), 2);
+    EXPECT_THAT(place.CopyKeyTimes(), testing::ElementsAre(0, 500, 1000)) << "in the timeline, all of it does";
+    SetObjectSpeed(session, find("лиса")->Serial(), 1);
+    session.showsStoryboard = true;
     for (const double speed : {2.0, 0.5}) {
         session.SetCurrentTime(1000);
         SetObjectSpeed(session, find("лиса")->Serial(), speed);

@@ -419,7 +419,8 @@ void SetObjectSpeed(MVEditorSession& session, MVSerial serial, double speed) {
     MVSlideArrangement show = KeepSlides(session);
     // Only the slides of a clip get another length then. What else moves does so faster, or more slowly, on the same
     // slide, but for its poses: each would begin a slide earlier, or later.
-    const bool isClip = object->GetSourceDuration() > 0, hasPoses = !isClip && object->flags & kHasPoses;
+    const bool isClip = object->GetSourceDuration() > 0;
+    const bool hasPoses = session.showsStoryboard && !isClip && object->flags & kHasPoses;
     const MVSlideRange pages = isClip ? FindOwnPages(session, *object, show) : MVSlideRange();
     const bool hasPages = pages.Count() > 0;
     const double length = static_cast<double>(object->duration) * std::abs(object->speed / speed);
