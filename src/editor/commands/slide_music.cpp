@@ -24,7 +24,7 @@ struct Sounds {
     std::vector<MVObject*> all;  // by their starts
 
 private:
-    bool RemembersSong(const MVObject& sound) const;
+    bool RemembersSong(const MVObject& sound) const;  // false for a sentence that was cut from it
     bool IsSong(const MVObject& sound) const;
     bool IsRestOfSong(const MVObject& sound) const;  // that was cut: it may be as short as words
     bool HasNextSong(const MVObject& last) const;    // without a pause
@@ -58,7 +58,8 @@ bool Sounds::AreWords(const MVObject& sound) const {
     return !isSong && AreWordsByTime(span, show_, IsCutOff(sound));
 }
 
-// A long recording may have been cut into sentences. One that is only cut off by the end of the show hasn't.
+// What was long when it was added may be a recording that was then cut into sentences. If the end of the show has cut
+// it off, it is still whole.
 bool Sounds::RemembersSong(const MVObject& sound) const {
     const MVTimeSpan span = GetTimeSpan(sound);
     const bool isSentence = !IsStereo(sound) && span.GetLength() <= kLongestSpeech;
@@ -90,7 +91,8 @@ bool Sounds::IsWithPhotoBeyondEnd(const MVObject& sound) const {
 // Words for the last photo may also go on after the end of the show, but most of them is heard before it.
 bool Sounds::IsSong(const MVObject& sound) const {
     const MVTimeSpan span = GetTimeSpan(sound);
-    if (sound.flags & kIsWords || RemembersSong(sound)) return !(sound.flags & kIsWords);
+    if (sound.flags & kIsWords) return false;
+    if (RemembersSong(sound)) return true;
     if (IsWithPhotoBeyondEnd(sound)) return false;
     const bool isMostlyUnheard = 2 * (end_ - span.start) < span.GetLength();
     return (span.end > end_ && (isMostlyUnheard || IsCutOff(sound))) || !AreWords(sound);

@@ -429,19 +429,18 @@ void SetObjectSpeed(MVEditorSession& session, MVSerial serial, double speed) {
     const MVSlideRange home = show.FindHome(*object);
     const std::vector<MVObject*> nextWords = ListWordsBehind(*session.GetComposition(), *object, show);
     ChangeSpeedInPlace(edit.Change(*object), speed, hasPages || hasPoses);
-    if (session.showsStoryboard && object->flags & kIsWords)
-        return LetWordsWait(edit.ChangeProject(), *session.GetComposition(), *object, nextWords,
-                            object->GetEnd() - end);
-    if (!hasPages) {  // what lies on a photo still ends with it
-        const MVSlideRange photo = home.Count() > 0 ? show.GetPagesLike(home.first) : home;
-        if (!session.showsStoryboard || IsSound(*object) || home.Count() == 0 || home.last > photo.last) return;
-        const int64_t pageEnd = RoundToInteger(show.pages[photo.last - 1].end);
-        const bool endsWithIt = static_cast<double>(pageEnd - end) < show.tolerance;
-        SetTimeSpan(*object, start, endsWithIt ? std::max(end, pageEnd) : std::min(object->GetEnd(), pageEnd));
-        return;
+    if (!session.showsStoryboard) return;
+    if (object->flags & kIsWords) {
+        LetWordsWait(edit.ChangeProject(), *session.GetComposition(), *object, nextWords, object->GetEnd() - end);
+    } else if (hasPages) {
+        SetTimeSpan(*object, start, end);
+        ArrangeObjects(edit.ChangeProject(), *session.GetComposition(), show);
+    } else if (!IsSound(*object) && home.Count() > 0 && home.last <= show.GetPagesLike(home.first).last) {
+        // What lies on a photo still ends with it.
+        const int64_t pageEnd = RoundToInteger(show.GetTime(show.GetPagesLike(home.first)).end);
+        const bool endedWithIt = static_cast<double>(pageEnd - end) < show.tolerance;
+        SetTimeSpan(*object, start, endedWithIt ? std::max(end, pageEnd) : std::min(object->GetEnd(), pageEnd));
     }
-    SetTimeSpan(*object, start, end);
-    ArrangeObjects(edit.ChangeProject(), *session.GetComposition(), show);
 }
 
 int64_t GetObjectDuration(const MVEditorSession& session, MVObject& object) {
