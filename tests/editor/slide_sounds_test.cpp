@@ -532,6 +532,22 @@ TEST_F(SlideShow, ALongRecordingThatWasCutIntoSentencesGoesWithItsPhotos) {
     }
 }
 
+TEST_F(SlideShow, PhotosThatShareWordsHaveTheirLengthsAgainWhenAllHaveMoved) {
+    Composition().DeleteObject(*find("песня"));
+    find("слова")->flags |= kIsWords;
+    MVObject& verse = Composition().AppendChild(MVAudioSource("/v.wav", 1000, 1, 7900).CreateObject());
+    verse.flags |= kIsWords;  // over "a" and "b"
+    const auto move = [&](const char* photo, size_t to) {
+        EXPECT_EQ(MoveSlide(task, session, SlideOf(photo), to), LResult::Done);
+    };
+    move("a", ListSlides(Composition()).size() - 1);
+    EXPECT_EQ(find("a")->duration, 7900) << "nobody speaks behind the end";
+    move("b", ListSlides(Composition()).size() - 1);
+    EXPECT_EQ(find("a")->duration, 4000);
+    EXPECT_EQ(find("b")->duration, 4000);
+    EXPECT_EQ(verse.GetStart(), find("a")->GetStart());
+}
+
 TEST_F(SlideShow, OnlyTheLengthOfTheLastSlideCutsWordsOff) {
     Composition().RemoveChildren();
     Composition().duration = kNewDuration;

@@ -159,6 +159,42 @@ void KeepEndsOfClips(const MVSourceComposition& composition, MVSlideArrangement&
     }
 }
 
+MVOwnLength GetOwnLength(const MVObject& photo) {
+    const auto data = static_cast<uint32_t>(photo.GetTransform().GetAnchor().userData >> kOwnShift);
+    return {static_cast<double>(data & ~kPhotoMark), data & kPhotoMark};
+}
+
+void RememberOwnLength(MVObject& photo, const MVOwnLength& own) {
+    uint64_t& data = photo.GetTransform().GetAnchor().userData;
+    const uint64_t length = std::min(static_cast<uint32_t>(own.length), ~kPhotoMark);
+    data = (data & ((uint64_t{1} << kOwnShift) - 1)) | (length | own.next) << kOwnShift;
+}
+
+// Words may go on over the photos behind their own one. If others with words follow that now, it has to last longer
+// (KeepWordsApart). In front of the same photo as before, it has its own length again, unless the user has changed that
+// since then.
+void LetPhotosWaitForWords(const MVSourceComposition& composition, const std::vector<MVMusic>& music,
+                           MVSlideArrangement& show) {
+    std::vector<double> lengths;
+    for (size_t i = 0; i < show.row.size(); ++i) {
+        MVNewPage& page = show.row[i];
+        const MVPage& source = show.pages[page.source];
+        const MVObject* const photo = composition.FindObject(source.photo);
+        const MVSerial next = i + 1 < show.row.size() ? show.pages[show.row[i + 1].source].photo : 0;
+        if (photo && IsPicture(*photo) && IsSame(page.GetLength(), source.GetLength())) page.own = GetOwnLength(*photo);
+        if (page.own.length > 0 && next && GetPhotoMark(next) == page.own.next) page.SetLength(page.own.length);
+        lengths.push_back(page.GetLength());
+    }
+    KeepWordsApart(composition, music, show);
+    for (size_t i = 0; i < show.row.size(); ++i) {
+        MVNewPage& page = show.row[i];
+        const size_t next = page.source + 1;
+        const bool isLonger = page.GetLength() > lengths[i] + 1, hadNext = next < show.CountPages();
+        if (isLonger && hadNext && page.own.length == 0) page.own = {lengths[i], GetPhotoMark(show.pages[next].photo)};
+        if (IsSame(page.GetLength(), page.own.length)) page.own = {};
+    }
+}
+
 // Without slides, the objects stay. But a photo that was added as a slide goes with that, together with what is on it.
 // What lies beyond the end of the show may come back when that gets longer.
 void DropSlides(MVSourceComposition& composition, const MVSlideArrangement& show) {
@@ -253,8 +289,12 @@ Parts MoveObject(MVSourceComposition& composition, const MVSlideArrangement& sho
             PlaceObject(*parts[i], span, show, places[i]);
         }
         if (IsSound(*object) || parts.size() == 1) KeepFadeOut(composition, *parts[i], before, show.end);
-        if (places[i].isPhoto && IsPicture(*object) && !object->isSketch) RememberPhoto(*parts[i]);
-        if (!IsNeverSeen(*object)) RememberWaitForFade(*parts[i], places[i].wait);
+        if (places[i].isPhoto && IsPicture(*object)) {
+            if (!object->isSketch) RememberPhoto(*parts[i]);
+            RememberOwnLength(*parts[i], show.row[places[i].pages.first].own);
+        } else if (!IsNeverSeen(*object)) {
+            RememberWaitForFade(*parts[i], places[i].wait);
+        }
         borders.Add(*parts[i], places[i], span);
     }
     return parts;
@@ -495,7 +535,7 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
     CloseGap(show);
     KeepEndsOfClips(composition, show);
     const std::vector<MVMusic> allMusic = ListMusic(composition, show);
-    if (!show.keepsLengths) KeepWordsApart(composition, allMusic, show);
+    if (!show.keepsLengths) LetPhotosWaitForWords(composition, allMusic, show);
     KeepWordsBehind(allMusic, show);
     const MVSlideRow row(composition, show, FindGapBeyondEnd(composition, show));
     const std::vector<Move> moves = ListMoves(composition, show, row, allMusic);

@@ -16,12 +16,18 @@
 
 class MVProject;
 
+struct MVOwnLength {
+    double length = 0;  // of a photo in front of that one, in milliseconds
+    uint32_t next = 0;  // its GetPhotoMark
+};
+
 struct MVNewPage {
     size_t source;                // the index of the existing page that it repeats
     std::vector<double> lengths;  // of its slides
     size_t main = 0;              // the slide that gets longer or shorter with the page, unlike fades
     double regained = 0;          // of the end of its clip: what lies on that keeps its time
     double onlyWords = 0;         // how long they go on behind its clip, and what lies on that
+    MVOwnLength own;              // if it only lasts longer until its words end
     bool isSilent = false;        // a copy without recorded words
     bool isNewPhoto = false;      // was just added or pasted: it gets the title of the others
     bool isUntitled = false;      // was pasted without what lies over all photos, and stays so
