@@ -1484,6 +1484,20 @@ TEST_F(SlideShow, APhotoWithoutTheTitleReturnsWithoutItAfterAnotherEdit) {
     EXPECT_EQ(find("титул")->GetStart(), find("a")->GetEnd()) << times();
 }
 
+TEST_F(SlideShow, SentencesThatOutlastTheirPhotoStillFollowEachOtherInACopyOfTheShow) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    MVObject& next = Composition().AppendChild(MVAudioSource("/дальше.wav", 1000, 1, 2000).CreateObject());
+    next.origin = find("слова")->GetEnd();
+    next.flags |= kIsWords | kFollowsWords;
+    find("слова")->flags |= kIsWords;
+    Composition().SelectObjects([](const MVObject&) { return true; });
+    session.commands.Run(session, kCmdCopy);
+    AddComposition(session, MakeComposition(session.GetProject()));
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(find("дальше")->GetStart(), find("слова")->GetEnd()) << times();
+}
+
 TEST_F(SlideShow, APoseOnTheFirstPhotoReturnsToItsPlace) {
     session.commands.Add(ListEditCommands());
     session.showsStoryboard = true;

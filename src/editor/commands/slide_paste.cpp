@@ -227,7 +227,7 @@ void CloseGaps(PastedShow& pasted, int64_t start) {
         // What mostly lay on the page before begins with the photo, unless it lasted until that ended.
         const bool isBefore =
             object.GetStart() + object.duration / 2 <= photo.GetStart() && object.GetEnd() < scene.end;
-        const bool isWithin = object.GetStart() < scene.end && !isBefore;
+        const bool isWithin = (object.GetStart() < scene.end || object.flags & kFollowsWords) && !isBefore;
         moves.emplace_back(&object, scene.way + (isWithin ? 0 : photo.GetStart() - object.GetStart()));
     }
     for (const auto& [object, way] : moves) object->origin += way;
