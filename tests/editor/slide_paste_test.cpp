@@ -1498,6 +1498,22 @@ TEST_F(SlideShow, SentencesThatOutlastTheirPhotoStillFollowEachOtherInACopyOfThe
     EXPECT_EQ(find("дальше")->GetStart(), find("слова")->GetEnd()) << times();
 }
 
+TEST_F(SlideShow, APhotoThatIsPastedBehindTheLastFilmFadesInOverItsEnd) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    find("a")->duration = 5000;  // while "b" fades in
+    CopyWholeSlide(session, SlideOf("b"));
+    Composition().RemoveChildren();
+    Composition().duration = 0;
+    added_.push_back(MVVideoSource("/film.mp4", LMediaVideoFormat(kPhoto), 7000).CreateObject());
+    PlaceOnSlides(session.GetProject(), Composition(), added_);
+    Composition().AppendChild(std::move(added_[0])).SetName("f");
+    session.SetCurrentTime(Composition().duration);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(find("f")->GetEnd(), 7000) << times();
+    EXPECT_EQ(find("b")->GetStart(), 6000) << times();
+}
+
 TEST_F(SlideShow, APoseOnTheFirstPhotoReturnsToItsPlace) {
     session.commands.Add(ListEditCommands());
     session.showsStoryboard = true;

@@ -141,8 +141,7 @@ void KeepEndsOfClips(const MVSourceComposition& composition, MVSlideArrangement&
     for (size_t i = 0; i < show.row.size(); ++i) {
         MVNewPage& page = show.row[i];
         const MVNewPage* const next = i + 1 < show.row.size() ? &show.row[i + 1] : nullptr;
-        const bool hasSameNext = next && next->source == page.source + 1;
-        if (hasSameNext && show.pages[next->source].lostFade == 0) continue;
+        if (show.HasSameNext(i) && show.pages[next->source].lostFade == 0) continue;
         page.regained = show.pages[page.source].lentEnd;
         const MVObject* const clip = composition.FindObject(show.pages[page.source].photo);
         MVObject* const photo = next ? composition.FindObject(show.pages[next->source].photo) : nullptr;
@@ -367,6 +366,11 @@ bool MVSlideArrangement::IsSlideShow() const {
 double MVSlideArrangement::GetFadeAfter(size_t page) const {
     const bool isFollowed = page + 1 < pages.size() && page + 1 != CountPages();  // a new page has followed nothing yet
     return isFollowed && !pages[page + 1].goesOn ? std::max(pages[page].fadeOut, pages[page + 1].fadeIn) : 0;
+}
+
+bool MVSlideArrangement::HasSameNext(size_t newPage) const {
+    const size_t next = newPage + 1 < row.size() ? row[newPage + 1].source : CountPages();
+    return next != CountPages() && next == row[newPage].source + 1;
 }
 
 bool MVSlideArrangement::HasGapBefore(size_t newPage) const {

@@ -64,6 +64,7 @@ struct MVSlideArrangement {
     // How long the photo of an existing page fades into the next one. Its captions may last as long.
     double GetFadeAfter(size_t page) const;
 
+    bool HasSameNext(size_t newPage) const;  // the one that followed its source; a page that is added followed none
     // True if the empty time behind the photo of the new page before it is still there.
     bool HasGapBefore(size_t newPage) const;
     // What began in that time only does so if it is still there. Otherwise, it begins with its page.

@@ -146,7 +146,7 @@ double MVSlideRow::MapTime(size_t page, double time) const {
 double MVSlideRow::GetFadeOut(size_t page) const {
     if (page + 1 >= show_.row.size()) return 0;
     const MVPage& next = GetSource(page + 1);
-    const bool isOverLast = !next.standsStill || show_.row[page].source + 1 == show_.row[page + 1].source;
+    const bool isOverLast = !next.standsStill || show_.HasSameNext(page);
     const double before = next.fadeIn > 0 && isOverLast ? next.fadeIn : GetSource(page).fadeOut;
     if (before <= 0) return 0;
     const double endBefore = next.start + before;
@@ -160,7 +160,7 @@ double MVSlideRow::GetFadeOut(size_t page) const {
     while (last < show_.row.size() && GetSource(last).goesOn) ++last;
     const double length = starts_[last] - starts_[page + 1];
     // The next photo must be seen alone. A drawn slide of which the photo hides most would be taken for one of its own.
-    const bool isNewNext = show_.row[page].source + 1 != show_.row[page + 1].source;
+    const bool isNewNext = !show_.HasSameNext(page);
     const double longest = next.isDrawn && isNewNext ? length / 2 : length;
     return std::min(fade, std::max(longest - 2 * show_.tolerance, 0.0));
 }
