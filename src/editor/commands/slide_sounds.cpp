@@ -254,6 +254,39 @@ const MVMusic* FindLastBefore(const MVMusic& next, const std::vector<MVMusic>& a
     return last;
 }
 
+// Words follow those before them, or begin when the first ones did.
+void CloseGaps(const MVMusic& words, const auto& isDeleted) {
+    int64_t silence = 0;
+    for (MVObject* const sound : words.sounds) {
+        if (isDeleted(sound)) {
+            silence += sound->duration;
+            continue;
+        }
+        MoveSound(*sound, -silence);
+        if (sound->GetStart() == words.sounds[0]->GetStart()) sound->flags &= ~kFollowsWords;
+    }
+}
+
+// The next song begins when the deleted one did, and others follow it, but only if it has replaced that, or has waited
+// behind the end of the show. The last one still ends with the show.
+void FillPlaceOfSong(const MVSourceComposition& composition, const MVSlideArrangement& show,
+                     const std::vector<MVObject*>& songs, const auto& isDeleted) {
+    const auto isLeft = [&](const MVObject* song) { return !isDeleted(song) && !IsShort(*song); };
+    const auto gone = std::ranges::find_if(songs, isDeleted), next = std::find_if(gone, songs.end(), isLeft);
+    if (next == songs.end()) return;
+    const int64_t way = (*next)->GetStart() - (*gone)->GetStart();
+    // What follows a song for most of the show was added to replace it. Others stay with their slides.
+    const bool isInstead = gone == songs.begin() && 3 * static_cast<double>(way) > 2 * show.end;
+    if (way <= 0 || !(isInstead || GetTimeSpan(**next).start >= show.end)) return;
+    MVObject& last = **std::find_if_not(songs.rbegin(), songs.rend(), isDeleted);
+    const bool lastedUntilEnd = GetTimeSpan(last).end > show.end - show.tolerance;
+    for (auto song = next; song != songs.end(); ++song) (*song)->origin -= way;
+    const MVTimeSpan span = GetTimeSpan(last);
+    if (!lastedUntilEnd || span.end >= show.end) return;
+    SetTimeSpan(last, last.GetStart(), RoundToInteger(show.end));
+    KeepFadeOut(composition, last, span, show.end);
+}
+
 }  // namespace
 
 bool IsStereo(const MVObject& sound) { return static_cast<MVAudioSource*>(sound.GetSource())->channels > 1; }
@@ -304,31 +337,9 @@ void CloseSilence(const MVSourceComposition& composition, const std::vector<MVSe
     std::vector<MVObject*> songs;
     for (const MVMusic& each : ListMusic(composition, show)) {
         if (!each.isWords) std::ranges::copy(each.sounds, std::back_inserter(songs));
-        if (!AreAddedWords(each)) continue;
-        int64_t silence = 0;
-        for (MVObject* const sound : each.sounds) {
-            if (isDeleted(sound)) {
-                silence += sound->duration;
-                continue;
-            }
-            MoveSound(*sound, -silence);
-            if (sound->GetStart() == each.sounds[0]->GetStart()) sound->flags &= ~kFollowsWords;
-        }
+        if (AreAddedWords(each)) CloseGaps(each, isDeleted);
     }
-    const auto isLeft = [&](const MVObject* song) { return !isDeleted(song) && !IsShort(*song); };
-    const auto gone = std::ranges::find_if(songs, isDeleted), next = std::find_if(gone, songs.end(), isLeft);
-    if (next == songs.end()) return;
-    const int64_t way = (*next)->GetStart() - (*gone)->GetStart();
-    // What follows a song for most of the show was added to replace it. Others stay with their slides.
-    const bool isInstead = gone == songs.begin() && 3 * static_cast<double>(way) > 2 * show.end;
-    if (way <= 0 || !(isInstead || GetTimeSpan(**next).start >= show.end)) return;
-    MVObject& last = **std::find_if_not(songs.rbegin(), songs.rend(), isDeleted);
-    const bool lastedUntilEnd = GetTimeSpan(last).end > show.end - show.tolerance;
-    for (auto song = next; song != songs.end(); ++song) (*song)->origin -= way;
-    const MVTimeSpan span = GetTimeSpan(last);
-    if (!lastedUntilEnd || span.end >= show.end) return;
-    SetTimeSpan(last, last.GetStart(), RoundToInteger(show.end));
-    KeepFadeOut(composition, last, span, show.end);
+    FillPlaceOfSong(composition, show, songs, isDeleted);
 }
 
 void KeepWordsApart(const MVSourceComposition& composition, const std::vector<MVMusic>& music, MVSlideArrangement& show,
