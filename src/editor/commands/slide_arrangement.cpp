@@ -222,12 +222,9 @@ struct Move {
     std::vector<MVPlacement> places;  // empty if its pages are deleted
 };
 
-std::vector<Move> ListMoves(const MVSourceComposition& composition, const MVSlideArrangement& show,
+// Finds the new places of all objects, which also remember what they are if nothing else will tell it there.
+std::vector<Move> PlanMoves(const MVSourceComposition& composition, const MVSlideArrangement& show,
                             const MVSlideRow& row, const std::vector<MVMusic>& allMusic) {
-    const bool hasPhotos = std::ranges::any_of(show.pages, &MVPage::HasPhoto);
-    const auto showsPhoto = [&](const MVNewPage& page) { return show.pages[page.source].ShowsPhoto(); };
-    const bool hasFewLeft = show.row.size() == 1 || std::ranges::none_of(show.row, showsPhoto);
-    const bool losesOthers = hasFewLeft && show.CountPages() > 1 && !show.keepsLengths;
     std::vector<Move> moves;
     for (const MVMusic& music : allMusic) {
         for (MVObject* const sound : music.sounds) {
@@ -235,6 +232,10 @@ std::vector<Move> ListMoves(const MVSourceComposition& composition, const MVSlid
             moves.push_back({sound, GetTimeSpan(*sound), row.PlaceSound(*sound, music, allMusic)});
         }
     }
+    const auto showsPhoto = [&](const MVNewPage& page) { return show.pages[page.source].ShowsPhoto(); };
+    const bool hasFewLeft = show.row.size() == 1 || std::ranges::none_of(show.row, showsPhoto);
+    const bool losesOthers = hasFewLeft && show.CountPages() > 1 && !show.keepsLengths;
+    const bool hasPhotos = std::ranges::any_of(show.pages, &MVPage::HasPhoto);
     for (MVObject& object : composition.Objects()) {
         if (IsSound(object)) continue;
         const MVSlideRange home = show.FindHome(object);
@@ -245,9 +246,9 @@ std::vector<Move> ListMoves(const MVSourceComposition& composition, const MVSlid
         if (row.IsDivided(object) && isOnAll) object.flags |= kWasOnAll;
         MVTimeSpan span = GetTimeSpan(object);
         const bool lastsForShow = isOnAll && !(object.flags & kWasOnAll);  // also behind the last page
-        if (home.Count() > 0) span.end = std::min(span.end, lastsForShow ? show.end : show.pages[home.last - 1].end);
+        if (home.Count() > 0) span.end = std::min(span.end, lastsForShow ? show.end : show.GetTime(home).end);
         moves.push_back({&object, span, row.Place(object)});
-        // On a single page, or without photos, nothing will tell it from what is only there, nor among opening titles.
+        // On a single page, without photos, or among pages without it, nothing will tell it from what is only there.
         if (isOnAll && (losesOthers || row.IsInterrupted(object))) object.flags |= kWasOnAll;
     }
     return moves;
@@ -542,7 +543,7 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
     if (!show.keepsLengths) LetPhotosWaitForWords(composition, allMusic, show);
     KeepWordsBehind(allMusic, show);
     const MVSlideRow row(composition, show, FindGapBeyondEnd(composition, show));
-    const std::vector<Move> moves = ListMoves(composition, show, row, allMusic);
+    const std::vector<Move> moves = PlanMoves(composition, show, row, allMusic);
     for (LTimeLineBookmark& bookmark : composition.bookmarks) {
         const double time = row.PlaceBookmark(static_cast<double>(bookmark.time));
         bookmark.time = TimeOnFrame(time, composition.format.frameRate);
