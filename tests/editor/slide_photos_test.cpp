@@ -1500,6 +1500,18 @@ TEST_F(SlideShow, ADrawnSlideGetsLongerWithItsFigure) {
     }
 }
 
+TEST_F(SlideShow, ADrawingThatIsAloneOnItsSlideTakesThatAlongWhenItGetsShorter) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    Add<MVObjectShape>("дом", 0, 5000);
+    Composition().duration = 5000;
+    AddPhoto().SetName("a");
+    for (const int length : {9000, 3000}) {
+        SetObjectDuration(session, find("дом")->Serial(), length);
+        EXPECT_EQ(times(), FormatString("a %d-%d дом 0-%d ", length, length + 5000, length));
+    }
+}
+
 TEST_F(SlideShow, ADrawnSlideGetsLongerWithAFigureThatItsCopiesShare) {
     session.showsStoryboard = true;
     TellTale(3);

@@ -456,10 +456,14 @@ void SetObjectDuration(MVEditorSession& session, MVSerial serial, int64_t durati
     if (duration == before) return;
     const bool isShared = before < object->duration;
     MVSlideArrangement show = KeepSlides(session);
-    const std::optional<size_t> drawn =
-        duration > before ? FindDrawnPage(session, *object, isShared, show) : std::nullopt;
+    const std::optional<size_t> drawn = FindDrawnPage(session, *object, isShared, show);
+    const auto isOther = [&](const MVObject& other) {
+        return &other != object && !IsNeverSeen(other) && show.FindHome(other).Has(*drawn);
+    };
+    // The page only gets shorter if nothing else is there.
+    const bool isAlone = drawn && !isShared && std::ranges::none_of(session.GetComposition()->Objects(), isOther);
     MVEdit edit(session, kDurationChanged);
-    if (drawn) {
+    if (drawn && (duration > before || isAlone)) {
         MVNewPage& page = show.row[*drawn];
         page.SetLength(page.GetLength() + static_cast<double>(duration - before));
         return ArrangeObjects(edit.ChangeProject(), *session.GetComposition(), show);

@@ -27,7 +27,8 @@ LResult SetSlideLength(LTaskContext& task, MVEditorSession& session, size_t slid
 void SetShowDuration(MVProject& project, MVSourceComposition& composition, int64_t milliseconds);
 
 // If the storyboard is shown, the slide of a clip gets its new length. With another speed, what else is there moves
-// faster or more slowly on the same slide. A new duration changes the slides of images, too; others only get longer.
+// faster or more slowly on the same slide. A new duration also changes the slides of images, and of drawings that are
+// alone there; other slides only get longer.
 void SetObjectSpeed(MVEditorSession& session, MVSerial object, double speed);
 void SetObjectDuration(MVEditorSession& session, MVSerial object, int64_t milliseconds);
 // What copied slides share has its duration on the current one, where alone it changes.
