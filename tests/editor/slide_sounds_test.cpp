@@ -7,6 +7,7 @@
 #include "editor/command_ids.h"
 #include "editor/commands/composition_commands.h"
 #include "editor/commands/edit_commands.h"
+#include "editor/commands/slide_fades.h"
 #include "model/text_object.h"
 #include "model/time_math.h"
 #include "tests/editor/slide_show.h"
@@ -536,7 +537,8 @@ TEST_F(SlideShow, PhotosThatShareWordsHaveTheirLengthsAgainWhenAllHaveMoved) {
     Composition().DeleteObject(*find("песня"));
     find("слова")->flags |= kIsWords;
     MVObject& verse = Composition().AppendChild(MVAudioSource("/v.wav", 1000, 1, 7900).CreateObject());
-    verse.flags |= kIsWords;  // over "a" and "b"
+    verse.flags |= kIsWords;                // over "a" and "b"
+    RememberWaitForFade(*find("a"), 1000);  // when it was a small picture on another photo
     const auto move = [&](const char* photo, size_t to) {
         EXPECT_EQ(MoveSlide(task, session, SlideOf(photo), to), LResult::Done);
     };
@@ -546,6 +548,43 @@ TEST_F(SlideShow, PhotosThatShareWordsHaveTheirLengthsAgainWhenAllHaveMoved) {
     EXPECT_EQ(find("a")->duration, 4000);
     EXPECT_EQ(find("b")->duration, 4000);
     EXPECT_EQ(verse.GetStart(), find("a")->GetStart());
+}
+
+TEST_F(SlideShow, PosesOnAPhotoKeepTheLengthsThatTheyNeedForTheirWords) {
+    for (const char* name : {"песня", "титул", "слова"}) Composition().DeleteObject(*find(name));
+    opacity().DropKeys(0);
+    for (const auto& [name, start] : {std::pair("b", 4000), {"c", 18'000}, {"d", 22'000}})
+        SetTimeSpan(*find(name), start, start + (*name == 'b' ? 14'000 : 4000));
+    Composition().duration = 26'000;
+    MVObject& figure = *find("подпись");
+    SetTimeSpan(figure, 4000, 18'000);
+    for (const double time : {0, 2000, 4000, 8000}) {
+        figure.GetTransform().GetPosition().SetKeyAtTime({time / 50'000, 0}, time);
+        figure.GetTransform().GetScale().AddKeyAtTime(time);
+        figure.GetTransform().GetRotation().AddKeyAtTime(time);
+    }
+    for (const auto& [start, length] : {std::pair(4000, 3500), {8000, 1500}}) {
+        MVObject& words = Composition().AppendChild(MVAudioSource("/w.wav", 1000, 1, length).CreateObject());
+        words.origin = start;
+        words.flags |= kIsWords;
+    }
+    EXPECT_EQ(MoveSlide(task, session, 2, 6), LResult::Done);
+    std::vector<double> before = starts();
+    EXPECT_EQ(SetSlideLength(task, session, 0, 3000), LResult::Done);
+    for (size_t i = 1; i < before.size(); ++i) EXPECT_EQ(starts()[i], before[i] - 1000) << times();
+}
+
+TEST_F(SlideShow, ALongFilmStaysWholeBehindOthers) {
+    for (const char* name : {"песня", "титул", "подпись"}) Composition().DeleteObject(*find(name));
+    constexpr int64_t kFilm = 2'400'000;
+    for (const char* name : {"b", "c", "d", "слова"}) find(name)->origin += kFilm - 4000;
+    find("a")->duration = kFilm;
+    Composition().duration = kFilm + 12'000;
+    find("слова")->flags |= kIsWords;
+    Composition().AppendChild(MVAudioSource("/v.wav", 1000, 1, kFilm + 3900).CreateObject()).flags |= kIsWords;
+    for (const char* name : {"a", "b"})
+        EXPECT_EQ(MoveSlide(task, session, SlideOf(name), ListSlides(Composition()).size() - 1), LResult::Done);
+    EXPECT_GE(find("a")->duration, kFilm);
 }
 
 TEST_F(SlideShow, OnlyTheLengthOfTheLastSlideCutsWordsOff) {

@@ -160,25 +160,28 @@ void KeepEndsOfClips(const MVSourceComposition& composition, MVSlideArrangement&
 
 MVOwnLength GetOwnLength(const MVObject& photo) {
     const auto data = static_cast<uint32_t>(photo.GetTransform().GetAnchor().userData >> kOwnShift);
-    return {static_cast<double>(data & ~kPhotoMark), data & kPhotoMark};
+    const bool wasCaption = !(data & kPhotoMark);  // the small picture has waited for a fade; see kWaitShift
+    return wasCaption ? MVOwnLength() : MVOwnLength{static_cast<double>(data & ~kPhotoMark), data & kPhotoMark};
 }
 
 void RememberOwnLength(MVObject& photo, const MVOwnLength& own) {
     uint64_t& data = photo.GetTransform().GetAnchor().userData;
-    const uint64_t length = std::min(static_cast<uint32_t>(own.length), ~kPhotoMark);
-    data = (data & ((uint64_t{1} << kOwnShift) - 1)) | (length | own.next) << kOwnShift;
+    const bool hasRoom = own.next && own.length <= ~kPhotoMark;  // not for that of a long film, which stays longer
+    const uint64_t length = hasRoom ? static_cast<uint32_t>(own.length) | own.next : 0;
+    data = (data & ((uint64_t{1} << kOwnShift) - 1)) | length << kOwnShift;
 }
 
 // Words may go on over the photos behind their own one. If others with words follow that now, it has to last longer
 // (KeepWordsApart). In front of the same photo as before, it has its own length again, unless the user has changed that
-// since then.
+// since then. The poses on a photo keep theirs: each is followed by the same photo.
 void LetPhotosWaitForWords(const MVSourceComposition& composition, const std::vector<MVMusic>& music,
                            MVSlideArrangement& show) {
+    const auto hasPoses = [&](const MVNewPage& page) { return show.GetPagesLike(page.source).Count() > 1; };
     std::vector<double> lengths;
     for (size_t i = 0; i < show.row.size(); ++i) {
         MVNewPage& page = show.row[i];
         const MVPage& source = show.pages[page.source];
-        const MVObject* const photo = composition.FindObject(source.photo);
+        const MVObject* const photo = hasPoses(page) ? nullptr : composition.FindObject(source.photo);
         const MVSerial next = i + 1 < show.row.size() ? show.pages[show.row[i + 1].source].photo : 0;
         if (photo && IsPicture(*photo) && IsSame(page.GetLength(), source.GetLength())) page.own = GetOwnLength(*photo);
         if (page.own.length > 0 && next && GetPhotoMark(next) == page.own.next) page.SetLength(page.own.length);
@@ -188,7 +191,7 @@ void LetPhotosWaitForWords(const MVSourceComposition& composition, const std::ve
     for (size_t i = 0; i < show.row.size(); ++i) {
         MVNewPage& page = show.row[i];
         const size_t next = page.source + 1;
-        const bool isLonger = page.GetLength() > lengths[i] + 1, hadNext = next < show.CountPages();
+        const bool isLonger = page.GetLength() > lengths[i] + 1, hadNext = next < show.CountPages() && !hasPoses(page);
         if (isLonger && hadNext && page.own.length == 0) page.own = {lengths[i], GetPhotoMark(show.pages[next].photo)};
         if (IsSame(page.GetLength(), page.own.length)) page.own = {};
     }

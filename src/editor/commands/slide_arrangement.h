@@ -16,9 +16,10 @@
 
 class MVProject;
 
+// Of a photo that only lasts longer until its words end. See kOwnShift.
 struct MVOwnLength {
-    double length = 0;  // of a photo in front of that one, in milliseconds
-    uint32_t next = 0;  // its GetPhotoMark
+    double length = 0;  // in milliseconds; 0 if it has no other one
+    uint32_t next = 0;  // the GetPhotoMark of the photo behind it, in front of which it has that length
 };
 
 struct MVNewPage {
@@ -27,7 +28,7 @@ struct MVNewPage {
     size_t main = 0;              // the slide that gets longer or shorter with the page, unlike fades
     double regained = 0;          // of the end of its clip: what lies on that keeps its time
     double onlyWords = 0;         // how long they go on behind its clip, and what lies on that
-    MVOwnLength own;              // if it only lasts longer until its words end
+    MVOwnLength own;              // of its photo
     bool isSilent = false;        // a copy without recorded words
     bool isNewPhoto = false;      // was just added or pasted: it gets the title of the others
     bool isUntitled = false;      // was pasted without what lies over all photos, and stays so

@@ -108,7 +108,8 @@ bool FadesOnlyOverLast(MVObject& photo) {
 }
 
 double GetWaitForFade(const MVObject& caption) {
-    return static_cast<double>(caption.GetTransform().GetAnchor().userData >> kWaitShift);
+    const auto wait = static_cast<uint32_t>(caption.GetTransform().GetAnchor().userData >> kWaitShift);
+    return wait & kPhotoMark ? 0 : wait;  // a small picture may have been a photo, with another length there
 }
 
 void RememberWaitForFade(MVObject& caption, double wait) {

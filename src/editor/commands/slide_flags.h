@@ -62,8 +62,8 @@ constexpr int kPhotoShift = 32;
 // How long a caption has waited for the fade of its photo is here, in the userData of its anchor, while that is there
 // at once.
 constexpr int kWaitShift = 32;
-// Of a photo, the length that it has in front of the next one, with the mark of that, is there while it lasts longer
-// for its words.
+// Of a photo that only lasts longer until its words end, its own length is there, with the mark of the photo behind it:
+// in front of that, it has this length again.
 constexpr int kOwnShift = 32;
 
 // Parts of one drawing, each on other slides, have its serial number here, in the userData of their scales.
