@@ -378,9 +378,9 @@ bool MVSlideArrangement::HasSameNext(size_t newPage) const {
 }
 
 bool MVSlideArrangement::HasGapBefore(size_t newPage) const {
-    const MVNewPage* const last = newPage > 0 && newPage < row.size() ? &row[newPage - 1] : nullptr;
-    return last && last->source + 1 == row[newPage].source &&
-           IsSame(last->GetLength(), pages[last->source].GetLength());
+    if (newPage == 0 || !HasSameNext(newPage - 1)) return false;
+    const MVNewPage& last = row[newPage - 1];
+    return IsSame(last.GetLength(), pages[last.source].GetLength());
 }
 
 bool MVSlideArrangement::LosesLead(size_t newPage, double start) const {

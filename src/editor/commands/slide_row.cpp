@@ -326,14 +326,12 @@ MVPlacement MVSlideRow::PlaceOnPages(const MVObject& object, const MVSlideRange&
         placement.from.start = span.start;
         if (!show_.LosesLead(pages.first, span.start)) placement.to.start = MapTime(pages.first, span.start);
     }
-    const size_t next = show_.row[pages.last - 1].source + 1;
-    const bool isLast = next == show_.CountPages();  // it may have hidden poses behind the end of the show
-    const bool isFollowed = pages.last < show_.row.size();
-    const bool isFollowedByOther = !isFollowed || isLast || show_.row[pages.last].source != next;
-    placement.losesNextPose = !placement.isPhoto && isFollowedByOther;
+    // Behind the last page, too: there may be hidden poses.
+    placement.losesNextPose = !placement.isPhoto && !show_.HasSameNext(pages.last - 1);
     placement.endedThere = ends;
     if (ends) {
-        placement.isOnlyMoved = begins && placement.hasSameSlides && show_.IsSlideShow() && !(isLast && isFollowed);
+        const bool wasLast = home.last == show_.CountPages(), isFollowed = pages.last < show_.row.size();
+        placement.isOnlyMoved = begins && placement.hasSameSlides && show_.IsSlideShow() && !(wasLast && isFollowed);
         placement.takesEndAlong = placement.isPhoto;
         PlaceEnd(object, home, placement);
     } else if (placement.isPhoto || StaysForFade(object, pages.last - 1)) {
@@ -479,8 +477,7 @@ double MVSlideRow::MapStart(size_t page, const MVMusic& music) const {
     const MVTimeSpan span = music.GetSpan();
     // In the empty time behind a photo, they belong to what follows.
     const bool isBehindPhoto = span.start > source.end - source.rest - 1;
-    const bool isFollowed = page + 1 < show_.row.size() && show_.row[page + 1].source == show_.row[page].source + 1;
-    if (isBehindPhoto && isFollowed && !show_.HasGapBefore(page + 1)) return starts_[page + 1];
+    if (isBehindPhoto && show_.HasSameNext(page) && !show_.HasGapBefore(page + 1)) return starts_[page + 1];
     const MVTimeSpan part = FindPart(composition_, show_.slides, source, span.start);
     const double start = MapTime(page, part.start), length = MapTime(page, part.end) - start;
     const double distance = span.start - part.start;
