@@ -139,18 +139,39 @@ MVSlideRange FindOwnPages(const MVEditorSession& session, const MVObject& object
     return home.Count() == 1 && IsThereFor(object, page, show.tolerance) ? home : MVSlideRange();
 }
 
-// The page without a photo that gets longer with the object, which would cover the next page otherwise. If copied
-// slides share it, that is the current one. None if no slides are shown, or if the object ends before the page.
-std::optional<size_t> FindDrawnPage(const MVEditorSession& session, const MVObject& object, bool isShared,
-                                    const MVSlideArrangement& show) {
+// The page without a photo that changes its length with the object, from `before` to `duration`: a longer one would
+// cover the next page otherwise, but it only gets shorter if nothing else is there. If copied slides share the object,
+// that is the current one. None if no slides are shown, or if the object ends before the page.
+std::optional<size_t> FindDrawnPage(const MVEditorSession& session, const MVObject& object, int64_t before,
+                                    int64_t duration, const MVSlideArrangement& show) {
     const MVSlideRange home = show.FindHome(object);
+    const bool isShared = before < object.duration;
     if (!session.showsStoryboard || IsSound(object) || home.Count() == 0) return {};
     if (!isShared && (home.Count() > 1 || (show.pages.size() > 1 && show.IsForWholeShow(object)))) return {};
-    const auto now = static_cast<double>(session.GetComposition()->currentTime);
-    const size_t index = isShared ? FindPageAtTime(show.pages, now) : home.first;
-    const MVPage& page = show.pages[index];
-    const bool lastsToItsEnd = GetTimeSpan(object).end > page.end - show.tolerance;
-    return lastsToItsEnd && !page.ShowsPhoto() ? std::optional(index) : std::nullopt;
+    const MVSourceComposition& composition = *session.GetComposition();
+    const auto now = static_cast<double>(composition.currentTime);
+    const size_t page = isShared ? FindPageAtTime(show.pages, now) : home.first;
+    const bool lastsToItsEnd = GetTimeSpan(object).end > show.pages[page].end - show.tolerance;
+    if (!lastsToItsEnd || show.pages[page].ShowsPhoto()) return {};
+    const bool isAlone = !isShared && std::ranges::none_of(composition.Objects(), [&](const MVObject& other) {
+        return &other != &object && !IsNeverSeen(other) && show.FindHome(other).Has(page);
+    });
+    return duration > before || isAlone ? std::optional(page) : std::nullopt;
+}
+
+// While slides keep their lengths
+void SetDurationAlone(MVEditorSession& session, MVEdit& edit, MVObject& object, int64_t duration,
+                      const MVSlideArrangement& show) {
+    edit.GoToStartOfSlide(object);
+    const auto time = static_cast<double>(session.GetComposition()->currentTime);
+    const bool isOnAll = session.showsStoryboard && !IsSound(object) && show.IsForWholeShow(object);
+    edit.Change(object).duration = duration;
+    if (!isOnAll) return;
+    // A new title is there on all slides. It stays on the one for which it was typed. Poses stay on their slides.
+    const int64_t start = RoundToInteger(show.pages[FindPageAtTime(show.pages, time)].start);
+    const bool hasPoses = !show.IsSlideShow() && HasSlideKeys(object);
+    if (GetTimeSpan(object).end <= time) (hasPoses ? object.inPoint : object.origin) += start - object.GetStart();
+    if (!show.IsSlideShow()) show.MarkSlides(*session.GetComposition());
 }
 
 // In the timeline, a photo may have got so long that it covers the next one, without a fade. If its page gets another
@@ -454,42 +475,21 @@ void SetObjectDuration(MVEditorSession& session, MVSerial serial, int64_t durati
     MVObject* const object = session.FindObject(serial);
     const int64_t before = object ? GetObjectDuration(session, *object) : duration;
     if (duration == before) return;
-    const bool isShared = before < object->duration;
     MVSlideArrangement show = KeepSlides(session);
-    const std::optional<size_t> drawn = FindDrawnPage(session, *object, isShared, show);
-    const auto isOther = [&](const MVObject& other) {
-        return &other != object && !IsNeverSeen(other) && show.FindHome(other).Has(*drawn);
-    };
-    // The page only gets shorter if nothing else is there.
-    const bool isAlone = drawn && !isShared && std::ranges::none_of(session.GetComposition()->Objects(), isOther);
     MVEdit edit(session, kDurationChanged);
-    if (drawn && (duration > before || isAlone)) {
+    if (const std::optional<size_t> drawn = FindDrawnPage(session, *object, before, duration, show)) {
         MVNewPage& page = show.row[*drawn];
         page.SetLength(page.GetLength() + static_cast<double>(duration - before));
         return ArrangeObjects(edit.ChangeProject(), *session.GetComposition(), show);
     }
-    if (isShared) {
+    if (before < object->duration) {  // copied slides share it
         edit.KeepOnSlide(*object);
         edit.Change(*object).duration = std::min(duration, before);
         return;
     }
     // Texts and shapes may be shorter than the image on their slide.
     const MVSlideRange pages = IsPicture(*object) ? FindOwnPages(session, *object, show) : MVSlideRange();
-    if (pages.Count() == 0) {
-        edit.GoToStartOfSlide(*object);
-        const auto time = static_cast<double>(session.GetComposition()->currentTime);
-        MVObject& changed = edit.Change(*object);
-        const bool isOnAll = session.showsStoryboard && !IsSound(changed) && show.IsForWholeShow(changed);
-        changed.duration = duration;
-        if (!isOnAll) return;
-        // A new title is there on all slides. It stays on the one for which it was typed. Poses stay on their slides.
-        const int64_t start = RoundToInteger(show.pages[FindPageAtTime(show.pages, time)].start);
-        const bool hasPoses = !show.IsSlideShow() && HasSlideKeys(changed);
-        if (GetTimeSpan(changed).end <= time)
-            (hasPoses ? changed.inPoint : changed.origin) += start - changed.GetStart();
-        if (!show.IsSlideShow()) show.MarkSlides(*session.GetComposition());
-        return;
-    }
+    if (pages.Count() == 0) return SetDurationAlone(session, edit, *object, duration, show);
     SetLength(*session.GetComposition(), show, pages, *object, static_cast<double>(duration));
     ArrangeObjects(edit.ChangeProject(), *session.GetComposition(), show);
 }
