@@ -138,6 +138,8 @@ void MVEditorSession::Tell(const MVChange& change) {
 
 void MVEditorSession::SetCurrentTime(int64_t milliseconds) {
     MVSourceComposition* const composition = GetComposition();
+    // Also if the user clicks the slide that is already shown
+    if (composition && pasted_.composition == composition->Serial()) pasted_ = {};
     if (!composition || milliseconds < 0 || composition->currentTime == milliseconds) return;
     composition->currentTime = milliseconds;
     for (MVShownSlides* const slide : {&nextSlide_, &newSlide_}) {

@@ -1358,14 +1358,17 @@ TEST_F(SlideShow, SlidesThatAreFetchedOneByOneKeepTheirOrder) {
         return std::ranges::is_sorted(photos, {}, &MVObject::GetStart);
     };
     EXPECT_TRUE(order()) << times();
-    // Later ones come in front of the current slide again.
-    ChangeActiveComposition(session, first);
-    CopyWholeSlide(session, SlideOf("c"));
-    ChangeActiveComposition(session, second);
-    session.SetCurrentTime(find("b")->GetStart());
-    session.commands.Run(session, kCmdPaste);
-    EXPECT_EQ(find("c")->GetEnd(), find("b")->GetStart());
-    EXPECT_TRUE(order()) << times();
+    // Later ones come in front of the slide that the user clicks, also if that is still shown.
+    for (const char* next : {"d", "b"}) {
+        ChangeActiveComposition(session, first);
+        CopyWholeSlide(session, SlideOf("c"));
+        ChangeActiveComposition(session, second);
+        session.SetCurrentTime(find(next)->GetStart());
+        session.commands.Run(session, kCmdPaste);
+        EXPECT_EQ(find("c")->GetEnd(), find(next)->GetStart()) << times();
+        EXPECT_TRUE(order()) << times();
+        session.Undo();
+    }
 }
 
 TEST_F(SlidesTest, AFigureIsPastedWithItsPoseThoughAPhotoIsBehindOthers) {
