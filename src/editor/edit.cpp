@@ -31,7 +31,8 @@ MVProject& MVEdit::ChangeProject() {
 
 MVSourceComposition& MVEdit::ChangeSelection(MVChange::Kind kind) {
     const auto cut = session_.cut_;
-    const MVShownSlides pasted = session_.pasted_, next = session_.nextSlide_;
+    const MVShownSlides pasted = session_.pasted_;
+    const MVNextSlide next = session_.nextSlide_;
     session_.GetUndoSteps().CanRedo() ? AddNews({kind}) : Record({kind});
     session_.cut_ = kind <= MVChange::Selection ? cut : nullptr;
     session_.pasted_ = pasted;

@@ -47,6 +47,7 @@ struct AddFiles {
     std::vector<std::string> paths;
     std::optional<size_t> slide = {};  // in front of which new slides come; else they come to the end
     bool areRecorded = false;          // just now, so that they aren't music
+    std::vector<MVSerial> words = {};  // that begin with the first new slide, as with a deleted one in its place
 };
 
 struct ReplaceObjectSource {  // lets the user choose the new file

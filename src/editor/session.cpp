@@ -142,9 +142,8 @@ void MVEditorSession::SetCurrentTime(int64_t milliseconds) {
     if (composition && pasted_.composition == composition->Serial()) pasted_ = {};
     if (!composition || milliseconds < 0 || composition->currentTime == milliseconds) return;
     composition->currentTime = milliseconds;
-    for (MVShownSlides* const slide : {&nextSlide_, &newSlide_}) {
-        if (!slide->AreShown(*composition)) *slide = {};
-    }
+    if (!nextSlide_.AreShown(*composition)) nextSlide_ = {};
+    if (!newSlide_.AreShown(*composition)) newSlide_ = {};
     Notify({MVChange::Time});
 }
 
@@ -241,7 +240,8 @@ void MVEditorSession::Restore(bool (MVManagerUndo::*step)(MVProject&, MVClipboar
     if (change || !kept_.empty()) KeepState();
     ++step_;
     cut_ = undo_.IsBeforeReturn() ? returnedCut_ : nullptr;
-    pasted_ = nextSlide_ = {};
+    pasted_ = {};
+    nextSlide_ = {};
     const MVSourceComposition* const composition = GetComposition();
     if (!composition || !newSlide_.AreShown(*composition)) newSlide_ = {};
     SetModified(true);
@@ -349,7 +349,8 @@ void MVEditorSession::Forget() {
     willRecord.Notify();
     ++step_;
     ForgetCut();
-    pasted_ = nextSlide_ = newSlide_ = {};
+    pasted_ = newSlide_ = {};
+    nextSlide_ = {};
     hoveredObject_ = 0;
     undo_.Reset();
     kept_.clear();

@@ -54,6 +54,10 @@ struct MVShownSlides {
     }
 };
 
+struct MVNextSlide : MVShownSlides {
+    std::vector<MVSerial> words;  // that began with the slide before it, and go on over this one
+};
+
 class MVEditorSession {
 public:
     MVEditorSession();
@@ -114,8 +118,8 @@ public:
     void ReturnCut(const std::function<void(MVProject& project)>& change);
     // The slide behind the one that was just deleted: photos that are added come in front of it. Call KeepNextSlide
     // when everything else has changed.
-    void KeepNextSlide(const MVShownSlides& next) { nextSlide_ = next; }
-    const MVShownSlides& GetNextSlide() const { return nextSlide_; }
+    void KeepNextSlide(const MVNextSlide& next) { nextSlide_ = next; }
+    const MVNextSlide& GetNextSlide() const { return nextSlide_; }
     // The slide that "+" has just made, until another one is shown, whatever changes on it
     void KeepNewSlide(const MVShownSlides& slide) { newSlide_ = slide; }
     const MVShownSlides& GetNewSlide() const { return newSlide_; }
@@ -192,5 +196,6 @@ private:
     Merging merging_;
     std::shared_ptr<const MVCutPages> cut_, returnedCut_;
     MVShownSlides pasted_;  // just before: the next slides that are pasted come behind them
-    MVShownSlides nextSlide_, newSlide_;
+    MVNextSlide nextSlide_;
+    MVShownSlides newSlide_;
 };

@@ -85,6 +85,13 @@ TEST_F(AddMediaTest, NewPhotosTakeThePlaceOfADeletedOne) {
     for (const int64_t time : {0, 5000}) session.SetCurrentTime(time);
     media.AddFiles({{files[1]}});
     EXPECT_EQ(getRow(), "адвб") << "another slide was shown";
+
+    MVObject& story = Composition().AppendChild(MVAudioSource("/рассказ.wav", 1000, 1, 14'000).CreateObject());
+    story.flags |= kIsWords;
+    session.SetCurrentTime(0);
+    ASSERT_EQ(DeleteSlide(task, session, 0), LResult::Done);
+    media.AddFiles({{files[0]}});
+    EXPECT_EQ(story.GetStart(), 0) << "it goes on over the photos behind the new one";
 }
 
 class AnotherFileTest : public DialogsTest {

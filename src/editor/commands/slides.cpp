@@ -278,8 +278,19 @@ std::vector<MVObject*> ListLasting(const MVSourceComposition& composition, const
 }
 
 // Photos that are added next take the place of the page that was there, unless it was the last one.
-void KeepPlaceOfDeleted(MVEditorSession& session, const MVSlideArrangement& show, size_t newPage) {
-    session.KeepNextSlide({session.GetComposition()->Serial(), show.GetStart(newPage), show.GetStart(newPage + 1)});
+void KeepPlaceOfDeleted(MVEditorSession& session, const MVSlideArrangement& show, size_t newPage,
+                        std::vector<MVSerial> words = {}) {
+    const MVShownSlides next{session.GetComposition()->Serial(), show.GetStart(newPage), show.GetStart(newPage + 1)};
+    session.KeepNextSlide({next, std::move(words)});
+}
+
+std::vector<MVSerial> ListWordsOn(const MVSourceComposition& composition, const MVSlideArrangement& show, size_t page) {
+    std::vector<MVSerial> words;
+    for (const MVMusic& music : ListMusic(composition, show)) {
+        if (!music.isWords || show.FindFirstPage(music.GetSpan()) != page) continue;
+        for (const MVObject* const sound : music.sounds) words.push_back(sound->Serial());
+    }
+    return words;
 }
 
 // Shows the same slide as at that time before, or if it is closed, the next one.
@@ -355,10 +366,23 @@ LResult DeleteSlide(LTaskContext& task, MVEditorSession& session, size_t slide) 
     MVSlideArrangement show = KeepSlides(session);
     if (slide >= show.slides.size()) return LResult::Failed;
     const size_t page = show.FindPageWith(slide);
+    std::vector<MVSerial> words = ListWordsOn(*session.GetComposition(), show, page);
     show.row.erase(At(show.row, page));
     const LResult result = Apply(task, session, show, std::min(page, std::max<size_t>(show.row.size(), 1) - 1));
-    if (result == LResult::Done) KeepPlaceOfDeleted(session, show, page);
+    if (result != LResult::Done) return result;
+    std::erase_if(words, [&](MVSerial each) { return !session.FindObject(each); });  // which went with the slide
+    KeepPlaceOfDeleted(session, show, page, std::move(words));
     return result;
+}
+
+void BeginWords(const MVSourceComposition& composition, const std::vector<MVSerial>& words, int64_t start) {
+    std::optional<int64_t> way;
+    for (const MVSerial each : words) {
+        MVObject* const sound = composition.FindObject(each);
+        if (!sound) continue;
+        if (!way) way = start - sound->GetStart();
+        sound->origin += *way;
+    }
 }
 
 std::optional<size_t> FindPlaceOfDeleted(const MVEditorSession& session) {

@@ -20,6 +20,8 @@ LResult DeleteSlide(LTaskContext& task, MVEditorSession& session, size_t slide);
 // The slide behind the one that was just deleted, also with its photo. New photos come in front of it, until another
 // one is shown, or something else changes. None if there is no such place.
 std::optional<size_t> FindPlaceOfDeleted(const MVEditorSession& session);
+// Lets words of the deleted one begin with a new slide in its place.
+void BeginWords(const MVSourceComposition& composition, const std::vector<MVSerial>& words, int64_t start);
 LResult MoveSlide(LTaskContext& task, MVEditorSession& session, size_t from, size_t to);  // to the place of another one
 LResult SetSlideLength(LTaskContext& task, MVEditorSession& session, size_t slide, double milliseconds);
 

@@ -135,7 +135,10 @@ void MVAddMedia::AddFileList(editor::AddFiles files) {
     const Items items = Load(files.paths, "Добавление файлов в проект");
     TellWhatFailed();
     if (items.empty()) return;
-    if (!files.slide) files.slide = FindPlaceOfDeleted(session_);  // before the edit
+    if (!files.slide) {  // before the edit
+        files.slide = FindPlaceOfDeleted(session_);
+        if (files.slide) files.words = session_.GetNextSlide().words;
+    }
     MVEdit edit(session_, "Добавить файл в проект");
     if (showBin) {
         AddToBin(edit, items);
@@ -264,6 +267,7 @@ void MVAddMedia::InsertLoadedMedia(MVEdit& edit, const Items& items, const edito
         const auto picture =
             std::ranges::find_if(objects, [](const auto& object) { return object->Type() != MVNodeType::SoundObject; });
         if (picture != objects.end()) firstSlide = (*picture)->GetStart();
+        if (firstSlide) BeginWords(composition, files.words, *firstSlide);
     } else if (duration > composition.duration) {
         SetCompositionDuration(session_.GetProject(), composition, duration);
     }
