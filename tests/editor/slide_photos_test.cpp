@@ -433,6 +433,28 @@ TEST_F(SlideShow, CaptionsStayWhileTheNextPhotoFadesInUnlessItHasOthersByThen) {
     }
 }
 
+TEST_F(SlideShow, CaptionsFollowTheFadesOfTheirPhotos) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    for (const int start : {0, 4000, 8000}) {
+        photo_.name = photo_.path += '+';
+        MVObject& photo = Composition().InsertChild(0, photo_.CreateObject());
+        SetTimeSpan(photo, start, start + 5000);
+        photo.GetTransform().GetPosition().AddKeyAtTime(0);
+        for (const double time : {0, 1000}) photo.GetTransform().GetOpacity().SetKeyAtTime(time / 1000, time);
+    }
+    Composition().duration = 13'000;
+    Add<MVObjectText>("второй", 5000, 9000);
+    ASSERT_EQ(starts(), (std::vector<double>{0, 1000, 4000, 5000, 8000, 9000}));
+    const std::string before = times();
+    EXPECT_EQ(DuplicateSlide(task, session, 2), LResult::Done);
+    EXPECT_EQ(find("второй")->GetEnd(), find("второй 1")->GetStart()) << "the copy has another text soon";
+    EXPECT_EQ(DeleteSlide(task, session, 4), LResult::Done);
+    EXPECT_EQ(times(), before);
+    EXPECT_EQ(SetSlideLength(task, session, 4, 2000), LResult::Done);
+    EXPECT_EQ(find("второй")->GetEnd(), 10'000) << "as long as the photo";
+}
+
 TEST_F(SlideShow, ADrawnSlideStaysWhileAPhotoFadesInOverIt) {
     session.showsStoryboard = true;
     for (const bool isFirst : {true, false}) {  // or made by "+", in front of all photos

@@ -341,19 +341,24 @@ MVPlacement MVSlideRow::PlaceOnPages(const MVObject& object, const MVSlideRange&
     return placement;
 }
 
-MVObject* MVSlideRow::FindPhoto(size_t page) const {
-    return GetSource(page).ShowsPhoto() ? composition_.FindObject(GetSource(page).photo) : nullptr;
+MVObject* MVSlideRow::FindPhotoOf(size_t source) const {
+    const bool hasPhoto = source < show_.pages.size() && show_.pages[source].ShowsPhoto();
+    return hasPhoto ? composition_.FindObject(show_.pages[source].photo) : nullptr;
+}
+
+bool MVSlideRow::AreCopies(size_t source, size_t next) const {
+    const MVObject *const last = FindPhotoOf(source), *const photo = FindPhotoOf(next);
+    return last && photo && ShowSameFile(*last, *photo) && HaveSamePlace(*last, *photo);
 }
 
 bool MVSlideRow::IsCopyOfLast(size_t page) const {
-    const MVObject *const last = page > 0 ? FindPhoto(page - 1) : nullptr, *const photo = FindPhoto(page);
-    return last && photo && ShowSameFile(*last, *photo) && HaveSamePlace(*last, *photo);
+    return page > 0 && AreCopies(show_.row[page - 1].source, show_.row[page].source);
 }
 
 void MVSlideRow::WaitForFade(const MVObject& caption, MVPlacement& placement) const {
     const size_t index = placement.pages.first;
     const MVPage& page = GetSource(index);
-    MVObject* const photo = FindPhoto(index);
+    MVObject* const photo = FindPhotoOf(show_.row[index].source);
     const MVTimeSpan span = GetTimeSpan(caption);
     const bool hasLostFade = page.hasLostPhoto && page.lostFade > 0;
     if (span.end < page.end - show_.tolerance || !(hasLostFade || (photo && FadesOnlyOverLast(*photo)))) return;
@@ -404,16 +409,20 @@ void MVSlideRow::PlaceEnd(const MVObject& object, const MVSlideRange& home, MVPl
         const bool keepsRest = isDragged && !wasLast && !isLast;
         const double beside = rest - show_.GetFadeAfter(home.last - 1);
         const bool keepsBeside = keepsRest && beside >= show_.tolerance;
-        placement.fadeOut = std::min(rest, fadeOut + (keepsBeside ? beside : 0));
+        const double fade = !isLast && IsCopyOfLast(page + 1) ? 0 : fadeOut;  // the copy has its own captions at once
+        const bool endedWithPhoto = std::abs(beside) < 1;
+        placement.fadeOut = endedWithPhoto ? fade : std::min(rest, fade + (keepsBeside ? beside : 0));
     }
 }
 
 bool MVSlideRow::StaysForFade(const MVObject& drawing, size_t page) const {
-    if (GetFadeOut(page) <= 0 || show_.GetFadeAfter(show_.row[page].source) != 0) return false;
+    const size_t source = show_.row[page].source;
+    const bool hadFade = show_.GetFadeAfter(source) != 0 && !AreCopies(source, source + 1);
+    if (GetFadeOut(page) <= 0 || hadFade) return false;
     const MVPage& next = GetSource(page + 1);
     const bool fadesIn = next.fadeIn > 0 || next.seen > next.start + show_.tolerance;
-    const MVObject* const photo = FindPhoto(page);
-    const bool isCaption = show_.FindHome(drawing).last == show_.row[page].source + 1;
+    const MVObject* const photo = FindPhotoOf(source);
+    const bool isCaption = show_.FindHome(drawing).last == source + 1;
     const bool hasTime = isCaption && !captioned_.contains(show_.row[page + 1].source) && !IsCopyOfLast(page + 1);
     return fadesIn && (photo ? hasTime || IsPhotoBeside(composition_, *photo, drawing) : next.ShowsPhoto());
 }
