@@ -1517,6 +1517,17 @@ TEST_F(SlideShow, APhotoThatIsPastedBehindTheLastFilmFadesInOverItsEnd) {
     EXPECT_EQ(find("b")->GetStart(), 6000) << times();
 }
 
+TEST_F(SlideShow, WordsThatGoOnOverTheNextPhotoAreMovedThereByCutAndPaste) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    find("слова")->flags |= kIsWords;  // for "c", and longer
+    Select("слова");
+    session.commands.Run(session, kCmdCut);
+    session.SetCurrentTime(find("d")->GetStart());
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(find("слова")->GetStart(), find("d")->GetStart()) << times();
+}
+
 TEST_F(SlideShow, APoseOnTheFirstPhotoReturnsToItsPlace) {
     session.commands.Add(ListEditCommands());
     session.showsStoryboard = true;

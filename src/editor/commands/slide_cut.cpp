@@ -91,7 +91,8 @@ MVCutPages FindCutPages(const MVSourceComposition& whole) {
     if (wasCut) cut.returnTimes.push_back({time, HUGE_VAL});
     for (const MVObject* const object : composition.GetSelectedObjects()) {
         const MVSlideRange home = show.FindHome(*object);
-        if (!cut.hadPhotos && home.Count() > 1) cut.returnTimes.push_back(show.GetTime(home));
+        const bool areWords = IsSound(*object) && object->flags & kIsWords;  // they belong to the page where they begin
+        if (!cut.hadPhotos && home.Count() > 1 && !areWords) cut.returnTimes.push_back(show.GetTime(home));
     }
     cut.areWhole = cut.hadPhotos && (areWhole || !keepsPages);
     return cut;
