@@ -36,6 +36,19 @@ MVPoint PlaceTurnHandle(const MVCanvasView& view, const MVObject& object, const 
     return anchor + up * ((Distance(onCanvas.corners[0], onCanvas.corners[1]) / 2 + kTurnDistance) / length);
 }
 
+// Small objects have their handles beside them, which may be in the middle of another selected one: a drag there is
+// meant for that.
+bool IsBesideOther(const MVCanvasView& view, const std::vector<MVObject*>& objects, const MVHandle& handle, Point at) {
+    if (objects.size() < 2 || !handle.IsFrame()) return false;
+    const auto getQuad = [&](const MVObject& object) {
+        return TransformQuad(view.GetMatrix(), GetFrame(view, object));
+    };
+    const bool isOnFrame = Distance(PlaceHandle(view, handle), GetFramePoint(getQuad(*handle.object), handle.grip)) < 1;
+    return !isOnFrame && std::ranges::any_of(objects, [&](const MVObject* other) {
+        return other != handle.object && PointInQuad(at, getQuad(*other));
+    });
+}
+
 }  // namespace
 
 MVPoint GetFramePoint(const MVQuad& frame, int grip) {
@@ -114,7 +127,7 @@ MVHandle HitTestHandle(const MVCanvasView& view, Point at, bool anchors) {
             nearest.Offer(std::max(std::abs(place.x - at.x), std::abs(place.y - at.y)), {object, grip});
         }
     }
-    return nearest.found;
+    return IsBesideOther(view, objects, nearest.found, at) ? MVHandle() : nearest.found;
 }
 
 Cursor GetHandleCursor(const MVCanvasView& view, const MVHandle& handle) {

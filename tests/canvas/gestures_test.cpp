@@ -995,6 +995,21 @@ TEST_F(Gestures, TheFillToolFillsAnOutlineOverAPicture) {
     EXPECT_EQ(outline.fillKind, MVObjectShape::Solid);
 }
 
+TEST_F(Gestures, SmallObjectsThatLieSideBySideAreDraggedTogether) {
+    const double point = 1 / view.GetMatrix().a;
+    for (const size_t index : {0, 1}) {
+        MVTransform& transform = Object(index).GetTransform();
+        transform.GetScale().constant = {0.01, 0.03};
+        transform.GetPosition().constant = {static_cast<double>(index) * 18 * point, 0};
+    }
+    Composition().SelectObjects([](const MVObject&) { return true; });
+    Drag({0, 0}, {{0, 0.1}});  // a handle of the other one is there
+    for (const size_t index : {0, 1}) {
+        EXPECT_NEAR(Place(Object(index)).y, 0.1, 0.005);
+        EXPECT_EQ(Object(index).GetTransform().GetScale().constant, (MVPoint{0.01, 0.03}));
+    }
+}
+
 TEST_F(Gestures, SmallObjectsCanBeDraggedBetweenTheirHandles) {
     MVTransform& transform = Object(1).GetTransform();
     for (const MVPoint scale : {MVPoint{0.05, 0.02}, {1, 0.001}, {0.001, 1}, {1, 0}}) {
