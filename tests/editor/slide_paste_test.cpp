@@ -1528,6 +1528,22 @@ TEST_F(SlideShow, WordsThatGoOnOverTheNextPhotoAreMovedThereByCutAndPaste) {
     EXPECT_EQ(find("слова")->GetStart(), find("d")->GetStart()) << times();
 }
 
+TEST_F(SlideShow, PhotosWithCaptionsArePastedBesideSlidesThatHaveLostTheirs) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    for (const char* name : {"c", "d"}) {  // a price list in their place
+        const MVTimeSpan span = GetTimeSpan(*find(name));
+        Add<MVObjectText>("цены", static_cast<int64_t>(span.start), static_cast<int64_t>(span.end));
+    }
+    Select("a, b, подпись");
+    session.commands.Run(session, kCmdCopy);
+    DeleteObjects(session, {find("c")->Serial(), find("d")->Serial()}, "");
+    session.SetCurrentTime(8000);
+    const int64_t before = Composition().duration;
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(Composition().duration, before + 8000) << times();
+}
+
 TEST_F(SlideShow, APoseOnTheFirstPhotoReturnsToItsPlace) {
     session.commands.Add(ListEditCommands());
     session.showsStoryboard = true;

@@ -265,9 +265,14 @@ Filled FindLeftPages(const PastedShow& pasted, const MVSlideArrangement& show, s
     return isShown ? filled : Filled();
 }
 
-// Elsewhere, they fill the current page, and those after it, if these have lost other photos.
+// Elsewhere, they fill the current page, and those after it, if these have lost other photos. Several photos that bring
+// captions are slides of their own.
 Filled FillLostPages(const PastedShow& pasted, const MVSlideArrangement& show, size_t shown) {
     Filled filled;
+    const auto isCaption = [&](const MVObject& object) {
+        return !IsNeverSeen(object) && std::ranges::count(pasted.photos, &object) == 0;
+    };
+    if (pasted.photos.size() > 1 && std::ranges::any_of(pasted.objects.Objects(), isCaption)) return filled;
     for (const MVObject* const photo : pasted.photos) {
         if (shown >= show.pages.size() || !show.pages[shown].hasLostPhoto) break;
         filled[shown++] = photo->Serial();
