@@ -346,13 +346,13 @@ MVObject* MVSlideRow::FindPhotoOf(size_t source) const {
     return hasPhoto ? composition_.FindObject(show_.pages[source].photo) : nullptr;
 }
 
-bool MVSlideRow::AreCopies(size_t source, size_t next) const {
+bool MVSlideRow::ShowSamePicture(size_t source, size_t next) const {
     const MVObject *const last = FindPhotoOf(source), *const photo = FindPhotoOf(next);
     return last && photo && ShowSameFile(*last, *photo) && HaveSamePlace(*last, *photo);
 }
 
-bool MVSlideRow::IsCopyOfLast(size_t page) const {
-    return page > 0 && AreCopies(show_.row[page - 1].source, show_.row[page].source);
+bool MVSlideRow::FadesOverSamePicture(size_t page) const {
+    return page > 0 && ShowSamePicture(show_.row[page - 1].source, show_.row[page].source);
 }
 
 void MVSlideRow::WaitForFade(const MVObject& caption, MVPlacement& placement) const {
@@ -364,7 +364,7 @@ void MVSlideRow::WaitForFade(const MVObject& caption, MVPlacement& placement) co
     if (span.end < page.end - show_.tolerance || !(hasLostFade || (photo && FadesOnlyOverLast(*photo)))) return;
     const double distance = span.start - page.start;
     placement.wait = GetWaitForFade(caption);
-    if (index == 0 || IsCopyOfLast(index) || hasLostFade) {
+    if (index == 0 || FadesOverSamePicture(index) || hasLostFade) {
         if (distance < show_.tolerance || std::abs(span.start - page.seen) > kBesideFade) return;
         placement.wait = distance;
         placement.to.start = starts_[index];
@@ -409,7 +409,8 @@ void MVSlideRow::PlaceEnd(const MVObject& object, const MVSlideRange& home, MVPl
         const bool keepsRest = isDragged && !wasLast && !isLast;
         const double beside = rest - show_.GetFadeAfter(home.last - 1);
         const bool keepsBeside = keepsRest && beside >= show_.tolerance;
-        const double fade = !isLast && IsCopyOfLast(page + 1) ? 0 : fadeOut;  // the copy has its own captions at once
+        const bool isBeforeCopy = !isLast && FadesOverSamePicture(page + 1);  // which has its own captions at once
+        const double fade = isBeforeCopy ? 0 : fadeOut;
         const bool endedWithPhoto = std::abs(beside) < 1;
         placement.fadeOut = endedWithPhoto ? fade : std::min(rest, fade + (keepsBeside ? beside : 0));
     }
@@ -417,13 +418,14 @@ void MVSlideRow::PlaceEnd(const MVObject& object, const MVSlideRange& home, MVPl
 
 bool MVSlideRow::StaysForFade(const MVObject& drawing, size_t page) const {
     const size_t source = show_.row[page].source;
-    const bool hadFade = show_.GetFadeAfter(source) != 0 && !AreCopies(source, source + 1);
+    const bool hadFade = show_.GetFadeAfter(source) != 0 && !ShowSamePicture(source, source + 1);
     if (GetFadeOut(page) <= 0 || hadFade) return false;
     const MVPage& next = GetSource(page + 1);
     const bool fadesIn = next.fadeIn > 0 || next.seen > next.start + show_.tolerance;
     const MVObject* const photo = FindPhotoOf(source);
     const bool isCaption = show_.FindHome(drawing).last == source + 1;
-    const bool hasTime = isCaption && !captioned_.contains(show_.row[page + 1].source) && !IsCopyOfLast(page + 1);
+    const bool hasTime =
+        isCaption && !captioned_.contains(show_.row[page + 1].source) && !FadesOverSamePicture(page + 1);
     return fadesIn && (photo ? hasTime || IsPhotoBeside(composition_, *photo, drawing) : next.ShowsPhoto());
 }
 

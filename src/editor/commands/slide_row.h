@@ -71,9 +71,9 @@ private:
     MVPlacement PlaceOnPages(const MVObject& object, const MVSlideRange& home, const MVSlideRange& pages) const;
     // For an object that also ended on the last page of its placement before
     void PlaceEnd(const MVObject& object, const MVSlideRange& home, MVPlacement& placement) const;
-    MVObject* FindPhotoOf(size_t source) const;        // of an existing page; null for a title
-    bool AreCopies(size_t source, size_t next) const;  // with the same picture: nobody sees a fade there
-    bool IsCopyOfLast(size_t page) const;
+    MVObject* FindPhotoOf(size_t source) const;  // of an existing page; null for a title
+    bool ShowSamePicture(size_t source, size_t next) const;
+    bool FadesOverSamePicture(size_t page) const;  // as a copy of the page before it: nobody sees that
     // Captions that last as long as their photo mostly appear when that has faded in. Where it is there at once, or
     // was deleted, they don't wait.
     void WaitForFade(const MVObject& caption, MVPlacement& placement) const;
