@@ -995,6 +995,18 @@ TEST_F(Gestures, TheFillToolFillsAnOutlineOverAPicture) {
     EXPECT_EQ(outline.fillKind, MVObjectShape::Solid);
 }
 
+TEST_F(Gestures, TheFillToolFillsARingButNoFrameOverAnotherShape) {
+    auto& outline = static_cast<MVObjectShape&>(Object(0));
+    outline.GetTransform().GetPosition().constant = {0.4, 0};
+    for (const double size : {0.5, 2.0}) {
+        outline.fillKind = MVObjectShape::None;
+        outline.GetTransform().GetScale().constant = {size, size};
+        session.SetTool(MVTool::Fill);
+        Drag({0.4, 0}, {});
+        EXPECT_EQ(outline.fillKind, size < 1 ? MVObjectShape::Solid : MVObjectShape::None);
+    }
+}
+
 TEST_F(Gestures, SmallObjectsThatLieSideBySideAreDraggedTogether) {
     const double point = 1 / view.GetMatrix().a;
     for (const size_t index : {0, 1}) {

@@ -1,5 +1,8 @@
 #include "canvas/tools/fill_tool.h"
 
+#include <algorithm>
+
+#include "canvas/nearest.h"
 #include "corelib/text/format.h"
 #include "editor/messages.h"
 #include "editor/write_value.h"
@@ -31,12 +34,35 @@ void Fill(MVEditorSession& session, MVObjectShape& shape) {
     session.GetComposition()->KeepObjects();
 }
 
+// The ends of a pencil stroke seldom meet.
+bool IsClosed(const MVVertexPath& path, double time) {
+    constexpr double kGap = 0.1;  // of its size
+    const MVVertices vertices = path.GetValueAtTime(time);
+    const MVRectangle box = path.GetBoxAtTime(time);
+    return !path.openPath ||
+           Distance(vertices.front().point, vertices.back().point) < kGap * std::max(box.width(), box.height());
+}
+
+// True for a closed outline that is smaller than the object behind it.
+bool IsRingOn(const MVObject& outline, const MVObject& behind, int64_t compositionTime) {
+    const auto* const shape = As<MVObjectShape>(&outline);
+    const auto getSize = [=](const MVObject& object) {
+        const MVQuad frame = object.GetQuadAtTime(object.GetLocalTime(compositionTime));
+        return Distance(frame.corners[0], frame.corners[2]);
+    };
+    return shape && getSize(outline) < getSize(behind) &&
+           IsClosed(shape->GetVertexPath(), outline.GetLocalTime(compositionTime));
+}
+
 }  // namespace
 
 std::unique_ptr<MVGesture> PressWithFillTool(const MVCanvasView& view, const MVPointer& pointer) {
     MVEditorSession& session = view.session;
     MVObject* object = view.FindFrontObject(pointer.at, false);
-    if (object && !As<MVObjectShape>(object)) object = view.FindFrontObject(pointer.at, false, true);
+    MVObject* const inside = view.FindFrontObject(pointer.at, false, true);
+    // Inside an outline without a fill, that is meant, but for a frame around what is clicked.
+    if (object && (!As<MVObjectShape>(object) || IsRingOn(*inside, *object, session.GetComposition()->currentTime)))
+        object = inside;
     if (!object) {
         session.SetTool(MVTool::Select);
         return nullptr;
