@@ -389,8 +389,7 @@ void MVTimelinePane::EndDrag() {
 void MVTimelinePane::StepTime(int frames) {
     const MVSourceComposition* const composition = session_.GetComposition();
     if (!session_.showsStoryboard || slides_.slides.empty() || !composition) return StepFrames(session_, frames);
-    GoToTime(session_,
-             static_cast<int64_t>(slides_.FindNextStart(static_cast<double>(composition->currentTime), frames > 0)));
+    GoToTime(session_, slides_.FindNextTime(composition->currentTime, frames > 0));
 }
 
 void MVTimelinePane::MoveSelectedObject(bool up) {

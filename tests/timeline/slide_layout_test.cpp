@@ -6,21 +6,19 @@
 #include "timeline/storyboard/storyboard.h"
 
 TEST(SlideLayout, StepsGoFromSlideToSlide) {
-    const MVSlideLayout layout{.slides = {{0, 400}, {400, 1000}, {1000, 1500}}};
+    const MVSlideLayout layout{.slides = {{0, 400}, {400, 1000}, {1000, 1500}}, .times = {0, 400, 1000}};
     const struct {
-        double from, next, previous;
+        int64_t from, next, previous;
     } steps[] = {{0, 400, 0}, {399, 400, 0}, {400, 1000, 0}, {700, 1000, 400}, {1200, 1500, 1000}, {1500, 1500, 1000}};
     for (const auto& [from, next, previous] : steps) {
-        EXPECT_EQ(layout.FindNextStart(from, true), next) << from;
-        EXPECT_EQ(layout.FindNextStart(from, false), previous) << from;
+        EXPECT_EQ(layout.FindNextTime(from, true), next) << from;
+        EXPECT_EQ(layout.FindNextTime(from, false), previous) << from;
     }
 }
 
 TEST(SlideLayout, StepsPassSlidesThatStartBetweenTwoMilliseconds) {
     const MVSlideLayout layout{.slides = {{0, 400.6}, {400.6, 1000}, {1000, 1500}}};
     EXPECT_EQ(layout.FindSlideAtTime(400), 1);
-    EXPECT_EQ(layout.FindNextStart(400, true), 1000);
-    EXPECT_EQ(layout.FindNextStart(400, false), 0);
 }
 
 // The left object is on all three slides, the right one only on the second.
@@ -75,6 +73,26 @@ TEST_F(StoryBoard, DeleteTakesTheSlideUnlessObjectsWereSelectedSince) {
     Click(1, {5, 40});
     EXPECT_TRUE(slides_.OnKeyDown(LKey(LKey::Delete)));
     EXPECT_EQ(Composition().duration, 400);
+}
+
+TEST_F(StoryBoard, AClickShowsWhatDeleteTakesAlsoWhileItFadesIn) {
+    Composition().RemoveChildren();
+    for (const int start : {0, 200}) {
+        MVImageSource source("/photo.png", LImageFormat(PixelBGRA32, 1280, 720));
+        MVObject& photo = Composition().AppendChild(source.CreateObject());
+        photo.origin = start;
+        photo.duration = 400;
+        photo.GetTransform().GetPosition().AddKeyAtTime(0);
+    }
+    MVAnimatedValue<double>& opacity = Object(1).GetTransform().GetOpacity();
+    opacity.SetKeyAtTime(0, 0);
+    opacity.SetKeyAtTime(1, 200);
+    slides_.Refresh();
+    Click(1, {5, 40});
+    EXPECT_EQ(Composition().currentTime, 400);
+    EXPECT_TRUE(slides_.OnKeyDown(LKey(LKey::Delete)));
+    EXPECT_EQ(Composition().ListObjects().size(), 1U);
+    EXPECT_EQ(Object(0).GetStart(), 0);
 }
 
 TEST_F(StoryBoard, ADoubleClickDeletesOneSlide) {

@@ -570,9 +570,7 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
 
 int64_t FindSeenTime(const MVSourceComposition& composition, double time) {
     const std::vector<MVPage> pages = ListPages(composition, ListSlides(composition));
-    if (pages.empty()) return RoundToInteger(time);
-    const MVPage& page = pages[FindPageAtTime(pages, time)];
-    return RoundToInteger(std::max(time, std::min(page.seen, page.end - 1)));
+    return pages.empty() ? RoundToInteger(time) : pages[FindPageAtTime(pages, time)].FindSeenTime(time);
 }
 
 std::string MakeCopyName(const MVSourceComposition& composition, const MVObject& object) {

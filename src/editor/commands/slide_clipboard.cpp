@@ -78,7 +78,7 @@ LResult CutWholeSlide(LTaskContext& task, MVEditorSession& session, size_t slide
     if (!HasSlide(session, slide)) return LResult::Failed;
     const MVSourceComposition& composition = *session.GetComposition();
     const auto clone = ClonePage(composition, slide);
-    const std::vector<MVSlideRange> groups = GroupSlides(composition, ListSlides(composition));
+    const std::vector<MVSlideRange> groups = GroupSlides(ListPages(composition, ListSlides(composition)));
     const bool isLast = groups[slide].last == groups.size();
     if (const LResult result = DeleteSlide(task, session, slide); result != LResult::Done) return result;
     const bool wasOnly = ListSlides(composition).empty();        // everything is still there

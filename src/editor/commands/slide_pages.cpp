@@ -485,9 +485,9 @@ bool IsBehindLastPage(const MVSourceComposition& composition, const std::vector<
     return milliseconds > (pages.empty() ? end : pages.back().end - pages.back().rest) - 1;  // the sum of lengths
 }
 
-std::vector<MVSlideRange> GroupSlides(const MVSourceComposition& composition, const std::vector<MVSlide>& slides) {
+std::vector<MVSlideRange> GroupSlides(const std::vector<MVPage>& pages) {
     std::vector<MVSlideRange> groups;
-    for (const MVPage& page : ListPages(composition, slides)) groups.resize(page.slides.last, page.slides);
+    for (const MVPage& page : pages) groups.resize(page.slides.last, page.slides);
     return groups;
 }
 

@@ -5,10 +5,12 @@
 // While a photo fades into the next one, both are there. That time belongs to the page of the later one.
 #pragma once
 
+#include <algorithm>
 #include <vector>
 
 #include "editor/commands/slide_flags.h"
 #include "editor/commands/slide_list.h"
+#include "model/time_math.h"
 
 struct MVPage : MVTimeSpan {
     MVSlideRange slides;
@@ -26,6 +28,8 @@ struct MVPage : MVTimeSpan {
     double lentEnd = 0;         // of its clip: is only seen while the next photo fades in over it
     double rest = 0;            // without the photo or drawing, at the end; filled if the page gets another length
     double cut = 0;             // how much of the empty time before it was cut from the start of its photo
+    // The same time, or, while its photo fades in, when that is seen
+    int64_t FindSeenTime(double time) const { return RoundToInteger(std::max(time, std::min(seen, end - 1))); }
     bool HasScene() const { return photo || hasLostPhoto; }  // a title, or a photo that it has or had
     bool ShowsPhoto() const { return photo && !isTitle; }
     bool HasPhoto() const { return ShowsPhoto() || hasLostPhoto; }  // or had one
@@ -44,7 +48,7 @@ MVTimeSpan FindPart(const MVSourceComposition& composition, const std::vector<MV
 bool IsBehindLastPage(const MVSourceComposition& composition, const std::vector<MVPage>& pages, double milliseconds);
 
 // The slides that are moved, copied and deleted together with each one.
-std::vector<MVSlideRange> GroupSlides(const MVSourceComposition& composition, const std::vector<MVSlide>& slides);
+std::vector<MVSlideRange> GroupSlides(const std::vector<MVPage>& pages);
 
 // True for another photo on the same page, side by side with it as in a collage.
 bool IsPhotoBeside(const MVSourceComposition& composition, const MVObject& photo, const MVObject& object);

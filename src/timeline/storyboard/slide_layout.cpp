@@ -4,13 +4,6 @@
 #include <cmath>
 #include <utility>
 
-namespace {
-
-// Keys may lie between two milliseconds, but the current time can't: it is rounded down when the user goes to a slide.
-double GetStart(const MVSlide& slide) { return std::floor(slide.start); }
-
-}  // namespace
-
 int MVSlideLayout::FindSlideAt(double x) const {
     const int slide = first + static_cast<int>(std::floor(x / GetPitch()));
     return std::min(std::max(slide, 0), CountSlides() - 1);
@@ -37,14 +30,14 @@ double MVSlideLayout::ToTime(double x) const {
     return slide.start + std::clamp((x - GetSlideX(found)) / GetSlideWidth(), 0.0, 1.0) * slide.GetLength();
 }
 
-double MVSlideLayout::FindNextStart(double milliseconds, bool forward) const {
-    if (slides.empty()) return 0;
+int64_t MVSlideLayout::FindNextTime(int64_t time, bool forward) const {
+    if (times.empty()) return 0;
     if (forward) {
-        const auto next = std::ranges::upper_bound(slides, milliseconds, {}, GetStart);
-        return next == slides.end() ? slides.back().end : next->start;
+        const auto next = std::ranges::upper_bound(times, time);
+        return next == times.end() ? static_cast<int64_t>(slides.back().end) : *next;
     }
-    const auto here = std::ranges::lower_bound(slides, milliseconds, {}, GetStart);
-    return here == slides.begin() ? slides.front().start : (here - 1)->start;
+    const auto here = std::ranges::lower_bound(times, time);
+    return here == times.begin() ? *here : *(here - 1);
 }
 
 bool MVSlideLayout::ScrollTo(int slide) {

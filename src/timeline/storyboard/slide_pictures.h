@@ -1,4 +1,4 @@
-// Renders the first frame of each slide in the background.
+// Renders a frame of each slide in the background.
 #pragma once
 
 #include <functional>
@@ -31,7 +31,7 @@ private:
 
     const std::function<void()> arrived_;
     MVManagerRender render_;
-    std::map<int64_t, Picture> pictures_;  // by the start time of their slides
+    std::map<int64_t, Picture> pictures_;  // by their times
     std::shared_ptr<MVFrameJob> job_;      // null if nothing is being rendered
     int64_t jobTime_ = 0;
     bool isJobOld_ = false;

@@ -65,7 +65,13 @@ void MVStoryBoard::Refresh() {
     const bool isOther = slides != layout_.slides;
     if (isOther) EndDrag();  // slides may change during a drag, for example by undo
     layout_.slides = std::move(slides);
-    groups_ = composition ? GroupSlides(*composition, layout_.slides) : std::vector<MVSlideRange>();
+    const std::vector<MVPage> pages = composition ? ListPages(*composition, layout_.slides) : std::vector<MVPage>();
+    groups_ = GroupSlides(pages);
+    layout_.times.clear();
+    for (const MVPage& page : pages) {
+        for (size_t i = page.slides.first; i < page.slides.last; ++i)
+            layout_.times.push_back(page.FindSeenTime(layout_.slides[i].start));
+    }
     if (isOther && composition)
         layout_.ScrollTo(layout_.FindSlideAtTime(static_cast<double>(composition->currentTime)));
     if (!keepsPlace_) FillPage();
@@ -157,7 +163,7 @@ void MVStoryBoard::PaintSlide(LPaintContext& context, const MVSourceComposition&
     const Rect all = GetRect({Part::Picture, index});
     const int selected = FindSelected();
     const bool isSelected = index == selected;
-    // While a photo fades in, the picture is still that of the one before. This shows what Delete takes.
+    // What Delete takes
     if (selected >= 0 && groups_[static_cast<size_t>(selected)].Has(static_cast<size_t>(index))) {
         context.FillRect(kSelected, all.x - MVSlideLayout::kGap / 2, 0, layout_.GetPitch(), GetHeight());
     }
@@ -165,7 +171,9 @@ void MVStoryBoard::PaintSlide(LPaintContext& context, const MVSourceComposition&
     const Rect place{all.x + std::floor((all.w - width) / 2), all.y + std::floor((all.h - height) / 2), width, height};
     const double scale = GetScale();
     const LSize size{static_cast<int>(width * scale), static_cast<int>(height * scale)};
-    const LImageBuffer* const picture = pictures_.Find(composition, static_cast<int64_t>(slide.start), size);
+    const bool isFade = static_cast<double>(layout_.times[static_cast<size_t>(index)]) > slide.start + 1;
+    const double time = isFade ? (slide.start + slide.end) / 2 : slide.start;  // when both photos are seen
+    const LImageBuffer* const picture = pictures_.Find(composition, static_cast<int64_t>(time), size);
     if (picture) {
         context.DrawPixels(ViewPixels(*picture), place.x, place.y, place.w, place.h);
     } else {
@@ -312,17 +320,19 @@ void MVStoryBoard::OnLButtonUp(Point at) {
 void MVStoryBoard::OnRButtonDown(Point at) {
     const Spot spot = HitTest(at);
     if (!session_.GetComposition()) return;
-    if (spot.slide >= 0 && spot.slide < layout_.CountSlides()) SelectSlide(spot.slide);
+    const bool isOnSlide = spot.slide >= 0 && spot.slide < layout_.CountSlides();
+    if (isOnSlide) SelectSlide(spot.slide);
     if (!GetSelected()) return;
     LMenu menu;
-    const auto change = [this](Part part) {
+    const int slide = isOnSlide ? spot.slide : FindSelected();
+    const auto change = [this, slide](Part part) {
         return [=, this] {
-            if (GetSelected()) Change({part, FindSelected()});
+            if (GetSelected()) Change({part, slide});
         };
     };
     menu.Add("Удалить этот слайд", change(Part::Delete));
     menu.Add("Дублировать этот слайд", change(Part::Duplicate));
-    menu.Add("Длительность этого слайда...", [this] { EditLength(FindSelected()); });
+    menu.Add("Длительность этого слайда...", [this, slide] { EditLength(slide); });
     menu.ShowPopupMenuAtMouse(*this);
 }
 
@@ -394,7 +404,7 @@ void MVStoryBoard::SelectSlide(int slide) {
     isSelected_ = selected >= 0;
     if (!isSelected_) return;
     if (layout_.ScrollTo(selected) && onPageChanged) onPageChanged();
-    GoToTime(session_, static_cast<int64_t>(layout_.slides[static_cast<size_t>(selected)].start));
+    GoToTime(session_, layout_.times[static_cast<size_t>(selected)]);
     DeselectOtherSlides();
     KeepSelected(session_);
     Invalidate();
@@ -436,8 +446,8 @@ void MVStoryBoard::Change(const Spot& spot) {
         case Part::Length: {
             // After a click on an object, Delete is for that, until the slide is clicked again.
             const MVSourceComposition& composition = *session_.GetComposition();
-            const bool wasSelected =
-                clickedTime_ == composition.currentTime && spot.slide == FindSelected() && composition.KeepsParts();
+            const bool wasSelected = isSelected_ && composition.KeepsParts() &&
+                                     clickedTime_ == composition.currentTime && clickedTime_ == layout_.times[slide];
             SelectSlide(spot.slide);
             isSelected_ = !wasSelected;
             clickedTime_.reset();
@@ -451,13 +461,12 @@ void MVStoryBoard::Change(const Spot& spot) {
         case Part::Add: return Apply(Work::Add, [this](LTaskContext& task) { return AddSlide(task, session_); });
         case Part::Play: {
             SelectSlide(spot.slide);
-            const MVSlide* const selected = GetSelected();
-            if (!selected) return;
-            const auto start = static_cast<int64_t>(selected->start);
+            const MVSlide& played = layout_.slides[slide];
+            const auto start = static_cast<int64_t>(played.start);
             // A loop shows the last frame for its whole length, and never the one at its end.
             const int64_t end = session_.GetPlayback().IsLooping()
-                                    ? static_cast<int64_t>(selected->end)
-                                    : GetLastFrame(*selected, session_.GetComposition()->format.frameRate);
+                                    ? static_cast<int64_t>(played.end)
+                                    : GetLastFrame(played, session_.GetComposition()->format.frameRate);
             return PlayRange(session_, {.start = start, .end = end, .loopStart = start});
         }
         case Part::None: break;

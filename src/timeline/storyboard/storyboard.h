@@ -1,4 +1,4 @@
-// Shows the composition as a row of slides with their first frames and lengths. The slide under the pointer has
+// Shows the composition as a row of slides with their pictures and lengths. The slide under the pointer has
 // buttons. Slides can be dragged to other places; Escape ends the drag, and the ends of the row scroll it.
 #pragma once
 
