@@ -4,6 +4,7 @@
 #include "editor/commands/edit_commands.h"
 #include "editor/commands/object_commands.h"
 #include "editor/commands/slide_clipboard.h"
+#include "editor/commands/time_commands.h"
 #include "model/text_object.h"
 #include "project/project_items.h"
 #include "tests/editor/slide_show.h"
@@ -1363,7 +1364,7 @@ TEST_F(SlideShow, SlidesThatAreFetchedOneByOneKeepTheirOrder) {
         ChangeActiveComposition(session, first);
         CopyWholeSlide(session, SlideOf("c"));
         ChangeActiveComposition(session, second);
-        session.SetCurrentTime(find(next)->GetStart());
+        GoToTime(session, find(next)->GetStart());
         session.commands.Run(session, kCmdPaste);
         EXPECT_EQ(find("c")->GetEnd(), find(next)->GetStart()) << times();
         EXPECT_TRUE(order()) << times();

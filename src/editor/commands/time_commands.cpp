@@ -126,8 +126,8 @@ void GoToTime(MVEditorSession& session, int64_t time) {
     const int64_t end =
         session.showsStoryboard ? composition.duration : GetLastEnd(composition);  // slides may be empty
     const int64_t reached = std::clamp<int64_t>(time, 0, end);
-    // The timeline may show another part.
-    reached == composition.currentTime ? session.Notify({MVChange::Time}) : session.SetCurrentTime(reached);
+    if (reached == composition.currentTime) session.Notify({MVChange::Time});  // the timeline may show another part
+    session.SetCurrentTime(reached);
 }
 
 void PlayRange(MVEditorSession& session, MVPlaybackRange range) {
