@@ -145,6 +145,17 @@ TEST_F(SlideShow, APhotoThatComesInWhileItFadesInGoesOnDoingSo) {
     EXPECT_THAT(place.CopyKeyTimes(), ElementsAre(0, 1000));
 }
 
+TEST_F(SlideShow, APhotoThatIsPushedInOverAnotherNeedsOneBehindItElsewhere) {
+    MVObject& photo = *find("c");
+    Composition().MoveInOrder({&photo}, Object(0), false);
+    for (const double time : {0, 1000}) photo.GetTransform().GetPosition().SetKeyAtTime({time - 1000, 0}, time);
+    find("b")->duration += 1000;
+    for (const char* const place : {"a", "b"})
+        EXPECT_EQ(MoveSlide(task, session, SlideOf("c"), SlideOf(place)), LResult::Done);
+    EXPECT_EQ(find("c")->GetStart(), 8000);
+    EXPECT_EQ(find("b")->GetEnd(), 9000);
+}
+
 // It doesn't move the photo, but begins a movement.
 TEST_F(SlideShow, AKeyThatIsAddedWhereAFadeEndsStays) {
     session.showsStoryboard = true;

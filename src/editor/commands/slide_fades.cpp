@@ -22,7 +22,26 @@ std::span<MVAnimationKey<double>> FindFadeIn(MVObject& photo) {
     return isFade ? keys.first(static_cast<size_t>(end - keys.begin()) + 1) : keys.first(0);
 }
 
+// The place or size with whose first keys a photo comes in; null if it is there at once
+MVAnimationBase* FindEntrance(MVObject& photo) {
+    constexpr double kLongest = 3000;  // in milliseconds; others rather zoom while they are shown
+    const auto start = static_cast<double>(photo.inPoint);
+    MVTransform& transform = photo.GetTransform();
+    for (MVAnimationBase* const look : {static_cast<MVAnimationBase*>(&transform.GetPosition()),
+                                        static_cast<MVAnimationBase*>(&transform.GetScale())}) {
+        const auto keys = look->KeyList();
+        if (keys.size() > 1 && std::abs(keys[0].time - start) < 2 && keys[1].time < start + kLongest) return look;
+    }
+    return nullptr;
+}
+
 }  // namespace
+
+double GetEntrance(MVObject& photo) {
+    MVAnimationBase* const look = FindEntrance(photo);
+    const bool isOverLast = look && look->KeyList()[0].flags & kFadesOverLast;
+    return isOverLast ? look->KeyList()[1].time - look->KeyList()[0].time : 0;
+}
 
 double GetFadeIn(MVObject& photo) {
     const auto keys = FindFadeIn(photo);
@@ -83,6 +102,8 @@ bool IsLaterInFront(const MVSourceComposition& composition, const MVObject& earl
 
 void RememberFade(MVObject& photo, bool isFirst, bool isOverLast) {
     const auto keys = FindFadeIn(photo);
+    if (MVAnimationBase* const look = keys.empty() && isOverLast ? FindEntrance(photo) : nullptr)
+        look->KeyList()[0].flags |= kFadesOverLast;
     if (keys.empty()) return;
     uint64_t& flags = keys.front().flags;
     if (isFirst && !(flags & kFadesOverLast)) flags |= kFadesAtStart;

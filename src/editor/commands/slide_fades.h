@@ -8,7 +8,8 @@
 constexpr double kBesideFade = 250;
 
 double GetFadeIn(MVObject& photo);            // in milliseconds; 0 if it doesn't fade in
-double GetFadeOut(const MVObject& photo);     // the same at its end
+double GetEntrance(MVObject& photo);          // how long it was pushed or zoomed in over the one before it
+double GetFadeOut(const MVObject& photo);     // how long it fades out
 double GetCutFadeOut(const MVObject& photo);  // the part behind its end, which was cut off as nothing followed it
 bool ComesIn(MVObject& photo, double time);   // for example fades or flies in, within about that time
 bool HasFadedOut(const MVObject& photo);      // at its end

@@ -264,6 +264,7 @@ void FindFades(const MVSourceComposition& composition, const Scene& photo, const
                MVPage* last) {
     first->seen = std::max(first->seen, GetSeenTime(*photo.object));
     if (first->fadeIn == 0 && FadesOverLast(*photo.object)) first->fadeIn = GetFadeIn(*photo.object);
+    if (first->fadeIn == 0) first->fadeIn = GetEntrance(*photo.object);
     if (!next) {
         const bool isCutByEnd = last->end > static_cast<double>(composition.duration) - 1;  // the rest is no fade
         last->fadeOut = std::max(isCutByEnd ? 0 : photo.end - last->end, GetCutFadeOut(*photo.object));
@@ -447,7 +448,7 @@ std::vector<MVPage> ListPages(const MVSourceComposition& composition, const std:
     // The first photo had nothing yet over which it could fade in.
     const bool isUsual = std::ranges::any_of(pages, [](const MVPage& page) { return page.fadeIn > 0; });
     MVObject* const first = isUsual ? composition.FindObject(pages[0].photo) : nullptr;
-    if (first) pages[0].fadeIn = GetFadeIn(*first);
+    if (first) pages[0].fadeIn = std::max(GetFadeIn(*first), GetEntrance(*first));
     for (size_t i = 1; i < pages.size(); ++i) {  // it also fades in if it begins with one of these
         if (!pages[i].goesOn) continue;
         pages[i].fadeIn = pages[i - 1].fadeIn;
