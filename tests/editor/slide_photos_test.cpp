@@ -156,6 +156,12 @@ TEST_F(SlideShow, APhotoThatIsPushedInOverAnotherNeedsOneBehindItElsewhere) {
     EXPECT_EQ(find("b")->GetEnd(), 9000);
 }
 
+TEST_F(SlideShow, ALogoThatBeginsWhenItsPhotoHasFadedInStaysWholeWhenThatIsCopied) {
+    Add<MVObjectShape>("знак", 5000, 16'000);
+    EXPECT_EQ(DuplicateSlide(task, session, SlideOf("b")), LResult::Done);
+    EXPECT_THAT(times(), testing::HasSubstr("знак 5000-20000"));
+}
+
 // It doesn't move the photo, but begins a movement.
 TEST_F(SlideShow, AKeyThatIsAddedWhereAFadeEndsStays) {
     session.showsStoryboard = true;

@@ -281,11 +281,15 @@ std::vector<MVSlideRange> MVSlideRow::FindParts(const MVObject& object, const MV
     const bool isClip = object.GetSourceDuration() > 0, isPhoto = show_.pages[home.first].photo == object.Serial();
     const bool isShared = home.Count() > 1 || object.flags & kWasOnAll || (!show_.IsSlideShow() && !object.isSketch);
     const auto isOwn = [&](size_t page) { return IsDivided(object) && page == show_.ownPage; };
+    const auto isThereFromStart = [&](const MVPage& page) {  // or since its photo has faded in
+        const bool fadesIn = page.seen > page.start + show_.tolerance;
+        return span.start < (fadesIn ? page.seen + kBesideFade : page.start + show_.tolerance);
+    };
     const auto goesOn = [&](size_t last, size_t next) {  // also if these pages weren't together before
         const bool fadesAgain =
             !isPhoto && last + 1 != next && AppearsAgain(object, show_.pages[last].end, show_.pages[next].start);
         return span.end > show_.pages[last].end - show_.tolerance && !fadesAgain &&
-               span.start < show_.pages[next].start + show_.tolerance && (!isClip || last + 1 == next);
+               isThereFromStart(show_.pages[next]) && (!isClip || last + 1 == next);
     };
     std::vector<MVSlideRange> parts;
     size_t last = home.first;  // of its own pages
