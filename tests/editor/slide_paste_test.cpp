@@ -57,7 +57,7 @@ TEST_F(SlideShow, ACaptionOfAPhotoThatFadesInIsPastedWithTheNextPhoto) {
 TEST_F(SlideShow, APastedCaptionWaitsForTheOneThatStaysWhileAPhotoFadesIn) {
     session.commands.Add(ListEditCommands());
     session.showsStoryboard = true;
-    SetTimeSpan(*find("b"), 3000, 8000);
+    SetTimeSpan(*find("b"), 2950, 8000);  // pulled there by eye
     SetTimeSpan(*find("подпись"), 0, 4000);
     Add<MVObjectText>("имя", 8000, 12'000);
     Select("имя");
@@ -65,6 +65,19 @@ TEST_F(SlideShow, APastedCaptionWaitsForTheOneThatStaysWhileAPhotoFadesIn) {
     session.SetCurrentTime(5000);
     session.commands.Run(session, kCmdPaste);
     EXPECT_EQ(GetTimeSpan(*Composition().GetSelectedObjects().at(0)), (MVTimeSpan{4000, 8000})) << times();
+}
+
+TEST_F(SlideShow, APastedCaptionEndsWhereThatOfTheNextPhotoBegins) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    SetTimeSpan(*find("b"), 3000, 8000);
+    SetTimeSpan(*find("подпись"), 3000, 8000);
+    Add<MVObjectText>("имя", 8000, 12'000);
+    Select("имя");
+    session.commands.Run(session, kCmdCopy);
+    session.SetCurrentTime(0);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(GetTimeSpan(*Composition().GetSelectedObjects().at(0)), (MVTimeSpan{0, 3000})) << times();
 }
 
 TEST_F(SlideShow, ACaptionFromTheEndOfItsPhotoIsPastedOntoAShorterOneUnderAFade) {

@@ -463,6 +463,12 @@ TEST_F(SlideShow, CaptionsFollowTheFadesOfTheirPhotos) {
     Composition().duration = 13'000;
     Add<MVObjectText>("второй", 5000, 9000);
     ASSERT_EQ(starts(), (std::vector<double>{0, 1000, 4000, 5000, 8000, 9000}));
+    Add<MVObjectText>("первый", 0, 5000);
+    Add<MVObjectText>("третий", 8000, 13'000);
+    EXPECT_EQ(DeleteSlide(task, session, 2), LResult::Done);
+    EXPECT_EQ(find("первый")->GetEnd(), find("третий")->GetStart()) << "which is there before its photo";
+    session.Undo();
+    for (const char* const name : {"первый", "третий"}) Composition().DeleteObject(*find(name));
     const std::string before = times();
     EXPECT_EQ(DuplicateSlide(task, session, 2), LResult::Done);
     EXPECT_EQ(find("второй")->GetEnd(), find("второй 1")->GetStart()) << "the copy has another text soon";

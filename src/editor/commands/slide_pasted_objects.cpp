@@ -63,7 +63,14 @@ void MoveToPage(const MVSourceComposition& composition, std::vector<MVObject*> o
         return part.end < show.pages[index].end ? 0 : show.GetFadeAfter(index);
     };
     const MVTimeSpan page = findPart(place, static_cast<double>(composition.currentTime));
-    const double fade = getFadeAfter(page, place);  // captions may last as long
+    // Captions last until the next photo has faded in, unless others are there by then.
+    const auto coversFade = [&](const MVObject& object) {
+        return std::ranges::count(objects, &object) == 0 && !IsNeverSeen(object) && !IsPicture(object) &&
+               show.FindHome(object).first == place + 1 &&
+               GetTimeSpan(object).start < show.pages[place + 1].seen - kBesideFade;
+    };
+    const bool isCovered = place + 1 < show.pages.size() && std::ranges::any_of(composition.Objects(), coversFade);
+    const double fade = isCovered ? 0 : getFadeAfter(page, place);
     const auto isThere = [&](const MVObject* object) {
         const MVTimeSpan span = GetTimeSpan(*object);
         const MVSlideRange home = show.FindHome(span);

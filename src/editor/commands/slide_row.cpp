@@ -413,8 +413,10 @@ void MVSlideRow::PlaceEnd(const MVObject& object, const MVSlideRange& home, MVPl
         const bool keepsRest = isDragged && !wasLast && !isLast;
         const double beside = rest - show_.GetFadeAfter(home.last - 1);
         const bool keepsBeside = keepsRest && beside >= show_.tolerance;
-        const bool isBeforeCopy = !isLast && FadesOverSamePicture(page + 1);  // which has its own captions at once
-        const double fade = isBeforeCopy ? 0 : fadeOut;
+        // A copy of the page, and others than before, may have their own captions at once.
+        const bool isCovered =
+            !isLast && (FadesOverSamePicture(page + 1) || (!show_.HasSameNext(page) && HasCaptions(page + 1)));
+        const double fade = isCovered ? 0 : fadeOut;
         const bool endedWithPhoto = std::abs(beside) < 1;
         placement.fadeOut = endedWithPhoto ? fade : std::min(rest, fade + (keepsBeside ? beside : 0));
     }
@@ -422,14 +424,15 @@ void MVSlideRow::PlaceEnd(const MVObject& object, const MVSlideRange& home, MVPl
 
 bool MVSlideRow::StaysForFade(const MVObject& drawing, size_t page) const {
     const size_t source = show_.row[page].source;
-    const bool hadFade = show_.GetFadeAfter(source) != 0 && !ShowSamePicture(source, source + 1);
+    // Where other captions were there at once, or the same ones, it has ended with its photo.
+    const bool hadFade =
+        show_.GetFadeAfter(source) != 0 && !ShowSamePicture(source, source + 1) && !captioned_.contains(source + 1);
     if (GetFadeOut(page) <= 0 || hadFade) return false;
     const MVPage& next = GetSource(page + 1);
     const bool fadesIn = next.fadeIn > 0 || next.seen > next.start + show_.tolerance;
     const MVObject* const photo = FindPhotoOf(source);
     const bool isCaption = show_.FindHome(drawing).last == source + 1;
-    const bool hasTime =
-        isCaption && !captioned_.contains(show_.row[page + 1].source) && !FadesOverSamePicture(page + 1);
+    const bool hasTime = isCaption && !HasCaptions(page + 1) && !FadesOverSamePicture(page + 1);
     return fadesIn && (photo ? hasTime || IsPhotoBeside(composition_, *photo, drawing) : next.ShowsPhoto());
 }
 

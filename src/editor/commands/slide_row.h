@@ -74,6 +74,8 @@ private:
     MVObject* FindPhotoOf(size_t source) const;  // of an existing page; null for a title
     bool ShowSamePicture(size_t source, size_t next) const;
     bool FadesOverSamePicture(size_t page) const;  // as a copy of the page before it: nobody sees that
+    // True if they don't wait until its photo has faded in.
+    bool HasCaptions(size_t page) const { return captioned_.contains(show_.row[page].source); }
     // Captions that last as long as their photo mostly appear when that has faded in. Where it is there at once, or
     // was deleted, they don't wait.
     void WaitForFade(const MVObject& caption, MVPlacement& placement) const;
