@@ -162,6 +162,18 @@ TEST_F(SlideShow, ALogoThatBeginsWhenItsPhotoHasFadedInStaysWholeWhenThatIsCopie
     EXPECT_THAT(times(), testing::HasSubstr("знак 5000-20000"));
 }
 
+TEST_F(SlidesTest, WhatAppearsLaterOnTheOnlySlideDoesSoOnItsCopies) {
+    Composition().RemoveChildren();
+    Composition().duration = 5000;
+    for (const int start : {0, 1000}) {
+        MVObject& text = Composition().InsertChild(0, std::make_unique<MVObjectText>(start ? "Казань" : "Волга"));
+        SetTimeSpan(text, start, 5000);
+        if (start == 0) text.GetTransform().GetPosition().AddKeyAtTime(0);
+    }
+    EXPECT_EQ(DuplicateSlide(task, session, 0), LResult::Done);
+    EXPECT_EQ(times(), "Казань 1 6000-10000 Казань 1000-5000 Волга 0-10000 ");
+}
+
 // It doesn't move the photo, but begins a movement.
 TEST_F(SlideShow, AKeyThatIsAddedWhereAFadeEndsStays) {
     session.showsStoryboard = true;

@@ -489,10 +489,11 @@ bool MVSlideArrangement::IsForWholeShow(const MVObject& object) const {
     // The first photos come in front of what was there without any, which ends with its slides.
     if (pages.size() > count && std::ranges::none_of(std::span(pages).first(count), &MVPage::ShowsPhoto)) return false;
     if (count > 1 && GetPagesLike(0).last < count) return LiesOverAllPhotos(object);
-    // Nothing tells a title or a background from what belongs to the only page, unless others are added. A clip has
-    // nothing more to show after its end.
+    // Nothing tells a title or a background from what belongs to the only page, unless others are added, or it appears
+    // there later. A clip has nothing more to show after its end.
     if (count == 0 || pages.size() > count || copiesPhoto || IsPlayedToItsEnd(object)) return false;
     const MVTimeSpan span = GetTimeSpan(object);
+    if (span.start > std::max(begin, pages[0].seen) + kBesideFade) return false;
     return pages[0].isDrawn ? IsMostlyWithin({begin, end}, span) : 2 * span.GetLength() > end - begin;
 }
 

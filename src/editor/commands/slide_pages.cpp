@@ -276,6 +276,9 @@ void FindFades(const MVSourceComposition& composition, const Scene& photo, const
     const bool isLaterInFront = IsLaterInFront(composition, *photo.object, *next->object);
     if (!isLaterInFront || HasFadedOut(*photo.object)) last->fadeOut = both;
     isLaterInFront ? last[1].fadeIn = both : last[1].seen = photo.end;
+    // Users who drag photos over each other may let them share somewhat more than the fade.
+    const double behind = photo.end - GetSeenTime(*next->object);
+    if (next->isPhoto && GetFadeIn(*next->object) > 0 && std::abs(behind) < kBesideFade) last[1].seen = photo.end;
     last[1].standsStill = !ComesIn(*next->object, both);
     if (isLaterInFront) last->lentEnd = FindLentEnd(photo, *next);
 }
