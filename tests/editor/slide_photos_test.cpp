@@ -160,6 +160,13 @@ TEST_F(SlideShow, ALogoThatBeginsWhenItsPhotoHasFadedInStaysWholeWhenThatIsCopie
     Add<MVObjectShape>("знак", 5000, 16'000);
     EXPECT_EQ(DuplicateSlide(task, session, SlideOf("b")), LResult::Done);
     EXPECT_THAT(times(), testing::HasSubstr("знак 5000-20000"));
+    session.Undo();
+    // It doesn't wait where the photo is there at once.
+    find("b")->GetTransform().GetOpacity().Keys()[0].flags |= kFadesOverLast;
+    for (const int64_t start : {0, 5000}) {
+        EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), SlideOf("a")), LResult::Done);
+        EXPECT_EQ(find("знак")->GetStart(), start) << times();
+    }
 }
 
 TEST_F(SlidesTest, WhatAppearsLaterOnTheOnlySlideDoesSoOnItsCopies) {

@@ -341,7 +341,7 @@ MVPlacement MVSlideRow::PlaceOnPages(const MVObject& object, const MVSlideRange&
     } else if (placement.isPhoto || StaysForFade(object, pages.last - 1)) {
         placement.fadeOut = GetFadeOut(pages.last - 1);
     }
-    if (home.Count() == 1 && !placement.isPhoto && !(object.flags & kHasPoses)) WaitForFade(object, placement);
+    if (begins && !placement.isPhoto && !(object.flags & kHasPoses)) WaitForFade(object, placement);
     return placement;
 }
 
