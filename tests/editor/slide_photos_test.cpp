@@ -169,6 +169,15 @@ TEST_F(SlideShow, ALogoThatBeginsWhenItsPhotoHasFadedInStaysWholeWhenThatIsCopie
     }
 }
 
+TEST_F(SlidesTest, AWayStaysEvenThoughALaterSlideGetsLonger) {
+    for (const size_t object : {0, 1}) {  // the second one moves for twice as long
+        position(object).SetKeyAtTime({0, 0}, 0);
+        position(object).SetKeyAtTime({1, 0}, 1000 * (static_cast<double>(object) + 1));
+    }
+    EXPECT_EQ(SetSlideLength(task, session, 1, 5000), LResult::Done);
+    EXPECT_NEAR(position(0).GetValueAtTime(250).x, 0.25, 1e-9);
+}
+
 TEST_F(SlidesTest, WhatAppearsLaterOnTheOnlySlideDoesSoOnItsCopies) {
     Composition().RemoveChildren();
     Composition().duration = 5000;

@@ -85,8 +85,11 @@ void Arrange(MVAnimatedValue<T>& value, const MVSlideArrangement& show, const MV
         const bool isNew = source.start >= placement.from.end;  // a photo between others: it only moves on there
         // Behind the last one, its way has ended. What has faded out there is seen on the new photo, too.
         const bool hasArrived = isState && before && &slide == placement.slides.data() + arrival;
+        // Where it rests, another key would only make it slower beside that.
+        const bool moves = keys.HadAny(-HUGE_VAL, source.start) && keys.HadAny(source.start, HUGE_VAL);
+        const bool rests = placement.isShowInOrder && value.HasKeys() && !moves;
         keys.Copy(hasArrived ? before->end : source.start, time, slide.length / source.GetLength(),
-                  (isKeyed && slide.beginsPage && !isNew) ||
+                  (isKeyed && slide.beginsPage && !isNew && !rests) ||
                       (time <= placement.begin && keys.HadAny(-HUGE_VAL, source.start)));
         time += slide.length;
         before = &source;
