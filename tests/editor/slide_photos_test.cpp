@@ -190,6 +190,15 @@ TEST_F(SlidesTest, WhatAppearsLaterOnTheOnlySlideDoesSoOnItsCopies) {
     EXPECT_EQ(times(), "Казань 1 6000-10000 Казань 1000-5000 Волга 0-10000 ");
 }
 
+TEST_F(SlideShow, AFadeStaysAsShortThoughThePhotoBehindItLastsLonger) {
+    session.showsStoryboard = true;
+    Composition().MoveInOrder({find("b")}, Object(0), false);
+    find("a")->duration = 5066;  // pulled there by eye
+    SetObjectDuration(session, find("b")->Serial(), 7000);
+    EXPECT_EQ(find("b")->duration, 7000);
+    EXPECT_THAT(opacity().CopyKeyTimes(), ElementsAre(0, 1000));
+}
+
 // It doesn't move the photo, but begins a movement.
 TEST_F(SlideShow, AKeyThatIsAddedWhereAFadeEndsStays) {
     session.showsStoryboard = true;
@@ -476,6 +485,17 @@ TEST_F(SlideShow, CaptionsStayWhileTheNextPhotoFadesInUnlessItHasOthersByThen) {
         session.Undo();
         Add<MVObjectText>("Осень", 10'000, 15'000);
     }
+}
+
+TEST_F(SlideShow, ACaptionWhosePhotoIsExchangedStaysOffThatOfTheNextOne) {
+    session.showsStoryboard = true;
+    Composition().MoveInOrder({find("b")}, Object(0), false);
+    find("a")->duration = 5000;
+    Add<MVObjectText>("первый", 0, 4000);
+    Add<MVObjectText>("второй", 4000, 8000);
+    DeleteObjects(session, {find("a")->Serial()}, "");
+    PlaceNewPhoto();
+    EXPECT_EQ(find("первый")->GetEnd(), find("второй")->GetStart()) << times();
 }
 
 TEST_F(SlideShow, CaptionsFollowTheFadesOfTheirPhotos) {

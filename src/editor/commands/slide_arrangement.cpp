@@ -339,7 +339,7 @@ MVNewPage MVSlideArrangement::Keep(size_t page) const {
     for (size_t i = pages[page].slides.first; i < pages[page].slides.last; ++i) {
         const double length = slides[i].GetLength();
         // The last one that is no fade, so that words for details of the photo stay with these.
-        if (slides[i].start > pages[page].seen - tolerance && 2 * length >= longest) {
+        if (slides[i].start > pages[page].seen - kBesideFade && 2 * length >= longest) {
             kept.main = kept.lengths.size();
             longest = std::max(longest, length);
         }

@@ -431,9 +431,10 @@ bool MVSlideRow::StaysForFade(const MVObject& drawing, size_t page) const {
     const MVPage& next = GetSource(page + 1);
     const bool fadesIn = next.fadeIn > 0 || next.seen > next.start + show_.tolerance;
     const MVObject* const photo = FindPhotoOf(source);
+    if (!photo && !GetSource(page).hasLostPhoto) return fadesIn && next.ShowsPhoto();  // a drawn slide
     const bool isCaption = show_.FindHome(drawing).last == source + 1;
     const bool hasTime = isCaption && !HasCaptions(page + 1) && !FadesOverSamePicture(page + 1);
-    return fadesIn && (photo ? hasTime || IsPhotoBeside(composition_, *photo, drawing) : next.ShowsPhoto());
+    return fadesIn && (hasTime || (photo && IsPhotoBeside(composition_, *photo, drawing)));
 }
 
 void MVSlideRow::AddSlides(MVPlacement& placement, const MVSlideRange& pages) const {
