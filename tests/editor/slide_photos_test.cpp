@@ -2377,6 +2377,20 @@ TEST_F(SlideShow, EffectsReachTheirLastKeyOnAShorterSlide) {
     }
 }
 
+TEST_F(SlideShow, WhatGrowsOnEachOfTwoSlidesDoesSoOnceOnALongerOne) {
+    Composition().RemoveChildren();
+    Composition().duration = 3000;
+    Add<MVObjectShape>("река", 0, 3000);
+    MVEffect& blur = find("река")->GetEffects().AppendChild(CloneEffectParams(EffectBlurSharpen));
+    auto& radius = static_cast<MVNumberParameter&>(*blur.GetChildren()[0]);
+    for (const double value : {0, 1}) radius.SetKeyAtTime(value, 2000 * value);
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    PlaceNewPhoto(1);
+    Composition().InsertChild(0, std::move(added_[0]));
+    EXPECT_EQ(SetSlideLength(task, session, 0, 6000), LResult::Done);
+    for (const double time : {2000, 3500, 5900}) EXPECT_EQ(radius.GetValueAtTime(time), 1) << time;
+}
+
 // Its last key lies where its slide ends, as the time marker snaps there.
 TEST_F(SlideShow, WhatMovesOverAPhotoGoesOnDoingSo) {
     session.showsStoryboard = true;

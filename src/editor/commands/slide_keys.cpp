@@ -179,10 +179,15 @@ void ArrangeOther(MVAnimatedValue<T>& value, const MVSlideArrangement& show, con
         last = &source;
     }
     const auto isLater = [&](const Key& key) { return last && key.time >= last->end - kTolerance; };
-    if (std::ranges::any_of(old.Keys(), isLater)) addKey(last->end - 1, time - 1);  // the way to them
+    const bool hasWayOut = !keys.empty() && keys.back().time >= time - 1;
+    if (std::ranges::any_of(old.Keys(), isLater) && !hasWayOut) addKey(last->end - 1, time - 1);  // the way to them
     std::ranges::stable_sort(keys, {}, &Key::time);
     value.ReplaceKeys(std::move(keys));
     for (const Key& key : value.Keys()) value.UpdateKeyHandles(key);
+}
+
+bool HasKeysBehind(const MVAnimationBase& parameter, double time) {
+    return std::ranges::any_of(parameter.CopyKeyTimes(), [=](double each) { return each > time + 1; });
 }
 
 // On a slide that has got shorter, all keys come to lie within it: the letters of a text have to appear, for example.
@@ -265,11 +270,14 @@ void PlaceObject(MVObject& object, const MVTimeSpan& span, const MVSlideArrangem
         const bool stops = hadPoses && placement.losesNextPose && (isPlace || !placement.endedThere);
         arrange(*parameter, [&](auto& value) { Arrange(value, show, placement, isNeeded, stops, look.isState); });
     }
-    // On a single slide, and with the source of a clip, they stay at the same times of the object.
-    const bool isOnSeveral = placement.slides.size() > 1;
-    if (isOnSeveral && !placement.hasSameSlides && !object.GetSourceDuration()) {
+    // On a single slide, and with the source of a clip, they stay at the same times of the object. But a longer slide
+    // must not show what has become another part of it.
+    const bool isOnSeveral = placement.slides.size() > 1, isLonger = placement.to.GetLength() > span.GetLength() + 1;
+    const double end = span.end - static_cast<double>(object.origin);
+    if ((isOnSeveral || isLonger) && !placement.hasSameSlides && !object.GetSourceDuration()) {
         for (MVAnimationBase* parameter : others) {
-            if (parameter->HasKeys()) arrange(*parameter, [&](auto& value) { ArrangeOther(value, show, placement); });
+            if (isOnSeveral ? parameter->HasKeys() : HasKeysBehind(*parameter, end))
+                arrange(*parameter, [&](auto& value) { ArrangeOther(value, show, placement); });
         }
     }
     SetTime(object, show, placement);
