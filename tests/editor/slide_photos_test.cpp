@@ -487,15 +487,22 @@ TEST_F(SlideShow, CaptionsStayWhileTheNextPhotoFadesInUnlessItHasOthersByThen) {
     }
 }
 
-TEST_F(SlideShow, ACaptionWhosePhotoIsExchangedStaysOffThatOfTheNextOne) {
+TEST_F(SlideShow, CaptionsStayOffEachOtherWhenAPhotoIsExchanged) {
     session.showsStoryboard = true;
     Composition().MoveInOrder({find("b")}, Object(0), false);
-    find("a")->duration = 5000;
+    find("a")->duration = 5066;  // pulled there by eye
     Add<MVObjectText>("первый", 0, 4000);
     Add<MVObjectText>("второй", 4000, 8000);
-    DeleteObjects(session, {find("a")->Serial()}, "");
-    PlaceNewPhoto();
-    EXPECT_EQ(find("первый")->GetEnd(), find("второй")->GetStart()) << times();
+    for (const char* const photo : {"a", "b"}) {
+        DeleteObjects(session, {find(photo)->Serial()}, "");
+        PlaceNewPhoto();
+        EXPECT_EQ(find("первый")->GetEnd(), find("второй")->GetStart()) << times();
+        session.Undo();
+        find("a")->duration = 5000;
+        SetTimeSpan(*find("первый"), 0, 5066);
+        SetTimeSpan(*find("второй"), 5066, 8000);
+        session.SetCurrentTime(4000);
+    }
 }
 
 TEST_F(SlideShow, CaptionsFollowTheFadesOfTheirPhotos) {

@@ -409,7 +409,8 @@ void MVSlideRow::PlaceEnd(const MVObject& object, const MVSlideRange& home, MVPl
     } else {
         // What was dragged somewhat beyond its page keeps that, unless its page was the last one, or is that now.
         // Neither was it dragged if it lasted until the next photo had faded in, which is now deleted.
-        const bool isDragged = home.last >= show_.pages.size() || !IsSame(rest, show_.pages[home.last].lostFade);
+        const double lostFade = home.last < show_.pages.size() ? show_.pages[home.last].lostFade : 0;
+        const bool isDragged = lostFade == 0 || std::abs(rest - lostFade) > kBesideFade;
         const bool keepsRest = isDragged && !wasLast && !isLast;
         const double beside = rest - show_.GetFadeAfter(home.last - 1);
         const bool keepsBeside = keepsRest && beside >= show_.tolerance;
