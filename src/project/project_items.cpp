@@ -304,6 +304,9 @@ MVObject* ReplaceSourceKeepingProperties(MVSourceComposition& composition, MVObj
     if (replacement->inPoint < 0 || replacement->inPoint >= replacement->GetFullDuration()) {
         MoveSource(*replacement, replacement->inPoint);  // the new file is too short
     }
+    // Played backwards, a clip that stood still at its end, as its file was too short, now has more to show.
+    const int64_t missing = replacement->inPoint + replacement->duration - replacement->GetFullDuration();
+    if (replacement->speed < 0 && missing > 0) MoveSource(*replacement, std::min(missing, replacement->inPoint));
 
     replacement->SetSerial(object.Serial());  // it stays selected, edited and unfolded
     const size_t place = composition.IndexOfChild(object);

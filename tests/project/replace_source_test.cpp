@@ -85,6 +85,9 @@ TEST(ReplaceSourceKeepingProperties, KeepsTheMomentsOfReversedClips) {
         EXPECT_EQ(object->inPoint, inPoint) << length;
         EXPECT_EQ(object->GetStart(), 2000) << length;
     }
+    object->duration = 8000;  // 2 s longer than its file
+    MVVideoSource longer = video(12'000);
+    EXPECT_EQ(ReplaceSourceKeepingProperties(composition, *object, longer)->inPoint, 4000) << "it moves all the time";
 }
 
 TEST(ReplaceSourceKeepingProperties, FindsAllThatShowAMissingFile) {
