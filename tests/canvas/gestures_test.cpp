@@ -448,6 +448,19 @@ TEST_F(Gestures, ADoubleClickAddsOneVertexToAPolyline) {
     EXPECT_EQ(dynamic_cast<MVObjectShape&>(Object(0)).GetVertexPath().GetVertexCount(), 4U) << "it leads back there";
 }
 
+TEST_F(Gestures, TheCornerAtWhichAPolylineEndsIsMovedAsOne) {
+    session.SetTool(MVTool::Polyline);
+    const MVPoint first{-0.2, 0.2};
+    for (const MVPoint place : {first, {0.2, 0.2}, {0, 0.4}, first}) Drag(place, {});
+    auto& shape = dynamic_cast<MVObjectShape&>(Object(0));
+    Composition().SelectObject(shape, MVSelectionMode::Vertices);
+    const MVVertexPath& path = shape.GetVertexPath();
+    const MVPoint before = *path.GetVertexPoint(0, 0);
+    Drag(first, {{-0.1, 0.3}});
+    EXPECT_NE(path.GetVertexPoint(0, 0), before);
+    EXPECT_EQ(path.GetVertexPoint(0, 0), path.GetVertexPoint(3, 0));
+}
+
 TEST_F(Gestures, DrawingsEndWhenSomethingElseIsSelected) {
     const MVUnfinishedObject drawing(session);
     session.commands.Add(ListToolCommands());

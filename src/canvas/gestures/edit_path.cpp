@@ -49,6 +49,14 @@ size_t PrepareHandles(MVVertexPath& path, size_t vertex, double time) {
     return static_cast<size_t>(path.FindNearestVertex(*place, time));
 }
 
+// The other end of an open path that ends where it begins, if the vertex is one of both
+std::optional<size_t> FindOtherEnd(const MVVertexPath& path, size_t vertex, double time) {
+    const size_t last = path.GetVertexCount() - 1;
+    if (!path.openPath || last < 2 || (vertex != 0 && vertex != last)) return {};
+    const bool isCorner = path.GetVertexPoint(0, time) == path.GetVertexPoint(last, time);
+    return isCorner ? std::optional(last - vertex) : std::nullopt;
+}
+
 void SelectKey(MVSourceComposition& composition, MVVertexPath& path, double time) {
     if (MVKey* const key = path.FindKeyAtTime(time); key && !key->Has(MVKey::Selected)) {
         composition.DeselectAllKeys();
@@ -87,7 +95,13 @@ void MVMoveVertices::Move(const MVPointer& pointer) {
         if (each == path || each->HasSelectedVertices()) MoveKeyToCurrentTime(*composition, object, *each);
     }
     const double time = object.GetLocalTime(composition->currentTime);
-    if (isFirst && (pullsHandles_ || part_ != MVVertexHit::Vertex)) vertex_ = PrepareHandles(*path, vertex_, time);
+    if (isFirst && (pullsHandles_ || part_ != MVVertexHit::Vertex)) {
+        vertex_ = PrepareHandles(*path, vertex_, time);
+    } else if (isFirst) {
+        otherEnd_ = FindOtherEnd(*path, vertex_, time);
+        if (otherEnd_ && path->IsVertexSelected(*otherEnd_)) otherEnd_.reset();
+        if (otherEnd_) path->SelectVertex(*otherEnd_);
+    }
     // With slides, the first change may go to the start of the slide, where the object is in another place.
     const MVPoint moved =
         ToObject(view_, object, view_.ViewToComposition(pointer.at)) - ToObject(view_, object, pressedAt_);
@@ -107,6 +121,7 @@ void MVMoveVertices::Move(const MVPointer& pointer) {
 
 void MVMoveVertices::Finish(const MVPointer& pointer) {
     MVVertexPath* const path = FindPath(view_.session.GetComposition(), path_);
+    if (path && otherEnd_) path->SelectVertex(*otherEnd_, false);
     const bool isClick = part_ == MVVertexHit::Vertex && !pullsHandles_ && !edit_.HasChanged();
     if (!path || !isClick || pointer.Has(LKey::Shift)) return;
     DeselectVertices(*view_.session.GetComposition());

@@ -26,7 +26,8 @@ private:
     size_t vertex_;
     const MVVertexHit::Part part_;
     const bool pullsHandles_;
-    MVPoint moved_;  // the total movement, in the object's units
+    std::optional<size_t> otherEnd_;  // of a polyline that ends at its first vertex: both are one corner
+    MVPoint moved_;                   // the total movement, in the object's units
     MVEdit edit_;
 };
 
