@@ -2392,6 +2392,8 @@ TEST_F(SlideShow, WhatGrowsOnEachOfTwoSlidesDoesSoOnceOnALongerOne) {
     auto& radius = static_cast<MVNumberParameter&>(*blur.GetChildren()[0]);
     for (const double value : {0, 1}) radius.SetKeyAtTime(value, 2000 * value);
     for (int i = 0; i < 2; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    EXPECT_EQ(SetSlideLength(task, session, 1, 2500), LResult::Done);
+    EXPECT_EQ(radius.GetValueAtTime(4000), 0.5) << "there is time enough";
     PlaceNewPhoto(1);
     Composition().InsertChild(0, std::move(added_[0]));
     EXPECT_EQ(SetSlideLength(task, session, 0, 6000), LResult::Done);

@@ -164,16 +164,25 @@ void ArrangeOther(MVAnimatedValue<T>& value, const MVSlideArrangement& show, con
         const bool goesOn = last && last + 1 == &source;
         if (last && !goesOn) addKey(last->end - 1, time - 1);
         if (!goesOn && !old.FindKeyAtTime(source.start)) addKey(source.start, time);
-        const double pace = std::min(slide.length / source.GetLength(), 1.0);
+        const auto isOnSlide = [&](const Key& key) {
+            return key.time >= source.start - kTolerance && key.time < source.end - kTolerance;
+        };
+        // What the next slide changes at once stays until then.
+        const auto isLastLook = [&](const Key& key) { return key.time >= source.end - 1 - kTolerance; };
+        double needed = 0;
         for (const Key& key : old.Keys()) {
-            if (key.time < source.start - kTolerance || key.time >= source.end - kTolerance) continue;
+            if (isOnSlide(key) && !isLastLook(key)) needed = std::max(needed, key.time - source.start);
+        }
+        const double room = std::max(slide.length - 1, 0.5), pace = needed > room ? room / needed : 1;
+        for (const Key& key : old.Keys()) {
+            if (!isOnSlide(key)) continue;
+            const bool isLonger = slide.length > source.GetLength() + 1;
             Key& moved = keys.emplace_back(key);
-            moved.time = time + (key.time - source.start) * pace;
+            moved.time = isLastLook(key) && !isLonger ? time + slide.length + key.time - source.end
+                                                      : time + (key.time - source.start) * pace;
             moved.previous.time *= pace;
             moved.next.time *= pace;
-            // What the next slide changes at once stays until then, also if that is later now.
-            const bool isLastLook = key.time >= source.end - 1 - kTolerance;
-            if (isLastLook && slide.length > source.GetLength() + 1) addKey(key.time, time + slide.length - 1);
+            if (isLastLook(key) && isLonger) addKey(key.time, time + slide.length - 1);
         }
         time += slide.length;
         last = &source;
