@@ -58,6 +58,7 @@ TEST_F(SlideShow, APastedCaptionWaitsForTheOneThatStaysWhileAPhotoFadesIn) {
     session.commands.Add(ListEditCommands());
     session.showsStoryboard = true;
     SetTimeSpan(*find("b"), 2950, 8000);  // pulled there by eye
+    SetTimeSpan(*find("a"), 0, 3950);     // came in place of another photo, which had lasted for the whole second
     SetTimeSpan(*find("подпись"), 0, 4000);
     Add<MVObjectText>("имя", 8000, 12'000);
     Select("имя");

@@ -161,12 +161,18 @@ TEST_F(SlideShow, ALogoThatBeginsWhenItsPhotoHasFadedInStaysWholeWhenThatIsCopie
     EXPECT_EQ(DuplicateSlide(task, session, SlideOf("b")), LResult::Done);
     EXPECT_THAT(times(), testing::HasSubstr("знак 5000-20000"));
     session.Undo();
-    // It doesn't wait where the photo is there at once.
+    // It doesn't wait where the photo is there at once, or fades in over another part of it.
     find("b")->GetTransform().GetOpacity().Keys()[0].flags |= kFadesOverLast;
     for (const int64_t start : {0, 5000}) {
         EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), SlideOf("a")), LResult::Done);
         EXPECT_EQ(find("знак")->GetStart(), start) << times();
     }
+    MVNumberParameter& fade = find("c")->GetTransform().GetOpacity();
+    for (const double value : {0, 1}) fade.SetKeyAtTime(value, 1000 * value);
+    fade.Keys()[0].flags |= kFadesOverLast;
+    for (const auto& [photo, next] : {std::pair("b", "a"), {"c", "b"}})
+        EXPECT_EQ(MoveSlide(task, session, SlideOf(photo), SlideOf(next)), LResult::Done);
+    EXPECT_THAT(times(), testing::HasSubstr("знак 1 0-4000 знак 4000-8000"));
 }
 
 TEST_F(SlidesTest, AWayStaysEvenThoughALaterSlideGetsLonger) {

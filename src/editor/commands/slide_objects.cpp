@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "editor/commands/composition_commands.h"
+#include "editor/commands/slide_fades.h"
 #include "editor/commands/slide_keys.h"
 #include "editor/commands/slide_music.h"
 #include "editor/commands/slide_sounds.h"
@@ -191,7 +192,8 @@ void AddPages(const MVSourceComposition& composition, const std::vector<MVObject
 
 double FindEndOfCaptions(const MVSourceComposition& composition, const MVPage& page,
                          const std::vector<MVObject*>& added) {
-    const double latest = std::min(page.seen + 1, (page.start + page.end) / 2);
+    const double fadeEnd = page.seen > page.start ? page.seen + kBesideFade : page.start;
+    const double latest = std::min(fadeEnd, (page.start + page.end) / 2);
     double end = page.start;
     for (MVObject& object : composition.Objects()) {
         const MVTimeSpan span = GetTimeSpan(object);

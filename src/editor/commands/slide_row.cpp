@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "editor/commands/slide_fades.h"
+#include "editor/commands/slide_parts.h"
 #include "editor/commands/slide_sounds.h"
 #include "model/time_math.h"
 
@@ -368,7 +369,13 @@ void MVSlideRow::WaitForFade(const MVObject& caption, MVPlacement& placement) co
     if (span.end < page.end - show_.tolerance || !(hasLostFade || (photo && FadesOnlyOverLast(*photo)))) return;
     const double distance = span.start - page.start;
     placement.wait = GetWaitForFade(caption);
-    if (index == 0 || FadesOverSamePicture(index) || hasLostFade) {
+    // A logo or heading that was divided goes on without a gap.
+    const auto isPartBefore = [&](const MVObject& other) {
+        return index > 0 && &other != &caption && GetWhole(other) == GetWhole(caption) &&
+               show_.FindHome(other).Has(show_.row[index - 1].source);
+    };
+    const bool goesOn = std::ranges::any_of(composition_.Objects(), isPartBefore);
+    if (index == 0 || FadesOverSamePicture(index) || hasLostFade || goesOn) {
         if (distance < show_.tolerance || std::abs(span.start - page.seen) > kBesideFade) return;
         placement.wait = distance;
         placement.to.start = starts_[index];
