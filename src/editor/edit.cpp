@@ -8,6 +8,7 @@
 #include "editor/commands/slide_fades.h"
 #include "editor/commands/slide_hidden.h"
 #include "editor/commands/slide_list.h"
+#include "editor/commands/slide_parts.h"
 #include "editor/commands/slide_rest.h"
 
 MVEdit::MVEdit(MVEditorSession& session, std::string name, std::string mergeKey)
@@ -74,6 +75,9 @@ void MVEdit::Record(const MVChange& change) {
         }
         if (const MVSourceComposition* const composition = session_.GetComposition())
             beforePart_ = FindTimeBeforePart(*composition);
+        for (const MVObject* const object : session_.GetSelectedObjects()) {
+            if (change.kind == MVChange::Object) parts_[object->Serial()] = ListEqualParts(*object);
+        }
     }
     MVObject* const changed = beforePart_ ? session_.FindObject(change.object) : nullptr;
     if (changed && !HasSlideKeyAt(*changed, beforePart_->end) && GetTimeSpan(*changed).start < beforePart_->start + 1)
@@ -102,6 +106,14 @@ void MVEdit::End() {
             const auto photo = standing_.find(object->Serial());
             if (photo != standing_.end()) StandStill(*object, photo->second);
         }
+    }
+    for (const auto& [serial, others] : std::exchange(parts_, {})) {
+        const MVObject* const changed = kind == MVChange::Object ? session_.FindObject(serial) : nullptr;
+        for (const MVSerial part : changed ? others : std::vector<MVSerial>()) {
+            MVObject* const other = session_.FindObject(part);
+            if (other && !other->selected) ChangeOtherPart(*other, *changed);
+        }
+        if (changed && !others.empty()) AddNews({MVChange::Structure});
     }
     for (const MVSerial serial : std::exchange(changedInPart_, {})) {
         if (MVObject* const object = session_.FindObject(serial)) RestEarlier(*object, *beforePart_);

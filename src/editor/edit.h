@@ -57,9 +57,10 @@ private:
     const std::string name_, mergeKey_;
     bool hasChanged_ = false;
     int step_ = 0;  // the session's number of the recorded step; it differs after another edit or undo
-    std::optional<MVChange::Kind> news_;   // the most extensive change since the last notification
-    std::vector<MVSerial> changed_;        // the objects that changed since then
-    std::optional<MVChange::Kind> steps_;  // the most extensive change that was notified as a step
+    std::optional<MVChange::Kind> news_;               // the most extensive change since the last notification
+    std::vector<MVSerial> changed_;                    // the objects that changed since then
+    std::optional<MVChange::Kind> steps_;              // the most extensive change that was notified as a step
+    std::map<MVSerial, std::vector<MVSerial>> parts_;  // of changed objects; see commands/slide_parts.h
     std::map<MVSerial, double> standing_;  // in the storyboard: photos with only one position key, and its time
     // On a later part of a drawn slide: the time before it, and the changed objects without keys at its start. See
     // commands/slide_rest.h

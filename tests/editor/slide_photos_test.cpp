@@ -175,6 +175,28 @@ TEST_F(SlideShow, ALogoThatBeginsWhenItsPhotoHasFadedInStaysWholeWhenThatIsCopie
     EXPECT_THAT(times(), testing::HasSubstr("знак 1 0-4000 знак 4000-8000"));
 }
 
+TEST_F(SlideShow, ALogoIsChangedAsAWholeThoughAnotherSlideLiesBetweenItsParts) {
+    session.showsStoryboard = true;
+    Add<MVObjectText>("знак", 4000, 16'000);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), 0), LResult::Done);
+    MVObject& part = *find("знак");
+    Composition().SelectObject(part);
+    MVEdit(session, "").Change(part).GetTransform().GetScale().constant = {2, 2};
+    const auto getParts = [&] {
+        std::vector<MVObject*> parts = Composition().ListObjects();
+        std::erase_if(parts, [](const MVObject* each) { return !each->GetName().starts_with("знак"); });
+        return parts;
+    };
+    ASSERT_EQ(getParts().size(), 2U) << times();
+    for (const MVObject* const each : getParts())
+        EXPECT_EQ(each->GetTransform().GetScale().constant, MVPoint(2, 2)) << each->GetName();
+    // Another text is only for its own slides.
+    auto& text = static_cast<MVObjectText&>(*getParts()[0]);
+    Composition().SelectObject(text);
+    MVEdit(session, "").Change(text).GetText().constant.SetText("Глава 2");
+    EXPECT_NE(static_cast<MVObjectText&>(*getParts()[1]).GetText().constant, text.GetText().constant);
+}
+
 TEST_F(SlidesTest, AWayStaysEvenThoughALaterSlideGetsLonger) {
     for (const size_t object : {0, 1}) {  // the second one moves for twice as long
         position(object).SetKeyAtTime({0, 0}, 0);

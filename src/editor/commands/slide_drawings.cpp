@@ -33,16 +33,6 @@ bool HaveSameParent(MVObject& part, MVObject& next) {
     return drawing != 0 && drawing == GetDrawing(static_cast<const MVObject&>(*nextParent->Parent()));
 }
 
-// True if the user has written another text on the next slide.
-bool IsRewritten(const MVObject& part, const MVObject& next) {
-    if (part.Type() != MVNodeType::TextObject || next.Type() != MVNodeType::TextObject) return false;
-    const auto getWords = [](const MVObject& text) {
-        const double start = static_cast<double>(text.inPoint);
-        return static_cast<const MVObjectText&>(text).GetText().GetValueAtTime(start).GetText();
-    };
-    return getWords(part) != getWords(next);
-}
-
 // Drops the keys at its end that only hold the last value. True if no others are there: then it rests, but not if it
 // was on its way to the next slide when another text was written there.
 template <class T>
@@ -195,6 +185,15 @@ void JoinPlaces(const std::vector<Parts>& drawings) {
 }
 
 }  // namespace
+
+bool IsRewritten(const MVObject& part, const MVObject& next) {
+    if (part.Type() != MVNodeType::TextObject || next.Type() != MVNodeType::TextObject) return false;
+    const auto getWords = [](const MVObject& text) {
+        const double start = static_cast<double>(text.inPoint);
+        return static_cast<const MVObjectText&>(text).GetText().GetValueAtTime(start).GetText();
+    };
+    return getWords(part) != getWords(next);
+}
 
 void RememberDrawing(MVObject& object) {
     if (GetDrawing(object) == 0) SetDrawing(object, object);

@@ -9,5 +9,8 @@ bool HasOtherParts(const std::vector<MVObject*>& parts);  // true if more of the
 // For pasted objects: they are other drawings than the originals, but their own parts still belong together.
 void SeparateDrawings(const std::vector<MVObject*>& copies);
 
+// True if the user has written another text on the next slide.
+bool IsRewritten(const MVObject& part, const MVObject& next);
+
 // Lets each part move on to the place of the next one.
 void LeadToNextSlides(const MVSourceComposition& composition);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "editor/commands/slide_drawings.h"
 #include "editor/commands/slide_flags.h"
 #include "editor/commands/slide_keys.h"
 #include "model/io/object_io.h"
@@ -118,6 +119,38 @@ MVObject* FindWhole(const MVSourceComposition& composition, const MVObject& copy
         if (whole && GetWhole(object) == whole) return &object;
     }
     return nullptr;
+}
+
+std::vector<MVSerial> ListEqualParts(const MVObject& part) {
+    std::vector<MVSerial> equal;
+    if (!IsPart(part)) return equal;
+    const auto isAlone = [](const MVObject& object) {
+        const MVTransform& transform = object.GetTransform();
+        return !transform.GetParentTransform() && transform.GetChildTransforms().empty();
+    };
+    for (MVObject& other : static_cast<const MVSourceComposition&>(*part.Parent()).Objects()) {
+        const bool isOther = &other != &part && GetWhole(other) == GetWhole(part);
+        if (isOther && isAlone(other) && !BeginsDrawnSlide(other) && AreSameWhole(part, other))
+            equal.push_back(other.Serial());
+    }
+    return equal;
+}
+
+void ChangeOtherPart(MVObject& other, const MVObject& changed) {
+    if (AreSameWhole(changed, other) || IsRewritten(changed, other)) return;
+    std::unique_ptr<MVObject> copy = CloneNode(changed);
+    copy->SetSerial(other.Serial());
+    copy->MVObject::SetName(other.GetName());
+    copy->selected = other.selected;
+    copy->flags = other.flags;
+    copy->GetTransform().GetAnchor().userData = other.GetTransform().GetAnchor().userData;
+    copy->GetTransform().GetScale().userData = other.GetTransform().GetScale().userData;
+    SetWhole(*copy, GetWhole(other));
+    Stretch(*copy, other.GetStart(), other.GetEnd());
+    auto& composition = static_cast<MVSourceComposition&>(*other.Parent());
+    const size_t place = composition.IndexOfChild(other);
+    composition.TakeChild(other);
+    composition.InsertChild(place, std::move(copy));
 }
 
 void JoinParts(MVSourceComposition& composition) {

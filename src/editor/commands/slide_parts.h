@@ -12,3 +12,8 @@ void RememberWholes(const MVSourceComposition& original, const MVSourceCompositi
 MVObject* FindWhole(const MVSourceComposition& composition, const MVObject& copy);  // null if there is none
 // Texts that the user has made or copied stay as they are, also if they are equal.
 void JoinParts(MVSourceComposition& composition);
+
+// While other slides lie between its parts, what the user changes on one of them is changed on all, as if it were still
+// one object. But each may get a text of its own.
+std::vector<MVSerial> ListEqualParts(const MVObject& part);
+void ChangeOtherPart(MVObject& other, const MVObject& changed);  // replaces it, unless that has got another text
