@@ -156,6 +156,17 @@ TEST_F(SlideShow, APhotoThatIsPushedInOverAnotherNeedsOneBehindItElsewhere) {
     EXPECT_EQ(find("b")->GetEnd(), 9000);
 }
 
+TEST_F(SlideShow, APhotoThatZoomsSlowlyNeedsNoneBehindItThoughBothTouched) {
+    MVObject& photo = *find("c");
+    Composition().MoveInOrder({&photo}, Object(0), false);
+    for (const double time : {0, 2500}) photo.GetTransform().GetScale().SetKeyAtTime({1 + time / 10'000, 1}, time);
+    find("b")->duration += 100;  // pulled there by eye
+    for (const size_t place : {size_t{0}, SlideOf("c")})
+        EXPECT_EQ(MoveSlide(task, session, SlideOf("c"), place), LResult::Done);
+    EXPECT_EQ(find("c")->GetStart(), 8000);
+    EXPECT_EQ(find("b")->GetEnd(), 8000);
+}
+
 TEST_F(SlideShow, ALogoThatBeginsWhenItsPhotoHasFadedInStaysWholeWhenThatIsCopied) {
     Add<MVObjectShape>("знак", 5000, 16'000);
     EXPECT_EQ(DuplicateSlide(task, session, SlideOf("b")), LResult::Done);

@@ -1,6 +1,8 @@
 #include "editor/commands/slide_fades.h"
 
 #include <algorithm>
+#include <array>
+#include <cmath>
 #include <ranges>
 #include <span>
 
@@ -22,25 +24,34 @@ std::span<MVAnimationKey<double>> FindFadeIn(MVObject& photo) {
     return isFade ? keys.first(static_cast<size_t>(end - keys.begin()) + 1) : keys.first(0);
 }
 
-// The place or size with whose first keys a photo comes in; null if it is there at once
-MVAnimationBase* FindEntrance(MVObject& photo) {
-    constexpr double kLongest = 3000;  // in milliseconds; others rather zoom while they are shown
-    const auto start = static_cast<double>(photo.inPoint);
-    MVTransform& transform = photo.GetTransform();
-    for (MVAnimationBase* const look : {static_cast<MVAnimationBase*>(&transform.GetPosition()),
-                                        static_cast<MVAnimationBase*>(&transform.GetScale())}) {
-        const auto keys = look->KeyList();
-        if (keys.size() > 1 && std::abs(keys[0].time - start) < 2 && keys[1].time < start + kLongest) return look;
+// Those with which a photo may be pushed or zoomed in
+std::array<MVAnimationBase*, 2> ListMoves(MVObject& photo) {
+    return {&photo.GetTransform().GetPosition(), &photo.GetTransform().GetScale()};
+}
+
+// How long it takes from the first key to the next one; 0 if the photo doesn't begin with it
+double GetFirstMove(const MVObject& photo, const MVKeyList& keys) {
+    const bool begins = keys.size() > 1 && std::abs(keys[0].time - static_cast<double>(photo.inPoint)) < 2;
+    return begins ? keys[1].time - keys[0].time : 0;
+}
+
+// What lasts longer than the photo before it is still there rather is a zoom while it is shown.
+void RememberEntrance(MVObject& photo, double both) {
+    for (MVAnimationBase* const look : ListMoves(photo)) {
+        const MVKeyList keys = look->KeyList();
+        const double move = GetFirstMove(photo, keys);
+        if (both > 0 && move > 0 && move < both + kBesideFade) keys[0].flags |= kFadesOverLast;
     }
-    return nullptr;
 }
 
 }  // namespace
 
 double GetEntrance(MVObject& photo) {
-    MVAnimationBase* const look = FindEntrance(photo);
-    const bool isOverLast = look && look->KeyList()[0].flags & kFadesOverLast;
-    return isOverLast ? look->KeyList()[1].time - look->KeyList()[0].time : 0;
+    for (MVAnimationBase* const look : ListMoves(photo)) {
+        const MVKeyList keys = look->KeyList();
+        if (const double move = GetFirstMove(photo, keys); move > 0 && keys[0].flags & kFadesOverLast) return move;
+    }
+    return 0;
 }
 
 double GetFadeIn(MVObject& photo) {
@@ -100,15 +111,13 @@ bool IsLaterInFront(const MVSourceComposition& composition, const MVObject& earl
     return composition.IndexOfChild(later) < composition.IndexOfChild(earlier);
 }
 
-void RememberFade(MVObject& photo, bool isFirst, bool isOverLast) {
+void RememberFade(MVObject& photo, bool isFirst, double both) {
     const auto keys = FindFadeIn(photo);
-    if (MVAnimationBase* const look = keys.empty() && isOverLast ? FindEntrance(photo) : nullptr)
-        look->KeyList()[0].flags |= kFadesOverLast;
-    if (keys.empty()) return;
+    if (keys.empty()) return RememberEntrance(photo, both);
     uint64_t& flags = keys.front().flags;
     if (isFirst && !(flags & kFadesOverLast)) flags |= kFadesAtStart;
     const bool isSeen = keys.back().time > static_cast<double>(photo.inPoint) + 1;  // or else its start was cut off
-    if (isOverLast && isSeen) flags |= kFadesOverLast;
+    if (both > 0 && isSeen) flags |= kFadesOverLast;
 }
 
 void RememberEndOfClip(MVObject& photo, bool isOverEnd) {

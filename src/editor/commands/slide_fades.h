@@ -19,8 +19,9 @@ double GetLastSeenTime(const MVObject& photo);  // its end, or when it has faded
 // True if the later photo has to be in front of the other one while both are there.
 bool IsLaterInFront(const MVSourceComposition& composition, const MVObject& earlier, const MVObject& later);
 
-void RememberFade(MVObject& photo, bool isFirst, bool isOverLast);  // call it before it gets other neighbours
-bool FadesOverLast(MVObject& photo);                                // over the photo before it, now or earlier
+// Call it before the photo gets other neighbours. `both` is how long the one before it is still there behind it.
+void RememberFade(MVObject& photo, bool isFirst, double both);
+bool FadesOverLast(MVObject& photo);                      // over the photo before it, now or earlier
 void RememberEndOfClip(MVObject& photo, bool isOverEnd);  // that the one before it is a clip, whose end is seen then
 bool FadesOverEndOfClip(MVObject& photo);
 // At the start of the show, a photo that usually fades in over another one is there at once. Elsewhere, it fades again.

@@ -277,8 +277,9 @@ void FindFades(const MVSourceComposition& composition, const Scene& photo, const
     if (!isLaterInFront || HasFadedOut(*photo.object)) last->fadeOut = both;
     isLaterInFront ? last[1].fadeIn = both : last[1].seen = photo.end;
     // Users who drag photos over each other may let them share somewhat more than the fade.
-    const double behind = photo.end - GetSeenTime(*next->object);
-    if (next->isPhoto && GetFadeIn(*next->object) > 0 && std::abs(behind) < kBesideFade) last[1].seen = photo.end;
+    const double longer = photo.end - GetSeenTime(*next->object);
+    const bool fadesIn = next->isPhoto && GetFadeIn(*next->object) > 0;
+    if (fadesIn && longer > 0 && longer < kBesideFade) last[1].seen = photo.end;
     last[1].standsStill = !ComesIn(*next->object, both);
     if (isLaterInFront) last->lentEnd = FindLentEnd(photo, *next);
 }
@@ -523,9 +524,8 @@ void RememberPages(const MVSourceComposition& composition, const std::vector<MVP
         if (IsPicture(*photo) && !HasSlideKeys(*photo))
             photo->GetTransform().GetPosition().AddKeyAtTime(static_cast<double>(photo->inPoint));
         if (isFirst || page.fadeIn > 0) {
-            RememberFade(*photo, isFirst, page.fadeIn > 0);
-            for (MVObject* const other : ListBeside(composition, *photo))
-                RememberFade(*other, isFirst, page.fadeIn > 0);
+            RememberFade(*photo, isFirst, page.fadeIn);
+            for (MVObject* const other : ListBeside(composition, *photo)) RememberFade(*other, isFirst, page.fadeIn);
         }
         if (!isFirst && (&page)[-1].lentEnd > 0) RememberEndOfClip(*photo, true);
     }
