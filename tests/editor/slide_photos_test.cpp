@@ -2439,6 +2439,19 @@ TEST_F(SlideShow, WhatGrowsOnEachOfTwoSlidesDoesSoOnceOnALongerOne) {
     for (const double time : {2000, 3500, 5900}) EXPECT_EQ(radius.GetValueAtTime(time), 1) << time;
 }
 
+TEST_F(SlideShow, WhatComesAndGoesOnASlideStillDoesSoOnAShorterOne) {
+    Composition().RemoveChildren();
+    Composition().duration = 1000;
+    Add<MVObjectShape>("река", 0, 1000);
+    MVEffect& blur = find("река")->GetEffects().AppendChild(CloneEffectParams(EffectBlurSharpen));
+    auto& radius = static_cast<MVNumberParameter&>(*blur.GetChildren()[0]);
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    for (const auto& [time, value] : {std::pair(0, 0), {500, 1}, {999, 0}}) radius.SetKeyAtTime(value, time);
+    EXPECT_EQ(SetSlideLength(task, session, 0, 400), LResult::Done);
+    for (const auto& [time, value] : {std::pair(100, 0.5), {200, 1}, {300, 0.5}})
+        EXPECT_NEAR(radius.GetValueAtTime(time), value, 0.02) << time;
+}
+
 // Its last key lies where its slide ends, as the time marker snaps there.
 TEST_F(SlideShow, WhatMovesOverAPhotoGoesOnDoingSo) {
     session.showsStoryboard = true;

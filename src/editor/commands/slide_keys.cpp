@@ -164,19 +164,20 @@ void ArrangeOther(MVAnimatedValue<T>& value, const MVSlideArrangement& show, con
         const bool goesOn = last && last + 1 == &source;
         if (last && !goesOn) addKey(last->end - 1, time - 1);
         if (!goesOn && !old.FindKeyAtTime(source.start)) addKey(source.start, time);
+        const bool isLonger = slide.length > source.GetLength() + 1, isShorter = slide.length < source.GetLength();
         const auto isOnSlide = [&](const Key& key) {
             return key.time >= source.start - kTolerance && key.time < source.end - kTolerance;
         };
         // What the next slide changes at once stays until then.
         const auto isLastLook = [&](const Key& key) { return key.time >= source.end - 1 - kTolerance; };
-        double needed = 0;
+        double needed = 0;  // for all changes up to then, which may include the way to that look
         for (const Key& key : old.Keys()) {
-            if (isOnSlide(key) && !isLastLook(key)) needed = std::max(needed, key.time - source.start);
+            const bool changes = &key != &old.Keys().front() && key.value != (&key)[-1].value;
+            if (isOnSlide(key) && (changes || !isLastLook(key))) needed = std::max(needed, key.time - source.start);
         }
-        const double room = std::max(slide.length - 1, 0.5), pace = needed > room ? room / needed : 1;
+        const double room = std::max(slide.length - 2, 0.5), pace = isShorter && needed > room ? room / needed : 1;
         for (const Key& key : old.Keys()) {
             if (!isOnSlide(key)) continue;
-            const bool isLonger = slide.length > source.GetLength() + 1;
             Key& moved = keys.emplace_back(key);
             moved.time = isLastLook(key) && !isLonger ? time + slide.length + key.time - source.end
                                                       : time + (key.time - source.start) * pace;
