@@ -25,6 +25,12 @@ TEST_F(SlidesTest, BeginWhereTheLookOfAnObjectHasKeys) {
     EXPECT_THAT(ListSlides(Composition()), ElementsAre(MVSlide{500, 1200}, MVSlide{1200, 3000}));
 }
 
+TEST(SlidePages, AreSeenBeforeTheNextOneBeginsThoughTheyFadeInForLonger) {
+    MVPage page{{0, 466.7}, {0, 1}};
+    page.seen = 1000;
+    EXPECT_EQ(page.FindSeenTime(0), 465) << "the next one is shown from 466 on";
+}
+
 TEST_F(SlidesTest, TheFirstOneLastsASecondAndTheNextOnesAreCopies) {
     EXPECT_EQ(AddSlide(task, session), LResult::Done);
     EXPECT_EQ(Composition().duration, 1000);

@@ -16,7 +16,13 @@ TEST(SlideLayout, StepsGoFromSlideToSlide) {
     }
 }
 
-TEST(SlideLayout, StepsPassSlidesThatStartBetweenTwoMilliseconds) {
+TEST(SlideLayout, StepsLeadToBothEndsOfTheShow) {
+    const MVSlideLayout layout{.slides = {{0, 1000}}, .times = {300}};  // its photo fades in
+    for (const int64_t from : {200, 300}) EXPECT_EQ(layout.FindNextTime(from, false), 0);
+    EXPECT_EQ(layout.FindNextTime(300, true), 1000);
+}
+
+TEST(SlideLayout, ASlideBeginsWithTheMillisecondInWhichItsKeyLies) {
     const MVSlideLayout layout{.slides = {{0, 400.6}, {400.6, 1000}, {1000, 1500}}};
     EXPECT_EQ(layout.FindSlideAtTime(400), 1);
 }

@@ -6,6 +6,7 @@
 #pragma once
 
 #include <algorithm>
+#include <cmath>
 #include <vector>
 
 #include "editor/commands/slide_flags.h"
@@ -29,7 +30,10 @@ struct MVPage : MVTimeSpan {
     double rest = 0;            // without the photo or drawing, at the end; filled if the page gets another length
     double cut = 0;             // how much of the empty time before it was cut from the start of its photo
     // The same time, or, while its photo fades in, when that is seen
-    int64_t FindSeenTime(double time) const { return RoundToInteger(std::max(time, std::min(seen, end - 1))); }
+    int64_t FindSeenTime(double time) const {
+        return RoundToInteger(
+            std::max(time, std::min(seen, std::floor(end) - 1)));  // the next page begins at the floor
+    }
     bool HasScene() const { return photo || hasLostPhoto; }  // a title, or a photo that it has or had
     bool ShowsPhoto() const { return photo && !isTitle; }
     bool HasPhoto() const { return ShowsPhoto() || hasLostPhoto; }  // or had one

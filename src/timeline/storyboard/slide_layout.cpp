@@ -31,13 +31,13 @@ double MVSlideLayout::ToTime(double x) const {
 }
 
 int64_t MVSlideLayout::FindNextTime(int64_t time, bool forward) const {
-    if (times.empty()) return 0;
+    if (slides.empty()) return 0;
     if (forward) {
         const auto next = std::ranges::upper_bound(times, time);
         return next == times.end() ? static_cast<int64_t>(slides.back().end) : *next;
     }
     const auto here = std::ranges::lower_bound(times, time);
-    return here == times.begin() ? *here : *(here - 1);
+    return here == times.begin() ? static_cast<int64_t>(slides.front().start) : *(here - 1);
 }
 
 bool MVSlideLayout::ScrollTo(int slide) {
