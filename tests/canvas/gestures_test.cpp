@@ -459,6 +459,10 @@ TEST_F(Gestures, TheCornerAtWhichAPolylineEndsIsMovedAsOne) {
     Drag(first, {{-0.1, 0.3}});
     EXPECT_NE(path.GetVertexPoint(0, 0), before);
     EXPECT_EQ(path.GetVertexPoint(0, 0), path.GetVertexPoint(3, 0));
+    Press({-0.1, 0.3});
+    gesture.Move(At({0, 0}));
+    gesture.Cancel();
+    EXPECT_NE(path.IsVertexSelected(0), path.IsVertexSelected(3)) << "Delete is only for the pressed one";
 }
 
 TEST_F(Gestures, DrawingsEndWhenSomethingElseIsSelected) {

@@ -120,13 +120,18 @@ void MVMoveVertices::Move(const MVPointer& pointer) {
 }
 
 void MVMoveVertices::Finish(const MVPointer& pointer) {
+    Cancel();
     MVVertexPath* const path = FindPath(view_.session.GetComposition(), path_);
-    if (path && otherEnd_) path->SelectVertex(*otherEnd_, false);
     const bool isClick = part_ == MVVertexHit::Vertex && !pullsHandles_ && !edit_.HasChanged();
     if (!path || !isClick || pointer.Has(LKey::Shift)) return;
     DeselectVertices(*view_.session.GetComposition());
     path->SelectVertex(vertex_);
     view_.session.Notify({MVChange::Selection});
+}
+
+void MVMoveVertices::Cancel() {
+    MVVertexPath* const path = otherEnd_ ? FindPath(view_.session.GetComposition(), path_) : nullptr;
+    if (path) path->SelectVertex(*otherEnd_, false);
 }
 
 // Paths

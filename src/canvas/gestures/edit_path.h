@@ -14,6 +14,7 @@ public:
 
     void Move(const MVPointer& pointer) override;
     void Finish(const MVPointer& pointer) override;
+    void Cancel() override;
     bool IsSelecting() const override { return true; }
     platform::Cursor GetCursor() const override { return platform::Cursor::Hand; }
 
@@ -26,7 +27,7 @@ private:
     size_t vertex_;
     const MVVertexHit::Part part_;
     const bool pullsHandles_;
-    std::optional<size_t> otherEnd_;  // of a polyline that ends at its first vertex: both are one corner
+    std::optional<size_t> otherEnd_;  // of a polyline that ends at its first vertex: is selected while both move
     MVPoint moved_;                   // the total movement, in the object's units
     MVEdit edit_;
 };
