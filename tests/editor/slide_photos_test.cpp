@@ -7,6 +7,7 @@
 #include "editor/commands/edit_commands.h"
 #include "editor/commands/object_commands.h"
 #include "editor/commands/slide_clipboard.h"
+#include "editor/commands/slide_fades.h"
 #include "editor/commands/time_commands.h"
 #include "editor/write_value.h"
 #include "effects/records/effect_types.h"
@@ -206,6 +207,33 @@ TEST_F(SlideShow, ALogoIsChangedAsAWholeThoughAnotherSlideLiesBetweenItsParts) {
     Composition().SelectObject(text);
     MVEdit(session, "").Change(text).GetText().constant.SetText("Глава 2");
     EXPECT_NE(static_cast<MVObjectText&>(*getParts()[1]).GetText().constant, text.GetText().constant);
+}
+
+TEST_F(SlideShow, ALogoIsChangedAsAWholeThoughOneOfItsPartsWaitsForAFade) {
+    session.showsStoryboard = true;
+    find("b")->GetTransform().GetOpacity().Keys()[0].flags |= kFadesOverLast;
+    Add<MVObjectText>("знак", 5000, 16'000);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), 0), LResult::Done);
+    Composition().SelectObject(*find("знак"));
+    MVEdit(session, "").Change(*find("знак")).GetTransform().GetScale().constant = {2, 2};
+    EXPECT_EQ(find("знак 1")->GetTransform().GetScale().constant, MVPoint(2, 2));
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), SlideOf("a")), LResult::Done);
+    EXPECT_THAT(times(), testing::HasSubstr("знак 5000-16000"));
+}
+
+TEST_F(SlideShow, PartsOfALogoKeepTheirOwnFadesWhicheverIsChanged) {
+    session.showsStoryboard = true;
+    Add<MVObjectText>("знак", 4000, 16'000);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), 0), LResult::Done);
+    for (const auto& [name, fade] : {std::pair("знак", 1500), {"знак 1", 500}}) {  // pulled in the timeline
+        MVObject& part = *find(name);
+        MVNumberParameter& opacity = part.GetTransform().GetOpacity();
+        const auto end = static_cast<double>(part.inPoint + part.duration);
+        for (const double value : {1, 0}) opacity.SetKeyAtTime(value, end - fade * value);
+    }
+    Composition().SelectObject(*find("знак 1"));
+    MVEdit(session, "").Change(*find("знак 1")).blendMode = 1;
+    EXPECT_EQ(GetFadeOut(*find("знак")), 1500);
 }
 
 TEST_F(SlidesTest, AWayStaysEvenThoughALaterSlideGetsLonger) {

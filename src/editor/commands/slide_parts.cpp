@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "editor/commands/slide_drawings.h"
+#include "editor/commands/slide_fades.h"
 #include "editor/commands/slide_flags.h"
 #include "editor/commands/slide_keys.h"
 #include "model/io/object_io.h"
@@ -75,16 +76,17 @@ bool BeginsDrawnSlide(MVObject& part) {
     });
 }
 
-// True if both become the same when they are stretched over the time of both.
-bool AreSameWhole(const MVObject& first, const MVObject& next) {
-    const std::unique_ptr<MVObject> whole = CloneNode(first, MVCopy::Exact), other = CloneNode(next, MVCopy::Exact);
-    for (MVObject* const each : {whole.get(), other.get()}) {
-        for (MVAnimationBase* const mark : FindSlideMarks(*each))
+// True if both become the same when they are stretched over the time of both, whether they wait for fades or not.
+bool AreSameWhole(const MVObject& part, const MVObject& other) {
+    const std::unique_ptr<MVObject> copies[] = {CloneNode(part, MVCopy::Exact), CloneNode(other, MVCopy::Exact)};
+    const int64_t start = std::min(part.GetStart(), other.GetStart()), end = std::max(part.GetEnd(), other.GetEnd());
+    for (const auto& copy : copies) {
+        for (MVAnimationBase* const mark : FindSlideMarks(*copy))
             VisitParameter(*mark, [](auto& value) { value.DropKeys(0); });
+        RememberWaitForFade(*copy, 0);
+        Stretch(*copy, start, end);
     }
-    Stretch(*whole, first.GetStart(), next.GetEnd());
-    Stretch(*other, first.GetStart(), next.GetEnd());
-    return AreEqual(*whole, *other);
+    return AreEqual(*copies[0], *copies[1]);
 }
 
 // True if something that is seen together with the second one lies between them.
@@ -159,7 +161,8 @@ void JoinParts(MVSourceComposition& composition) {
     for (size_t i = 1; i < parts.size(); ++i) {
         MVObject &first = *parts[i - 1], &next = *parts[i];
         if (GetWhole(first) != GetWhole(next) || first.GetEnd() != next.GetStart()) continue;
-        if (BeginsDrawnSlide(next)) continue;
+        // One may wait for its photo to fade in when that is elsewhere again.
+        if (BeginsDrawnSlide(next) || GetWaitForFade(first) != GetWaitForFade(next)) continue;
         const bool isCut = first.origin == next.origin && AreEqual(first, next);  // the second one goes on
         if (!isCut && !(HasOnlyLooks(first) && AreSameWhole(first, next))) continue;
         // The older one has the name that the user knows. But a slide may begin with the first one.
