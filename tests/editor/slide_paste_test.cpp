@@ -68,6 +68,23 @@ TEST_F(SlideShow, APastedCaptionWaitsForTheOneThatStaysWhileAPhotoFadesIn) {
     EXPECT_EQ(GetTimeSpan(*Composition().GetSelectedObjects().at(0)), (MVTimeSpan{4000, 8000})) << times();
 }
 
+TEST_F(SlideShow, CaptionsArePastedTogetherThoughOneHasWaitedForItsPhoto) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    SetTimeSpan(*find("b"), 3000, 8000);
+    SetTimeSpan(*find("c"), 7000, 12'000);
+    for (const double value : {0, 1}) find("c")->GetTransform().GetOpacity().SetKeyAtTime(value, 1000 * value);
+    Composition().MoveInOrder({find("c"), find("b")}, Object(0), false);
+    SetTimeSpan(*find("подпись"), 4000, 8000);
+    Add<MVObjectText>("полоса", 3000, 8000);
+    Select("подпись, полоса");
+    session.commands.Run(session, kCmdCopy);
+    session.SetCurrentTime(8000);
+    session.commands.Run(session, kCmdPaste);
+    for (const MVObject* const pasted : Composition().GetSelectedObjects())
+        EXPECT_EQ(pasted->GetStart(), 8000) << times();
+}
+
 TEST_F(SlideShow, APastedCaptionEndsWhereThatOfTheNextPhotoBegins) {
     session.commands.Add(ListEditCommands());
     session.showsStoryboard = true;
@@ -1326,6 +1343,21 @@ TEST_F(SlideShow, AWholeSlideIsPastedIntoAnotherComposition) {
         EXPECT_EQ(Composition().duration, 9200) << "until the words end";
         ChangeActiveComposition(session, first, "");
     }
+}
+
+TEST_F(SlideShow, ACopyOfTheShowKnowsTheTitleOnSlidesOfTheOriginal) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    const MVSerial first = Composition().Serial();
+    for (const int command : {kCmdSelectAll, kCmdCopy}) session.commands.Run(session, command);
+    AddComposition(session, MakeComposition(session.GetProject()));
+    const MVSerial second = Composition().Serial();
+    session.commands.Run(session, kCmdPaste);
+    ChangeActiveComposition(session, first);
+    CopyWholeSlide(session, SlideOf("a"));
+    ChangeActiveComposition(session, second);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(std::ranges::count(Composition().ListObjects(), "титул", &MVObject::GetName), 1) << times();
 }
 
 TEST_F(SlideShow, ATextIsPastedToTheTimeThatItHadOnItsSlide) {

@@ -572,6 +572,17 @@ TEST_F(SlideShow, CaptionsStayOffEachOtherWhenAPhotoIsExchanged) {
     }
 }
 
+TEST_F(SlideShow, APhotoThatIsExchangedHasOneSlideThoughOthersZoom) {
+    session.showsStoryboard = true;
+    Composition().MoveInOrder({find("b")}, Object(0), false);
+    find("a")->duration = 5000;
+    for (const double time : {0, 5000}) find("a")->GetTransform().GetScale().SetKeyAtTime({1 + time / 9000, 1}, time);
+    session.SetCurrentTime(5000);
+    DeleteObjects(session, {find("b")->Serial()}, "");
+    Composition().InsertChild(PlaceNewPhoto(), std::move(added_[0]));
+    EXPECT_EQ(starts(), (std::vector<double>{0, 4000, 8000, 12'000}));
+}
+
 TEST_F(SlideShow, CaptionsFollowTheFadesOfTheirPhotos) {
     session.showsStoryboard = true;
     Composition().RemoveChildren();

@@ -15,11 +15,13 @@ bool IsSameThing(const MVObject& copy, const MVObject& object) {
     return place.corners[0] != place.corners[2] && HaveSamePlace(copy, object);
 }
 
-// True if something else than what is deleted has keys on the page, behind its start.
+// True if something else than what is deleted has keys on the page, behind its start. A photo that has moved until the
+// next one had faded in doesn't count.
 bool IsAnimatedWithin(const MVSourceComposition& composition, const MVPage& page, const MVDeleted& isDeleted) {
     bool isAnimated = false;
     VisitSlideKeys(composition, [&](const MVObject& object, MVPropertyId, const MVKey&, double time) {
-        isAnimated |= !isDeleted(&object) && time > page.start + 1 && time < page.end - 1;
+        const double end = std::min(page.end, GetTimeSpan(object).end);
+        isAnimated |= !isDeleted(&object) && time > page.start + 1 && time < end - 1;
     });
     return isAnimated;
 }

@@ -115,6 +115,12 @@ void RememberWholes(const MVSourceComposition& original, const MVSourceCompositi
     for (size_t i = 0; i < objects.size(); ++i) SetWhole(*copies[i], GetWhole(*objects[i]));
 }
 
+void KeepWholes(const std::vector<MVObject*>& copies) {
+    for (MVObject* const copy : copies) {
+        if (const MVSerial whole = Get(copy->GetTransform().GetOpacity())) SetWhole(*copy, whole);
+    }
+}
+
 MVObject* FindWhole(const MVSourceComposition& composition, const MVObject& copy) {
     const MVSerial whole = Get(copy.GetTransform().GetOpacity());
     for (MVObject& object : composition.Objects()) {

@@ -657,6 +657,9 @@ void PlacePasted(MVEditorSession& session, MVEdit& edit, MVShownSlides& last) {
         return ForgetPages(composition);
     }
     session.GetPlayback().Stop();
+    const auto wasInShow = [](const MVObject* object) { return (object->flags & kWasInShow) != 0; };
+    if (objects.size() == composition.ListObjects().size() && std::ranges::all_of(objects, wasInShow))
+        KeepWholes(objects);
     std::vector<MVSerial> words;
     for (const MVObject* const object : objects) {
         if (object->flags & kIsWords) words.push_back(object->Serial());

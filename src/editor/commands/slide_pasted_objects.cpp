@@ -110,6 +110,10 @@ void MoveToPage(const MVSourceComposition& composition, std::vector<MVObject*> o
         double distance = (span.start - source.start) * pace;
         // A single one begins in the first half if it wouldn't fit otherwise.
         if (!commonPace || isSound) distance = std::min(distance, std::max(room - span.GetLength(), room / 2));
+        // What has waited for the fade of its photo doesn't wait once more behind the captions that are there until
+        // then.
+        const bool hasWaited = !isSound && std::abs(span.start - seen) < kBesideFade;
+        if (hasWaited) distance = std::min(distance, std::max(show.pages[place].seen - pageStart, 0.0));
         if (fills) distance = 0;
         if (std::ranges::count(songs, object) > 0) distance = span.start - firstSong;
         const double start = pageStart + distance;
