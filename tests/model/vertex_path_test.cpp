@@ -228,14 +228,19 @@ TEST(VertexPath, CornersOfBothOutlinesStay) {
 
 // A disc turns into a polygon of its size, and stays round on its way.
 TEST(VertexPath, NewVerticesLieBesideTheirCounterparts) {
-    MVVertexPath disc, polygon;
-    disc.SetEllipse({0, 0}, 1, 1);
-    for (int i = 0; i < 12; ++i) polygon.AddVertex({std::sin(i * M_PI / 6), -std::cos(i * M_PI / 6)});
-    disc.SetKeyAtTime(disc.constant, 0);
-    polygon.SetKeyAtTime(polygon.constant, 1000).Set(MVKey::Selected);
-    disc.PasteKeys(polygon, 0);
-    for (const MVPathVertex& vertex : disc.GetValueAtTime(500))
-        EXPECT_NEAR(std::hypot(vertex.point.x, vertex.point.y), 1, 0.01);
+    constexpr double kHandle = 4.0 / 3;
+    MVVertexPath ellipse;
+    ellipse.SetEllipse({0, 0}, 1, 1);
+    const MVVertices drawn{{{-kHandle, -1}, {0, -1}, {kHandle, -1}}, {{kHandle, 1}, {0, 1}, {-kHandle, 1}}};
+    for (const MVVertices& vertices : {ellipse.constant, drawn}) {
+        MVVertexPath disc, polygon;
+        for (int i = 0; i < 12; ++i) polygon.AddVertex({std::sin(i * M_PI / 6), -std::cos(i * M_PI / 6)});
+        disc.SetKeyAtTime(vertices, 0);
+        polygon.SetKeyAtTime(polygon.constant, 1000).Set(MVKey::Selected);
+        disc.PasteKeys(polygon, 0);
+        for (const MVPathVertex& vertex : disc.GetValueAtTime(500))
+            EXPECT_NEAR(std::hypot(vertex.point.x, vertex.point.y), 1, 0.02) << vertices.size();
+    }
 }
 
 TEST(VertexPath, PastingKeepsTheWayBetweenOtherKeys) {

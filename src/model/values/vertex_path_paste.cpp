@@ -16,9 +16,12 @@ void TurnBack(MVVertices& vertices) {  // so that the outline runs in the other 
     for (MVPathVertex& vertex : vertices) std::swap(vertex.before, vertex.after);
 }
 
-MVPoint FindMiddle(const MVVertices& vertices, size_t segment) {
+// `part` is from 0, at the start of the segment, to 1.
+MVPoint FindPlace(const MVVertices& vertices, size_t segment, double part) {
     const MVPathVertex &from = vertices[segment], &to = vertices[(segment + 1) % vertices.size()];
-    return CutBezier(from.point, from.after, to.before, to.point, 0.5).middle;
+    const bool isStraight = from.after == from.point && to.before == to.point;
+    return isStraight ? from.point + (to.point - from.point) * part
+                      : CutBezier(from.point, from.after, to.before, to.point, part).middle;
 }
 
 // Few vertices don't tell in which direction an outline runs. They get others in the middle of each segment.
@@ -28,7 +31,7 @@ MVVertices AddMiddles(MVVertices vertices, bool isOpen) {
         MVVertices more;
         for (size_t i = 0; i < vertices.size(); ++i) {
             more.push_back(MakeCorner(vertices[i].point));
-            if (!isOpen || i + 1 < vertices.size()) more.push_back(MakeCorner(FindMiddle(vertices, i)));
+            if (!isOpen || i + 1 < vertices.size()) more.push_back(MakeCorner(FindPlace(vertices, i, 0.5)));
         }
         vertices = std::move(more);
     }
@@ -59,11 +62,10 @@ void MVVertexPath::AddVerticesLike(const MVVertices& other, double time) {
     if (!isOpen) EditArrays([](MVVertices& vertices, bool) { vertices.push_back(MVPathVertex(vertices[0])); });
     for (size_t i = 0; i < own.size(); ++i) {
         const size_t next = i + 1 < own.size() ? matches[i + 1] : other.size();
-        const MVPoint start = own[i].point, way = own[(i + 1) % own.size()].point - start;
         const double length = measure(matches[i], next);
         for (size_t added = matches[i] + 1; added < next; ++added) {
             const double part = length > 0 ? measure(matches[i], added) / length : 0.5;
-            InsertVertex(start + way * part, added - 1, time);
+            InsertVertex(FindPlace(own, i, part), added - 1, time);
         }
     }
     if (isOpen) return;
@@ -265,7 +267,7 @@ bool MVVertexPath::TurnLike(const MVVertexPath& other, double time, std::optiona
 void MVVertexPath::AddPlacesToBegin(double time) {
     const size_t count = GetVertexCount();
     for (size_t i = 0; i < 2 * count && count < kFew; i += 2)
-        InsertVertex(FindMiddle(GetValueAtTime(time), i), i, time);
+        InsertVertex(FindPlace(GetValueAtTime(time), i, 0.5), i, time);
 }
 
 bool MVVertexPath::PasteKeys(const MVAnimationBase& source, double offset) {
