@@ -304,9 +304,11 @@ MVObject* ReplaceSourceKeepingProperties(MVSourceComposition& composition, MVObj
     if (replacement->inPoint < 0 || replacement->inPoint >= replacement->GetFullDuration()) {
         MoveSource(*replacement, replacement->inPoint);  // the new file is too short
     }
-    // Played backwards, a clip that stood still at its end, as its file was too short, now has more to show.
+    // Played backwards, a clip stands still at its end if its file is too short. All of that was shown before, so that
+    // a longer file has more to show. But if it was only the rest of a clip, the first part goes on showing that.
     const int64_t missing = replacement->inPoint + replacement->duration - replacement->GetFullDuration();
-    if (replacement->speed < 0 && missing > 0) MoveSource(*replacement, std::min(missing, replacement->inPoint));
+    const bool showedAll = replacement->speed < 0 && object.inPoint == 0;
+    if (showedAll && missing > 0) MoveSource(*replacement, std::min(missing, replacement->inPoint));
 
     replacement->SetSerial(object.Serial());  // it stays selected, edited and unfolded
     const size_t place = composition.IndexOfChild(object);

@@ -86,8 +86,11 @@ TEST(ReplaceSourceKeepingProperties, KeepsTheMomentsOfReversedClips) {
         EXPECT_EQ(object->GetStart(), 2000) << length;
     }
     object->duration = 8000;  // 2 s longer than its file
-    MVVideoSource longer = video(12'000);
-    EXPECT_EQ(ReplaceSourceKeepingProperties(composition, *object, longer)->inPoint, 4000) << "it moves all the time";
+    MVVideoSource longer = video(12'000), same = video(12'000);
+    object = ReplaceSourceKeepingProperties(composition, *object, longer);
+    EXPECT_EQ(object->inPoint, 4000) << "it moves all the time";
+    object->duration = 9000;  // stands still for 1 s, as the second part of such a clip
+    EXPECT_EQ(ReplaceSourceKeepingProperties(composition, *object, same)->inPoint, 4000);
 }
 
 TEST(ReplaceSourceKeepingProperties, FindsAllThatShowAMissingFile) {
