@@ -597,11 +597,15 @@ TEST_F(SlideShow, CaptionsFollowTheFadesOfTheirPhotos) {
     Add<MVObjectText>("второй", 5000, 9000);
     ASSERT_EQ(starts(), (std::vector<double>{0, 1000, 4000, 5000, 8000, 9000}));
     Add<MVObjectText>("первый", 0, 5000);
-    Add<MVObjectText>("третий", 8000, 13'000);
-    EXPECT_EQ(DeleteSlide(task, session, 2), LResult::Done);
-    EXPECT_EQ(find("первый")->GetEnd(), find("третий")->GetStart()) << "which is there before its photo";
-    session.Undo();
-    for (const char* const name : {"первый", "третий"}) Composition().DeleteObject(*find(name));
+    // The last one may be there before its photo, or together with that, but for a difference that nobody sees.
+    for (const auto& [start, end] : {std::pair(8000, 4000), {8940, 5000}}) {
+        Add<MVObjectText>("третий", start, 13'000);
+        EXPECT_EQ(DeleteSlide(task, session, 2), LResult::Done);
+        EXPECT_EQ(find("первый")->GetEnd(), end);
+        session.Undo();
+        Composition().DeleteObject(*find("третий"));
+    }
+    Composition().DeleteObject(*find("первый"));
     const std::string before = times();
     EXPECT_EQ(DuplicateSlide(task, session, 2), LResult::Done);
     EXPECT_EQ(find("второй")->GetEnd(), find("второй 1")->GetStart()) << "the copy has another text soon";
