@@ -361,23 +361,26 @@ bool MVSlideRow::FadesOverSamePicture(size_t page) const {
     return page > 0 && ShowSamePicture(show_.row[page - 1].source, show_.row[page].source);
 }
 
+bool MVSlideRow::FollowsOwnPart(const MVObject& object, size_t page) const {
+    return page > 0 && std::ranges::any_of(composition_.Objects(), [&](const MVObject& other) {
+               return &other != &object && GetWhole(other) == GetWhole(object) &&
+                      show_.FindHome(other).Has(show_.row[page - 1].source);
+           });
+}
+
 void MVSlideRow::WaitForFade(const MVObject& caption, MVPlacement& placement) const {
     const size_t index = placement.pages.first;
     const MVPage& page = GetSource(index);
     MVObject* const photo = FindPhotoOf(show_.row[index].source);
     const MVTimeSpan span = GetTimeSpan(caption);
     const bool hasLostFade = page.hasLostPhoto && page.lostFade > 0;
-    if (span.end < page.end - show_.tolerance || !(hasLostFade || (photo && FadesOnlyOverLast(*photo)))) return;
+    const bool hasFade = hasLostFade || (photo && FadesOnlyOverLast(*photo));
+    if (!hasFade || span.end < page.end - show_.tolerance) return;
     const double distance = span.start - page.start;
     placement.wait = GetWaitForFade(caption);
-    // A logo or heading that was divided goes on without a gap.
-    const auto isPartBefore = [&](const MVObject& other) {
-        return index > 0 && &other != &caption && GetWhole(other) == GetWhole(caption) &&
-               show_.FindHome(other).Has(show_.row[index - 1].source);
-    };
-    const bool goesOn = std::ranges::any_of(composition_.Objects(), isPartBefore);
-    if (index == 0 || FadesOverSamePicture(index) || hasLostFade || goesOn) {
-        if (distance < show_.tolerance || std::abs(span.start - page.seen) > kBesideFade) return;
+    const bool isPhotoThere = index == 0 || FadesOverSamePicture(index) || hasLostFade;
+    if (isPhotoThere || FollowsOwnPart(caption, index)) {
+        if (distance < show_.tolerance || std::abs(span.start - page.seen) > kBesideFade) return;  // hasn't waited
         placement.wait = distance;
         placement.to.start = starts_[index];
     } else {
@@ -415,34 +418,38 @@ void MVSlideRow::PlaceEnd(const MVObject& object, const MVSlideRange& home, MVPl
             placement.fadePace = IsSame(own, source.fadeOut) ? fadeOut / own : std::min(fadeOut / own, 1.0);
         placement.isOnlyMoved &= placement.fadePace == 1;
     } else {
-        // What was dragged somewhat beyond its page keeps that, unless its page was the last one, or is that now.
-        // Neither was it dragged if it lasted until the next photo had faded in, which is now deleted.
-        const double lostFade = home.last < show_.pages.size() ? show_.pages[home.last].lostFade : 0;
-        const bool isDragged = lostFade == 0 || std::abs(rest - lostFade) > kBesideFade;
-        const bool keepsRest = isDragged && !wasLast && !isLast;
-        const double beside = rest - show_.GetFadeAfter(home.last - 1);
-        const bool keepsBeside = keepsRest && beside >= show_.tolerance;
-        // A copy of the page, and others than before, may have their own captions at once.
-        const bool isCovered =
-            !isLast && (FadesOverSamePicture(page + 1) || (!show_.HasSameNext(page) && HasCaptions(page + 1)));
-        const double fade = isCovered ? 0 : fadeOut;
-        const bool endedWithPhoto = std::abs(beside) < 1;
-        placement.fadeOut = endedWithPhoto ? fade : std::min(rest, fade + (keepsBeside ? beside : 0));
+        placement.fadeOut = GetRestOverNext(home, page, rest);
     }
+}
+
+double MVSlideRow::GetRestOverNext(const MVSlideRange& home, size_t page, double rest) const {
+    const double beside = rest - show_.GetFadeAfter(home.last - 1);
+    const bool isLast = page + 1 == show_.row.size(), endedWithPhoto = std::abs(beside) < 1;
+    // Others than before may have their own captions at once, and so has a copy of the page.
+    const bool isCovered =
+        !isLast && (FadesOverSamePicture(page + 1) || (!show_.HasSameNext(page) && HasEarlyCaptions(page + 1)));
+    const double fade = isCovered ? 0 : GetFadeOut(page);
+    if (endedWithPhoto) return fade;
+    // What was dragged somewhat beyond its page keeps that, unless its page was the last one, or is that now. Neither
+    // was it dragged if it lasted until the next photo had faded in, which is now deleted.
+    const double lostFade = home.last < show_.pages.size() ? show_.pages[home.last].lostFade : 0;
+    const bool wasDragged = lostFade == 0 || std::abs(rest - lostFade) > kBesideFade;
+    const bool keepsBeside = wasDragged && home.last != show_.CountPages() && !isLast && beside >= show_.tolerance;
+    return std::min(rest, fade + (keepsBeside ? beside : 0));
 }
 
 bool MVSlideRow::StaysForFade(const MVObject& drawing, size_t page) const {
     const size_t source = show_.row[page].source;
-    // Where other captions were there at once, or the same ones, it has ended with its photo.
-    const bool hadFade =
+    // It could have stayed for one before, unless other captions were there at once, or the same ones.
+    const bool hadTime =
         show_.GetFadeAfter(source) != 0 && !ShowSamePicture(source, source + 1) && !captioned_.contains(source + 1);
-    if (GetFadeOut(page) <= 0 || hadFade) return false;
+    if (GetFadeOut(page) <= 0 || hadTime) return false;
     const MVPage& next = GetSource(page + 1);
     const bool fadesIn = next.fadeIn > 0 || next.seen > next.start + show_.tolerance;
     const MVObject* const photo = FindPhotoOf(source);
     if (!photo && !GetSource(page).hasLostPhoto) return fadesIn && next.ShowsPhoto();  // a drawn slide
     const bool isCaption = show_.FindHome(drawing).last == source + 1;
-    const bool hasTime = isCaption && !HasCaptions(page + 1) && !FadesOverSamePicture(page + 1);
+    const bool hasTime = isCaption && !HasEarlyCaptions(page + 1) && !FadesOverSamePicture(page + 1);
     return fadesIn && (hasTime || (photo && IsPhotoBeside(composition_, *photo, drawing)));
 }
 

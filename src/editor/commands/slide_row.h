@@ -71,13 +71,17 @@ private:
     MVPlacement PlaceOnPages(const MVObject& object, const MVSlideRange& home, const MVSlideRange& pages) const;
     // For an object that also ended on the last page of its placement before
     void PlaceEnd(const MVObject& object, const MVSlideRange& home, MVPlacement& placement) const;
+    // How long something that isn't a photo is still there behind its last new page, if it was behind that for `rest`
+    double GetRestOverNext(const MVSlideRange& home, size_t page, double rest) const;
     MVObject* FindPhotoOf(size_t source) const;  // of an existing page; null for a title
     bool ShowSamePicture(size_t source, size_t next) const;
     bool FadesOverSamePicture(size_t page) const;  // as a copy of the page before it: nobody sees that
-    // True if they don't wait until its photo has faded in.
-    bool HasCaptions(size_t page) const { return captioned_.contains(show_.row[page].source); }
+    // True if some don't wait until its photo has faded in.
+    bool HasEarlyCaptions(size_t page) const { return captioned_.contains(show_.row[page].source); }
+    // True for a part of a divided logo or heading if another one of its parts is on the new page before.
+    bool FollowsOwnPart(const MVObject& object, size_t page) const;
     // Captions that last as long as their photo mostly appear when that has faded in. Where it is there at once, or
-    // was deleted, they don't wait.
+    // was deleted, they don't wait, and neither does what goes on from the page before.
     void WaitForFade(const MVObject& caption, MVPlacement& placement) const;
     // If a photo now fades in over the page, what is drawn there lasts as long. What lies on a photo does so, too,
     // unless the next one has captions by then.
