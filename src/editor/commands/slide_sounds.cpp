@@ -209,6 +209,35 @@ bool AreHeardToEnd(const PageWords& words, size_t page, const MVSlideArrangement
     return isNewRow && wereHeard;
 }
 
+// When the last words of the new show end, for which it has to last: those that were heard to their end, or would begin
+// too late. 0 if there are none.
+double FindEndOfWords(const WordsOfPages& words, const MVSlideArrangement& show) {
+    const std::vector<size_t> spoken = ListSpokenPages(words, show);
+    double last = 0;
+    for (const size_t i : spoken) {
+        const size_t page = show.row[i].source;
+        const PageWords& own = words.at(page);
+        const double start = GetStartFor(own, show, i), startBefore = show.pages[page].start - own.lead;
+        const bool wasHeard = startBefore >= show.end || startBefore + own.lastStart < show.end;
+        const bool beginsTooLate = wasHeard && start + own.lastStart > show.GetEnd() - show.tolerance;
+        if (beginsTooLate || (i == spoken.back() && AreHeardToEnd(own, page, show)))
+            last = std::max(last, start + own.end);
+    }
+    return last;
+}
+
+// The same for what was told over the whole show, if slides are deleted
+double FindEndOfTales(const std::vector<MVMusic>& music, const MVSlideArrangement& show) {
+    double last = 0;
+    for (const MVMusic& each : music) {
+        const MVObject& tale = *each.sounds[0];
+        const bool isTale = tale.flags & kIsSong && IsTale(tale) && IsPlayedToItsEnd(tale);
+        if (isTale && each.GetEnd() < show.end + 1 && show.row.size() < show.pages.size())
+            last = std::max(last, each.GetEnd());
+    }
+    return last;
+}
+
 bool IsSaid(const MVObject& sound) { return sound.flags & kIsWords; }
 
 // False for a song. A long recording is for the whole show if it is the first sound, and begins with that.
@@ -345,29 +374,12 @@ void CloseSilence(const MVSourceComposition& composition, const std::vector<MVSe
 void KeepWordsApart(const MVSourceComposition& composition, const std::vector<MVMusic>& music, MVSlideArrangement& show,
                     std::optional<size_t> newPage) {
     const WordsOfPages words = ListAddedWords(music, show);
-    const std::vector<size_t> spoken = ListSpokenPages(words, show);
     SeparateWords(composition, words, newPage, show);
     SeparateWords(composition, ListSentences(composition, music, show), newPage, show);
-    const double end = show.GetEnd();
-    double lastWord = end;
-    for (const size_t i : spoken) {
-        const size_t page = show.row[i].source;
-        const PageWords& own = words.at(page);
-        const double start = GetStartFor(own, show, i), startBefore = show.pages[page].start - own.lead;
-        const bool wasHeard = startBefore >= show.end || startBefore + own.lastStart < show.end;
-        const bool beginsTooLate = wasHeard && start + own.lastStart > end - show.tolerance;
-        if (beginsTooLate || (i == spoken.back() && AreHeardToEnd(own, page, show)))
-            lastWord = std::max(lastWord, start + own.end);
-    }
-    for (const MVMusic& each : music) {  // what was told over the whole show, if slides are deleted
-        const MVObject& tale = *each.sounds[0];
-        const bool isTale = tale.flags & kIsSong && IsTale(tale) && IsPlayedToItsEnd(tale);
-        if (isTale && each.GetEnd() < show.end + 1 && show.row.size() < show.pages.size())
-            lastWord = std::max(lastWord, each.GetEnd());
-    }
-    if (lastWord <= end) return;
-    const double empty = lastWord > show.end ? 0 : show.empty;  // see GetEnd
-    Lengthen(composition, show, show.row.size() - 1, lastWord - empty - show.GetStart(show.row.size()));
+    const double end = std::max(FindEndOfWords(words, show), FindEndOfTales(music, show));
+    if (end <= show.GetEnd()) return;
+    const double empty = end > show.end ? 0 : show.empty;  // see GetEnd
+    Lengthen(composition, show, show.row.size() - 1, end - empty - show.GetStart(show.row.size()));
 }
 
 std::vector<MVObject*> ListWordsBehind(const MVSourceComposition& composition, const MVObject& words,
