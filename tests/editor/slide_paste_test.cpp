@@ -1,4 +1,6 @@
 // Cutting, copying and pasting in the storyboard
+#include <set>
+
 #include "editor/command_ids.h"
 #include "editor/commands/composition_commands.h"
 #include "editor/commands/edit_commands.h"
@@ -83,6 +85,19 @@ TEST_F(SlideShow, CaptionsArePastedTogetherThoughOneHasWaitedForItsPhoto) {
     session.commands.Run(session, kCmdPaste);
     for (const MVObject* const pasted : Composition().GetSelectedObjects())
         EXPECT_EQ(pasted->GetStart(), 8000) << times();
+}
+
+TEST_F(SlideShow, CaptionsThatAppearInTurnDoSoWhereTheyArePasted) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    for (const int64_t start : {8000, 8200}) Add<MVObjectText>("строка", start, 11'000);
+    Select("строка");
+    session.commands.Run(session, kCmdCopy);
+    session.SetCurrentTime(12'000);
+    session.commands.Run(session, kCmdPaste);
+    std::set<int64_t> pasted;
+    for (const MVObject* const each : Composition().GetSelectedObjects()) pasted.insert(each->GetStart());
+    EXPECT_THAT(pasted, testing::ElementsAre(12'000, 12'200));
 }
 
 TEST_F(SlideShow, APastedCaptionEndsWhereThatOfTheNextPhotoBegins) {

@@ -92,6 +92,7 @@ void MoveToPage(const MVSourceComposition& composition, std::vector<MVObject*> o
     MVTimeSpan source = findPart(sourcePage, first);
     double pageStart = page.start;
     const double seen = show.pages[sourcePage].seen;
+    const bool fadedIn = seen > show.pages[sourcePage].start + show.tolerance;
     if (seen > source.start + show.tolerance && seen <= first) {  // they came when their photo had faded in
         source.start = first - seen < kBesideFade ? first - show.tolerance : seen;
         pageStart = std::clamp(show.pages[place].seen, page.start, (page.start + page.end) / 2);
@@ -112,7 +113,7 @@ void MoveToPage(const MVSourceComposition& composition, std::vector<MVObject*> o
         if (!commonPace || isSound) distance = std::min(distance, std::max(room - span.GetLength(), room / 2));
         // What has waited for the fade of its photo doesn't wait once more behind the captions that are there until
         // then.
-        const bool hasWaited = !isSound && std::abs(span.start - seen) < kBesideFade;
+        const bool hasWaited = !isSound && fadedIn && std::abs(span.start - seen) < kBesideFade;
         if (hasWaited) distance = std::min(distance, std::max(show.pages[place].seen - pageStart, 0.0));
         if (fills) distance = 0;
         if (std::ranges::count(songs, object) > 0) distance = span.start - firstSong;
