@@ -159,16 +159,14 @@ void KeepEndsOfClips(const MVSourceComposition& composition, MVSlideArrangement&
 }
 
 MVOwnLength GetOwnLength(const MVObject& photo) {
-    const auto data = static_cast<uint32_t>(photo.GetTransform().GetAnchor().userData >> kOwnShift);
-    const bool wasCaption = !(data & kPhotoMark);  // the small picture has waited for a fade; see kWaitShift
-    return wasCaption ? MVOwnLength() : MVOwnLength{static_cast<double>(data & ~kPhotoMark), data & kPhotoMark};
+    const uint32_t note = GetNote(photo.GetTransform().GetAnchor().userData);
+    const bool wasCaption = !(note & kPhotoMark);  // the small picture has waited for a fade
+    return wasCaption ? MVOwnLength() : MVOwnLength{static_cast<double>(note & ~kPhotoMark), note & kPhotoMark};
 }
 
 void RememberOwnLength(MVObject& photo, const MVOwnLength& own) {
-    uint64_t& data = photo.GetTransform().GetAnchor().userData;
     const bool hasRoom = own.next && own.length <= ~kPhotoMark;  // not for that of a long film, which stays longer
-    const uint64_t length = hasRoom ? static_cast<uint32_t>(own.length) | own.next : 0;
-    data = (data & ((uint64_t{1} << kOwnShift) - 1)) | length << kOwnShift;
+    SetNote(photo.GetTransform().GetAnchor().userData, hasRoom ? static_cast<uint32_t>(own.length) | own.next : 0);
 }
 
 // Words may go on over the photos behind their own one. If others with words follow that now, it has to last longer

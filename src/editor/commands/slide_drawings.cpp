@@ -17,11 +17,10 @@ namespace {
 using Parts = std::vector<MVObject*>;  // of one drawing, in order of time
 
 // 0 if it was never divided
-uint64_t GetDrawing(const MVObject& object) { return object.GetTransform().GetScale().userData >> kDrawingShift; }
+uint32_t GetDrawing(const MVObject& object) { return GetNote(object.GetTransform().GetScale().userData); }
 
 void SetDrawing(MVObject& part, const MVObject& first) {
-    uint64_t& data = part.GetTransform().GetScale().userData;
-    data = (data & ((uint64_t{1} << kDrawingShift) - 1)) | static_cast<uint64_t>(first.Serial()) << kDrawingShift;
+    SetNote(part.GetTransform().GetScale().userData, first.Serial());
 }
 
 // True if both are in the same coordinates.
@@ -29,7 +28,7 @@ bool HaveSameParent(MVObject& part, MVObject& next) {
     const MVTransform* const parent = part.GetTransform().GetParentTransform();
     const MVTransform* const nextParent = next.GetTransform().GetParentTransform();
     if (parent == nextParent || !parent || !nextParent) return parent == nextParent;
-    const uint64_t drawing = GetDrawing(static_cast<const MVObject&>(*parent->Parent()));
+    const uint32_t drawing = GetDrawing(static_cast<const MVObject&>(*parent->Parent()));
     return drawing != 0 && drawing == GetDrawing(static_cast<const MVObject&>(*nextParent->Parent()));
 }
 

@@ -138,13 +138,12 @@ bool FadesOnlyOverLast(MVObject& photo) {
 }
 
 double GetWaitForFade(const MVObject& caption) {
-    const auto wait = static_cast<uint32_t>(caption.GetTransform().GetAnchor().userData >> kWaitShift);
+    const uint32_t wait = GetNote(caption.GetTransform().GetAnchor().userData);
     return wait & kPhotoMark ? 0 : wait;  // a small picture may have been a photo, with another length there
 }
 
 void RememberWaitForFade(MVObject& caption, double wait) {
-    uint64_t& data = caption.GetTransform().GetAnchor().userData;
-    data = (data & ((uint64_t{1} << kWaitShift) - 1)) | static_cast<uint64_t>(wait) << kWaitShift;
+    SetNote(caption.GetTransform().GetAnchor().userData, static_cast<int64_t>(wait));
 }
 
 void AdaptFadeIn(MVObject& photo, bool isFirst) {

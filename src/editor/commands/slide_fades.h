@@ -29,7 +29,7 @@ void AdaptFadeIn(MVObject& photo, bool isFirst);
 
 // False if it also fades in as the first photo.
 bool FadesOnlyOverLast(MVObject& photo);
-// In milliseconds; see kWaitShift
+// In milliseconds; see GetNote
 double GetWaitForFade(const MVObject& caption);
 void RememberWaitForFade(MVObject& caption, double wait);
 

@@ -55,21 +55,17 @@ enum MVSlideKeyFlags : uint64_t {
 };
 constexpr int kMarkShift = 32;  // of kPhotoMark in the flags of a key
 
-// The photo of a page has its own serial number here, in the userData of its position, and so have captions whose photo
-// was deleted in the timeline. So copies have no mark.
-constexpr int kPhotoShift = 32;
-
-// How long a caption has waited for the fade of its photo is here, in the userData of its anchor, while that is there
-// at once.
-constexpr int kWaitShift = 32;
-// Of a photo that only lasts longer until its words end, its own length is there, with the mark of the photo behind it:
-// in front of that, it has this length again.
-constexpr int kOwnShift = 32;
-
-// Parts of one drawing, each on other slides, have its serial number here, in the userData of their scales.
-constexpr int kDrawingShift = 32;
-
-// Parts of what lay over several photos have their own serial number here, in the userData of their rotations, and that
-// of the whole in the userData of their opacities. So copies that the user makes are no parts. In the copy of a film,
-// the whole is that of the original.
-constexpr int kPartShift = 32;
+// The parameters of an object's transform have room for a note, in the upper half of their userData:
+// - Position: the photo of a page notes its own serial number, and so do captions whose photo was deleted in the
+//   timeline. So copies have no mark.
+// - Anchor: a caption notes how long it has waited for the fade of its photo, while that is there at once. A photo that
+//   only lasts longer until its words end notes its own length, with the mark of the photo behind it: in front of that,
+//   it has this length again.
+// - Scale: parts of one drawing, each on other slides, note its serial number.
+// - Rotation and opacity: parts of what lay over several photos note their own serial number, and that of the whole. So
+//   copies that the user makes are no parts. In the copy of a film, the whole is that of the original.
+constexpr int kNoteShift = 32;
+constexpr uint32_t GetNote(uint64_t userData) { return static_cast<uint32_t>(userData >> kNoteShift); }
+constexpr void SetNote(uint64_t& userData, int64_t note) {
+    userData = (userData & ((uint64_t{1} << kNoteShift) - 1)) | static_cast<uint64_t>(note) << kNoteShift;
+}

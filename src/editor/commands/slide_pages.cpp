@@ -369,7 +369,7 @@ double GetSlideStart(const MVObject& object) {
 }
 
 bool RemembersPhoto(const MVObject& object) {
-    return object.GetTransform().GetPosition().userData >> kPhotoShift == static_cast<uint64_t>(object.Serial());
+    return GetNote(object.GetTransform().GetPosition().userData) == object.Serial();
 }
 bool LayOnPhoto(const MVObject& caption) { return !IsPicture(caption) && RemembersPhoto(caption); }
 
@@ -531,10 +531,7 @@ void RememberPages(const MVSourceComposition& composition, const std::vector<MVP
     }
 }
 
-void RememberPhoto(MVObject& object) {
-    uint64_t& data = object.GetTransform().GetPosition().userData;
-    data = (data & ((uint64_t{1} << kPhotoShift) - 1)) | static_cast<uint64_t>(object.Serial()) << kPhotoShift;
-}
+void RememberPhoto(MVObject& object) { SetNote(object.GetTransform().GetPosition().userData, object.Serial()); }
 
 void RememberPhotos(const MVSourceComposition& original, const MVSourceComposition& copy) {
     const std::vector<MVObject*> objects = original.ListObjects(), copies = copy.ListObjects();

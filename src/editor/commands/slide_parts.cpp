@@ -11,10 +11,8 @@
 
 namespace {
 
-MVSerial Get(const MVNumberParameter& value) { return static_cast<MVSerial>(value.userData >> kPartShift); }
-void Set(MVNumberParameter& value, MVSerial serial) {
-    value.userData = (value.userData & ((uint64_t{1} << kPartShift) - 1)) | static_cast<uint64_t>(serial) << kPartShift;
-}
+MVSerial Get(const MVNumberParameter& value) { return GetNote(value.userData); }
+void Set(MVNumberParameter& value, MVSerial serial) { SetNote(value.userData, serial); }
 
 // Also after its parts have become one again
 bool IsPart(const MVObject& object) { return Get(object.GetTransform().GetRotation()) == object.Serial(); }
