@@ -605,6 +605,15 @@ void PlaceObjects(MVProject& project, const MVClipboard& clipboard, PastedShow& 
     if (isOnPage) ShowPasted(composition, added);
 }
 
+// From the first new page to the end of the last one that follows it at once
+MVTimeSpan FindNewPages(const MVSlideArrangement& show, size_t firstNew) {
+    const auto first = std::ranges::find(show.row, firstNew, &MVNewPage::source);
+    const auto isOld = [=](const MVNewPage& page) { return page.source < firstNew; };
+    const auto next = std::find_if(first, show.row.end(), isOld);
+    const auto getStart = [&](auto page) { return show.GetStart(static_cast<size_t>(page - show.row.begin())); };
+    return {getStart(first), getStart(next)};
+}
+
 void PlaceInShow(MVEditorSession& session, MVEdit& edit, const std::vector<MVObject*>& objects, MVShownSlides& last) {
     MVSourceComposition& composition = *session.GetComposition();
     const MVClipboard& clipboard = session.GetClipboard();
@@ -631,12 +640,9 @@ void PlaceInShow(MVEditorSession& session, MVEdit& edit, const std::vector<MVObj
     if (hasPages || show.row.size() < show.pages.size()) {  // or their words have left a slide, which closes
         ArrangeObjects(project, composition, show);
         JoinParts(composition);
-        const auto getStart = [&](auto page) { return show.GetStart(static_cast<size_t>(page - show.row.begin())); };
-        const auto first = std::ranges::find(show.row, shown, &MVNewPage::source);
-        const auto next =
-            std::find_if(first, show.row.end(), [=](const MVNewPage& each) { return each.source < shown; });
-        composition.currentTime = FindSeenTime(composition, getStart(first));
-        if (hasPages) last = {composition.Serial(), getStart(first), getStart(next)};
+        const MVTimeSpan placed = FindNewPages(show, shown);
+        composition.currentTime = FindSeenTime(composition, placed.start);
+        if (hasPages) last = {composition.Serial(), placed.start, placed.end};
     }
     PutSoundsOnSlide(project, composition, pasted.objects);  // those that came without a page
     if (!pasted.slide) return;
