@@ -274,14 +274,19 @@ void FindFades(const MVSourceComposition& composition, const Scene& photo, const
     const double fadeIn = photo.isPhoto || !next->isPhoto ? 0 : GetFadeIn(*next->object);
     const double both = std::max(photo.end - next->start, fadeIn);
     const bool isLaterInFront = IsLaterInFront(composition, *photo.object, *next->object);
+    MVPage& nextPage = last[1];
     if (!isLaterInFront || HasFadedOut(*photo.object)) last->fadeOut = both;
-    isLaterInFront ? last[1].fadeIn = both : last[1].seen = photo.end;
+    if (isLaterInFront) {
+        nextPage.fadeIn = both;
+        last->lentEnd = FindLentEnd(photo, *next);
+    } else {
+        nextPage.seen = photo.end;
+    }
     // Users who drag photos over each other may let them share somewhat more than the fade.
     const double longer = photo.end - GetSeenTime(*next->object);
     const bool fadesIn = next->isPhoto && GetFadeIn(*next->object) > 0;
-    if (fadesIn && longer > 0 && longer < kBesideFade) last[1].seen = photo.end;
-    last[1].standsStill = !ComesIn(*next->object, both);
-    if (isLaterInFront) last->lentEnd = FindLentEnd(photo, *next);
+    if (fadesIn && longer > 0 && longer < kBesideFade) nextPage.seen = photo.end;
+    nextPage.standsStill = !ComesIn(*next->object, both);
 }
 
 // Gives the scene's photo to its pages, the first ones of `pages`. `next` is null for the last scene.
