@@ -145,6 +145,29 @@ bool KeepFades(MVAnimationBase& look, int64_t origin, const MVSlideArrangement& 
     return true;
 }
 
+bool IsOnSlide(const MVKey& key, const MVSlide& slide) {
+    return key.time >= slide.start - kTolerance && key.time < slide.end - kTolerance;
+}
+// What the next slide changes at once stays until then.
+bool IsLastLook(const MVKey& key, const MVSlide& slide) { return key.time >= slide.end - 1 - kTolerance; }
+
+// How much closer the keys of a slide come to each other if it gets too short for them. All of them stay before its
+// last look, and if the value still changes on the way to that, this needs its time, too.
+template <class T>
+double FindPace(const MVKeyedValue<T>& value, const MVSlide& slide, double length) {
+    if (length >= slide.GetLength()) return 1;
+    double needed = 0;
+    const MVAnimationKey<T>* last = nullptr;
+    for (const MVAnimationKey<T>& key : value.Keys()) {
+        const bool changes = last && key.value != last->value;
+        last = &key;
+        if (IsOnSlide(key, slide) && (changes || !IsLastLook(key, slide)))
+            needed = std::max(needed, key.time - slide.start);
+    }
+    const double room = std::max(length - 2, 0.5);
+    return needed > room ? room / needed : 1;
+}
+
 // Letters, masks and effects don't make slides, but may change from one slide to the next, or in the middle of one.
 template <class T>
 void ArrangeOther(MVAnimatedValue<T>& value, const MVSlideArrangement& show, const MVPlacement& placement) {
@@ -164,26 +187,16 @@ void ArrangeOther(MVAnimatedValue<T>& value, const MVSlideArrangement& show, con
         const bool goesOn = last && last + 1 == &source;
         if (last && !goesOn) addKey(last->end - 1, time - 1);
         if (!goesOn && !old.FindKeyAtTime(source.start)) addKey(source.start, time);
-        const bool isLonger = slide.length > source.GetLength() + 1, isShorter = slide.length < source.GetLength();
-        const auto isOnSlide = [&](const Key& key) {
-            return key.time >= source.start - kTolerance && key.time < source.end - kTolerance;
-        };
-        // What the next slide changes at once stays until then.
-        const auto isLastLook = [&](const Key& key) { return key.time >= source.end - 1 - kTolerance; };
-        double needed = 0;  // for all changes up to then, which may include the way to that look
+        const bool isLonger = slide.length > source.GetLength() + 1;
+        const double pace = FindPace(old, source, slide.length);
         for (const Key& key : old.Keys()) {
-            const bool changes = &key != &old.Keys().front() && key.value != (&key)[-1].value;
-            if (isOnSlide(key) && (changes || !isLastLook(key))) needed = std::max(needed, key.time - source.start);
-        }
-        const double room = std::max(slide.length - 2, 0.5), pace = isShorter && needed > room ? room / needed : 1;
-        for (const Key& key : old.Keys()) {
-            if (!isOnSlide(key)) continue;
+            if (!IsOnSlide(key, source)) continue;
             Key& moved = keys.emplace_back(key);
-            moved.time = isLastLook(key) && !isLonger ? time + slide.length + key.time - source.end
-                                                      : time + (key.time - source.start) * pace;
+            moved.time = IsLastLook(key, source) && !isLonger ? time + slide.length - (source.end - key.time)
+                                                              : time + (key.time - source.start) * pace;
             moved.previous.time *= pace;
             moved.next.time *= pace;
-            if (isLastLook(key) && isLonger) addKey(key.time, time + slide.length - 1);
+            if (IsLastLook(key, source) && isLonger) addKey(key.time, time + slide.length - 1);
         }
         time += slide.length;
         last = &source;
