@@ -170,11 +170,16 @@ TEST_F(SlideShow, APhotoThatZoomsSlowlyNeedsNoneBehindItThoughBothTouched) {
 
 TEST_F(SlideShow, ALogoThatBeginsWhenItsPhotoHasFadedInStaysWholeWhenThatIsCopied) {
     Add<MVObjectShape>("знак", 5000, 16'000);
-    EXPECT_EQ(DuplicateSlide(task, session, SlideOf("b")), LResult::Done);
-    EXPECT_THAT(times(), testing::HasSubstr("знак 5000-20000"));
-    session.Undo();
-    // It doesn't wait where the photo is there at once, or fades in over another part of it.
     find("b")->GetTransform().GetOpacity().Keys()[0].flags |= kFadesOverLast;
+    for (const bool fadesIn : {true, false}) {
+        MVNumberParameter& look = find("знак")->GetTransform().GetOpacity();
+        for (int i = 0; fadesIn && i < 2; ++i) look.SetKeyAtTime(i, 500 * i);
+        EXPECT_EQ(DuplicateSlide(task, session, SlideOf("b")), LResult::Done);
+        EXPECT_THAT(times(), testing::HasSubstr("знак 5000-20000"));
+        session.Undo();
+        find("знак")->GetTransform().GetOpacity().RemoveKeys();
+    }
+    // It doesn't wait where the photo is there at once, or fades in over another part of it.
     for (const int64_t start : {0, 5000}) {
         EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), SlideOf("a")), LResult::Done);
         EXPECT_EQ(find("знак")->GetStart(), start) << times();

@@ -165,8 +165,10 @@ void JoinParts(MVSourceComposition& composition) {
     for (size_t i = 1; i < parts.size(); ++i) {
         MVObject &first = *parts[i - 1], &next = *parts[i];
         if (GetWhole(first) != GetWhole(next) || first.GetEnd() != next.GetStart()) continue;
-        // One may wait for its photo to fade in when that is elsewhere again.
-        if (BeginsDrawnSlide(next) || GetWaitForFade(first) != GetWaitForFade(next)) continue;
+        // One may wait for its photo to fade in when that is elsewhere again. But what comes softly mustn't do so
+        // twice.
+        const bool waitsAgain = GetWaitForFade(first) != GetWaitForFade(next);
+        if (BeginsDrawnSlide(next) || (waitsAgain && !next.GetTransform().GetOpacity().HasKeys())) continue;
         const bool isCut = first.origin == next.origin && AreEqual(first, next);  // the second one goes on
         if (!isCut && !(HasOnlyLooks(first) && AreSameWhole(first, next))) continue;
         // The older one has the name that the user knows. But a slide may begin with the first one.
@@ -175,6 +177,7 @@ void JoinParts(MVSourceComposition& composition) {
         MVObject *const kept = keepsFirst ? &first : &next, *const other = keepsFirst ? &next : &first;
         if (!other->GetTransform().GetChildTransforms().empty() || IsAnyBetween(composition, *kept, *other)) continue;
         kept->MVObject::SetName((isFirstOlder ? first : next).GetName());
+        RememberWaitForFade(*kept, GetWaitForFade(first));
         const int64_t start = first.GetStart(), end = next.GetEnd();
         if (isCut) {
             kept->inPoint = first.inPoint;

@@ -34,6 +34,14 @@ std::vector<MVObject*> ListPastedSongs(const MVSourceComposition& composition, c
     return songs;
 }
 
+// Unlike a caption that fades in, a figure with poses keeps its time.
+bool HasKeysOfPoses(MVObject& object) {
+    return std::ranges::any_of(kSlideLooks, [&](const MVSlideLook& look) {
+        const MVAnimationBase* const parameter = FindLook(object, look.id);
+        return look.id != MVPropertyId::Opacity && parameter && parameter->HasKeys();
+    });
+}
+
 double GetStartOfFirst(const std::vector<MVObject*>& objects) {
     return objects.empty() ? 0 : GetTimeSpan(**std::ranges::min_element(objects, {}, &MVObject::GetStart)).start;
 }
@@ -97,7 +105,7 @@ void MoveToPage(const MVSourceComposition& composition, std::vector<MVObject*> o
         source.start = first - seen < kBesideFade ? first - show.tolerance : seen;
         pageStart = std::clamp(show.pages[place].seen, page.start, (page.start + page.end) / 2);
     } else if (show.pages[place].ShowsPhoto() && page.start == show.pages[place].start &&
-               std::ranges::none_of(objects, [](MVObject* object) { return HasSlideKeys(*object); })) {
+               std::ranges::none_of(objects, [](MVObject* object) { return HasKeysOfPoses(*object); })) {
         pageStart = FindEndOfCaptions(composition, show.pages[place], objects);
     }
     const double room = page.end - pageStart;

@@ -363,8 +363,7 @@ bool MVSlideRow::FadesOverSamePicture(size_t page) const {
 
 bool MVSlideRow::FollowsOwnPart(const MVObject& object, size_t page) const {
     return page > 0 && std::ranges::any_of(composition_.Objects(), [&](const MVObject& other) {
-               return &other != &object && GetWhole(other) == GetWhole(object) &&
-                      show_.FindHome(other).Has(show_.row[page - 1].source);
+               return GetWhole(other) == GetWhole(object) && show_.FindHome(other).Has(show_.row[page - 1].source);
            });
 }
 

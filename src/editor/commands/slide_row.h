@@ -78,7 +78,7 @@ private:
     bool FadesOverSamePicture(size_t page) const;  // as a copy of the page before it: nobody sees that
     // True if some don't wait until its photo has faded in.
     bool HasEarlyCaptions(size_t page) const { return captioned_.contains(show_.row[page].source); }
-    // True for a part of a divided logo or heading if another one of its parts is on the new page before.
+    // True for a logo or heading if it is also on the new page before, or another part of it.
     bool FollowsOwnPart(const MVObject& object, size_t page) const;
     // Captions that last as long as their photo mostly appear when that has faded in. Where it is there at once, or
     // was deleted, they don't wait, and neither does what goes on from the page before.
