@@ -157,6 +157,18 @@ TEST_F(SlideShow, APhotoThatIsPushedInOverAnotherNeedsOneBehindItElsewhere) {
     EXPECT_EQ(find("b")->GetEnd(), 9000);
 }
 
+TEST_F(SlideShow, APhotoThatIsPushedInIsSeenAfterThat) {
+    MVObject& photo = *find("b");
+    Composition().MoveInOrder({&photo}, Object(0), false);
+    opacity().DropKeys(1000);
+    for (const double time : {0, 1000}) photo.GetTransform().GetPosition().SetKeyAtTime({time - 1000, 0}, time);
+    find("a")->duration += 1000;
+    Add<MVObjectShape>("знак", 5000, 16'000);
+    EXPECT_EQ(FindSeenTime(Composition(), 4000), 5000);
+    EXPECT_EQ(DuplicateSlide(task, session, SlideOf("b")), LResult::Done);
+    EXPECT_THAT(times(), testing::HasSubstr("знак 5000-20000")) << "as if it had faded in";
+}
+
 TEST_F(SlideShow, APhotoThatZoomsSlowlyNeedsNoneBehindItThoughBothTouched) {
     MVObject& photo = *find("c");
     Composition().MoveInOrder({&photo}, Object(0), false);

@@ -36,20 +36,16 @@ double GetFirstMove(const MVObject& photo, const MVKeyList& keys) {
 }
 
 // What lasts longer than the photo before it is still there rather is a zoom while it is shown.
-void RememberEntrance(MVObject& photo, double both) {
-    for (MVAnimationBase* const look : ListMoves(photo)) {
-        const MVKeyList keys = look->KeyList();
-        const double move = GetFirstMove(photo, keys);
-        if (both > 0 && move > 0 && move < both + kBesideFade) keys[0].flags |= kFadesOverLast;
-    }
-}
+bool IsEntrance(double move, double both) { return move > 0 && both > 0 && move < both + kBesideFade; }
 
 }  // namespace
 
-double GetEntrance(MVObject& photo) {
+double GetEntrance(MVObject& photo, double both) {
+    if (!FindFadeIn(photo).empty()) return 0;
     for (MVAnimationBase* const look : ListMoves(photo)) {
         const MVKeyList keys = look->KeyList();
-        if (const double move = GetFirstMove(photo, keys); move > 0 && keys[0].flags & kFadesOverLast) return move;
+        const double move = GetFirstMove(photo, keys);
+        if (IsEntrance(move, both) || (move > 0 && keys[0].flags & kFadesOverLast)) return move;
     }
     return 0;
 }
@@ -113,7 +109,13 @@ bool IsLaterInFront(const MVSourceComposition& composition, const MVObject& earl
 
 void RememberFade(MVObject& photo, bool isFirst, double both) {
     const auto keys = FindFadeIn(photo);
-    if (keys.empty()) return RememberEntrance(photo, both);
+    if (keys.empty()) {
+        for (MVAnimationBase* const look : ListMoves(photo)) {
+            const MVKeyList moves = look->KeyList();
+            if (IsEntrance(GetFirstMove(photo, moves), both)) moves[0].flags |= kFadesOverLast;
+        }
+        return;
+    }
     uint64_t& flags = keys.front().flags;
     if (isFirst && !(flags & kFadesOverLast)) flags |= kFadesAtStart;
     const bool isSeen = keys.back().time > static_cast<double>(photo.inPoint) + 1;  // or else its start was cut off

@@ -8,11 +8,12 @@
 constexpr double kBesideFade = 250;
 
 double GetFadeIn(MVObject& photo);            // in milliseconds; 0 if it doesn't fade in
-double GetEntrance(MVObject& photo);          // how long it was pushed or zoomed in over the one before it
 double GetFadeOut(const MVObject& photo);     // how long it fades out
 double GetCutFadeOut(const MVObject& photo);  // the part behind its end, which was cut off as nothing followed it
-bool ComesIn(MVObject& photo, double time);   // for example fades or flies in, within about that time
-bool HasFadedOut(const MVObject& photo);      // at its end
+// How long it is pushed or zoomed in over the one before it, which is there for `both` of that, or was so elsewhere.
+double GetEntrance(MVObject& photo, double both = 0);
+bool ComesIn(MVObject& photo, double time);  // for example fades or flies in, within about that time
+bool HasFadedOut(const MVObject& photo);     // at its end
 bool AppearsAgain(const MVObject& object, double end, double start);  // fades in then, though it was there at `end`
 double GetLastSeenTime(const MVObject& photo);  // its end, or when it has faded out before; in the composition's time
 

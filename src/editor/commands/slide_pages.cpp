@@ -262,7 +262,7 @@ double FindLentEnd(const Scene& clip, const Scene& next) {
 // `next` is null if the photo ends with its last page.
 void FindFades(const MVSourceComposition& composition, const Scene& photo, const Scene* next, MVPage* first,
                MVPage* last) {
-    first->seen = std::max(first->seen, GetSeenTime(*photo.object));
+    first->seen = std::max(first->seen, GetSeenTime(*photo.object) + GetEntrance(*photo.object));
     if (first->fadeIn == 0 && FadesOverLast(*photo.object)) first->fadeIn = GetFadeIn(*photo.object);
     if (first->fadeIn == 0) first->fadeIn = GetEntrance(*photo.object);
     if (!next) {
@@ -278,6 +278,7 @@ void FindFades(const MVSourceComposition& composition, const Scene& photo, const
     if (!isLaterInFront || HasFadedOut(*photo.object)) last->fadeOut = both;
     if (isLaterInFront) {
         nextPage.fadeIn = both;
+        nextPage.seen = next->start + GetEntrance(*next->object, both);
         last->lentEnd = FindLentEnd(photo, *next);
     } else {
         nextPage.seen = photo.end;
