@@ -253,6 +253,15 @@ TEST_F(SlideShow, PartsOfALogoKeepTheirOwnFadesWhicheverIsChanged) {
     EXPECT_EQ(GetFadeOut(*find("знак")), 1500);
 }
 
+TEST_F(SlideShow, APhotoThatIsZoomedLaterBeginsItsSlideAtItsStart) {
+    MVPointParameter& place = find("c")->GetTransform().GetPosition();
+    place.RemoveKeys();
+    for (const double value : {0, 1}) place.SetKeyAtTime({value, 0}, 1000 + 1000 * value);
+    EXPECT_THAT(starts(), testing::Contains(8000));
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("c"), 0), LResult::Done);
+    EXPECT_EQ(GetTimeSpan(*find("c")), (MVTimeSpan{0, 4000})) << times();
+}
+
 TEST_F(SlidesTest, AWayStaysEvenThoughALaterSlideGetsLonger) {
     for (const size_t object : {0, 1}) {  // the second one moves for twice as long
         position(object).SetKeyAtTime({0, 0}, 0);
