@@ -253,6 +253,19 @@ TEST_F(SlideShow, PartsOfALogoKeepTheirOwnFadesWhicheverIsChanged) {
     EXPECT_EQ(GetFadeOut(*find("знак")), 1500);
 }
 
+TEST_F(SlideShow, ACaptionThatCameAfterAPushedPhotoBeginsWithTheOneInItsPlace) {
+    session.showsStoryboard = true;
+    MVObject& photo = *find("c");
+    Composition().MoveInOrder({&photo}, Object(0), false);
+    for (const double time : {0, 1000}) photo.GetTransform().GetPosition().SetKeyAtTime({time - 1000, 0}, time);
+    find("b")->duration += 1000;
+    Add<MVObjectText>("имя", 9000, 12'000);
+    session.SetCurrentTime(9000);
+    DeleteObjects(session, {photo.Serial()}, "");
+    PlaceNewPhoto();
+    EXPECT_EQ(find("имя")->GetStart(), added_[0]->GetStart()) << times();
+}
+
 TEST_F(SlideShow, APhotoThatIsZoomedLaterBeginsItsSlideAtItsStart) {
     MVPointParameter& place = find("c")->GetTransform().GetPosition();
     place.RemoveKeys();
