@@ -266,6 +266,23 @@ TEST_F(SlideShow, ACaptionThatCameAfterAPushedPhotoBeginsWithTheOneInItsPlace) {
     EXPECT_EQ(find("имя")->GetStart(), added_[0]->GetStart()) << times();
 }
 
+TEST_F(SlideShow, ALineOfTextRunsEvenlyOverDrawnSlidesAndPhotos) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    Composition().duration = kNewDuration;
+    {
+        MVEdit edit(session, "");
+        AddObject(session, edit, std::make_unique<MVObjectText>("титул"));
+    }
+    for (const char* const name : {"a", "b", "c"}) AddPhoto().SetName(name);
+    const auto end = static_cast<double>(Composition().duration);
+    MVObject& line = Composition().InsertChild(0, std::make_unique<MVObjectText>("строка"));
+    SetTimeSpan(line, 0, Composition().duration);
+    for (const double value : {0, 1}) line.GetTransform().GetPosition().SetKeyAtTime({value, 0}, value * end);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("c"), SlideOf("a")), LResult::Done);
+    EXPECT_EQ(line.GetTransform().GetPosition().Keys().size(), 2U);
+}
+
 TEST_F(SlideShow, APhotoThatIsZoomedLaterBeginsItsSlideAtItsStart) {
     MVPointParameter& place = find("c")->GetTransform().GetPosition();
     place.RemoveKeys();

@@ -136,8 +136,10 @@ bool KeepFades(MVAnimationBase& look, int64_t origin, const MVSlideArrangement& 
     const auto rests = [&](const auto& value) {
         return value.GetValueAtTime(lastIn->time) == value.GetValueAtTime(firstOut->time);
     };
-    // What moves all the time over drawn slides does only its part of the way on a copy of one.
-    if (first.isDrawn && lastIn && firstOut && !VisitParameter(look, rests)) return false;
+    // What moves all the time over drawn slides does only its part of the way on a copy of one. With photos among them,
+    // it goes on at one pace.
+    const bool areDrawn = std::all_of(&first, &last + 1, [](const MVPage& page) { return page.isDrawn; });
+    if (areDrawn && lastIn && firstOut && !VisitParameter(look, rests)) return false;
     for (MVKey& key : look.KeyList()) {
         const bool isIn = static_cast<double>(origin) + key.time < inEnd;
         key.time += isIn ? from.start - span.start : from.start - to.start + to.end - span.end;
