@@ -64,7 +64,27 @@ void MVEdit::KeepOnSlide(const std::vector<MVObject*>& objects) {
     MVSourceComposition& composition = *session_.GetComposition();
     MVSlideArrangement show =
         DivideShared(composition, objects, MVSlideUse::Change, session_.GetNewSlide().AreShown(composition));
-    if (!show.divided.empty()) ArrangeObjects(ChangeProject(), composition, show);
+    if (show.divided.empty()) return ListParts(objects);
+    isForSlide_ = true;
+    ArrangeObjects(ChangeProject(), composition, show);
+}
+
+void MVEdit::ListParts(const std::vector<MVObject*>& changed) {
+    for (const MVObject* const object : changed) {
+        if (!parts_.contains(object->Serial())) parts_[object->Serial()] = ListEqualParts(*object);
+    }
+}
+
+void MVEdit::ChangeOtherParts() {
+    for (const auto& [serial, others] : std::exchange(parts_, {})) {
+        const MVObject* const changed = isForSlide_ ? nullptr : session_.FindObject(serial);
+        if (!changed || others.empty()) continue;
+        for (const MVSerial part : others) {
+            MVObject* const other = session_.FindObject(part);
+            if (other && !other->selected) ChangeOtherPart(*other, *changed);
+        }
+        AddNews({MVChange::Structure});
+    }
 }
 
 void MVEdit::Record(const MVChange& change) {
@@ -75,9 +95,7 @@ void MVEdit::Record(const MVChange& change) {
         }
         if (const MVSourceComposition* const composition = session_.GetComposition())
             beforePart_ = FindTimeBeforePart(*composition);
-        for (const MVObject* const object : session_.GetSelectedObjects()) {
-            if (change.kind == MVChange::Object) parts_[object->Serial()] = ListEqualParts(*object);
-        }
+        if (change.kind == MVChange::Object) ListParts(session_.GetSelectedObjects());
     }
     MVObject* const changed = beforePart_ ? session_.FindObject(change.object) : nullptr;
     if (changed && !HasSlideKeyAt(*changed, beforePart_->end) && GetTimeSpan(*changed).start < beforePart_->start + 1)
@@ -107,14 +125,7 @@ void MVEdit::End() {
             if (photo != standing_.end()) StandStill(*object, photo->second);
         }
     }
-    for (const auto& [serial, others] : std::exchange(parts_, {})) {
-        const MVObject* const changed = kind == MVChange::Object ? session_.FindObject(serial) : nullptr;
-        for (const MVSerial part : changed ? others : std::vector<MVSerial>()) {
-            MVObject* const other = session_.FindObject(part);
-            if (other && !other->selected) ChangeOtherPart(*other, *changed);
-        }
-        if (changed && !others.empty()) AddNews({MVChange::Structure});
-    }
+    ChangeOtherParts();
     for (const MVSerial serial : std::exchange(changedInPart_, {})) {
         if (MVObject* const object = session_.FindObject(serial)) RestEarlier(*object, *beforePart_);
     }

@@ -52,6 +52,8 @@ private:
     void Record(const MVChange& change);
     void AddNews(const MVChange& change);
     void Show(bool isStep);
+    void ListParts(const std::vector<MVObject*>& changed);
+    void ChangeOtherParts();
 
     MVEditorSession& session_;
     const std::string name_, mergeKey_;
@@ -61,6 +63,7 @@ private:
     std::vector<MVSerial> changed_;                    // the objects that changed since then
     std::optional<MVChange::Kind> steps_;              // the most extensive change that was notified as a step
     std::map<MVSerial, std::vector<MVSerial>> parts_;  // of changed objects; see commands/slide_parts.h
+    bool isForSlide_ = false;                          // true if an object was divided to be changed there alone
     std::map<MVSerial, double> standing_;  // in the storyboard: photos with only one position key, and its time
     // On a later part of a drawn slide: the time before it, and the changed objects without keys at its start. See
     // commands/slide_rest.h

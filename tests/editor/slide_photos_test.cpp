@@ -9,6 +9,7 @@
 #include "editor/commands/slide_clipboard.h"
 #include "editor/commands/slide_fades.h"
 #include "editor/commands/time_commands.h"
+#include "editor/messages.h"
 #include "editor/write_value.h"
 #include "effects/records/effect_types.h"
 #include "effects/records/object_effects.h"
@@ -219,6 +220,10 @@ TEST_F(SlideShow, ALogoIsChangedAsAWholeThoughAnotherSlideLiesBetweenItsParts) {
     ASSERT_EQ(getParts().size(), 2U) << times();
     for (const MVObject* const each : getParts())
         EXPECT_EQ(each->GetTransform().GetScale().constant, MVPoint(2, 2)) << each->GetName();
+    const auto taken = session.requests.Take<editor::ShowPartValues>([](const auto&) {});
+    session.commands.Add(ListObjectCommands());
+    session.commands.Run(session, kCmdFirstVideoEffect);
+    for (const MVObject* const each : getParts()) EXPECT_FALSE(each->GetEffects().GetChildren().empty());
     // Another text is only for its own slides.
     auto& text = static_cast<MVObjectText&>(*getParts()[0]);
     Composition().SelectObject(text);

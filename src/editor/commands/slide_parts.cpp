@@ -97,6 +97,12 @@ bool IsAnyBetween(const MVSourceComposition& composition, const MVObject& object
                        });
 }
 
+// True if it moves along with others, or they with it.
+bool IsAttached(const MVObject& object) {
+    const MVTransform& transform = object.GetTransform();
+    return transform.GetParentTransform() || !transform.GetChildTransforms().empty();
+}
+
 }  // namespace
 
 MVSerial GetWhole(const MVObject& object) {
@@ -130,20 +136,16 @@ MVObject* FindWhole(const MVSourceComposition& composition, const MVObject& copy
 std::vector<MVSerial> ListEqualParts(const MVObject& part) {
     std::vector<MVSerial> equal;
     if (!IsPart(part)) return equal;
-    const auto isAlone = [](const MVObject& object) {
-        const MVTransform& transform = object.GetTransform();
-        return !transform.GetParentTransform() && transform.GetChildTransforms().empty();
-    };
     for (MVObject& other : static_cast<const MVSourceComposition&>(*part.Parent()).Objects()) {
         const bool isOther = &other != &part && GetWhole(other) == GetWhole(part);
-        if (isOther && isAlone(other) && !BeginsDrawnSlide(other) && AreSameWhole(part, other))
+        if (isOther && !IsAttached(other) && !BeginsDrawnSlide(other) && AreSameWhole(part, other))
             equal.push_back(other.Serial());
     }
     return equal;
 }
 
 void ChangeOtherPart(MVObject& other, const MVObject& changed) {
-    if (AreSameWhole(changed, other) || IsRewritten(changed, other)) return;
+    if (IsAttached(changed) || IsRewritten(changed, other) || AreSameWhole(changed, other)) return;
     std::unique_ptr<MVObject> copy = CloneNode(changed);
     copy->SetSerial(other.Serial());
     copy->MVObject::SetName(other.GetName());
