@@ -107,14 +107,17 @@ TEST_F(SlideShow, CaptionsThatAppearInTurnDoSoWhereTheyArePasted) {
 TEST_F(SlideShow, APastedCaptionEndsWhereThatOfTheNextPhotoBegins) {
     session.commands.Add(ListEditCommands());
     session.showsStoryboard = true;
-    SetTimeSpan(*find("b"), 3000, 8000);
-    SetTimeSpan(*find("подпись"), 3000, 8000);
     Add<MVObjectText>("имя", 8000, 12'000);
-    Select("имя");
-    session.commands.Run(session, kCmdCopy);
-    session.SetCurrentTime(0);
-    session.commands.Run(session, kCmdPaste);
-    EXPECT_EQ(GetTimeSpan(*Composition().GetSelectedObjects().at(0)), (MVTimeSpan{0, 3000})) << times();
+    for (const int64_t fade : {1000, 200}) {
+        opacity().RetimeKey(opacity().Keys()[1], static_cast<double>(fade));
+        for (const char* const name : {"b", "подпись"}) SetTimeSpan(*find(name), 4000 - fade, 8000);
+        Select("имя");
+        session.commands.Run(session, kCmdCopy);
+        session.SetCurrentTime(0);
+        session.commands.Run(session, kCmdPaste);
+        EXPECT_EQ(Composition().GetSelectedObjects().at(0)->GetEnd(), 4000 - fade) << times();
+        session.Undo();
+    }
 }
 
 TEST_F(SlideShow, ACaptionFromTheEndOfItsPhotoIsPastedOntoAShorterOneUnderAFade) {

@@ -526,6 +526,13 @@ std::vector<MVObject*> ListBeside(const MVSourceComposition& composition, const 
     return others;
 }
 
+bool IsBeforePhoto(const MVSourceComposition& composition, const MVPage& page, const MVObject& caption) {
+    MVObject* const photo = composition.FindObject(page.photo);
+    const double fade = photo ? std::max(GetFadeIn(*photo), GetEntrance(*photo)) : 0;
+    const double slack = std::max(std::min(kBesideFade, fade / 2), GetSlideTolerance(composition));  // set by eye
+    return GetTimeSpan(caption).start < page.start + fade - slack && GetWaitForFade(caption) == 0;
+}
+
 void RememberPages(const MVSourceComposition& composition, const std::vector<MVPage>& pages) {
     for (const MVPage& page : pages) {
         const bool isFirst = &page == &pages[0];

@@ -59,6 +59,9 @@ bool IsPhotoBeside(const MVSourceComposition& composition, const MVObject& photo
 // Those that begin together with it
 std::vector<MVObject*> ListBeside(const MVSourceComposition& composition, const MVObject& photo);
 
+// True for a caption that is there before the photo of its page has come in, and didn't wait for that elsewhere.
+bool IsBeforePhoto(const MVSourceComposition& composition, const MVPage& page, const MVObject& caption);
+
 // Lets photos remember that they begin a page, and whether they fade in over the one before them, or at the start of
 // the show. Call it before they get other neighbours.
 void RememberPages(const MVSourceComposition& composition, const std::vector<MVPage>& pages);

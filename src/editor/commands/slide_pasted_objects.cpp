@@ -74,8 +74,7 @@ void MoveToPage(const MVSourceComposition& composition, std::vector<MVObject*> o
     // Captions last until the next photo has faded in, unless others are there by then.
     const auto coversFade = [&](const MVObject& object) {
         return std::ranges::count(objects, &object) == 0 && !IsNeverSeen(object) && !IsPicture(object) &&
-               show.FindHome(object).first == place + 1 &&
-               GetTimeSpan(object).start < show.pages[place + 1].seen - kBesideFade;
+               show.FindHome(object).first == place + 1 && IsBeforePhoto(composition, show.pages[place + 1], object);
     };
     const bool isCovered = place + 1 < show.pages.size() && std::ranges::any_of(composition.Objects(), coversFade);
     const double fade = isCovered ? 0 : getFadeAfter(page, place);

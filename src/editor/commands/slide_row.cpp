@@ -29,10 +29,7 @@ void MVSlideRow::NoteStart(const MVObject& object, size_t page) {
     const double start = GetTimeSpan(object).start;
     const size_t slide = FindSlideAtTime(show_.slides, start);
     if (home.slides.Has(slide)) lastStarts_[slide] = std::max(lastStarts_[slide], start);
-    MVObject* const photo = composition_.FindObject(home.photo);
-    const double fade = photo ? std::max(GetFadeIn(*photo), GetEntrance(*photo)) : 0;
-    const double slack = std::max(std::min(kBesideFade, fade / 2), show_.tolerance);  // set by eye
-    if (start < home.start + fade - slack && GetWaitForFade(object) == 0) captioned_.insert(page);
+    if (IsBeforePhoto(composition_, home, object)) captioned_.insert(page);
 }
 
 bool MVSlideRow::IsInterrupted(const MVObject& object) const {
