@@ -1367,6 +1367,26 @@ TEST_F(SlideShow, AWholeSlideIsPastedIntoAnotherComposition) {
     }
 }
 
+// With a key, it would begin a slide when the photo fades in.
+TEST_F(SlideShow, AHeadingOfDrawnSlidesBecomesACaptionOnAPhoto) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    Composition().duration = kNewDuration;
+    {
+        MVEdit edit(session, "");
+        AddObject(session, edit, std::make_unique<MVObjectText>("титул"));
+    }
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    for (const char* const name : {"a", "b"}) AddPhoto().SetName(name);
+    session.SetCurrentTime(0);
+    Select("титул");
+    session.commands.Run(session, kCmdCopy);
+    session.SetCurrentTime(find("b")->GetStart());
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_FALSE(HasSlideKeys(*Composition().GetSelectedObjects().at(0)));
+}
+
 TEST_F(SlideShow, ACopyOfTheShowKnowsTheTitleOnSlidesOfTheOriginal) {
     session.commands.Add(ListEditCommands());
     session.showsStoryboard = true;

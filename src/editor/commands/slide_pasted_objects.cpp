@@ -42,6 +42,17 @@ bool HasKeysOfPoses(MVObject& object) {
     });
 }
 
+// What had a pose on each drawn slide is an ordinary caption on a photo, where its only pose would begin a page.
+void DropOnlyPose(MVObject& object) {
+    if (!(object.flags & kHasPoses)) return;
+    for (const MVSlideLook& look : kSlideLooks) {
+        MVAnimationBase* const parameter = FindLook(object, look.id);
+        if (!parameter || parameter->KeyList().size() != 1) continue;
+        VisitParameter(*parameter, [&](auto& value) { value.DropKeys(static_cast<double>(object.inPoint)); });
+    }
+    if (!HasSlideKeys(object)) object.flags &= ~kHasPoses;
+}
+
 double GetStartOfFirst(const std::vector<MVObject*>& objects) {
     return objects.empty() ? 0 : GetTimeSpan(**std::ranges::min_element(objects, {}, &MVObject::GetStart)).start;
 }
@@ -137,5 +148,6 @@ void MoveToPage(const MVSourceComposition& composition, std::vector<MVObject*> o
             end = std::min(end, page.end + fade);
         }
         if (end != start + span.GetLength()) SetEnd(*object, RoundToInteger(end));
+        if (show.pages[place].ShowsPhoto()) DropOnlyPose(*object);
     }
 }
