@@ -607,6 +607,11 @@ TEST_F(SlideShow, CaptionsStayWhileTheNextPhotoFadesInUnlessItHasOthersByThen) {
     Composition().duration = 15'000;
     Add<MVObjectShape>("стрелка", 0, 5000);
     Add<MVObjectText>("Лето", 0, 5000);
+    for (const int start : {0, 10'000}) {  // each slide has the same logo
+        MVObject& logo = Composition().InsertChild(0, MVImageSource("/logo.png", kPhoto).CreateObject());
+        SetTimeSpan(logo, start, start + 5000);
+        logo.GetTransform().GetScale().constant = {0.1, 0.1};
+    }
     for (const double end : {6000, 5000}) {
         EXPECT_EQ(MoveSlide(task, session, 1, 3), LResult::Done);
         for (const char* name : {"стрелка", "Лето"}) EXPECT_EQ(GetTimeSpan(*find(name)), (MVTimeSpan{0, end}));

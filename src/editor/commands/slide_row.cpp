@@ -29,7 +29,12 @@ void MVSlideRow::NoteStart(const MVObject& object, size_t page) {
     const double start = GetTimeSpan(object).start;
     const size_t slide = FindSlideAtTime(show_.slides, start);
     if (home.slides.Has(slide)) lastStarts_[slide] = std::max(lastStarts_[slide], start);
-    if (IsBeforePhoto(composition_, home, object)) captioned_.insert(page);
+    if (!IsBeforePhoto(composition_, home, object)) return;
+    // Copied slides may each have the logo that lies on all of them. It is no caption.
+    const auto isSameLogo = [&](const MVObject& other) {
+        return show_.FindHome(other).last <= page && ShowSameFile(other, object) && HaveSamePlace(other, object);
+    };
+    if (std::ranges::none_of(composition_.Objects(), isSameLogo)) captioned_.insert(page);
 }
 
 bool MVSlideRow::IsInterrupted(const MVObject& object) const {
