@@ -288,6 +288,16 @@ TEST_F(SlideShow, ALineOfTextRunsEvenlyOverDrawnSlidesAndPhotos) {
     EXPECT_EQ(line.GetTransform().GetPosition().Keys().size(), 2U);
 }
 
+// Such as a part of it that is blurred
+TEST_F(SlideShow, APhotoWithACopyInFrontOfItHasASlide) {
+    for (int i = 0; i < 2; ++i) {
+        MVObject& photo = Composition().InsertChild(0, photo_.CreateObject());
+        SetTimeSpan(photo, 16'000, 20'000);
+    }
+    Composition().duration = 20'000;
+    EXPECT_THAT(starts(), testing::Contains(16'000));
+}
+
 TEST_F(SlideShow, APhotoThatIsZoomedLaterBeginsItsSlideAtItsStart) {
     MVPointParameter& place = find("c")->GetTransform().GetPosition();
     place.RemoveKeys();

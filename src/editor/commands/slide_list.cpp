@@ -60,8 +60,10 @@ std::vector<double> FindStartsWithoutKeys(const MVSourceComposition& composition
     for (const MVObject* const photo : unmarked) {
         const MVTimeSpan span = GetTimeSpan(*photo);
         double shared = 0;
-        for (const MVObject* const other : large)
-            shared += other == photo ? 0 : std::max(GetSharedTime(span, GetTimeSpan(*other)), 0.0);
+        for (const MVObject* const other : large) {  // what begins together with it has the same slide
+            const bool beginsThen = std::abs(GetTimeSpan(*other).start - span.start) <= 1;
+            shared += beginsThen ? 0 : std::max(GetSharedTime(span, GetTimeSpan(*other)), 0.0);
+        }
         if (2 * shared < span.GetLength()) starts.push_back(std::max(span.start, 0.0));
     }
     return starts;
