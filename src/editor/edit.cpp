@@ -17,6 +17,8 @@ MVEdit::MVEdit(MVEditorSession& session, std::string name, std::string mergeKey)
     projectReplaced_ = session.GetProject().willBeReplaced.Connect([this] {
         news_ = steps_ = {};
         changed_.clear();
+        parts_.clear();
+        changedInPart_.clear();
     });
 }
 

@@ -243,6 +243,18 @@ TEST_F(SlideShow, ALogoIsChangedAsAWholeThoughOneOfItsPartsWaitsForAFade) {
     EXPECT_THAT(times(), testing::HasSubstr("знак 5000-16000"));
 }
 
+TEST_F(SlideShow, ALogoStaysAsItIsIfItsChangeIsUndoneOnTheWay) {
+    session.showsStoryboard = true;
+    Add<MVObjectText>("знак", 4000, 16'000);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), 0), LResult::Done);
+    Composition().SelectObject(*find("знак"));
+    MVEdit edit(session, "");
+    edit.Change(*find("знак")).GetTransform().GetScale().constant = {2, 2};
+    session.Undo();
+    const LConnection listening = session.changed.Connect([](const MVChange&) { ADD_FAILURE() << "nothing changes"; });
+    edit.End();
+}
+
 TEST_F(SlideShow, PartsOfALogoKeepTheirOwnFadesWhicheverIsChanged) {
     session.showsStoryboard = true;
     Add<MVObjectText>("знак", 4000, 16'000);
