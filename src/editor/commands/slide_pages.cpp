@@ -368,10 +368,11 @@ double GetSlideStart(const MVObject& object) {
         transform.GetPosition().HasKeys() ? transform.GetPosition() : transform.GetAnchor();
     const MVTimeSpan span{std::max(GetTimeSpan(object).start, 0.0), GetTimeSpan(object).end};
     const auto own = std::ranges::find_if_not(marked.Keys(), IsMarkOfOther);
-    // A photo that moves from its first key on may only do so while it is shown.
+    // If a photo moves from its first key on, that tells when it moves, and not when its slide begins.
     const auto keys = transform.GetPosition().Keys();
-    const bool moves = IsPicture(object) && keys.size() > 1 && keys[0].value != keys[1].value;
-    const bool isMarked = own != marked.Keys().end() && !(moves && !(object.flags & kHasPoses));
+    const bool isPhoto = IsPicture(object) && !(object.flags & kHasPoses);
+    const bool moves = isPhoto && keys.size() > 1 && keys[0].value != keys[1].value;
+    const bool isMarked = own != marked.Keys().end() && !moves;
     double first = isMarked ? static_cast<double>(object.origin) + own->time : span.start;
     const auto fade = transform.GetOpacity().Keys();
     if (IsPicture(object) && !fade.empty()) first = std::min(first, static_cast<double>(object.origin) + fade[0].time);

@@ -92,7 +92,7 @@ bool HasOwnPose(MVObject& object, const MVPage& page);
 bool HasDrawnSlides(const MVSourceComposition& composition);
 
 // In the timeline, the bar of a photo or title may have got another start. Its slide still begins at its first key, or
-// when the photo begins to fade in.
+// when the photo begins to fade in; but if a photo only moves from that key on, with its bar.
 double GetSlideStart(const MVObject& object);
 
 // When titles begin that are seen without a photo
