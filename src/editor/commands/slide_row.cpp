@@ -32,7 +32,7 @@ void MVSlideRow::NoteStart(const MVObject& object, size_t page) {
     if (!IsBeforePhoto(composition_, home, object)) return;
     // Copied slides may each have the logo that lies on all of them. It is no caption.
     const auto isSameLogo = [&](const MVObject& other) {
-        return show_.FindHome(other).last <= page && ShowSameFile(other, object) && HaveSamePlace(other, object);
+        return ShowSameFile(other, object) && HaveSamePlace(other, object) && show_.FindHome(other).last <= page;
     };
     if (std::ranges::none_of(composition_.Objects(), isSameLogo)) captioned_.insert(page);
 }
