@@ -684,6 +684,13 @@ TEST_F(SlideShow, CaptionsFollowTheFadesOfTheirPhotos) {
     Composition().duration = 13'000;
     Add<MVObjectText>("второй", 5000, 9000);
     ASSERT_EQ(starts(), (std::vector<double>{0, 1000, 4000, 5000, 8000, 9000}));
+    session.SetCurrentTime(2000);
+    {
+        MVEdit edit(session, "");
+        AddObject(session, edit, std::make_unique<MVObjectText>("строка"));
+    }
+    EXPECT_EQ(find("строка")->GetEnd(), 5000) << "until the next photo has faded in";
+    session.Undo();
     Add<MVObjectText>("первый", 0, 5000);
     // The last one may be there before its photo, or together with that, but for a difference that nobody sees.
     for (const auto& [start, end] : {std::pair(8000, 4000), {8940, 5000}}) {

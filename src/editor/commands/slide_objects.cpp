@@ -203,11 +203,22 @@ double FindEndOfCaptions(const MVSourceComposition& composition, const MVPage& p
     return end;
 }
 
+double GetFadeForCaptions(const MVSourceComposition& composition, const MVSlideArrangement& show, size_t page,
+                          const std::vector<MVObject*>& added) {
+    const auto coversFade = [&](const MVObject& object) {
+        return std::ranges::count(added, &object) == 0 && !IsNeverSeen(object) && !IsPicture(object) &&
+               show.FindHome(object).first == page + 1 && IsBeforePhoto(composition, show.pages[page + 1], object);
+    };
+    const bool isCovered = page + 1 < show.pages.size() && std::ranges::any_of(composition.Objects(), coversFade);
+    return isCovered ? 0 : show.GetFadeAfter(page);
+}
+
 void PutOnSlide(const MVEditorSession& session, const std::vector<MVObject*>& added) {
     const MVSourceComposition& composition = *session.GetComposition();
     const MVSlideArrangement show = session.showsStoryboard ? KeepSlides(composition) : MVSlideArrangement();
     if (show.pages.empty() || static_cast<double>(composition.currentTime) < std::floor(show.begin)) return;
-    const MVPage& page = show.pages[FindPageAtTime(show.pages, static_cast<double>(composition.currentTime))];
+    const size_t index = FindPageAtTime(show.pages, static_cast<double>(composition.currentTime));
+    const MVPage& page = show.pages[index];
     // The end shows the moment before it.
     const auto now =
         static_cast<double>(composition.currentTime - (composition.currentTime == GetLastEnd(composition)));
@@ -224,6 +235,7 @@ void PutOnSlide(const MVEditorSession& session, const std::vector<MVObject*>& ad
         const double captionsEnd = FindEndOfCaptions(composition, page, added);
         if (captionsEnd <= now) span.start = captionsEnd;  // users have to see what they add
     }
+    if (page.ShowsPhoto() && span.end == page.end) span.end += GetFadeForCaptions(composition, show, index, added);
     const int64_t start = RoundToInteger(span.start), end = RoundToInteger(span.end);
     for (MVObject* const object : added) {
         SetTimeSpan(*object, start, std::min(start + object->duration, end));

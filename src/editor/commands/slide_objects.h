@@ -16,6 +16,10 @@ void PutOnSlide(const MVEditorSession& session, const std::vector<MVObject*>& ad
 // Returns when those have ended, apart from `added`; the start of the page if there are none.
 double FindEndOfCaptions(const MVSourceComposition& composition, const MVPage& page,
                          const std::vector<MVObject*>& added);
+// How long those of an existing page stay while the next photo fades in over it: not if that has others by then, apart
+// from `added`.
+double GetFadeForCaptions(const MVSourceComposition& composition, const MVSlideArrangement& show, size_t page,
+                          const std::vector<MVObject*>& added);
 
 // For a click on its name or values: if the object isn't on the slide that is shown, it could be taken for its copy
 // there. So this goes to its own one.

@@ -42,12 +42,12 @@ bool HasKeysOfPoses(MVObject& object) {
     });
 }
 
-// What had a pose on each drawn slide is an ordinary caption on a photo, where its only pose would begin a page.
-void DropOnlyPose(MVObject& object) {
-    if (!(object.flags & kHasPoses)) return;
+// What lay on drawn slides is an ordinary caption on a photo, where its only pose, or its mark, would begin a page.
+void LeaveDrawnSlides(MVObject& object) {
     for (const MVSlideLook& look : kSlideLooks) {
         MVAnimationBase* const parameter = FindLook(object, look.id);
         if (!parameter || parameter->KeyList().size() != 1) continue;
+        if (!(object.flags & kHasPoses || parameter->KeyList()[0].flags & kBeginsDrawnPage)) continue;
         VisitParameter(*parameter, [&](auto& value) { value.DropKeys(static_cast<double>(object.inPoint)); });
     }
     if (!HasSlideKeys(object)) object.flags &= ~kHasPoses;
@@ -82,13 +82,7 @@ void MoveToPage(const MVSourceComposition& composition, std::vector<MVObject*> o
         return part.end < show.pages[index].end ? 0 : show.GetFadeAfter(index);
     };
     const MVTimeSpan page = findPart(place, static_cast<double>(composition.currentTime));
-    // Captions last until the next photo has faded in, unless others are there by then.
-    const auto coversFade = [&](const MVObject& object) {
-        return std::ranges::count(objects, &object) == 0 && !IsNeverSeen(object) && !IsPicture(object) &&
-               show.FindHome(object).first == place + 1 && IsBeforePhoto(composition, show.pages[place + 1], object);
-    };
-    const bool isCovered = place + 1 < show.pages.size() && std::ranges::any_of(composition.Objects(), coversFade);
-    const double fade = isCovered ? 0 : getFadeAfter(page, place);
+    const double fade = getFadeAfter(page, place) > 0 ? GetFadeForCaptions(composition, show, place, objects) : 0;
     const auto isThere = [&](const MVObject* object) {
         const MVTimeSpan span = GetTimeSpan(*object);
         const MVSlideRange home = show.FindHome(span);
@@ -148,6 +142,6 @@ void MoveToPage(const MVSourceComposition& composition, std::vector<MVObject*> o
             end = std::min(end, page.end + fade);
         }
         if (end != start + span.GetLength()) SetEnd(*object, RoundToInteger(end));
-        if (show.pages[place].ShowsPhoto()) DropOnlyPose(*object);
+        if (show.pages[place].ShowsPhoto()) LeaveDrawnSlides(*object);
     }
 }
