@@ -224,6 +224,9 @@ TEST_F(SlideShow, ALogoIsChangedAsAWholeThoughAnotherSlideLiesBetweenItsParts) {
     session.commands.Add(ListObjectCommands());
     session.commands.Run(session, kCmdFirstVideoEffect);
     for (const MVObject* const each : getParts()) EXPECT_FALSE(each->GetEffects().GetChildren().empty());
+    MVEdit(session, "").Change(part).GetTransform().GetScale().constant = {3, 3};
+    for (const MVObject* const each : getParts())
+        EXPECT_EQ(each->GetTransform().GetScale().constant, MVPoint(3, 3)) << "though only one has a selected effect";
     // Another text is only for its own slides.
     auto& text = static_cast<MVObjectText&>(*getParts()[0]);
     Composition().SelectObject(text);
@@ -684,13 +687,18 @@ TEST_F(SlideShow, CaptionsFollowTheFadesOfTheirPhotos) {
     Composition().duration = 13'000;
     Add<MVObjectText>("второй", 5000, 9000);
     ASSERT_EQ(starts(), (std::vector<double>{0, 1000, 4000, 5000, 8000, 9000}));
-    session.SetCurrentTime(2000);
-    {
-        MVEdit edit(session, "");
-        AddObject(session, edit, std::make_unique<MVObjectText>("строка"));
+    for (const int64_t end : {5000, 4000}) {  // until the next photo has faded in, or has another caption
+        session.SetCurrentTime(2000);
+        {
+            MVEdit edit(session, "");
+            AddObject(session, edit, std::make_unique<MVObjectText>("строка"));
+        }
+        EXPECT_EQ(find("строка")->GetEnd(), end);
+        session.Undo();
+        Add<MVObjectText>("копия", 4000, 9000);
+        RememberWaitForFade(*find("копия"), 1000);  // where it was copied from
     }
-    EXPECT_EQ(find("строка")->GetEnd(), 5000) << "until the next photo has faded in";
-    session.Undo();
+    for (int i = 0; i < 2; ++i) Composition().DeleteObject(*find("копия"));
     Add<MVObjectText>("первый", 0, 5000);
     // The last one may be there before its photo, or together with that, but for a difference that nobody sees.
     for (const auto& [start, end] : {std::pair(8000, 4000), {8940, 5000}}) {

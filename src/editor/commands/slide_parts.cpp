@@ -36,6 +36,12 @@ bool AreEqual(const MVObject& part, const MVObject& next) {
     if (IsPicture(*copy)) copy->GetSource()->SetSerial(part.GetSource()->Serial());  // each has its own one
     copy->MVObject::SetName(part.GetName());
     copy->selected = part.selected;
+    const auto selectLike = [](const auto& children, const auto& others) {  // the user has clicked one of them
+        for (size_t i = 0; i < std::min<size_t>(children.size(), others.size()); ++i)
+            children[i].selected = others[i].selected;
+    };
+    selectLike(copy->GetEffects().Effects(), part.GetEffects().Effects());
+    selectLike(copy->GetMasks().Masks(), part.GetMasks().Masks());
     copy->inPoint = part.inPoint;
     copy->origin = part.origin;
     copy->duration = part.duration;
