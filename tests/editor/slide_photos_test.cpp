@@ -286,6 +286,28 @@ TEST_F(SlideShow, ACaptionThatCameAfterAPushedPhotoBeginsWithTheOneInItsPlace) {
     EXPECT_EQ(find("имя")->GetStart(), added_[0]->GetStart()) << times();
 }
 
+TEST_F(SlideShow, PhotosGoOnFadingInOverOneThatNowFollowsADrawnSlide) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    Composition().duration = kNewDuration;
+    MVObject* title = nullptr;
+    {
+        MVEdit edit(session, "");
+        title = &AddObject(session, edit, std::make_unique<MVObjectText>("титул"));
+    }
+    for (const char* const name : {"a", "b", "c"}) AddPhoto().SetName(name);
+    for (const auto& [name, last] : {std::pair("b", "a"), {"c", "b"}}) {
+        MVObject& photo = *find(name);
+        Composition().MoveInOrder({&photo}, *find(last), false);
+        SetTimeSpan(photo, photo.GetStart() - 1000, photo.GetEnd());
+        for (const double value : {0, 1}) photo.GetTransform().GetOpacity().SetKeyAtTime(value, 1000 * value);
+    }
+    Composition().MoveInOrder({title}, Object(0), false);
+    EXPECT_EQ(DeleteSlide(task, session, SlideOf("a")), LResult::Done);
+    EXPECT_EQ(Object(0).GetName(), "c") << times();
+    EXPECT_EQ(Object(1).GetName(), "b");
+}
+
 TEST_F(SlideShow, ALineOfTextRunsEvenlyOverDrawnSlidesAndPhotos) {
     session.showsStoryboard = true;
     Composition().RemoveChildren();

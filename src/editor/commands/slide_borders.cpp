@@ -84,14 +84,15 @@ void MVSlideBorders::LetPhotosFade() {
         AdaptFadeIn(*photo, page == 0);
         for (MVObject* const other : ListBeside(composition_, *photo)) AdaptFadeIn(*other, page == 0);
     }
-    for (const auto& [page, photo] : last_) {
-        const auto next = photos_.find(page);
-        if (next != photos_.end()) FadeOverPhoto(*photo, *next->second, page);
-    }
+    // First those that come in front of drawings: the next photos have to be in front of them, too.
     for (const auto& [page, object] : drawn_) {
         const auto next = photos_.find(page);
         if (next != photos_.end() && GetFadeIn(*next->second) > 0)
             PutBeside(composition_, FindFrontOf(composition_, *object, *next->second), *next->second, true);
+    }
+    for (const auto& [page, photo] : last_) {
+        const auto next = photos_.find(page);
+        if (next != photos_.end()) FadeOverPhoto(*photo, *next->second, page);
     }
 }
 
