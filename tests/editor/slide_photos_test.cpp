@@ -308,6 +308,15 @@ TEST_F(SlideShow, PhotosGoOnFadingInOverOneThatNowFollowsADrawnSlide) {
     EXPECT_EQ(Object(1).GetName(), "b");
 }
 
+TEST_F(SlideShow, APriceThatAppearsAfterItsNameDoesSoWhereThePhotoIsThereAtOnce) {
+    find("b")->GetTransform().GetOpacity().Keys()[0].flags |= kFadesOverLast;
+    Add<MVObjectText>("имя", 4000, 8000);
+    Add<MVObjectText>("цена", 5000, 8000);  // just when the photo has faded in
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), 0), LResult::Done);
+    EXPECT_EQ(find("имя")->GetStart(), 0);
+    EXPECT_EQ(find("цена")->GetStart(), 1000);
+}
+
 TEST_F(SlideShow, ALineOfTextRunsEvenlyOverDrawnSlidesAndPhotos) {
     session.showsStoryboard = true;
     Composition().RemoveChildren();
