@@ -45,9 +45,9 @@ struct DoLongTask {  // shows a progress dialog
 
 struct AddFiles {
     std::vector<std::string> paths;
-    std::optional<size_t> slide = {};  // in front of which new slides come; else they come to the end
-    bool areRecorded = false;          // just now, so that they aren't music
-    std::vector<MVSerial> words = {};  // that begin with the first new slide, as with a deleted one in its place
+    std::optional<size_t> slide = {};    // in front of which new slides come; else they come to the end
+    bool areRecorded = false;            // just now, so that they aren't music
+    std::vector<MVSerial> lasting = {};  // words and headings that are also for new slides in place of a deleted one
 };
 
 struct ReplaceObjectSource {  // lets the user choose the new file

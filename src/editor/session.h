@@ -55,7 +55,7 @@ struct MVShownSlides {
 };
 
 struct MVNextSlide : MVShownSlides {
-    std::vector<MVSerial> words;  // that began with the slide before it, and go on over this one
+    std::vector<MVSerial> lasting;  // words and headings that began or ended with the deleted one, but are longer
 };
 
 class MVEditorSession {

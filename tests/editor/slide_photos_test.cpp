@@ -317,6 +317,20 @@ TEST_F(SlideShow, APriceThatAppearsAfterItsNameDoesSoWhereThePhotoIsThereAtOnce)
     EXPECT_EQ(find("цена")->GetStart(), 1000);
 }
 
+TEST_F(SlideShow, ANewPhotoLiesUnderTheHeadingsOfTheDeletedOne) {
+    session.showsStoryboard = true;
+    Add<MVObjectText>("глава 1", 4000, 12'000);
+    Add<MVObjectText>("глава 2", 8000, 16'000);
+    session.SetCurrentTime(8000);
+    DeleteObjects(session, {find("c")->Serial()}, "");
+    const std::vector<MVSerial> headings = session.GetNextSlide().lasting;
+    PlaceNewPhoto(FindPlaceOfDeleted(session));
+    const MVTimeSpan photo = GetTimeSpan(*added_[0]);
+    ReturnTo(photo, Composition(), headings);
+    EXPECT_EQ(GetTimeSpan(*find("глава 1")).end, photo.end) << times();
+    EXPECT_EQ(GetTimeSpan(*find("глава 2")).start, photo.start) << times();
+}
+
 TEST_F(SlideShow, ALineOfTextRunsEvenlyOverDrawnSlidesAndPhotos) {
     session.showsStoryboard = true;
     Composition().RemoveChildren();

@@ -279,9 +279,9 @@ std::vector<MVObject*> ListLasting(const MVSourceComposition& composition, const
 
 // Photos that are added next take the place of the page that was there, unless it was the last one.
 void KeepPlaceOfDeleted(MVEditorSession& session, const MVSlideArrangement& show, size_t newPage,
-                        std::vector<MVSerial> words = {}) {
+                        std::vector<MVSerial> lasting) {
     const MVShownSlides next{session.GetComposition()->Serial(), show.GetStart(newPage), show.GetStart(newPage + 1)};
-    session.KeepNextSlide({next, std::move(words)});
+    session.KeepNextSlide({next, std::move(lasting)});
 }
 
 std::vector<MVSerial> ListWordsOn(const MVSourceComposition& composition, const MVSlideArrangement& show, size_t page) {
@@ -293,8 +293,22 @@ std::vector<MVSerial> ListWordsOn(const MVSourceComposition& composition, const 
     return words;
 }
 
+// What lies over several photos, and begins or ends with that page
+std::vector<MVSerial> ListHeadingsFrom(const MVSourceComposition& composition, const MVSlideArrangement& show,
+                                       size_t page) {
+    std::vector<MVSerial> headings;
+    for (const MVObject& object : composition.Objects()) {
+        const MVSlideRange home = IsNeverSeen(object) ? MVSlideRange() : show.FindHome(object);
+        const bool isPhoto = std::ranges::count(show.pages, object.Serial(), &MVPage::photo) > 0;
+        if (home.Count() > 1 && !isPhoto && (home.first == page || home.last == page + 1))
+            headings.push_back(object.Serial());
+    }
+    return headings;
+}
+
 // Shows the same slide as at that time before, or if it is closed, the next one.
-void StayOnSlide(MVEditorSession& session, const MVSlideArrangement& show, int64_t time) {
+void StayOnSlide(MVEditorSession& session, const MVSlideArrangement& show, int64_t time,
+                 const std::vector<MVSerial>& headings) {
     MVSourceComposition& composition = *session.GetComposition();
     const size_t page = FindPageAtTime(show.pages, static_cast<double>(time));
     const auto next = std::ranges::lower_bound(show.row, page, {}, &MVNewPage::source);
@@ -302,11 +316,11 @@ void StayOnSlide(MVEditorSession& session, const MVSlideArrangement& show, int64
     const double start = show.GetStart(newPage);
     if (next == show.row.end() || next->source != page) {
         composition.currentTime = FindSeenTime(composition, start);
-        KeepPlaceOfDeleted(session, show, newPage);
+        KeepPlaceOfDeleted(session, show, newPage, headings);
     } else {
         // While it fades in, the photo before it may have been deleted.
         const bool isNext = page > 0 && std::ranges::count(show.row, page - 1, &MVNewPage::source) == 0;
-        if (isNext && static_cast<double>(time) < show.pages[page].seen) KeepPlaceOfDeleted(session, show, newPage);
+        if (isNext && static_cast<double>(time) < show.pages[page].seen) KeepPlaceOfDeleted(session, show, newPage, {});
         const int64_t now = time + RoundToInteger(start - show.pages[page].start);
         // It may have been behind the only photo. Where others are left, new ones go on coming to the end.
         composition.currentTime = std::min(now, composition.duration - (show.row.size() == 1));
@@ -366,22 +380,31 @@ LResult DeleteSlide(LTaskContext& task, MVEditorSession& session, size_t slide) 
     MVSlideArrangement show = KeepSlides(session);
     if (slide >= show.slides.size()) return LResult::Failed;
     const size_t page = show.FindPageWith(slide);
-    std::vector<MVSerial> words = ListWordsOn(*session.GetComposition(), show, page);
+    std::vector<MVSerial> lasting = ListWordsOn(*session.GetComposition(), show, page);
+    std::ranges::copy(ListHeadingsFrom(*session.GetComposition(), show, page), std::back_inserter(lasting));
     show.row.erase(At(show.row, page));
     const LResult result = Apply(task, session, show, std::min(page, std::max<size_t>(show.row.size(), 1) - 1));
     if (result != LResult::Done) return result;
-    std::erase_if(words, [&](MVSerial each) { return !session.FindObject(each); });  // which went with the slide
-    KeepPlaceOfDeleted(session, show, page, std::move(words));
+    std::erase_if(lasting, [&](MVSerial each) { return !session.FindObject(each); });  // which went with the slide
+    KeepPlaceOfDeleted(session, show, page, std::move(lasting));
     return result;
 }
 
-void BeginWords(const MVSourceComposition& composition, const std::vector<MVSerial>& words, int64_t start) {
-    std::optional<int64_t> way;
-    for (const MVSerial each : words) {
-        MVObject* const sound = composition.FindObject(each);
-        if (!sound) continue;
-        if (!way) way = start - sound->GetStart();
-        sound->origin += *way;
+void ReturnTo(const MVTimeSpan& newSlides, const MVSourceComposition& composition,
+              const std::vector<MVSerial>& lasting) {
+    const int64_t start = RoundToInteger(newSlides.start), end = RoundToInteger(newSlides.end);
+    std::optional<int64_t> way;  // of the words
+    for (const MVSerial each : lasting) {
+        MVObject* const object = composition.FindObject(each);
+        if (!object) continue;
+        if (IsSound(*object)) {
+            if (!way) way = start - object->GetStart();
+            object->origin += *way;
+            continue;
+        }
+        const int64_t oldEnd = object->GetEnd();
+        if (std::abs(object->GetStart() - end) <= 1) SetTimeSpan(*object, start, start + object->duration);
+        SetEnd(*object, std::abs(oldEnd - start) <= 1 ? end : oldEnd);
     }
 }
 
@@ -546,9 +569,11 @@ void DeleteObjects(MVEditorSession& session, const std::vector<MVSerial>& object
     deleteAll(false);
     if (changesPages) {
         const int64_t time = composition.currentTime;
+        const std::vector<MVSerial> headings =
+            ListHeadingsFrom(composition, show, FindPageAtTime(show.pages, static_cast<double>(time)));
         ArrangeObjects(session.GetProject(), composition, show);
         JoinParts(composition);
-        StayOnSlide(session, show, time);
+        StayOnSlide(session, show, time, headings);
     } else {
         show.MarkSlides(composition);
     }

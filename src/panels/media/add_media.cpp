@@ -137,7 +137,7 @@ void MVAddMedia::AddFileList(editor::AddFiles files) {
     if (items.empty()) return;
     if (!files.slide) {  // before the edit
         files.slide = FindPlaceOfDeleted(session_);
-        if (files.slide) files.words = session_.GetNextSlide().words;
+        if (files.slide) files.lasting = session_.GetNextSlide().lasting;
     }
     MVEdit edit(session_, "Добавить файл в проект");
     if (showBin) {
@@ -267,7 +267,10 @@ void MVAddMedia::InsertLoadedMedia(MVEdit& edit, const Items& items, const edito
         const auto picture =
             std::ranges::find_if(objects, [](const auto& object) { return object->Type() != MVNodeType::SoundObject; });
         if (picture != objects.end()) firstSlide = (*picture)->GetStart();
-        if (firstSlide) BeginWords(composition, files.words, *firstSlide);
+        int64_t end = 0;
+        for (const auto& object : objects) end = std::max(end, IsSound(*object) ? 0 : object->GetEnd());
+        if (firstSlide)
+            ReturnTo({static_cast<double>(*firstSlide), static_cast<double>(end)}, composition, files.lasting);
     } else if (duration > composition.duration) {
         SetCompositionDuration(session_.GetProject(), composition, duration);
     }
