@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "corelib/threads/task_context.h"
+#include "editor/session.h"
 #include "model/node.h"
 #include "model/values/values.h"
 
@@ -45,9 +46,9 @@ struct DoLongTask {  // shows a progress dialog
 
 struct AddFiles {
     std::vector<std::string> paths;
-    std::optional<size_t> slide = {};    // in front of which new slides come; else they come to the end
-    bool areRecorded = false;            // just now, so that they aren't music
-    std::vector<MVSerial> lasting = {};  // words and headings that are also for new slides in place of a deleted one
+    std::optional<size_t> slide = {};  // in front of which new slides come; else they come to the end
+    bool areRecorded = false;          // just now, so that they aren't music
+    MVLeftBySlide left = {};
 };
 
 struct ReplaceObjectSource {  // lets the user choose the new file

@@ -54,8 +54,13 @@ struct MVShownSlides {
     }
 };
 
+struct MVLeftBySlide {              // what a deleted slide has left behind, for new ones in its place
+    std::vector<MVSerial> objects;  // words and headings that began or ended with it, but are longer
+    std::vector<size_t> bookmarks;  // indices
+};
+
 struct MVNextSlide : MVShownSlides {
-    std::vector<MVSerial> lasting;  // words and headings that began or ended with the deleted one, but are longer
+    MVLeftBySlide left;
 };
 
 class MVEditorSession {

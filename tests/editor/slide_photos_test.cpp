@@ -317,18 +317,20 @@ TEST_F(SlideShow, APriceThatAppearsAfterItsNameDoesSoWhereThePhotoIsThereAtOnce)
     EXPECT_EQ(find("цена")->GetStart(), 1000);
 }
 
-TEST_F(SlideShow, ANewPhotoLiesUnderTheHeadingsOfTheDeletedOne) {
+TEST_F(SlideShow, ANewPhotoHasTheHeadingsAndBookmarkOfTheDeletedOne) {
     session.showsStoryboard = true;
     Add<MVObjectText>("глава 1", 4000, 12'000);
     Add<MVObjectText>("глава 2", 8000, 16'000);
+    Composition().bookmarks = {{.name = "глава 2", .time = 8000}};
     session.SetCurrentTime(8000);
     DeleteObjects(session, {find("c")->Serial()}, "");
-    const std::vector<MVSerial> headings = session.GetNextSlide().lasting;
+    const MVLeftBySlide left = session.GetNextSlide().left;
     PlaceNewPhoto(FindPlaceOfDeleted(session));
     const MVTimeSpan photo = GetTimeSpan(*added_[0]);
-    ReturnTo(photo, Composition(), headings);
+    ReturnTo(photo, Composition(), left);
     EXPECT_EQ(GetTimeSpan(*find("глава 1")).end, photo.end) << times();
     EXPECT_EQ(GetTimeSpan(*find("глава 2")).start, photo.start) << times();
+    EXPECT_EQ(static_cast<double>(Composition().bookmarks[0].time), photo.start);
 }
 
 TEST_F(SlideShow, ALineOfTextRunsEvenlyOverDrawnSlidesAndPhotos) {

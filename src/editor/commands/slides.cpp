@@ -278,10 +278,9 @@ std::vector<MVObject*> ListLasting(const MVSourceComposition& composition, const
 }
 
 // Photos that are added next take the place of the page that was there, unless it was the last one.
-void KeepPlaceOfDeleted(MVEditorSession& session, const MVSlideArrangement& show, size_t newPage,
-                        std::vector<MVSerial> lasting) {
+void KeepPlaceOfDeleted(MVEditorSession& session, const MVSlideArrangement& show, size_t newPage, MVLeftBySlide left) {
     const MVShownSlides next{session.GetComposition()->Serial(), show.GetStart(newPage), show.GetStart(newPage + 1)};
-    session.KeepNextSlide({next, std::move(lasting)});
+    session.KeepNextSlide({next, std::move(left)});
 }
 
 std::vector<MVSerial> ListWordsOn(const MVSourceComposition& composition, const MVSlideArrangement& show, size_t page) {
@@ -293,22 +292,23 @@ std::vector<MVSerial> ListWordsOn(const MVSourceComposition& composition, const 
     return words;
 }
 
-// What lies over several photos, and begins or ends with that page
-std::vector<MVSerial> ListHeadingsFrom(const MVSourceComposition& composition, const MVSlideArrangement& show,
-                                       size_t page) {
-    std::vector<MVSerial> headings;
+MVLeftBySlide FindWhatIsLeft(const MVSourceComposition& composition, const MVSlideArrangement& show, size_t page) {
+    MVLeftBySlide left;
     for (const MVObject& object : composition.Objects()) {
         const MVSlideRange home = IsNeverSeen(object) ? MVSlideRange() : show.FindHome(object);
         const bool isPhoto = std::ranges::count(show.pages, object.Serial(), &MVPage::photo) > 0;
         if (home.Count() > 1 && !isPhoto && (home.first == page || home.last == page + 1))
-            headings.push_back(object.Serial());
+            left.objects.push_back(object.Serial());
     }
-    return headings;
+    for (size_t i = 0; i < composition.bookmarks.size(); ++i) {
+        const auto time = static_cast<double>(composition.bookmarks[i].time);
+        if (time < show.end && FindPageAtTime(show.pages, time) == page) left.bookmarks.push_back(i);
+    }
+    return left;
 }
 
 // Shows the same slide as at that time before, or if it is closed, the next one.
-void StayOnSlide(MVEditorSession& session, const MVSlideArrangement& show, int64_t time,
-                 const std::vector<MVSerial>& headings) {
+void StayOnSlide(MVEditorSession& session, const MVSlideArrangement& show, int64_t time, const MVLeftBySlide& left) {
     MVSourceComposition& composition = *session.GetComposition();
     const size_t page = FindPageAtTime(show.pages, static_cast<double>(time));
     const auto next = std::ranges::lower_bound(show.row, page, {}, &MVNewPage::source);
@@ -316,7 +316,7 @@ void StayOnSlide(MVEditorSession& session, const MVSlideArrangement& show, int64
     const double start = show.GetStart(newPage);
     if (next == show.row.end() || next->source != page) {
         composition.currentTime = FindSeenTime(composition, start);
-        KeepPlaceOfDeleted(session, show, newPage, headings);
+        KeepPlaceOfDeleted(session, show, newPage, left);
     } else {
         // While it fades in, the photo before it may have been deleted.
         const bool isNext = page > 0 && std::ranges::count(show.row, page - 1, &MVNewPage::source) == 0;
@@ -380,21 +380,21 @@ LResult DeleteSlide(LTaskContext& task, MVEditorSession& session, size_t slide) 
     MVSlideArrangement show = KeepSlides(session);
     if (slide >= show.slides.size()) return LResult::Failed;
     const size_t page = show.FindPageWith(slide);
-    std::vector<MVSerial> lasting = ListWordsOn(*session.GetComposition(), show, page);
-    std::ranges::copy(ListHeadingsFrom(*session.GetComposition(), show, page), std::back_inserter(lasting));
+    MVLeftBySlide left = FindWhatIsLeft(*session.GetComposition(), show, page);
+    std::ranges::copy(ListWordsOn(*session.GetComposition(), show, page), std::back_inserter(left.objects));
     show.row.erase(At(show.row, page));
     const LResult result = Apply(task, session, show, std::min(page, std::max<size_t>(show.row.size(), 1) - 1));
     if (result != LResult::Done) return result;
-    std::erase_if(lasting, [&](MVSerial each) { return !session.FindObject(each); });  // which went with the slide
-    KeepPlaceOfDeleted(session, show, page, std::move(lasting));
+    std::erase_if(left.objects, [&](MVSerial each) { return !session.FindObject(each); });  // which went with the slide
+    KeepPlaceOfDeleted(session, show, page, std::move(left));
     return result;
 }
 
-void ReturnTo(const MVTimeSpan& newSlides, const MVSourceComposition& composition,
-              const std::vector<MVSerial>& lasting) {
+void ReturnTo(const MVTimeSpan& newSlides, MVSourceComposition& composition, const MVLeftBySlide& left) {
     const int64_t start = RoundToInteger(newSlides.start), end = RoundToInteger(newSlides.end);
     std::optional<int64_t> way;  // of the words
-    for (const MVSerial each : lasting) {
+    for (const size_t each : left.bookmarks) composition.bookmarks[each].time = start;
+    for (const MVSerial each : left.objects) {
         MVObject* const object = composition.FindObject(each);
         if (!object) continue;
         if (IsSound(*object)) {
@@ -569,11 +569,11 @@ void DeleteObjects(MVEditorSession& session, const std::vector<MVSerial>& object
     deleteAll(false);
     if (changesPages) {
         const int64_t time = composition.currentTime;
-        const std::vector<MVSerial> headings =
-            ListHeadingsFrom(composition, show, FindPageAtTime(show.pages, static_cast<double>(time)));
+        const MVLeftBySlide left =
+            FindWhatIsLeft(composition, show, FindPageAtTime(show.pages, static_cast<double>(time)));
         ArrangeObjects(session.GetProject(), composition, show);
         JoinParts(composition);
-        StayOnSlide(session, show, time, headings);
+        StayOnSlide(session, show, time, left);
     } else {
         show.MarkSlides(composition);
     }

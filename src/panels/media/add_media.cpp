@@ -137,7 +137,7 @@ void MVAddMedia::AddFileList(editor::AddFiles files) {
     if (items.empty()) return;
     if (!files.slide) {  // before the edit
         files.slide = FindPlaceOfDeleted(session_);
-        if (files.slide) files.lasting = session_.GetNextSlide().lasting;
+        if (files.slide) files.left = session_.GetNextSlide().left;
     }
     MVEdit edit(session_, "Добавить файл в проект");
     if (showBin) {
@@ -269,8 +269,7 @@ void MVAddMedia::InsertLoadedMedia(MVEdit& edit, const Items& items, const edito
         if (picture != objects.end()) firstSlide = (*picture)->GetStart();
         int64_t end = 0;
         for (const auto& object : objects) end = std::max(end, IsSound(*object) ? 0 : object->GetEnd());
-        if (firstSlide)
-            ReturnTo({static_cast<double>(*firstSlide), static_cast<double>(end)}, composition, files.lasting);
+        if (firstSlide) ReturnTo({static_cast<double>(*firstSlide), static_cast<double>(end)}, composition, files.left);
     } else if (duration > composition.duration) {
         SetCompositionDuration(session_.GetProject(), composition, duration);
     }
