@@ -157,6 +157,33 @@ TEST(Keyed, EqualKeysStandStill) {
     for (const double time : {12, 15, 18}) EXPECT_NEAR(figure.GetValueAtTime(time).x, 10, 1e-9) << time;
 }
 
+// Keys are added at random places of curves. `getNumber` tells one number of a value.
+template <class T>
+void ExpectSameCurve(const MVKeyedValue<T>& value, auto getNumber) {
+    std::mt19937 random(7);
+    MVKeyedValue<T> cut = value;
+    cut.AddKeyOnCurve(1100);
+    for (int i = 0; i < 9; ++i) cut.AddKeyOnCurve(static_cast<double>(random() % 1000));
+    for (const MVKey& key : std::vector(cut.Keys().begin(), cut.Keys().end())) cut.UpdateKeyHandles(key);
+    for (double time = 0; time <= 1200; time += 7)
+        EXPECT_NEAR(getNumber(cut.GetValueAtTime(time)), getNumber(value.GetValueAtTime(time)), 1e-9) << time;
+}
+
+TEST(Keyed, AddedKeysKeepTheCurve) {
+    auto bent = WithHandles(Between<MVPoint>({0, 0}, {10, 0}));
+    bent.Keys()[0].next = {700, {1, 9}};
+    ExpectSameCurve(bent, [](MVPoint point) { return point.x + 10 * point.y; });
+    ExpectSameCurve(Between<double>(1, 2), [](double number) { return number; });
+
+    auto outline = Between(MVVertices(3, MakeCorner({0, 0})), MVVertices(3, MakeCorner({4, 1})));
+    outline.SetKeyHandleMode(outline.Keys()[0], MVHandleMode::Automatic);
+    outline.Keys()[0].next.value.resize(2);
+    ExpectSameCurve(outline, [](const MVVertices& all) { return all[0].point.x + all[2].after.y; });
+    auto colors = Between(Stripes(2, 0), Stripes(3, 1));
+    colors.SetEaseHandles(colors.Keys()[1]);
+    ExpectSameCurve(colors, [](const MVGradient& gradient) { return gradient.stops[1].color.red; });
+}
+
 TEST(Keyed, KeysStayInOrder) {
     MVKeyedValue<double> value;
     for (const double time : {300, 100, 200}) value.SetKeyAtTime(time, time);

@@ -5,7 +5,6 @@
 
 #include "model/time_math.h"
 #include "model/values/keyed_text.h"
-#include "model/values/plane_geometry.h"
 
 namespace {
 
@@ -13,32 +12,6 @@ using Key = MVEffectParamNumber::Key;
 
 constexpr double kActiveDifference = 0.01;
 constexpr double kSameKey = 1e-7;
-
-bool IsStraight(const MVControlPoint<double>& handle) { return IsNearZero(handle.time) && IsNearZero(handle.value); }
-
-// Sets the handles of a key that was added to a curve between two others, and shortens theirs, so that the curve keeps
-// its shape.
-void CutCurve(Key& first, Key& key, Key& last) {
-    if (IsStraight(first.next) && IsStraight(last.previous)) return;
-    const auto pointAt = [](const Key& at, const MVControlPoint<double>& handle = {}) {
-        return MVPoint{at.time + handle.time, at.value + handle.value};
-    };
-    const auto handle = [](MVPoint end, MVPoint from) {
-        return MVControlPoint<double>{end.x - from.x, end.y - from.y};
-    };
-    const MVPoint start = pointAt(first), second = pointAt(first, first.next), third = pointAt(last, last.previous),
-                  end = pointAt(last);
-
-    double part = 0;
-    for (double step = 0.5; step > kTolerance; step /= 2) {
-        if (BezierPoint(start, second, third, end, part + step).x <= key.time) part += step;
-    }
-    const MVBezierHalves halves = CutBezier(start, second, third, end, part);
-    first.next = handle(halves.firstStart, start);
-    key.previous = handle(halves.firstEnd, halves.middle);
-    key.next = handle(halves.secondStart, halves.middle);
-    last.previous = handle(halves.secondEnd, end);
-}
 
 }  // namespace
 
@@ -167,11 +140,9 @@ void MVEffectParamNumber::SplitKeys(MVEffectParamNumber& after, double time) {
 
 ptrdiff_t MVEffectParamNumber::AddKeyOnCurve(double time) {
     const auto isThere = [&](const Key& key) { return std::abs(key.time - time) <= kSameKey; };
-    auto at = std::ranges::find_if(Keys(), isThere);
+    const auto at = std::ranges::find_if(Keys(), isThere);
     if (at != Keys().end()) return at - Keys().begin();
 
-    InsertKey(GetValueAtTime(time), time);
-    at = std::ranges::find_if(Keys(), isThere);
-    if (!IsToggle() && at != Keys().begin() && at + 1 != Keys().end()) CutCurve(at[-1], at[0], at[1]);
-    return at - Keys().begin();
+    const Key& key = IsToggle() ? InsertKey(GetValueAtTime(time), time) : MVKeyedValue::AddKeyOnCurve(time);
+    return &key - Keys().data();
 }

@@ -53,6 +53,8 @@ struct Mix {
     // The offsets of an automatic handle, and of the opposite handle.
     static T Slope(const T& from, const T& to, double parts) { return (to - from) / parts; }
     static T Opposite(const T& slope) { return -slope; }
+    // Of two offsets
+    static T Sum(const T& a, double weightA, const T& b, double weightB) { return a * weightA + b * weightB; }
 };
 
 // Integers are rounded towards 0. A small tolerance compensates for inexact sums.
@@ -64,7 +66,7 @@ struct Mix<int32_t> {
         return static_cast<int32_t>(std::clamp<double>(value, INT32_MIN, INT32_MAX));
     }
 
-    static double Sum(double a, double b) { return a + b; }  // more than an integer holds
+    static double Add(double a, double b) { return a + b; }  // more than an integer holds
 
     static bool IsNoOffset(int32_t) { return true; }  // only the time of a handle matters
     static int32_t Line(int32_t a, double weightA, int32_t b, double weightB, double total) {
@@ -72,11 +74,12 @@ struct Mix<int32_t> {
     }
     static int32_t Curve(const MVAnimationKey<int32_t>& a, const MVAnimationKey<int32_t>& b,
                          const CurveWeights& weights) {
-        return Cut(a.value * weights.first + Sum(a.value, a.next.value) * weights.afterFirst +
-                   Sum(b.value, b.previous.value) * weights.beforeSecond + b.value * weights.second);
+        return Cut(a.value * weights.first + Add(a.value, a.next.value) * weights.afterFirst +
+                   Add(b.value, b.previous.value) * weights.beforeSecond + b.value * weights.second);
     }
     static int32_t Slope(int32_t from, int32_t to, double parts) { return Cut((1.0 * to - from) / parts); }
     static int32_t Opposite(int32_t slope) { return -slope; }
+    static int32_t Sum(int32_t a, double weightA, int32_t b, double weightB) { return Cut(a * weightA + b * weightB); }
 };
 
 // Outlines are mixed vertex by vertex, up to the shorter one. Vertices that a handle lacks have no offset there.
@@ -110,6 +113,12 @@ struct Mix<MVVertices> {
         return result;
     }
     static MVVertices Opposite(const MVVertices&) { return {}; }  // paths have no handle before a key
+    static MVVertices Sum(const MVVertices& a, double weightA, const MVVertices& b, double weightB) {
+        MVVertices result(std::max(a.size(), b.size()));
+        for (size_t i = 0; i < a.size(); ++i) result[i] = a[i] * weightA;
+        for (size_t i = 0; i < b.size(); ++i) result[i] = result[i] + b[i] * weightB;
+        return result;
+    }
 };
 
 bool IsCorner(const MVPathVertex& vertex) {
@@ -201,6 +210,13 @@ struct Mix<MVGradient> {
         Scale(slope, -1);
         return slope;
     }
+    static MVGradient Sum(const MVGradient& a, double weightA, const MVGradient& b, double weightB) {
+        if (IsNoOffset(a)) return IsNoOffset(b) ? b : Sum(b, weightB, a, 0);
+        MVGradient result = a;
+        Scale(result, weightA);
+        if (!IsNoOffset(b)) Add(result, b, weightB);
+        return result;
+    }
 };
 
 // Solves the time curve from 0 over its two handles to `end`: returns the parameter, 0 to 1, for a time.
@@ -237,20 +253,46 @@ template <class T>
 constexpr bool kIsBlended = !std::is_same_v<T, MVString>;
 
 template <class T>
+bool IsStraight(const MVAnimationKey<T>& a, const MVAnimationKey<T>& b) {
+    const auto hasNone = [](const MVControlPoint<T>& handle) {
+        return IsNearZero(handle.time) && Mix<T>::IsNoOffset(handle.value);
+    };
+    return hasNone(a.next) && hasNone(b.previous);
+}
+
+template <class T>
 T InterpolateKeys(const MVAnimationKey<T>& a, const MVAnimationKey<T>& b, double time) {
     const double length = b.time - a.time;
     if (IsNearZero(length) || time <= a.time) return a.value;
     if (time >= b.time) return b.value;
 
-    const auto isStraight = [](const MVControlPoint<T>& handle) {
-        return IsNearZero(handle.time) && Mix<T>::IsNoOffset(handle.value);
-    };
-    if (isStraight(a.next) && isStraight(b.previous)) {
+    if (IsStraight(a, b)) {
         return Mix<T>::Line(a.value, b.time - time, b.value, time - a.time, length);
     }
     const double s = SolveCurveTime(a.next.time, length + b.previous.time, length, time - a.time);
     const double r = 1 - s;
     return Mix<T>::Curve(a, b, {r * r * r, 3 * r * r * s, 3 * r * s * s, s * s * s});
+}
+
+// Shares the curve between two keys with a new one on it, by De Casteljau's rule.
+template <class T>
+void CutCurve(MVAnimationKey<T>& a, MVAnimationKey<T>& key, MVAnimationKey<T>& b) {
+    if (IsStraight(a, b)) return;
+    const double length = b.time - a.time;
+    const double s = SolveCurveTime(a.next.time, length + b.previous.time, length, key.time - a.time), r = 1 - s;
+    const auto getSlope = [=]<class V>(const V& from, const V& after, const V& before, const V& to) {
+        return Mix<V>::Sum(Mix<V>::Sum(after, r * (r - 2 * s), before, s * (2 * r - s)), 1, Mix<V>::Slope(from, to, 1),
+                           2 * r * s);
+    };
+    const MVControlPoint<T> slope{getSlope(a.time, a.next.time, b.previous.time, b.time),
+                                  getSlope(a.value, a.next.value, b.previous.value, b.value)};
+    const auto scale = [](const MVControlPoint<T>& handle, double factor) {
+        return MVControlPoint<T>{handle.time * factor, Mix<T>::Sum(handle.value, factor, T(), 0)};
+    };
+    a.next = scale(a.next, s);
+    key.previous = scale(slope, -s);
+    key.next = scale(slope, r);
+    b.previous = scale(b.previous, r);
 }
 
 }  // namespace
@@ -318,6 +360,18 @@ template <class T>
 MVAnimationKey<T>& MVKeyedValue<T>::AddKeyAtTime(double time) {
     if (Key* key = FindKeyAtTime(time)) return *key;
     return InsertKey(GetValueAtTime(time), time);
+}
+
+template <class T>
+MVAnimationKey<T>& MVKeyedValue<T>::AddKeyOnCurve(double time) {
+    if (Key* key = FindKeyAtTime(time)) return *key;
+    const size_t index = IndexOf(InsertKey(GetValueAtTime(time), time)), next = index + 1;
+    for (size_t i = index > 0 ? index - 1 : 0; i < std::min(next + 1, keys_.size()); ++i)
+        keys_[i].Set(MVKey::Automatic, false);  // their handles would follow from the new neighbours
+    if constexpr (kIsBlended<T>) {
+        if (index > 0 && next < keys_.size()) CutCurve(keys_[index - 1], keys_[index], keys_[next]);
+    }
+    return keys_[index];
 }
 
 template <class T>

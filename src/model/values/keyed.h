@@ -71,6 +71,7 @@ public:
     Key& SetKeyAtTime(T value, double time);    // changes the key at that time, or inserts one
     Key& InsertKey(T value, double time);       // after keys with the same time
     Key& AddKeyAtTime(double time);             // a new key gets the value at that time
+    Key& AddKeyOnCurve(double time);            // the same, but the curve keeps its shape
     Key* SetValueAtTime(T value, double time);  // without keys it changes the constant and returns null
 
     // False if it isn't one of these keys. The value of the last removed key becomes the constant.
