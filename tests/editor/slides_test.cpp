@@ -852,21 +852,25 @@ TEST_F(SlidesTest, AreRearrangedWithoutLosingAnything) {
             Object(i).duration = 3000;
             position(i).RemoveKeys();
             for (int key = 0; key < 4; ++key) {
-                position(i).SetKeyAtTime({random() % 100 / 10.0, 0}, static_cast<double>(random() % 2900));
+                const double x = random() % 100 / 10.0, time = static_cast<double>(random() % 2900);
+                position(i).UpdateKeyHandles(position(i).SetKeyAtTime({x, 0}, time));
             }
         }
         Composition().duration = 3000;
-        std::vector<std::array<double, 3>> expected;  // x of both objects, and the length of the slide
+        // x of both objects at the start, the length of the slide, and x in its middle
+        std::vector<std::array<double, 5>> expected;
         const auto read = [&] {
-            std::vector<std::array<double, 3>> slides;
+            std::vector<std::array<double, 5>> slides;
             for (const MVSlide& slide : ListSlides(Composition())) {
-                slides.push_back({position(0).GetValueAtTime(slide.start).x, position(1).GetValueAtTime(slide.start).x,
-                                  slide.GetLength()});
+                const auto getX = [&](size_t i, double time) { return position(i).GetValueAtTime(time).x; };
+                const double middle = std::midpoint(slide.start, slide.end);
+                slides.push_back(
+                    {getX(0, slide.start), getX(1, slide.start), slide.GetLength(), getX(0, middle), getX(1, middle)});
             }
             return slides;
         };
         expected = read();
-        const size_t count = expected.size(), from = random() % count, to = random() % count;
+        const size_t slides = expected.size(), from = random() % slides, to = random() % slides;
         const auto at = expected.begin() + static_cast<ptrdiff_t>(from);
         const auto slide = *at;
         switch (round % 4) {
@@ -887,8 +891,9 @@ TEST_F(SlidesTest, AreRearrangedWithoutLosingAnything) {
         }
         const auto found = read();
         ASSERT_EQ(found.size(), expected.size()) << round;
+        const size_t count = round % 4 == 3 ? 5 : 3;  // in another order, they move on to other slides
         for (size_t i = 0; i < found.size(); ++i) {
-            for (size_t j = 0; j < 3; ++j) EXPECT_NEAR(found[i][j], expected[i][j], 1e-9) << round << " " << i;
+            for (size_t j = 0; j < count; ++j) EXPECT_NEAR(found[i][j], expected[i][j], 1e-9) << round << " " << i;
         }
     }
 }

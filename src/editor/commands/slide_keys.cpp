@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <span>
 #include <utility>
 
 #include "model/time_math.h"
@@ -13,7 +14,7 @@ template <class T>
 class NewKeys {
 public:
     using Key = MVAnimationKey<T>;
-    explicit NewKeys(const MVKeyedValue<T>& value) : old_(value) {}
+    explicit NewKeys(const MVKeyedValue<T>& value) : old_(value), cut_(value) {}
 
     bool HadAny(double from, double to) const {
         return std::ranges::any_of(old_.Keys(), [=](const Key& key) { return key.time >= from && key.time < to; });
@@ -34,8 +35,10 @@ public:
             key.previous.time *= lastPace;
             key.next.time *= pace;
         } else {
-            key.value = old_.GetValueAtTime(from);
+            const Key& added = cut_.AddKeyOnCurve(from);
+            key.value = added.value;
             key.flags = old_.userData & MVKey::Automatic;
+            key.id = added.id;
         }
         key.time = to;
         key.Set(MVKey::Selected, false);
@@ -53,15 +56,55 @@ public:
     void MoveTo(MVAnimatedValue<T>& value, double time) {
         if (keys_.empty() && old_.HasKeys()) value.DropKeys(time);
         if (keys_.empty()) return;
+        for (size_t i = 1; i < keys_.size(); ++i) KeepWay(keys_[i - 1], keys_[i]);
         value.ReplaceKeys(std::move(keys_));
         for (const Key& key : value.Keys()) value.UpdateKeyHandles(key);
     }
 
 private:
+    // If one of them has cut a way, and they are still neighbours, the value changes between them as before.
+    void KeepWay(Key& key, Key& next) {
+        const auto isNew = [&](const Key& each) {
+            return std::ranges::none_of(old_.Keys(), [&](const Key& other) { return other.id == each.id; });
+        };
+        const Key *const from = cut_.FindKey(key.id), *const to = cut_.FindKey(next.id);
+        if (from + 1 != to || !(isNew(key) || isNew(next))) return;
+        const double pace = (next.time - key.time) / (to->time - from->time);
+        key.next = {from->next.time * pace, from->next.value};
+        next.previous = {to->previous.time * pace, to->previous.value};
+        key.Set(MVKey::Automatic, false);
+        next.Set(MVKey::Automatic, false);
+    }
+
     const MVKeyedValue<T> old_;
+    MVKeyedValue<T> cut_;  // with the new keys
     std::vector<Key> keys_;
     double pace_ = 1;  // of the slide before: how much longer it becomes, together with its handles
 };
+
+// True if the slide needs no key, as it begins on a way that stays as it is: all slides between its two keys still
+// follow each other at one pace. So do those up to the keys beside it, from which the handles of these may follow.
+template <class T>
+bool IsOnKeptWay(const MVKeyedValue<T>& value, const MVSlideArrangement& show,
+                 std::span<const MVPlacement::Slide> slides, size_t slide, bool stops) {
+    const auto getSource = [&](size_t i) -> const MVSlide& { return show.slides[slides[i].source]; };
+    const auto getPace = [&](size_t i) { return slides[i].length / getSource(i).GetLength(); };
+    const auto follows = [&](size_t i) { return slides[i].source == slides[i - 1].source + 1; };
+    const auto keys = value.Keys();
+    const auto next = std::ranges::upper_bound(keys, getSource(slide).start, {}, &MVKey::time);
+    if (next == keys.begin() || next == keys.end()) return false;
+    const auto last = next - 1;
+    size_t i = slide;
+    for (; i > 0 && follows(i); --i) {
+        if (getSource(i).start > last->time && getPace(i) != getPace(i - 1)) return false;
+    }
+    if (i > 0 && (last == keys.begin() || last[-1].time < getSource(i).start)) return false;
+    for (i = slide; i + 1 < slides.size() && follows(i + 1); ++i) {
+        if (getSource(i).end < next->time && getPace(i) != getPace(i + 1)) return false;
+    }
+    const bool isLast = i + 1 == slides.size();
+    return isLast ? !stops : next + 1 != keys.end() && next[1].time < getSource(i).end;
+}
 
 template <class T>
 void Arrange(MVAnimatedValue<T>& value, const MVSlideArrangement& show, const MVPlacement& placement, bool isNeeded,
@@ -88,8 +131,12 @@ void Arrange(MVAnimatedValue<T>& value, const MVSlideArrangement& show, const MV
         // Where it rests, another key would only make it slower beside that.
         const bool moves = keys.HadAny(-HUGE_VAL, source.start) && keys.HadAny(source.start, HUGE_VAL);
         const bool rests = placement.isShowInOrder && value.HasKeys() && !moves;
+        const auto isOnWay = [&] {
+            const auto index = static_cast<size_t>(&slide - placement.slides.data());
+            return IsOnKeptWay(value, show, placement.slides, index, stops);
+        };
         keys.Copy(hasArrived ? before->end : source.start, time, slide.length / source.GetLength(),
-                  (isKeyed && slide.beginsPage && !isNew && !rests) ||
+                  (isKeyed && slide.beginsPage && !isNew && !rests && !isOnWay()) ||
                       (time <= placement.begin && keys.HadAny(-HUGE_VAL, source.start)));
         time += slide.length;
         before = &source;
