@@ -8,7 +8,6 @@
 #include <vector>
 
 #include "corelib/threads/task_context.h"
-#include "editor/session.h"
 #include "model/node.h"
 #include "model/values/values.h"
 
@@ -48,7 +47,6 @@ struct AddFiles {
     std::vector<std::string> paths;
     std::optional<size_t> slide = {};  // in front of which new slides come; else they come to the end
     bool areRecorded = false;          // just now, so that they aren't music
-    MVLeftBySlide left = {};
 };
 
 struct ReplaceObjectSource {  // lets the user choose the new file

@@ -206,6 +206,15 @@ void MVEditorSession::ReturnCut(const std::function<void(MVProject&)>& change) {
     Restore(&MVManagerUndo::ReturnCut, change);
 }
 
+void MVEditorSession::ReturnObjects(const MVSourceComposition& before) {
+    isRestoring_ = true;
+    project_.willBeReplaced.Notify();
+    isRestoring_ = false;
+    MVSourceComposition& composition = *GetComposition();
+    composition.CopyChildren(before, MVCopy::Exact);
+    LinkCopiedParents(before.ListObjects(), composition.ListObjects(), before.currentTime);
+}
+
 // Restores the project, but the canvas keeps showing the same part of each composition.
 void MVEditorSession::Restore(bool (MVManagerUndo::*step)(MVProject&, MVClipboard&, MVProjectUi*),
                               const std::function<void(MVProject&)>& change) {

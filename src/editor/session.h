@@ -27,6 +27,7 @@
 #include "project/undo.h"
 #include "render/manager_render.h"
 
+struct MVClosedSlide;
 struct MVCutPages;
 
 // Tells the panes what has changed. Each kind includes the kinds above it.
@@ -54,13 +55,9 @@ struct MVShownSlides {
     }
 };
 
-struct MVLeftBySlide {              // what a deleted slide has left behind, for new ones in its place
-    std::vector<MVSerial> objects;  // words and headings that began or ended with it, but are longer
-    std::vector<size_t> bookmarks;  // indices
-};
-
 struct MVNextSlide : MVShownSlides {
-    MVLeftBySlide left;
+    bool isLast = false;                          // or before it, as that was the last one
+    std::shared_ptr<const MVClosedSlide> closed;  // null if it had no photo
 };
 
 class MVEditorSession {
@@ -125,6 +122,8 @@ public:
     // when everything else has changed.
     void KeepNextSlide(const MVNextSlide& next) { nextSlide_ = next; }
     const MVNextSlide& GetNextSlide() const { return nextSlide_; }
+    // Gives the open composition the objects that it had earlier. Call it in an edit: pointers to objects don't last.
+    void ReturnObjects(const MVSourceComposition& before);
     // The slide that "+" has just made, until another one is shown, whatever changes on it
     void KeepNewSlide(const MVShownSlides& slide) { newSlide_ = slide; }
     const MVShownSlides& GetNewSlide() const { return newSlide_; }

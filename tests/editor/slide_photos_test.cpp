@@ -7,6 +7,7 @@
 #include "editor/commands/edit_commands.h"
 #include "editor/commands/object_commands.h"
 #include "editor/commands/slide_clipboard.h"
+#include "editor/commands/slide_exchange.h"
 #include "editor/commands/slide_fades.h"
 #include "editor/commands/time_commands.h"
 #include "editor/messages.h"
@@ -322,15 +323,20 @@ TEST_F(SlideShow, ANewPhotoHasTheHeadingsAndBookmarkOfTheDeletedOne) {
     Add<MVObjectText>("глава 1", 4000, 12'000);
     Add<MVObjectText>("глава 2", 8000, 16'000);
     Composition().bookmarks = {{.name = "глава 2", .time = 8000}};
-    session.SetCurrentTime(8000);
-    DeleteObjects(session, {find("c")->Serial()}, "");
-    const MVLeftBySlide left = session.GetNextSlide().left;
-    PlaceNewPhoto(FindPlaceOfDeleted(session));
-    const MVTimeSpan photo = GetTimeSpan(*added_[0]);
-    ReturnTo(photo, Composition(), left);
-    EXPECT_EQ(GetTimeSpan(*find("глава 1")).end, photo.end) << times();
-    EXPECT_EQ(GetTimeSpan(*find("глава 2")).start, photo.start) << times();
-    EXPECT_EQ(static_cast<double>(Composition().bookmarks[0].time), photo.start);
+    Composition().DeleteObject(*find("слова"));  // or they keep the slide open
+    const std::string before = times();
+    for (const char* const name : {"c", "a", "d"}) {  // in the middle, the first one, the last one
+        session.SetCurrentTime(find(name)->GetStart());
+        DeleteObjects(session, {find(name)->Serial()}, "");
+        MVEdit edit(session, "");
+        const MVSerial opened = ReopenSlide(session, edit);
+        const size_t place = PlaceNewPhoto();
+        added_[0]->SetName(name);
+        Composition().InsertChild(place, std::move(added_[0]));
+        Composition().DeleteObject(*session.FindObject(opened));
+        EXPECT_EQ(times(), before) << name;
+        EXPECT_EQ(Composition().bookmarks[0].time, 8000);
+    }
 }
 
 TEST_F(SlideShow, ALineOfTextRunsEvenlyOverDrawnSlidesAndPhotos) {

@@ -88,10 +88,11 @@ TEST_F(AddMediaTest, NewPhotosTakeThePlaceOfADeletedOne) {
 
     MVObject& story = Composition().AppendChild(MVAudioSource("/рассказ.wav", 1000, 1, 14'000).CreateObject());
     story.flags |= kIsWords;
+    const MVSerial words = story.Serial();
     session.SetCurrentTime(0);
     ASSERT_EQ(DeleteSlide(task, session, 0), LResult::Done);
     media.AddFiles({{files[0]}});
-    EXPECT_EQ(story.GetStart(), 0) << "it goes on over the photos behind the new one";
+    EXPECT_EQ(session.FindObject(words)->GetStart(), 0) << "it goes on over the photos behind the new one";
 }
 
 class AnotherFileTest : public DialogsTest {

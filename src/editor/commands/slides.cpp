@@ -9,6 +9,7 @@
 #include "editor/commands/slide_arrangement.h"
 #include "editor/commands/slide_contents.h"
 #include "editor/commands/slide_division.h"
+#include "editor/commands/slide_exchange.h"
 #include "editor/commands/slide_fades.h"
 #include "editor/commands/slide_flags.h"
 #include "editor/commands/slide_keys.h"
@@ -277,38 +278,18 @@ std::vector<MVObject*> ListLasting(const MVSourceComposition& composition, const
     return lasting;
 }
 
-// Photos that are added next take the place of the page that was there, unless it was the last one.
-void KeepPlaceOfDeleted(MVEditorSession& session, const MVSlideArrangement& show, size_t newPage, MVLeftBySlide left) {
-    const MVShownSlides next{session.GetComposition()->Serial(), show.GetStart(newPage), show.GetStart(newPage + 1)};
-    session.KeepNextSlide({next, std::move(left)});
-}
-
-std::vector<MVSerial> ListWordsOn(const MVSourceComposition& composition, const MVSlideArrangement& show, size_t page) {
-    std::vector<MVSerial> words;
-    for (const MVMusic& music : ListMusic(composition, show)) {
-        if (!music.isWords || show.FindFirstPage(music.GetSpan()) != page) continue;
-        for (const MVObject* const sound : music.sounds) words.push_back(sound->Serial());
-    }
-    return words;
-}
-
-MVLeftBySlide FindWhatIsLeft(const MVSourceComposition& composition, const MVSlideArrangement& show, size_t page) {
-    MVLeftBySlide left;
-    for (const MVObject& object : composition.Objects()) {
-        const MVSlideRange home = IsNeverSeen(object) ? MVSlideRange() : show.FindHome(object);
-        const bool isPhoto = std::ranges::count(show.pages, object.Serial(), &MVPage::photo) > 0;
-        if (home.Count() > 1 && !isPhoto && (home.first == page || home.last == page + 1))
-            left.objects.push_back(object.Serial());
-    }
-    for (size_t i = 0; i < composition.bookmarks.size(); ++i) {
-        const auto time = static_cast<double>(composition.bookmarks[i].time);
-        if (time < show.end && FindPageAtTime(show.pages, time) == page) left.bookmarks.push_back(i);
-    }
-    return left;
+// Photos that are added next take the place of the page that was there.
+void KeepPlaceOfDeleted(MVEditorSession& session, const MVSlideArrangement& show, size_t newPage,
+                        std::shared_ptr<const MVClosedSlide> closed) {
+    if (show.row.empty()) return;
+    const bool wasLast = newPage == show.row.size();
+    const double start = show.GetStart(newPage - wasLast), end = wasLast ? HUGE_VAL : show.GetStart(newPage + 1);
+    session.KeepNextSlide({{session.GetComposition()->Serial(), start, end}, wasLast, std::move(closed)});
 }
 
 // Shows the same slide as at that time before, or if it is closed, the next one.
-void StayOnSlide(MVEditorSession& session, const MVSlideArrangement& show, int64_t time, const MVLeftBySlide& left) {
+void StayOnSlide(MVEditorSession& session, const MVSlideArrangement& show, int64_t time,
+                 std::shared_ptr<const MVClosedSlide> closed) {
     MVSourceComposition& composition = *session.GetComposition();
     const size_t page = FindPageAtTime(show.pages, static_cast<double>(time));
     const auto next = std::ranges::lower_bound(show.row, page, {}, &MVNewPage::source);
@@ -316,11 +297,12 @@ void StayOnSlide(MVEditorSession& session, const MVSlideArrangement& show, int64
     const double start = show.GetStart(newPage);
     if (next == show.row.end() || next->source != page) {
         composition.currentTime = FindSeenTime(composition, start);
-        KeepPlaceOfDeleted(session, show, newPage, left);
+        KeepPlaceOfDeleted(session, show, newPage, std::move(closed));
     } else {
         // While it fades in, the photo before it may have been deleted.
         const bool isNext = page > 0 && std::ranges::count(show.row, page - 1, &MVNewPage::source) == 0;
-        if (isNext && static_cast<double>(time) < show.pages[page].seen) KeepPlaceOfDeleted(session, show, newPage, {});
+        if (isNext && static_cast<double>(time) < show.pages[page].seen)
+            KeepPlaceOfDeleted(session, show, newPage, std::move(closed));
         const int64_t now = time + RoundToInteger(start - show.pages[page].start);
         // It may have been behind the only photo. Where others are left, new ones go on coming to the end.
         composition.currentTime = std::min(now, composition.duration - (show.row.size() == 1));
@@ -380,38 +362,24 @@ LResult DeleteSlide(LTaskContext& task, MVEditorSession& session, size_t slide) 
     MVSlideArrangement show = KeepSlides(session);
     if (slide >= show.slides.size()) return LResult::Failed;
     const size_t page = show.FindPageWith(slide);
-    MVLeftBySlide left = FindWhatIsLeft(*session.GetComposition(), show, page);
-    std::ranges::copy(ListWordsOn(*session.GetComposition(), show, page), std::back_inserter(left.objects));
+    const int64_t time = show.pages[page].FindSeenTime(show.pages[page].start);
+    const auto closed =
+        show.pages[page].ShowsPhoto() ? std::make_shared<MVClosedSlide>(*session.GetComposition(), time) : nullptr;
     show.row.erase(At(show.row, page));
     const LResult result = Apply(task, session, show, std::min(page, std::max<size_t>(show.row.size(), 1) - 1));
     if (result != LResult::Done) return result;
-    std::erase_if(left.objects, [&](MVSerial each) { return !session.FindObject(each); });  // which went with the slide
-    KeepPlaceOfDeleted(session, show, page, std::move(left));
+    for (size_t i = 0; closed && i < closed->before.GetChildren().size(); ++i) {
+        const MVSerial object = closed->before.GetChildren()[i]->Serial();
+        if (!session.FindObject(object)) closed->deleted.push_back(object);
+    }
+    KeepPlaceOfDeleted(session, show, page, closed);
     return result;
 }
 
-void ReturnTo(const MVTimeSpan& newSlides, MVSourceComposition& composition, const MVLeftBySlide& left) {
-    const int64_t start = RoundToInteger(newSlides.start), end = RoundToInteger(newSlides.end);
-    std::optional<int64_t> way;  // of the words
-    for (const size_t each : left.bookmarks) composition.bookmarks[each].time = start;
-    for (const MVSerial each : left.objects) {
-        MVObject* const object = composition.FindObject(each);
-        if (!object) continue;
-        if (IsSound(*object)) {
-            if (!way) way = start - object->GetStart();
-            object->origin += *way;
-            continue;
-        }
-        const int64_t oldEnd = object->GetEnd();
-        if (std::abs(object->GetStart() - end) <= 1) SetTimeSpan(*object, start, start + object->duration);
-        SetEnd(*object, std::abs(oldEnd - start) <= 1 ? end : oldEnd);
-    }
-}
-
 std::optional<size_t> FindPlaceOfDeleted(const MVEditorSession& session) {
-    const MVShownSlides& next = session.GetNextSlide();
+    const MVNextSlide& next = session.GetNextSlide();
     const MVSourceComposition* const composition = session.GetComposition();
-    if (!composition || !next.AreShown(*composition)) return {};
+    if (!composition || next.isLast || !next.AreShown(*composition)) return {};
     return FindSlideAtTime(ListSlides(*composition), next.start);
 }
 
@@ -549,6 +517,10 @@ void DeleteObjects(MVEditorSession& session, const std::vector<MVSerial>& object
 
 void DeleteObjects(MVEditorSession& session, const std::vector<MVSerial>& objects) {
     MVSourceComposition& composition = *session.GetComposition();
+    const auto isPhoto = [&](MVSerial object) { return IsPicture(*composition.FindObject(object)); };
+    const auto closed = session.showsStoryboard && std::ranges::any_of(objects, isPhoto)
+                            ? std::make_shared<MVClosedSlide>(composition, composition.currentTime, objects)
+                            : nullptr;
     MVSlideArrangement show;
     if (session.showsStoryboard) {
         show = DivideDeleted(session, objects);
@@ -569,11 +541,9 @@ void DeleteObjects(MVEditorSession& session, const std::vector<MVSerial>& object
     deleteAll(false);
     if (changesPages) {
         const int64_t time = composition.currentTime;
-        const MVLeftBySlide left =
-            FindWhatIsLeft(composition, show, FindPageAtTime(show.pages, static_cast<double>(time)));
         ArrangeObjects(session.GetProject(), composition, show);
         JoinParts(composition);
-        StayOnSlide(session, show, time, left);
+        StayOnSlide(session, show, time, closed);
     } else {
         show.MarkSlides(composition);
     }

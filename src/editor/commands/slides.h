@@ -20,9 +20,6 @@ LResult DeleteSlide(LTaskContext& task, MVEditorSession& session, size_t slide);
 // The slide behind the one that was just deleted, also with its photo. New photos come in front of it, until another
 // one is shown, or something else changes. None if there is no such place.
 std::optional<size_t> FindPlaceOfDeleted(const MVEditorSession& session);
-// Lets words and bookmarks of the deleted one begin with new slides in its place. Headings that began or ended with it
-// lie on these.
-void ReturnTo(const MVTimeSpan& newSlides, MVSourceComposition& composition, const MVLeftBySlide& left);
 LResult MoveSlide(LTaskContext& task, MVEditorSession& session, size_t from, size_t to);  // to the place of another one
 LResult SetSlideLength(LTaskContext& task, MVEditorSession& session, size_t slide, double milliseconds);
 

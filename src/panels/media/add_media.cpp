@@ -14,6 +14,7 @@
 #include "dialogs/wait_dialog.h"
 #include "editor/command_ids.h"
 #include "editor/commands/composition_commands.h"
+#include "editor/commands/slide_exchange.h"
 #include "editor/commands/slide_objects.h"
 #include "editor/commands/slides.h"
 #include "editor/conditions.h"
@@ -135,17 +136,17 @@ void MVAddMedia::AddFileList(editor::AddFiles files) {
     const Items items = Load(files.paths, "Добавление файлов в проект");
     TellWhatFailed();
     if (items.empty()) return;
-    if (!files.slide) {  // before the edit
-        files.slide = FindPlaceOfDeleted(session_);
-        if (files.slide) files.left = session_.GetNextSlide().left;
-    }
     MVEdit edit(session_, "Добавить файл в проект");
+    const auto isPicture = [](const auto& item) { return item->Type() != MVNodeType::AudioItem; };
+    const bool mayExchange = !files.slide && session_.showsStoryboard && std::ranges::any_of(items, isPicture);
+    const MVSerial opened = mayExchange ? ReopenSlide(session_, edit) : 0;
+    if (!files.slide && !opened) files.slide = FindPlaceOfDeleted(session_);
     if (showBin) {
         AddToBin(edit, items);
         edit.Step();
         showBin();
     }
-    InsertLoadedMedia(edit, items, files);
+    InsertLoadedMedia(edit, items, files, opened);
 }
 
 void MVAddMedia::ReplaceObjectSource(MVSerial serial) {
@@ -247,7 +248,7 @@ std::vector<std::unique_ptr<MVObject>> MVAddMedia::CreateObjects(const Items& it
     return objects;
 }
 
-void MVAddMedia::InsertLoadedMedia(MVEdit& edit, const Items& items, const editor::AddFiles& files) {
+void MVAddMedia::InsertLoadedMedia(MVEdit& edit, const Items& items, const editor::AddFiles& files, MVSerial opened) {
     const bool isSlideShow = session_.showsStoryboard;
     int64_t duration = session_.GetComposition() ? session_.GetComposition()->duration : GetLongest(items);
     std::vector<std::unique_ptr<MVObject>> objects = CreateObjects(items, duration);  // before anything changes
@@ -260,26 +261,33 @@ void MVAddMedia::InsertLoadedMedia(MVEdit& edit, const Items& items, const edito
                              std::make_unique<MVSourceComposition>(name, LAspectRatio{16, 9}, duration));
     }
     MVSourceComposition& composition = edit.ChangeComposition();
-    size_t place = 0;
-    std::optional<int64_t> firstSlide;  // the first new one, which is shown
-    if (isSlideShow) {
-        place = PlaceOnSlides(session_.GetProject(), composition, objects, files.slide, files.areRecorded);
-        const auto picture =
-            std::ranges::find_if(objects, [](const auto& object) { return object->Type() != MVNodeType::SoundObject; });
-        if (picture != objects.end()) firstSlide = (*picture)->GetStart();
-        int64_t end = 0;
-        for (const auto& object : objects) end = std::max(end, IsSound(*object) ? 0 : object->GetEnd());
-        if (firstSlide) ReturnTo({static_cast<double>(*firstSlide), static_cast<double>(end)}, composition, files.left);
-    } else if (duration > composition.duration) {
+    if (!isSlideShow && duration > composition.duration)
         SetCompositionDuration(session_.GetProject(), composition, duration);
-    }
     if (!isSlideShow) ChooseSizes(objects, composition.GetAspect());
     composition.ClearSelection();
-    for (auto& object : objects) {
-        object->SetName(MakeFreeObjectName(composition, object->GetName()));
-        object->selected = !isSlideShow;  // selects only what is visible; most slides aren't
-        composition.InsertChild(place, std::move(object));
+    std::optional<int64_t> firstSlide;  // the first new one, which is shown
+    const auto insert = [&](std::span<std::unique_ptr<MVObject>> added, std::optional<size_t> slide) {
+        const size_t place =
+            isSlideShow ? PlaceOnSlides(session_.GetProject(), composition, added, slide, files.areRecorded) : 0;
+        const auto picture = std::ranges::find_if_not(added, [](const auto& object) { return IsSound(*object); });
+        if (isSlideShow && !firstSlide && picture != added.end()) firstSlide = (*picture)->GetStart();
+        for (auto& object : added) {
+            object->SetName(MakeFreeObjectName(composition, object->GetName()));
+            object->selected = !isSlideShow;  // selects only what is visible; most slides aren't
+            composition.InsertChild(place, std::move(object));
+        }
+    };
+    const size_t exchanged = opened ? 1 : 0;
+    std::optional<size_t> slide = files.slide;
+    if (opened) {
+        std::ranges::stable_partition(objects, [](const auto& object) { return !IsSound(*object); });
+        insert(std::span(objects).first(1), {});
+        composition.DeleteObject(*composition.FindObject(opened));
+        const std::vector<MVSlide> slides = ListSlides(composition);
+        const size_t next = FindSlideAtTime(slides, static_cast<double>(*firstSlide)) + 1;
+        if (next < slides.size()) slide = next;
     }
+    if (exchanged < objects.size()) insert(std::span(objects).subspan(exchanged), slide);
     edit.End();
     if (firstSlide) session_.SetCurrentTime(FindSeenTime(composition, static_cast<double>(*firstSlide)));
     if (hasSound) OfferToHearSound();
