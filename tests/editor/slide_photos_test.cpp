@@ -339,6 +339,24 @@ TEST_F(SlideShow, ANewPhotoHasTheHeadingsAndBookmarkOfTheDeletedOne) {
     }
 }
 
+TEST_F(SlideShow, LaterPhotosStayInFrontOfOneThatFadesInOverCaptions) {
+    Composition().RemoveChildren();
+    Composition().duration = kNewDuration;
+    session.showsStoryboard = true;
+    for (const char* name : {"a", "b", "c"}) {
+        const size_t place = PlaceNewPhoto();
+        Composition().InsertChild(place, std::move(added_[0])).SetName(name);
+    }
+    SetTimeSpan(Composition().InsertChild(0, std::make_unique<MVObjectText>("first")), 0, 5000);
+    SetTimeSpan(Composition().InsertChild(0, std::make_unique<MVObjectText>("second")), 5000, 10'000);
+    MVObject& second = *find("b");
+    SetTimeSpan(second, 4000, 10'000);
+    second.GetTransform().GetOpacity().SetKeyAtTime(0, 0);
+    second.GetTransform().GetOpacity().SetKeyAtTime(1, 1000);
+    EXPECT_EQ(SetSlideLength(task, session, 3, 6000), LResult::Done);
+    EXPECT_EQ(times(), "second 5000-10000 c 10000-16000 b 4000-10000 first 0-5000 a 0-5000 ");
+}
+
 TEST_F(SlideShow, ALineOfTextRunsEvenlyOverDrawnSlidesAndPhotos) {
     session.showsStoryboard = true;
     Composition().RemoveChildren();

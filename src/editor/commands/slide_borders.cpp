@@ -54,13 +54,15 @@ const MVObject& FindFrontOf(const MVSourceComposition& composition, const MVObje
     return *front;
 }
 
-// True if the later photo lies behind the earlier one, and nothing but other photos is in the way to its front.
-bool HasOnlyPhotosBefore(const MVSourceComposition& composition, const MVObject& earlier, const MVObject& later) {
+// True if the later photo lies behind the earlier one, and nothing is in the way to its front but other photos, and
+// what lies behind these already.
+bool HasOnlyPhotosBefore(const MVSourceComposition& composition, const MVObject& earlier, const MVObject& later,
+                         const std::set<const MVObject*>& hidden) {
     const std::vector<MVObject*> objects = composition.ListObjects();
     const auto first = std::ranges::find(objects, &earlier), last = std::find(first, objects.end(), &later);
     return last != objects.end() && std::all_of(first + 1, last, [&](const MVObject* each) {
                const MVTimeSpan span = GetTimeSpan(*each), photo = GetTimeSpan(later);
-               const bool isOther = IsPicture(*each) && GetSharedTime(span, photo) <= 0;
+               const bool isOther = (IsPicture(*each) || hidden.contains(each)) && GetSharedTime(span, photo) <= 0;
                return isOther || IsNeverSeen(*each) || IsMostlyWithin(span, photo);
            });
 }
@@ -71,7 +73,8 @@ void MVSlideBorders::Add(MVObject& object, const MVPlacement& place, const MVTim
     const bool isOverNext = place.fadeOut > 0 && !IsNeverSeen(object);
     if (place.isPhoto) {
         photos_[place.pages.first] = last_[place.pages.last] = &object;
-        if (!IsPicture(object) || object.isSketch) return;
+        const bool isNew = span.start >= show_.end;
+        if (!IsPicture(object) || object.isSketch || isNew) return;
         if (front_) laterInFront_ += span.start <= *front_ ? 1 : -1;
         front_ = span.start;
     } else if (isOverNext && !show_.pages[show_.row[place.pages.last - 1].source].photo) {
@@ -101,7 +104,7 @@ void MVSlideBorders::FadeOverPhoto(MVObject& last, MVObject& next, size_t page) 
     if (GetSharedTime(GetTimeSpan(last), GetTimeSpan(next)) < show_.tolerance) {
         // The user may let it fade in there later. If later photos mostly lie in front, this goes for all of them.
         const bool arePhotos = IsPicture(last) && IsPicture(next);
-        if (laterInFront_ > 0 && arePhotos && HasOnlyPhotosBefore(composition_, last, next))
+        if (laterInFront_ > 0 && arePhotos && HasOnlyPhotosBefore(composition_, last, next, hidden_))
             PutBeside(composition_, last, next, true);
         return;
     }
@@ -117,5 +120,9 @@ void MVSlideBorders::FadeOverPhoto(MVObject& last, MVObject& next, size_t page) 
             return (composition_.IndexOfChild(*other) < composition_.IndexOfChild(last)) == inFront;
         });
         if (!beside[isBehind].empty()) composition_.MoveInOrder(beside[isBehind], next, isBehind);
+    }
+    const std::vector<MVObject*> objects = composition_.ListObjects();
+    for (size_t i = composition_.IndexOfChild(next) + 1; i < objects.size(); ++i) {
+        if (IsMostlyWithin(GetTimeSpan(*objects[i]), GetTimeSpan(last))) hidden_.insert(objects[i]);
     }
 }
