@@ -339,6 +339,18 @@ TEST_F(SlideShow, ANewPhotoHasTheHeadingsAndBookmarkOfTheDeletedOne) {
     }
 }
 
+TEST_F(SlideShow, ANameStaysUntilTheNextPhotoIsThereThoughATitleLiesOverAll) {
+    session.showsStoryboard = true;
+    find("c")->duration = 5000;
+    MVNumberParameter& fade = find("d")->GetTransform().GetOpacity();
+    fade.SetKeyAtTime(0, 0);
+    fade.SetKeyAtTime(1, 1000);
+    Add<MVObjectText>("Мурка", 8000, 13'000);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("d"), 0), LResult::Done);
+    EXPECT_EQ(MoveSlide(task, session, 0, SlideOf("c")), LResult::Done);
+    EXPECT_EQ(GetTimeSpan(*find("Мурка")).end, 13'000) << times();
+}
+
 TEST_F(SlideShow, LaterPhotosStayInFrontOfOneThatFadesInOverCaptions) {
     Composition().RemoveChildren();
     Composition().duration = kNewDuration;

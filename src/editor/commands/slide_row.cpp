@@ -30,8 +30,8 @@ void MVSlideRow::NoteStart(const MVObject& object, size_t page) {
     const size_t slide = FindSlideAtTime(show_.slides, start);
     if (home.slides.Has(slide)) lastStarts_[slide] = std::max(lastStarts_[slide], start);
     if (!IsBeforePhoto(composition_, home, object)) return;
-    // A logo over several photos is no caption, also if copied slides each have their own one.
-    if (IsPicture(object) && show_.FindHome(object).Count() > 1) return;
+    // A logo over several photos, or a title over all, is no caption, also if copied slides each have their own one.
+    if (show_.FindHome(object).Count() > 1 && (IsPicture(object) || show_.IsForWholeShow(object))) return;
     const auto isSameLogo = [&](const MVObject& other) {
         return ShowSameFile(other, object) && HaveSamePlace(other, object) && show_.FindHome(other).last <= page;
     };
