@@ -1311,6 +1311,21 @@ TEST_F(SlideShow, ASecondSongStillFadesOutAtTheEndWithoutTheFirstOne) {
     EXPECT_THAT(song.GetVolume().CopyKeyTimes(), ElementsAre(32'000, 35'000));
 }
 
+TEST_F(SlideShow, ASecondSongStillEndsWithTheLastPhotoIfBothAreHidden) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    Composition().duration = kNewDuration;
+    for (int i = 0; i < 7; ++i) AddPhoto();
+    for (const char* const file : {"/первая.wav", "/вторая.wav"}) {
+        std::unique_ptr<MVObject> song[] = {MVAudioSource(file, 1000, 2, 28'000).CreateObject()};
+        PlaceOnSlides(session.GetProject(), Composition(), song);
+        Composition().AppendChild(std::move(song[0]));
+    }
+    ChangeCompositionDuration(session, Composition().Serial(), 22'000);
+    EXPECT_EQ(DeleteSlide(task, session, 1), LResult::Done);
+    EXPECT_EQ(GetTimeSpan(*find("вторая")), (MVTimeSpan{28'000, 30'000}));
+}
+
 TEST_F(SlideShow, ASongThatWasCutInTheTimelineFadesOutWithNewPhotos) {
     MVObject& song = *find("песня");
     song.GetVolume().SetKeyAtTime(0, 14'000);

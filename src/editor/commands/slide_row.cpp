@@ -78,7 +78,7 @@ std::vector<MVPlacement> MVSlideRow::PlaceSound(const MVObject& sound, const MVM
         const bool isWaiting = !music.isWords && musicStart >= show_.end;
         if (!isWaiting) return {{.to = StayBeyondEnd(span)}};
         const bool isHeard = &sound == music.sounds.back() && span.start < GetEnd();
-        return {{.to = {span.start, isHeard ? std::max(span.end, FindEndOfSong(music, all)) : span.end}}};
+        return {{.to = {span.start, isHeard ? std::max(span.end, FindEndOfSong(music, all)) : FindHiddenEnd(span)}}};
     }
     const MVMusic* const songBefore = FindSongBefore(music, all);  // the next one waits for its end
     const double earliest = songBefore ? PlaceSound(*songBefore->sounds.back(), *songBefore, all)[0].to.end : 0;
@@ -91,10 +91,11 @@ std::vector<MVPlacement> MVSlideRow::PlaceSound(const MVObject& sound, const MVM
     const bool isLast = &sound == music.sounds.back() && !music.isWords;
     const bool isCut = isLast && AreSongs(music) && !IsPlayedToItsEnd(sound);
     const std::optional<double> film = isCut ? MoveWithFilm(span.end, &MVTimeSpan::start) : std::nullopt;
+    const double length = (isLast ? FindHiddenEnd(span) : span.end) - span.start;
     std::vector<MVPlacement> places;
     for (const double newStart : FindStarts(music, all)) {
         const double start = std::max(newStart, earliest) + span.start - musicStart;
-        const double end = film && *film > start ? *film : start + span.GetLength();
+        const double end = film && *film > start ? *film : start + length;
         const bool isCutByEnd = newStart == musicStart && end > GetEnd();
         const bool endsWithShow = isLast && start < GetEnd() && (endedWithShow || isCutByEnd);
         places.push_back({.to = {start, endsWithShow ? FindEndOfSong(music, all) : end}});
@@ -549,4 +550,13 @@ double MVSlideRow::FindEndOfSong(const MVMusic& song, const std::vector<MVMusic>
         if (isWaiting && show_.FindHome(other.GetSpan()).Count() == 0) end = std::min(end, other.GetStart());
     }
     return end;
+}
+
+double MVSlideRow::FindHiddenEnd(const MVTimeSpan& song) const {
+    const auto endsThen = [&](const MVObject& object) {
+        return !IsNeverSeen(object) && std::abs(GetTimeSpan(object).end - song.end) < show_.tolerance;
+    };
+    const double end = StayBeyondEnd(song).end;
+    const bool isHidden = song.start >= show_.end && end > song.start;
+    return isHidden && std::ranges::any_of(composition_.Objects(), endsThen) ? end : song.end;
 }

@@ -98,6 +98,8 @@ private:
     std::optional<double> MoveWithFilm(double time, double MVTimeSpan::*edge) const;
     // For one that lasts until the end of the show: that, or before, when another song begins that has waited behind it
     double FindEndOfSong(const MVMusic& song, const std::vector<MVMusic>& all) const;
+    // For one that isn't heard since the show was made shorter: if it ended with a hidden slide, it does so again.
+    double FindHiddenEnd(const MVTimeSpan& song) const;
 
     const MVSourceComposition& composition_;
     const MVSlideArrangement& show_;
