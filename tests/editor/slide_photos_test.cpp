@@ -1701,6 +1701,19 @@ TEST_F(SlideShow, TheTimeBehindAFadedPhotoIsDeletedAlone) {
     }
 }
 
+TEST_F(SlideShow, TheTimeBehindACaptionWithoutItsPhotoIsDeletedAlone) {
+    session.showsStoryboard = true;
+    Add<MVObjectText>("меню", 12'000, 16'000);
+    DeleteObjects(session, {find("d")->Serial()}, "x");
+    MVObject& line = *find("титул");  // runs over all slides, and then stands still
+    for (const double time : {0, 16'000}) line.GetTransform().GetPosition().SetKeyAtTime({time / 16'000, 0}, time);
+    Composition().duration = line.duration = 19'000;
+    ASSERT_EQ(starts().back(), 16'000);
+    EXPECT_EQ(DeleteSlide(task, session, starts().size() - 1), LResult::Done);
+    EXPECT_TRUE(find("меню"));
+    EXPECT_EQ(Composition().duration, 16'000);
+}
+
 TEST_F(SlideShow, ShortDrawingsInALongCompositionAreOneSlide) {
     Composition().RemoveChildren();
     Composition().duration = 30'000;

@@ -220,6 +220,16 @@ bool BeginsAnything(const MVSourceComposition& composition, const MVTimeSpan& sp
     });
 }
 
+// True if something that has come since the start of the scene is still seen after that time.
+bool ShowsMore(const MVSourceComposition& composition, const Scene& scene, double time) {
+    const double tolerance = GetSlideTolerance(composition);
+    return std::ranges::any_of(composition.Objects(), [&](const MVObject& object) {
+        const MVTimeSpan span = GetTimeSpan(object);
+        const bool isInShow = object.GetStart() < composition.duration;
+        return !IsNeverSeen(object) && isInShow && span.start > scene.start - tolerance && span.end > time + tolerance;
+    });
+}
+
 // Divides the slides into pages. For each scene, `firstPages` gets the one with which it begins.
 std::vector<MVPage> DivideSlides(const MVSourceComposition& composition, const std::vector<MVSlide>& slides,
                                  const std::vector<Scene>& scenes, std::vector<size_t>& firstPages) {
@@ -232,7 +242,10 @@ std::vector<MVPage> DivideSlides(const MVSourceComposition& composition, const s
         const bool beginsScene = next < scenes.size() && start > scenes[next].start - 1;
         // Without a scene. The last frame of a photo may have a key.
         const double slack = std::min(GetSlideTolerance(composition), slides[i].GetLength() / 2);
-        const bool isAlone = !last || last->end < start + slack;
+        // So is a slide behind all that is left of the last photo: it may show what lies over all slides.
+        const bool isWhite =
+            last && last->hasLostPhoto && next == scenes.size() && !ShowsMore(composition, *last, start);
+        const bool isAlone = !last || last->end < start + slack || isWhite;
         const bool isBehindPhoto = last && !last->hasLostPhoto && std::abs(start - last->end) < 1;
         // A photo that fades out may end over a drawn page, which goes on. The time behind the last photo is a page.
         const bool goesOn = isBehindPhoto && pages.back().isDrawn, isBehind = isBehindPhoto && next == scenes.size();
