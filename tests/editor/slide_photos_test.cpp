@@ -2101,6 +2101,17 @@ TEST_F(SlideShow, ClipsInFrontOfSeveralPhotosKeepTheirLengths) {
     EXPECT_EQ(clip.duration, 16'000);
 }
 
+// A speaker in the corner, for example
+TEST_F(SlideShow, AClipOverSeveralPhotosIsPlayedOnceAndToItsEnd) {
+    MVVideoSource film("/speaker.mp4", LMediaVideoFormat(LImageFormat(PixelBGRA32, 16, 9)), 9500);
+    Composition().InsertChild(0, film.CreateObject());
+    EXPECT_EQ(SetSlideLength(task, session, 0, 2500), LResult::Done);
+    EXPECT_THAT(times(), testing::HasSubstr("speaker 0-9500"));
+    session.Undo();
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), 0), LResult::Done);
+    EXPECT_THAT(times(), testing::HasSubstr("speaker 1 4000-8000 speaker 2 8000-9500 speaker 0-4000"));
+}
+
 // Otherwise it would cover the new slides.
 TEST_F(SlideShow, WhatLiesBeyondTheEndStaysThere) {
     ChangeCompositionDuration(session, Composition().Serial(), 11'000);

@@ -444,8 +444,16 @@ size_t MVSlideArrangement::FindPlaceFor(size_t page, size_t place) const {
 
 MVSlideRange MVSlideArrangement::FindHome(const MVObject& object) const {
     const auto own = std::ranges::find(pages, object.Serial(), &MVPage::photo);
-    return own == pages.end() || own->isTitle ? FindHome(GetTimeSpan(object))
-                                              : GetPagesLike(static_cast<size_t>(own - pages.begin()));
+    if (own != pages.end() && !own->isTitle) return GetPagesLike(static_cast<size_t>(own - pages.begin()));
+    MVSlideRange home = FindHome(GetTimeSpan(object));
+    if (home.Count() > 1 && IsPlayedBehind(object, home)) ++home.last;  // each page has its own part of it
+    return home;
+}
+
+bool MVSlideArrangement::IsPlayedBehind(const MVObject& object, const MVSlideRange& home) const {
+    constexpr double kShortest = 1000;  // in milliseconds
+    if (object.GetSourceDuration() == 0 || home.Count() == 0 || home.last >= pages.size()) return false;
+    return GetTimeSpan(object).end - pages[home.last].start > GetFadeAfter(home.last - 1) + kShortest;
 }
 
 MVSlideRange MVSlideArrangement::FindHomeWith(const MVObject& object, size_t page) const {

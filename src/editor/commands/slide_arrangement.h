@@ -81,6 +81,8 @@ struct MVSlideArrangement {
     // The pages on which the object is, or what is there during that time; an empty range if there are none.
     MVSlideRange FindHome(const MVObject& object) const;
     MVSlideRange FindHome(const MVTimeSpan& span) const;
+    // True for a clip that goes on behind these pages, and not only until the next photo has faded in.
+    bool IsPlayedBehind(const MVObject& object, const MVSlideRange& home) const;
     // Also with that page if the object only reaches onto it
     MVSlideRange FindHomeWith(const MVObject& object, size_t page) const;
     size_t FindFirstPage(const MVTimeSpan& span) const;  // of these; the nearest one if there are none

@@ -348,6 +348,11 @@ MVPlacement MVSlideRow::PlaceOnPages(const MVObject& object, const MVSlideRange&
         placement.fadeOut = GetFadeOut(pages.last - 1);
     }
     if (begins && !placement.isPhoto && !(object.flags & kHasPoses)) WaitForFade(object, placement);
+    const bool isLong = home.Count() > 1 || show_.IsPlayedBehind(object, home);
+    if (begins && ends && isLong && !placement.isPhoto && IsPlayedToItsEnd(object)) {  // it still is
+        placement.to.end = std::min(placement.to.start + span.GetLength(), std::max(GetEnd(), placement.to.end));
+        placement.fadeOut = 0;
+    }
     return placement;
 }
 
