@@ -2626,6 +2626,18 @@ TEST_F(SlideShow, APhotoFillsTheSlideFromWhichACopyWasDeleted) {
     EXPECT_EQ(starts().size(), 6U);
 }
 
+TEST_F(SlideShow, APhotoFillsTheSlideOfADeletedCopyThoughACaptionFadesOutBeforeIt) {
+    session.showsStoryboard = true;
+    Add<MVObjectText>("имя", 0, 4000);
+    MVNumberParameter& fade = find("имя")->GetTransform().GetOpacity();
+    fade.SetKeyAtTime(1, 3500);
+    fade.SetKeyAtTime(0, 4000);
+    EXPECT_EQ(DuplicateSlide(task, session, 0), LResult::Done);
+    for (const char* const name : {"имя 1", "a 1"}) DeleteObjects(session, {find(name)->Serial()}, "");
+    PlaceNewPhoto();
+    EXPECT_EQ(GetTimeSpan(*added_[0]), (MVTimeSpan{4000, 9000})) << times();
+}
+
 TEST_F(SlideShow, AWhiteSlideAtTheEndOfALongShowIsNoLongerThanAPhoto) {
     session.showsStoryboard = true;
     Composition().DeleteObject(*find("титул"));

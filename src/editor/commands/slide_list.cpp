@@ -79,6 +79,19 @@ double FindEndBeforeSong(const MVSourceComposition& composition) {
     return end;
 }
 
+// True if nothing has keys then but texts and drawings that fade in from their start, or out until their end. These
+// begin no drawn slide when photos are there.
+bool HasOnlyFadesAt(const MVSourceComposition& composition, double time) {
+    bool hasFades = false, hasOthers = false;
+    VisitSlideKeys(composition, [&](MVObject& object, MVPropertyId look, const MVKey&, double keyTime) {
+        if (!IsSame(keyTime, time)) return;
+        const MVTimeSpan span = GetTimeSpan(object);
+        const bool isAtEdge = std::abs(span.start - time) < 1 || std::abs(span.end - time) < 1;
+        (look == MVPropertyId::Opacity && !IsPicture(object) && isAtEdge ? hasFades : hasOthers) = true;
+    });
+    return hasFades && !hasOthers;
+}
+
 bool IsSeenDuring(const MVObject& object, const MVTimeSpan& span) {
     return !IsNeverSeen(object) && GetSharedTime(GetTimeSpan(object), span) >= 1;
 }
@@ -185,7 +198,8 @@ void MarkSlides(const MVSourceComposition& composition, const std::vector<MVSlid
         };
         bool isMarked =
             IsAnythingSeen(composition, slide)
-                ? std::ranges::any_of(marked, [&](const MVSlide& each) { return IsSame(each.start, slide.start); })
+                ? std::ranges::any_of(marked, [&](const MVSlide& each) { return IsSame(each.start, slide.start); }) &&
+                      !HasOnlyFadesAt(composition, slide.start)
                 : std::ranges::any_of(composition.Objects(), hasMark);
         MVObject* nearest = nullptr;  // what appears last until then, or else the next thing
         const auto getDistance = [&](const MVObject& object) {
