@@ -1402,6 +1402,24 @@ TEST_F(SlideShow, ACopyOfTheShowKnowsTheTitleOnSlidesOfTheOriginal) {
     EXPECT_EQ(std::ranges::count(Composition().ListObjects(), "титул", &MVObject::GetName), 1) << times();
 }
 
+TEST_F(SlideShow, ALogoGoesOnOverACutSlideThatReturnsBeforeAnotherCaption) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    SetTimeSpan(*find("титул"), 8000, 16'000);
+    for (const char* const name : {"c", "d"}) {  // crossfades
+        MVObject& photo = *find(name);
+        SetTimeSpan(photo, photo.GetStart() - 1000, photo.GetEnd());
+        for (int i = 0; i < 2; ++i) photo.GetTransform().GetOpacity().SetKeyAtTime(i, 1000 * i);
+    }
+    EXPECT_EQ(CutWholeSlide(task, session, SlideOf("d")), LResult::Done);
+    MVEdit(session, "x").ChangeComposition();
+    Add<MVObjectText>("имя", 7000, 11'000);
+    session.SetCurrentTime(find("c")->GetStart() + 2000);
+    session.commands.Run(session, kCmdPaste);
+    for (const char* const part : {"титул 7000-12000", "титул 12000-16000"})
+        EXPECT_THAT(times(), testing::HasSubstr(part));
+}
+
 TEST_F(SlideShow, ATextIsPastedToTheTimeThatItHadOnItsSlide) {
     session.commands.Add(ListEditCommands());
     session.showsStoryboard = true;

@@ -456,10 +456,10 @@ void FitNewComposition(MVProject& project, MVSourceComposition& composition) {
 }
 
 // True for a heading over several photos, for example. New slides may bring a part of it.
-bool LiesOverPhotos(const MVObject& object, const MVSlideArrangement& show) {
+bool LiesOverPhotos(const MVObject& object, const MVSlideArrangement& show, size_t fewest) {
     const MVSlideRange home = show.FindHome(object);
     const auto isOtherPhoto = [&](const MVPage& page) { return page.ShowsPhoto() && page.photo != object.Serial(); };
-    return !IsSound(object) && home.Count() > 1 && std::ranges::any_of(show.GetPages(home), isOtherPhoto);
+    return !IsSound(object) && home.Count() >= fewest && std::ranges::any_of(show.GetPages(home), isOtherPhoto);
 }
 
 // The gap behind a shorter clip stays away, and so does what its captions showed there.
@@ -475,6 +475,10 @@ void CutAtEnd(MVSourceComposition& pasted, int64_t end) {
 bool ReturnBelowTitles(const MVClipboard& clipboard, PastedShow& pasted, const MVSourceComposition& composition,
                        const MVSlideArrangement& show) {
     const std::vector<MVMusic> music = ListMusic(composition, show);
+    // If the photos were cut, what is still on a single other one lay over both.
+    const bool areGone = !pasted.photos.empty() && std::ranges::none_of(pasted.photos, [&](const MVObject* photo) {
+        return FindOriginal(clipboard, composition, show, *photo);
+    });
     bool hadTitle = false;
     for (MVObject* const object : pasted.objects.ListObjects()) {
         MVObject* const original = FindOriginal(clipboard, composition, show, *object);
@@ -482,7 +486,7 @@ bool ReturnBelowTitles(const MVClipboard& clipboard, PastedShow& pasted, const M
         if (original && !isDivided && LastsThroughShow(*original, show, music)) {
             hadTitle |= !IsSound(*object);
             UseOriginal(pasted, *object, *original);
-        } else if (original && LiesOverPhotos(*original, show)) {
+        } else if (original && LiesOverPhotos(*original, show, areGone ? 1 : 2)) {
             object->flags |= original->flags & kWasOnAll;
             RememberParts({original, object});
         }

@@ -387,9 +387,10 @@ void MVSlideRow::WaitForFade(const MVObject& caption, MVPlacement& placement) co
     const double distance = span.start - page.start;
     placement.wait = GetWaitForFade(caption);
     const bool isPhotoThere = index == 0 || FadesOverSamePicture(index) || hasLostFade;
-    if (isPhotoThere || FollowsOwnPart(caption, index)) {
+    const bool goesOn = FollowsOwnPart(caption, index);
+    if (isPhotoThere || goesOn) {
         // What comes after other captions of the photo hasn't waited, though it may begin when that has faded in.
-        const bool followsOthers = HasEarlyCaptions(index) && show_.FindHome(caption).Count() == 1;
+        const bool followsOthers = !goesOn && HasEarlyCaptions(index) && show_.FindHome(caption).Count() == 1;
         if (distance < show_.tolerance || followsOthers || std::abs(span.start - page.seen) > kBesideFade) return;
         placement.wait = distance;
         placement.to.start = starts_[index];
