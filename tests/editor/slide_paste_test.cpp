@@ -1402,6 +1402,21 @@ TEST_F(SlideShow, ACopyOfTheShowKnowsTheTitleOnSlidesOfTheOriginal) {
     EXPECT_EQ(std::ranges::count(Composition().ListObjects(), "титул", &MVObject::GetName), 1) << times();
 }
 
+TEST_F(SlideShow, APhotoFromAnotherFilmGetsTheLogoThoughTheClosingTitleLacksIt) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    find("титул")->duration = 12'000;
+    const MVSerial film = Composition().Serial();
+    AddComposition(session, MakeComposition(session.GetProject()));
+    AddPhoto().SetName("e");
+    AddPhoto();
+    CopyWholeSlide(session, 0);
+    ChangeActiveComposition(session, film);
+    session.SetCurrentTime(find("b")->GetStart() + 2000);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(GetTimeSpan(*find("титул")), (MVTimeSpan{0, 17'000})) << times();
+}
+
 TEST_F(SlideShow, ALogoGoesOnOverACutSlideThatReturnsBeforeAnotherCaption) {
     session.commands.Add(ListEditCommands());
     session.showsStoryboard = true;

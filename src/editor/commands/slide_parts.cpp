@@ -133,10 +133,11 @@ void KeepWholes(const std::vector<MVObject*>& copies) {
 
 MVObject* FindWhole(const MVSourceComposition& composition, const MVObject& copy) {
     const MVSerial whole = Get(copy.GetTransform().GetOpacity());
+    MVObject* longest = nullptr;
     for (MVObject& object : composition.Objects()) {
-        if (whole && GetWhole(object) == whole) return &object;
+        if (whole && GetWhole(object) == whole && (!longest || object.duration > longest->duration)) longest = &object;
     }
-    return nullptr;
+    return longest;
 }
 
 std::vector<MVSerial> ListEqualParts(const MVObject& part) {

@@ -10,7 +10,8 @@ void RememberParts(const std::vector<MVObject*>& parts);
 // For a copy of a composition: slides of one may be pasted into the other, where they find what they shared.
 void RememberWholes(const MVSourceComposition& original, const MVSourceComposition& copy);
 void KeepWholes(const std::vector<MVObject*>& copies);  // the same if the user has copied all objects
-MVObject* FindWhole(const MVSourceComposition& composition, const MVObject& copy);  // null if there is none
+// Or its longest part; null if there is none
+MVObject* FindWhole(const MVSourceComposition& composition, const MVObject& copy);
 // Texts that the user has made or copied stay as they are, also if they are equal.
 void JoinParts(MVSourceComposition& composition);
 

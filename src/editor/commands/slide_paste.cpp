@@ -512,9 +512,13 @@ size_t PlaceSlides(const MVClipboard& clipboard, PastedShow& pasted, MVSourceCom
     if (!added.pages.empty()) CutAtEnd(pasted.objects, RoundToInteger(added.pages.back().end));
     if (pasted.slide) pasted.objects.DeleteObject(*pasted.slide);
     const bool hadTitle = ReturnBelowTitles(clipboard, pasted, composition, show);
+    const auto isPart = [](const MVObject& object) { return GetWhole(object) != object.Serial(); };
+    const bool bringParts = std::ranges::any_of(pasted.objects.Objects(), isPart);  // of titles
     for (MVNewPage& each : show.row) {  // photos from another film get the title of this one
-        const bool getsTitle = hadTitle || (!clipboard.IsFrom(composition) && show.pages[each.source].HasPhoto());
-        each.isUntitled = each.source >= firstNew && !getsTitle;
+        const bool isNew = each.source >= firstNew;
+        const bool isFromOther = isNew && !clipboard.IsFrom(composition) && show.pages[each.source].HasPhoto();
+        each.isUntitled = isNew && !hadTitle && !isFromOther;
+        each.isNewPhoto = isFromOther && !bringParts;
     }
     MoveObjects(pasted.objects, pasted.objects.ListObjects(), composition, FindPhotoBefore(composition, show, page));
     return firstNew;
