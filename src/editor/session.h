@@ -27,8 +27,8 @@
 #include "project/undo.h"
 #include "render/manager_render.h"
 
-struct MVClosedSlide;
 struct MVCutPages;
+struct MVDeletedPhoto;
 
 // Tells the panes what has changed. Each kind includes the kinds above it.
 struct MVChange {
@@ -56,8 +56,8 @@ struct MVShownSlides {
 };
 
 struct MVNextSlide : MVShownSlides {
-    bool isLast = false;                          // or before it, as that was the last one
-    std::shared_ptr<const MVClosedSlide> closed;  // null if it had no photo
+    bool isBehind = false;                          // else that was the last one, or is still there without its photo
+    std::shared_ptr<const MVDeletedPhoto> deleted;  // may be null
 };
 
 class MVEditorSession {

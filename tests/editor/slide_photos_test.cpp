@@ -318,25 +318,54 @@ TEST_F(SlideShow, APriceThatAppearsAfterItsNameDoesSoWhereThePhotoIsThereAtOnce)
     EXPECT_EQ(find("цена")->GetStart(), 1000);
 }
 
-TEST_F(SlideShow, ANewPhotoHasTheHeadingsAndBookmarkOfTheDeletedOne) {
+TEST_F(SlideShow, AnExchangedPhotoChangesNothingElse) {
     session.showsStoryboard = true;
+    find("a")->duration = 5000;
     Add<MVObjectText>("глава 1", 4000, 12'000);
     Add<MVObjectText>("глава 2", 8000, 16'000);
     Composition().bookmarks = {{.name = "глава 2", .time = 8000}};
-    Composition().DeleteObject(*find("слова"));  // or they keep the slide open
     const std::string before = times();
-    for (const char* const name : {"c", "a", "d"}) {  // in the middle, the first one, the last one
-        session.SetCurrentTime(find(name)->GetStart());
+    const size_t slides = ListSlides(Composition()).size();
+    for (const char* const name : {"b", "c", "a", "d"}) {  // fades in, has words, the first one, the last one
+        session.SetCurrentTime(find(name)->GetStart() + 1500);
         DeleteObjects(session, {find(name)->Serial()}, "");
+        const auto deleted = FindDeletedPhoto(session);
+        ASSERT_TRUE(deleted) << name;
         MVEdit edit(session, "");
-        const MVSerial opened = ReopenSlide(session, edit);
-        const size_t place = PlaceNewPhoto();
-        added_[0]->SetName(name);
-        Composition().InsertChild(place, std::move(added_[0]));
-        Composition().DeleteObject(*session.FindObject(opened));
+        photo_.path += '+';
+        ExchangePhoto(session, edit, *deleted, photo_.CreateObject()).SetName(name);
         EXPECT_EQ(times(), before) << name;
+        EXPECT_EQ(ListSlides(Composition()).size(), slides) << name;
         EXPECT_EQ(Composition().bookmarks[0].time, 8000);
     }
+    EXPECT_NEAR(opacity().GetValueAtTime(500), 0.5, 0.1);
+}
+
+TEST_F(SlideShow, AFilmComesInAsThePhotoForWhichItIsExchanged) {
+    session.showsStoryboard = true;
+    find("c")->duration = 5000;
+    MVObject& pushed = *find("d");
+    Composition().MoveInOrder({&pushed}, *find("a"), false);
+    pushed.GetTransform().GetPosition().SetKeyAtTime({1.8, 0}, 0);
+    pushed.GetTransform().GetPosition().SetKeyAtTime({0.1, 0}, 1000);
+    session.SetCurrentTime(14'000);
+    DeleteObjects(session, {pushed.Serial()}, "");
+    const auto deleted = FindDeletedPhoto(session);
+    ASSERT_TRUE(deleted);
+    MVEdit edit(session, "");
+    const MVObject& film =
+        ExchangePhoto(session, edit, *deleted, MVVideoSource("/b.mp4", LMediaVideoFormat(kPhoto), 9000).CreateObject());
+    EXPECT_EQ(film.GetStart(), 12'000);
+    EXPECT_EQ(film.duration, 9000);
+    EXPECT_NEAR(film.GetTransform().GetPosition().GetValueAtTime(0).x, 1.7, 1e-9);
+    EXPECT_EQ(film.GetTransform().GetPosition().GetValueAtTime(1000).x, 0) << "it fills the frame";
+    edit.End();
+    EXPECT_EQ(DeleteSlide(task, session, SlideOf(film.GetName().c_str())), LResult::Done);
+    std::unique_ptr<MVObject> photo = photo_.CreateObject();
+    photo->duration = 5000;
+    MVEdit next(session, "");
+    EXPECT_EQ(ExchangePhoto(session, next, *FindDeletedPhoto(session), std::move(photo)).duration, 5000)
+        << "the length of a film is none of a photo";
 }
 
 TEST_F(SlideShow, ANameStaysUntilTheNextPhotoIsThereThoughATitleLiesOverAll) {

@@ -1,41 +1,66 @@
 #include "editor/commands/slide_exchange.h"
 
 #include <algorithm>
+#include <utility>
 
-#include "editor/commands/composition_commands.h"
 #include "editor/commands/slide_arrangement.h"
+#include "editor/commands/slide_contents.h"
+#include "editor/commands/slide_fades.h"
+#include "editor/commands/slide_objects.h"
 #include "editor/commands/slides.h"
-#include "model/text_object.h"
 #include "project/project_items.h"
+
+std::shared_ptr<const MVDeletedPhoto> FindDeletedPhoto(const MVEditorSession& session) {
+    const MVNextSlide& next = session.GetNextSlide();
+    const bool isShown =
+        session.showsStoryboard && session.GetComposition() && next.AreShown(*session.GetComposition());
+    return isShown ? next.deleted : nullptr;
+}
 
 namespace {
 
-// On that slide. A photo that was deleted may have been seen while the next one faded in.
-size_t FindPageOfDeleted(const std::vector<MVPage>& pages, const MVClosedSlide& closed) {
-    const size_t shown = FindPageAtTime(pages, static_cast<double>(closed.before.currentTime));
-    const bool isIt = std::ranges::count(closed.deleted, pages[shown].photo) > 0;
-    return isIt || shown == 0 ? shown : shown - 1;
+// True if the slide was as long as a film, or maybe as words that were deleted with it.
+bool LastsForClip(const MVDeletedPhoto& deleted, const MVObject& photo) {
+    return photo.GetSourceDuration() > 0 || std::ranges::any_of(deleted.others, [&](MVSerial other) {
+               return IsSound(*deleted.before.FindObject(other));
+           });
+}
+
+bool IsAlone(const MVSourceComposition& composition, const MVSlideArrangement& show, size_t page) {
+    return ListContents(composition, show)[show.GetPagesLike(page).first].size() == 1;
 }
 
 }  // namespace
 
-MVSerial ReopenSlide(MVEditorSession& session, MVEdit& edit) {
-    const MVNextSlide next = session.GetNextSlide();  // the edit forgets it
-    if (!next.closed || !session.GetComposition() || !next.AreShown(*session.GetComposition())) return 0;
-    const MVSourceComposition& before = next.closed->before;
+MVObject& ExchangePhoto(MVEditorSession& session, MVEdit& edit, const MVDeletedPhoto& deleted,
+                        std::unique_ptr<MVObject> photo) {
     MVSourceComposition& composition = edit.ChangeComposition();
-    SetCompositionDuration(session.GetProject(), composition, before.duration);
-    session.ReturnObjects(before);
+    SetCompositionDuration(session.GetProject(), composition, deleted.before.duration);
+    session.ReturnObjects(deleted.before);
     edit.ChangeComposition(MVChange::Replaced);
-    composition.bookmarks = before.bookmarks;
+    composition.bookmarks = deleted.before.bookmarks;
+    composition.currentTime = deleted.before.currentTime;
+    DeleteObjects(session, deleted.others);
+
+    MVObject& old = *composition.FindObject(deleted.photo);
+    const bool wasForClip = LastsForClip(deleted, old);
+    const auto length = static_cast<double>(photo->duration);
+    MakeSlide(*photo, GetTimeSpan(old).start, composition.GetAspect());
+    SetTimeSpan(*photo, old.GetStart(), old.GetEnd());
     const std::vector<MVPage> pages = ListPages(composition, ListSlides(composition));
-    const MVPage& page = pages[FindPageOfDeleted(pages, *next.closed)];
-    composition.currentTime = page.FindSeenTime(page.start);
-    const MVObject* const photo = composition.FindObject(page.photo);
-    MVObject& caption =
-        composition.InsertChild(photo ? composition.IndexOfChild(*photo) : 0, std::make_unique<MVObjectText>());
-    SetTimeSpan(caption, RoundToInteger(page.start), RoundToInteger(page.end));
-    DeleteObjects(session, next.closed->deleted);
-    session.KeepNextSlide({});
-    return caption.Serial();
+    TakeFades(old, pages[FindPageAtTime(pages, static_cast<double>(composition.currentTime))].fadeIn, *photo);
+    MVObject& added = composition.InsertChild(composition.IndexOfChild(old), std::move(photo));
+    RememberPhoto(added);
+    composition.DeleteObject(old);
+
+    MVSlideArrangement show = KeepSlides(composition);
+    const MVSlideRange home = show.FindHome(added);
+    if (home.Count() > 0 && (added.GetSourceDuration() > 0 || (wasForClip && IsAlone(composition, show, home.first)))) {
+        const double fade = std::max(GetTimeSpan(added).GetLength() - show.GetTime(home).GetLength(), 0.0);
+        show.row[home.last - 1].SetLength(std::max(length - fade, length / 2));
+        ArrangeObjects(session.GetProject(), composition, show);
+    } else {
+        show.MarkSlides(composition);
+    }
+    return added;
 }

@@ -1,22 +1,23 @@
-// Who deletes a photo, and then adds another one, exchanges it. When the slide closed, its headings, words and
-// bookmarks became those of its neighbours. So the new photo doesn't get a slide of its own, but the old one returns.
+// Who deletes a photo, and then adds another one, exchanges it. All else is as it was before then: captions, headings,
+// words and fades, which the deletion has adapted to the other slides.
 #pragma once
 
-#include <utility>
+#include <memory>
 #include <vector>
 
 #include "editor/edit.h"
 
-struct MVClosedSlide {
-    MVClosedSlide(const MVSourceComposition& composition, int64_t time, std::vector<MVSerial> objects = {})
-        : before(composition, MVCopy::Exact), deleted(std::move(objects)) {
-        before.currentTime = time;
-    }
+struct MVDeletedPhoto {
+    MVDeletedPhoto(const MVSourceComposition& composition, MVSerial object)
+        : before(composition, MVCopy::Exact), photo(object) {}
 
-    MVSourceComposition before;  // shows the slide
-    std::vector<MVSerial> deleted;
+    MVSourceComposition before;
+    MVSerial photo = 0;
+    std::vector<MVSerial> others;  // what was deleted with it
 };
 
-// Brings back the slide that was deleted just now, without its photo, and shows it. What is returned holds it open:
-// delete that object when the new photo is there. 0 if there was none.
-MVSerial ReopenSlide(MVEditorSession& session, MVEdit& edit);
+// Null if other photos than that were deleted just now, or if another slide is shown. Ask before an edit.
+std::shared_ptr<const MVDeletedPhoto> FindDeletedPhoto(const MVEditorSession& session);
+// Puts the new one in its place, with the fades and the length of the old one. A film has its own length.
+MVObject& ExchangePhoto(MVEditorSession& session, MVEdit& edit, const MVDeletedPhoto& deleted,
+                        std::unique_ptr<MVObject> photo);

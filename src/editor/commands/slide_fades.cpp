@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <functional>
 #include <ranges>
 #include <span>
 
@@ -55,6 +56,31 @@ double GetFadeIn(MVObject& photo) {
     if (keys.empty()) return 0;
     const double start = static_cast<double>(photo.inPoint), end = keys.back().time;
     return end - (end > start ? std::max(keys.front().time, start) : keys.front().time);
+}
+
+void TakeFades(MVObject& from, double both, MVObject& photo) {
+    const auto way = static_cast<double>(photo.inPoint - from.inPoint);
+    const auto take = [=](const auto& keys, auto& look) {
+        look.ReplaceKeys({keys.begin(), keys.end()});
+        look.MapKeyTimes(-way, 1);
+    };
+    MVTransform &old = from.GetTransform(), &transform = photo.GetTransform();
+    if (!FindFadeIn(from).empty() || GetFadeOut(from) > 0) take(old.GetOpacity().Keys(), transform.GetOpacity());
+    if (GetEntrance(from, both) == 0) return;
+    if (GetFirstMove(from, old.GetPosition().KeyList()) > 0) {
+        take(old.GetPosition().Keys().first(2), transform.GetPosition());
+        const MVPoint end = transform.GetPosition().Keys()[1].value;
+        transform.GetPosition().MapValues([=](const MVPoint& value) { return value - end; }, std::identity());
+    }
+    if (GetFirstMove(from, old.GetScale().KeyList()) > 0) {
+        const MVPoint size = transform.GetScale().constant;
+        take(old.GetScale().Keys().first(2), transform.GetScale());
+        const MVPoint end = transform.GetScale().Keys()[1].value;
+        const auto fit = [=](const MVPoint& value) {
+            return MVPoint{value.x / end.x * size.x, value.y / end.y * size.y};
+        };
+        transform.GetScale().MapValues(fit, fit);
+    }
 }
 
 bool ComesIn(MVObject& photo, double time) {

@@ -15,17 +15,6 @@
 
 namespace {
 
-// A new image or video gets a slide of its own, and fills the frame.
-void MakeSlide(MVObject& picture, double start, double aspect) {
-    picture.origin = RoundToInteger(start) - picture.inPoint;
-    MVTransform& transform = picture.GetTransform();
-    transform.GetPosition().AddKeyAtTime(static_cast<double>(picture.inPoint));
-    const MVRectangle bounds = picture.GetBoundsAtTime(0);
-    if (bounds.empty()) return;
-    const double scale = std::min(aspect / bounds.width(), 1 / bounds.height());
-    transform.GetScale().constant = {scale, scale};
-}
-
 // Where new pages come: in front of that slide, but never into a photo that fills several slides; else at the end.
 size_t FindPlaceInRow(const MVSlideArrangement& show, std::optional<size_t> nextSlide) {
     if (!nextSlide) return show.row.size();
@@ -189,6 +178,16 @@ void AddPages(const MVSourceComposition& composition, const std::vector<MVObject
 }
 
 }  // namespace
+
+void MakeSlide(MVObject& picture, double start, double aspect) {
+    picture.origin = RoundToInteger(start) - picture.inPoint;
+    MVTransform& transform = picture.GetTransform();
+    transform.GetPosition().AddKeyAtTime(static_cast<double>(picture.inPoint));
+    const MVRectangle bounds = picture.GetBoundsAtTime(0);
+    if (bounds.empty()) return;
+    const double scale = std::min(aspect / bounds.width(), 1 / bounds.height());
+    transform.GetScale().constant = {scale, scale};
+}
 
 double FindEndOfCaptions(const MVSourceComposition& composition, const MVPage& page,
                          const std::vector<MVObject*>& added) {

@@ -41,6 +41,9 @@ std::vector<MVObject*> ListWithAttached(const MVEditorSession& session, MVObject
 // until nothing changes anymore, as in a countdown.
 double GetFirstSlideLength(const MVSourceComposition& composition, double shortest);
 
+// A new image or video gets a slide of its own, and fills the frame.
+void MakeSlide(MVObject& picture, double start, double aspect);
+
 // Sets the times of objects that are about to be added. Images and videos fill the frame and become new slides in front
 // of `nextSlide`, or else at the end; but if the current slide is empty, or has lost its photo, they fill that, and
 // others like it beside it, unless something would hide them there. Music plays below all slides, one song after the

@@ -278,18 +278,42 @@ std::vector<MVObject*> ListLasting(const MVSourceComposition& composition, const
     return lasting;
 }
 
+std::shared_ptr<MVDeletedPhoto> KeepDeleted(const MVSourceComposition& composition, const MVPage& page) {
+    if (!page.ShowsPhoto()) return nullptr;
+    auto deleted = std::make_shared<MVDeletedPhoto>(composition, page.photo);
+    deleted->before.currentTime = page.FindSeenTime(page.start);
+    return deleted;
+}
+
+// The photo of the slide that is shown, or of the one before it: that may be seen while the next one fades in.
+std::shared_ptr<MVDeletedPhoto> KeepDeleted(const MVSourceComposition& composition,
+                                            const std::vector<MVSerial>& objects) {
+    const auto isPhoto = [&](MVSerial object) { return IsPicture(*composition.FindObject(object)); };
+    if (std::ranges::none_of(objects, isPhoto)) return nullptr;
+    const std::vector<MVPage> pages = ListPages(composition, ListSlides(composition));
+    if (pages.empty()) return nullptr;
+    const size_t shown = FindPageAtTime(pages, static_cast<double>(composition.currentTime));
+    for (size_t i = shown + 1; i-- > 0 && i + 1 >= shown;) {
+        if (std::ranges::count(objects, pages[i].photo) == 0) continue;
+        const auto deleted = KeepDeleted(composition, pages[i]);
+        if (deleted) std::ranges::remove_copy(objects, std::back_inserter(deleted->others), deleted->photo);
+        return deleted;
+    }
+    return nullptr;
+}
+
 // Photos that are added next take the place of the page that was there.
 void KeepPlaceOfDeleted(MVEditorSession& session, const MVSlideArrangement& show, size_t newPage,
-                        std::shared_ptr<const MVClosedSlide> closed) {
+                        std::shared_ptr<const MVDeletedPhoto> deleted) {
     if (show.row.empty()) return;
     const bool wasLast = newPage == show.row.size();
     const double start = show.GetStart(newPage - wasLast), end = wasLast ? HUGE_VAL : show.GetStart(newPage + 1);
-    session.KeepNextSlide({{session.GetComposition()->Serial(), start, end}, wasLast, std::move(closed)});
+    session.KeepNextSlide({{session.GetComposition()->Serial(), start, end}, !wasLast, std::move(deleted)});
 }
 
 // Shows the same slide as at that time before, or if it is closed, the next one.
 void StayOnSlide(MVEditorSession& session, const MVSlideArrangement& show, int64_t time,
-                 std::shared_ptr<const MVClosedSlide> closed) {
+                 std::shared_ptr<const MVDeletedPhoto> deleted) {
     MVSourceComposition& composition = *session.GetComposition();
     const size_t page = FindPageAtTime(show.pages, static_cast<double>(time));
     const auto next = std::ranges::lower_bound(show.row, page, {}, &MVNewPage::source);
@@ -297,12 +321,15 @@ void StayOnSlide(MVEditorSession& session, const MVSlideArrangement& show, int64
     const double start = show.GetStart(newPage);
     if (next == show.row.end() || next->source != page) {
         composition.currentTime = FindSeenTime(composition, start);
-        KeepPlaceOfDeleted(session, show, newPage, std::move(closed));
+        KeepPlaceOfDeleted(session, show, newPage, std::move(deleted));
     } else {
         // While it fades in, the photo before it may have been deleted.
         const bool isNext = page > 0 && std::ranges::count(show.row, page - 1, &MVNewPage::source) == 0;
         if (isNext && static_cast<double>(time) < show.pages[page].seen)
-            KeepPlaceOfDeleted(session, show, newPage, std::move(closed));
+            KeepPlaceOfDeleted(session, show, newPage, std::move(deleted));
+        else if (deleted)
+            session.KeepNextSlide(
+                {{composition.Serial(), start, show.GetStart(newPage + 1)}, false, std::move(deleted)});
         const int64_t now = time + RoundToInteger(start - show.pages[page].start);
         // It may have been behind the only photo. Where others are left, new ones go on coming to the end.
         composition.currentTime = std::min(now, composition.duration - (show.row.size() == 1));
@@ -362,24 +389,22 @@ LResult DeleteSlide(LTaskContext& task, MVEditorSession& session, size_t slide) 
     MVSlideArrangement show = KeepSlides(session);
     if (slide >= show.slides.size()) return LResult::Failed;
     const size_t page = show.FindPageWith(slide);
-    const int64_t time = show.pages[page].FindSeenTime(show.pages[page].start);
-    const auto closed =
-        show.pages[page].ShowsPhoto() ? std::make_shared<MVClosedSlide>(*session.GetComposition(), time) : nullptr;
+    const auto deleted = KeepDeleted(*session.GetComposition(), show.pages[page]);
     show.row.erase(At(show.row, page));
     const LResult result = Apply(task, session, show, std::min(page, std::max<size_t>(show.row.size(), 1) - 1));
     if (result != LResult::Done) return result;
-    for (size_t i = 0; closed && i < closed->before.GetChildren().size(); ++i) {
-        const MVSerial object = closed->before.GetChildren()[i]->Serial();
-        if (!session.FindObject(object)) closed->deleted.push_back(object);
+    for (size_t i = 0; deleted && i < deleted->before.GetChildren().size(); ++i) {
+        const MVSerial object = deleted->before.GetChildren()[i]->Serial();
+        if (!session.FindObject(object) && object != deleted->photo) deleted->others.push_back(object);
     }
-    KeepPlaceOfDeleted(session, show, page, closed);
+    KeepPlaceOfDeleted(session, show, page, deleted);
     return result;
 }
 
 std::optional<size_t> FindPlaceOfDeleted(const MVEditorSession& session) {
     const MVNextSlide& next = session.GetNextSlide();
     const MVSourceComposition* const composition = session.GetComposition();
-    if (!composition || next.isLast || !next.AreShown(*composition)) return {};
+    if (!composition || !next.isBehind || !next.AreShown(*composition)) return {};
     return FindSlideAtTime(ListSlides(*composition), next.start);
 }
 
@@ -517,10 +542,7 @@ void DeleteObjects(MVEditorSession& session, const std::vector<MVSerial>& object
 
 void DeleteObjects(MVEditorSession& session, const std::vector<MVSerial>& objects) {
     MVSourceComposition& composition = *session.GetComposition();
-    const auto isPhoto = [&](MVSerial object) { return IsPicture(*composition.FindObject(object)); };
-    const auto closed = session.showsStoryboard && std::ranges::any_of(objects, isPhoto)
-                            ? std::make_shared<MVClosedSlide>(composition, composition.currentTime, objects)
-                            : nullptr;
+    const auto deleted = session.showsStoryboard ? KeepDeleted(composition, objects) : nullptr;
     MVSlideArrangement show;
     if (session.showsStoryboard) {
         show = DivideDeleted(session, objects);
@@ -543,7 +565,7 @@ void DeleteObjects(MVEditorSession& session, const std::vector<MVSerial>& object
         const int64_t time = composition.currentTime;
         ArrangeObjects(session.GetProject(), composition, show);
         JoinParts(composition);
-        StayOnSlide(session, show, time, closed);
+        StayOnSlide(session, show, time, deleted);
     } else {
         show.MarkSlides(composition);
     }

@@ -136,17 +136,17 @@ void MVAddMedia::AddFileList(editor::AddFiles files) {
     const Items items = Load(files.paths, "Добавление файлов в проект");
     TellWhatFailed();
     if (items.empty()) return;
-    MVEdit edit(session_, "Добавить файл в проект");
     const auto isPicture = [](const auto& item) { return item->Type() != MVNodeType::AudioItem; };
-    const bool mayExchange = !files.slide && session_.showsStoryboard && std::ranges::any_of(items, isPicture);
-    const MVSerial opened = mayExchange ? ReopenSlide(session_, edit) : 0;
-    if (!files.slide && !opened) files.slide = FindPlaceOfDeleted(session_);
+    const bool mayExchange = !files.slide && std::ranges::any_of(items, isPicture);
+    const auto deleted = mayExchange ? FindDeletedPhoto(session_) : nullptr;
+    if (!files.slide) files.slide = FindPlaceOfDeleted(session_);
+    MVEdit edit(session_, "Добавить файл в проект");
     if (showBin) {
         AddToBin(edit, items);
         edit.Step();
         showBin();
     }
-    InsertLoadedMedia(edit, items, files, opened);
+    InsertLoadedMedia(edit, items, files, deleted.get());
 }
 
 void MVAddMedia::ReplaceObjectSource(MVSerial serial) {
@@ -248,7 +248,8 @@ std::vector<std::unique_ptr<MVObject>> MVAddMedia::CreateObjects(const Items& it
     return objects;
 }
 
-void MVAddMedia::InsertLoadedMedia(MVEdit& edit, const Items& items, const editor::AddFiles& files, MVSerial opened) {
+void MVAddMedia::InsertLoadedMedia(MVEdit& edit, const Items& items, const editor::AddFiles& files,
+                                   const MVDeletedPhoto* deleted) {
     const bool isSlideShow = session_.showsStoryboard;
     int64_t duration = session_.GetComposition() ? session_.GetComposition()->duration : GetLongest(items);
     std::vector<std::unique_ptr<MVObject>> objects = CreateObjects(items, duration);  // before anything changes
@@ -266,28 +267,27 @@ void MVAddMedia::InsertLoadedMedia(MVEdit& edit, const Items& items, const edito
     if (!isSlideShow) ChooseSizes(objects, composition.GetAspect());
     composition.ClearSelection();
     std::optional<int64_t> firstSlide;  // the first new one, which is shown
-    const auto insert = [&](std::span<std::unique_ptr<MVObject>> added, std::optional<size_t> slide) {
-        const size_t place =
-            isSlideShow ? PlaceOnSlides(session_.GetProject(), composition, added, slide, files.areRecorded) : 0;
-        const auto picture = std::ranges::find_if_not(added, [](const auto& object) { return IsSound(*object); });
-        if (isSlideShow && !firstSlide && picture != added.end()) firstSlide = (*picture)->GetStart();
-        for (auto& object : added) {
-            object->SetName(MakeFreeObjectName(composition, object->GetName()));
-            object->selected = !isSlideShow;  // selects only what is visible; most slides aren't
-            composition.InsertChild(place, std::move(object));
-        }
-    };
-    const size_t exchanged = opened ? 1 : 0;
-    std::optional<size_t> slide = files.slide;
-    if (opened) {
+    std::optional<size_t> next = files.slide;
+    std::span<std::unique_ptr<MVObject>> added = objects;
+    for (auto& object : objects) object->selected = !isSlideShow;  // selects only what is visible; most slides aren't
+    if (deleted) {
         std::ranges::stable_partition(objects, [](const auto& object) { return !IsSound(*object); });
-        insert(std::span(objects).first(1), {});
-        composition.DeleteObject(*composition.FindObject(opened));
+        objects[0]->SetName(MakeFreeObjectName(composition, objects[0]->GetName()));
+        firstSlide = ExchangePhoto(session_, edit, *deleted, std::move(objects[0])).GetStart();
+        added = added.subspan(1);
         const std::vector<MVSlide> slides = ListSlides(composition);
-        const size_t next = FindSlideAtTime(slides, static_cast<double>(*firstSlide)) + 1;
-        if (next < slides.size()) slide = next;
+        const size_t behind = FindSlideAtTime(slides, static_cast<double>(*firstSlide)) + 1;
+        next = behind < slides.size() ? std::optional(behind) : std::nullopt;
     }
-    if (exchanged < objects.size()) insert(std::span(objects).subspan(exchanged), slide);
+    const size_t place = isSlideShow && !added.empty()
+                             ? PlaceOnSlides(session_.GetProject(), composition, added, next, files.areRecorded)
+                             : 0;
+    const auto picture = std::ranges::find_if_not(added, [](const auto& object) { return IsSound(*object); });
+    if (isSlideShow && !firstSlide && picture != added.end()) firstSlide = (*picture)->GetStart();
+    for (auto& object : added) {
+        object->SetName(MakeFreeObjectName(composition, object->GetName()));
+        composition.InsertChild(place, std::move(object));
+    }
     edit.End();
     if (firstSlide) session_.SetCurrentTime(FindSeenTime(composition, static_cast<double>(*firstSlide)));
     if (hasSound) OfferToHearSound();

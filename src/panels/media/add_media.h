@@ -12,6 +12,7 @@
 
 class LWindow;
 class MVEdit;
+struct MVDeletedPhoto;
 
 class MVAddMedia {
 public:
@@ -37,7 +38,8 @@ private:
     static void AddToBin(MVEdit& edit, const Items& items);
     // Asks the user about all long files. `duration` is that of the composition, which may grow.
     std::vector<std::unique_ptr<MVObject>> CreateObjects(const Items& items, int64_t& duration);
-    void InsertLoadedMedia(MVEdit& edit, const Items& items, const editor::AddFiles& files, MVSerial opened);
+    void InsertLoadedMedia(MVEdit& edit, const Items& items, const editor::AddFiles& files,
+                           const MVDeletedPhoto* deleted);
     void ImportSvg(const std::string& path);  // adds the drawing as shapes and texts
     enum class Answer { Cancel, MakeCompositionLonger, CutObject };
     Answer AskAboutLongMedia(const std::string& name, std::optional<Answer>& forAll);
