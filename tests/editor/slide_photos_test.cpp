@@ -247,6 +247,29 @@ TEST_F(SlideShow, ALogoIsChangedAsAWholeThoughOneOfItsPartsWaitsForAFade) {
     EXPECT_THAT(times(), testing::HasSubstr("знак 5000-16000"));
 }
 
+TEST_F(SlideShow, ABarIsAlsoChangedOnADrawnSlideThatBeginsWithOneOfItsParts) {
+    session.showsStoryboard = true;
+    Composition().DeleteObject(*find("титул"));
+    session.SetCurrentTime(14'000);
+    EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    DeleteObjects(session, {Composition().GetVisibleObjectsAt(Composition().currentTime).at(0)->Serial()}, "");
+    Add<MVObjectText>("вопрос", 16'000, Composition().duration);
+    Add<MVObjectShape>("плашка", 4000, Composition().duration);
+    const auto move = [&](const char* photo, size_t to) {
+        EXPECT_EQ(MoveSlide(task, session, SlideOf(photo), to), LResult::Done);
+    };
+    move("d", 0);
+    const size_t slides = ListSlides(Composition()).size();
+    move("d", SlideOf("c"));
+    Composition().SelectObject(*find("плашка"));
+    MVEdit(session, "").Change(*find("плашка")).GetTransform().GetScale().constant = {2, 2};
+    for (const MVObject& each : Composition().Objects()) {
+        if (each.GetName().starts_with("плашка"))
+            EXPECT_EQ(each.GetTransform().GetScale().GetValueAtTime(0), MVPoint(2, 2)) << each.GetName() << times();
+    }
+    EXPECT_EQ(ListSlides(Composition()).size(), slides) << "the drawn one is still there";
+}
+
 TEST_F(SlideShow, ALogoStaysAsItIsIfItsChangeIsUndoneOnTheWay) {
     session.showsStoryboard = true;
     Add<MVObjectText>("знак", 4000, 16'000);

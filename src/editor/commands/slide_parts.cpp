@@ -80,13 +80,28 @@ bool BeginsDrawnSlide(MVObject& part) {
     });
 }
 
+void ForgetSlideMarks(MVObject& part) {
+    for (MVAnimationBase* const mark : FindSlideMarks(part))
+        VisitParameter(*mark, [](auto& value) { value.DropKeys(0); });
+}
+
+// The same slides begin with the changed copy as with the part.
+void TakeSlideMarks(MVObject& part, MVObject& copy) {
+    ForgetSlideMarks(copy);
+    const std::vector<MVAnimationBase*> marks = FindSlideMarks(part);
+    for (const MVSlideLook& look : kSlideLooks) {
+        MVAnimationBase *const own = FindLook(part, look.id), *const changed = FindLook(copy, look.id);
+        if (changed && std::ranges::count(marks, own) > 0)
+            changed->AddKeyAtTime(static_cast<double>(copy.inPoint)).flags = own->KeyList()[0].flags;
+    }
+}
+
 // True if both become the same when they are stretched over the time of both, whether they wait for fades or not.
 bool AreSameWhole(const MVObject& part, const MVObject& other) {
     const std::unique_ptr<MVObject> copies[] = {CloneNode(part, MVCopy::Exact), CloneNode(other, MVCopy::Exact)};
     const int64_t start = std::min(part.GetStart(), other.GetStart()), end = std::max(part.GetEnd(), other.GetEnd());
     for (const auto& copy : copies) {
-        for (MVAnimationBase* const mark : FindSlideMarks(*copy))
-            VisitParameter(*mark, [](auto& value) { value.DropKeys(0); });
+        ForgetSlideMarks(*copy);
         RememberWaitForFade(*copy, 0);
         Stretch(*copy, start, end);
     }
@@ -145,8 +160,7 @@ std::vector<MVSerial> ListEqualParts(const MVObject& part) {
     if (!IsPart(part)) return equal;
     for (MVObject& other : static_cast<const MVSourceComposition&>(*part.Parent()).Objects()) {
         const bool isOther = &other != &part && GetWhole(other) == GetWhole(part);
-        if (isOther && !IsAttached(other) && !BeginsDrawnSlide(other) && AreSameWhole(part, other))
-            equal.push_back(other.Serial());
+        if (isOther && !IsAttached(other) && AreSameWhole(part, other)) equal.push_back(other.Serial());
     }
     return equal;
 }
@@ -162,6 +176,7 @@ void ChangeOtherPart(MVObject& other, const MVObject& changed) {
     copy->GetTransform().GetScale().userData = other.GetTransform().GetScale().userData;
     SetWhole(*copy, GetWhole(other));
     Stretch(*copy, other.GetStart(), other.GetEnd());
+    TakeSlideMarks(other, *copy);
     auto& composition = static_cast<MVSourceComposition&>(*other.Parent());
     const size_t place = composition.IndexOfChild(other);
     composition.TakeChild(other);
