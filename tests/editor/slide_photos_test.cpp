@@ -364,6 +364,16 @@ TEST_F(SlideShow, AnExchangedPhotoChangesNothingElse) {
     EXPECT_NEAR(opacity().GetValueAtTime(500), 0.5, 0.1);
 }
 
+TEST_F(SlideShow, ALogoStaysWhenTheSlideBetweenItsPartsIsExchanged) {
+    session.showsStoryboard = true;
+    Add<MVObjectText>("знак", 4000, 16'000);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), 0), LResult::Done);
+    EXPECT_EQ(DeleteSlide(task, session, SlideOf("a")), LResult::Done);
+    MVEdit edit(session, "");
+    ExchangePhoto(session, edit, *FindDeletedPhoto(session), photo_.CreateObject());
+    EXPECT_THAT(times(), testing::AllOf(testing::HasSubstr("0-4000 "), testing::HasSubstr("8000-16000 ")));
+}
+
 TEST_F(SlideShow, AFilmComesInAsThePhotoForWhichItIsExchanged) {
     session.showsStoryboard = true;
     find("c")->duration = 5000;

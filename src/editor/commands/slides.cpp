@@ -302,6 +302,18 @@ std::shared_ptr<MVDeletedPhoto> KeepDeleted(const MVSourceComposition& compositi
     return nullptr;
 }
 
+// Captions and words, but no parts of a logo: new photos have that, too.
+std::vector<MVSerial> ListOthersOn(const MVSourceComposition& composition, const MVSlideArrangement& show,
+                                   size_t page) {
+    std::vector<MVSerial> others;
+    const std::vector<std::vector<MVObject*>> contents = ListContents(composition, show);
+    for (const MVObject* const object : contents[show.GetPagesLike(page).first]) {
+        if (object->Serial() != show.pages[page].photo && ListEqualParts(*object).empty())
+            others.push_back(object->Serial());
+    }
+    return others;
+}
+
 // Photos that are added next take the place of the page that was there.
 void KeepPlaceOfDeleted(MVEditorSession& session, const MVSlideArrangement& show, size_t newPage,
                         std::shared_ptr<const MVDeletedPhoto> deleted) {
@@ -390,13 +402,11 @@ LResult DeleteSlide(LTaskContext& task, MVEditorSession& session, size_t slide) 
     if (slide >= show.slides.size()) return LResult::Failed;
     const size_t page = show.FindPageWith(slide);
     const auto deleted = KeepDeleted(*session.GetComposition(), show.pages[page]);
+    if (deleted) deleted->others = ListOthersOn(*session.GetComposition(), show, page);
     show.row.erase(At(show.row, page));
     const LResult result = Apply(task, session, show, std::min(page, std::max<size_t>(show.row.size(), 1) - 1));
     if (result != LResult::Done) return result;
-    for (size_t i = 0; deleted && i < deleted->before.GetChildren().size(); ++i) {
-        const MVSerial object = deleted->before.GetChildren()[i]->Serial();
-        if (!session.FindObject(object) && object != deleted->photo) deleted->others.push_back(object);
-    }
+    if (deleted) std::erase_if(deleted->others, [&](MVSerial each) { return session.FindObject(each) != nullptr; });
     KeepPlaceOfDeleted(session, show, page, deleted);
     return result;
 }
