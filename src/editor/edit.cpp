@@ -66,24 +66,25 @@ void MVEdit::KeepOnSlide(const std::vector<MVObject*>& objects) {
     MVSourceComposition& composition = *session_.GetComposition();
     MVSlideArrangement show =
         DivideShared(composition, objects, MVSlideUse::Change, session_.GetNewSlide().AreShown(composition));
-    if (show.divided.empty()) return ListParts(objects);
+    if (show.divided.empty()) return ListParts({objects.begin(), objects.end()});
     isForSlide_ = true;
     ArrangeObjects(ChangeProject(), composition, show);
 }
 
-void MVEdit::ListParts(const std::vector<MVObject*>& changed) {
+void MVEdit::ListParts(const std::vector<const MVObject*>& changed) {
     for (const MVObject* const object : changed) {
         if (!parts_.contains(object->Serial())) parts_[object->Serial()] = ListEqualParts(*object);
     }
 }
 
 void MVEdit::ChangeOtherParts() {
-    for (const auto& [serial, others] : std::exchange(parts_, {})) {
+    const auto parts = std::exchange(parts_, {});
+    for (const auto& [serial, others] : parts) {
         const MVObject* const changed = isForSlide_ ? nullptr : session_.FindObject(serial);
         if (!changed || others.empty()) continue;
         for (const MVSerial part : others) {
             MVObject* const other = session_.FindObject(part);
-            if (other && !other->selected) ChangeOtherPart(*other, *changed);
+            if (other && !parts.contains(part)) ChangeOtherPart(*other, *changed);
         }
         AddNews({MVChange::Structure});
     }
@@ -97,7 +98,9 @@ void MVEdit::Record(const MVChange& change) {
         }
         if (const MVSourceComposition* const composition = session_.GetComposition())
             beforePart_ = FindTimeBeforePart(*composition);
-        if (change.kind == MVChange::Object) ListParts(session_.GetSelectedObjects());
+    }
+    if (session_.showsStoryboard && change.object && !parts_.contains(change.object)) {
+        if (const MVObject* const object = session_.FindObject(change.object)) ListParts({object});
     }
     MVObject* const changed = beforePart_ ? session_.FindObject(change.object) : nullptr;
     if (changed && !HasSlideKeyAt(*changed, beforePart_->end) && GetTimeSpan(*changed).start < beforePart_->start + 1)

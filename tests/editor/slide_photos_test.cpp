@@ -228,6 +228,11 @@ TEST_F(SlideShow, ALogoIsChangedAsAWholeThoughAnotherSlideLiesBetweenItsParts) {
     MVEdit(session, "").Change(part).GetTransform().GetScale().constant = {3, 3};
     for (const MVObject* const each : getParts())
         EXPECT_EQ(each->GetTransform().GetScale().constant, MVPoint(3, 3)) << "though only one has a selected effect";
+    EXPECT_EQ(DuplicateSlide(task, session, 0), LResult::Done);
+    EXPECT_EQ(MoveSlide(task, session, 1, SlideOf("d")), LResult::Done);
+    MVEdit(session, "").Change(*getParts()[0]).GetTransform().GetScale().constant = {4, 4};
+    for (const MVObject* const each : getParts())
+        EXPECT_EQ(each->GetTransform().GetScale().constant, MVPoint(4, 4)) << "also on copied slides" << times();
     // Another text is only for its own slides.
     auto& text = static_cast<MVObjectText&>(*getParts()[0]);
     Composition().SelectObject(text);

@@ -266,9 +266,10 @@ void RememberWhole(const MVSlideArrangement& show, const MVTimeSpan& span, const
     for (size_t i = 1; i < parts.size(); ++i) {
         if (isCaption || (isTitle && places[i].pages.first > places[i - 1].pages.last)) SeparateDrawings({parts[i]});
     }
-    // What lay over several photos, perhaps also over drawn slides beside them
+    // What lay over several photos, perhaps also over drawn slides beside them; also a part of it that is copied
     const bool wasOnPhotos = std::ranges::any_of(show.GetPages(home), &MVPage::ShowsPhoto);
-    if (home.Count() > 1 && (!isDrawing || wasOnPhotos) && !places[0].isPhoto) RememberParts(parts);
+    const bool isWhole = home.Count() > 1 || (parts.size() > 1 && !ListEqualParts(*parts[0]).empty());
+    if (isWhole && (!isDrawing || wasOnPhotos) && !places[0].isPhoto) RememberParts(parts);
 }
 
 // Each place gets a part of the object. Returns these.
