@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "editor/commands/slide_arrangement.h"
 #include "editor/commands/slides.h"
 #include "gui/windows/window.h"
 #include "imagecodecs/codecs.h"
@@ -76,8 +77,10 @@ TEST_F(AddMediaTest, NewPhotosTakeThePlaceOfADeletedOne) {
     };
     ASSERT_EQ(getRow(), "абв");
     session.SetCurrentTime(5000);
-    const MVSerial second = Composition().GetVisibleObjectsAt(5000).at(0)->Serial();
-    DeleteObjects(session, {second}, "");
+    MVObject& second = *Composition().GetVisibleObjectsAt(5000).at(0);
+    SetTimeSpan(second, 4000, 10'000);  // it fades in over the first one
+    for (const double time : {0, 1000}) second.GetTransform().GetOpacity().SetKeyAtTime(time / 1000, time);
+    DeleteObjects(session, {second.Serial()}, "");
     media.AddFiles({{files[3], files[4]}});
     EXPECT_EQ(getRow(), "агдв");
     LPlainTaskContext task;

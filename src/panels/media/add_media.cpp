@@ -276,7 +276,8 @@ void MVAddMedia::InsertLoadedMedia(MVEdit& edit, const Items& items, const edito
         firstSlide = ExchangePhoto(session_, edit, *deleted, std::move(objects[0])).GetStart();
         added = added.subspan(1);
         const std::vector<MVSlide> slides = ListSlides(composition);
-        const size_t behind = FindSlideAtTime(slides, static_cast<double>(*firstSlide)) + 1;
+        const size_t own = FindSlideAtTime(slides, static_cast<double>(*firstSlide));
+        const size_t behind = GroupSlides(ListPages(composition, slides))[own].last;  // a fade is a slide, too
         next = behind < slides.size() ? std::optional(behind) : std::nullopt;
     }
     const size_t place = isSlideShow && !added.empty()
