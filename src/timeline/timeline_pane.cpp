@@ -510,7 +510,10 @@ void MVTimelinePane::DeleteBookmark(int index) {
 
 void MVTimelinePane::WriteState(LChunkFile& file) const {
     file.WriteInt64(kComposition, shown_);
-    file.WriteContainer(kRulerState, [&] { ruler_.WriteState(file); });
+    // During an edit, another composition may have been opened, which isn't shown yet. All of it will be seen then.
+    const MVSourceComposition* const composition = session_.GetComposition();
+    if (composition && composition->Serial() == shown_)
+        file.WriteContainer(kRulerState, [&] { ruler_.WriteState(file); });
     file.WriteContainer(kRowsState, [&] { rows_.WriteState(file); });
     file.WriteContainer(kCurvesState, [&] {
         file.WriteByte(kCurvesAreOpen, IsChecked(kCurveEditor));
