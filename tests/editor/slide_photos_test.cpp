@@ -395,6 +395,7 @@ TEST_F(SlideShow, AFilmComesInAsThePhotoForWhichItIsExchanged) {
         ExchangePhoto(session, edit, *deleted, MVVideoSource("/b.mp4", LMediaVideoFormat(kPhoto), 9000).CreateObject());
     EXPECT_EQ(film.GetStart(), 12'000);
     EXPECT_EQ(film.duration, 9000);
+    EXPECT_EQ(Composition().duration, 21'000);
     EXPECT_NEAR(film.GetTransform().GetPosition().GetValueAtTime(0).x, 1.7, 1e-9);
     EXPECT_EQ(film.GetTransform().GetPosition().GetValueAtTime(1000).x, 0) << "it fills the frame";
     edit.End();
@@ -404,6 +405,18 @@ TEST_F(SlideShow, AFilmComesInAsThePhotoForWhichItIsExchanged) {
     MVEdit next(session, "");
     EXPECT_EQ(ExchangePhoto(session, next, *FindDeletedPhoto(session), std::move(photo)).duration, 5000)
         << "the length of a film is none of a photo";
+}
+
+TEST_F(SlideShow, AShortFilmInPlaceOfAPhotoLastsUntilTheNextOneIsThere) {
+    session.showsStoryboard = true;
+    SetTimeSpan(*find("a"), 0, 5000);
+    session.SetCurrentTime(0);
+    DeleteObjects(session, {find("a")->Serial()}, "");
+    MVEdit edit(session, "");
+    const MVObject& film = ExchangePhoto(session, edit, *FindDeletedPhoto(session),
+                                         MVVideoSource("/b.mp4", LMediaVideoFormat(kPhoto), 3000).CreateObject());
+    EXPECT_EQ(film.duration, 3000);
+    EXPECT_EQ(find("b")->GetStart(), 2000) << "fades in over it for a second";
 }
 
 TEST_F(SlideShow, ANameStaysUntilTheNextPhotoIsThereThoughATitleLiesOverAll) {

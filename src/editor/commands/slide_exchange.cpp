@@ -46,7 +46,8 @@ MVObject& ExchangePhoto(MVEditorSession& session, MVEdit& edit, const MVDeletedP
     const bool wasForClip = LastsForClip(deleted, old);
     const auto length = static_cast<double>(photo->duration);
     MakeSlide(*photo, GetTimeSpan(old).start, composition.GetAspect());
-    SetTimeSpan(*photo, old.GetStart(), old.GetEnd());
+    photo->origin = old.GetStart() - photo->inPoint;
+    photo->duration = old.duration;  // also of a shorter film, which gets its own length below
     const std::vector<MVPage> pages = ListPages(composition, ListSlides(composition));
     TakeFades(old, pages[FindPageAtTime(pages, static_cast<double>(composition.currentTime))].fadeIn, *photo);
     MVObject& added = composition.InsertChild(composition.IndexOfChild(old), std::move(photo));
