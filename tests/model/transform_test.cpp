@@ -138,4 +138,10 @@ TEST(Transform, WhatIsMirroredKeepsItsNumbers) {
     EXPECT_EQ(fish.GetScale().GetValueAtTime(0), (MVPoint{1, 1}));
     EXPECT_EQ(fish.GetScale().GetValueAtTime(1000), (MVPoint{-1, 1}));
     EXPECT_NEAR(fish.GetRotation().GetValueAtTime(1000), 0, 1e-9);
+
+    MVTransform dog;
+    parent.GetScale().constant = {-0.5, 0.5};
+    dog.SetParent(&parent, 0);
+    EXPECT_EQ(dog.GetScale().constant, (MVPoint{-2, 2}));
+    EXPECT_NEAR(dog.GetRotation().constant, 0, 1e-9);
 }

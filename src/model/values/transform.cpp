@@ -157,8 +157,10 @@ void MVTransform::ApplyMatrix(const MVMatrix& matrix, double time) {
                             [&](MVPoint offset) { return matrix.mapOffset(offset); });
 
     const MVMatrix shape = ScaleAndTurn(scale, rotation) * matrix;
-    const double side = scale.x < 0 ? -1 : 1;  // what is mirrored stays so, instead of being turned over
-    const double angle = std::atan2(side * shape.b, side * shape.a);
+    double angle = std::atan2(shape.b, shape.a);
+    // What is mirrored isn't turned over: its upper side stays there.
+    const bool isTurnedOver = (shape.d * std::cos(angle) - shape.c * std::sin(angle)) * scale.y < 0;
+    if (isTurnedOver) angle = std::atan2(-shape.b, -shape.a);
     const double c = std::cos(angle), s = std::sin(angle);
     const MVPoint newScale = {shape.a * c + shape.b * s, shape.d * c - shape.c * s};
     if (IsFlat(newScale)) return;
