@@ -135,7 +135,9 @@ MVObject* MVCanvasView::HitTestObject(platform::Point at) const {
     // The corner of a null object lies in the middle of its children.
     MVObject* const front = FindFrontObject(at, !selected);
     if (!front) {
-        const std::vector<MVObject*> framed = ListObjectsWithFrame(*this);
+        // In the timeline, a frame shows what is selected, wherever the time marker is.
+        const std::vector<MVObject*> framed =
+            session.showsStoryboard ? ListPresentObjectsWithFrame(*this) : ListObjectsWithFrame(*this);
         const auto found = std::ranges::find_if(framed, isInFrame);
         return found == framed.end() ? nullptr : *found;
     }

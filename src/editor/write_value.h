@@ -41,10 +41,10 @@ void WriteValue(MVEdit& edit, MVSourceComposition& composition, MVObject& object
     }
 }
 
-// True if an edit of all selected objects changes one that isn't there now. It gets no key, which nobody would see.
+// True if an edit on the canvas changes an object that isn't there now. It gets no key, which nobody would see.
 inline bool ChangesUnseenKeys(const MVSourceComposition& composition, const MVObject& object,
                               const MVAnimationBase& parameter) {
-    return parameter.HasKeys() && IsOneOfSeveral(object) && !composition.IsObjectThere(object, composition.currentTime);
+    return parameter.HasKeys() && !composition.IsObjectThere(object, composition.currentTime);
 }
 
 // For an edit of all selected objects. If this one isn't there now, all its keys change by the same difference.

@@ -268,6 +268,9 @@ TEST_F(CanvasDisplay, HitsTheSelectedObjectAndThenTheOneInFront) {
     EXPECT_EQ(hit(0, 0), &back);
     Composition().currentTime = 9000;
     EXPECT_EQ(hit(0, 0), &back) << "its time is over, but it is selected";
+    session.showsStoryboard = true;
+    EXPECT_EQ(hit(0, 0), nullptr) << "it is on another slide";
+    session.showsStoryboard = false;
     EXPECT_EQ(hit(0.25, 0), nullptr);
     front.duration = 10'000;
     EXPECT_EQ(hit(0, 0), &front) << "one drags the slide that is shown, not the one before";

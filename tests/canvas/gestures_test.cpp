@@ -656,6 +656,11 @@ TEST_F(Gestures, AllKeysMoveOfWhatIsSelectedButNotThere) {
     const MVQuad larger = Object(0).GetQuadAtTime(0);
     Drag(larger.corners[2], {larger.corners[0] + (larger.corners[2] - larger.corners[0]) * 0.5});
     EXPECT_FALSE(later.GetPosition().HasKeys()) << "a later move would be animated";
+
+    later.GetPosition().AddKeyAtTime(0);
+    Composition().SelectObject(Object(1));
+    EXPECT_TRUE(NudgeSelection(view, 0, 9));
+    EXPECT_EQ(later.GetPosition().Keys().size(), 1U) << "also if only that one is selected";
 }
 
 // A song is shown line by line. Those that haven't come in yet are still outside, or have no letters.
