@@ -419,6 +419,17 @@ TEST_F(SlideShow, AShortFilmInPlaceOfAPhotoLastsUntilTheNextOneIsThere) {
     EXPECT_EQ(find("b")->GetStart(), 2000) << "fades in over it for a second";
 }
 
+TEST_F(SlideShow, APhotoInPlaceOfOneOfSeveralStaysWhenAnotherOneIsAdded) {
+    session.showsStoryboard = true;
+    session.SetCurrentTime(9500);
+    DeleteObjects(session, {find("b")->Serial(), find("c")->Serial()}, "");
+    MVEdit edit(session, "");
+    ExchangePhoto(session, edit, *FindDeletedPhoto(session), photo_.CreateObject());
+    edit.End();
+    EXPECT_FALSE(FindDeletedPhoto(session)) << "else the next one would bring back the state without this one";
+    EXPECT_FALSE(find("b") || find("c"));
+}
+
 TEST_F(SlideShow, ANameStaysUntilTheNextPhotoIsThereThoughATitleLiesOverAll) {
     session.showsStoryboard = true;
     find("c")->duration = 5000;

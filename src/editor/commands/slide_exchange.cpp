@@ -41,6 +41,7 @@ MVObject& ExchangePhoto(MVEditorSession& session, MVEdit& edit, const MVDeletedP
     composition.bookmarks = deleted.before.bookmarks;
     composition.currentTime = deleted.before.currentTime;
     DeleteObjects(session, deleted.others);
+    session.KeepNextSlide({});  // the others may have been photos, too: they aren't exchanged
 
     MVObject& old = *composition.FindObject(deleted.photo);
     const bool wasForClip = LastsForClip(deleted, old);
