@@ -213,6 +213,7 @@ void MVEditorSession::ReturnObjects(const MVSourceComposition& before) {
     MVSourceComposition& composition = *GetComposition();
     composition.CopyChildren(before, MVCopy::Exact);
     LinkCopiedParents(before.ListObjects(), composition.ListObjects(), before.currentTime);
+    for (const auto& each : kept_) each(project_);
 }
 
 // Restores the project, but the canvas keeps showing the same part of each composition.

@@ -430,6 +430,20 @@ TEST_F(SlideShow, APhotoInPlaceOfOneOfSeveralStaysWhenAnotherOneIsAdded) {
     EXPECT_FALSE(find("b") || find("c"));
 }
 
+TEST_F(SlideShow, AnExchangedPhotoKeepsWhatIsNewSinceItsSlideWasDeleted) {
+    session.showsStoryboard = true;
+    Select("подпись");
+    EXPECT_EQ(DeleteSlide(task, session, SlideOf("c")), LResult::Done);
+    const auto getPath = [this]() -> std::string& { return static_cast<MVMediaSource*>(find("a")->GetSource())->path; };
+    const auto moveFile = [=](MVProject&) { getPath() = "/found"; };
+    moveFile(session.GetProject());
+    session.KeepThroughUndo(moveFile);
+    MVEdit edit(session, "");
+    ExchangePhoto(session, edit, *FindDeletedPhoto(session), photo_.CreateObject());
+    EXPECT_EQ(getPath(), "/found");
+    EXPECT_TRUE(session.GetSelectedObjects().empty()) << "Delete would take what nobody sees";
+}
+
 TEST_F(SlideShow, ANameStaysUntilTheNextPhotoIsThereThoughATitleLiesOverAll) {
     session.showsStoryboard = true;
     find("c")->duration = 5000;

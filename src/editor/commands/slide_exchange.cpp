@@ -38,6 +38,7 @@ MVObject& ExchangePhoto(MVEditorSession& session, MVEdit& edit, const MVDeletedP
     SetCompositionDuration(session.GetProject(), composition, deleted.before.duration);
     session.ReturnObjects(deleted.before);
     edit.ChangeComposition(MVChange::Replaced);
+    composition.ClearSelection();
     composition.bookmarks = deleted.before.bookmarks;
     composition.currentTime = deleted.before.currentTime;
     DeleteObjects(session, deleted.others);
