@@ -444,6 +444,20 @@ TEST_F(SlideShow, AnExchangedPhotoKeepsWhatIsNewSinceItsSlideWasDeleted) {
     EXPECT_TRUE(session.GetSelectedObjects().empty()) << "Delete would take what nobody sees";
 }
 
+TEST_F(SlideShow, APhotoIsSeenInPlaceOfOneThatZoomedInLater) {
+    session.showsStoryboard = true;
+    opacity().RemoveKeys();
+    MVPointParameter& scale = find("b")->GetTransform().GetScale();
+    for (const double time : {0, 300, 900}) scale.SetKeyAtTime(time < 900 ? MVPoint() : MVPoint{1, 1}, time);
+    find("a")->duration = 5000;
+    Composition().MoveInOrder({find("b")}, *find("a"), false);
+    session.SetCurrentTime(5500);
+    DeleteObjects(session, {find("b")->Serial()}, "");
+    MVEdit edit(session, "");
+    MVObject& photo = ExchangePhoto(session, edit, *FindDeletedPhoto(session), photo_.CreateObject());
+    EXPECT_GT(photo.GetTransform().GetScale().GetValueAtTime(2000).x, 0);
+}
+
 TEST_F(SlideShow, ANameStaysUntilTheNextPhotoIsThereThoughATitleLiesOverAll) {
     session.showsStoryboard = true;
     find("c")->duration = 5000;

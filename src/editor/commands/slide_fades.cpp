@@ -73,9 +73,9 @@ void TakeFades(MVObject& from, double both, MVObject& photo) {
         transform.GetPosition().MapValues([=](const MVPoint& value) { return value - end; }, std::identity());
     }
     if (GetFirstMove(from, old.GetScale().KeyList()) > 0) {
-        const MVPoint size = transform.GetScale().constant;
+        const MVPoint size = transform.GetScale().constant, end = old.GetScale().Keys()[1].value;
+        if (IsNearZero(end.x) || IsNearZero(end.y)) return;  // it zooms in later
         take(old.GetScale().Keys().first(2), transform.GetScale());
-        const MVPoint end = transform.GetScale().Keys()[1].value;
         const auto fit = [=](const MVPoint& value) {
             return MVPoint{value.x / end.x * size.x, value.y / end.y * size.y};
         };
