@@ -444,6 +444,22 @@ TEST_F(SlideShow, AnExchangedPhotoKeepsWhatIsNewSinceItsSlideWasDeleted) {
     EXPECT_TRUE(session.GetSelectedObjects().empty()) << "Delete would take what nobody sees";
 }
 
+TEST_F(SlideShow, AFilmHasItsOwnLengthBehindThePosesOfAFigure) {
+    session.showsStoryboard = true;
+    AddTwoPoses(*find("подпись"), 4000);
+    for (const int64_t length : {9000, 1000}) {
+        session.SetCurrentTime(5500);
+        DeleteObjects(session, {find("b")->Serial()}, "");
+        MVEdit edit(session, "");
+        MVVideoSource film("/b.mp4", LMediaVideoFormat(kPhoto), length);
+        EXPECT_EQ(ExchangePhoto(session, edit, *FindDeletedPhoto(session), film.CreateObject()).duration, length);
+        EXPECT_EQ(find("c")->GetStart(), 4000 + length);
+        edit.End();
+        session.Undo();
+        session.Undo();
+    }
+}
+
 TEST_F(SlideShow, APhotoIsSeenInPlaceOfOneThatZoomedInLater) {
     session.showsStoryboard = true;
     opacity().RemoveKeys();

@@ -22,7 +22,8 @@ namespace {
 // True if the slide was as long as a film, or maybe as words that were deleted with it.
 bool LastsForClip(const MVDeletedPhoto& deleted, const MVObject& photo) {
     return photo.GetSourceDuration() > 0 || std::ranges::any_of(deleted.others, [&](MVSerial other) {
-               return IsSound(*deleted.before.FindObject(other));
+               const MVObject* const object = deleted.before.FindObject(other);
+               return object && IsSound(*object);
            });
 }
 
@@ -48,10 +49,10 @@ MVObject& ExchangePhoto(MVEditorSession& session, MVEdit& edit, const MVDeletedP
     const bool wasForClip = LastsForClip(deleted, old);
     const auto length = static_cast<double>(photo->duration);
     MakeSlide(*photo, GetTimeSpan(old).start, composition.GetAspect());
-    photo->origin = old.GetStart() - photo->inPoint;
     photo->duration = old.duration;  // also of a shorter film, which gets its own length below
-    const std::vector<MVPage> pages = ListPages(composition, ListSlides(composition));
-    TakeFades(old, pages[FindPageAtTime(pages, static_cast<double>(composition.currentTime))].fadeIn, *photo);
+    const MVSlideArrangement before = KeepSlides(composition);
+    const MVSlideRange oldHome = before.FindHome(old);
+    TakeFades(old, oldHome.Count() > 0 ? before.pages[oldHome.first].fadeIn : 0, *photo);
     MVObject& added = composition.InsertChild(composition.IndexOfChild(old), std::move(photo));
     RememberPhoto(added);
     composition.DeleteObject(old);
@@ -59,8 +60,7 @@ MVObject& ExchangePhoto(MVEditorSession& session, MVEdit& edit, const MVDeletedP
     MVSlideArrangement show = KeepSlides(composition);
     const MVSlideRange home = show.FindHome(added);
     if (home.Count() > 0 && (added.GetSourceDuration() > 0 || (wasForClip && IsAlone(composition, show, home.first)))) {
-        const double fade = std::max(GetTimeSpan(added).GetLength() - show.GetTime(home).GetLength(), 0.0);
-        show.row[home.last - 1].SetLength(std::max(length - fade, length / 2));
+        FitPages(composition, show, home, added, length);
         ArrangeObjects(session.GetProject(), composition, show);
     } else {
         show.MarkSlides(composition);

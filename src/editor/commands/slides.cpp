@@ -188,21 +188,6 @@ bool UncoverNext(const MVSourceComposition& composition, MVSlideArrangement& sho
     return true;
 }
 
-// The object gets the new length, apart from the time in which it fades into the next one.
-void SetLength(const MVSourceComposition& composition, MVSlideArrangement& show, const MVSlideRange& pages,
-               const MVObject& object, double length) {
-    const double before = show.GetStart(pages.last) - show.GetStart(pages.first);
-    const bool isCut = UncoverNext(composition, show, pages.first);
-    const double fade = isCut ? 0 : std::max(static_cast<double>(object.duration) - before, 0.0);
-    double rest = std::max(std::round(length) - fade, std::ceil(length / 2));  // it may be shorter than the fade
-    const double pace = rest / before;
-    for (size_t i = pages.first; i < pages.last; ++i) {
-        const double own = i + 1 < pages.last ? std::round(show.row[i].GetLength() * pace) : rest;
-        show.row[i].SetLength(std::max(own, 1.0));
-        rest -= own;
-    }
-}
-
 // After the end of its clip, a slide would be empty. If there already is a gap, the last slide of the clip closes it.
 double GetLongestSlide(const MVSourceComposition& composition, const MVSlideArrangement& show, size_t page,
                        size_t slide, double length) {
@@ -288,8 +273,9 @@ std::shared_ptr<MVDeletedPhoto> KeepDeleted(const MVSourceComposition& compositi
 // The photo of the slide that is shown, or of the one before it: that may be seen while the next one fades in.
 std::shared_ptr<MVDeletedPhoto> KeepDeleted(const MVSourceComposition& composition,
                                             const std::vector<MVSerial>& objects) {
-    const auto isPhoto = [&](MVSerial object) { return IsPicture(*composition.FindObject(object)); };
-    if (std::ranges::none_of(objects, isPhoto)) return nullptr;
+    const auto isDeleted = [&](const MVObject& each) { return std::ranges::count(objects, each.Serial()) > 0; };
+    const auto isPhoto = [&](const MVObject& each) { return IsPicture(each) && isDeleted(each); };
+    if (std::ranges::none_of(composition.Objects(), isPhoto)) return nullptr;
     const std::vector<MVPage> pages = ListPages(composition, ListSlides(composition));
     if (pages.empty()) return nullptr;
     const size_t shown = FindPageAtTime(pages, static_cast<double>(composition.currentTime));
@@ -495,7 +481,7 @@ void SetObjectSpeed(MVEditorSession& session, MVSerial serial, double speed) {
     const MVSlideRange pages = isClip ? FindOwnPages(session, *object, show) : MVSlideRange();
     const bool hasPages = pages.Count() > 0;
     const double length = static_cast<double>(object->duration) * std::abs(object->speed / speed);
-    if (hasPages) SetLength(*session.GetComposition(), show, pages, *object, length);
+    if (hasPages) FitPages(*session.GetComposition(), show, pages, *object, length);
     const int64_t start = object->GetStart(), end = object->GetEnd();
     const MVSlideRange home = show.FindHome(*object);
     const std::vector<MVObject*> nextWords = ListWordsBehind(*session.GetComposition(), *object, show);
@@ -540,8 +526,22 @@ void SetObjectDuration(MVEditorSession& session, MVSerial serial, int64_t durati
     // Texts and shapes may be shorter than the image on their slide.
     const MVSlideRange pages = IsPicture(*object) ? FindOwnPages(session, *object, show) : MVSlideRange();
     if (pages.Count() == 0) return SetDurationAlone(session, edit, *object, duration, show);
-    SetLength(*session.GetComposition(), show, pages, *object, static_cast<double>(duration));
+    FitPages(*session.GetComposition(), show, pages, *object, static_cast<double>(duration));
     ArrangeObjects(edit.ChangeProject(), *session.GetComposition(), show);
+}
+
+void FitPages(const MVSourceComposition& composition, MVSlideArrangement& show, const MVSlideRange& pages,
+              const MVObject& object, double length) {
+    const double before = show.GetStart(pages.last) - show.GetStart(pages.first);
+    const bool isCut = UncoverNext(composition, show, pages.first);
+    const double fade = isCut ? 0 : std::max(static_cast<double>(object.duration) - before, 0.0);
+    double rest = std::max(std::round(length) - fade, std::ceil(length / 2));  // it may be shorter than the fade
+    const double pace = rest / before;
+    for (size_t i = pages.first; i < pages.last; ++i) {
+        const double own = i + 1 < pages.last ? std::round(show.row[i].GetLength() * pace) : rest;
+        show.row[i].SetLength(std::max(own, 1.0));
+        rest -= own;
+    }
 }
 
 void DeleteObjects(MVEditorSession& session, const std::vector<MVSerial>& objects, const char* undoName) {

@@ -10,6 +10,8 @@
 #include "editor/commands/slide_pages.h"
 #include "editor/edit.h"
 
+struct MVSlideArrangement;
+
 // Each call is one undo step, and shows the slide that it has changed or made. A task that was
 // stopped changes nothing. `slide` is an index.
 // Creates the first slide, or repeats the last one without its recorded words: who goes on will record others.
@@ -33,6 +35,9 @@ void SetObjectSpeed(MVEditorSession& session, MVSerial object, double speed);
 void SetObjectDuration(MVEditorSession& session, MVSerial object, int64_t milliseconds);
 // What copied slides share has its duration on the current one, where alone it changes.
 int64_t GetObjectDuration(const MVEditorSession& session, MVObject& object);
+// Lets the pages of an object last for its new length, apart from the time in which it fades into the next one.
+void FitPages(const MVSourceComposition& composition, MVSlideArrangement& show, const MVSlideRange& pages,
+              const MVObject& object, double milliseconds);
 
 // If the storyboard is shown, the photo of a slide takes it along, unless something else is only there, the slide is
 // the only one, or the photo is a copy of the one before it. What lies on several slides is deleted on the current one
