@@ -16,7 +16,8 @@ struct MVDeletedPhoto {
     std::vector<MVSerial> others;  // what was deleted with it
 };
 
-// Null if other photos than that were deleted just now, or if another slide is shown. Ask before an edit.
+// The photo of a slide that was deleted just now, alone or with others. Null as soon as something else changes, or
+// another slide is shown. Ask before an edit, which forgets it.
 std::shared_ptr<const MVDeletedPhoto> FindDeletedPhoto(const MVEditorSession& session);
 // Puts the new one in its place, with the fades and the length of the old one. A film has its own length.
 MVObject& ExchangePhoto(MVEditorSession& session, MVEdit& edit, const MVDeletedPhoto& deleted,
