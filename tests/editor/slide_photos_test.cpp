@@ -444,6 +444,19 @@ TEST_F(SlideShow, AnExchangedPhotoKeepsWhatIsNewSinceItsSlideWasDeleted) {
     EXPECT_TRUE(session.GetSelectedObjects().empty()) << "Delete would take what nobody sees";
 }
 
+TEST_F(SlideShow, AnEmptySlideStaysWhenThePhotoBeforeItIsExchanged) {
+    session.showsStoryboard = true;
+    Composition().DeleteObject(*find("титул"));
+    EXPECT_EQ(DuplicateSlide(task, session, 0), LResult::Done);
+    DeleteObjects(session, {find("a 1")->Serial()}, "");
+    const std::vector<double> before = starts();
+    session.SetCurrentTime(0);
+    DeleteObjects(session, {find("a")->Serial()}, "");
+    MVEdit edit(session, "");
+    ExchangePhoto(session, edit, *FindDeletedPhoto(session), photo_.CreateObject());
+    EXPECT_EQ(starts(), before);
+}
+
 TEST_F(SlideShow, AFilmHasItsOwnLengthBehindThePosesOfAFigure) {
     session.showsStoryboard = true;
     AddTwoPoses(*find("подпись"), 4000);

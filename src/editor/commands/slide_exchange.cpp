@@ -56,14 +56,13 @@ MVObject& ExchangePhoto(MVEditorSession& session, MVEdit& edit, const MVDeletedP
     MVObject& added = composition.InsertChild(composition.IndexOfChild(old), std::move(photo));
     RememberPhoto(added);
     composition.DeleteObject(old);
+    before.MarkSlides(composition);  // an empty one may have begun with a key of the old photo
 
     MVSlideArrangement show = KeepSlides(composition);
     const MVSlideRange home = show.FindHome(added);
     if (home.Count() > 0 && (added.GetSourceDuration() > 0 || (wasForClip && IsAlone(composition, show, home.first)))) {
         FitPages(composition, show, home, added, length);
         ArrangeObjects(session.GetProject(), composition, show);
-    } else {
-        show.MarkSlides(composition);
     }
     return added;
 }
