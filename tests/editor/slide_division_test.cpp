@@ -1353,6 +1353,21 @@ TEST_F(SlidesTest, PartsOfAMovingDrawingBecomeOneAgain) {
     EXPECT_THAT(find("Солнце")->GetTransform().GetPosition().CopyKeyTimes(), ElementsAre(0, 9000));
 }
 
+TEST_F(SlidesTest, ADrawingMovesEvenlyOverANewPhoto) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    for (int i = 0; i < 3; ++i) AddPhoto();
+    MVObject& sun = Composition().InsertChild(0, std::make_unique<MVObjectShape>("Солнце"));
+    SetTimeSpan(sun, 0, 10'000);
+    MVPointParameter& position = sun.GetTransform().GetPosition();
+    for (const int time : {0, 10'000}) position.UpdateKeyHandles(position.SetKeyAtTime({time / 10'000.0, 0}, time));
+    std::unique_ptr<MVObject> photo[] = {MVImageSource("/photo.png", kPhoto).CreateObject()};
+    const size_t place = PlaceOnSlides(session.GetProject(), Composition(), photo, 1);
+    Composition().InsertChild(place, std::move(photo[0]));
+    EXPECT_EQ(sun.GetEnd(), 15'000);
+    EXPECT_NEAR(position.GetValueAtTime(3000).x, 0.2, 1e-9);
+}
+
 TEST_F(SlidesTest, AParentIsOnAllSlidesOfWhatFollowsIt) {
     session.showsStoryboard = true;
     EXPECT_EQ(AddSlide(task, session), LResult::Done);

@@ -153,6 +153,19 @@ void Arrange(MVAnimatedValue<T>& value, const MVSlideArrangement& show, const MV
     keys.MoveTo(value, placement.from.start);
 }
 
+// Call it when keys have moved from these times: what changes between them still does so in the same way.
+void StretchHandles(MVAnimationBase& look, const std::vector<double>& before) {
+    VisitParameter(look, [&](auto& value) {
+        const auto keys = value.Keys();
+        for (size_t i = 1; i < keys.size(); ++i) {
+            if (before[i] <= before[i - 1]) continue;
+            const double pace = (keys[i].time - keys[i - 1].time) / (before[i] - before[i - 1]);
+            keys[i - 1].next.time *= pace;
+            keys[i].previous.time *= pace;
+        }
+    });
+}
+
 // Something that lasts for several pages, such as a title, fades in where it appears, and out where it disappears.
 // False if it also changes in between, or if there is no time for that.
 bool KeepFades(MVAnimationBase& look, int64_t origin, const MVSlideArrangement& show, const MVTimeSpan& span,
@@ -187,10 +200,12 @@ bool KeepFades(MVAnimationBase& look, int64_t origin, const MVSlideArrangement& 
     // it goes on at one pace.
     const bool areDrawn = std::all_of(&first, &last + 1, [](const MVPage& page) { return page.isDrawn; });
     if (areDrawn && lastIn && firstOut && !VisitParameter(look, rests)) return false;
+    const std::vector<double> before = look.CopyKeyTimes();
     for (MVKey& key : look.KeyList()) {
         const bool isIn = static_cast<double>(origin) + key.time < inEnd;
         key.time += isIn ? from.start - span.start : from.start - to.start + to.end - span.end;
     }
+    StretchHandles(look, before);
     return true;
 }
 
@@ -368,8 +383,10 @@ void SetEnd(MVObject& object, int64_t end) {
         size_t fade = keys.size();
         while (fade > 0 && keys[fade - 1].time > start + length / 2) --fade;
         const double last = fade > 0 ? keys[fade - 1].time : start;
+        const std::vector<double> before = parameter->CopyKeyTimes();
         for (size_t i = fade; i < keys.size(); ++i)
             keys[i].time = std::max(keys[i].time + way, last + static_cast<double>(i - fade + 1));
+        StretchHandles(*parameter, before);
     }
 }
 
