@@ -1348,6 +1348,16 @@ TEST_F(SlidesTest, PartsOfAMovingDrawingBecomeOneAgain) {
     position.SetKeyAtTime({0.5, 0}, 9000);
     const std::string before = times();
     EXPECT_EQ(MoveSlide(task, session, 0, 2), LResult::Done);
+    {
+        MVEdit edit(session, "");  // of all parts
+        MVObjectShape& part = *As<MVObjectShape>(find("Солнце 1"));
+        WriteValue(edit, Composition(), part, part.GetFillColor(), MVColor{1, 0, 0});
+    }
+    for (const auto& [name, time, x] : {std::tuple{"Солнце", 1500, 1.0 / 9}, {"Солнце 1", 7500, -3.0 / 9}}) {
+        const auto& part = *As<MVObjectShape>(find(name));
+        EXPECT_NEAR(part.GetTransform().GetPosition().GetValueAtTime(part.GetLocalTime(time)).x, x, 1e-9) << name;
+        EXPECT_EQ(part.GetFillColor().constant.red, 1) << name;
+    }
     EXPECT_EQ(MoveSlide(task, session, 2, 0), LResult::Done);
     EXPECT_EQ(times(), before);
     EXPECT_THAT(find("Солнце")->GetTransform().GetPosition().CopyKeyTimes(), ElementsAre(0, 9000));
@@ -1366,6 +1376,22 @@ TEST_F(SlidesTest, ADrawingMovesEvenlyOverANewPhoto) {
     Composition().InsertChild(place, std::move(photo[0]));
     EXPECT_EQ(sun.GetEnd(), 15'000);
     EXPECT_NEAR(position.GetValueAtTime(3000).x, 0.2, 1e-9);
+}
+
+TEST_F(SlidesTest, DrawnOnesMoveOnAfterAPhotoHasComeAndGone) {
+    session.showsStoryboard = true;
+    for (const double time : {0, 1000, 2000}) position(1).SetKeyAtTime({time / 1000, 0}, time);
+    MVNumberParameter& rotation = Object(0).GetTransform().GetRotation();
+    rotation.SetKeyAtTime(0, 0);
+    rotation.SetKeyAtTime(30, 3000);
+    const std::string before = times();
+    std::unique_ptr<MVObject> photo[] = {MVImageSource("/photo.png", kPhoto).CreateObject()};
+    const size_t place = PlaceOnSlides(session.GetProject(), Composition(), photo, 1);
+    Composition().InsertChild(place, std::move(photo[0]));
+    EXPECT_EQ(starts().size(), 4);
+    EXPECT_EQ(DeleteSlide(task, session, 1), LResult::Done);
+    EXPECT_EQ(times(), before);
+    EXPECT_EQ(find("левый")->GetTransform().GetRotation().GetValueAtTime(1500), 15);
 }
 
 TEST_F(SlidesTest, AParentIsOnAllSlidesOfWhatFollowsIt) {

@@ -269,7 +269,8 @@ void RememberWhole(const MVSlideArrangement& show, const MVTimeSpan& span, const
     // What lay over several photos, perhaps also over drawn slides beside them; also a part of it that is copied
     const bool wasOnPhotos = std::ranges::any_of(show.GetPages(home), &MVPage::ShowsPhoto);
     const bool isWhole = home.Count() > 1 || (parts.size() > 1 && !ListEqualParts(*parts[0]).empty());
-    if (isWhole && (!isDrawing || wasOnPhotos) && !places[0].isPhoto) RememberParts(parts);
+    const bool areParts = !isDrawing || wasOnPhotos || std::ranges::any_of(places, &MVPlacement::movesOn);
+    if (isWhole && areParts && !places[0].isPhoto) RememberParts(parts);
 }
 
 // Each place gets a part of the object. Returns these.

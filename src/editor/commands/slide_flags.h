@@ -52,6 +52,8 @@ enum MVSlideKeyFlags : uint64_t {
     kLedToDeleted = uint64_t{1} << 47,  // there was one: it goes along with its figure while that moves on there
     // Of the key before that: a text that moves on, though another one was written on the next slide
     kMovesOn = uint64_t{1} << 49,
+    // What moves where it was divided has all keys in each part. Beyond its ends, these begin no slides.
+    kOfOtherPart = uint64_t{1} << 50,
 };
 constexpr int kMarkShift = 32;  // of kPhotoMark in the flags of a key
 

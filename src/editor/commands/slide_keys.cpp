@@ -169,7 +169,7 @@ void StretchHandles(MVAnimationBase& look, const std::vector<double>& before) {
 // Something that lasts for several pages, such as a title, fades in where it appears, and out where it disappears.
 // False if it also changes in between, or if there is no time for that.
 bool KeepFades(MVAnimationBase& look, int64_t origin, const MVSlideArrangement& show, const MVTimeSpan& span,
-               const MVTimeSpan& from, const MVTimeSpan& to) {
+               const MVPlacement& placement) {
     const MVPage &first = show.pages[FindPageAtTime(show.pages, span.start)],
                  &last = show.pages[FindPageAtTime(show.pages, span.end - 1)];
     // A fade may last longer than a short page.
@@ -192,14 +192,16 @@ bool KeepFades(MVAnimationBase& look, int64_t origin, const MVSlideArrangement& 
         if (time < inEnd) lastIn = &key;
         if (time >= inEnd && !firstOut) firstOut = &key;
     }
-    if (first.end > last.start || !isWithinPage || in + out > to.GetLength()) return false;
+    if (first.end > last.start || !isWithinPage || in + out > placement.to.GetLength()) return false;
     const auto rests = [&](const auto& value) {
         return value.GetValueAtTime(lastIn->time) == value.GetValueAtTime(firstOut->time);
     };
-    // What moves all the time over drawn slides does only its part of the way on a copy of one. With photos among them,
-    // it goes on at one pace.
+    // What moves all the time over drawn slides does only its part of the way on a copy of one. On all of them, or with
+    // photos among them, it goes on at one pace.
     const bool areDrawn = std::all_of(&first, &last + 1, [](const MVPage& page) { return page.isDrawn; });
-    if (areDrawn && lastIn && firstOut && !VisitParameter(look, rests)) return false;
+    const bool isPart = placement.pages.Count() < static_cast<size_t>(&last - &first) + 1;
+    if (areDrawn && isPart && lastIn && firstOut && !VisitParameter(look, rests)) return false;
+    const MVTimeSpan &from = placement.from, &to = placement.to;
     const std::vector<double> before = look.CopyKeyTimes();
     for (MVKey& key : look.KeyList()) {
         const bool isIn = static_cast<double>(origin) + key.time < inEnd;
@@ -304,6 +306,24 @@ void SetTime(MVObject& object, const MVSlideArrangement& show, const MVPlacement
     if (isFollowed && object.duration + still >= end - start) object.duration = end - start;
 }
 
+// It becomes a part of what it was, with all keys of that, or the slides of this part get other lengths.
+void MoveKeysOn(MVObject& part, const MVPlacement& placement) {
+    const double start = placement.from.start - static_cast<double>(part.origin);
+    const double pace = placement.hasSameSlides ? 1 : placement.to.GetLength() / placement.from.GetLength();
+    for (const MVSlideLook& look : kSlideLooks) {
+        MVAnimationBase* const parameter = FindLook(part, look.id);
+        if (!parameter) continue;
+        VisitParameter(*parameter, [=](auto& value) {
+            for (auto& key : value.Keys()) {
+                key.time = start + (key.time - start) * pace;
+                key.previous.time *= pace;
+                key.next.time *= pace;
+                key.flags |= kOfOtherPart;
+            }
+        });
+    }
+}
+
 }  // namespace
 
 void DropWaysToDeleted(MVObject& object) {
@@ -319,6 +339,10 @@ void DropWaysToDeleted(MVObject& object) {
 void PlaceObject(MVObject& object, const MVTimeSpan& span, const MVSlideArrangement& show,
                  const MVPlacement& placement) {
     if (placement.losesNextPose) DropWaysToDeleted(object);
+    if (placement.movesOn) {
+        MoveKeysOn(object, placement);
+        return SetTime(object, show, placement);
+    }
     if (placement.hasNewStart) {
         const int64_t start = RoundToInteger(placement.to.start);
         SetTimeSpan(object, start, start + object.duration);
@@ -350,7 +374,7 @@ void PlaceObject(MVObject& object, const MVTimeSpan& span, const MVSlideArrangem
         if (!parameter) continue;
         std::erase(others, parameter);
         const bool mayFade = placement.keepsFades && (!placement.isPhoto || look.id == MVPropertyId::Opacity);
-        if (mayFade && KeepFades(*parameter, object.origin, show, span, placement.from, placement.to)) continue;
+        if (mayFade && KeepFades(*parameter, object.origin, show, span, placement)) continue;
         const bool changes = look.isState && (!placement.isShowInOrder || parameter->HasKeys());
         const bool isNeeded = !staysInPlace && !hasOnePose && (changes || show.hasAllKeys);
         const bool isPlace = look.isState || look.id == MVPropertyId::Anchor;
@@ -396,6 +420,6 @@ void LastUntil(MVObject& object, int64_t end, const MVSlideArrangement& show) {
     for (const MVSlideLook& look : kSlideLooks) {
         MVAnimationBase* const parameter = FindLook(object, look.id);
         if (parameter && !show.pages.empty())
-            KeepFades(*parameter, object.origin, show, span, span, GetTimeSpan(object));
+            KeepFades(*parameter, object.origin, show, span, {.from = span, .to = GetTimeSpan(object)});
     }
 }

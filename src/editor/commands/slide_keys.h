@@ -16,6 +16,7 @@ struct MVPlacement {
     double begin = 0;            // of these slides
     bool hasSameSlides = false;  // true if they were together before, with the same lengths: it needs no new keys
     bool isOnlyMoved = false;    // true if these are also all slides on which it was: its keys move along
+    bool movesOn = false;        // true if it moves where it was divided: then each part keeps its part of the way
     bool isShowInOrder = false;  // true if all pages of the show keep their order: what has keys needs no others
     bool keepsFades = false;     // for several pages that have got another order
     double fadeOut = 0;          // how long it is still there after its last slide

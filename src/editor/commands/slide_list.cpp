@@ -92,6 +92,11 @@ bool HasOnlyFadesAt(const MVSourceComposition& composition, double time) {
     return hasFades && !hasOthers;
 }
 
+bool IsOfOtherPart(const MVObject& object, const MVKey& key) {
+    const double time = static_cast<double>(object.origin) + key.time;
+    return key.flags & kOfOtherPart && GetSharedTime({time - 1, time + 1}, GetTimeSpan(object)) < 0;
+}
+
 bool IsSeenDuring(const MVObject& object, const MVTimeSpan& span) {
     return !IsNeverSeen(object) && GetSharedTime(GetTimeSpan(object), span) >= 1;
 }
@@ -117,6 +122,7 @@ std::vector<MVSlide> ListSlides(const MVSourceComposition& composition) {
                 const double exact = static_cast<double>(object.origin) + key.time;
                 const bool endsThere = std::abs(exact - photosEnd) < 1 && GetTimeSpan(object).end == photosEnd;
                 if (endsThere && !(key.flags & kBeginsAnySlide) && !IsPicture(object)) continue;
+                if (IsOfOtherPart(object, key)) continue;
                 const double time = std::clamp(exact, span.start, span.end);  // ends are rounded to milliseconds
                 if (time >= 0 && time < end && exact < span.end + 2) times.push_back(time);
             }
@@ -152,8 +158,10 @@ void VisitSlideKeys(const MVSourceComposition& composition,
         for (const MVSlideLook& look : kSlideLooks) {
             MVAnimationBase* const parameter = FindLook(object, look.id);
             if (!parameter) continue;
-            for (MVKey& key : parameter->KeyList())
-                action(object, look.id, key, static_cast<double>(object.origin) + key.time);
+            for (MVKey& key : parameter->KeyList()) {
+                if (!IsOfOtherPart(object, key))
+                    action(object, look.id, key, static_cast<double>(object.origin) + key.time);
+            }
         }
     }
 }

@@ -389,7 +389,8 @@ double GetSlideStart(const MVObject& object) {
     double first = isMarked ? static_cast<double>(object.origin) + own->time : span.start;
     const auto fade = transform.GetOpacity().Keys();
     if (IsPicture(object) && !fade.empty()) first = std::min(first, static_cast<double>(object.origin) + fade[0].time);
-    return first < (span.start + span.end) / 2 ? std::max(first, IsPicture(object) ? span.start : 0) : span.start;
+    const double earliest = IsPicture(object) || (isMarked && own->flags & kOfOtherPart) ? span.start : 0;
+    return first < (span.start + span.end) / 2 ? std::max(first, earliest) : span.start;
 }
 
 bool RemembersPhoto(const MVObject& object) {

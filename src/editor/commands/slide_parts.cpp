@@ -1,6 +1,7 @@
 #include "editor/commands/slide_parts.h"
 
 #include <algorithm>
+#include <functional>
 #include <utility>
 
 #include "editor/commands/slide_drawings.h"
@@ -8,6 +9,7 @@
 #include "editor/commands/slide_flags.h"
 #include "editor/commands/slide_keys.h"
 #include "model/io/object_io.h"
+#include "model/time_math.h"
 
 namespace {
 
@@ -96,13 +98,48 @@ void TakeSlideMarks(MVObject& part, MVObject& copy) {
     }
 }
 
-// True if both become the same when they are stretched over the time of both, whether they wait for fades or not.
+void VisitLookKeys(MVObject& object, const std::function<void(MVKey& key)>& action) {
+    for (const MVSlideLook& look : kSlideLooks) {
+        MVAnimationBase* const parameter = FindLook(object, look.id);
+        if (!parameter) continue;
+        for (MVKey& key : parameter->KeyList()) action(key);
+    }
+}
+
+// True if it moves where it was divided: each part has the keys of the whole.
+bool HasAllKeys(MVObject& part) {
+    bool has = false;
+    VisitLookKeys(part, [&](const MVKey& key) { has |= (key.flags & kOfOtherPart) != 0; });
+    return has;
+}
+
+// Slides that begin with keys of the other part now begin with the same ones of this part.
+void TakeDrawnMarks(MVObject& part, MVObject& other) {
+    for (const MVSlideLook& look : kSlideLooks) {
+        MVAnimationBase *const own = FindLook(part, look.id), *const others = FindLook(other, look.id);
+        if (!own || !others) continue;
+        for (const MVKey& mark : others->KeyList()) {
+            for (MVKey& key : own->KeyList()) {
+                if (IsSame(key.time, mark.time)) key.flags |= mark.flags & kBeginsDrawnPage;
+            }
+        }
+    }
+}
+
+// True if both become the same when they are stretched over the time of both, whether they wait for fades or not. What
+// has all keys only needs its times again.
 bool AreSameWhole(const MVObject& part, const MVObject& other) {
     const std::unique_ptr<MVObject> copies[] = {CloneNode(part, MVCopy::Exact), CloneNode(other, MVCopy::Exact)};
     const int64_t start = std::min(part.GetStart(), other.GetStart()), end = std::max(part.GetEnd(), other.GetEnd());
+    const bool haveAllKeys = HasAllKeys(*copies[0]) && HasAllKeys(*copies[1]);
     for (const auto& copy : copies) {
-        ForgetSlideMarks(*copy);
         RememberWaitForFade(*copy, 0);
+        if (haveAllKeys) {  // slides may begin with those of one of them
+            VisitLookKeys(*copy, [](MVKey& key) { key.flags &= ~uint64_t{kBeginsDrawnPage | kOfOtherPart}; });
+            SetNote(copy->GetTransform().GetScale().userData, 0);  // and it may be a drawing of its own since then
+            continue;
+        }
+        ForgetSlideMarks(*copy);
         Stretch(*copy, start, end);
     }
     return AreEqual(*copies[0], *copies[1]);
@@ -175,8 +212,16 @@ void ChangeOtherPart(MVObject& other, const MVObject& changed) {
     copy->GetTransform().GetAnchor().userData = other.GetTransform().GetAnchor().userData;
     copy->GetTransform().GetScale().userData = other.GetTransform().GetScale().userData;
     SetWhole(*copy, GetWhole(other));
-    Stretch(*copy, other.GetStart(), other.GetEnd());
-    TakeSlideMarks(other, *copy);
+    if (HasAllKeys(other)) {
+        VisitLookKeys(*copy, [](MVKey& key) { key.flags |= kOfOtherPart; });  // also new ones
+        copy->origin = other.origin;
+        copy->inPoint = other.inPoint;
+        copy->duration = other.duration;
+        TakeDrawnMarks(*copy, other);
+    } else {
+        Stretch(*copy, other.GetStart(), other.GetEnd());
+        TakeSlideMarks(other, *copy);
+    }
     auto& composition = static_cast<MVSourceComposition&>(*other.Parent());
     const size_t place = composition.IndexOfChild(other);
     composition.TakeChild(other);
@@ -192,9 +237,12 @@ void JoinParts(MVSourceComposition& composition) {
         // One may wait for its photo to fade in when that is elsewhere again. But what comes softly mustn't do so
         // twice.
         const bool waitsAgain = GetWaitForFade(first) != GetWaitForFade(next);
-        if (BeginsDrawnSlide(next) || (waitsAgain && !next.GetTransform().GetOpacity().HasKeys())) continue;
-        const bool isCut = first.origin == next.origin && AreEqual(first, next);  // the second one goes on
-        if (!isCut && !(HasOnlyLooks(first) && AreSameWhole(first, next))) continue;
+        const bool haveAllKeys = HasAllKeys(first) && HasAllKeys(next);
+        if (BeginsDrawnSlide(next) && !haveAllKeys) continue;
+        if (waitsAgain && !next.GetTransform().GetOpacity().HasKeys()) continue;
+        const bool goesOn = first.origin == next.origin;
+        const bool isCut = goesOn && (haveAllKeys ? AreSameWhole(first, next) : AreEqual(first, next));
+        if (!isCut && (haveAllKeys || !HasOnlyLooks(first) || !AreSameWhole(first, next))) continue;
         // The older one has the name that the user knows. But a slide may begin with the first one.
         const bool isFirstOlder = first.Serial() < next.Serial(),
                    keepsFirst = isFirstOlder || !FindSlideMarks(first).empty();
@@ -204,6 +252,7 @@ void JoinParts(MVSourceComposition& composition) {
         RememberWaitForFade(*kept, GetWaitForFade(first));
         const int64_t start = first.GetStart(), end = next.GetEnd();
         if (isCut) {
+            if (haveAllKeys) TakeDrawnMarks(*kept, *other);
             kept->inPoint = first.inPoint;
             SetTimeSpan(*kept, start, end);
         } else {

@@ -7,6 +7,24 @@
 #include "editor/commands/slide_sounds.h"
 #include "model/time_math.h"
 
+namespace {
+
+// True if it is on the way from one key to the next.
+bool MovesAt(MVObject& object, double time) {
+    const double own = time - static_cast<double>(object.origin);
+    const auto moves = [=](const auto& value) {
+        const auto next = std::ranges::lower_bound(value.Keys(), own, {}, &MVKey::time);
+        const bool isBetween = next != value.Keys().begin() && next != value.Keys().end() && next->time > own;
+        return isBetween && !(next[-1].value == next->value);
+    };
+    return std::ranges::any_of(kSlideLooks, [&](const MVSlideLook& look) {
+        MVAnimationBase* const parameter = FindLook(object, look.id);
+        return parameter && VisitParameter(*parameter, moves);
+    });
+}
+
+}  // namespace
+
 MVSlideRow::MVSlideRow(const MVSourceComposition& composition, const MVSlideArrangement& show, double gap)
     : composition_(composition), show_(show), gap_(gap) {
     for (const MVObject& object : composition.Objects()) {
@@ -54,8 +72,7 @@ std::vector<MVPlacement> MVSlideRow::Place(const MVObject& object) const {
         return {{.from = span, .to = to, .isOnlyMoved = true}};
     }
     if (!IsDivided(object) && IsOnAll(object) && !IsInterrupted(object)) return {PlaceOnAll(object)};
-    std::vector<MVPlacement> places;
-    for (const MVSlideRange& pages : FindParts(object, home)) places.push_back(PlaceOnPages(object, home, pages));
+    std::vector<MVPlacement> places = PlaceParts(object, home);
     const bool beginsBefore = !places.empty() && places[0].to.start < show_.begin;
     if (HasPartBefore(span, home) && !beginsBefore) {
         const MVTimeSpan before{span.start, show_.begin};
@@ -309,6 +326,39 @@ std::vector<MVSlideRange> MVSlideRow::FindParts(const MVObject& object, const MV
         if (isHome) last = source;
     }
     return parts;
+}
+
+std::vector<MVPlacement> MVSlideRow::PlaceParts(const MVObject& object, const MVSlideRange& home) const {
+    const std::vector<MVSlideRange> parts = FindParts(object, home);
+    std::vector<MVPlacement> places, moving;
+    for (const MVSlideRange& pages : parts) places.push_back(PlaceOnPages(object, home, pages));
+    MVObject& whole = *composition_.FindObject(object.Serial());
+    const bool isDivided = parts.size() > 1, isComplete = parts.size() == 1 && parts[0].Count() == home.Count();
+    if (!(isDivided || isComplete) || object.flags & kHasPoses || !HasSlideKeys(whole)) return places;
+
+    for (const MVSlideRange& pages : parts) {  // slides that follow each other as before
+        for (size_t first = pages.first, next = first + 1; first < pages.last; first = next++) {
+            while (next < pages.last && show_.row[next].source == show_.row[next - 1].source + 1) ++next;
+            moving.push_back(PlaceOnPages(object, home, {first, next}));
+            moving.back().movesOn = true;
+        }
+    }
+    const auto keepsPace = [&](const MVPlacement& part) {
+        const auto getPace = [&](const MVPlacement::Slide& slide) {
+            return slide.length / show_.slides[slide.source].GetLength();
+        };
+        const auto isSame = [&](double pace) { return pace == getPace(part.slides[0]); };
+        return !part.isPhoto && std::ranges::all_of(part.slides, isSame, getPace);
+    };
+    if ((isComplete && moving.size() > 1) || !std::ranges::all_of(moving, keepsPace)) return places;
+    const MVTimeSpan span = GetTimeSpan(object);
+    const auto isCutOnItsWay = [&](const MVPlacement& part) {  // now, or before
+        const bool begins = show_.row[part.pages.first].source == home.first;
+        return MovesAt(whole, begins ? span.start : part.from.start) ||
+               MovesAt(whole, part.endedThere ? span.end : part.from.end);
+    };
+    const bool isDrawing = std::ranges::none_of(show_.GetPages(home), &MVPage::HasPhoto);
+    return (isDrawing && isDivided) || std::ranges::any_of(moving, isCutOnItsWay) ? moving : places;
 }
 
 // What lies before the first slide stays there, unless its photo was only dragged away from it somewhat.

@@ -67,6 +67,9 @@ private:
     bool NeedsTitle(size_t page, const MVObject& title, const MVSlideRange& home) const;
     std::vector<size_t> ListPagesWith(const MVObject& object, const MVSlideRange& home) const;  // also new photos
     std::vector<MVSlideRange> FindParts(const MVObject& object, const MVSlideRange& home) const;
+    // What moves where it is divided keeps its part of the way on each slide, and so does a drawing with any keys. If
+    // it stays in one piece, it moves at one pace.
+    std::vector<MVPlacement> PlaceParts(const MVObject& object, const MVSlideRange& home) const;
     bool HasPartBefore(const MVTimeSpan& span, const MVSlideRange& home) const;
     MVPlacement PlaceOnPages(const MVObject& object, const MVSlideRange& home, const MVSlideRange& pages) const;
     // For an object that also ended on the last page of its placement before
