@@ -509,12 +509,18 @@ TEST_F(SlideShow, LaterPhotosStayInFrontOfOneThatFadesInOverCaptions) {
     }
     SetTimeSpan(Composition().InsertChild(0, std::make_unique<MVObjectText>("first")), 0, 5000);
     SetTimeSpan(Composition().InsertChild(0, std::make_unique<MVObjectText>("second")), 5000, 10'000);
-    MVObject& second = *find("b");
-    SetTimeSpan(second, 4000, 10'000);
-    second.GetTransform().GetOpacity().SetKeyAtTime(0, 0);
-    second.GetTransform().GetOpacity().SetKeyAtTime(1, 1000);
+    const auto fadeIn = [&](const char* name, int64_t start, int64_t end) {
+        SetTimeSpan(*find(name), start, end);
+        for (const double time : {0, 1000}) find(name)->GetTransform().GetOpacity().SetKeyAtTime(time / 1000, time);
+    };
+    fadeIn("b", 4000, 10'000);
     EXPECT_EQ(SetSlideLength(task, session, 3, 6000), LResult::Done);
     EXPECT_EQ(times(), "second 5000-10000 c 10000-16000 b 4000-10000 first 0-5000 a 0-5000 ");
+    session.Undo();
+    fadeIn("c", 9000, 15'000);
+    const size_t place = PlaceNewPhoto(SlideOf("c"));
+    Composition().InsertChild(place, std::move(added_[0])).SetName("new");
+    EXPECT_THAT(times(), testing::ContainsRegex("c .*new .*b .*first .*a ")) << "it may fade in there later";
 }
 
 TEST_F(SlideShow, ALineOfTextRunsEvenlyOverDrawnSlidesAndPhotos) {

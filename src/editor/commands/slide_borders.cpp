@@ -60,10 +60,11 @@ bool HasOnlyPhotosBefore(const MVSourceComposition& composition, const MVObject&
                          const std::set<const MVObject*>& hidden) {
     const std::vector<MVObject*> objects = composition.ListObjects();
     const auto first = std::ranges::find(objects, &earlier), last = std::find(first, objects.end(), &later);
-    return last != objects.end() && std::all_of(first + 1, last, [&](const MVObject* each) {
+    return last != objects.end() && std::all_of(first + 1, last, [&](MVObject* each) {
                const MVTimeSpan span = GetTimeSpan(*each), photo = GetTimeSpan(later);
                const bool isOther = (IsPicture(*each) || hidden.contains(each)) && GetSharedTime(span, photo) <= 0;
-               return isOther || IsNeverSeen(*each) || IsMostlyWithin(span, photo);
+               const bool isNext = IsPicture(*each) && span.start > photo.start && GetFadeIn(*each) > 0;  // will return
+               return isOther || isNext || IsNeverSeen(*each) || IsMostlyWithin(span, photo);
            });
 }
 
