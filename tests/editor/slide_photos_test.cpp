@@ -1855,6 +1855,15 @@ TEST_F(SlideShow, TheTimeBehindAFadedPhotoIsDeletedAlone) {
     }
 }
 
+TEST_F(SlideShow, APhotoThatWasDraggedOutOfTheShowHasNoSlide) {
+    MVObject& photo = *find("a");
+    photo.GetTransform().GetPosition().RemoveKeys();
+    photo.origin = -5000;
+    EXPECT_EQ(starts().front(), 4000);
+    EXPECT_EQ(MoveSlide(task, session, 0, SlideOf("c")), LResult::Done);
+    EXPECT_EQ(photo.duration, 4000) << "it would be less than none";
+}
+
 TEST_F(SlideShow, TheTimeBehindACaptionWithoutItsPhotoIsDeletedAlone) {
     session.showsStoryboard = true;
     Add<MVObjectText>("меню", 12'000, 16'000);

@@ -51,7 +51,8 @@ std::vector<double> FindStartsWithoutKeys(const MVSourceComposition& composition
         if (!IsPicture(object)) continue;
         hasKeys |= HasSlideKeys(object);
         if (IsLargePicture(composition, object)) large.push_back(&object);
-        if (FindFirstKey(object) > GetSlideStart(object) + 1) unmarked.push_back(&object);
+        const bool hasEnded = object.GetEnd() <= 0;  // it was dragged out of the show
+        if (!hasEnded && FindFirstKey(object) > GetSlideStart(object) + 1) unmarked.push_back(&object);
     }
     // In the timeline, all photos may have been deleted behind their captions.
     const bool hasCaptions = large.empty() && std::ranges::any_of(composition.Objects(), LayOnPhoto);
