@@ -30,6 +30,18 @@ TEST_F(SlideShow, ACaptionIsPastedOntoTheCurrentSlide) {
     }
 }
 
+TEST_F(SlideShow, ACopyOfWhatWasCutOffDoesntLeadBehindTheEnd) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    Add<MVObjectText>("конец", 13'000, 15'000);
+    SetShowDuration(session.GetProject(), Composition(), 9000);
+    session.SetCurrentTime(8500);
+    Select("слова, конец");
+    session.commands.Run(session, kCmdCopy);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_LT(Composition().currentTime, Composition().duration) << times();
+}
+
 TEST_F(SlideShow, CaptionsOfSeveralSlidesLastUntilTheEndOfAnother) {
     session.commands.Add(ListEditCommands());
     session.showsStoryboard = true;

@@ -584,12 +584,16 @@ void PutSoundsOnSlide(MVProject& project, MVSourceComposition& composition, MVSo
 
 // A caption may appear late on its slide. Users who don't see it paste it again.
 void ShowPasted(MVSourceComposition& composition, std::vector<MVObject*> pasted) {
-    std::erase_if(pasted, [](const MVObject* each) { return IsNeverSeen(*each); });
+    const MVTimeSpan all{0, static_cast<double>(composition.duration)};  // copies of what was cut off are behind that
+    std::erase_if(pasted, [&](const MVObject* each) {
+        return IsNeverSeen(*each) || GetSharedTime(GetTimeSpan(*each), all) <= 0;
+    });
     const auto first = std::ranges::min_element(pasted, {}, &MVObject::GetStart);
     const auto isThere = [&](const MVObject* each) {
         return composition.IsObjectThere(*each, composition.currentTime);
     };
-    if (first != pasted.end() && std::ranges::none_of(pasted, isThere)) composition.currentTime = (*first)->GetStart();
+    if (first != pasted.end() && std::ranges::none_of(pasted, isThere))
+        composition.currentTime = std::max<int64_t>((*first)->GetStart(), 0);
 }
 
 // Places objects without a photo on the page, or else behind all of them.
