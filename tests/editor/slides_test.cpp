@@ -44,6 +44,16 @@ TEST_F(SlidesTest, TheFirstOneLastsASecondAndTheNextOnesAreCopies) {
     EXPECT_TRUE(starts().empty());
 }
 
+TEST_F(SlidesTest, AreCopiedWithWhatAppearsLater) {
+    Composition().RemoveChildren();
+    Composition().duration = 20'000;
+    SetTimeSpan(Composition().AppendChild(std::make_unique<MVObjectShape>("луна")), 1000, 16'000);
+    for (const size_t count : {1, 2, 3}) {
+        EXPECT_EQ(AddSlide(task, session), LResult::Done);
+        EXPECT_EQ(starts().size(), count);
+    }
+}
+
 TEST_F(SlidesTest, OfALessonKeepTheirTexts) {
     session.showsStoryboard = true;
     Composition().RemoveChildren();

@@ -196,14 +196,18 @@ bool IsAnythingSeen(const MVSourceComposition& composition, const MVTimeSpan& sp
 
 void MarkSlides(const MVSourceComposition& composition, const std::vector<MVSlide>& slides) {
     const auto mark = [](MVObject& object, double time) -> MVKey& {
-        return object.GetTransform().GetAnchor().AddKeyAtTime(time - static_cast<double>(object.origin));
+        MVKey& key = object.GetTransform().GetAnchor().AddKeyAtTime(time - static_cast<double>(object.origin));
+        key.flags &= ~uint64_t{kOfOtherPart};
+        return key;
     };
     const std::vector<MVSlide> marked = ListSlides(composition);
     const bool hasOnlySounds = std::ranges::all_of(composition.Objects(), IsSound);
     for (const MVSlide& slide : slides) {
         const auto isSeen = [&](const MVObject& object) { return IsSeenDuring(object, slide); };
         const auto hasMark = [&](MVObject& object) {
-            return object.GetTransform().GetAnchor().FindKeyAtTime(slide.start - static_cast<double>(object.origin));
+            const double time = slide.start - static_cast<double>(object.origin);
+            const MVKey* const key = object.GetTransform().GetAnchor().FindKeyAtTime(time);
+            return key && !IsOfOtherPart(object, *key);
         };
         bool isMarked =
             IsAnythingSeen(composition, slide)
