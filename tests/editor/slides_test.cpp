@@ -911,6 +911,17 @@ TEST_F(SlidesTest, AreRearrangedWithoutLosingAnything) {
 }  // namespace
 
 // The words of a picture card, and their translation, which appears together with them
+// "+" has made the last one, and the photo before it remembers that it begins there.
+TEST_F(SlideShow, AnotherSpeedOfAPhotoDividesNoSlide) {
+    session.showsStoryboard = true;
+    EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    for (const char* const name : {"титул", "песня"}) Composition().DeleteObject(*find(name));
+    DeleteObjects(session, {find("d 1")->Serial()}, "");
+    const std::vector<double> before = starts();
+    SetObjectSpeed(session, find("d")->Serial(), 2);
+    EXPECT_EQ(starts(), before);
+}
+
 TEST_F(SlideShow, WhatAppearsWithinASlideDoesSoAfterTheSameTime) {
     session.showsStoryboard = true;
     SetTimeSpan(*find("подпись"), 6000, 8000);

@@ -175,6 +175,20 @@ void SetDurationAlone(MVEditorSession& session, MVEdit& edit, MVObject& object, 
     if (!show.IsSlideShow()) show.MarkSlides(*session.GetComposition());
 }
 
+// Other slides, on which the object isn't, still begin with its marks.
+void ChangeSpeedBesideMarks(MVObject& object, double speed, bool hasSlides) {
+    MVPointParameter& anchor = object.GetTransform().GetAnchor();
+    std::vector<std::pair<double, uint64_t>> marks;  // their times, and flags
+    for (size_t i = anchor.Keys().size(); i-- > 0;) {
+        if (!IsMarkOfOther(anchor.Keys()[i])) continue;
+        marks.emplace_back(static_cast<double>(object.origin) + anchor.Keys()[i].time, anchor.Keys()[i].flags);
+        anchor.RemoveKey(anchor.Keys()[i]);
+    }
+    ChangeSpeedInPlace(object, speed, hasSlides);
+    for (const auto& [time, flags] : marks)
+        anchor.AddKeyAtTime(time - static_cast<double>(object.origin)).flags = flags;
+}
+
 // In the timeline, a photo may have got so long that it covers the next one, without a fade. If its page gets another
 // length, the photo ends with it. False if it already does, or fades.
 bool UncoverNext(const MVSourceComposition& composition, MVSlideArrangement& show, size_t page) {
@@ -485,7 +499,7 @@ void SetObjectSpeed(MVEditorSession& session, MVSerial serial, double speed) {
     const int64_t start = object->GetStart(), end = object->GetEnd();
     const MVSlideRange home = show.FindHome(*object);
     const std::vector<MVObject*> nextWords = ListWordsBehind(*session.GetComposition(), *object, show);
-    ChangeSpeedInPlace(edit.Change(*object), speed, hasPages || hasPoses);
+    ChangeSpeedBesideMarks(edit.Change(*object), speed, hasPages || hasPoses);
     if (!session.showsStoryboard) return;
     if (object->flags & kIsWords) {
         LetWordsWait(edit.ChangeProject(), *session.GetComposition(), *object, nextWords, object->GetEnd() - end);
