@@ -122,6 +122,11 @@ public:
     // when everything else has changed.
     void KeepNextSlide(const MVNextSlide& next) { nextSlide_ = next; }
     const MVNextSlide& GetNextSlide() const { return nextSlide_; }
+    // The same for slides that are pasted next: they come behind this one. But those that were just pasted into another
+    // composition are followed there.
+    void KeepSlideBeforePasted(const MVShownSlides& slide) {
+        if (pasted_.composition == 0 || pasted_.composition == slide.composition) pasted_ = slide;
+    }
     // Gives the open composition the objects that it had earlier. Call it in an edit: pointers to objects don't last.
     void ReturnObjects(const MVSourceComposition& before);
     // The slide that "+" has just made, until another one is shown, whatever changes on it
@@ -199,7 +204,7 @@ private:
     int step_ = 0;                                       // increases with each recorded or restored state
     Merging merging_;
     std::shared_ptr<const MVCutPages> cut_, returnedCut_;
-    MVShownSlides pasted_;  // just before: the next slides that are pasted come behind them
+    MVShownSlides pasted_;  // just before, or left before deleted ones: the next that are pasted come behind them
     MVNextSlide nextSlide_;
     MVShownSlides newSlide_;
 };

@@ -1475,6 +1475,19 @@ TEST_F(SlideShow, TheCaptionOfAShortenedPhotoEndsWithItsCopy) {
     EXPECT_THAT(times(), testing::HasSubstr("текст 0-3000"));
 }
 
+TEST_F(SlideShow, ASlideIsPastedInThePlaceOfTheLastOneThatWasDeleted) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    for (const bool isClicked : {false, true}) {
+        CopyWholeSlide(session, SlideOf("a"));
+        EXPECT_EQ(DeleteSlide(task, session, SlideOf("d")), LResult::Done);
+        if (isClicked) session.SetCurrentTime(find("c")->GetStart());
+        session.commands.Run(session, kCmdPaste);
+        EXPECT_EQ(Composition().currentTime, isClicked ? 8000 : 12'000) << times();
+        UndoAll();
+    }
+}
+
 TEST_F(SlideShow, SlidesThatAreFetchedOneByOneKeepTheirOrder) {
     session.commands.Add(ListEditCommands());
     session.showsStoryboard = true;

@@ -314,13 +314,15 @@ std::vector<MVSerial> ListOthersOn(const MVSourceComposition& composition, const
     return others;
 }
 
-// Photos that are added next take the place of the page that was there.
+// Photos that are added or pasted next take the place of the page that was there.
 void KeepPlaceOfDeleted(MVEditorSession& session, const MVSlideArrangement& show, size_t newPage,
                         std::shared_ptr<const MVDeletedPhoto> deleted) {
     if (show.row.empty()) return;
     const bool wasLast = newPage == show.row.size();
     const double start = show.GetStart(newPage - wasLast), end = wasLast ? HUGE_VAL : show.GetStart(newPage + 1);
-    session.KeepNextSlide({{session.GetComposition()->Serial(), start, end}, !wasLast, std::move(deleted)});
+    const MVSerial composition = session.GetComposition()->Serial();
+    session.KeepNextSlide({{composition, start, end}, !wasLast, std::move(deleted)});
+    if (wasLast) session.KeepSlideBeforePasted({composition, start, show.GetEnd()});
 }
 
 // Shows the same slide as at that time before, or if it is closed, the next one.
