@@ -56,6 +56,18 @@ TEST_F(SlideShow, CaptionsOfSeveralSlidesLastUntilTheEndOfAnother) {
         EXPECT_EQ(pasted->GetEnd(), find("d")->GetEnd()) << times();
 }
 
+TEST_F(SlideShow, ABadgeThatWasPulledSomewhatTooFarLastsUntilTheEndOfALongerSlide) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    EXPECT_EQ(SetSlideLength(task, session, SlideOf("d"), 6000), LResult::Done);
+    SetTimeSpan(*find("подпись"), 6000, 8080);
+    Select("подпись");
+    session.commands.Run(session, kCmdCopy);
+    session.SetCurrentTime(find("d")->GetStart());
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(Composition().GetSelectedObjects().at(0)->GetEnd(), find("d")->GetEnd()) << times();
+}
+
 TEST_F(SlideShow, ACaptionOfAPhotoThatFadesInIsPastedWithTheNextPhoto) {
     session.commands.Add(ListEditCommands());
     session.showsStoryboard = true;

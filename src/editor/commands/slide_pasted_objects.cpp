@@ -137,7 +137,7 @@ void MoveToPage(const MVSourceComposition& composition, std::vector<MVObject*> o
         if (fills || home.Count() == 1) {
             const MVTimeSpan own = findPart(home.first, span.start + show.tolerance);  // may be from another page
             const double ownEnd = own.end + getFadeAfter(own, home.first);
-            const bool endedWithPage = span.end > own.end - show.tolerance && span.end < ownEnd + show.tolerance;
+            const bool endedWithPage = span.end > own.end - show.tolerance && span.end < ownEnd + kBesideFade;
             if (object->GetSourceDuration() == 0 && (fills || endedWithPage)) end = std::max(end, page.end);
             end = std::min(end, page.end + fade);
         }
