@@ -98,6 +98,24 @@ TEST_F(SlideShow, APastedCaptionWaitsForTheOneThatStaysWhileAPhotoFadesIn) {
     }
 }
 
+TEST_F(SlideShow, APastedCaptionStaysInPlaceAtTheNextEdit) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    find("a")->duration = 5000;
+    SetTimeSpan(*find("подпись"), 5000, 8000);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), 0), LResult::Done);  // where the caption no longer waits
+    for (const double value : {0, 1}) find("d")->GetTransform().GetOpacity().SetKeyAtTime(value, 1000 * value);
+    SetTimeSpan(*find("d"), 11'000, 16'000);
+    Select("подпись");
+    session.commands.Run(session, kCmdCopy);
+    session.SetCurrentTime(12'000);
+    session.commands.Run(session, kCmdPaste);
+    const MVObject& pasted = *Composition().GetSelectedObjects().at(0);
+    EXPECT_EQ(pasted.GetStart(), find("d")->GetStart());
+    EXPECT_EQ(SetSlideLength(task, session, 0, 6000), LResult::Done);
+    EXPECT_EQ(pasted.GetStart(), find("d")->GetStart());
+}
+
 TEST_F(SlideShow, CaptionsArePastedTogetherThoughOneHasWaitedForItsPhoto) {
     session.commands.Add(ListEditCommands());
     session.showsStoryboard = true;

@@ -10,6 +10,7 @@
 #include "editor/commands/slide_contents.h"
 #include "editor/commands/slide_cut.h"
 #include "editor/commands/slide_drawings.h"
+#include "editor/commands/slide_fades.h"
 #include "editor/commands/slide_keys.h"
 #include "editor/commands/slide_music.h"
 #include "editor/commands/slide_objects.h"
@@ -610,6 +611,9 @@ void PlaceObjects(MVProject& project, const MVClipboard& clipboard, PastedShow& 
     MoveObjects(pasted.objects, added, composition);
     if (isOnPage) MoveToPage(composition, added, show, page);
     for (MVObject* const each : added) {
+        // It is there before the photo has faded in, and so it stays.
+        const bool waits = isOnPage && GetWaitForFade(*each) > 0;
+        if (waits && GetTimeSpan(*each).start < show.pages[page].seen - 1) RememberWaitForFade(*each, 0);
         if (!(each->flags & kWasInShow)) DropWaysToDeleted(*each);  // there is nothing with which it would go along
     }
     if (wasEmpty) FitNewComposition(project, composition);
