@@ -147,7 +147,7 @@ protected:
             for (const MVObject& object : Composition().Objects()) {
                 if (IsPicture(object) || object.GetStart() < start || object.GetStart() >= end) continue;
                 // A caption waits for the fade of its photo, where it has one.
-                const bool mayWait = !IsSound(object) && object.GetEnd() >= end && object.GetStart() == start + kFade;
+                const bool mayWait = !IsSound(object) && object.GetStart() == start + kFade;
                 const int64_t from = mayWait ? start : object.GetStart();
                 const int64_t length = IsSound(object) ? object.duration : std::min(object.GetEnd(), end) - from;
                 const bool isSeen =

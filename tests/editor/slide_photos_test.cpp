@@ -3500,6 +3500,10 @@ TEST_F(SlideShow, CaptionsWaitForTheFadeOfTheirPhotoOnlyWhereItHasOne) {
     EXPECT_EQ(GetTimeSpan(*find("подпись")), (MVTimeSpan{5000, 8000}));
     EXPECT_EQ(DuplicateSlide(task, session, SlideOf("b")), LResult::Done);
     EXPECT_EQ(find("подпись 1")->GetStart(), 8000) << "over the same photo";
+    UndoAll();
+    SetTimeSpan(*find("подпись"), 5000, 7000);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), 0), LResult::Done);
+    EXPECT_EQ(GetTimeSpan(*find("подпись")), (MVTimeSpan{0, 3000})) << "also if it ends earlier";
 }
 
 TEST_F(SlideShow, ACaptionThatNoLongerWaitsStillFadesOutAtItsEnd) {

@@ -433,7 +433,7 @@ void MVSlideRow::WaitForFade(const MVObject& caption, MVPlacement& placement) co
     const MVTimeSpan span = GetTimeSpan(caption);
     const bool hasLostFade = page.hasLostPhoto && page.lostFade > 0;
     const bool hasFade = hasLostFade || (photo && FadesOnlyOverLast(*photo));
-    if (!hasFade || span.end < page.end - show_.tolerance) return;
+    if (!hasFade) return;
     const double distance = span.start - page.start;
     placement.wait = GetWaitForFade(caption);
     const bool isPhotoThere = index == 0 || FadesOverSamePicture(index) || hasLostFade;
