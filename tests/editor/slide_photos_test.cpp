@@ -2851,6 +2851,16 @@ TEST_F(SlideShow, EffectsReachTheirLastKeyOnAShorterSlide) {
     }
 }
 
+TEST_F(SlideShow, APhotoThatBlursAtItsEndDoesSoWhateverItsLength) {
+    MVEffect& blur = find("c")->GetEffects().AppendChild(CloneEffectParams(EffectBlurSharpen));
+    auto& radius = static_cast<MVNumberParameter&>(*blur.GetChildren()[0]);
+    for (const double value : {0, 1}) radius.SetKeyAtTime(value, 3000 + 1000 * value);
+    for (const double length : {7000, 2500, 4000}) {
+        EXPECT_EQ(SetSlideLength(task, session, SlideOf("c"), length), LResult::Done);
+        EXPECT_THAT(radius.CopyKeyTimes(), ElementsAre(length - 1000, length));
+    }
+}
+
 TEST_F(SlideShow, WhatGrowsOnEachOfTwoSlidesDoesSoOnceOnALongerOne) {
     Composition().RemoveChildren();
     Composition().duration = 3000;

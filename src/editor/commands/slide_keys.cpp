@@ -295,6 +295,20 @@ void FitKeys(MVObject& object, const std::vector<MVAnimationBase*>& parameters, 
     }
 }
 
+// What begins to change late, and does so until the end, such as a blur, still does: both were `way` earlier.
+void KeepChangesAtEnd(const MVObject& object, const std::vector<MVAnimationBase*>& parameters, double way) {
+    constexpr double kBesideEnd = 100;  // in milliseconds
+    const auto start = static_cast<double>(object.inPoint), end = start + static_cast<double>(object.duration) - way;
+    for (MVAnimationBase* const parameter : parameters) {
+        const MVKeyList keys = parameter->KeyList();
+        size_t first = keys.size();
+        while (first > 0 && keys[first - 1].time > (start + end) / 2) --first;
+        const bool lastsUntilEnd = first + 1 < keys.size() && std::abs(keys[keys.size() - 1].time - end) < kBesideEnd;
+        if (!lastsUntilEnd || keys[first].time + way <= (first > 0 ? keys[first - 1].time : start)) continue;
+        for (size_t i = first; i < keys.size(); ++i) keys[i].time += way;
+    }
+}
+
 void SetTime(MVObject& object, const MVSlideArrangement& show, const MVPlacement& placement) {
     object.inPoint = RoundToInteger(placement.from.start) - object.origin;
     const int64_t start = RoundToInteger(placement.to.start), fade = RoundToInteger(placement.fadeOut);
@@ -391,9 +405,12 @@ void PlaceObject(MVObject& object, const MVTimeSpan& span, const MVSlideArrangem
                 arrange(*parameter, [&](auto& value) { ArrangeOther(value, show, placement); });
         }
     }
+    const int64_t length = object.duration;
     SetTime(object, show, placement);
-    if (!isOnSeveral && !placement.hasSameSlides && !object.GetSourceDuration())
+    if (!isOnSeveral && !placement.hasSameSlides && !object.GetSourceDuration()) {
+        KeepChangesAtEnd(object, others, static_cast<double>(object.duration - length));
         FitKeys(object, others, placement.from.GetLength());
+    }
 }
 
 void SetEnd(MVObject& object, int64_t end) {
