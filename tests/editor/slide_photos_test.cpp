@@ -3531,6 +3531,20 @@ TEST_F(SlideShow, ACaptionThatNoLongerWaitsStillFadesOutAtItsEnd) {
     }
 }
 
+TEST_F(SlideShow, ACaptionThatStayedForAFadeStillFadesOutWithoutThat) {
+    find("a")->duration = 5000;
+    MVObject& caption = *find("подпись");
+    SetTimeSpan(caption, 0, 5000);
+    MVNumberParameter& fade = caption.GetTransform().GetOpacity();
+    fade.SetKeyAtTime(1, 4500);
+    fade.SetKeyAtTime(0, 4900);
+    for (const auto& [to, length] : {std::pair("d", 4000), {"c", 5000}}) {
+        EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), SlideOf(to)), LResult::Done);
+        EXPECT_EQ(caption.duration, length);
+        EXPECT_EQ(fade.CopyKeyTimes(), (std::vector<double>{length - 500.0, length - 100.0}));
+    }
+}
+
 TEST_F(SlideShow, ACaptionDoesntWaitOnASlideThatIsTooShort) {
     find("a")->duration = 5000;
     SetTimeSpan(*find("подпись"), 5000, 8000);

@@ -313,6 +313,10 @@ void SetTime(MVObject& object, const MVSlideArrangement& show, const MVPlacement
     object.inPoint = RoundToInteger(placement.from.start) - object.origin;
     const int64_t start = RoundToInteger(placement.to.start), fade = RoundToInteger(placement.fadeOut);
     const int64_t end = RoundToInteger(placement.to.end + placement.fadeOut);
+    if (std::abs(placement.endWay) >= 1) {
+        SetTimeSpan(object, start, end - RoundToInteger(placement.endWay));
+        return SetEnd(object, end);
+    }
     SetTimeSpan(object, start, end);
     // The last picture of a clip stands still while the next photo fades in over it.
     const bool isFollowed = placement.isPhoto && placement.pages.last < show.row.size();

@@ -21,6 +21,7 @@ struct MVPlacement {
     bool keepsFades = false;     // for several pages that have got another order
     double fadeOut = 0;          // how long it is still there after its last slide
     double fadePace = 1;         // how much longer that is than before
+    double endWay = 0;           // by which its end moves beyond that slide, with what changes there
     bool isPhoto = false;        // of these pages
     bool takesEndAlong = false;  // what it shows after its last slide goes along
     bool losesNextPose = false;  // another slide follows now: it doesn't move on to its next pose

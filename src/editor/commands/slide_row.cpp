@@ -394,6 +394,13 @@ MVPlacement MVSlideRow::PlaceOnPages(const MVObject& object, const MVSlideRange&
         placement.isOnlyMoved = begins && placement.hasSameSlides && show_.IsSlideShow() && !(wasLast && isFollowed);
         placement.takesEndAlong = placement.isPhoto;
         PlaceEnd(object, home, placement);
+        const double rest = std::max(span.end - last.end, 0.0), way = placement.fadeOut - rest;
+        const bool comesAndGoes =  // between two photos, such as a black cover
+            !IsMostlyWithin(span, show_.GetTime(home)) || span.GetLength() < 2 * std::abs(way);
+        if (!placement.isPhoto && !comesAndGoes && !(object.flags & kHasPoses)) {
+            placement.endWay = way;
+            placement.takesEndAlong = rest > show_.tolerance;
+        }
     } else if (placement.isPhoto || StaysForFade(object, pages.last - 1)) {
         placement.fadeOut = GetFadeOut(pages.last - 1);
     }
