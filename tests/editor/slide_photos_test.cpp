@@ -1855,6 +1855,16 @@ TEST_F(SlideShow, TheTimeBehindAFadedPhotoIsDeletedAlone) {
     }
 }
 
+TEST_F(SlideShow, APhotoBeginsItsPageWithASlideThatIsAMillisecondEarlier) {
+    find("титул")->GetTransform().GetAnchor().AddKeyAtTime(8000);
+    find("b")->duration = 8000;
+    find("c")->GetTransform().GetPosition().RemoveKeys();  // nor does a slide begin with it where both are there
+    SetTimeSpan(*find("c"), 8001, 12'001);
+    const std::vector<MVPage> pages = ListPages(Composition(), ListSlides(Composition()));
+    ASSERT_EQ(pages.size(), 4U);
+    EXPECT_EQ(pages[2].photo, find("c")->Serial());
+}
+
 TEST_F(SlideShow, APhotoThatWasDraggedOutOfTheShowHasNoSlide) {
     MVObject& photo = *find("a");
     photo.GetTransform().GetPosition().RemoveKeys();

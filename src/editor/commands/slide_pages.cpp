@@ -21,6 +21,9 @@ struct Scene : MVTimeSpan {
 bool IsEarlier(const Scene& a, const Scene& b) {  // what has lost its photo comes before titles that begin with it
     return std::tuple(a.start, !a.hasLostPhoto, a.end) < std::tuple(b.start, !b.hasLostPhoto, b.end);
 }
+bool BeginsWith(const Scene& scene, const MVSlide& slide) {  // their times are rounded
+    return slide.start >= scene.start - 1 && slide.start < scene.start + 1;
+}
 
 // The key at which the page begins whose photo the object has lost; null if there is none
 const MVKey* FindLostPhoto(const MVObject& object) {
@@ -171,7 +174,7 @@ std::vector<Scene> ListScenes(const MVSourceComposition& composition, const std:
     std::vector<Scene> row;
     for (const Scene& scene : scenes) {
         const auto slide = std::ranges::lower_bound(slides, scene.start - 1, {}, &MVSlide::start);
-        if (slide == slides.end() || slide->start >= scene.start + 1) continue;
+        if (slide == slides.end() || !BeginsWith(scene, *slide)) continue;
         if (row.empty() || !isWithin(scene, row.back())) {
             row.push_back(scene);
         } else if (isImage(row.back()) && isImage(scene) && !IsMostlyWithin(scene, row.back())) {
@@ -239,7 +242,7 @@ std::vector<MVPage> DivideSlides(const MVSourceComposition& composition, const s
         const double start = slides[i].start;
         const size_t next = firstPages.size();
         const Scene* const last = next > 0 ? &scenes[next - 1] : nullptr;
-        const bool beginsScene = next < scenes.size() && start > scenes[next].start - 1;
+        const bool beginsScene = next < scenes.size() && BeginsWith(scenes[next], slides[i]);
         // Without a scene. The last frame of a photo may have a key.
         const double slack = std::min(GetSlideTolerance(composition), slides[i].GetLength() / 2);
         // So is a slide behind all that is left of the last photo: it may show what lies over all slides.
