@@ -523,6 +523,17 @@ TEST_F(SlideShow, LaterPhotosStayInFrontOfOneThatFadesInOverCaptions) {
     EXPECT_THAT(times(), testing::ContainsRegex("c .*new .*b .*first .*a ")) << "it may fade in there later";
 }
 
+TEST_F(SlideShow, APhotoThatWasPulledOverAnotherOneByEyeHasOneSlideBehindItsFade) {
+    session.showsStoryboard = true;
+    find("a")->duration = 5000;
+    MVPointParameter& place = find("b")->GetTransform().GetPosition();
+    place.RemoveKeys();
+    place.AddKeyAtTime(1066);  // with which its slide began before
+    EXPECT_EQ(ListSlides(Composition()).size(), 5U);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), 0), LResult::Done);
+    EXPECT_EQ(ListSlides(Composition()).size(), 4U) << "nothing fades there";
+}
+
 TEST_F(SlideShow, ALineOfTextRunsEvenlyOverDrawnSlidesAndPhotos) {
     session.showsStoryboard = true;
     Composition().RemoveChildren();

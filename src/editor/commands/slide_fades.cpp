@@ -181,8 +181,12 @@ void AdaptFadeIn(MVObject& photo, bool isFirst) {
     const double after = keys.back().time - start;
     const bool isBefore = after < 2;                // both were rounded
     if (isBefore == isFirst || after < -2) return;  // the latter in the second part of a photo that was cut
-    const double way = start - (isFirst ? keys.back() : keys.front()).time;
+    const double way = start - (isFirst ? keys.back() : keys.front()).time, end = keys.back().time;
     for (MVKey& key : keys) key.time += way;
+    // Where it stands still, its slide begins when it is seen.
+    const MVKeyList places = photo.GetTransform().GetPosition().KeyList();
+    const bool standsStill = places.size() == 1 && places[0].time > end - 2 && places[0].time < end + kBesideFade;
+    if (standsStill) places[0].time = keys.back().time;
 }
 
 double GetSeenTime(MVObject& photo) {

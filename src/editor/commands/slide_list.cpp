@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "editor/commands/slide_fades.h"
 #include "editor/commands/slide_pages.h"
 #include "model/project_item.h"
 #include "model/time_math.h"
@@ -124,7 +125,11 @@ std::vector<MVSlide> ListSlides(const MVSourceComposition& composition) {
                 const bool endsThere = std::abs(exact - photosEnd) < 1 && GetTimeSpan(object).end == photosEnd;
                 if (endsThere && !(key.flags & kBeginsAnySlide) && !IsPicture(object)) continue;
                 if (IsOfOtherPart(object, key)) continue;
-                const double time = std::clamp(exact, span.start, span.end);  // ends are rounded to milliseconds
+                // A photo that was pulled by eye has faded in a moment before the key with which its slide began.
+                const bool standsStill = isCut && look.id == MVPropertyId::Position && parameter->KeyList().size() == 1;
+                const double seen = standsStill ? GetSeenTime(object) : exact;
+                const double start = exact > seen && exact < seen + kBesideFade ? seen : exact;
+                const double time = std::clamp(start, span.start, span.end);  // ends are rounded to milliseconds
                 if (time >= 0 && time < end && exact < span.end + 2) times.push_back(time);
             }
         }
