@@ -300,6 +300,7 @@ TEST_F(SlideShow, PartsOfALogoKeepTheirOwnFadesWhicheverIsChanged) {
     Composition().SelectObject(*find("знак 1"));
     MVEdit(session, "").Change(*find("знак 1")).blendMode = 1;
     EXPECT_EQ(GetFadeOut(*find("знак")), 1500);
+    EXPECT_EQ(find("знак")->blendMode, 1);
 }
 
 TEST_F(SlideShow, ACaptionThatCameAfterAPushedPhotoBeginsWithTheOneInItsPlace) {

@@ -145,6 +145,35 @@ bool AreSameWhole(const MVObject& part, const MVObject& other) {
     return AreEqual(*copies[0], *copies[1]);
 }
 
+// The opacity between its fades
+double GetFullOpacity(const MVObject& part) {
+    const MVNumberParameter& opacity = part.GetTransform().GetOpacity();
+    const auto keys = opacity.Keys();
+    return keys.empty() ? opacity.constant : std::ranges::max(keys, {}, &MVAnimationKey<double>::value).value;
+}
+
+// Of a logo that fades in and out, only the first and the last part do so.
+bool AreSameButForFades(const MVObject& part, const MVObject& other) {
+    const std::unique_ptr<MVObject> copies[] = {CloneNode(part, MVCopy::Exact), CloneNode(other, MVCopy::Exact)};
+    for (const auto& copy : copies) {
+        MVNumberParameter& opacity = copy->GetTransform().GetOpacity();
+        opacity.constant = GetFullOpacity(*copy);
+        opacity.RemoveKeys();
+    }
+    return AreSameWhole(*copies[0], *copies[1]);
+}
+
+void KeepFades(const MVObject& part, MVObject& copy) {
+    MVNumberParameter& opacity = copy.GetTransform().GetOpacity();
+    const double before = GetFullOpacity(part), now = GetFullOpacity(copy);
+    const auto keys = part.GetTransform().GetOpacity().Keys();
+    opacity.constant = now;
+    opacity.ReplaceKeys({keys.begin(), keys.end()});
+    opacity.MapKeyTimes(static_cast<double>(part.inPoint - copy.inPoint), 1);
+    const auto adapt = [=](double value) { return IsNearZero(before) ? value : value / before * now; };
+    if (opacity.HasKeys()) opacity.MapValues(adapt, adapt);
+}
+
 // True if something that is seen together with the second one lies between them.
 bool IsAnyBetween(const MVSourceComposition& composition, const MVObject& object, const MVObject& other) {
     const auto [first, last] = std::minmax({composition.IndexOfChild(object), composition.IndexOfChild(other)});
@@ -197,13 +226,13 @@ std::vector<MVSerial> ListEqualParts(const MVObject& part) {
     if (!IsPart(part)) return equal;
     for (MVObject& other : static_cast<const MVSourceComposition&>(*part.Parent()).Objects()) {
         const bool isOther = &other != &part && GetWhole(other) == GetWhole(part);
-        if (isOther && !IsAttached(other) && AreSameWhole(part, other)) equal.push_back(other.Serial());
+        if (isOther && !IsAttached(other) && AreSameButForFades(part, other)) equal.push_back(other.Serial());
     }
     return equal;
 }
 
 void ChangeOtherPart(MVObject& other, const MVObject& changed) {
-    if (IsAttached(changed) || IsRewritten(changed, other) || AreSameWhole(changed, other)) return;
+    if (IsAttached(changed) || IsRewritten(changed, other) || AreSameButForFades(changed, other)) return;
     std::unique_ptr<MVObject> copy = CloneNode(changed);
     copy->SetSerial(other.Serial());
     copy->MVObject::SetName(other.GetName());
@@ -220,6 +249,7 @@ void ChangeOtherPart(MVObject& other, const MVObject& changed) {
         TakeDrawnMarks(*copy, other);
     } else {
         Stretch(*copy, other.GetStart(), other.GetEnd());
+        KeepFades(other, *copy);
         TakeSlideMarks(other, *copy);
     }
     auto& composition = static_cast<MVSourceComposition&>(*other.Parent());
