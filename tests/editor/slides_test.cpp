@@ -826,6 +826,22 @@ TEST_F(SlidesTest, WithoutThemLooksStillChangeAtOnceBackwards) {
     }
 }
 
+TEST_F(SlidesTest, StillBeginWithKeysThatAShorterBarLacks) {
+    Composition().RemoveChildren();
+    for (int i = 0; i < 4; ++i) AddPhoto();
+    MVObject& bar = Composition().InsertChild(0, std::make_unique<MVObjectShape>(""));
+    for (const double time : {1000, 9000}) bar.GetTransform().GetPosition().SetKeyAtTime({time, 0}, time);
+    bar.inPoint = 2500;
+    SetTimeSpan(bar, 2500, 10'000);
+    const std::vector<double> before = starts();
+    EXPECT_THAT(before, ElementsAre(0, 1000, 5000, 9000, 10'000, 15'000));
+    EXPECT_EQ(MoveSlide(task, session, 5, 4), LResult::Done);
+    EXPECT_EQ(starts(), before);
+    EXPECT_EQ(MoveSlide(task, session, 5, 2), LResult::Done);  // the bar is divided
+    EXPECT_EQ(MoveSlide(task, session, 1, 4), LResult::Done);
+    EXPECT_EQ(starts(), before);
+}
+
 TEST_F(SlidesTest, ClipsEndOnAFrameAtAnySpeed) {
     const auto make = [&](int64_t length) -> MVObject& {
         MVVideoSource source("/a.mp4", LMediaVideoFormat(LImageFormat(PixelBGRA32, 16, 9)), length);

@@ -94,11 +94,6 @@ bool HasOnlyFadesAt(const MVSourceComposition& composition, double time) {
     return hasFades && !hasOthers;
 }
 
-bool IsOfOtherPart(const MVObject& object, const MVKey& key) {
-    const double time = static_cast<double>(object.origin) + key.time;
-    return key.flags & kOfOtherPart && GetSharedTime({time - 1, time + 1}, GetTimeSpan(object)) < 0;
-}
-
 bool IsSeenDuring(const MVObject& object, const MVTimeSpan& span) {
     return !IsNeverSeen(object) && GetSharedTime(GetTimeSpan(object), span) >= 1;
 }
@@ -170,6 +165,11 @@ void VisitSlideKeys(const MVSourceComposition& composition,
             }
         }
     }
+}
+
+bool IsOfOtherPart(const MVObject& object, const MVKey& key) {
+    const double time = static_cast<double>(object.origin) + key.time;
+    return key.flags & kOfOtherPart && GetSharedTime({time - 1, time + 1}, GetTimeSpan(object)) < 0;
 }
 
 size_t CountStateKeys(MVObject& object, double time) {

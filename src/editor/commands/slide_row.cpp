@@ -23,6 +23,15 @@ bool MovesAt(MVObject& object, double time) {
     });
 }
 
+// True if it was cut on its way before.
+bool IsPartOfWay(MVObject& object) {
+    return std::ranges::any_of(kSlideLooks, [&](const MVSlideLook& look) {
+        MVAnimationBase* const parameter = FindLook(object, look.id);
+        const auto isOfOther = [&](const MVKey& key) { return IsOfOtherPart(object, key); };
+        return parameter && std::ranges::any_of(parameter->KeyList(), isOfOther);
+    });
+}
+
 }  // namespace
 
 MVSlideRow::MVSlideRow(const MVSourceComposition& composition, const MVSlideArrangement& show, double gap)
@@ -351,14 +360,13 @@ std::vector<MVPlacement> MVSlideRow::PlaceParts(const MVObject& object, const MV
         return !part.isPhoto && std::ranges::all_of(part.slides, isSame, getPace);
     };
     if ((isComplete && moving.size() > 1) || !std::ranges::all_of(moving, keepsPace)) return places;
-    const MVTimeSpan span = GetTimeSpan(object);
-    const auto isCutOnItsWay = [&](const MVPlacement& part) {  // now, or before
+    if (!isDivided) return IsPartOfWay(whole) ? moving : places;
+    const auto isCutOnItsWay = [&](const MVPlacement& part) {
         const bool begins = show_.row[part.pages.first].source == home.first;
-        return MovesAt(whole, begins ? span.start : part.from.start) ||
-               MovesAt(whole, part.endedThere ? span.end : part.from.end);
+        return (!begins && MovesAt(whole, part.from.start)) || (!part.endedThere && MovesAt(whole, part.from.end));
     };
     const bool isDrawing = std::ranges::none_of(show_.GetPages(home), &MVPage::HasPhoto);
-    return (isDrawing && isDivided) || std::ranges::any_of(moving, isCutOnItsWay) ? moving : places;
+    return isDrawing || std::ranges::any_of(moving, isCutOnItsWay) ? moving : places;
 }
 
 // What lies before the first slide stays there, unless its photo was only dragged away from it somewhat.
