@@ -842,6 +842,18 @@ TEST_F(SlidesTest, StillBeginWithKeysThatAShorterBarLacks) {
     EXPECT_EQ(starts(), before);
 }
 
+TEST_F(SlidesTest, BeginWithWhatTurnsBackwards) {
+    position(1).SetKeyAtTime({}, 0);
+    SetTimeSpan(Object(0), 1000, 2000);
+    MVNumberParameter& rotation = Object(0).GetTransform().GetRotation();
+    for (const int time : {0, 1000}) rotation.SetKeyAtTime(0.09 * time, static_cast<double>(Object(0).inPoint + time));
+    SetObjectSpeed(session, Object(0).Serial(), -1);  // its keys lie a frame earlier
+    EXPECT_THAT(starts(), ElementsAre(0, 1000, 2000));
+    EXPECT_EQ(SetSlideLength(task, session, 1, 4000), LResult::Done);
+    EXPECT_THAT(starts(), ElementsAre(0, 1000, 5000));
+    EXPECT_NEAR(rotation.GetValueAtTime(Object(0).GetLocalTime(3000)), 45, 2);
+}
+
 TEST_F(SlidesTest, ClipsEndOnAFrameAtAnySpeed) {
     const auto make = [&](int64_t length) -> MVObject& {
         MVVideoSource source("/a.mp4", LMediaVideoFormat(LImageFormat(PixelBGRA32, 16, 9)), length);

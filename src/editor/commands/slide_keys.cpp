@@ -43,6 +43,16 @@ public:
         key.time = to;
         key.Set(MVKey::Selected, false);
     }
+    // Those a moment before the end of the slide, where something ends that is played backwards. They keep that
+    // distance.
+    void CopyLast(const MVSlide& slide, double newEnd) {
+        for (const Key& key : old_.Keys()) {
+            if (key.time <= slide.start || key.time >= slide.end) continue;
+            Key& moved = keys_.emplace_back(key);
+            moved.time += newEnd - slide.end;
+            moved.previous.time *= pace_;
+        }
+    }
     void CopyRest(double from, double to, double pace) {
         for (const Key& key : old_.Keys()) {
             if (key.time < from) continue;
@@ -139,6 +149,7 @@ void Arrange(MVAnimatedValue<T>& value, const MVSlideArrangement& show, const MV
                   (isKeyed && slide.beginsPage && !isNew && !rests && !isOnWay()) ||
                       (time <= placement.begin && keys.HadAny(-HUGE_VAL, source.start)));
         time += slide.length;
+        keys.CopyLast(source, time);
         before = &source;
     }
     // Keys behind the end of the show move along with its last slide. If another one follows, a key ends the way to the

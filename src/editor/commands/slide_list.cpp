@@ -94,6 +94,16 @@ bool HasOnlyFadesAt(const MVSourceComposition& composition, double time) {
     return hasFades && !hasOthers;
 }
 
+// In the composition. What is played backwards has its keys up to a frame earlier than it begins and ends (LeadKeys).
+double GetTime(const MVSourceComposition& composition, const MVObject& object, const MVKey& key) {
+    const double time = static_cast<double>(object.origin) + key.time;
+    const MVTimeSpan span = GetTimeSpan(object);
+    for (const double edge : {span.start, span.end}) {
+        if (object.speed < 0 && time < edge && time > edge - GetSlideTolerance(composition)) return edge;
+    }
+    return time;
+}
+
 bool IsSeenDuring(const MVObject& object, const MVTimeSpan& span) {
     return !IsNeverSeen(object) && GetSharedTime(GetTimeSpan(object), span) >= 1;
 }
@@ -116,7 +126,7 @@ std::vector<MVSlide> ListSlides(const MVSourceComposition& composition) {
             MVAnimationBase* const parameter = FindLook(object, look.id);
             if (!parameter || span.start > span.end) continue;  // or it ended before the show
             for (const MVKey& key : parameter->KeyList()) {
-                const double exact = static_cast<double>(object.origin) + key.time;
+                const double exact = GetTime(composition, object, key);
                 const bool endsThere = std::abs(exact - photosEnd) < 1 && GetTimeSpan(object).end == photosEnd;
                 if (endsThere && !(key.flags & kBeginsAnySlide) && !IsPicture(object)) continue;
                 if (IsOfOtherPart(object, key)) continue;
@@ -160,8 +170,7 @@ void VisitSlideKeys(const MVSourceComposition& composition,
             MVAnimationBase* const parameter = FindLook(object, look.id);
             if (!parameter) continue;
             for (MVKey& key : parameter->KeyList()) {
-                if (!IsOfOtherPart(object, key))
-                    action(object, look.id, key, static_cast<double>(object.origin) + key.time);
+                if (!IsOfOtherPart(object, key)) action(object, look.id, key, GetTime(composition, object, key));
             }
         }
     }
