@@ -1867,6 +1867,14 @@ TEST_F(SlideShow, TheTimeBehindAFadedPhotoIsDeletedAlone) {
     }
 }
 
+TEST_F(SlideShow, AFadeThatEndsBetweenMillisecondsIsntCutOff) {
+    MVNumberParameter& fade = find("d")->GetTransform().GetOpacity();
+    fade.SetKeyAtTime(1, 3000);
+    fade.SetKeyAtTime(0, 4000.3);
+    AddPhoto();
+    EXPECT_EQ(GetTimeSpan(*find("d")), (MVTimeSpan{12'000, 16'000}));
+}
+
 TEST_F(SlideShow, APhotoBeginsItsPageWithASlideThatIsAMillisecondEarlier) {
     find("титул")->GetTransform().GetAnchor().AddKeyAtTime(8000);
     find("b")->duration = 8000;

@@ -180,7 +180,7 @@ double MVSlideRow::GetFadeOut(size_t page) const {
     const MVPage& next = GetSource(page + 1);
     const bool isOverLast = !next.standsStill || show_.HasSameNext(page);
     const double before = next.fadeIn > 0 && isOverLast ? next.fadeIn : GetSource(page).fadeOut;
-    if (before <= 0) return 0;
+    if (before < 1) return 0;  // keys lie between milliseconds
     const double endBefore = next.start + before;
     const MVSlide& slide = show_.slides[FindSlideAtTime(show_.slides, endBefore - 1)];
     double end = MapTime(page + 1, slide.end);
