@@ -54,6 +54,17 @@ TEST_F(SlidesTest, AreCopiedWithWhatAppearsLater) {
     }
 }
 
+TEST_F(SlidesTest, KeysBehindTheEndOfAFilmStayInOrderOnShorterSlides) {
+    Composition().RemoveChildren();
+    Composition().duration = 14'000;
+    MVVideoSource source("/film.mp4", LMediaVideoFormat(kPhoto), 3500);
+    MVPointParameter& place = Composition().AppendChild(source.CreateObject()).GetTransform().GetPosition();
+    for (const double time : {0, 8700}) place.AddKeyAtTime(time);
+    Composition().AppendChild(MVAudioSource("/слова.wav", 1000, 1, 14'000).CreateObject()).flags |= kIsWords;
+    EXPECT_EQ(DuplicateSlide(task, session, 0), LResult::Done);
+    EXPECT_TRUE(std::ranges::is_sorted(place.CopyKeyTimes())) << testing::PrintToString(place.CopyKeyTimes());
+}
+
 TEST_F(SlidesTest, OfALessonKeepTheirTexts) {
     session.showsStoryboard = true;
     Composition().RemoveChildren();

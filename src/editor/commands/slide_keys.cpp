@@ -43,13 +43,14 @@ public:
         key.time = to;
         key.Set(MVKey::Selected, false);
     }
-    // Those a moment before the end of the slide, where something ends that is played backwards. They keep that
-    // distance.
-    void CopyLast(const MVSlide& slide, double newEnd) {
+    // Those up to a frame before the end of the slide, where something ends that is played backwards. They keep that
+    // distance. Others within a slide lie beyond the ends of their object.
+    void CopyLast(const MVSlide& slide, const MVSlide& newSlide, double frame) {
         for (const Key& key : old_.Keys()) {
-            if (key.time <= slide.start || key.time >= slide.end) continue;
+            const double rest = slide.end - key.time;
+            if (rest <= 0 || rest > frame || rest >= std::min(slide.GetLength(), newSlide.GetLength())) continue;
             Key& moved = keys_.emplace_back(key);
-            moved.time += newEnd - slide.end;
+            moved.time = newSlide.end - rest;
             moved.previous.time *= pace_;
         }
     }
@@ -148,8 +149,8 @@ void Arrange(MVAnimatedValue<T>& value, const MVSlideArrangement& show, const MV
         keys.Copy(hasArrived ? before->end : source.start, time, slide.length / source.GetLength(),
                   (isKeyed && slide.beginsPage && !isNew && !rests && !isOnWay()) ||
                       (time <= placement.begin && keys.HadAny(-HUGE_VAL, source.start)));
+        keys.CopyLast(source, {time, time + slide.length}, show.tolerance);
         time += slide.length;
-        keys.CopyLast(source, time);
         before = &source;
     }
     // Keys behind the end of the show move along with its last slide. If another one follows, a key ends the way to the
