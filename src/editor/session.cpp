@@ -9,6 +9,7 @@
 #include "corelib/threads/main_thread.h"
 #include "editor/commands/composition_commands.h"
 #include "editor/commands/edit_commands.h"
+#include "editor/commands/slide_exchange.h"
 #include "editor/commands/slide_paste.h"
 #include "editor/edit.h"
 #include "editor/messages.h"
@@ -75,6 +76,7 @@ struct MVEditorSession::ClipboardEdits : MVEditEvents {
 
     void BeforeEdit(const std::string& name) override {
         pasted = session.pasted_;
+        deleted = FindDeletedPhoto(session);
         edit.emplace(session, name).ChangeComposition();
         isOnSlide = false;
     }
@@ -84,7 +86,7 @@ struct MVEditorSession::ClipboardEdits : MVEditEvents {
         isOnSlide = true;
     }
     void ObjectsAdded(const MVObject&, int) override {
-        PlacePasted(session, *edit, pasted);
+        if (!deleted || !PasteInPlace(session, *edit, *deleted, pasted)) PlacePasted(session, *edit, pasted);
         if (!session.showsStoryboard) MakeRoomForPasted(session);
         for (const auto& change : session.kept_) change(session.project_);  // may be newer than the copies
     }
@@ -96,6 +98,7 @@ struct MVEditorSession::ClipboardEdits : MVEditEvents {
     MVEditorSession& session;
     std::optional<MVEdit> edit;
     MVShownSlides pasted;
+    std::shared_ptr<const MVDeletedPhoto> deleted;
     bool isOnSlide = false;
 };
 

@@ -488,6 +488,34 @@ TEST_F(SlideShow, APhotoIsSeenInPlaceOfOneThatZoomedInLater) {
     EXPECT_GT(photo.GetTransform().GetScale().GetValueAtTime(2000).x, 0);
 }
 
+TEST_F(SlideShow, ACopiedPhotoThatIsPastedInPlaceOfAnotherOneChangesNothingElse) {
+    session.showsStoryboard = true;
+    find("a")->duration = 5000;
+    Add<MVObjectText>("глава", 4000, 12'000);
+    MVTransform& copied = find("c")->GetTransform();  // it was pulled over the one before
+    SetTimeSpan(*find("c"), 7000, 12'000);
+    for (const double time : {0, 1000}) copied.GetOpacity().SetKeyAtTime(time / 1000, time);
+    copied.GetPosition().RemoveKeys();
+    copied.GetPosition().SetKeyAtTime({0.1, 0}, 1000);
+    copied.GetScale().constant = {2, 2};
+    const std::string before = times();
+    const std::vector<MVSlide> slides = ListSlides(Composition());
+    session.commands.Add(ListEditCommands());
+    session.SetCurrentTime(9000);
+    Composition().SelectObject(*find("c"));
+    session.commands.Run(session, kCmdCopy);
+    session.SetCurrentTime(6000);
+    DeleteObjects(session, {find("b")->Serial()}, "");
+    session.commands.Run(session, kCmdPaste);
+    MVObject& pasted = *Composition().GetSelectedObjects().at(0);
+    pasted.SetName("b");
+    EXPECT_EQ(times(), before);
+    EXPECT_NEAR(pasted.GetTransform().GetOpacity().GetValueAtTime(500), 0.5, 0.1) << "as the old one";
+    EXPECT_EQ(pasted.GetTransform().GetScale().GetValueAtTime(0).x, 2);
+    EXPECT_EQ(pasted.GetTransform().GetPosition().GetValueAtTime(0).x, 0.1);
+    EXPECT_EQ(ListSlides(Composition()).size(), slides.size());
+}
+
 TEST_F(SlideShow, ANameStaysUntilTheNextPhotoIsThereThoughATitleLiesOverAll) {
     session.showsStoryboard = true;
     find("c")->duration = 5000;

@@ -48,7 +48,14 @@ MVObject& ExchangePhoto(MVEditorSession& session, MVEdit& edit, const MVDeletedP
     MVObject& old = *composition.FindObject(deleted.photo);
     const bool wasForClip = LastsForClip(deleted, old);
     const auto length = static_cast<double>(photo->duration);
-    MakeSlide(*photo, GetTimeSpan(old).start, composition.GetAspect());
+    if (HasSlideKeys(*photo)) {  // a copied one keeps its place and size
+        photo->origin = old.GetStart() - photo->inPoint;
+        MVPointParameter& place = photo->GetTransform().GetPosition();
+        if (place.Keys().size() == 1) place.DropKeys(0);  // its slide may have begun when it had faded in
+        place.AddKeyAtTime(static_cast<double>(photo->inPoint));
+    } else {
+        MakeSlide(*photo, GetTimeSpan(old).start, composition.GetAspect());
+    }
     photo->duration = old.duration;  // also of a shorter film, which gets its own length below
     const MVSlideArrangement before = KeepSlides(composition);
     const MVSlideRange oldHome = before.FindHome(old);
@@ -65,4 +72,17 @@ MVObject& ExchangePhoto(MVEditorSession& session, MVEdit& edit, const MVDeletedP
         ArrangeObjects(session.GetProject(), composition, show);
     }
     return added;
+}
+
+bool PasteInPlace(MVEditorSession& session, MVEdit& edit, const MVDeletedPhoto& deleted, MVShownSlides& last) {
+    MVSourceComposition& composition = *session.GetComposition();
+    const std::vector<MVObject*> pasted = composition.GetSelectedObjects();
+    const bool isPhoto = pasted.size() == 1 && IsPicture(*pasted[0]) && IsLargePicture(composition, *pasted[0]);
+    if (!isPhoto || !HasSlideKeys(*pasted[0])) return false;
+    std::unique_ptr<MVObject> photo(static_cast<MVObject*>(composition.TakeChild(*pasted[0]).release()));
+    MVObject& added = ExchangePhoto(session, edit, deleted, std::move(photo));
+    added.flags &= ~kOnlyCopied;
+    added.selected = true;
+    last = {composition.Serial(), GetTimeSpan(added).start, GetTimeSpan(added).end};
+    return true;
 }

@@ -22,3 +22,6 @@ std::shared_ptr<const MVDeletedPhoto> FindDeletedPhoto(const MVEditorSession& se
 // Puts the new one in its place, with the fades and the length of the old one. A film has its own length.
 MVObject& ExchangePhoto(MVEditorSession& session, MVEdit& edit, const MVDeletedPhoto& deleted,
                         std::unique_ptr<MVObject> photo);
+// The same with a photo that was just pasted alone. False, without any change, if something else was pasted. `last`:
+// see PlacePasted
+bool PasteInPlace(MVEditorSession& session, MVEdit& edit, const MVDeletedPhoto& deleted, MVShownSlides& last);

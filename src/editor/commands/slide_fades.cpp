@@ -65,6 +65,10 @@ void TakeFades(MVObject& from, double both, MVObject& photo) {
         look.MapKeyTimes(-way, 1);
     };
     MVTransform &old = from.GetTransform(), &transform = photo.GetTransform();
+    if (!FindFadeIn(photo).empty() || GetFadeOut(photo) > 0) {  // a copied one
+        transform.GetOpacity().RemoveKeys();
+        transform.GetOpacity().constant = 1;
+    }
     if (!FindFadeIn(from).empty() || GetFadeOut(from) > 0) take(old.GetOpacity().Keys(), transform.GetOpacity());
     if (GetEntrance(from, both) == 0) return;
     if (GetFirstMove(from, old.GetPosition().KeyList()) > 0) {
