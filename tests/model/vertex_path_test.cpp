@@ -359,6 +359,22 @@ TEST(VertexPath, DrawingsBecomeLetters) {
     }
 }
 
+TEST(VertexPath, PencilOutlinesStayOpenOnTheirWay) {  // by a shaky hand, both in the same direction
+    const std::vector<MVPoint> strokes[] = {
+        {{1, -29}, {20, -22}, {31, -3}, {26, 17}, {10, 27}, {-8, 26}, {-26, 14}, {-32, -7}, {-17, -24}, {0, -30}},
+        {{2, -28}, {17, -24}, {32, -6}, {28, 15}, {8, 30}, {-12, 30}, {-28, 16}, {-28, -5}, {-20, -22}, {-2, -28}}};
+    MVVertexPath outlines[2];
+    for (int i = 0; i < 2; ++i) {
+        for (const MVPoint& point : strokes[i]) outlines[i].AddVertex(point);
+        outlines[i].SmoothStroke(1.75);
+        outlines[i].SetKeyAtTime(outlines[i].constant, 0).Set(MVKey::Selected);
+    }
+    outlines[1].BeginLike(outlines[0], 0);
+    outlines[0].PasteKeys(outlines[1], 1000);
+    for (const MVPoint point : {MVPoint{-15, 0}, {15, 0}, {0, 15}, {0, -15}})
+        EXPECT_TRUE(outlines[0].BuildPathAtTime(500).HitTestFill(point)) << point.x << ' ' << point.y;
+}
+
 static void AddSquare(MVVertexPath& path, double radius, bool isBackwards = false) {
     for (const MVPoint p : {MVPoint{-1, -1}, {1, -1}, {1, 1}, {-1, 1}})
         path.AddVertex(MVPoint{isBackwards ? -p.x : p.x, p.y} * radius);

@@ -38,6 +38,23 @@ MVVertices AddMiddles(MVVertices vertices, bool isOpen) {
     return vertices;
 }
 
+// 1 or -1 for an outline that clearly runs in one direction around its middle, also if it was closed by eye; else 0.
+int FindDirection(const MVVertices& vertices, bool isOpen) {
+    constexpr double kLeastArea = 0.2, kLargestGap = 0.3;  // in parts of its box
+    const MVVertices all = AddMiddles(vertices, isOpen);
+    MVPoint low = all[0].point, high = low;
+    double area = 0;
+    for (size_t i = 0; i < all.size(); ++i) {
+        const MVPoint at = all[i].point, next = all[(i + 1) % all.size()].point;
+        low = {std::min(low.x, at.x), std::min(low.y, at.y)};
+        high = {std::max(high.x, at.x), std::max(high.y, at.y)};
+        area += (at.x * next.y - next.x * at.y) / 2;
+    }
+    const MVPoint size = high - low, gap = all.back().point - all.front().point;
+    if (isOpen && std::hypot(gap.x, gap.y) > kLargestGap * std::hypot(size.x, size.y)) return 0;
+    return std::abs(area) < kLeastArea * size.x * size.y ? 0 : area > 0 ? 1 : -1;
+}
+
 }  // namespace
 
 // Adds vertices to all keys, so that they have as many as the other outline, where that has its own. The outlines stay,
@@ -235,6 +252,9 @@ bool MVVertexPath::TurnLike(const MVVertexPath& other, double time, std::optiona
         return backwards.value_or(false);
     }
 
+    // If they ran in different directions, the outline would collapse on the way.
+    const int direction = FindDirection(own, turned.openPath), wanted = FindDirection(goal, like.openPath);
+    if (!backwards && direction != 0 && wanted != 0) backwards = direction != wanted;
     const auto measure = [&, goal = AddMiddles(goal, like.openPath)](MVVertices vertices) {
         if (like.openPath && !turned.openPath) vertices.push_back(MVPathVertex(vertices.front()));  // as PasteKeys does
         return MeasureWays(AddMiddles(std::move(vertices), like.openPath), goal, like.openPath);
