@@ -92,6 +92,7 @@ struct MVEditorSession::ClipboardEdits : MVEditEvents {
     }
     void EditDone() override {
         edit.reset();
+        deleted.reset();
         session.pasted_ = pasted;
     }
 

@@ -516,6 +516,25 @@ TEST_F(SlideShow, ACopiedPhotoThatIsPastedInPlaceOfAnotherOneChangesNothingElse)
     EXPECT_EQ(ListSlides(Composition()).size(), slides.size());
 }
 
+TEST_F(SlideShow, ACopiedPhotoIsPushedInToItsOwnPlace) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    find("a")->GetTransform().GetPosition().SetKeyAtTime({0.1, 0}, 0);
+    find("c")->duration = 5000;
+    MVObject& pushed = *find("d");
+    Composition().MoveInOrder({&pushed}, *find("a"), false);
+    for (const double time : {0, 1000})
+        pushed.GetTransform().GetPosition().SetKeyAtTime({1.8 - time / 1000 * 1.8, 0}, time);
+    Composition().SelectObject(*find("a"));
+    session.commands.Run(session, kCmdCopy);
+    session.SetCurrentTime(14'000);
+    DeleteObjects(session, {pushed.Serial()}, "");
+    session.commands.Run(session, kCmdPaste);
+    const MVTransform& pasted = session.GetSelectedObjects().at(0)->GetTransform();
+    EXPECT_DOUBLE_EQ(pasted.GetPosition().GetValueAtTime(0).x, 1.9);
+    EXPECT_DOUBLE_EQ(pasted.GetPosition().GetValueAtTime(1000).x, 0.1);
+}
+
 TEST_F(SlideShow, ANameStaysUntilTheNextPhotoIsThereThoughATitleLiesOverAll) {
     session.showsStoryboard = true;
     find("c")->duration = 5000;

@@ -71,13 +71,14 @@ void TakeFades(MVObject& from, double both, MVObject& photo) {
     }
     if (!FindFadeIn(from).empty() || GetFadeOut(from) > 0) take(old.GetOpacity().Keys(), transform.GetOpacity());
     if (GetEntrance(from, both) == 0) return;
+    const double middle = static_cast<double>(photo.inPoint) + static_cast<double>(photo.duration) / 2;
     if (GetFirstMove(from, old.GetPosition().KeyList()) > 0) {
+        const MVPoint aside = transform.GetPosition().GetValueAtTime(middle) - old.GetPosition().Keys()[1].value;
         take(old.GetPosition().Keys().first(2), transform.GetPosition());
-        const MVPoint end = transform.GetPosition().Keys()[1].value;
-        transform.GetPosition().MapValues([=](const MVPoint& value) { return value - end; }, std::identity());
+        transform.GetPosition().MapValues([=](const MVPoint& value) { return value + aside; }, std::identity());
     }
     if (GetFirstMove(from, old.GetScale().KeyList()) > 0) {
-        const MVPoint size = transform.GetScale().constant, end = old.GetScale().Keys()[1].value;
+        const MVPoint size = transform.GetScale().GetValueAtTime(middle), end = old.GetScale().Keys()[1].value;
         if (IsNearZero(end.x) || IsNearZero(end.y)) return;  // it zooms in later
         take(old.GetScale().Keys().first(2), transform.GetScale());
         const auto fit = [=](const MVPoint& value) {

@@ -28,7 +28,8 @@ bool FadesOverEndOfClip(MVObject& photo);
 // At the start of the show, a photo that usually fades in over another one is there at once. Elsewhere, it fades again.
 void AdaptFadeIn(MVObject& photo, bool isFirst);
 
-// Lets the photo fade, or be pushed or zoomed in, as another one whose times it has. `both`: as for GetEntrance
+// Lets the photo fade, or be pushed or zoomed in to its own place and size, as another one whose times it has. `both`:
+// as for GetEntrance
 void TakeFades(MVObject& from, double both, MVObject& photo);
 
 // False if it also fades in as the first photo.
