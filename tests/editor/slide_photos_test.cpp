@@ -535,6 +535,42 @@ TEST_F(SlideShow, ACopiedPhotoIsPushedInToItsOwnPlace) {
     EXPECT_DOUBLE_EQ(pasted.GetPosition().GetValueAtTime(1000).x, 0.1);
 }
 
+TEST_F(SlideShow, AClosingTitleIsOneSlideAfterItWasMovedInTheTimeline) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    Composition().duration = kNewDuration;
+    for (int i = 0; i < 2; ++i) Composition().InsertChild(PlaceNewPhoto(), std::move(added_[0]));
+    session.SetCurrentTime(Composition().duration - 1);
+    EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    MVObject& last = Object(1);
+    DeleteObjects(session, {Composition().GetVisibleObjectsAt(Composition().currentTime).at(0)->Serial()}, "");
+    {
+        MVEdit edit(session, "");
+        AddObject(session, edit, std::make_unique<MVObjectText>("Конец"));
+    }
+    last.duration -= 1500;
+    find("Конец")->origin -= 1500;
+    EXPECT_EQ(ListSlides(Composition()).size(), 3U) << times();
+}
+
+TEST_F(SlideShow, AZoomThatEndsBeforeATitleDividesNoPhotoThatGetsLongerInTheTimeline) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    Composition().duration = kNewDuration;
+    {
+        MVEdit edit(session, "");
+        AddObject(session, edit, std::make_unique<MVObjectText>("титул"));
+    }
+    MVObject& photo = Composition().InsertChild(PlaceNewPhoto(), std::move(added_[0]));
+    for (const double time : {0.0, static_cast<double>(photo.duration)})
+        photo.GetTransform().GetScale().SetKeyAtTime({1 + time / 10'000, 1}, time);
+    EXPECT_EQ(MoveSlide(task, session, 1, 0), LResult::Done);
+    Composition().duration += 2000;
+    photo.duration += 2000;
+    find("титул")->origin += 2000;
+    EXPECT_EQ(ListPages(Composition(), ListSlides(Composition())).size(), 2U) << times();
+}
+
 TEST_F(SlideShow, ANameStaysUntilTheNextPhotoIsThereThoughATitleLiesOverAll) {
     session.showsStoryboard = true;
     find("c")->duration = 5000;

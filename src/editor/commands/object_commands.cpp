@@ -222,8 +222,14 @@ MVObject& AddObject(MVEditorSession& session, MVEdit& edit, std::unique_ptr<MVOb
     MVSourceComposition& composition = edit.ChangeComposition();
     object->duration = object->GetSourceDuration() > 0 ? object->GetSourceDuration() : composition.duration;
     if (object->Type() != MVNodeType::NullObject) PutOnSlide(session, {object.get()});
+    const MVSlideArrangement show = session.showsStoryboard ? KeepSlides(composition) : MVSlideArrangement();
     MVObject& added = composition.InsertChild(0, std::move(object));
     composition.SelectObject(added);
+    const auto time = static_cast<double>(composition.currentTime);
+    if (!show.pages.empty() && !show.pages[FindPageAtTime(show.pages, time)].ShowsPhoto()) {
+        UnmarkSlides(composition);  // an empty slide had its mark on something else
+        show.MarkSlides(composition);
+    }
     return added;
 }
 

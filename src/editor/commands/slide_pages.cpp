@@ -580,7 +580,9 @@ void RememberDrawnPages(const MVSourceComposition& composition, const std::vecto
         const auto found = std::ranges::lower_bound(starts, time - kTolerance);
         // A drawing that fades begins no page of its own when photos are there.
         const bool isFade = look == MVPropertyId::Opacity && !IsPicture(object);
-        const bool isFirst = !isFade && found != starts.end() && IsSame(*found, time);
+        // A zoom ends with its photo. What marks an empty slide behind that is a key of the anchor.
+        const bool isEnd = IsPicture(object) && look != MVPropertyId::Anchor && IsSame(GetTimeSpan(object).end, time);
+        const bool isFirst = !isFade && !isEnd && found != starts.end() && IsSame(*found, time);
         key.flags = isFirst ? key.flags | kBeginsDrawnPage : key.flags & ~uint64_t{kBeginsDrawnPage};
     });
 }
