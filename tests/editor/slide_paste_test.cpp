@@ -625,6 +625,32 @@ TEST_F(SlideShow, APastedSentenceIsHeardAsIfItWereRecordedThere) {
     EXPECT_EQ(Composition().duration, find("два")->GetEnd());
 }
 
+TEST_F(SlideShow, AQuestionStillComesWhenItsWordsHaveEndedOnAnotherSlide) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    Composition().DeleteObject(*find("песня"));
+    EXPECT_EQ(SetSlideLength(task, session, SlideOf("c"), 7000), LResult::Done);
+    find("слова")->flags |= kIsWords;
+    Add<MVObjectText>("Кто?", 12'600, 15'000);
+    for (const bool hasWords : {false, true}) {
+        if (hasWords)
+            Composition().AppendChild(MVAudioSource("/a.wav", 1000, 1, 3000).CreateObject()).flags |= kIsWords;
+        Select("слова, Кто?");
+        session.SetCurrentTime(13'000);
+        session.commands.Run(session, kCmdCut);
+        session.SetCurrentTime(0);
+        session.commands.Run(session, kCmdPaste);
+        EXPECT_EQ(find("слова")->GetStart(), hasWords ? 3000 : 0);
+        EXPECT_EQ(find("Кто?")->GetStart(), find("слова")->GetEnd());
+        EXPECT_EQ(find("Кто?")->duration, 2400);
+        EXPECT_EQ(find("a")->GetEnd(), find("Кто?")->GetEnd()) << times();
+        EXPECT_EQ(find("d")->duration, 4000);
+        EXPECT_TRUE(Composition().IsObjectThere(*find("Кто?"), Composition().currentTime));
+        session.Undo();
+        session.Undo();
+    }
+}
+
 TEST_F(SlideShow, WordsFollowAPhotoThatIsPastedAgainAfterUndo) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());
