@@ -1531,6 +1531,21 @@ TEST_F(SlideShow, TheCaptionOfAShortenedPhotoEndsWithItsCopy) {
     EXPECT_THAT(times(), testing::HasSubstr("текст 0-3000"));
 }
 
+TEST_F(SlideShow, APhotoIsPastedBeforeTheOpeningWithTheLogoOfAllPhotos) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    Composition().DeleteObject(*find("a"));
+    Add<MVObjectText>("Начало", 0, 4000);
+    find("Начало")->GetTransform().GetAnchor().AddKeyAtTime(0);
+    SetTimeSpan(*find("титул"), 4000, 16'000);
+    CopyWholeSlide(session, SlideOf("c"));
+    MVEdit(session, "").ChangeComposition();
+    session.SetCurrentTime(0);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_THAT(times(), testing::HasSubstr("титул 0-4000")) << "and not on the opening";
+    EXPECT_THAT(times(), testing::HasSubstr("титул 8000-20000"));
+}
+
 TEST_F(SlideShow, ASlideIsPastedInThePlaceOfTheLastOneThatWasDeleted) {
     session.commands.Add(ListEditCommands());
     session.showsStoryboard = true;

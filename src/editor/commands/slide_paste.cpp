@@ -474,7 +474,7 @@ void CutAtEnd(MVSourceComposition& pasted, int64_t end) {
 // Pasted slides come below what lasts through the show again, and don't bring it twice. False if they were copied
 // without a title, or anything else that is seen on all of them.
 bool ReturnBelowTitles(const MVClipboard& clipboard, PastedShow& pasted, const MVSourceComposition& composition,
-                       const MVSlideArrangement& show) {
+                       const MVSlideArrangement& show, size_t page) {
     const std::vector<MVMusic> music = ListMusic(composition, show);
     // If the photos were cut, what is still on a single other one lay over both.
     const bool areGone = !pasted.photos.empty() && std::ranges::none_of(pasted.photos, [&](const MVObject* photo) {
@@ -484,8 +484,11 @@ bool ReturnBelowTitles(const MVClipboard& clipboard, PastedShow& pasted, const M
     for (MVObject* const object : pasted.objects.ListObjects()) {
         MVObject* const original = FindOriginal(clipboard, composition, show, *object);
         const bool isDivided = original && original->flags & kWasOnAll;  // then each slide keeps its part
-        if (original && !isDivided && LastsThroughShow(*original, show, music)) {
-            hadTitle |= !IsSound(*object);
+        // So does one in front of the opening, on which a logo over all photos isn't.
+        const bool isBefore = original && !IsSound(*original) && page < show.FindHome(*original).first;
+        const bool isForAll = original && !isDivided && LastsThroughShow(*original, show, music);
+        if (isForAll) hadTitle |= !IsSound(*object);
+        if (isForAll && !isBefore) {
             UseOriginal(pasted, *object, *original);
         } else if (original && LiesOverPhotos(*original, show, areGone ? 1 : 2)) {
             object->flags |= original->flags & kWasOnAll;
@@ -512,7 +515,7 @@ size_t PlaceSlides(const MVClipboard& clipboard, PastedShow& pasted, MVSourceCom
     show.copiesPhoto |= show.pages.size() == 1 && show.pages[0].ShowsPhoto();  // it is no background
     if (!added.pages.empty()) CutAtEnd(pasted.objects, RoundToInteger(added.pages.back().end));
     if (pasted.slide) pasted.objects.DeleteObject(*pasted.slide);
-    const bool hadTitle = ReturnBelowTitles(clipboard, pasted, composition, show);
+    const bool hadTitle = ReturnBelowTitles(clipboard, pasted, composition, show, page);
     const auto isPart = [](const MVObject& object) { return GetWhole(object) != object.Serial(); };
     const bool bringParts = std::ranges::any_of(pasted.objects.Objects(), isPart);  // of titles
     for (MVNewPage& each : show.row) {  // photos from another film get the title of this one
