@@ -961,6 +961,21 @@ TEST_F(SlideShow, AnotherSpeedOfAPhotoDividesNoSlide) {
     EXPECT_EQ(starts(), before);
 }
 
+TEST_F(SlideShow, WhatAppearsEarlierOnAShorterSlideHasItsOwnTimeAgainWhenThatGetsLonger) {
+    Composition().DeleteObject(*find("подпись"));
+    EXPECT_EQ(SetSlideLength(task, session, SlideOf("d"), 12'000), LResult::Done);
+    Add<MVObjectText>("строка", 16'000, 20'000);
+    Add<MVObjectText>("последняя", 20'000, 24'000);
+    for (const double length : {6000, 4000, 12'000})
+        EXPECT_EQ(SetSlideLength(task, session, SlideOf("d"), length), LResult::Done);
+    EXPECT_NEAR(static_cast<double>(find("строка")->GetStart()), 16'000, 1);
+    EXPECT_EQ(find("последняя")->GetStart(), 20'000);
+    EXPECT_EQ(SetSlideLength(task, session, SlideOf("d"), 6000), LResult::Done);
+    SetTimeSpan(*find("последняя"), 16'000, 18'000);  // as the user wants it now
+    EXPECT_EQ(SetSlideLength(task, session, SlideOf("d"), 12'000), LResult::Done);
+    EXPECT_EQ(find("последняя")->GetStart(), 16'000);
+}
+
 TEST_F(SlideShow, WhatAppearsWithinASlideDoesSoAfterTheSameTime) {
     session.showsStoryboard = true;
     SetTimeSpan(*find("подпись"), 6000, 8000);

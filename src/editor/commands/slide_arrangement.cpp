@@ -282,6 +282,9 @@ Parts MoveObject(MVSourceComposition& composition, const MVSlideArrangement& sho
     const bool isOnlyPhoto = IsPicture(*object) && std::max(places.size(), show.pages.size()) == 1;
     if (isDrawing && !isOnlyPhoto) RememberDrawing(*object);
     const Parts parts = Divide(composition, *object, places.size());
+    const MVSlideRange home = show.FindHome(*object);
+    const double pageStart = home.Count() == 1 ? show.pages[home.first].start : HUGE_VAL;
+    const double ownTime = before.start > pageStart ? GetOwnTime(*object, before.start - pageStart) : 0;
     RememberWhole(show, span, places, parts, isDrawing);
     for (size_t i = 0; i < parts.size(); ++i) {
         const bool isLast = places[i].pages.last == show.row.size();
@@ -297,6 +300,8 @@ Parts MoveObject(MVSourceComposition& composition, const MVSlideArrangement& sho
             RememberOwnLength(*parts[i], show.row[places[i].pages.first].own);
         } else if (!IsNeverSeen(*object)) {
             RememberWaitForFade(*parts[i], places[i].wait);
+            const double time = GetTimeSpan(*parts[i]).start - show.GetStart(places[i].pages.first);
+            if (places[i].wait == 0 && ownTime > time + 1) RememberOwnTime(*parts[i], time, ownTime);
         }
         borders.Add(*parts[i], places[i], span);
     }

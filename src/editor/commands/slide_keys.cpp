@@ -354,6 +354,12 @@ void MoveKeysOn(MVObject& part, const MVPlacement& placement) {
     }
 }
 
+// Never 0
+uint32_t GetMarkOfTime(double time) {
+    constexpr uint32_t kCount = kPhotoMark / GetPhotoMark(1);
+    return GetPhotoMark(1 + static_cast<uint32_t>(std::llround(std::max(time, 0.0))) % kCount);
+}
+
 }  // namespace
 
 void DropWaysToDeleted(MVObject& object) {
@@ -445,6 +451,17 @@ void SetEnd(MVObject& object, int64_t end) {
             keys[i].time = std::max(keys[i].time + way, last + static_cast<double>(i - fade + 1));
         StretchHandles(*parameter, before);
     }
+}
+
+double GetOwnTime(const MVObject& object, double now) {
+    const uint32_t note = GetNote(object.GetTransform().GetAnchor().userData);
+    const bool isKnown = !IsPicture(object) && (note & kPhotoMark) == GetMarkOfTime(now);
+    return isKnown ? note & ~kPhotoMark : now;
+}
+
+void RememberOwnTime(MVObject& object, double now, double own) {
+    if (IsPicture(object) || own > ~kPhotoMark) return;
+    SetNote(object.GetTransform().GetAnchor().userData, static_cast<uint32_t>(own) | GetMarkOfTime(now));
 }
 
 void LastUntil(MVObject& object, int64_t end, const MVSlideArrangement& show) {

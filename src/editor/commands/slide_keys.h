@@ -38,5 +38,10 @@ void DropWaysToDeleted(MVObject& object);
 // Lets it end then, together with the fade at its end.
 void SetEnd(MVObject& object, int64_t end);
 
+// On a slide that gets too short for it, something appears earlier. Until the user moves it, it remembers when it did
+// so before: after that time from the start of its page, in milliseconds. Now it does so after `now`.
+double GetOwnTime(const MVObject& object, double now);
+void RememberOwnTime(MVObject& object, double now, double own);
+
 // Lengthens or shortens something that lasts for the whole show. Its fades keep their distance from both ends.
 void LastUntil(MVObject& object, int64_t end, const MVSlideArrangement& show);

@@ -55,7 +55,8 @@ void MVSlideRow::NoteStart(const MVObject& object, size_t page) {
     const MVPage& home = show_.pages[page];
     const double start = GetTimeSpan(object).start;
     const size_t slide = FindSlideAtTime(show_.slides, start);
-    if (home.slides.Has(slide)) lastStarts_[slide] = std::max(lastStarts_[slide], start);
+    if (home.slides.Has(slide) && start > lastStarts_[slide].time)
+        lastStarts_[slide] = {start, home.start + GetOwnTime(object, start - home.start)};
     if (!IsBeforePhoto(composition_, home, object)) return;
     // A logo over several photos, or a title over all, is no caption, also if copied slides each have their own one.
     if (show_.FindHome(object).Count() > 1 && (IsPicture(object) || show_.IsForWholeShow(object))) return;
@@ -143,9 +144,10 @@ double MVSlideRow::Stretch(size_t slide, double time, double end, double length)
     constexpr double kShortest = 1000;  // in milliseconds
     const double start = show_.slides[slide].start, before = end - start;
     const auto last = lastStarts_.find(slide);
-    const double kept = last == lastStarts_.end() ? 0 : std::clamp(last->second - start, 0.0, before);
+    const double kept = last == lastStarts_.end() ? 0 : std::clamp(last->second.time - start, 0.0, before);
+    const double own = kept > 0 ? kept + last->second.own - last->second.time : 0;  // when the slide was longer
     const double room = std::max(length - std::min(kShortest, before - kept), kept / before * length);
-    const double newKept = std::min(kept, room), distance = time - start;
+    const double newKept = std::min(own, room), distance = time - start;
     if (distance >= before) return length;
     return distance < kept ? distance / kept * newKept
                            : newKept + (distance - kept) / (before - kept) * (length - newKept);

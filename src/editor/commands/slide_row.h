@@ -111,7 +111,11 @@ private:
     double pagesEnd_ = show_.end;  // of the existing ones
     // Existing pages on which something is left that was on all of them, and its type: a badge isn't the title.
     std::set<std::pair<size_t, MVNodeType>> titled_;
-    std::map<size_t, double> lastStarts_;  // of what appears on existing slides, but for their photos
-    std::set<size_t> captioned_;           // existing pages with captions that don't wait until the photo has faded in
+    struct Start {
+        double time = 0;
+        double own = 0;  // see GetOwnTime
+    };
+    std::map<size_t, Start> lastStarts_;  // of what appears on existing slides, but for their photos
+    std::set<size_t> captioned_;          // existing pages with captions that don't wait until the photo has faded in
     bool keepsOrder_;
 };
