@@ -614,6 +614,8 @@ TEST_F(SlideShow, APhotoThatWasPulledOverAnotherOneByEyeHasOneSlideBehindItsFade
     place.RemoveKeys();
     place.AddKeyAtTime(1066);  // with which its slide began before
     EXPECT_EQ(ListSlides(Composition()).size(), 5U);
+    EXPECT_EQ(SetSlideLength(task, session, 2, 8000), LResult::Done);
+    EXPECT_EQ(ListSlides(Composition()).size(), 5U);
     EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), 0), LResult::Done);
     EXPECT_EQ(ListSlides(Composition()).size(), 4U) << "nothing fades there";
 }

@@ -186,12 +186,17 @@ void AdaptFadeIn(MVObject& photo, bool isFirst) {
     const double after = keys.back().time - start;
     const bool isBefore = after < 2;                // both were rounded
     if (isBefore == isFirst || after < -2) return;  // the latter in the second part of a photo that was cut
-    const double way = start - (isFirst ? keys.back() : keys.front()).time, end = keys.back().time;
+    const double way = start - (isFirst ? keys.back() : keys.front()).time;
+    MVKey* const slideStart = FindStartBesideFade(photo);
     for (MVKey& key : keys) key.time += way;
-    // Where it stands still, its slide begins when it is seen.
-    const MVKeyList places = photo.GetTransform().GetPosition().KeyList();
-    const bool standsStill = places.size() == 1 && places[0].time > end - 2 && places[0].time < end + kBesideFade;
-    if (standsStill) places[0].time = keys.back().time;
+    if (slideStart) slideStart->time = keys.back().time;
+}
+
+MVKey* FindStartBesideFade(MVObject& photo) {
+    const auto keys = photo.GetTransform().GetPosition().Keys();
+    const double seen = GetSeenTime(photo) - static_cast<double>(photo.origin);
+    const bool isBeside = keys.size() == 1 && keys[0].time > seen - 2 && keys[0].time < seen + kBesideFade;
+    return isBeside ? &keys[0] : nullptr;
 }
 
 double GetSeenTime(MVObject& photo) {

@@ -38,6 +38,9 @@ bool FadesOnlyOverLast(MVObject& photo);
 double GetWaitForFade(const MVObject& caption);
 void RememberWaitForFade(MVObject& caption, double wait);
 
+// A photo that stands still was perhaps pulled over the one before it by eye. Then the key with which its slide began
+// is a moment behind the end of its fade, where the slide begins now. Null if it isn't there.
+MVKey* FindStartBesideFade(MVObject& photo);
 double GetSeenTime(MVObject& photo);  // when it has faded in, in the composition's time
 // Call it after the photo was moved, with the time of the only position key that it had before: if it was moved on the
 // slide on which its fade ends, it also was there while it faded in, and if it was moved while another slide was shown,

@@ -116,6 +116,7 @@ std::vector<MVSlide> ListSlides(const MVSourceComposition& composition) {
     std::erase_if(times, [=](double time) { return time >= end; });
     const double photosEnd = FindEndBeforeSong(composition);
     for (MVObject& object : composition.Objects()) {
+        const MVKey* const beside = IsPicture(object) ? FindStartBesideFade(object) : nullptr;
         for (const MVSlideLook& look : kSlideLooks) {
             const bool isAnchor = look.id == MVPropertyId::Anchor;
             if (IsSound(object) && !isAnchor) continue;  // it was dragged together with what is seen
@@ -130,10 +131,7 @@ std::vector<MVSlide> ListSlides(const MVSourceComposition& composition) {
                 const bool endsThere = std::abs(exact - photosEnd) < 1 && GetTimeSpan(object).end == photosEnd;
                 if (endsThere && !(key.flags & kBeginsAnySlide) && !IsPicture(object)) continue;
                 if (IsOfOtherPart(object, key)) continue;
-                // A photo that was pulled by eye has faded in a moment before the key with which its slide began.
-                const bool standsStill = isCut && look.id == MVPropertyId::Position && parameter->KeyList().size() == 1;
-                const double seen = standsStill ? GetSeenTime(object) : exact;
-                const double start = exact > seen && exact < seen + kBesideFade ? seen : exact;
+                const double start = &key == beside ? GetSeenTime(object) : exact;
                 const double time = std::clamp(start, span.start, span.end);  // ends are rounded to milliseconds
                 if (time >= 0 && time < end && exact < span.end + 2) times.push_back(time);
             }

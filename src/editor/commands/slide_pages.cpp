@@ -558,6 +558,8 @@ void RememberPages(const MVSourceComposition& composition, const std::vector<MVP
         if (!photo) continue;
         if (IsPicture(*photo) && !HasSlideKeys(*photo))
             photo->GetTransform().GetPosition().AddKeyAtTime(static_cast<double>(photo->inPoint));
+        if (MVKey* const start = IsPicture(*photo) ? FindStartBesideFade(*photo) : nullptr)
+            start->time = GetSeenTime(*photo) - static_cast<double>(photo->origin);
         if (isFirst || page.fadeIn > 0) {
             RememberFade(*photo, isFirst, page.fadeIn);
             for (MVObject* const other : ListBeside(composition, *photo)) RememberFade(*other, isFirst, page.fadeIn);
