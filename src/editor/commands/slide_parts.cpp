@@ -76,7 +76,7 @@ void Stretch(MVObject& part, int64_t start, int64_t end) {
 // True if a slide without a photo begins with one of its keys.
 bool BeginsDrawnSlide(MVObject& part) {
     return std::ranges::any_of(kSlideLooks, [&](const MVSlideLook& look) {
-        const auto isMark = [](const MVKey& key) { return key.flags & (kBeginsDrawnPage | kLostPhoto | kOtherSlide); };
+        const auto isMark = [](const MVKey& key) { return key.flags & kBeginsAnySlide; };
         MVAnimationBase* const parameter = FindLook(part, look.id);
         return parameter && std::ranges::any_of(parameter->KeyList(), isMark);
     });
