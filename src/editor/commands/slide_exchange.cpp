@@ -7,17 +7,18 @@
 #include "editor/commands/slide_contents.h"
 #include "editor/commands/slide_fades.h"
 #include "editor/commands/slide_objects.h"
+#include "editor/commands/slide_parts.h"
 #include "editor/commands/slides.h"
 #include "project/project_items.h"
 
-std::shared_ptr<const MVDeletedPhoto> FindDeletedPhoto(const MVEditorSession& session) {
-    const MVNextSlide& next = session.GetNextSlide();
-    const bool isShown =
-        session.showsStoryboard && session.GetComposition() && next.AreShown(*session.GetComposition());
-    return isShown ? next.deleted : nullptr;
-}
-
 namespace {
+
+std::shared_ptr<MVDeletedPhoto> KeepPhotoOf(const MVSourceComposition& composition, const MVPage& page) {
+    if (!page.ShowsPhoto()) return nullptr;
+    auto deleted = std::make_shared<MVDeletedPhoto>(composition, page.photo);
+    deleted->before.currentTime = page.FindSeenTime(page.start);
+    return deleted;
+}
 
 // True if the slide was as long as a film, or maybe as words that were deleted with it.
 bool LastsForClip(const MVDeletedPhoto& deleted, const MVObject& photo) {
@@ -27,14 +28,8 @@ bool LastsForClip(const MVDeletedPhoto& deleted, const MVObject& photo) {
            });
 }
 
-bool IsAlone(const MVSourceComposition& composition, const MVSlideArrangement& show, size_t page) {
-    return ListContents(composition, show)[show.GetPagesLike(page).first].size() == 1;
-}
-
-}  // namespace
-
-MVObject& ExchangePhoto(MVEditorSession& session, MVEdit& edit, const MVDeletedPhoto& deleted,
-                        std::unique_ptr<MVObject> photo) {
+// All is as it was before, but for what was deleted with the photo.
+void ReturnPhoto(MVEditorSession& session, MVEdit& edit, const MVDeletedPhoto& deleted) {
     MVSourceComposition& composition = edit.ChangeComposition();
     SetCompositionDuration(session.GetProject(), composition, deleted.before.duration);
     session.ReturnObjects(deleted.before);
@@ -44,18 +39,65 @@ MVObject& ExchangePhoto(MVEditorSession& session, MVEdit& edit, const MVDeletedP
     composition.currentTime = deleted.before.currentTime;
     DeleteObjects(session, deleted.others);
     session.KeepNextSlide({});  // the others may have been photos, too: they aren't exchanged
+}
 
+// A copied photo keeps its place and size.
+void BeginWithSlide(MVObject& photo, int64_t start, double aspect) {
+    if (!HasSlideKeys(photo)) return MakeSlide(photo, static_cast<double>(start), aspect);
+    photo.origin = start - photo.inPoint;
+    MVPointParameter& place = photo.GetTransform().GetPosition();
+    if (place.Keys().size() == 1) place.DropKeys(0);  // its slide may have begun when it had faded in
+    place.AddKeyAtTime(static_cast<double>(photo.inPoint));
+}
+
+bool IsAlone(const MVSourceComposition& composition, const MVSlideArrangement& show, size_t page) {
+    return ListContents(composition, show)[show.GetPagesLike(page).first].size() == 1;
+}
+
+}  // namespace
+
+std::shared_ptr<MVDeletedPhoto> KeepSlideBeforeDelete(const MVSourceComposition& composition,
+                                                      const MVSlideArrangement& show, size_t page) {
+    const auto deleted = KeepPhotoOf(composition, show.pages[page]);
+    if (!deleted) return nullptr;
+    const std::vector<std::vector<MVObject*>> contents = ListContents(composition, show);
+    for (const MVObject* const object : contents[show.GetPagesLike(page).first]) {
+        const bool isPartOfLogo = !ListEqualParts(*object).empty();  // new photos have that, too
+        if (object->Serial() != deleted->photo && !isPartOfLogo) deleted->others.push_back(object->Serial());
+    }
+    return deleted;
+}
+
+std::shared_ptr<MVDeletedPhoto> KeepPhotoBeforeDelete(const MVSourceComposition& composition,
+                                                      const std::vector<MVSerial>& objects) {
+    const auto isDeleted = [&](const MVObject& each) { return std::ranges::count(objects, each.Serial()) > 0; };
+    const auto isPhoto = [&](const MVObject& each) { return IsPicture(each) && isDeleted(each); };
+    if (std::ranges::none_of(composition.Objects(), isPhoto)) return nullptr;
+    const std::vector<MVPage> pages = ListPages(composition, ListSlides(composition));
+    if (pages.empty()) return nullptr;
+    size_t page = FindPageAtTime(pages, static_cast<double>(composition.currentTime));
+    const auto losesPhoto = [&](size_t each) { return std::ranges::count(objects, pages[each].photo) > 0; };
+    if (page > 0 && !losesPhoto(page)) --page;  // that may be seen while the next one fades in
+    const auto deleted = losesPhoto(page) ? KeepPhotoOf(composition, pages[page]) : nullptr;
+    if (deleted) std::ranges::remove_copy(objects, std::back_inserter(deleted->others), deleted->photo);
+    return deleted;
+}
+
+std::shared_ptr<const MVDeletedPhoto> FindDeletedPhoto(const MVEditorSession& session) {
+    const MVNextSlide& next = session.GetNextSlide();
+    const bool isShown =
+        session.showsStoryboard && session.GetComposition() && next.AreShown(*session.GetComposition());
+    return isShown ? next.deleted : nullptr;
+}
+
+MVObject& ExchangePhoto(MVEditorSession& session, MVEdit& edit, const MVDeletedPhoto& deleted,
+                        std::unique_ptr<MVObject> photo) {
+    ReturnPhoto(session, edit, deleted);
+    MVSourceComposition& composition = *session.GetComposition();
     MVObject& old = *composition.FindObject(deleted.photo);
     const bool wasForClip = LastsForClip(deleted, old);
     const auto length = static_cast<double>(photo->duration);
-    if (HasSlideKeys(*photo)) {  // a copied one keeps its place and size
-        photo->origin = old.GetStart() - photo->inPoint;
-        MVPointParameter& place = photo->GetTransform().GetPosition();
-        if (place.Keys().size() == 1) place.DropKeys(0);  // its slide may have begun when it had faded in
-        place.AddKeyAtTime(static_cast<double>(photo->inPoint));
-    } else {
-        MakeSlide(*photo, GetTimeSpan(old).start, composition.GetAspect());
-    }
+    BeginWithSlide(*photo, old.GetStart(), composition.GetAspect());
     photo->duration = old.duration;  // also of a shorter film, which gets its own length below
     const MVSlideArrangement before = KeepSlides(composition);
     const MVSlideRange oldHome = before.FindHome(old);

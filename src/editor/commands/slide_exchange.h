@@ -7,6 +7,8 @@
 
 #include "editor/edit.h"
 
+struct MVSlideArrangement;
+
 struct MVDeletedPhoto {
     MVDeletedPhoto(const MVSourceComposition& composition, MVSerial object)
         : before(composition, MVCopy::Exact), photo(object) {}
@@ -15,6 +17,13 @@ struct MVDeletedPhoto {
     MVSerial photo = 0;
     std::vector<MVSerial> others;  // what was deleted with it
 };
+
+// Call one of them before a slide, or these objects, are deleted. Null if no photo is among them; of several, this is
+// the one that is seen. For a slide, `others` also has words that may stay, as they are longer.
+std::shared_ptr<MVDeletedPhoto> KeepSlideBeforeDelete(const MVSourceComposition& composition,
+                                                      const MVSlideArrangement& show, size_t page);
+std::shared_ptr<MVDeletedPhoto> KeepPhotoBeforeDelete(const MVSourceComposition& composition,
+                                                      const std::vector<MVSerial>& objects);
 
 // The photo of a slide that was deleted just now, alone or with others. Null as soon as something else changes, or
 // another slide is shown. Ask before an edit, which forgets it.

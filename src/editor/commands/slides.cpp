@@ -277,43 +277,6 @@ std::vector<MVObject*> ListLasting(const MVSourceComposition& composition, const
     return lasting;
 }
 
-std::shared_ptr<MVDeletedPhoto> KeepDeleted(const MVSourceComposition& composition, const MVPage& page) {
-    if (!page.ShowsPhoto()) return nullptr;
-    auto deleted = std::make_shared<MVDeletedPhoto>(composition, page.photo);
-    deleted->before.currentTime = page.FindSeenTime(page.start);
-    return deleted;
-}
-
-// The photo of the slide that is shown, or of the one before it: that may be seen while the next one fades in.
-std::shared_ptr<MVDeletedPhoto> KeepDeleted(const MVSourceComposition& composition,
-                                            const std::vector<MVSerial>& objects) {
-    const auto isDeleted = [&](const MVObject& each) { return std::ranges::count(objects, each.Serial()) > 0; };
-    const auto isPhoto = [&](const MVObject& each) { return IsPicture(each) && isDeleted(each); };
-    if (std::ranges::none_of(composition.Objects(), isPhoto)) return nullptr;
-    const std::vector<MVPage> pages = ListPages(composition, ListSlides(composition));
-    if (pages.empty()) return nullptr;
-    const size_t shown = FindPageAtTime(pages, static_cast<double>(composition.currentTime));
-    for (size_t i = shown + 1; i-- > 0 && i + 1 >= shown;) {
-        if (std::ranges::count(objects, pages[i].photo) == 0) continue;
-        const auto deleted = KeepDeleted(composition, pages[i]);
-        if (deleted) std::ranges::remove_copy(objects, std::back_inserter(deleted->others), deleted->photo);
-        return deleted;
-    }
-    return nullptr;
-}
-
-// Captions and words, but no parts of a logo: new photos have that, too.
-std::vector<MVSerial> ListOthersOn(const MVSourceComposition& composition, const MVSlideArrangement& show,
-                                   size_t page) {
-    std::vector<MVSerial> others;
-    const std::vector<std::vector<MVObject*>> contents = ListContents(composition, show);
-    for (const MVObject* const object : contents[show.GetPagesLike(page).first]) {
-        if (object->Serial() != show.pages[page].photo && ListEqualParts(*object).empty())
-            others.push_back(object->Serial());
-    }
-    return others;
-}
-
 // Photos that are added or pasted next take the place of the page that was there.
 void KeepPlaceOfDeleted(MVEditorSession& session, const MVSlideArrangement& show, size_t newPage,
                         std::shared_ptr<const MVDeletedPhoto> deleted) {
@@ -403,8 +366,7 @@ LResult DeleteSlide(LTaskContext& task, MVEditorSession& session, size_t slide) 
     MVSlideArrangement show = KeepSlides(session);
     if (slide >= show.slides.size()) return LResult::Failed;
     const size_t page = show.FindPageWith(slide);
-    const auto deleted = KeepDeleted(*session.GetComposition(), show.pages[page]);
-    if (deleted) deleted->others = ListOthersOn(*session.GetComposition(), show, page);
+    const auto deleted = KeepSlideBeforeDelete(*session.GetComposition(), show, page);
     show.row.erase(At(show.row, page));
     const LResult result = Apply(task, session, show, std::min(page, std::max<size_t>(show.row.size(), 1) - 1));
     if (result != LResult::Done) return result;
@@ -568,7 +530,7 @@ void DeleteObjects(MVEditorSession& session, const std::vector<MVSerial>& object
 
 void DeleteObjects(MVEditorSession& session, const std::vector<MVSerial>& objects) {
     MVSourceComposition& composition = *session.GetComposition();
-    const auto deleted = session.showsStoryboard ? KeepDeleted(composition, objects) : nullptr;
+    const auto deleted = session.showsStoryboard ? KeepPhotoBeforeDelete(composition, objects) : nullptr;
     MVSlideArrangement show;
     if (session.showsStoryboard) {
         show = DivideDeleted(session, objects);
