@@ -1378,6 +1378,23 @@ TEST_F(SlidesTest, ADrawingMovesEvenlyOverANewPhoto) {
     EXPECT_NEAR(position.GetValueAtTime(3000).x, 0.2, 1e-9);
 }
 
+TEST_F(SlidesTest, ADrawingMovesOnAsBeforeUntilItIsDeleted) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    for (int i = 0; i < 3; ++i) AddPhoto();
+    MVObject& sun = Composition().InsertChild(0, std::make_unique<MVObjectShape>("Солнце"));
+    SetTimeSpan(sun, 0, 10'000);
+    MVNumberParameter& rotation = sun.GetTransform().GetRotation();
+    for (const int time : {0, 10'000}) rotation.SetKeyAtTime(0.009 * time, time);
+    for (const auto& key : rotation.Keys()) rotation.SetEaseHandles(key);
+    const double before = rotation.GetValueAtTime(2500);
+    session.SetCurrentTime(6000);
+    DeleteObjects(session, {sun.Serial()}, "");  // on the second slide
+    const MVObject& left = *find("Солнце 1");
+    EXPECT_EQ(left.GetEnd(), 5000);
+    EXPECT_NEAR(left.GetTransform().GetRotation().GetValueAtTime(2500), before, 1e-9);
+}
+
 TEST_F(SlidesTest, DrawnOnesMoveOnAfterAPhotoHasComeAndGone) {
     session.showsStoryboard = true;
     for (const double time : {0, 1000, 2000}) position(1).SetKeyAtTime({time / 1000, 0}, time);

@@ -49,12 +49,17 @@ void DropWayOut(MVObject& object, bool isCopy) {
         MVAnimationBase* const parameter = FindLook(object, look.id);
         if (!parameter) continue;
         VisitParameter(*parameter, [=](auto& value) {
-            const auto last = value.GetValueAtTime(end);
-            const size_t count = value.Keys().size();
-            while (value.Keys().size() > 1 && value.Keys().back().time > end - 1) value.RemoveKey(value.Keys().back());
-            if (standsStill || value.Keys().size() == count) return;
-            uint64_t& flags = value.SetKeyAtTime(last, end).flags;
-            if (hasPoses) flags |= kLedToDeleted;
+            const auto leadsOn = [&] { return value.Keys().size() > 1 && value.Keys().back().time > end - 1; };
+            const auto dropKeys = [&] {
+                while (leadsOn()) value.RemoveKey(value.Keys().back());
+            };
+            if (standsStill || !leadsOn()) return dropKeys();
+            const auto last = value.AddKeyOnCurve(end);
+            dropKeys();
+            auto& key = value.SetKeyAtTime(last.value, end);
+            key.previous = last.previous;
+            key.Set(MVKey::Automatic, last.Has(MVKey::Automatic));
+            if (hasPoses) key.flags |= kLedToDeleted;
         });
     }
 }
