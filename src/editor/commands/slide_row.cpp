@@ -345,7 +345,8 @@ std::vector<MVPlacement> MVSlideRow::PlaceParts(const MVObject& object, const MV
     for (const MVSlideRange& pages : parts) places.push_back(PlaceOnPages(object, home, pages));
     MVObject& whole = *composition_.FindObject(object.Serial());
     const bool isDivided = parts.size() > 1, isComplete = parts.size() == 1 && parts[0].Count() == home.Count();
-    if (!(isDivided || isComplete) || object.flags & kHasPoses || !HasSlideKeys(whole)) return places;
+    if (!(isDivided || isComplete) || places[0].isPhoto || object.flags & kHasPoses || !HasSlideKeys(whole))
+        return places;
 
     for (const MVSlideRange& pages : parts) {  // slides that follow each other as before
         for (size_t first = pages.first, next = first + 1; first < pages.last; first = next++) {
