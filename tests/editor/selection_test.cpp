@@ -57,6 +57,18 @@ TEST_F(SelectionTest, KeysThatWereChangedBeforeAreSafe) {
     }
 }
 
+TEST_F(SelectionTest, KeysBehindTheEndGoWithTheLastOneThatCanBeSeen) {
+    Composition().duration = Object(0).duration = 4000;
+    for (const double time : {0, 2000, 5000}) Position(0).SetKeyAtTime({time / 5000, 0}, time);
+    for (const size_t left : {2, 0}) {
+        Composition().DeselectAllKeys();
+        Position(0).Keys()[0].Set(MVKey::Selected);
+        RemoveSelected(session);
+        EXPECT_EQ(Position(0).Keys().size(), left);
+    }
+    EXPECT_EQ(Position(0).constant, MVPoint(0.4, 0)) << "where it is seen";
+}
+
 TEST_F(SelectionTest, WhatIsEditedIsCopiedWhole) {
     {
         MVEdit edit(session, "Добавить текст");

@@ -155,7 +155,8 @@ void SelectAll(MVEditorSession& session) {
 
 bool RemoveSelectedKeys(MVEditorSession& session) {
     if (!session.GetComposition() || !session.GetComposition()->HasSelectedKeys()) return false;
-    MVEdit(session, "Удалить ключи анимации").ChangeComposition().DeleteSelectedKeys();
+    MVEdit edit(session, "Удалить ключи анимации");
+    DeleteSelectedKeys(edit.ChangeComposition());
     return true;
 }
 

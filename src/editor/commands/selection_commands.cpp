@@ -1,7 +1,9 @@
 #include "editor/commands/selection_commands.h"
 
+#include <algorithm>
 #include <utility>
 
+#include "editor/commands/slide_hidden.h"
 #include "editor/edit.h"
 
 bool HasNewSelection(const MVEditorSession& session, std::map<MVSerial, int>& known) {
@@ -23,6 +25,20 @@ void DeselectAll(MVEditorSession& session) {
         return;
     MVEdit edit(session, "Снять выделение");
     edit.ChangeSelection().ClearSelection();
+}
+
+void DeleteSelectedKeys(MVSourceComposition& composition) {
+    for (MVObject& object : composition.Objects()) {
+        if (FindHiddenPose(composition, object)) continue;
+        const double end = object.GetLocalTime(std::max(composition.duration, object.GetEnd()));
+        for (MVAnimationBase* const parameter : CollectParameters(object)) {
+            const MVKeyList keys = parameter->KeyList();
+            const auto isGone = [=](const MVKey& key) { return key.Has(MVKey::Selected) || key.time > end; };
+            if (!parameter->HasSelectedKeys() || !std::ranges::all_of(keys, isGone)) continue;
+            for (MVKey& key : keys) key.Set(MVKey::Selected);
+        }
+    }
+    composition.DeleteSelectedKeys();
 }
 
 void KeepSelected(MVEditorSession& session) {

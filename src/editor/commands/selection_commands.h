@@ -11,6 +11,10 @@ bool HasNewSelection(const MVEditorSession& session, std::map<MVSerial, int>& kn
 
 void DeselectAll(MVEditorSession& session);  // also deselects keys, effects and masks
 
+// Of a value that loses all keys that can be seen, those behind the end of its object and of the composition go, too.
+// But drawings keep their poses on slides that were cut off.
+void DeleteSelectedKeys(MVSourceComposition& composition);
+
 // Call it after a click on something else, such as a bookmark: Delete then leaves the selected objects, their keys and
 // their vertices alone. The editing of a path goes on.
 void KeepSelected(MVEditorSession& session);

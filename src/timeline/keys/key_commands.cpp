@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "editor/commands/selection_commands.h"
 #include "editor/commands/slide_objects.h"
 #include "editor/edit.h"
 #include "editor/write_value.h"
@@ -43,7 +44,7 @@ void ChangeSelectedKeys(MVEditorSession& session, MVSerial serial, const char* u
 void DeleteSelectedKeys(MVEditorSession& session) {
     if (!session.GetComposition() || !session.GetComposition()->HasSelectedKeys()) return;
     MVEdit edit(session, "Удалить выбранные ключи анимации");
-    edit.ChangeComposition(MVChange::Object).DeleteSelectedKeys();
+    DeleteSelectedKeys(edit.ChangeComposition(MVChange::Object));
 }
 
 void ClearAnimation(MVEditorSession& session, const MVTimelineLine& line) {
