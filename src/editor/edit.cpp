@@ -66,15 +66,16 @@ void MVEdit::KeepOnSlide(const std::vector<MVObject*>& objects) {
     MVSourceComposition& composition = *session_.GetComposition();
     MVSlideArrangement show =
         DivideShared(composition, objects, MVSlideUse::Change, session_.GetNewSlide().AreShown(composition));
-    if (show.divided.empty()) return ListParts({objects.begin(), objects.end()});
+    if (show.divided.empty()) {
+        for (const MVObject* const object : objects) ListParts(*object);
+        return;
+    }
     isForSlide_ = true;
     ArrangeObjects(ChangeProject(), composition, show);
 }
 
-void MVEdit::ListParts(const std::vector<const MVObject*>& changed) {
-    for (const MVObject* const object : changed) {
-        if (!parts_.contains(object->Serial())) parts_[object->Serial()] = ListEqualParts(*object);
-    }
+void MVEdit::ListParts(const MVObject& changed) {
+    if (!parts_.contains(changed.Serial())) parts_[changed.Serial()] = ListEqualParts(changed);
 }
 
 void MVEdit::ChangeOtherParts() {
@@ -99,11 +100,10 @@ void MVEdit::Record(const MVChange& change) {
         if (const MVSourceComposition* const composition = session_.GetComposition())
             beforePart_ = FindTimeBeforePart(*composition);
     }
-    if (session_.showsStoryboard && change.object && !parts_.contains(change.object)) {
-        if (const MVObject* const object = session_.FindObject(change.object)) ListParts({object});
-    }
-    MVObject* const changed = beforePart_ ? session_.FindObject(change.object) : nullptr;
-    if (changed && !HasSlideKeyAt(*changed, beforePart_->end) && GetTimeSpan(*changed).start < beforePart_->start + 1)
+    MVObject* const changed = session_.showsStoryboard ? session_.FindObject(change.object) : nullptr;
+    if (changed) ListParts(*changed);
+    if (changed && beforePart_ && !HasSlideKeyAt(*changed, beforePart_->end) &&
+        GetTimeSpan(*changed).start < beforePart_->start + 1)
         changedInPart_.insert(change.object);
     if (!hasChanged_ || step_ != session_.step_) step_ = session_.RecordUndoStep(name_, mergeKey_);
     hasChanged_ = true;

@@ -52,7 +52,7 @@ private:
     void Record(const MVChange& change);
     void AddNews(const MVChange& change);
     void Show(bool isStep);
-    void ListParts(const std::vector<const MVObject*>& changed);
+    void ListParts(const MVObject& changed);
     void ChangeOtherParts();
 
     MVEditorSession& session_;
