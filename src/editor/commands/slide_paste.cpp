@@ -154,7 +154,7 @@ const MVObject& FindFirstSong(const MVSourceComposition& objects, const MVObject
     const auto last = std::ranges::find_if(all, [&](const MVObject* other) {
         return IsSound(*other) && other->GetStart() < song.GetStart() && other->GetEnd() == song.GetStart();
     });
-    return last == all.end() || !IsSound(song) ? song : FindFirstSong(objects, **last);
+    return last == all.end() ? song : FindFirstSong(objects, **last);
 }
 
 // Titles and music of the whole show return to all of it, and aren't doubled.
@@ -165,20 +165,24 @@ void ReturnWhatLasts(const MVClipboard& clipboard, PastedShow& pasted, MVSourceC
     const bool hasSongs = std::ranges::any_of(music, [](const MVMusic& each) { return !each.isWords; });
     std::set<const MVObject*> heard;  // in what the cut has left, or behind a song that is heard there
     for (const MVObject& object : pasted.objects.Objects()) {
-        if (FindFirstSong(pasted.objects, object).GetStart() < composition.duration) heard.insert(&object);
+        if (IsSound(object) && FindFirstSong(pasted.objects, object).GetStart() < composition.duration)
+            heard.insert(&object);
     }
+    const auto isMusicOfAll = [&](const MVObject& sound, const MVObject& photo) {
+        const bool isSong = sound.duration > 2 * photo.duration && !(sound.flags & kIsWords);
+        return isSong && !hasSongs && heard.contains(&sound);
+    };
     for (MVObject* const object : pasted.objects.ListObjects()) {
         if (hasOnePage && !(IsSound(*object) && object->flags & kIsSong)) continue;
         const MVObject& photo = pasted.FindPhotoOf(*object);
         const bool isLong = !IsMostlyWithin(GetTimeSpan(*object), GetTimeSpan(photo));
-        const bool isHeard = heard.contains(object),
-                   isOnAll = clipboard.IsFrom(composition) && show.IsForWholeShow(*object);
-        const bool isSong = object->duration > 2 * photo.duration && !(object->flags & kIsWords);
+        const bool isForAll = IsSound(*object) ? isMusicOfAll(*object, photo)
+                                               : clipboard.IsFrom(composition) && show.IsForWholeShow(*object);
         MVObject* const original =
             isLong || IsSound(*object) ? FindOriginal(clipboard, composition, show, *object) : nullptr;
         if (original && LastsThroughShow(*original, show, music)) {
             UseOriginal(pasted, *object, *original);
-        } else if (isLong && (IsSound(*object) ? isHeard && isSong && !hasSongs : isOnAll)) {
+        } else if (isLong && isForAll) {
             MoveObjects(pasted.objects, {object}, composition);
         }
     }
