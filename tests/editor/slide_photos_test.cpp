@@ -612,8 +612,11 @@ TEST_F(SlideShow, APhotoThatWasPulledOverAnotherOneByEyeHasOneSlideBehindItsFade
     find("a")->duration = 5000;
     MVPointParameter& place = find("b")->GetTransform().GetPosition();
     place.RemoveKeys();
-    place.AddKeyAtTime(1066);  // with which its slide began before
-    EXPECT_EQ(ListSlides(Composition()).size(), 5U);
+    for (const double time : {934, 1066}) {  // with which its slide began before
+        place.RemoveKeys();
+        place.AddKeyAtTime(time);
+        EXPECT_EQ(ListSlides(Composition()).size(), 5U);
+    }
     EXPECT_EQ(SetSlideLength(task, session, 2, 8000), LResult::Done);
     EXPECT_EQ(ListSlides(Composition()).size(), 5U);
     EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), 0), LResult::Done);

@@ -195,7 +195,8 @@ void AdaptFadeIn(MVObject& photo, bool isFirst) {
 MVKey* FindStartBesideFade(MVObject& photo) {
     const auto keys = photo.GetTransform().GetPosition().Keys();
     const double seen = GetSeenTime(photo) - static_cast<double>(photo.origin);
-    const bool isBeside = keys.size() == 1 && keys[0].time > seen - 2 && keys[0].time < seen + kBesideFade;
+    const double earliest = seen - std::clamp(GetFadeIn(photo) / 2, 2.0, kBesideFade);
+    const bool isBeside = keys.size() == 1 && keys[0].time > earliest && keys[0].time < seen + kBesideFade;
     return isBeside ? &keys[0] : nullptr;
 }
 

@@ -39,7 +39,7 @@ double GetWaitForFade(const MVObject& caption);
 void RememberWaitForFade(MVObject& caption, double wait);
 
 // A photo that stands still was perhaps pulled over the one before it by eye. Then the key with which its slide began
-// is a moment behind the end of its fade, where the slide begins now. Null if it isn't there.
+// is a moment beside the end of its fade, where the slide begins now. Null if it isn't there.
 MVKey* FindStartBesideFade(MVObject& photo);
 double GetSeenTime(MVObject& photo);  // when it has faded in, in the composition's time
 // Call it after the photo was moved, with the time of the only position key that it had before: if it was moved on the
