@@ -150,7 +150,7 @@ public:
     void MoveObjectUp(const MVObject& object);  // among all objects
     void MoveObjectDown(const MVObject& object);
     // Moves the objects in front of another one or behind it. What is below them in the list comes along, so that a
-    // character stays whole and no speech bubble covers its own text.
+    // character stays whole and no speech bubble covers its own text. They stay if the target would come along, too.
     void MoveInOrder(const std::vector<const MVObject*>& objects, const MVObject& target, bool behind);
     // Inserts the objects in front of the anchor or behind it; without an anchor in front of all others.
     void SpliceObjectList(Children objects, const MVObject* anchor = nullptr, bool behind = false);

@@ -101,6 +101,7 @@ void MVSourceComposition::MoveInOrder(const std::vector<const MVObject*>& object
     // The children next to the target stay with it.
     const auto isChild = [&](const MVObject* object) { return object->GetTransform().IsBelow(target.GetTransform()); };
     auto anchor = std::ranges::find(others, &target);
+    if (anchor == others.end()) return;
     if (behind) {
         while (anchor + 1 != others.end() && isChild(anchor[1])) ++anchor;
     } else {

@@ -125,6 +125,9 @@ TEST_F(Composition, ChildrenMoveAlongInTheOrder) {
         (composition.*c.move)();
         EXPECT_EQ(Order(), c.order) << c.selected;
     }
+    const std::string before = Order();
+    composition.MoveInOrder({&(*this)['b']}, (*this)['a'], true);
+    EXPECT_EQ(Order(), before) << "a comes along with b";
 }
 
 TEST_F(Composition, DescendantsFollowTheirParents) {
