@@ -291,8 +291,8 @@ void JoinParts(MVSourceComposition& composition) {
         composition.DeleteObject(*other);
         parts[i] = kept;
         const auto isPartOfIt = [&](const MVObject& each) { return GetWhole(each) == GetWhole(*kept); };
-        if (std::ranges::count_if(composition.Objects(), isPartOfIt) ==
-            1)  // the whole has all slides of its keys again
+        const bool isWhole = std::ranges::count_if(composition.Objects(), isPartOfIt) == 1;
+        if (isWhole)  // it has all slides of its keys again
             VisitLookKeys(*kept, [](MVKey& key) { key.flags &= ~uint64_t{kOfOtherPart}; });
     }
 }

@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "editor/commands/composition_commands.h"
+#include "editor/commands/slide_answers.h"
 #include "editor/commands/slide_contents.h"
 #include "editor/commands/slide_cut.h"
 #include "editor/commands/slide_drawings.h"
@@ -604,67 +605,6 @@ void ShowPasted(MVSourceComposition& composition, std::vector<MVObject*> pasted)
         composition.currentTime = std::max<int64_t>((*first)->GetStart(), 0);
 }
 
-// Something that appears with recorded words, or when they have ended, such as a question about them
-struct Answer {
-    MVSerial object, words;
-    int64_t wait, length;  // from the start of the words
-};
-
-// None if all begin together with the words: they are there for the slide.
-std::vector<Answer> ListAnswers(const MVSourceComposition& pasted) {
-    std::vector<Answer> answers;
-    const std::vector<MVObject*> all = pasted.ListObjects();
-    for (const MVObject* const object : all) {
-        if (IsNeverSeen(*object) || object->flags & kFilledPage) continue;
-        const MVObject* last = nullptr;
-        for (const MVObject* const words : all) {
-            const bool isBefore = AreWords(words) && words->GetStart() <= object->GetStart();
-            if (isBefore && (!last || words->GetStart() > last->GetStart())) last = words;
-        }
-        if (!last) continue;
-        answers.push_back({object->Serial(), last->Serial(), object->GetStart() - last->GetStart(), object->duration});
-    }
-    const auto waits = [](const Answer& each) { return static_cast<double>(each.wait) > kBesideFade; };
-    return std::ranges::any_of(answers, waits) ? answers : std::vector<Answer>();
-}
-
-// They still wait for their words on another slide, which lasts longer if that is needed. But a clip has its own
-// length. `before` is the show without the words.
-void LetAnswersWait(MVProject& project, MVSourceComposition& composition, const std::vector<Answer>& answers,
-                    const MVSlideArrangement& before) {
-    constexpr double kShortest = 1000;  // in milliseconds
-    std::vector<std::pair<MVObject*, MVTimeSpan>> waiting;
-    for (const Answer& answer : answers) {
-        MVObject* const object = composition.FindObject(answer.object);
-        const MVObject* const words = composition.FindObject(answer.words);
-        if (!object || !words) continue;
-        const auto start = static_cast<double>(words->GetStart() + answer.wait);
-        waiting.push_back({object, {start, start + static_cast<double>(answer.length)}});
-    }
-    MVSlideArrangement show = KeepSlides(composition);
-    if (waiting.empty() || show.pages.empty() || show.pages.size() != before.pages.size()) return;
-    const size_t page = show.FindFirstPage(GetTimeSpan(*waiting[0].first));
-    const double pageEnd = show.pages[page].end;
-    double end = pageEnd;
-    for (const auto& [object, span] : waiting) {
-        if (pageEnd - span.start < std::min(span.GetLength(), kShortest)) end = std::max(end, span.end);
-    }
-    if (end > pageEnd) {
-        const MVObject* const photo = composition.FindObject(show.pages[page].photo);
-        if (photo && photo->GetSourceDuration() > 0) return;
-        show.row[page].SetLength(end - show.pages[page].start);
-        // The last slide may have got longer for the words, which now end on their own one.
-        if (page + 1 < show.row.size()) show.row.back().lengths = before.row.back().lengths;
-        ArrangeObjects(project, composition, show);
-    }
-    for (const auto& [object, span] : waiting) {
-        const double last = std::max(GetTimeSpan(*object).end, end);  // it may stay for a fade
-        object->origin += RoundToInteger(span.start) - object->GetStart();
-        SetEnd(*object, RoundToInteger(span.end < end ? span.end : last));
-    }
-    ShowPasted(composition, composition.GetSelectedObjects());
-}
-
 // Places objects without a photo on the page, or else behind all of them.
 void PlaceObjects(MVProject& project, const MVClipboard& clipboard, PastedShow& pasted,
                   MVSourceComposition& composition, size_t page, MVSlideArrangement& show) {
@@ -713,7 +653,7 @@ void PlaceInShow(MVEditorSession& session, MVEdit& edit, const std::vector<MVObj
     if (!show.pages.empty() && std::ranges::all_of(pasted.objects.ListObjects(), IsAddedSound))
         return PutSoundsOnSlide(project, composition, pasted.objects);
     size_t shown = page;
-    const std::vector<Answer> answers = hasPages ? std::vector<Answer>() : ListAnswers(pasted.objects);
+    const std::vector<MVAnswer> answers = hasPages ? std::vector<MVAnswer>() : ListAnswers(pasted.objects);
     if (!hasPages) {
         PlaceObjects(project, clipboard, pasted, composition, page, show);
     } else {
@@ -731,7 +671,8 @@ void PlaceInShow(MVEditorSession& session, MVEdit& edit, const std::vector<MVObj
     }
     const MVSlideArrangement silent = answers.empty() ? MVSlideArrangement() : KeepSlides(composition);
     PutSoundsOnSlide(project, composition, pasted.objects);  // those that came without a page
-    LetAnswersWait(project, composition, answers, silent);
+    if (LetAnswersWait(project, composition, answers, silent))
+        ShowPasted(composition, composition.GetSelectedObjects());
     if (!pasted.slide) return;
     composition.ClearSelection();
     composition.KeepObjects();  // Delete is for the slide
