@@ -3649,6 +3649,18 @@ TEST_F(SlideShow, ACaptionThatNoLongerWaitsStillFadesOutAtItsEnd) {
     }
 }
 
+TEST_F(SlideShow, ACaptionThatWaitsForAFadeStillBlinksInTime) {
+    find("a")->duration = 5000;
+    MVObject& caption = *find("подпись");
+    SetTimeSpan(caption, 5000, 8000);
+    MVNumberParameter& opacity = caption.GetTransform().GetOpacity();
+    for (int i = 0; i < 5; ++i) opacity.SetKeyAtTime(i % 2 ? 0 : 1, 500 * i);
+    for (const char* const to : {"a", "a"}) {
+        EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), SlideOf(to)), LResult::Done);
+        EXPECT_THAT(opacity.CopyKeyTimes(), ElementsAre(0, 500, 1000, 1500, 2000)) << times();
+    }
+}
+
 TEST_F(SlideShow, ACaptionThatStayedForAFadeStillFadesOutWithoutThat) {
     find("a")->duration = 5000;
     MVObject& caption = *find("подпись");

@@ -5,6 +5,7 @@
 #include <span>
 #include <utility>
 
+#include "editor/commands/slide_fades.h"
 #include "model/time_math.h"
 
 namespace {
@@ -445,6 +446,10 @@ void SetEnd(MVObject& object, int64_t end) {
         const MVKeyList keys = parameter->KeyList();
         size_t fade = keys.size();
         while (fade > 0 && keys[fade - 1].time > start + length / 2) --fade;
+        // What has blinked, and is there again, doesn't fade out.
+        const double lastKey = keys.empty() ? start : keys[keys.size() - 1].time;
+        const bool hasRoom = lastKey < start + length + std::min(way, 0.0) - kBesideFade;
+        if (hasRoom && look.id == MVPropertyId::Opacity && !HasFadedOut(object)) continue;
         const double last = fade > 0 ? keys[fade - 1].time : start;
         const std::vector<double> before = parameter->CopyKeyTimes();
         for (size_t i = fade; i < keys.size(); ++i)
