@@ -2977,6 +2977,9 @@ TEST_F(SlideShow, APhotoThatBlursAtItsEndDoesSoWhateverItsLength) {
         EXPECT_EQ(SetSlideLength(task, session, SlideOf("c"), length), LResult::Done);
         EXPECT_THAT(radius.CopyKeyTimes(), ElementsAre(length - 1000, length));
     }
+    radius.Keys()[0].value = 1;  // it has got blurred before, and stays so
+    EXPECT_EQ(SetSlideLength(task, session, SlideOf("c"), 7000), LResult::Done);
+    EXPECT_THAT(radius.CopyKeyTimes(), ElementsAre(3000, 4000));
 }
 
 TEST_F(SlideShow, WhatGrowsOnEachOfTwoSlidesDoesSoOnceOnALongerOne) {

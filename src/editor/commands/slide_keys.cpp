@@ -312,14 +312,16 @@ void FitKeys(MVObject& object, const std::vector<MVAnimationBase*>& parameters, 
 void KeepChangesAtEnd(const MVObject& object, const std::vector<MVAnimationBase*>& parameters, double way) {
     constexpr double kBesideEnd = 100;  // in milliseconds
     const auto start = static_cast<double>(object.inPoint), end = start + static_cast<double>(object.duration) - way;
-    for (MVAnimationBase* const parameter : parameters) {
-        const MVKeyList keys = parameter->KeyList();
+    const auto moveLast = [=](auto& value) {
+        const auto keys = value.Keys();
         size_t first = keys.size();
         while (first > 0 && keys[first - 1].time > (start + end) / 2) --first;
-        const bool lastsUntilEnd = first + 1 < keys.size() && std::abs(keys[keys.size() - 1].time - end) < kBesideEnd;
-        if (!lastsUntilEnd || keys[first].time + way <= (first > 0 ? keys[first - 1].time : start)) continue;
-        for (size_t i = first; i < keys.size(); ++i) keys[i].time += way;
-    }
+        if (first + 1 >= keys.size() || std::abs(keys.back().time - end) >= kBesideEnd) return;
+        if (keys.back().value == keys.rbegin()[1].value) return;  // it rests
+        if (keys[first].time + way <= (first > 0 ? keys[first - 1].time : start)) return;
+        for (MVKey& key : keys.subspan(first)) key.time += way;
+    };
+    for (MVAnimationBase* const parameter : parameters) VisitParameter(*parameter, moveLast);
 }
 
 void SetTime(MVObject& object, const MVSlideArrangement& show, const MVPlacement& placement) {
