@@ -435,6 +435,21 @@ TEST_F(SlidesTest, AllLettersOfAnAnimatedTextAppearOnEach) {
     }
 }
 
+TEST_F(SlidesTest, AnAnimatedTextAppearsOnceThoughItsSlideTakesTheTimeOfADeletedOne) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    Composition().duration = 5000;
+    auto& text = Composition().AppendChild(std::make_unique<MVObjectText>());
+    text.duration = 5000;
+    text.animationMode = MVTextAnimation::Typewriter;
+    MVNumberParameter& progress = text.GetTextAnimParam(MVPropertyId::TextAnimation);
+    for (const double value : {0, 1}) progress.SetKeyAtTime(value, 1200 * value);
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    EXPECT_EQ(DeleteSlide(task, session, 1), LResult::Done);
+    SetShowDuration(session.GetProject(), Composition(), 5000);
+    for (const double time : {1200, 2300, 4900}) EXPECT_EQ(progress.GetValueAtTime(time), 1) << time;
+}
+
 TEST_F(SlidesTest, ATitleStaysSeenAfterItHasFadedIn) {
     Composition().RemoveChildren();
     std::vector<std::unique_ptr<MVObject>> photos;

@@ -421,10 +421,13 @@ void PlaceObject(MVObject& object, const MVTimeSpan& span, const MVSlideArrangem
         arrange(*parameter, [&](auto& value) { Arrange(value, show, placement, isNeeded, stops, look.isState); });
     }
     // On a single slide, and with the source of a clip, they stay at the same times of the object. But a longer slide
-    // must not show what has become another part of it.
+    // must not show what has become another part of it, or was on the next slide.
     const bool isOnSeveral = placement.slides.size() > 1, isLonger = placement.to.GetLength() > span.GetLength() + 1;
-    const double end = span.end - static_cast<double>(object.origin);
-    if ((isOnSeveral || isLonger) && !placement.hasSameSlides && !object.GetSourceDuration()) {
+    const size_t next = placement.slides.empty() ? show.slides.size() : placement.slides.back().source + 1;
+    const double slideEnd = next < show.slides.size() ? show.slides[next].start : span.end;
+    const bool wentOn = !isOnSeveral && span.end > slideEnd + 1;
+    const double end = std::min(span.end, slideEnd) - static_cast<double>(object.origin);
+    if ((((isOnSeveral || isLonger) && !placement.hasSameSlides) || wentOn) && !object.GetSourceDuration()) {
         for (MVAnimationBase* parameter : others) {
             if (isOnSeveral ? parameter->HasKeys() : HasKeysBehind(*parameter, end))
                 arrange(*parameter, [&](auto& value) { ArrangeOther(value, show, placement); });
