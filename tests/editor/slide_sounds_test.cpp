@@ -1253,6 +1253,15 @@ TEST_F(SlideShow, MusicFadesOutAtTheEndOfTheShow) {
     EXPECT_THAT(find("песня")->GetVolume().CopyKeyTimes(), ElementsAre(0, 1000, 11'500, 15'000, 17'000));
 }
 
+TEST_F(SlideShow, MusicFadesInAsBeforeThoughTheShowWasShortMeanwhile) {
+    MVNumberParameter& volume = find("песня")->GetVolume();
+    for (const double time : {0, 2000, 13'000, 16'000}) volume.SetKeyAtTime(time == 0 || time > 13'000 ? -48 : 0, time);
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(DeleteSlide(task, session, 0), LResult::Done);
+    EXPECT_EQ(Composition().duration, 4000);
+    for (int i = 0; i < 2; ++i) Composition().InsertChild(PlaceNewPhoto(), std::move(added_[0]));
+    EXPECT_THAT(volume.CopyKeyTimes(), ElementsAre(0, 2000, 12'000, 14'000));
+}
+
 TEST_F(SlideShow, TheSoundOfAClipFadesOutWhereItsSlideEnds) {
     Composition().RemoveChildren();
     MVObject& clip = Composition().AppendChild(MVVideoSource("/a.mp4", LMediaVideoFormat(kPhoto), 8000).CreateObject());

@@ -475,8 +475,13 @@ void KeepFadeOut(const MVSourceComposition& composition, MVObject& sound, const 
     while (fade != keys.begin() && fade[-1].value > fade->value) --fade;
     if (fade == keys.end() - 1) return;
     for (auto key = fade; key != keys.end(); ++key) key->time += way;
+    auto loud = keys.begin();  // when it has faded in, as it still does in a short show
+    while (loud + 1 < fade && loud[1].value > loud->value) ++loud;
+    const bool fadesIn = loud != keys.begin() && loud->time < keys.back().time;
+    if (fadesIn) fade->time = std::max(fade->time, loud->time);
     const double start = fade->time;
-    keys.erase(std::find_if(keys.begin(), fade, [=](const MVKey& key) { return key.time >= start; }), fade);
+    const auto isLater = [=](const MVKey& key) { return key.time >= start; };
+    keys.erase(std::find_if(fadesIn ? loud + 1 : keys.begin(), fade, isLater), fade);
     sound.GetVolume().ReplaceKeys(std::move(keys));
 }
 
