@@ -365,8 +365,8 @@ std::vector<MVPlacement> MVSlideRow::PlaceParts(const MVObject& object, const MV
     if ((isComplete && moving.size() > 1) || !std::ranges::all_of(moving, keepsPace)) return places;
     if (!isDivided) return IsPartOfWay(whole) ? moving : places;
     const auto isCutOnItsWay = [&](const MVPlacement& part) {
-        const bool begins = show_.row[part.pages.first].source == home.first;
-        return (!begins && MovesAt(whole, part.from.start)) || (!part.endedThere && MovesAt(whole, part.from.end));
+        return (!BeginsWith(home, part.pages) && MovesAt(whole, part.from.start)) ||
+               (!part.endedThere && MovesAt(whole, part.from.end));
     };
     const bool isDrawing = std::ranges::none_of(show_.GetPages(home), &MVPage::HasPhoto);
     return isDrawing || std::ranges::any_of(moving, isCutOnItsWay) ? moving : places;
@@ -388,40 +388,33 @@ MVPlacement MVSlideRow::PlaceOnPages(const MVObject& object, const MVSlideRange&
     AddSlides(placement, pages);
     placement.isPhoto = last.photo == object.Serial();
     placement.keepsFades = home.Count() > 1 && !keepsOrder_;
-    // In the timeline, a photo may have got an earlier start than its slide. It keeps that if there is time for it.
-    const double lead = first.start - span.start;
-    const bool hasTime = pages.first == 0 ? home.first == 0 : span.start >= show_.begin;
-    const bool begins = show_.row[pages.first].source == home.first,
-               ends = show_.row[pages.last - 1].source + 1 == home.last;
-    if (begins && (lead <= 0 || (lead >= show_.tolerance && hasTime))) {
-        placement.from.start = span.start;
-        if (!show_.LosesLead(pages.first, span.start)) placement.to.start = MapTime(pages.first, span.start);
-    }
+    const bool begins = BeginsWith(home, pages), ends = show_.row[pages.last - 1].source + 1 == home.last;
+    if (begins) PlaceStart(span, home, placement);
     // Behind the last page, too: there may be hidden poses.
     placement.losesNextPose = !placement.isPhoto && !show_.HasSameNext(pages.last - 1);
     placement.endedThere = ends;
     if (ends) {
-        const bool wasLast = home.last == show_.CountPages(), isFollowed = pages.last < show_.row.size();
-        placement.isOnlyMoved = begins && placement.hasSameSlides && show_.IsSlideShow() && !(wasLast && isFollowed);
-        placement.takesEndAlong = placement.isPhoto;
         PlaceEnd(object, home, placement);
-        const double rest = std::max(span.end - last.end, 0.0), way = placement.fadeOut - rest;
-        const bool comesAndGoes =  // between two photos, such as a black cover
-            !IsMostlyWithin(span, show_.GetTime(home)) || span.GetLength() < 2 * std::abs(way);
-        if (!placement.isPhoto && !comesAndGoes && !(object.flags & kHasPoses)) {
-            placement.endWay = way;
-            placement.takesEndAlong = rest > show_.tolerance;
-        }
     } else if (placement.isPhoto || StaysForFade(object, pages.last - 1)) {
         placement.fadeOut = GetFadeOut(pages.last - 1);
     }
     if (begins && !placement.isPhoto && !(object.flags & kHasPoses)) WaitForFade(object, placement);
     const bool isLong = home.Count() > 1 || show_.IsPlayedBehind(object, home);
-    if (begins && ends && isLong && !placement.isPhoto && IsPlayedToItsEnd(object)) {  // it still is
+    if (begins && ends && isLong && !placement.isPhoto && IsPlayedToItsEnd(object)) {  // there, too
         placement.to.end = std::min(placement.to.start + span.GetLength(), std::max(GetEnd(), placement.to.end));
         placement.fadeOut = 0;
     }
     return placement;
+}
+
+// In the timeline, a photo may have got an earlier start than its slide. It keeps that if there is time for it.
+void MVSlideRow::PlaceStart(const MVTimeSpan& span, const MVSlideRange& home, MVPlacement& placement) const {
+    const size_t page = placement.pages.first;
+    const double lead = GetSource(page).start - span.start;
+    const bool hasTime = page == 0 ? home.first == 0 : span.start >= show_.begin;
+    if (lead > 0 && (lead < show_.tolerance || !hasTime)) return;
+    placement.from.start = span.start;
+    if (!show_.LosesLead(page, span.start)) placement.to.start = MapTime(page, span.start);
 }
 
 MVObject* MVSlideRow::FindPhotoOf(size_t source) const {
@@ -476,6 +469,9 @@ void MVSlideRow::PlaceEnd(const MVObject& object, const MVSlideRange& home, MVPl
     const MVTimeSpan span = GetTimeSpan(object);
     const double fadeOut = GetFadeOut(page), rest = span.end - source.end;
     const bool wasLast = home.last == show_.CountPages(), isLast = page + 1 == show_.row.size();
+    placement.isOnlyMoved =
+        BeginsWith(home, placement.pages) && placement.hasSameSlides && show_.IsSlideShow() && !(wasLast && !isLast);
+    placement.takesEndAlong = placement.isPhoto;
     // In the timeline, a photo may have got an earlier end. That gap remains until the page gets another length.
     const bool isAsLong = IsSame(show_.row[page].GetLength(), source.GetLength());
     const bool hasGap = isAsLong && rest < -show_.tolerance && !IsPlayedToItsEnd(object);
@@ -499,6 +495,13 @@ void MVSlideRow::PlaceEnd(const MVObject& object, const MVSlideRange& home, MVPl
     } else {
         placement.fadeOut = GetRestOverNext(home, page, rest);
     }
+    if (placement.isPhoto || object.flags & kHasPoses) return;
+    const double restBefore = std::max(rest, 0.0), way = placement.fadeOut - restBefore;
+    const bool comesAndGoes =  // between two photos, such as a black cover
+        !IsMostlyWithin(span, show_.GetTime(home)) || span.GetLength() < 2 * std::abs(way);
+    if (comesAndGoes) return;
+    placement.endWay = way;
+    placement.takesEndAlong = restBefore > show_.tolerance;
 }
 
 double MVSlideRow::GetRestOverNext(const MVSlideRange& home, size_t page, double rest) const {

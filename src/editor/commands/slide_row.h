@@ -72,6 +72,11 @@ private:
     std::vector<MVPlacement> PlaceParts(const MVObject& object, const MVSlideRange& home) const;
     bool HasPartBefore(const MVTimeSpan& span, const MVSlideRange& home) const;
     MVPlacement PlaceOnPages(const MVObject& object, const MVSlideRange& home, const MVSlideRange& pages) const;
+    // True if what was on the pages of `home` also began with the first of these new ones before.
+    bool BeginsWith(const MVSlideRange& home, const MVSlideRange& pages) const {
+        return show_.row[pages.first].source == home.first;
+    }
+    void PlaceStart(const MVTimeSpan& span, const MVSlideRange& home, MVPlacement& placement) const;
     // For an object that also ended on the last page of its placement before
     void PlaceEnd(const MVObject& object, const MVSlideRange& home, MVPlacement& placement) const;
     // How long something that isn't a photo is still there behind its last new page, if it was behind that for `rest`
