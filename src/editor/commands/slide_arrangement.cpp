@@ -517,18 +517,20 @@ void MVSlideArrangement::MarkSlides(const MVSourceComposition& composition) cons
     std::vector<MVSlide> marked;
     std::vector<double> drawn;
     double time = begin;
-    for (const MVNewPage& page : row) {
+    for (size_t i = 0; i < row.size(); ++i) {
+        const MVNewPage& page = row[i];
         const MVPage& source = pages[page.source];
         // Where only words were left, the next slide is empty.
         const bool isDrawn = !source.HasScene() || (source.hasLostPhoto && page.isSilent);
         if (isDrawn) drawn.push_back(time);
-        const bool hasSameLast = &page != &row[0] && (&page)[-1].source + 1 == page.source;
+        const bool hasSameLast = i > 0 && row[i - 1].source + 1 == page.source;
         const bool isUnderFade = hasSameLast && pages[page.source - 1].fadeOut > 0;
-        for (const double& length : page.lengths) {
-            const MVSlide slide{std::exchange(time, time + length), time};
+        for (size_t slideOfPage = 0; slideOfPage < page.lengths.size(); ++slideOfPage) {
+            const MVSlide slide{time, time + page.lengths[slideOfPage]};
+            time = slide.end;
             // Later ones of a drawn page are there because a photo has faded. They have no marks, unless a photo still
             // fades out over the page, and they are empty.
-            const bool isLater = isDrawn && &length != &page.lengths[0];
+            const bool isLater = isDrawn && slideOfPage > 0;
             const bool isEmpty = isUnderFade && !IsAnythingSeen(composition, slide);
             if (isLater ? isEmpty : isDrawn || source.hasLostPhoto || !hasPhotos) marked.push_back(slide);
         }

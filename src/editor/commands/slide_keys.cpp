@@ -134,25 +134,22 @@ void Arrange(MVAnimatedValue<T>& value, const MVSlideArrangement& show, const MV
     size_t arrival = placement.slides.size();  // the first of new photos behind all others
     while (arrival > 0 && show.slides[placement.slides[arrival - 1].source].start >= show.end) --arrival;
     double time = placement.begin;
-    const MVSlide* before = nullptr;
-    for (const MVPlacement::Slide& slide : placement.slides) {
+    for (size_t i = 0; i < placement.slides.size(); ++i) {
+        const MVPlacement::Slide& slide = placement.slides[i];
         const MVSlide& source = show.slides[slide.source];
         const bool isNew = source.start >= placement.from.end;  // a photo between others: it only moves on there
         // Behind the last one, its way has ended. What has faded out there is seen on the new photo, too.
-        const bool hasArrived = isState && before && &slide == placement.slides.data() + arrival;
+        const bool hasArrived = isState && i > 0 && i == arrival;
         // Where it rests, another key would only make it slower beside that.
         const bool moves = keys.HadAny(-HUGE_VAL, source.start) && keys.HadAny(source.start, HUGE_VAL);
         const bool rests = placement.isShowInOrder && value.HasKeys() && !moves;
-        const auto isOnWay = [&] {
-            const auto index = static_cast<size_t>(&slide - placement.slides.data());
-            return IsOnKeptWay(value, show, placement.slides, index, stops);
-        };
-        keys.Copy(hasArrived ? before->end : source.start, time, slide.length / source.GetLength(),
-                  (isKeyed && slide.beginsPage && !isNew && !rests && !isOnWay()) ||
-                      (time <= placement.begin && keys.HadAny(-HUGE_VAL, source.start)));
+        const bool needsKey =
+            isKeyed && slide.beginsPage && !isNew && !rests && !IsOnKeptWay(value, show, placement.slides, i, stops);
+        const bool beginsLater = time <= placement.begin && keys.HadAny(-HUGE_VAL, source.start);  // than its keys
+        keys.Copy(hasArrived ? show.slides[placement.slides[i - 1].source].end : source.start, time,
+                  slide.length / source.GetLength(), needsKey || beginsLater);
         keys.CopyLast(source, {time, time + slide.length}, show.tolerance);
         time += slide.length;
-        before = &source;
     }
     // Keys behind the end of the show move along with its last slide. If another one follows, a key ends the way to the
     // next pose, if any.
