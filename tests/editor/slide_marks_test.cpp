@@ -181,6 +181,17 @@ TEST_F(SlideMarksTest, DrawnSlidesComeBackWhenAShowGetsLongAgain) {
     EXPECT_EQ(ListSlides(Composition()).at(1).start, 5000);
 }
 
+TEST_F(SlideMarksTest, DrawnSlidesComeBackBehindAPhotoThatWasAddedMeanwhile) {
+    AddSlides(4);
+    DropPhoto("photo");
+    SetShowDuration(session.GetProject(), Composition(), 2000);
+    session.SetCurrentTime(0);
+    DropPhoto("new");
+    SetShowDuration(session.GetProject(), Composition(), 14'000);
+    EXPECT_EQ(Look(), "b a | b a | new | b a | b a | photo | ");
+    EXPECT_EQ(Composition().GetVisibleObjectsAt(9500).size(), 1U) << "the photo follows them";
+}
+
 TEST_F(SlideMarksTest, TheOnlySlideStaysWithoutItsPhoto) {
     for (const bool hasText : {true, false}) {
         Composition().RemoveChildren();

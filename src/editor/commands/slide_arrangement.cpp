@@ -115,7 +115,8 @@ double FindGapBeyondEnd(const MVSourceComposition& composition, const MVSlideArr
     double next = HUGE_VAL;
     for (const MVObject& object : composition.Objects()) {
         const bool isBeyondEnd = GetTimeSpan(object).start >= show.end && show.FindHome(object).Count() == 0;
-        if (isBeyondEnd && IsPhoto(composition, object)) next = std::min(next, GetTimeSpan(object).start);
+        const bool isDrawn = object.flags & kHasPoses && !IsNeverSeen(object);  // on slides before the photos there
+        if (isBeyondEnd && (isDrawn || IsPhoto(composition, object))) next = std::min(next, GetTimeSpan(object).start);
     }
     return next == HUGE_VAL || show.row.back().source + 1 == show.CountPages() ? 0 : next - show.end;
 }
