@@ -347,9 +347,15 @@ TEST_F(SlideShow, AVoiceHasASingleChannel) {
 
         Composition().DeleteObject(sound);
         addPhotos(6);
-        addSound(2, 90'000);
-        session.SetCurrentTime(5000);
-        EXPECT_EQ(addSound(channels, 28'000).GetStart(), channels == 1 ? 5000 : 0);
+        for (const bool isSong : {true, false}) {
+            const MVObject& other = isSong ? addSound(2, 90'000) : addSound(1, 3000);
+            session.SetCurrentTime(5000);
+            const MVObject& added = addSound(channels, 28'000);
+            EXPECT_EQ(added.GetStart(), channels == 1 ? 5000 : 0) << (isSong ? "with music" : "behind other words");
+            Composition().DeleteObject(added);
+            Composition().DeleteObject(other);
+            session.SetCurrentTime(0);
+        }
     }
 }
 

@@ -20,6 +20,8 @@ bool IsTale(const MVObject& sound) {
     return !IsStereo(sound) && !IsShort(sound) && static_cast<double>(GetLongestDuration(sound)) < kUsualSong;
 }
 
+bool IsSaid(const MVObject& sound) { return sound.flags & kIsWords; }
+
 // Where a new song can be heard: after earlier ones, or where one was deleted between them, unless hardly any of it has
 // room there, and more behind the last one. If hardly any time is left, it begins with the show. But while that has a
 // single slide, others will follow, and it waits for them behind the end.
@@ -59,9 +61,9 @@ MVTimeSpan FindSilence(const MVSourceComposition& composition, const MVSlideArra
     return isFull ? MVTimeSpan{0, HUGE_VAL} : silence;
 }
 
-// A new sound begins with the current page if it is short, or if there is music already. But if that ends early, what
-// is as long as a song goes on with it. Files of voices mostly have a single channel. What has two is always music if
-// it isn't short, and also if it is the first sound and heard on nearly all photos.
+// A new sound begins with the current page if it is short, or if there are recorded words or music already. But if that
+// ends early, what is as long as a song goes on with it. Files of voices mostly have a single channel. What has two is
+// always music if it isn't short, and also if it is the first sound and heard on nearly all photos.
 bool AreNewWords(const MVSourceComposition& composition, const MVObject& sound, const MVSlideArrangement& show,
                  size_t current) {
     const MVTimeSpan span = GetTimeSpan(sound);
@@ -77,7 +79,8 @@ bool AreNewWords(const MVSourceComposition& composition, const MVObject& sound, 
     const auto isMusicThen = [&](const MVMusic& music) {
         return !music.isWords && music.GetStart() <= span.start && music.GetEnd() >= span.end;
     };
-    return std::ranges::any_of(ListMusic(composition, show), isMusicThen);
+    return std::ranges::any_of(composition.Objects(), IsSaid) ||
+           std::ranges::any_of(ListMusic(composition, show), isMusicThen);
 }
 
 // What comes from the timeline may be heard together with others.
@@ -237,8 +240,6 @@ double FindEndOfTales(const std::vector<MVMusic>& music, const MVSlideArrangemen
     }
     return last;
 }
-
-bool IsSaid(const MVObject& sound) { return sound.flags & kIsWords; }
 
 // False for a song. A long recording is for the whole show if it is the first sound, and begins with that.
 bool IsForPage(const MVSourceComposition& composition, const MVObject& sound, const MVSlideArrangement& show,
