@@ -192,6 +192,17 @@ TEST_F(SlideMarksTest, DrawnSlidesComeBackBehindAPhotoThatWasAddedMeanwhile) {
     EXPECT_EQ(Composition().GetVisibleObjectsAt(9500).size(), 1U) << "the photo follows them";
 }
 
+TEST_F(SlideMarksTest, AnEmptySlideComesBackThoughTheShowWasEditedMeanwhile) {
+    Composition().RemoveChildren();
+    for (const char* name : {"p", "q", "r"}) DropPhoto(name);
+    AddSlides(1);
+    Delete(3);
+    SetShowDuration(session.GetProject(), Composition(), 9000);
+    EXPECT_EQ(MoveSlide(task, session, 0, 1), LResult::Done);
+    SetShowDuration(session.GetProject(), Composition(), 20'000);
+    EXPECT_EQ(Look(), "q | p | r | | ");
+}
+
 TEST_F(SlideMarksTest, TheOnlySlideStaysWithoutItsPhoto) {
     for (const bool hasText : {true, false}) {
         Composition().RemoveChildren();

@@ -244,6 +244,7 @@ void MarkSlides(const MVSourceComposition& composition, const std::vector<MVSlid
 
 void UnmarkSlides(const MVSourceComposition& composition) {
     for (MVObject& object : composition.Objects()) {
+        if (object.GetStart() >= composition.duration) continue;  // hidden slides return with it
         MVPointParameter& anchor = object.GetTransform().GetAnchor();
         for (size_t i = anchor.Keys().size(); i-- > 0;) {
             if (IsMarkOfOther(anchor.Keys()[i])) anchor.RemoveKey(anchor.Keys()[i]);
