@@ -1546,6 +1546,24 @@ TEST_F(SlideShow, APhotoIsPastedBeforeTheOpeningWithTheLogoOfAllPhotos) {
     EXPECT_THAT(times(), testing::HasSubstr("титул 8000-20000"));
 }
 
+TEST_F(SlideShow, ASpeechBeginsAgainWithItsSlideOnlyInFrontOfTheNextOne) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    MVObject& speech = Composition().AppendChild(MVAudioSource("/речь.wav", 1000, 1, 11'000).CreateObject());
+    speech.flags |= kIsWords;
+    for (const char* const name : {"слова", "песня"}) Composition().DeleteObject(*find(name));
+    for (const char* const next : {"b", "d"}) {
+        EXPECT_EQ(CutWholeSlide(task, session, SlideOf("a")), LResult::Done);
+        MVEdit(session, "").ChangeComposition();
+        session.SetCurrentTime(find(next)->GetStart());
+        session.commands.Run(session, kCmdPaste);
+        EXPECT_EQ(find("речь")->GetStart(), 0) << times();
+        EXPECT_EQ(find("a")->GetStart(), *next == 'b' ? 0 : 8000);
+        EXPECT_EQ(std::ranges::count_if(Composition().Objects(), IsSound), 1);
+        UndoAll();
+    }
+}
+
 TEST_F(SlideShow, ASlideIsPastedInThePlaceOfTheLastOneThatWasDeleted) {
     session.commands.Add(ListEditCommands());
     session.showsStoryboard = true;

@@ -81,9 +81,9 @@ LResult CutWholeSlide(LTaskContext& task, MVEditorSession& session, size_t slide
     const std::vector<MVSlideRange> groups = GroupSlides(ListPages(composition, ListSlides(composition)));
     const bool isLast = groups[slide].last == groups.size();
     if (const LResult result = DeleteSlide(task, session, slide); result != LResult::Done) return result;
-    const bool wasOnly = ListSlides(composition).empty();        // everything is still there
-    for (const MVObject* const object : clone->ListObjects()) {  // a speech goes on with the next slide
-        if (!wasOnly && IsSound(*object) && composition.FindObject(object->Serial())) clone->DeleteObject(*object);
+    const bool wasOnly = ListSlides(composition).empty();  // everything is still there
+    for (MVObject* const object : clone->ListObjects()) {  // a speech goes on with the next slide
+        if (!wasOnly && IsSound(*object) && composition.FindObject(object->Serial())) object->flags |= kStayed;
     }
     session.GetClipboard().Copy(clone.get());
     KeepTaken(session, {.slide = slide, .hadPhotos = true, .areWhole = true});

@@ -503,12 +503,30 @@ bool ReturnBelowTitles(const MVClipboard& clipboard, PastedShow& pasted, const M
     return hadTitle;
 }
 
+// A speech that began with a slide has stayed on the next one when that was cut. In front of that, it begins with the
+// slide again.
+void ReturnSpeech(const MVClipboard& clipboard, PastedShow& pasted, MVSourceComposition& composition,
+                  const MVSlideArrangement& show, size_t page) {
+    for (MVObject* const copy : pasted.objects.ListObjects()) {
+        if (!IsSound(*copy) || !(copy->flags & kStayed)) continue;
+        MVObject* const speech = FindWordsThatStayed(clipboard, composition, *copy);
+        const bool isNext = speech && page < show.pages.size() &&
+                            std::abs(GetTimeSpan(*speech).start - show.pages[page].start) < show.tolerance;
+        if (isNext) {
+            MoveObjects(composition, {speech}, pasted.objects);
+            speech->origin += copy->GetStart() - speech->GetStart();
+        }
+        pasted.objects.TakeChild(*copy);
+    }
+}
+
 // Adds whole slides in front of the page, and returns the first one.
 size_t PlaceSlides(const MVClipboard& clipboard, PastedShow& pasted, MVSourceComposition& composition, size_t page,
                    MVSlideArrangement& show) {
     const int64_t way = FindTimeForPages(composition);
     for (MVObject& object : pasted.objects.Objects()) object.origin += way;
     pasted.objects.duration += way;
+    ReturnSpeech(clipboard, pasted, composition, show, page);
     const size_t firstNew = show.pages.size();
     MVSlideArrangement added = KeepSlides(pasted.objects, true);
     if (pasted.slide && !added.IsSlideShow() && !added.pages.empty()) {  // a fade on a drawn slide is none of its own
