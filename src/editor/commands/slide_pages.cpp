@@ -467,7 +467,7 @@ std::vector<MVPage> ListPages(const MVSourceComposition& composition, const std:
     std::vector<size_t> firstPages;
     std::vector<MVPage> pages = DivideSlides(composition, slides, scenes, firstPages);
     for (size_t i = 0; i < firstPages.size(); ++i) {
-        const Scene* const next = i + 1 < scenes.size() ? &scenes[i + 1] : nullptr;
+        const Scene* const next = i + 1 < firstPages.size() ? &scenes[i + 1] : nullptr;
         const size_t first = firstPages[i];
         SetPhoto(composition, scenes[i], next, std::span(pages).subspan(first));
         if (first == 0 || !scenes[i].isPhoto) continue;
