@@ -571,6 +571,48 @@ TEST_F(SlideShow, AZoomThatEndsBeforeATitleDividesNoPhotoThatGetsLongerInTheTime
     EXPECT_EQ(ListPages(Composition(), ListSlides(Composition())).size(), 2U) << times();
 }
 
+TEST_F(SlideShow, ATitleOfAFilmFromTheTimelineGetsNoPoses) {
+    Composition().RemoveChildren();
+    Composition().duration = 10'000;
+    for (const int64_t start : {0, 5000}) {
+        MVObject& photo = Composition().AppendChild(photo_.CreateObject());
+        SetTimeSpan(photo, start, start + 5000);
+        photo_.path += '+';
+    }
+    MVObject& title = Composition().InsertChild(0, std::make_unique<MVObjectText>("Лето"));
+    SetTimeSpan(title, 0, 10'000);
+    session.showsStoryboard = true;
+    EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    EXPECT_FALSE(HasSlideKeys(title)) << "a photo begins with it";
+}
+
+TEST_F(SlideShow, ASongBehindAFilmWaitsForItThoughItsOwnPhotoWasDeleted) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    const auto addSong = [&](const char* name, int64_t start, int64_t end) {
+        MVObject& song = Composition().AppendChild(MVAudioSource(name, 1000, 2, 60'000).CreateObject());
+        song.SetName(name);
+        song.flags |= kIsSong;
+        SetTimeSpan(song, start, end);
+    };
+    const auto add = [&](auto source, int64_t start, int64_t end) -> MVObject& {
+        MVObject& added = Composition().InsertChild(0, source.CreateObject());
+        SetTimeSpan(added, start, end);
+        added.GetTransform().GetPosition().AddKeyAtTime(0);
+        return added;
+    };
+    Composition().duration = 22'000;
+    add(photo_, 0, 10'000);
+    add(MVVideoSource("/film.mp4", LMediaVideoFormat(kPhoto), 7000), 10'000, 17'000).SetName("film");
+    add(MVImageSource("/last.png", kPhoto), 17'000, 22'000).SetName("last");
+    addSong("first", 0, 10'000);
+    addSong("second", 17'000, 22'000);
+    EXPECT_EQ(DeleteSlide(task, session, 2), LResult::Done);
+    const size_t place = PlaceNewPhoto(0);
+    Composition().InsertChild(place, std::move(added_[0]));
+    EXPECT_GE(find("second")->GetStart(), find("film")->GetEnd()) << times();
+}
+
 TEST_F(SlideShow, ANameStaysUntilTheNextPhotoIsThereThoughATitleLiesOverAll) {
     session.showsStoryboard = true;
     find("c")->duration = 5000;

@@ -104,8 +104,11 @@ std::vector<MVPlacement> MVSlideRow::PlaceSound(const MVObject& sound, const MVM
         // A song waits there for more slides, but words stay with hidden ones.
         const bool isWaiting = !music.isWords && musicStart >= show_.end;
         if (!isWaiting) return {{.to = StayBeyondEnd(span)}};
-        const bool isHeard = &sound == music.sounds.back() && span.start < GetEnd();
-        return {{.to = {span.start, isHeard ? std::max(span.end, FindEndOfSong(music, all)) : FindHiddenEnd(span)}}};
+        // It may wait behind a film for which the song before was cut off.
+        const double way = std::max(MoveWithFilm(musicStart, &MVTimeSpan::end).value_or(0) - musicStart, 0.0);
+        const bool isHeard = &sound == music.sounds.back() && span.start + way < GetEnd();
+        const double end = isHeard ? std::max(span.end, FindEndOfSong(music, all)) : FindHiddenEnd(span);
+        return {{.to = {span.start + way, end + way}}};
     }
     const MVMusic* const songBefore = FindSongBefore(music, all);  // the next one waits for its end
     const double earliest = songBefore ? PlaceSound(*songBefore->sounds.back(), *songBefore, all)[0].to.end : 0;

@@ -37,8 +37,9 @@ void MarkFilm(MVEdit&& edit, MVSourceComposition& composition) {
     }
     if (composition.duration == kNewDuration)  // nobody has chosen it
         SetCompositionDuration(edit.ChangeProject(), composition, GetLastEnd(composition));
-    MVObject& first = **std::ranges::min_element(seen, {}, &MVObject::GetStart);
-    if (IsPicture(first)) return;
+    const auto getOrder = [](const MVObject* object) { return std::pair(object->GetStart(), !IsPicture(*object)); };
+    MVObject& first = **std::ranges::min_element(seen, {}, getOrder);
+    if (IsPicture(first)) return;  // a caption on it needs no mark
     edit.Change(first).GetTransform().GetAnchor().AddKeyAtTime(static_cast<double>(-first.origin));
 }
 
