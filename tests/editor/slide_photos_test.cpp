@@ -595,14 +595,14 @@ TEST_F(SlideShow, ASongBehindAFilmWaitsForItThoughItsOwnPhotoWasDeleted) {
         song.flags |= kIsSong;
         SetTimeSpan(song, start, end);
     };
-    const auto add = [&](auto source, int64_t start, int64_t end) -> MVObject& {
+    const auto add = [&](MVMediaSource&& source, int64_t start, int64_t end) -> MVObject& {
         MVObject& added = Composition().InsertChild(0, source.CreateObject());
         SetTimeSpan(added, start, end);
         added.GetTransform().GetPosition().AddKeyAtTime(0);
         return added;
     };
     Composition().duration = 22'000;
-    add(photo_, 0, 10'000);
+    add(MVImageSource("/first.png", kPhoto), 0, 10'000);
     add(MVVideoSource("/film.mp4", LMediaVideoFormat(kPhoto), 7000), 10'000, 17'000).SetName("film");
     add(MVImageSource("/last.png", kPhoto), 17'000, 22'000).SetName("last");
     addSong("first", 0, 10'000);
@@ -644,6 +644,9 @@ TEST_F(SlideShow, LaterPhotosStayInFrontOfOneThatFadesInOverCaptions) {
     EXPECT_EQ(times(), "second 5000-10000 c 10000-16000 b 4000-10000 first 0-5000 a 0-5000 ");
     session.Undo();
     fadeIn("c", 9000, 15'000);
+    EXPECT_EQ(SetSlideLength(task, session, 0, 3000), LResult::Done);
+    EXPECT_EQ(times(), "c 8000-14000 second 4000-9000 b 3000-9000 first 0-4000 a 0-4000 ");
+    session.Undo();
     const size_t place = PlaceNewPhoto(SlideOf("c"));
     Composition().InsertChild(place, std::move(added_[0])).SetName("new");
     EXPECT_THAT(times(), testing::ContainsRegex("c .*new .*b .*first .*a ")) << "it may fade in there later";

@@ -44,7 +44,8 @@ const MVObject& FindFrontOf(const MVSourceComposition& composition, const MVObje
     const MVObject* front = &last;
     for (size_t i = composition.IndexOfChild(last); i-- > 0;) {
         const MVTimeSpan span = GetTimeSpan(*objects[i]);
-        if (IsNeverSeen(*objects[i]) || IsMostlyWithin(span, GetTimeSpan(next))) continue;
+        const bool isLaterPhoto = IsPicture(*objects[i]) && span.start > GetTimeSpan(next).start;  // will return
+        if (IsNeverSeen(*objects[i]) || isLaterPhoto || IsMostlyWithin(span, GetTimeSpan(next))) continue;
         if (std::abs(span.end - GetTimeSpan(last).end) <= 1) {
             front = objects[i];
         } else if (GetSharedTime(span, GetTimeSpan(next)) > 0) {
