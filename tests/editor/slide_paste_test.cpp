@@ -1429,7 +1429,7 @@ TEST_F(SlideShow, AWholeSlideIsPastedIntoAnotherComposition) {
         isCut ? void(CutWholeSlide(task, session, SlideOf("c"))) : CopyWholeSlide(session, SlideOf("c"));
         AddComposition(session, MakeComposition(session.GetProject()));
         for (int i = 0; i < 2; ++i) session.commands.Run(session, kCmdPaste);
-        EXPECT_EQ(times(), "титул 0-4600 титул 4600-9200 c 4600-9200 слова 4600-9200 c 0-4600 слова 0-4600 ");
+        EXPECT_EQ(times(), "титул 0-9200 c 4600-9200 слова 4600-9200 c 0-4600 слова 0-4600 ");
         EXPECT_EQ(Composition().duration, 9200) << "until the words end";
         ChangeActiveComposition(session, first, "");
     }

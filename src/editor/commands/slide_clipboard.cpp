@@ -20,6 +20,9 @@ std::unique_ptr<MVSourceComposition> ClonePage(const MVSourceComposition& compos
     MVSlideArrangement show = KeepSlides(*clone);
     const size_t index = show.FindPageWith(slide);
     const MVPage page = show.pages[index];
+    for (MVObject& object : clone->Objects()) {
+        if (show.FindHome(object).Count() < 2) ForgetWhole(object);
+    }
     const std::vector<MVObject*> content = ListContents(*clone, show)[show.GetPagesLike(index).first];
     for (MVObject* const object : clone->ListObjects()) {
         if (!IsSound(*object)) continue;

@@ -212,6 +212,8 @@ void KeepWholes(const std::vector<MVObject*>& copies) {
     }
 }
 
+void ForgetWhole(MVObject& copy) { Set(copy.GetTransform().GetOpacity(), 0); }
+
 MVObject* FindWhole(const MVSourceComposition& composition, const MVObject& copy) {
     const MVSerial whole = Get(copy.GetTransform().GetOpacity());
     MVObject* longest = nullptr;

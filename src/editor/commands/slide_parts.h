@@ -10,6 +10,7 @@ void RememberParts(const std::vector<MVObject*>& parts);
 // For a copy of a composition: slides of one may be pasted into the other, where they find what they shared.
 void RememberWholes(const MVSourceComposition& original, const MVSourceComposition& copy);
 void KeepWholes(const std::vector<MVObject*>& copies);  // the same if the user has copied all objects
+void ForgetWhole(MVObject& copy);                       // it was a caption, of which each copy is another one
 // Or its longest part; null if there is none
 MVObject* FindWhole(const MVSourceComposition& composition, const MVObject& copy);
 // Texts that the user has made or copied stay as they are, also if they are equal.

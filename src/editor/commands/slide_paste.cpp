@@ -538,6 +538,7 @@ size_t PlaceSlides(const MVClipboard& clipboard, PastedShow& pasted, MVSourceCom
     show.copiesPhoto |= show.pages.size() == 1 && show.pages[0].ShowsPhoto();  // it is no background
     if (!added.pages.empty()) CutAtEnd(pasted.objects, RoundToInteger(added.pages.back().end));
     if (pasted.slide) pasted.objects.DeleteObject(*pasted.slide);
+    if (!clipboard.IsFrom(composition)) KeepWholes(pasted.objects.ListObjects());  // the next slides will find them
     const bool hadTitle = ReturnBelowTitles(clipboard, pasted, composition, show, page);
     const auto isPart = [](const MVObject& object) { return GetWhole(object) != object.Serial(); };
     const bool bringParts = std::ranges::any_of(pasted.objects.Objects(), isPart);  // of titles
