@@ -127,6 +127,7 @@ public:
     void KeepSlideBeforePasted(const MVShownSlides& slide) {
         if (pasted_.composition == 0 || pasted_.composition == slide.composition) pasted_ = slide;
     }
+    const MVShownSlides& GetSlideBeforePasted() const { return pasted_; }
     // Gives the open composition the objects that it had earlier. Call it in an edit: pointers to objects don't last.
     void ReturnObjects(const MVSourceComposition& before);
     // The slide that "+" has just made, until another one is shown, whatever changes on it

@@ -561,6 +561,17 @@ TEST_F(PanesTest, DeleteMeansWhatWasSelectedLast) {
     });
 }
 
+TEST_F(PanesTest, ASlideIsPastedWhereTheLastOneWasDeleted) {
+    Run({MakeProject()}, [&](Driver& user) {
+        ShowTwoSlides(user);
+        user.click({.tag = 325, .at = platform::Point{30, 50}});
+        user.key("Ctrl+C");
+        user.click({.tag = 325, .at = platform::Point{110, 50}});
+        for (const char* const key : {"Delete", "Ctrl+V"}) user.key(key);
+        user.onMain([&] { EXPECT_GT(editor_->GetSession().GetComposition()->currentTime, 0); });
+    });
+}
+
 TEST_F(PanesTest, DeleteLeavesWhatWasSelectedBeforeASlide) {
     const Target slide{.tag = 325, .at = platform::Point{30, 50}};
     Run({MakeProject()}, [&](Driver& user) {

@@ -485,7 +485,9 @@ void MVStoryBoard::Apply(Work work, const std::function<LResult(LTaskContext& ta
         composition && composition->currentTime < composition->duration;  // behind the last one, none is meant
     clickedTime_.reset();
     Refresh();
+    const MVShownSlides last = session_.GetSlideBeforePasted();
     SelectSlide(FindSelected());
+    session_.KeepSlideBeforePasted(last);  // unlike after a click
 }
 
 void MVStoryBoard::EditLength(int slide) {
