@@ -613,6 +613,21 @@ TEST_F(SlideShow, ASongBehindAFilmWaitsForItThoughItsOwnPhotoWasDeleted) {
     EXPECT_GE(find("second")->GetStart(), find("film")->GetEnd()) << times();
 }
 
+TEST_F(SlideShow, ACaptionOnANarratedFilmEndsWithIt) {
+    session.showsStoryboard = true;
+    Composition().duration = 24'000;  // the last photo becomes a film of 5 s, with 8 s of words
+    Composition().DeleteObject(*find("d"));
+    MVObject& film =
+        Composition().AppendChild(MVVideoSource("/film.mp4", LMediaVideoFormat(kPhoto), 5000).CreateObject());
+    film.GetTransform().GetPosition().AddKeyAtTime(0);
+    MVObject& words = Composition().AppendChild(MVAudioSource("/words.wav", 1000, 1, 8000).CreateObject());
+    words.flags |= kIsWords;
+    film.origin = words.origin = 16'000;
+    session.SetCurrentTime(17'000);
+    MVEdit edit(session, "");
+    EXPECT_EQ(AddObject(session, edit, std::make_unique<MVObjectText>("Свадьба")).GetEnd(), 21'000);
+}
+
 TEST_F(SlideShow, ANameStaysUntilTheNextPhotoIsThereThoughATitleLiesOverAll) {
     session.showsStoryboard = true;
     find("c")->duration = 5000;

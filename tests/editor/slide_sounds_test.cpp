@@ -1494,3 +1494,24 @@ TEST_F(SlideShow, WordsBehindTheLastClipAreHeardToTheirEnd) {
 }
 
 }  // namespace
+
+// Two sentences, of which the first one is said over three photos
+TEST_F(SlideShow, SentencesThatWereSeparatedStaySoWhenMusicIsAdded) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    Composition().duration = kNewDuration;
+    for (int i = 0; i < 5; ++i) {
+        const size_t place = PlaceNewPhoto();
+        Composition().InsertChild(place, std::move(added_[0])).SetName(std::string(1, static_cast<char>('1' + i)));
+    }
+    for (const auto& [name, start, length] : {std::tuple("first", 0, 11'000), {"second", 15'000, 3000}}) {
+        MVObject& words = Composition().AppendChild(MVAudioSource(name, 1000, 1, length).CreateObject());
+        words.SetName(name);
+        words.flags |= kIsWords;
+        words.origin = start;
+    }
+    EXPECT_EQ(DeleteSlide(task, session, 2), LResult::Done);
+    EXPECT_GE(find("second")->GetStart(), find("first")->GetEnd()) << times();
+    EXPECT_EQ(SetSlideLength(task, session, 3, 6000), LResult::Done);
+    EXPECT_GE(find("second")->GetStart(), find("first")->GetEnd()) << times();
+}

@@ -183,7 +183,9 @@ void LetPhotosWaitForWords(const MVSourceComposition& composition, const std::ve
         const MVObject* const photo = hasPoses(page) ? nullptr : composition.FindObject(source.photo);
         const MVSerial next = i + 1 < show.row.size() ? show.pages[show.row[i + 1].source].photo : 0;
         if (photo && IsPicture(*photo) && IsSame(page.GetLength(), source.GetLength())) page.own = GetOwnLength(*photo);
-        if (page.own.length > 0 && next && GetPhotoMark(next) == page.own.next) page.SetLength(page.own.length);
+        // If that follows it already, the words on a later page need the time.
+        const bool hasNextAgain = next && !show.HasSameNext(i) && GetPhotoMark(next) == page.own.next;
+        if (page.own.length > 0 && hasNextAgain) page.SetLength(page.own.length);
         lengths.push_back(page.GetLength());
     }
     KeepWordsApart(composition, music, show);
