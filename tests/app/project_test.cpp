@@ -465,7 +465,7 @@ TEST_F(ProjectTest, AnotherProgramsRequestAsksBeforeChangesAreLost) {
         user.onMain([&] { editor_->HandOverArguments({"-create", path, picture}); });
         user.settle();
         user.click({.tag = 3});
-        const auto isEnd = [](const platform::Caption& caption) { return caption.text == "5s"; };
+        const auto isEnd = [](const platform::Caption& caption) { return caption.text == "30s"; };
         EXPECT_TRUE(std::ranges::any_of(user.read({}), isEnd)) << "the ruler shows the whole composition";
         EXPECT_THAT(Title(), HasSubstr("Сцена для фильма.apj"));
         EXPECT_TRUE(FileExists(path + ".apj"));
