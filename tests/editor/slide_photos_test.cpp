@@ -628,6 +628,25 @@ TEST_F(SlideShow, ACaptionOnANarratedFilmEndsWithIt) {
     EXPECT_EQ(AddObject(session, edit, std::make_unique<MVObjectText>("Свадьба")).GetEnd(), 21'000);
 }
 
+TEST_F(SlideShow, ATitleStaysForThePhotoThatNowFadesInOverItThoughThatHasAName) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    Composition().duration = kNewDuration;
+    {
+        MVEdit edit(session, "");
+        AddObject(session, edit, std::make_unique<MVObjectText>("титул"));
+    }
+    for (const int64_t start : {4000, 9000}) {
+        const size_t place = PlaceNewPhoto();
+        MVObject& photo = Composition().InsertChild(place, std::move(added_[0]));
+        SetTimeSpan(photo, start, start + 6000);
+        for (const double time : {0, 1000}) photo.GetTransform().GetOpacity().SetKeyAtTime(time / 1000, time);
+    }
+    Add<MVObjectText>("Анна", 9000, 15'000);
+    EXPECT_EQ(DeleteSlide(task, session, 2), LResult::Done);
+    EXPECT_EQ(find("титул")->GetEnd(), 5000) << times();
+}
+
 TEST_F(SlideShow, ANameStaysUntilTheNextPhotoIsThereThoughATitleLiesOverAll) {
     session.showsStoryboard = true;
     find("c")->duration = 5000;

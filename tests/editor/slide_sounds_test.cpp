@@ -1510,6 +1510,9 @@ TEST_F(SlideShow, SentencesThatWereSeparatedStaySoWhenMusicIsAdded) {
         words.flags |= kIsWords;
         words.origin = start;
     }
+    EXPECT_EQ(SetSlideLength(task, session, 2, 500), LResult::Done);
+    EXPECT_GE(find("second")->GetStart(), find("first")->GetEnd()) << times();
+    session.Undo();
     EXPECT_EQ(DeleteSlide(task, session, 2), LResult::Done);
     EXPECT_GE(find("second")->GetStart(), find("first")->GetEnd()) << times();
     EXPECT_EQ(SetSlideLength(task, session, 3, 6000), LResult::Done);

@@ -510,9 +510,10 @@ void MVSlideRow::PlaceEnd(const MVObject& object, const MVSlideRange& home, MVPl
 double MVSlideRow::GetRestOverNext(const MVSlideRange& home, size_t page, double rest) const {
     const double beside = rest - show_.GetFadeAfter(home.last - 1);
     const bool isLast = page + 1 == show_.row.size(), endedWithPhoto = std::abs(beside) < 1;
-    // Others than before may have their own captions at once, and so has a copy of the page.
-    const bool isCovered =
-        !isLast && (FadesOverSamePicture(page + 1) || (!show_.HasSameNext(page) && HasEarlyCaptions(page + 1)));
+    // Others than before may have their own captions at once, and so has a copy of the page. But a title without a
+    // photo is all that the next one can fade in over.
+    const bool isCovered = !isLast && GetSource(page).HasPhoto() &&
+                           (FadesOverSamePicture(page + 1) || (!show_.HasSameNext(page) && HasEarlyCaptions(page + 1)));
     const double fade = isCovered ? 0 : GetFadeOut(page);
     if (endedWithPhoto) return fade;
     // What was dragged somewhat beyond its page keeps that, unless its page was the last one, or is that now. Neither

@@ -190,9 +190,18 @@ void SeparateWords(const MVSourceComposition& composition, const WordsOfPages& w
         const bool isAdded = nextPage >= show.CountPages() && lastPage < show.CountPages();
         const bool wasNext = nextPage - lastPage == next - last && !isAdded;
         const bool areNew = lastWords.haveMoved || newPage == lastPage || newPage == nextPage;
+        // Who types a length for a photo between them doesn't think of the words.
+        const auto isShorter = [&](const MVNewPage& page) {
+            return page.GetLength() < show.Keep(page.source).GetLength() - 1;
+        };
+        const bool isCloser = std::any_of(show.row.begin() + static_cast<ptrdiff_t>(last) + 1,
+                                          show.row.begin() + static_cast<ptrdiff_t>(next), isShorter);
         const double both =
             GetStartFor(lastWords, show, last) + lastWords.end - GetStartFor(nextWords, show, next) - nextWords.start;
-        if (both > 0 && (areNew || !(wasNext || accepted.contains(lastPage)))) Lengthen(composition, show, last, both);
+        const bool hasWaited =
+            show.row[last].own.length > 0;  // and has its own length again, if there is time for that
+        const bool isAccepted = !hasWaited && (accepted.contains(lastPage) || (wasNext && !isCloser));
+        if (both > 0 && (areNew || !isAccepted)) Lengthen(composition, show, last, both);
     }
 }
 
