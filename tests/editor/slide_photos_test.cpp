@@ -626,6 +626,11 @@ TEST_F(SlideShow, ACaptionOnANarratedFilmEndsWithIt) {
     session.SetCurrentTime(17'000);
     MVEdit edit(session, "");
     EXPECT_EQ(AddObject(session, edit, std::make_unique<MVObjectText>("Свадьба")).GetEnd(), 21'000);
+    edit.End();
+    Add<MVObjectText>("глава", 4000, 24'000);
+    film.SetName("film");
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("film"), SlideOf("c")), LResult::Done);
+    EXPECT_EQ(find("c")->GetStart(), film.GetEnd()) << "no white below the heading" << times();
 }
 
 TEST_F(SlideShow, ATitleStaysForThePhotoThatNowFadesInOverItThoughThatHasAName) {

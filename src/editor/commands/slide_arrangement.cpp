@@ -72,12 +72,14 @@ void LeaveEmptyEnd(const MVSourceComposition& composition, MVSlideArrangement& s
     for (const MVObject& object : composition.Objects()) {  // its words may last longer than its photo
         if (object.flags & kIsWords && isOnIt(object)) rest = std::min(rest, show.end - GetTimeSpan(object).end);
     }
-    for (const MVObject& object : composition.Objects()) {  // and so may its captions, but not what lies over all
+    for (const MVObject& object :
+         composition.Objects()) {  // and so may its captions, but not what lies over others, too
         if (IsNeverSeen(object) || !isOnIt(object)) continue;
         const double after = show.end - GetTimeSpan(object).end;
         const bool isLonger = show.pages.size() > 1 || after < rest - show.tolerance;  // than the words on the only one
         const bool isForAll = object.flags & kWasOnAll || (isLonger && show.IsForWholeShow(object));
-        if (!isForAll) unseen = std::min(unseen, after);
+        const bool isHeading = last.ShowsPhoto() && object.Serial() != last.photo && show.FindHome(object).Count() > 1;
+        if (!isForAll && !isHeading) unseen = std::min(unseen, after);
     }
     rest = std::max(std::min(rest, unseen), 0.0);  // words may also go on behind the end of the show
     show.onlyWords = unseen - rest;
