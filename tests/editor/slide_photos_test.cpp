@@ -400,12 +400,15 @@ TEST_F(SlideShow, AFilmComesInAsThePhotoForWhichItIsExchanged) {
     EXPECT_NEAR(film.GetTransform().GetPosition().GetValueAtTime(0).x, 1.7, 1e-9);
     EXPECT_EQ(film.GetTransform().GetPosition().GetValueAtTime(1000).x, 0) << "it fills the frame";
     edit.End();
-    EXPECT_EQ(DeleteSlide(task, session, SlideOf(film.GetName().c_str())), LResult::Done);
+    Add<MVObjectText>("имя", 12'000, 21'000);
+    session.SetCurrentTime(14'000);
+    DeleteObjects(session, {film.Serial()}, "");
     std::unique_ptr<MVObject> photo = photo_.CreateObject();
     photo->duration = 5000;
     MVEdit next(session, "");
     EXPECT_EQ(ExchangePhoto(session, next, *FindDeletedPhoto(session), std::move(photo)).duration, 5000)
         << "the length of a film is none of a photo";
+    EXPECT_EQ(find("имя")->GetEnd(), 17'000);
 }
 
 TEST_F(SlideShow, AShortFilmInPlaceOfAPhotoLastsUntilTheNextOneIsThere) {

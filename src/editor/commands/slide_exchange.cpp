@@ -50,8 +50,10 @@ void BeginWithSlide(MVObject& photo, int64_t start, double aspect) {
     place.AddKeyAtTime(static_cast<double>(photo.inPoint));
 }
 
-bool IsAlone(const MVSourceComposition& composition, const MVSlideArrangement& show, size_t page) {
-    return ListContents(composition, show)[show.GetPagesLike(page).first].size() == 1;
+bool HasWords(const MVSourceComposition& composition, const MVSlideArrangement& show, size_t page) {
+    const std::vector<std::vector<MVObject*>> contents = ListContents(composition, show);
+    return std::ranges::any_of(contents[show.GetPagesLike(page).first],
+                               [](const auto* each) { return IsSound(*each); });
 }
 
 }  // namespace
@@ -109,7 +111,8 @@ MVObject& ExchangePhoto(MVEditorSession& session, MVEdit& edit, const MVDeletedP
 
     MVSlideArrangement show = KeepSlides(composition);
     const MVSlideRange home = show.FindHome(added);
-    if (home.Count() > 0 && (added.GetSourceDuration() > 0 || (wasForClip && IsAlone(composition, show, home.first)))) {
+    if (home.Count() > 0 &&
+        (added.GetSourceDuration() > 0 || (wasForClip && !HasWords(composition, show, home.first)))) {
         FitPages(composition, show, home, added, length);
         ArrangeObjects(session.GetProject(), composition, show);
     }
