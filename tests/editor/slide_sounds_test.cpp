@@ -405,6 +405,30 @@ TEST_F(SlideShow, VoicesAreHeardToTheirEndThoughTheirFilmIsShorter) {
     EXPECT_EQ(Composition().duration, 28'000);
 }
 
+// A film can't last longer than it is, unlike a photo.
+TEST_F(SlideShow, WordsWaitForThoseAboutTheFilmBefore) {
+    for (const std::vector<int64_t>& order : {std::vector<int64_t>{0, 5000}, {5000, 0}}) {
+        Composition().RemoveChildren();
+        Composition().duration = 5000;
+        Composition().AppendChild(MVVideoSource("/f.mp4", LMediaVideoFormat(kPhoto), 5000).CreateObject());
+        AddPhoto().SetName("a");
+        for (const int64_t start : order) {
+            session.SetCurrentTime(start);
+            std::unique_ptr<MVObject> words[] = {MVAudioSource("/w.wav", 1000, 1, start ? 4000 : 8000).CreateObject()};
+            PlaceOnSlides(session.GetProject(), Composition(), words, {}, true);
+            Composition().AppendChild(std::move(words[0])).SetName(start ? "о фото" : "о фильме");
+        }
+        EXPECT_EQ(GetTimeSpan(*find("о фото")), (MVTimeSpan{8000, 12'000}));
+        EXPECT_EQ(find("a")->GetEnd(), 12'000);
+        EXPECT_EQ(MoveSlide(task, session, 1, 0), LResult::Done);
+        EXPECT_EQ(find("о фото")->GetStart(), 0);
+        EXPECT_EQ(MoveSlide(task, session, 0, 1), LResult::Done);
+        EXPECT_EQ(find("о фото")->GetStart(), 8000);
+        EXPECT_EQ(DeleteSlide(task, session, 0), LResult::Done);
+        EXPECT_FALSE(find("о фильме"));
+    }
+}
+
 TEST_F(SlideShow, OnlyOneSlideGetsLongerForNewWords) {
     for (const char* name : {"подпись", "слова", "песня"}) Composition().DeleteObject(*find(name));
     for (const auto& [start, length] : {std::pair{12'000, 1000}, {8000, 10'000}}) {

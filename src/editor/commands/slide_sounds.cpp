@@ -90,8 +90,9 @@ size_t FindPageOf(const MVMusic& words, const MVSlideArrangement& show) { return
 
 struct PageWords {  // the times are counted from the start of the page
     double start, lastStart, end;
-    bool haveMoved;  // from a page that isn't in the new row
-    double lead;     // by which they begin earlier, while the time is there that was cut from the start of their film
+    bool haveMoved;   // from a page that isn't in the new row
+    double lead;      // by which they begin earlier, while the time is there that was cut from the start of their film
+    bool haveWaited;  // the other times are those without that
 };
 
 using WordsOfPages = std::map<size_t, PageWords>;  // by the existing pages
@@ -112,12 +113,18 @@ WordsOfPages ListAddedWords(const std::vector<MVMusic>& music, const MVSlideArra
             if (!later) continue;
             page = show.row[*later].source;
         }
-        const double start = std::max(span.start - show.pages[page].start, 0.0), way = start - span.start;
+        const bool haveWaited = HaveWaited(each, music, show);
+        const double start = haveWaited ? 0 : std::max(span.start - show.pages[page].start, 0.0);
+        const double way = start - span.start;
         const double lastStart = GetTimeSpan(*each.sounds.back()).start + way, end = span.end + way;
         const double lead = hasMoved ? 0 : std::clamp(show.pages[page].start - span.start, 0.0, show.pages[page].cut);
-        PageWords& all = words.try_emplace(page, start, lastStart, end, hasMoved, lead).first->second;
-        all = {std::min(all.start, start), std::max(all.lastStart, lastStart), std::max(all.end, end),
-               all.haveMoved || hasMoved, std::max(all.lead, lead)};
+        PageWords& all = words.try_emplace(page, start, lastStart, end, hasMoved, lead, haveWaited).first->second;
+        all.start = std::min(all.start, start);
+        all.lastStart = std::max(all.lastStart, lastStart);
+        all.end = std::max(all.end, end);
+        all.haveMoved |= hasMoved;
+        all.lead = std::max(all.lead, lead);
+        all.haveWaited |= haveWaited;
     }
     return words;
 }
@@ -170,10 +177,26 @@ std::vector<size_t> ListSpokenPages(const WordsOfPages& words, const MVSlideArra
 
 // When a new page begins, from which the times of its words are counted
 double GetStartFor(const PageWords& words, const MVSlideArrangement& show, size_t newPage) {
-    return show.GetStart(newPage) - show.GetLeadOfWords(newPage, words.lead, words.end);
+    const double wait = std::max(show.row[newPage].wordsFrom - words.start, 0.0);
+    return show.GetStart(newPage) + wait - show.GetLeadOfWords(newPage, words.lead, words.end);
 }
 
-// Lengthens pages whose words would be heard together with others than before, or with those on `newPage`.
+// Lets the words on a new page begin later by `time`, unless they would mostly be heard behind it. If they `areNew`
+// there, a photo lasts until they end.
+void Delay(const MVSourceComposition& composition, const PageWords& words, size_t newPage, double time, bool areNew,
+           MVSlideArrangement& show) {
+    MVNewPage& page = show.row[newPage];
+    const MVObject* const photo = composition.FindObject(show.pages[page.source].photo);
+    const bool isClip = photo && photo->GetSourceDuration() > 0;
+    const double start = std::max(page.wordsFrom, words.start) + time, length = words.end - words.start;
+    const double rest = start + length - page.GetLength();
+    if ((areNew || page.own.length > 0) && !isClip && rest > 0) Lengthen(composition, show, newPage, rest);
+    const double seen = std::min(page.GetLength(), isClip ? GetTimeSpan(*photo).GetLength() : HUGE_VAL);
+    if (start <= std::max(seen - length, seen / 2)) page.wordsFrom = start;
+}
+
+// Lengthens pages whose words would be heard together with others than before, or with those on `newPage`. Behind a
+// film, these wait.
 void SeparateWords(const MVSourceComposition& composition, const WordsOfPages& words, std::optional<size_t> newPage,
                    MVSlideArrangement& show) {
     const std::vector<size_t> spoken = ListSpokenPages(words, show);
@@ -181,7 +204,8 @@ void SeparateWords(const MVSourceComposition& composition, const WordsOfPages& w
     std::set<size_t> accepted;
     for (auto own = words.begin(), next = own; own != words.end() && ++next != words.end(); ++own) {
         const double nextStart = show.pages[next->first].start + next->second.start;
-        if (show.pages[own->first].start + own->second.end > nextStart + 1) accepted.insert(own->first);
+        const bool wereTogether = show.pages[own->first].start + own->second.end > nextStart + 1;
+        if (wereTogether && !next->second.haveWaited) accepted.insert(own->first);
     }
     for (size_t i = 1; i < spoken.size(); ++i) {
         const size_t last = spoken[i - 1], next = spoken[i];
@@ -196,12 +220,17 @@ void SeparateWords(const MVSourceComposition& composition, const WordsOfPages& w
         };
         const bool isCloser = std::any_of(show.row.begin() + static_cast<ptrdiff_t>(last) + 1,
                                           show.row.begin() + static_cast<ptrdiff_t>(next), isShorter);
-        const double both =
-            GetStartFor(lastWords, show, last) + lastWords.end - GetStartFor(nextWords, show, next) - nextWords.start;
         const bool hasWaited =
             show.row[last].own.length > 0;  // and has its own length again, if there is time for that
         const bool isAccepted = !hasWaited && (accepted.contains(lastPage) || (wasNext && !isCloser));
-        if (both > 0 && (areNew || !isAccepted)) Lengthen(composition, show, last, both);
+        const bool mustEnd = areNew || !isAccepted;
+        const auto getBoth = [&] {
+            return GetStartFor(lastWords, show, last) + lastWords.end - GetStartFor(nextWords, show, next) -
+                   nextWords.start;
+        };
+        if (mustEnd && getBoth() > 0) Lengthen(composition, show, last, getBoth());
+        const bool canWait = nextWords.end > 0 && (mustEnd || nextWords.haveWaited);
+        if (canWait && getBoth() >= 1) Delay(composition, nextWords, next, getBoth(), mustEnd, show);
     }
 }
 
@@ -357,7 +386,8 @@ bool PutWordsOnPage(MVSourceComposition& composition, MVObject& sound, MVSlideAr
     }
     KeepWordsApart(composition, music, show, current);
     const int64_t way = RoundToInteger(show.GetStart(current) - page.start);
-    sound.origin += way;
+    const double start = (last ? *last : music.back()).GetStart();
+    sound.origin += way + RoundToInteger(std::max(page.start + show.row[current].wordsFrom - start, 0.0));
     composition.currentTime += way;
     // What is long goes on with the photos behind a title.
     const bool goesOn = length < kShortestWords || (hasPhotos ? !last : show.IsSlideShow() && length > kLongestSpeech);
@@ -392,6 +422,27 @@ void KeepWordsApart(const MVSourceComposition& composition, const std::vector<MV
     Lengthen(composition, show, show.row.size() - 1, end - empty - show.GetStart(show.row.size()));
 }
 
+bool HaveWaited(const MVMusic& words, const std::vector<MVMusic>& all, const MVSlideArrangement& show) {
+    const double start = words.GetStart();
+    const size_t page = FindPageOf(words, show);
+    return AreAddedWords(words) && start > show.pages[page].start + 1 &&
+           std::ranges::any_of(all, [&](const MVMusic& other) {
+               return AreAddedWords(other) && std::abs(other.GetEnd() - start) < 2 && FindPageOf(other, show) < page;
+           });
+}
+
+void StopWaiting(const MVSourceComposition& composition, const MVSlideArrangement& show) {
+    const std::vector<MVMusic> music = ListMusic(composition, show);
+    std::vector<const MVMusic*> waiting;
+    for (const MVMusic& each : music) {
+        if (HaveWaited(each, music, show)) waiting.push_back(&each);
+    }
+    for (const MVMusic* const words : waiting) {
+        const auto way = RoundToInteger(show.pages[FindPageOf(*words, show)].start - words->GetStart());
+        for (MVObject* const sound : words->sounds) MoveSound(*sound, way);
+    }
+}
+
 std::vector<MVObject*> ListWordsBehind(const MVSourceComposition& composition, const MVObject& words,
                                        const MVSlideArrangement& show) {
     std::vector<MVObject*> next;
@@ -421,7 +472,8 @@ std::optional<size_t> FindLaterPage(const MVMusic& speech, const std::vector<MVM
     if (speech.sounds.size() > 1) return {};  // several sentences were recorded for their page
     const MVTimeSpan words = speech.GetSpan();
     const auto isReply = [&](const MVMusic& other) {
-        return AreAddedWords(other) && other.GetStart() > words.start && other.GetStart() < words.end;
+        const double start = other.GetStart();  // it may have waited until these had ended
+        return AreAddedWords(other) && start > words.start && start < words.end + 1;
     };
     if (AreAddedWords(speech) && std::ranges::any_of(all, isReply)) return {};
     const auto staysElsewhere = [&](const MVMusic& other) {  // on a copy of its page

@@ -26,9 +26,16 @@ void CloseSilence(const MVSourceComposition& composition, const std::vector<MVSe
 // or if the words on `newPage` are new. Otherwise, or if they were heard together already, the user may have wanted
 // it so. In a new row, or if only earlier pages get another length, the show lasts until the last words end, if they
 // were heard so far before. Only what would begin after the end of the show always makes that longer. Sentences on a
-// photo end before a film with sound in the same way.
+// photo end before a film with sound in the same way. A film can't last longer than it is: then the next words wait
+// until those about it have ended, and their page lasts as long as they do.
 void KeepWordsApart(const MVSourceComposition& composition, const std::vector<MVMusic>& music, MVSlideArrangement& show,
                     std::optional<size_t> newPage = {});
+
+// True for words that begin later than their page, when others from a page before have ended. Elsewhere, they don't
+// wait.
+bool HaveWaited(const MVMusic& words, const std::vector<MVMusic>& all, const MVSlideArrangement& show);
+// Lets them begin with their pages, before one of these is taken out.
+void StopWaiting(const MVSourceComposition& composition, const MVSlideArrangement& show);
 
 // Words that were added to the same page as these, and follow them
 std::vector<MVObject*> ListWordsBehind(const MVSourceComposition& composition, const MVObject& words,
