@@ -58,6 +58,7 @@ TEST_F(EditViewTest, FiltersAndUndo) {
         {{.lowerCase = true}, "АБ1", "ВГ", "аб1вг"},
         {{.digitsOnly = true}, "а1", "ab12cd", "112"},
         {{.digitsOnly = true}, "а", "b", "text"},
+        {{.digitsOnly = true}, "62.5", "", "62"},
         {{.singleLine = true}, "аб", "в\r\nг", "абв г"},
         {{.readOnly = true}, "аб", "в", "text"},
     };

@@ -154,9 +154,13 @@ bool LEditView::accepts(Range replaced, std::string& replacement) {
     } else if (flags_.lowerCase) {
         replacement = platform::lower(replacement);
     } else if (flags_.digitsOnly && !replacement.empty()) {
+        const bool isFraction = replaced == Range{fractionStart_, 0};  // "62.5" would become 625
+        const bool isPoint = replacement == "." || replacement == ",";
         replacement = OnlyDigits(std::move(replacement));
-        if (replacement.empty()) return false;  // a letter must not delete the selected digits
+        if (isPoint && replaced.length == 0) fractionStart_ = replaced.start;
+        if (isFraction || replacement.empty()) return false;  // a letter must not delete the selected digits
     }
+    fractionStart_ = -1;
     const int added = UnitsOf(replacement) - replaced.length;
     if (added <= 0 || length() < maximumLength - added) return true;
     Send(LControlEvent::TextTooLong);

@@ -60,6 +60,7 @@ private:
     LFormattedText CollectText(bool withParagraphs) const;
 
     const LEditFlags flags_;
+    int fractionStart_ = -1;  // where a decimal point was typed into a whole number: it isn't followed by digits there
     // Kept while another control has the keyboard, and until the next click.
     std::optional<platform::Range> keptSelection_;
     bool comesBack_ = false;
