@@ -2854,6 +2854,20 @@ TEST_F(SlideShow, APhotoFadesInOverTheEndOfAClipThatComesBeforeIt) {
     EXPECT_EQ(film.duration, 3000);
 }
 
+TEST_F(SlideShow, APhotoIsPushedInOverTheEndOfAClipThatComesBeforeIt) {
+    Composition().MoveInOrder({find("b")}, Object(0), false);
+    opacity().DropKeys(1000);
+    for (const double time : {0, 1000}) find("b")->GetTransform().GetPosition().SetKeyAtTime({time - 1000, 0}, time);
+    find("a")->duration = 5000;
+    added_.push_back(MVVideoSource("/film.mp4", LMediaVideoFormat(kPhoto), 3000).CreateObject());
+    const size_t place = PlaceOnSlides(session.GetProject(), Composition(), added_, SlideOf("b"));
+    const MVObject& film = Composition().InsertChild(place, std::move(added_[0]));
+    EXPECT_EQ(GetTimeSpan(film), (MVTimeSpan{4000, 7000}));
+    EXPECT_EQ(find("b")->GetStart(), 6000);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), 0), LResult::Done);
+    EXPECT_EQ(film.duration, 3000);
+}
+
 TEST_F(SlideShow, AFadeKeepsItsLengthThoughItsPhotoWasDraggedBeyondIt) {
     MVObject& photo = *find("a");
     MVNumberParameter& fade = photo.GetTransform().GetOpacity();

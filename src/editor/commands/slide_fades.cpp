@@ -36,6 +36,16 @@ double GetFirstMove(const MVObject& photo, const MVKeyList& keys) {
     return begins ? keys[1].time - keys[0].time : 0;
 }
 
+// With which it comes in over the photo before it, or did so elsewhere; null if it is there at once
+MVKey* FindFirstKeyOfEntrance(MVObject& photo) {
+    if (const auto fade = FindFadeIn(photo); !fade.empty()) return &fade.front();
+    for (MVAnimationBase* const look : ListMoves(photo)) {
+        const MVKeyList keys = look->KeyList();
+        if (GetFirstMove(photo, keys) > 0 && keys[0].flags & kFadesOverLast) return &keys[0];
+    }
+    return nullptr;
+}
+
 // What lasts longer than the photo before it is still there rather is a zoom while it is shown.
 bool IsEntrance(double move, double both) { return move > 0 && both > 0 && move < both + kBesideFade; }
 
@@ -96,8 +106,8 @@ bool ComesIn(MVObject& photo, double time) {
 }
 
 bool FadesOverLast(MVObject& photo) {
-    const auto keys = FindFadeIn(photo);
-    return !keys.empty() && keys.front().flags & kFadesOverLast;
+    const MVKey* const key = FindFirstKeyOfEntrance(photo);
+    return key && key->flags & kFadesOverLast;
 }
 
 double GetCutFadeOut(const MVObject& photo) {
@@ -154,15 +164,13 @@ void RememberFade(MVObject& photo, bool isFirst, double both) {
 }
 
 void RememberEndOfClip(MVObject& photo, bool isOverEnd) {
-    const auto keys = FindFadeIn(photo);
-    if (keys.empty()) return;
-    uint64_t& flags = keys.front().flags;
-    flags = isOverEnd ? flags | kFadesOverEnd : flags & ~kFadesOverEnd;
+    MVKey* const key = FindFirstKeyOfEntrance(photo);
+    if (key) key->flags = isOverEnd ? key->flags | kFadesOverEnd : key->flags & ~kFadesOverEnd;
 }
 
 bool FadesOverEndOfClip(MVObject& photo) {
-    const auto keys = FindFadeIn(photo);
-    return !keys.empty() && keys.front().flags & kFadesOverEnd;
+    const MVKey* const key = FindFirstKeyOfEntrance(photo);
+    return key && key->flags & kFadesOverEnd;
 }
 
 bool FadesOnlyOverLast(MVObject& photo) {

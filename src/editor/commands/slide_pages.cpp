@@ -265,10 +265,11 @@ std::vector<MVPage> DivideSlides(const MVSourceComposition& composition, const s
     return pages;
 }
 
-// How much of a clip's end is only seen while the next photo fades in over it
+// How much of a clip's end is only seen while the next photo comes in over it
 double FindLentEnd(const Scene& clip, const Scene& next) {
     if (!IsPlayedToItsEnd(*clip.object) || !next.isPhoto) return 0;
-    const bool goesOn = clip.end >= GetSeenTime(*next.object) + kBesideFade;  // behind the next photo
+    const double seen = GetSeenTime(*next.object) + GetEntrance(*next.object, clip.end - next.start);
+    const bool goesOn = clip.end >= seen + kBesideFade;  // behind the next photo
     // What came behind the clip later fades in over what the user had cut off, or over its last picture.
     const bool cameLater = FadesOverLast(*next.object) && !FadesOverEndOfClip(*next.object);
     const auto end = static_cast<double>(clip.object->origin + clip.object->GetFullDuration());
