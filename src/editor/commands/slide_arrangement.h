@@ -28,7 +28,7 @@ struct MVNewPage {
     size_t main = 0;              // the slide that gets longer or shorter with the page, unlike fades
     double regained = 0;          // of the end of its clip: what lies on that keeps its time
     double onlyWords = 0;         // how long they go on behind its clip, and what lies on that
-    double wordsFrom = 0;         // after that time, when those on the film before have ended
+    double wordsFrom = 0;         // until then, its words wait for those about the film before
     MVOwnLength own;              // of its photo
     bool isSilent = false;        // a copy without recorded words
     bool isNewPhoto = false;      // was just added or pasted: it gets the title of the others
