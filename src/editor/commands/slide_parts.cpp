@@ -88,7 +88,7 @@ void ForgetSlideMarks(MVObject& part) {
 }
 
 // The same slides begin with the changed copy as with the part.
-void TakeSlideMarks(MVObject& part, MVObject& copy) {
+void TakeSlideMarks(MVObject& copy, MVObject& part) {
     ForgetSlideMarks(copy);
     const std::vector<MVAnimationBase*> marks = FindSlideMarks(part);
     for (const MVSlideLook& look : kSlideLooks) {
@@ -163,7 +163,8 @@ bool AreSameButForFades(const MVObject& part, const MVObject& other) {
     return AreSameWhole(*copies[0], *copies[1]);
 }
 
-void KeepFades(const MVObject& part, MVObject& copy) {
+// The changed copy comes and goes as the part did.
+void KeepOwnFades(MVObject& copy, const MVObject& part) {
     MVNumberParameter& opacity = copy.GetTransform().GetOpacity();
     const double before = GetFullOpacity(part), now = GetFullOpacity(copy);
     const auto keys = part.GetTransform().GetOpacity().Keys();
@@ -251,8 +252,8 @@ void ChangeOtherPart(MVObject& other, const MVObject& changed) {
         TakeDrawnMarks(*copy, other);
     } else {
         Stretch(*copy, other.GetStart(), other.GetEnd());
-        KeepFades(other, *copy);
-        TakeSlideMarks(other, *copy);
+        KeepOwnFades(*copy, other);
+        TakeSlideMarks(*copy, other);
     }
     auto& composition = static_cast<MVSourceComposition&>(*other.Parent());
     const size_t place = composition.IndexOfChild(other);

@@ -11,7 +11,7 @@ void RememberParts(const std::vector<MVObject*>& parts);
 void RememberWholes(const MVSourceComposition& original, const MVSourceComposition& copy);
 void KeepWholes(const std::vector<MVObject*>& copies);  // the same if the user has copied all objects
 void ForgetWhole(MVObject& copy);                       // it was a caption, of which each copy is another one
-// Or its longest part; null if there is none
+// The object that was divided, or its longest part; null if there is none
 MVObject* FindWhole(const MVSourceComposition& composition, const MVObject& copy);
 // Texts that the user has made or copied stay as they are, also if they are equal.
 void JoinParts(MVSourceComposition& composition);
