@@ -429,6 +429,15 @@ TEST_F(SlideShow, WordsWaitForThoseAboutTheFilmBefore) {
     }
 }
 
+// As in films: they were pulled there in the timeline.
+TEST_F(SlideShow, WordsThatBeginBeforeTheirPhotoStillDo) {
+    MVObject& words = Composition().AppendChild(MVAudioSource("/w.wav", 1000, 1, 2000).CreateObject());
+    words.flags |= kIsWords;
+    words.origin = find("d")->GetStart() - 400;
+    EXPECT_EQ(SetSlideLength(task, session, 0, 7000), LResult::Done);
+    EXPECT_EQ(words.GetStart(), find("d")->GetStart() - 400);
+}
+
 TEST_F(SlideShow, OnlyOneSlideGetsLongerForNewWords) {
     for (const char* name : {"подпись", "слова", "песня"}) Composition().DeleteObject(*find(name));
     for (const auto& [start, length] : {std::pair{12'000, 1000}, {8000, 10'000}}) {

@@ -586,7 +586,8 @@ std::vector<double> MVSlideRow::FindStarts(const MVMusic& music, const std::vect
 
 double MVSlideRow::FindStartOn(size_t page, const MVMusic& music, const std::vector<MVMusic>& all) const {
     double start = HaveWaited(music, all, show_) ? starts_[page] : MapStart(page, music);
-    if (music.sounds[0]->flags & kIsWords) start = std::max(start, starts_[page] + show_.row[page].wordsFrom);
+    const double wait = music.sounds[0]->flags & kIsWords ? show_.row[page].wordsFrom : 0;
+    if (wait > 0) start = std::max(start, starts_[page] + wait);
     const MVTimeSpan part = FindPart(composition_, show_.slides, GetSource(page), music.GetStart());
     const MVMusic* const last = FindWordsBefore(music, all, part.start);
     return last ? std::max(start, std::round(FindStartOn(page, *last, all)) + last->GetSpan().GetLength()) : start;
