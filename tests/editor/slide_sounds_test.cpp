@@ -7,6 +7,7 @@
 #include "editor/command_ids.h"
 #include "editor/commands/composition_commands.h"
 #include "editor/commands/edit_commands.h"
+#include "editor/commands/slide_clipboard.h"
 #include "editor/commands/slide_fades.h"
 #include "model/text_object.h"
 #include "model/time_math.h"
@@ -1498,6 +1499,13 @@ TEST_F(SlideShow, WordsBehindTheLastClipAreHeardToTheirEnd) {
         EXPECT_GE(Composition().duration, find("голос")->GetEnd()) << times();
         session.Undo();
     }
+    session.commands.Add(ListEditCommands());
+    CopyWholeSlide(session, 1);
+    RenameObject(session, find("a")->Serial(), "фото");  // the slide is pasted, not repeated
+    session.SetCurrentTime(0);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(find("фото")->GetStart(), 2000) << "white behind the copy";
+    for (int i = 0; i < 2; ++i) session.Undo();
     SetObjectDuration(session, find("b")->Serial(), 4000);  // the user wants to hear less of them
     EXPECT_EQ(MoveSlide(task, session, 1, 0), LResult::Done);
     EXPECT_EQ(find("b")->duration, 2000) << times();

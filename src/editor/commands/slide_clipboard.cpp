@@ -20,7 +20,10 @@ std::unique_ptr<MVSourceComposition> ClonePage(const MVSourceComposition& compos
     RememberWholes(composition, *clone);
     MVSlideArrangement show = KeepSlides(*clone);
     const size_t index = show.FindPageWith(slide);
-    const MVPage page = show.pages[index];
+    MVPage page = show.pages[index];
+    // Elsewhere, the next page may begin while words about a clip go on.
+    const double onlyWords = index + 1 == show.pages.size() ? show.onlyWords : 0;
+    page.end -= onlyWords;
     for (MVObject& object : clone->Objects()) {
         if (show.FindHome(object).Count() < 2) ForgetWhole(object);
     }
@@ -35,7 +38,7 @@ std::unique_ptr<MVSourceComposition> ClonePage(const MVSourceComposition& compos
     show.keepsLengths = true;
     MVProject none;
     ArrangeObjects(none, *clone, show);
-    const MVTimeSpan all{show.begin, show.GetStart(1)};
+    const MVTimeSpan all{show.begin, show.GetStart(1) - onlyWords};
     for (MVObject* const object : clone->ListObjects()) {
         // The last words may begin behind the end of a clip.
         if (!IsSound(*object) && GetSharedTime(GetTimeSpan(*object), all) < 1) clone->DeleteObject(*object);
