@@ -140,9 +140,10 @@ void Arrange(MVAnimatedValue<T>& value, const MVSlideArrangement& show, const MV
         const bool isNew = source.start >= placement.from.end;  // a photo between others: it only moves on there
         // Behind the last one, its way has ended. What has faded out there is seen on the new photo, too.
         const bool hasArrived = isState && i > 0 && i == arrival;
-        // Where it rests, another key would only make it slower beside that.
+        // Where it rests, another key would only make it slower beside that, or begin a second slide of a photo.
         const bool moves = keys.HadAny(-HUGE_VAL, source.start) && keys.HadAny(source.start, HUGE_VAL);
-        const bool rests = placement.isShowInOrder && value.HasKeys() && !moves;
+        const bool isStill = placement.isShowInOrder || (first && value.Keys().size() == 1);
+        const bool rests = isStill && value.HasKeys() && !moves;
         const bool needsKey =
             isKeyed && slide.beginsPage && !isNew && !rests && !IsOnKeptWay(value, show, placement.slides, i, stops);
         const bool beginsLater = time <= placement.begin && keys.HadAny(-HUGE_VAL, source.start);  // than its keys
