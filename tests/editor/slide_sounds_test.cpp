@@ -439,6 +439,21 @@ TEST_F(SlideShow, WordsThatBeginBeforeTheirPhotoStillDo) {
     EXPECT_EQ(words.GetStart(), find("d")->GetStart() - 400);
 }
 
+TEST_F(SlideShow, WordsWaitForTheFadeOfTheirPhotoOnlyWhereItHasOne) {
+    find("a")->duration = 5000;
+    MVObject& words = *find("слова");
+    words.flags |= kIsWords;
+    SetTimeSpan(words, 5000, 8500);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), 0), LResult::Done);
+    EXPECT_EQ(words.GetStart(), 0) << "the first photo is there at once";
+    EXPECT_EQ(MoveSlide(task, session, 0, SlideOf("a")), LResult::Done);
+    EXPECT_EQ(words.GetStart(), 5000);
+    EXPECT_EQ(DuplicateSlide(task, session, SlideOf("b")), LResult::Done);
+    EXPECT_EQ(find("слова 1")->GetStart(), 8500) << "over the same photo, when the others have ended";
+    EXPECT_EQ(DeleteSlide(task, session, SlideOf("a")), LResult::Done);
+    EXPECT_THAT(starts(), ElementsAre(0, 4500, 5500, 8500, 12'500)) << "a photo that got longer is shown twice";
+}
+
 TEST_F(SlideShow, OnlyOneSlideGetsLongerForNewWords) {
     for (const char* name : {"подпись", "слова", "песня"}) Composition().DeleteObject(*find(name));
     for (const auto& [start, length] : {std::pair{12'000, 1000}, {8000, 10'000}}) {

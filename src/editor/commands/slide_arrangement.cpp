@@ -296,6 +296,7 @@ Parts MoveObject(MVSourceComposition& composition, const MVSlideArrangement& sho
         if (parts.size() > 1 && !isLast) parts[i]->flags &= ~kWasShortened;
         if (IsSound(*object)) {
             SetTimeSpan(*parts[i], RoundToInteger(places[i].to.start), RoundToInteger(places[i].to.end));
+            RememberWaitForFade(*parts[i], places[i].wait);
         } else {
             PlaceObject(*parts[i], span, show, places[i]);
         }

@@ -29,6 +29,7 @@ struct MVNewPage {
     double regained = 0;          // of the end of its clip: what lies on that keeps its time
     double onlyWords = 0;         // how long they go on behind its clip, and what lies on that
     double wordsFrom = 0;         // until then, its words wait for those about the film before
+    double wordsWay = 0;          // see MVSlideRow::GetWayByFade
     MVOwnLength own;              // of its photo
     bool isSilent = false;        // a copy without recorded words
     bool isNewPhoto = false;      // was just added or pasted: it gets the title of the others

@@ -60,10 +60,10 @@ constexpr int kMarkShift = 32;  // of kPhotoMark in the flags of a key
 // The parameters of an object's transform have room for a note, in the upper half of their userData:
 // - Position: the photo of a page notes its own serial number, and so do captions whose photo was deleted in the
 //   timeline. So copies have no mark.
-// - Anchor: a caption notes how long it has waited for the fade of its photo, while that is there at once; or when it
-//   appeared on its slide before that got too short, with a mark of its time there. A photo that only lasts longer
-//   until its words end notes its own length, with the mark of the photo behind it: in front of that, it has this
-//   length again.
+// - Anchor: captions and words note how long they have waited for the fade of their photo, while that is there at once;
+//   or captions, when they appeared on their slide before that got too short, with a mark of their time there. A photo
+//   that only lasts longer until its words end notes its own length, with the mark of the photo behind it: in front of
+//   that, it has this length again.
 // - Scale: parts of one drawing, each on other slides, note its serial number.
 // - Rotation and opacity: parts of what lay over several photos note their own serial number, and that of the whole. So
 //   copies that the user makes are no parts. In the copy of a film, the whole is that of the original.

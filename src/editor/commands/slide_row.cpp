@@ -123,12 +123,12 @@ std::vector<MVPlacement> MVSlideRow::PlaceSound(const MVObject& sound, const MVM
     const std::optional<double> film = isCut ? MoveWithFilm(span.end, &MVTimeSpan::start) : std::nullopt;
     const double length = (isLast ? FindHiddenEnd(span) : span.end) - span.start;
     std::vector<MVPlacement> places;
-    for (const double newStart : FindStarts(music, all)) {
+    for (const auto& [newStart, wait] : FindStarts(music, all)) {
         const double start = std::max(newStart, earliest) + span.start - musicStart;
         const double end = film && *film > start ? *film : start + length;
         const bool isCutByEnd = newStart == musicStart && end > GetEnd();
         const bool endsWithShow = isLast && start < GetEnd() && (endedWithShow || isCutByEnd);
-        places.push_back({.to = {start, endsWithShow ? FindEndOfSong(music, all) : end}});
+        places.push_back({.to = {start, endsWithShow ? FindEndOfSong(music, all) : end}, .wait = wait});
     }
     return places;
 }
@@ -440,19 +440,36 @@ bool MVSlideRow::FollowsOwnPart(const MVObject& object, size_t page) const {
            });
 }
 
+bool MVSlideRow::HasFade(size_t page) const {
+    MVObject* const photo = FindPhotoOf(show_.row[page].source);
+    return GetSource(page).hasLostPhoto ? GetSource(page).lostFade > 0 : photo && FadesOnlyOverLast(*photo);
+}
+
+bool MVSlideRow::IsThereAtOnce(size_t page) const {
+    return page == 0 || FadesOverSamePicture(page) || GetSource(page).hasLostPhoto;
+}
+
+double MVSlideRow::GetWayByFade(size_t page, const MVMusic& words) const {
+    if (!words.isWords || !HasFade(page)) return 0;
+    const MVPage& source = GetSource(page);
+    const double start = words.GetStart(), distance = start - source.start;
+    if (IsThereAtOnce(page)) {
+        const bool hasWaited = distance >= show_.tolerance && std::abs(start - source.seen) <= kBesideFade;
+        return hasWaited ? -distance : 0;
+    }
+    const double wait = GetWaitForFade(*words.sounds[0]);
+    return std::abs(distance) <= 1 && show_.row[page].GetLength() >= 2 * wait ? wait : 0;
+}
+
 void MVSlideRow::WaitForFade(const MVObject& caption, MVPlacement& placement) const {
     const size_t index = placement.pages.first;
+    if (!HasFade(index)) return;
     const MVPage& page = GetSource(index);
-    MVObject* const photo = FindPhotoOf(show_.row[index].source);
     const MVTimeSpan span = GetTimeSpan(caption);
-    const bool hasLostFade = page.hasLostPhoto && page.lostFade > 0;
-    const bool hasFade = hasLostFade || (photo && FadesOnlyOverLast(*photo));
-    if (!hasFade) return;
     const double distance = span.start - page.start;
     placement.wait = GetWaitForFade(caption);
-    const bool isPhotoThere = index == 0 || FadesOverSamePicture(index) || hasLostFade;
     const bool goesOn = FollowsOwnPart(caption, index);
-    if (isPhotoThere || goesOn) {
+    if (IsThereAtOnce(index) || goesOn) {
         // What comes after other captions of the photo hasn't waited, though it may begin when that has faded in.
         const bool followsOthers = !goesOn && HasEarlyCaptions(index) && show_.FindHome(caption).Count() == 1;
         if (distance < show_.tolerance || followsOthers || std::abs(span.start - page.seen) > kBesideFade) return;
@@ -556,36 +573,40 @@ void MVSlideRow::AddSlides(MVPlacement& placement, const MVSlideRange& pages) co
 }
 
 // Words go with their page, at their full length. So does the start of music, unless it begins with the show.
-std::vector<double> MVSlideRow::FindStarts(const MVMusic& music, const std::vector<MVMusic>& all) const {
+std::vector<MVSlideRow::SoundStart> MVSlideRow::FindStarts(const MVMusic& music,
+                                                           const std::vector<MVMusic>& all) const {
     const double start = music.GetStart();
     const size_t home = show_.FindFirstPage(music.GetSpan());
-    if (start < show_.begin || (home == 0 && !music.isWords)) return {start};
+    if (start < show_.begin || (home == 0 && !music.isWords)) return {{start}};
     if (!music.isWords && home == show_.FindFirstPhoto())
-        return {std::max(starts_[FindBeginning(home)] + start - show_.pages[home].start, show_.begin)};
+        return {{std::max(starts_[FindBeginning(home)] + start - show_.pages[home].start, show_.begin)}};
     if (AreSongs(music)) {
         const std::optional<double> filmEnd = MoveWithFilm(start, &MVTimeSpan::end);
-        if (filmEnd && *filmEnd < starts_.back()) return {*filmEnd};
-        if (HasMoved(home)) return {start};
+        if (filmEnd && *filmEnd < starts_.back()) return {{*filmEnd}};
+        if (HasMoved(home)) return {{start}};
     }
     const MVSlideRange photo = show_.GetPagesLike(home);
-    std::vector<double> starts;
+    std::vector<SoundStart> starts;
     for (size_t i = 0; i < show_.row.size(); ++i) {
         // If only a pose on their photo is repeated, they are heard once.
         const bool isRepeated = music.isWords && photo.Count() == 1 && !show_.row[i].isSilent;
-        if (show_.row[i].source == home && (starts.empty() || isRepeated)) starts.push_back(FindStartOn(i, music, all));
+        if (show_.row[i].source != home || !(starts.empty() || isRepeated)) continue;
+        starts.push_back({FindStartOn(i, music, all), GetWaitForFade(*music.sounds[0]) - GetWayByFade(i, music)});
     }
     if (!starts.empty()) return starts;
     const size_t otherPose = FindPage([&](size_t source) { return photo.Has(source); });
-    if (otherPose < show_.row.size()) return {starts_[otherPose]};
+    if (otherPose < show_.row.size()) return {{starts_[otherPose]}};
     if (music.isWords) {
-        if (const std::optional<size_t> later = FindLaterPage(music, all, show_)) starts.push_back(starts_[*later]);
+        if (const std::optional<size_t> later = FindLaterPage(music, all, show_)) starts.push_back({starts_[*later]});
         return starts;
     }
-    return {starts_[FindPage([=](size_t source) { return source > home; })]};  // it goes on there
+    return {{starts_[FindPage([=](size_t source) { return source > home; })]}};  // it goes on there
 }
 
 double MVSlideRow::FindStartOn(size_t page, const MVMusic& music, const std::vector<MVMusic>& all) const {
-    double start = HaveWaited(music, all, show_) ? starts_[page] : MapStart(page, music);
+    const double way = GetWayByFade(page, music);
+    const bool haveWaited = way != 0 || HaveWaited(music, all, show_);
+    double start = haveWaited ? starts_[page] + std::max(way, 0.0) : MapStart(page, music);
     const double wait = music.sounds[0]->flags & kIsWords ? show_.row[page].wordsFrom : 0;
     if (wait > 0) start = std::max(start, starts_[page] + wait);
     const MVTimeSpan part = FindPart(composition_, show_.slides, GetSource(page), music.GetStart());

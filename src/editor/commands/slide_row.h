@@ -26,6 +26,9 @@ public:
                                         const std::vector<MVMusic>& all) const;
     double PlaceBookmark(double time) const;
     double GetFadeOut(size_t page) const;  // how long its photo is still there after it
+    // By how much words begin later on that page than on its source, as they wait until its photo has faded in; or
+    // earlier, as it is there at once.
+    double GetWayByFade(size_t page, const MVMusic& words) const;
 
 private:
     void NoteStart(const MVObject& object, size_t page);  // of what lies on an existing page, but isn't its photo
@@ -84,6 +87,8 @@ private:
     MVObject* FindPhotoOf(size_t source) const;  // of an existing page; null for a title
     bool ShowSamePicture(size_t source, size_t next) const;
     bool FadesOverSamePicture(size_t page) const;  // as a copy of the page before it: nobody sees that
+    bool HasFade(size_t page) const;               // usually; also if its photo was deleted
+    bool IsThereAtOnce(size_t page) const;         // though it has a fade
     // True if some don't wait until its photo has faded in.
     bool HasEarlyCaptions(size_t page) const { return captioned_.contains(show_.row[page].source); }
     // True for a logo or heading if it is also on the new page before, or another part of it.
@@ -97,7 +102,11 @@ private:
     void AddSlides(MVPlacement& placement, const MVSlideRange& pages) const;
 
     // Sounds. They begin several times if they are words on a copied page, and never if they go with a deleted one.
-    std::vector<double> FindStarts(const MVMusic& music, const std::vector<MVMusic>& all) const;
+    struct SoundStart {
+        double time;
+        double wait = 0;  // see RememberWaitForFade
+    };
+    std::vector<SoundStart> FindStarts(const MVMusic& music, const std::vector<MVMusic>& all) const;
     // On a page that repeats theirs. If it is shorter now, words still wait for the end of those before them.
     double FindStartOn(size_t page, const MVMusic& music, const std::vector<MVMusic>& all) const;
     double MapStart(size_t page, const MVMusic& music) const;  // the same, whatever else is heard there

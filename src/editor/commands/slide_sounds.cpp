@@ -5,6 +5,7 @@
 #include <map>
 #include <set>
 
+#include "editor/commands/slide_row.h"
 #include "model/project_item.h"
 #include "model/time_math.h"
 
@@ -175,10 +176,25 @@ std::vector<size_t> ListSpokenPages(const WordsOfPages& words, const MVSlideArra
     return pages;
 }
 
+// Words that have waited for the fade of their photo are said earlier where that is there at once.
+void FindWaysOfWords(const MVSourceComposition& composition, const std::vector<MVMusic>& music,
+                     MVSlideArrangement& show) {
+    const MVSlideRow row(composition, show, 0);
+    for (MVNewPage& page : show.row) page.wordsWay = 0;
+    for (const MVMusic& words : music) {
+        const size_t home = AreAddedWords(words) ? FindPageOf(words, show) : show.pages.size();
+        for (size_t i = 0; i < show.row.size(); ++i) {
+            const double way = show.row[i].source == home ? row.GetWayByFade(i, words) : 0;
+            if (way != 0) show.row[i].wordsWay = way;
+        }
+    }
+}
+
 // When a new page begins, from which the times of its words are counted
 double GetStartFor(const PageWords& words, const MVSlideArrangement& show, size_t newPage) {
-    const double wait = std::max(show.row[newPage].wordsFrom - words.start, 0.0);
-    return show.GetStart(newPage) + wait - show.GetLeadOfWords(newPage, words.lead, words.end);
+    const double way = show.row[newPage].wordsWay,
+                 wait = std::max(show.row[newPage].wordsFrom - words.start - way, 0.0);
+    return show.GetStart(newPage) + way + wait - show.GetLeadOfWords(newPage, words.lead, words.end);
 }
 
 // Lets the words on a new page begin later by `time`, unless they would mostly be heard behind it. If they `areNew`
@@ -188,7 +204,7 @@ void Delay(const MVSourceComposition& composition, const PageWords& words, size_
     MVNewPage& page = show.row[newPage];
     const MVObject* const photo = composition.FindObject(show.pages[page.source].photo);
     const bool isClip = photo && photo->GetSourceDuration() > 0;
-    const double start = std::max(page.wordsFrom, words.start) + time, length = words.end - words.start;
+    const double start = std::max(page.wordsFrom, words.start + page.wordsWay) + time, length = words.end - words.start;
     const double rest = start + length - page.GetLength();
     if ((areNew || page.own.length > 0) && !isClip && rest > 0) Lengthen(composition, show, newPage, rest);
     const double seen = std::min(page.GetLength(), isClip ? GetTimeSpan(*photo).GetLength() : HUGE_VAL);
@@ -413,6 +429,7 @@ void CloseSilence(const MVSourceComposition& composition, const std::vector<MVSe
 
 void KeepWordsApart(const MVSourceComposition& composition, const std::vector<MVMusic>& music, MVSlideArrangement& show,
                     std::optional<size_t> newPage) {
+    FindWaysOfWords(composition, music, show);
     const WordsOfPages words = ListAddedWords(music, show);
     SeparateWords(composition, words, newPage, show);
     SeparateWords(composition, ListSentences(composition, music, show), newPage, show);
