@@ -408,6 +408,7 @@ TEST_F(SlideShow, VoicesAreHeardToTheirEndThoughTheirFilmIsShorter) {
 
 // A film can't last longer than it is, unlike a photo.
 TEST_F(SlideShow, WordsWaitForThoseAboutTheFilmBefore) {
+    session.showsStoryboard = true;
     for (const std::vector<int64_t>& order : {std::vector<int64_t>{0, 5000}, {5000, 0}}) {
         Composition().RemoveChildren();
         Composition().duration = 5000;
@@ -425,8 +426,16 @@ TEST_F(SlideShow, WordsWaitForThoseAboutTheFilmBefore) {
         EXPECT_EQ(find("о фото")->GetStart(), 0);
         EXPECT_EQ(MoveSlide(task, session, 0, 1), LResult::Done);
         EXPECT_EQ(find("о фото")->GetStart(), 8000);
+        EXPECT_EQ(SetSlideLength(task, session, 0, 2000), LResult::Done);
+        EXPECT_EQ(find("о фото")->GetStart(), 8000);
+        EXPECT_EQ(find("a")->GetEnd(), 12'000);
+        const MVSerial aboutFilm = find("о фильме")->Serial();
         EXPECT_EQ(DeleteSlide(task, session, 0), LResult::Done);
         EXPECT_FALSE(find("о фильме"));
+        EXPECT_EQ(find("a")->duration, 5000);
+        for (int i = 0; i < 2; ++i) session.Undo();
+        DeleteObjects(session, {aboutFilm}, "");
+        EXPECT_EQ(times(), "a 5000-10000 f 0-5000 о фото 5000-9000 ");
     }
 }
 
@@ -1521,6 +1530,9 @@ TEST_F(SlideShow, WordsBehindTheLastClipAreHeardToTheirEnd) {
     session.commands.Run(session, kCmdPaste);
     EXPECT_EQ(find("фото")->GetStart(), 2000) << "white behind the copy";
     for (int i = 0; i < 2; ++i) session.Undo();
+    DeleteObjects(session, {find("голос")->Serial()}, "");
+    EXPECT_EQ(Composition().duration, 7000) << "white at the end";
+    session.Undo();
     SetObjectDuration(session, find("b")->Serial(), 4000);  // the user wants to hear less of them
     EXPECT_EQ(MoveSlide(task, session, 1, 0), LResult::Done);
     EXPECT_EQ(find("b")->duration, 2000) << times();

@@ -173,8 +173,9 @@ void RememberOwnLength(MVObject& photo, const MVOwnLength& own) {
 }
 
 // Words may go on over the photos behind their own one. If others with words follow that now, it has to last longer
-// (KeepWordsApart). In front of the same photo as before, it has its own length again, unless the user has changed that
-// since then. The poses on a photo keep theirs: each is followed by the same photo.
+// (KeepWordsApart). In front of the same photo as before, or if its words had to wait before, it has its own length
+// again, unless the user has changed that since then. The poses on a photo keep theirs: each is followed by the same
+// photo.
 void LetPhotosWaitForWords(const MVSourceComposition& composition, const std::vector<MVMusic>& music,
                            MVSlideArrangement& show) {
     const auto hasPoses = [&](const MVNewPage& page) { return show.GetPagesLike(page.source).Count() > 1; };
@@ -187,9 +188,13 @@ void LetPhotosWaitForWords(const MVSourceComposition& composition, const std::ve
         if (photo && IsPicture(*photo) && IsSame(page.GetLength(), source.GetLength())) page.own = GetOwnLength(*photo);
         // If that follows it already, the words on a later page need the time.
         const bool hasNextAgain = next && !show.HasSameNext(i) && GetPhotoMark(next) == page.own.next;
-        if (page.own.length > 0 && hasNextAgain) page.SetLength(page.own.length);
+        const double wait = page.wordsFrom == 0 ? GetWaitOfPage(music, show, page.source) : 0;
+        if (page.own.length > 0 && (hasNextAgain || wait > 0))
+            page.SetLength(std::max(page.own.length, hasNextAgain ? 0 : page.GetLength() - wait));
+        if (show.keepsLengths) page.own = {};
         lengths.push_back(page.GetLength());
     }
+    if (show.keepsLengths) return;
     KeepWordsApart(composition, music, show);
     for (size_t i = 0; i < show.row.size(); ++i) {
         MVNewPage& page = show.row[i];
@@ -297,6 +302,7 @@ Parts MoveObject(MVSourceComposition& composition, const MVSlideArrangement& sho
         if (IsSound(*object)) {
             SetTimeSpan(*parts[i], RoundToInteger(places[i].to.start), RoundToInteger(places[i].to.end));
             RememberWaitForFade(*parts[i], places[i].wait);
+            RememberWaitForWords(*parts[i], show);
         } else {
             PlaceObject(*parts[i], span, show, places[i]);
         }
@@ -565,7 +571,7 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
     CloseGap(show);
     KeepEndsOfClips(composition, show);
     const std::vector<MVMusic> allMusic = ListMusic(composition, show);
-    if (!show.keepsLengths) LetPhotosWaitForWords(composition, allMusic, show);
+    LetPhotosWaitForWords(composition, allMusic, show);
     KeepWordsBehind(allMusic, show);
     const MVSlideRow row(composition, show, FindGapBeyondEnd(composition, show));
     const std::vector<Move> moves = PlanMoves(composition, show, row, allMusic);

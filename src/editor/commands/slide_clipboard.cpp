@@ -7,7 +7,6 @@
 #include "editor/commands/slide_contents.h"
 #include "editor/commands/slide_cut.h"
 #include "editor/commands/slide_parts.h"
-#include "editor/commands/slide_sounds.h"
 #include "editor/commands/slides.h"
 #include "model/time_math.h"
 
@@ -28,7 +27,6 @@ std::unique_ptr<MVSourceComposition> ClonePage(const MVSourceComposition& compos
         if (show.FindHome(object).Count() < 2) ForgetWhole(object);
     }
     const std::vector<MVObject*> content = ListContents(*clone, show)[show.GetPagesLike(index).first];
-    StopWaiting(*clone, show);
     for (MVObject* const object : clone->ListObjects()) {
         if (!IsSound(*object)) continue;
         const bool isHere = std::ranges::count(content, object) > 0;  // a speech from another page may go on here

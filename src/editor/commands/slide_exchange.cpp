@@ -8,6 +8,7 @@
 #include "editor/commands/slide_fades.h"
 #include "editor/commands/slide_objects.h"
 #include "editor/commands/slide_parts.h"
+#include "editor/commands/slide_sounds.h"
 #include "editor/commands/slides.h"
 #include "project/project_items.h"
 
@@ -114,6 +115,7 @@ MVObject& ExchangePhoto(MVEditorSession& session, MVEdit& edit, const MVDeletedP
     if (home.Count() > 0 &&
         (added.GetSourceDuration() > 0 || (wasForClip && !HasWords(composition, show, home.first)))) {
         FitPages(composition, show, home, added, length);
+        KeepWordsApart(composition, ListMusic(composition, show), show, home.first);
         ArrangeObjects(session.GetProject(), composition, show);
     }
     return added;

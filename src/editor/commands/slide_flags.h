@@ -64,7 +64,8 @@ constexpr int kMarkShift = 32;  // of kPhotoMark in the flags of a key
 //   or captions, when they appeared on their slide before that got too short, with a mark of their time there. A photo
 //   that only lasts longer until its words end notes its own length, with the mark of the photo behind it: in front of
 //   that, it has this length again.
-// - Scale: parts of one drawing, each on other slides, note its serial number.
+// - Scale: parts of one drawing, each on other slides, note its serial number; and words how much later than their page
+//   they begin, as they wait for those about a film.
 // - Rotation and opacity: parts of what lay over several photos note their own serial number, and that of the whole. So
 //   copies that the user makes are no parts. In the copy of a film, the whole is that of the original.
 constexpr int kNoteShift = 32;

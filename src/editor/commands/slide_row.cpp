@@ -452,7 +452,7 @@ bool MVSlideRow::IsThereAtOnce(size_t page) const {
 double MVSlideRow::GetWayByFade(size_t page, const MVMusic& words) const {
     if (!words.isWords || !HasFade(page)) return 0;
     const MVPage& source = GetSource(page);
-    const double start = words.GetStart(), distance = start - source.start;
+    const double start = words.GetStart() - GetWaitForWords(words, show_), distance = start - source.start;
     if (IsThereAtOnce(page)) {
         const bool hasWaited = distance >= show_.tolerance && std::abs(start - source.seen) <= kBesideFade;
         return hasWaited ? -distance : 0;
@@ -604,9 +604,9 @@ std::vector<MVSlideRow::SoundStart> MVSlideRow::FindStarts(const MVMusic& music,
 }
 
 double MVSlideRow::FindStartOn(size_t page, const MVMusic& music, const std::vector<MVMusic>& all) const {
-    const double way = GetWayByFade(page, music);
-    const bool haveWaited = way != 0 || HaveWaited(music, all, show_);
-    double start = haveWaited ? starts_[page] + std::max(way, 0.0) : MapStart(page, music);
+    const double waited = GetWaitForWords(music, show_), way = GetWayByFade(page, music);
+    const double own = std::max(music.GetStart() - waited - GetSource(page).start, 0.0);
+    double start = way != 0 || waited > 0 ? starts_[page] + own + way : MapStart(page, music);
     const double wait = music.sounds[0]->flags & kIsWords ? show_.row[page].wordsFrom : 0;
     if (wait > 0) start = std::max(start, starts_[page] + wait);
     const MVTimeSpan part = FindPart(composition_, show_.slides, GetSource(page), music.GetStart());

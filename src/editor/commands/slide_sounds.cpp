@@ -114,18 +114,18 @@ WordsOfPages ListAddedWords(const std::vector<MVMusic>& music, const MVSlideArra
             if (!later) continue;
             page = show.row[*later].source;
         }
-        const bool haveWaited = HaveWaited(each, music, show);
-        const double start = haveWaited ? 0 : std::max(span.start - show.pages[page].start, 0.0);
+        const double wait = GetWaitForWords(each, show);
+        const double start = std::max(span.start - wait - show.pages[page].start, 0.0);
         const double way = start - span.start;
         const double lastStart = GetTimeSpan(*each.sounds.back()).start + way, end = span.end + way;
         const double lead = hasMoved ? 0 : std::clamp(show.pages[page].start - span.start, 0.0, show.pages[page].cut);
-        PageWords& all = words.try_emplace(page, start, lastStart, end, hasMoved, lead, haveWaited).first->second;
+        PageWords& all = words.try_emplace(page, start, lastStart, end, hasMoved, lead, wait > 0).first->second;
         all.start = std::min(all.start, start);
         all.lastStart = std::max(all.lastStart, lastStart);
         all.end = std::max(all.end, end);
         all.haveMoved |= hasMoved;
         all.lead = std::max(all.lead, lead);
-        all.haveWaited |= haveWaited;
+        all.haveWaited |= wait > 0;
     }
     return words;
 }
@@ -205,10 +205,15 @@ void Delay(const MVSourceComposition& composition, const PageWords& words, size_
     const MVObject* const photo = composition.FindObject(show.pages[page.source].photo);
     const bool isClip = photo && photo->GetSourceDuration() > 0;
     const double start = std::max(page.wordsFrom, words.start + page.wordsWay) + time, length = words.end - words.start;
-    const double rest = start + length - page.GetLength();
-    if ((areNew || page.own.length > 0) && !isClip && rest > 0) Lengthen(composition, show, newPage, rest);
+    const bool isTyped =
+        !areNew && photo && page.own.length == 0 && !IsSame(page.GetLength(), show.pages[page.source].GetLength());
+    const double rest = start + (isTyped ? kShortestWords : length) - page.GetLength();
+    if ((areNew || words.haveWaited) && !isClip && rest > 0) {
+        if (photo && page.own.length == 0) page.own = {page.GetLength(), GetPhotoMark(photo->Serial())};
+        Lengthen(composition, show, newPage, rest);
+    }
     const double seen = std::min(page.GetLength(), isClip ? GetTimeSpan(*photo).GetLength() : HUGE_VAL);
-    if (start <= std::max(seen - length, seen / 2)) page.wordsFrom = start;
+    if (start <= std::max(seen - length, seen / 2) || (words.haveWaited && !isClip)) page.wordsFrom = start;
 }
 
 // Lengthens pages whose words would be heard together with others than before, or with those on `newPage`. Behind a
@@ -404,6 +409,7 @@ bool PutWordsOnPage(MVSourceComposition& composition, MVObject& sound, MVSlideAr
     const int64_t way = RoundToInteger(show.GetStart(current) - page.start);
     const double start = (last ? *last : music.back()).GetStart();
     sound.origin += way + RoundToInteger(std::max(page.start + show.row[current].wordsFrom - start, 0.0));
+    RememberWaitForWords(sound, show);
     composition.currentTime += way;
     // What is long goes on with the photos behind a title.
     const bool goesOn = length < kShortestWords || (hasPhotos ? !last : show.IsSlideShow() && length > kLongestSpeech);
@@ -427,6 +433,15 @@ void CloseSilence(const MVSourceComposition& composition, const std::vector<MVSe
     FillPlaceOfSong(composition, show, songs, isDeleted);
 }
 
+void StopWaiting(MVProject& project, MVSourceComposition& composition, double onlyWords) {
+    MVSlideArrangement show = KeepSlides(composition);
+    const auto hasWaited = [&](const MVMusic& words) { return GetWaitForWords(words, show) > 0; };
+    const double silence = onlyWords - show.onlyWords;
+    if (show.pages.empty() || (silence < 1 && std::ranges::none_of(ListMusic(composition, show), hasWaited))) return;
+    show.empty = std::max(show.empty - std::max(silence, 0.0), 0.0);
+    ArrangeObjects(project, composition, show);
+}
+
 void KeepWordsApart(const MVSourceComposition& composition, const std::vector<MVMusic>& music, MVSlideArrangement& show,
                     std::optional<size_t> newPage) {
     FindWaysOfWords(composition, music, show);
@@ -439,25 +454,26 @@ void KeepWordsApart(const MVSourceComposition& composition, const std::vector<MV
     Lengthen(composition, show, show.row.size() - 1, end - empty - show.GetStart(show.row.size()));
 }
 
-bool HaveWaited(const MVMusic& words, const std::vector<MVMusic>& all, const MVSlideArrangement& show) {
-    const double start = words.GetStart();
-    const size_t page = FindPageOf(words, show);
-    return AreAddedWords(words) && start > show.pages[page].start + 1 &&
-           std::ranges::any_of(all, [&](const MVMusic& other) {
-               return AreAddedWords(other) && std::abs(other.GetEnd() - start) < 2 && FindPageOf(other, show) < page;
-           });
+double GetWaitForWords(const MVMusic& words, const MVSlideArrangement& show) {
+    const auto wait = static_cast<double>(GetNote(words.sounds[0]->GetTransform().GetScale().userData));
+    return words.GetStart() - show.pages[FindPageOf(words, show)].start > wait - show.tolerance ? wait : 0;
 }
 
-void StopWaiting(const MVSourceComposition& composition, const MVSlideArrangement& show) {
-    const std::vector<MVMusic> music = ListMusic(composition, show);
-    std::vector<const MVMusic*> waiting;
+double GetWaitOfPage(const std::vector<MVMusic>& music, const MVSlideArrangement& show, size_t page) {
+    double least = HUGE_VAL;
     for (const MVMusic& each : music) {
-        if (HaveWaited(each, music, show)) waiting.push_back(&each);
+        if (each.isWords && FindPageOf(each, show) == page) least = std::min(least, GetWaitForWords(each, show));
     }
-    for (const MVMusic* const words : waiting) {
-        const auto way = RoundToInteger(show.pages[FindPageOf(*words, show)].start - words->GetStart());
-        for (MVObject* const sound : words->sounds) MoveSound(*sound, way);
+    return least == HUGE_VAL ? 0 : least;
+}
+
+void RememberWaitForWords(MVObject& sound, const MVSlideArrangement& show) {
+    double wait = 0;
+    for (size_t i = 0; i < show.row.size(); ++i) {
+        const double from = show.row[i].wordsFrom;
+        if (from > 0 && IsSame(GetTimeSpan(sound).start, show.GetStart(i) + from)) wait = from;
     }
+    SetNote(sound.GetTransform().GetScale().userData, RoundToInteger(wait));
 }
 
 std::vector<MVObject*> ListWordsBehind(const MVSourceComposition& composition, const MVObject& words,

@@ -21,6 +21,10 @@ bool PutWordsOnPage(MVSourceComposition& composition, MVObject& sound, MVSlideAr
 // other was there for most of that.
 void CloseSilence(const MVSourceComposition& composition, const std::vector<MVSerial>& deleted);
 
+// Then those that have waited for them no longer do. `onlyWords` is what an arrangement had before: of this time at the
+// end of the show, nothing is left if the words are gone that were heard in it.
+void StopWaiting(MVProject& project, MVSourceComposition& composition, double onlyWords);
+
 // Words may last longer than their page. If the next one has others, they would be heard together, and at the end of
 // the show, nobody would hear the rest. Then the page lasts until they end, but only if others follow than before,
 // or if the words on `newPage` are new. Otherwise, or if they were heard together already, the user may have wanted
@@ -31,11 +35,12 @@ void CloseSilence(const MVSourceComposition& composition, const std::vector<MVSe
 void KeepWordsApart(const MVSourceComposition& composition, const std::vector<MVMusic>& music, MVSlideArrangement& show,
                     std::optional<size_t> newPage = {});
 
-// True for words that begin later than their page, when others from a page before have ended. Elsewhere, they don't
-// wait.
-bool HaveWaited(const MVMusic& words, const std::vector<MVMusic>& all, const MVSlideArrangement& show);
-// Lets them begin with their pages, before one of these is taken out.
-void StopWaiting(const MVSourceComposition& composition, const MVSlideArrangement& show);
+// How much later words begin on their page, as they have waited for those about a film. Elsewhere, they don't.
+double GetWaitForWords(const MVMusic& words, const MVSlideArrangement& show);
+// The same for all words on an existing page; 0 if some haven't waited
+double GetWaitOfPage(const std::vector<MVMusic>& music, const MVSlideArrangement& show, size_t page);
+// Notes it if words have got such a place in the new row.
+void RememberWaitForWords(MVObject& sound, const MVSlideArrangement& show);
 
 // Words that were added to the same page as these, and follow them
 std::vector<MVObject*> ListWordsBehind(const MVSourceComposition& composition, const MVObject& words,
