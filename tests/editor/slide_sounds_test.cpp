@@ -406,6 +406,22 @@ TEST_F(SlideShow, VoicesAreHeardToTheirEndThoughTheirFilmIsShorter) {
     EXPECT_EQ(Composition().duration, 28'000);
 }
 
+TEST_F(SlideShow, ACaptionEndsWithItsFilmThoughWordsGoOnBehindThat) {
+    Composition().RemoveChildren();
+    Composition().duration = 10'000;
+    Composition().AppendChild(MVVideoSource("/f.mp4", LMediaVideoFormat(kPhoto), 5000).CreateObject());
+    photo_.name = "b";
+    MVObject& photo = Composition().InsertChild(0, photo_.CreateObject());
+    SetTimeSpan(photo, 4000, 10'000);
+    opacity().SetKeyAtTime(0, 0);
+    opacity().SetKeyAtTime(1, 1000);
+    MVObject& words = Composition().AppendChild(MVAudioSource("/w.wav", 1000, 1, 8000).CreateObject());
+    words.flags |= kIsWords;
+    Add<MVObjectText>("подпись", 0, 5000);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("f"), 2), LResult::Done);
+    EXPECT_EQ(find("подпись")->GetEnd(), find("f")->GetEnd()) << times();
+}
+
 // A film can't last longer than it is, unlike a photo.
 TEST_F(SlideShow, WordsWaitForThoseAboutTheFilmBefore) {
     session.showsStoryboard = true;

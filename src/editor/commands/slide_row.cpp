@@ -514,6 +514,7 @@ void MVSlideRow::PlaceEnd(const MVObject& object, const MVSlideRange& home, MVPl
         placement.isOnlyMoved &= placement.fadePace == 1;
     } else {
         placement.fadeOut = GetRestOverNext(home, page, rest);
+        placement.to.end -= show_.row[page].onlyWords;
     }
     if (placement.isPhoto || object.flags & kHasPoses) return;
     const double restBefore = std::max(rest, 0.0), way = placement.fadeOut - restBefore;
