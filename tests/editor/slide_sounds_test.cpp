@@ -479,6 +479,27 @@ TEST_F(SlideShow, WordsWaitForTheFadeOfTheirPhotoOnlyWhereItHasOne) {
     EXPECT_THAT(starts(), ElementsAre(0, 4500, 5500, 8500, 12'500)) << "a photo that got longer is shown twice";
 }
 
+TEST_F(SlideShow, AShortVersionHasPhotosOfTheSameLengthThoughWordsGoOnBehindThem) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    Composition().RemoveChildren();
+    Composition().duration = 0;
+    for (const char* const name : {"a", "b", "c"}) AddPhoto().SetName(name);
+    MVObject& words = Composition().AppendChild(MVAudioSource("/w.wav", 1000, 1, 8000).CreateObject());
+    words.flags |= kIsWords;
+    const MVSerial show = Composition().Serial();
+    AddComposition(session, MakeComposition(session.GetProject()));
+    const MVSerial shortVersion = Composition().Serial();
+    for (const size_t slide : {0, 1}) {
+        ChangeActiveComposition(session, show);
+        CopyWholeSlide(session, slide);
+        ChangeActiveComposition(session, shortVersion);
+        session.commands.Run(session, kCmdPaste);
+    }
+    EXPECT_EQ(find("a")->duration, 5000);
+    EXPECT_EQ(find("b")->GetStart(), 5000);
+}
+
 TEST_F(SlideShow, OnlyOneSlideGetsLongerForNewWords) {
     for (const char* name : {"подпись", "слова", "песня"}) Composition().DeleteObject(*find(name));
     for (const auto& [start, length] : {std::pair{12'000, 1000}, {8000, 10'000}}) {

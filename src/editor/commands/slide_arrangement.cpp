@@ -187,7 +187,8 @@ void LetPhotosWaitForWords(const MVSourceComposition& composition, const std::ve
         const MVSerial next = i + 1 < show.row.size() ? show.pages[show.row[i + 1].source].photo : 0;
         if (photo && IsPicture(*photo) && IsSame(page.GetLength(), source.GetLength())) page.own = GetOwnLength(*photo);
         // If that follows it already, the words on a later page need the time.
-        const bool hasNextAgain = next && !show.HasSameNext(i) && GetPhotoMark(next) == page.own.next;
+        const bool hasNextAgain =
+            next && !show.HasSameNext(i) && (GetPhotoMark(next) == page.own.next || page.own.next == kPhotoMark);
         const double wait = page.wordsFrom == 0 ? GetWaitOfPage(music, show, page.source) : 0;
         if (page.own.length > 0 && (hasNextAgain || wait > 0))
             page.SetLength(std::max(page.own.length, hasNextAgain ? 0 : page.GetLength() - wait));
@@ -200,7 +201,9 @@ void LetPhotosWaitForWords(const MVSourceComposition& composition, const std::ve
         MVNewPage& page = show.row[i];
         const size_t next = page.source + 1;
         const bool isLonger = page.GetLength() > lengths[i] + 1, hadNext = next < show.CountPages() && !hasPoses(page);
-        if (isLonger && hadNext && page.own.length == 0) page.own = {lengths[i], GetPhotoMark(show.pages[next].photo)};
+        const bool isPasted = page.source >= show.CountPages() && !hasPoses(page);
+        if (isLonger && page.own.length == 0 && (hadNext || isPasted))
+            page.own = {lengths[i], hadNext ? GetPhotoMark(show.pages[next].photo) : kPhotoMark};
         if (IsSame(page.GetLength(), page.own.length)) page.own = {};
     }
 }
