@@ -500,6 +500,24 @@ TEST_F(SlideShow, AShortVersionHasPhotosOfTheSameLengthThoughWordsGoOnBehindThem
     EXPECT_EQ(find("b")->GetStart(), 5000);
 }
 
+// A new composition is shorter than the show.
+TEST_F(SlideShow, ASongEndsBeforeTheLastPhotoAlsoInACopyOfTheShow) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    Composition().RemoveChildren();
+    Composition().duration = 0;
+    for (int i = 0; i < 8; ++i) AddPhoto();
+    MVObject& song = Composition().AppendChild(MVAudioSource("/s.wav", 1000, 2, 100'000).CreateObject());
+    song.flags |= kIsSong;
+    song.duration = 35'000;
+    session.commands.Run(session, kCmdSelectAll);
+    session.commands.Run(session, kCmdCopy);
+    AddComposition(session, MakeComposition(session.GetProject()));
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(Composition().duration, 40'000);
+    EXPECT_EQ(find("s")->duration, 35'000);
+}
+
 TEST_F(SlideShow, OnlyOneSlideGetsLongerForNewWords) {
     for (const char* name : {"подпись", "слова", "песня"}) Composition().DeleteObject(*find(name));
     for (const auto& [start, length] : {std::pair{12'000, 1000}, {8000, 10'000}}) {

@@ -561,7 +561,11 @@ double FindTimeBehind(const MVShownSlides& last, const MVSourceComposition& comp
 // Places pasted photos with all that was copied with them, and returns the first new page.
 size_t PlacePhotos(const MVClipboard& clipboard, PastedShow& pasted, MVSourceComposition& composition, size_t page,
                    MVSlideArrangement& show) {
+    const bool wasEmpty = composition.GetChildren().empty();
     ReturnWhatLasts(clipboard, pasted, composition, show);
+    for (const MVObject& song : composition.Objects()) {  // the default length of a new film doesn't cut them off
+        if (wasEmpty) show.end = std::max(show.end, GetTimeSpan(song).end + 2 * show.tolerance);
+    }
     size_t place = page < show.pages.size() ? show.GetPagesLike(page).first : page;
     Filled filled = FindLeftPages(pasted, show, place);
     if (filled.empty()) filled = FillLostPages(pasted, show, place);
