@@ -1972,6 +1972,36 @@ TEST_F(SlideShow, AFadeOverThePhotoBeforeIsSeenElsewhere) {
     EXPECT_LT(Composition().IndexOfChild(*find("c")), Composition().IndexOfChild(*find("a")));
 }
 
+TEST_F(SlideShow, AFilmThatWasFirstFadesInOverAPhotoThatIsPastedBeforeIt) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    Composition().duration = 13'000;
+    const auto add = [&](std::unique_ptr<MVObject> object, const char* name, int64_t start) {
+        MVObject& photo = Composition().InsertChild(0, std::move(object));
+        photo.SetName(name);
+        SetTimeSpan(photo, start, start + 5000);
+        photo.GetTransform().GetPosition().AddKeyAtTime(0);
+        if (start == 0) return;
+        photo.GetTransform().GetOpacity().SetKeyAtTime(0, 0);
+        photo.GetTransform().GetOpacity().SetKeyAtTime(1, 1000);
+    };
+    add(photo_.CreateObject(), "a", 0);
+    add(MVVideoSource("/f.mp4", LMediaVideoFormat(kPhoto), 5000).CreateObject(), "f", 4000);
+    add(photo_.CreateObject(), "b", 8000);
+    const MVSerial first = Composition().Serial();
+    AddComposition(session, MakeComposition(session.GetProject()));
+    const MVSerial second = Composition().Serial();
+    for (const char* name : {"b", "f", "a"}) {
+        ChangeActiveComposition(session, first);
+        CopyWholeSlide(session, SlideOf(name));
+        ChangeActiveComposition(session, second);
+        GoToTime(session, 0);
+        session.commands.Run(session, kCmdPaste);
+    }
+    EXPECT_EQ(find("f")->GetTransform().GetOpacity().GetValueAtTime(0), 0) << times();
+}
+
 TEST_F(SlideShow, ASlideThatZoomsUntilItsEndLastsAsLongAsItsWordsElsewhere) {
     session.commands.Add(ListEditCommands());
     session.showsStoryboard = true;

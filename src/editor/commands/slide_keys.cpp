@@ -126,10 +126,10 @@ void Arrange(MVAnimatedValue<T>& value, const MVSlideArrangement& show, const MV
     NewKeys<T> keys(value);
     // Before its start, a photo has the fade that isn't needed at the start of the show.
     const MVPage* const first = placement.isPhoto ? &show.pages[show.row[placement.pages.first].source] : nullptr;
-    if (placement.begin <= show.begin) {
+    if (first && first->ShowsPhoto() && !first->goesOn) {
+        keys.KeepBefore(std::max(placement.from.start, 0.0), placement.to.start - placement.from.start);
+    } else if (placement.begin <= show.begin) {
         keys.KeepBefore(0, 0);
-    } else if (first && first->ShowsPhoto() && !first->goesOn) {
-        keys.KeepBefore(placement.from.start, placement.to.start - placement.from.start);
     }
     size_t arrival = placement.slides.size();  // the first of new photos behind all others
     while (arrival > 0 && show.slides[placement.slides[arrival - 1].source].start >= show.end) --arrival;
