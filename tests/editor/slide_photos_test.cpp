@@ -370,6 +370,19 @@ TEST_F(SlideShow, AnExchangedPhotoChangesNothingElse) {
     EXPECT_NEAR(opacity().GetValueAtTime(500), 0.5, 0.1);
 }
 
+TEST_F(SlideShow, CaptionsPassIntoEachOtherWhenACopiedPhotoIsExchanged) {
+    session.showsStoryboard = true;
+    find("a")->duration = 5000;
+    SetTimeSpan(*find("подпись"), 5000, 8000);
+    EXPECT_EQ(DuplicateSlide(task, session, SlideOf("b")), LResult::Done);
+    session.SetCurrentTime(find("b 1")->GetStart() + 1500);
+    DeleteObjects(session, {find("b 1")->Serial()}, "");
+    MVEdit edit(session, "");
+    const MVObject& photo = ExchangePhoto(session, edit, *FindDeletedPhoto(session), photo_.CreateObject());
+    EXPECT_EQ(find("подпись")->GetEnd(), photo.GetStart() + 1000) << times();
+    EXPECT_EQ(find("подпись 1")->GetStart(), photo.GetStart() + 1000) << times();
+}
+
 TEST_F(SlideShow, ALogoStaysWhenTheSlideBetweenItsPartsIsExchanged) {
     session.showsStoryboard = true;
     Add<MVObjectText>("знак", 4000, 16'000);

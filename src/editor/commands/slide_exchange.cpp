@@ -57,6 +57,17 @@ bool HasWords(const MVSourceComposition& composition, const MVSlideArrangement& 
                                [](const auto* each) { return IsSound(*each); });
 }
 
+// Nobody sees a fade between copies of one photo, so that captions neither wait nor stay for it.
+bool IsBesideCopy(const MVSourceComposition& composition, const MVSlideArrangement& show, const MVSlideRange& home,
+                  const MVObject& photo) {
+    const auto isCopy = [&](size_t page) {
+        const MVObject* const other =
+            page < show.pages.size() ? composition.FindObject(show.pages[page].photo) : nullptr;
+        return other && ShowSameFile(*other, photo) && HaveSamePlace(*other, photo);
+    };
+    return home.Count() > 0 && (isCopy(home.first - 1) || isCopy(home.last));
+}
+
 }  // namespace
 
 std::shared_ptr<MVDeletedPhoto> KeepSlideBeforeDelete(const MVSourceComposition& composition,
@@ -104,6 +115,7 @@ MVObject& ExchangePhoto(MVEditorSession& session, MVEdit& edit, const MVDeletedP
     photo->duration = old.duration;  // also of a shorter film, which gets its own length below
     const MVSlideArrangement before = KeepSlides(composition);
     const MVSlideRange oldHome = before.FindHome(old);
+    const bool wasBesideCopy = IsBesideCopy(composition, before, oldHome, old);
     TakeFades(old, oldHome.Count() > 0 ? before.pages[oldHome.first].fadeIn : 0, *photo);
     MVObject& added = composition.InsertChild(composition.IndexOfChild(old), std::move(photo));
     RememberPhoto(added);
@@ -112,12 +124,13 @@ MVObject& ExchangePhoto(MVEditorSession& session, MVEdit& edit, const MVDeletedP
 
     MVSlideArrangement show = KeepSlides(composition);
     const MVSlideRange home = show.FindHome(added);
-    if (home.Count() > 0 &&
-        (added.GetSourceDuration() > 0 || (wasForClip && !HasWords(composition, show, home.first)))) {
+    const bool hasNewLength =
+        home.Count() > 0 && (added.GetSourceDuration() > 0 || (wasForClip && !HasWords(composition, show, home.first)));
+    if (hasNewLength) {
         FitPages(composition, show, home, added, length);
         KeepWordsApart(composition, ListMusic(composition, show), show, home.first);
-        ArrangeObjects(session.GetProject(), composition, show);
     }
+    if (hasNewLength || wasBesideCopy) ArrangeObjects(session.GetProject(), composition, show);
     return added;
 }
 

@@ -57,6 +57,7 @@ void MVSlideRow::NoteStart(const MVObject& object, size_t page) {
     const size_t slide = FindSlideAtTime(show_.slides, start);
     if (home.slides.Has(slide) && start > lastStarts_[slide].time)
         lastStarts_[slide] = {start, home.start + GetOwnTime(object, start - home.start)};
+    if (GetWaitForFade(object) > 0) waiting_.insert(page);
     if (!IsBeforePhoto(composition_, home, object)) return;
     // A logo over several photos, or a title over all, is no caption, also if copied slides each have their own one.
     if (show_.FindHome(object).Count() > 1 && (IsPicture(object) || show_.IsForWholeShow(object))) return;
@@ -545,8 +546,8 @@ double MVSlideRow::GetRestOverNext(const MVSlideRange& home, size_t page, double
 bool MVSlideRow::StaysForFade(const MVObject& drawing, size_t page) const {
     const size_t source = show_.row[page].source;
     // It could have stayed for one before, unless other captions were there at once, or the same ones.
-    const bool hadTime =
-        show_.GetFadeAfter(source) != 0 && !ShowSamePicture(source, source + 1) && !captioned_.contains(source + 1);
+    const bool hadTime = show_.GetFadeAfter(source) != 0 && !ShowSamePicture(source, source + 1) &&
+                         !captioned_.contains(source + 1) && !waiting_.contains(source + 1);
     if (GetFadeOut(page) <= 0 || hadTime) return false;
     const MVPage& next = GetSource(page + 1);
     const bool fadesIn = next.fadeIn > 0 || next.seen > next.start + show_.tolerance;

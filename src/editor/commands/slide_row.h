@@ -131,5 +131,6 @@ private:
     };
     std::map<size_t, Start> lastStarts_;  // of what appears on existing slides, but for their photos
     std::set<size_t> captioned_;          // existing pages with captions that don't wait until the photo has faded in
+    std::set<size_t> waiting_;            // those with captions that only wait for it elsewhere
     bool keepsOrder_;
 };
