@@ -383,6 +383,24 @@ TEST_F(SlideShow, CaptionsPassIntoEachOtherWhenACopiedPhotoIsExchanged) {
     EXPECT_EQ(find("подпись 1")->GetStart(), photo.GetStart() + 1000) << times();
 }
 
+TEST_F(SlideShow, APhotoMovesAwayOnlyWhileTheNextOneIsPushedIn) {
+    find("a")->duration = 5000;  // while "b" fades in
+    MVObject &pushed = *find("c"), &next = *find("d");
+    pushed.duration = 5000;
+    Composition().MoveInOrder({&next}, pushed, false);
+    MVPointParameter &place = pushed.GetTransform().GetPosition(), &nextPlace = next.GetTransform().GetPosition();
+    place.SetKeyAtTime({0, 0}, 4000);
+    place.SetKeyAtTime({-1.8, 0}, 5000);
+    nextPlace.SetKeyAtTime({1.8, 0}, 0);
+    nextPlace.SetKeyAtTime({0, 0}, 1000);
+    const auto getEnd = [&] { return place.GetValueAtTime(static_cast<double>(pushed.inPoint + pushed.duration)).x; };
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), SlideOf("c")), LResult::Done);  // "b" fades in over it now
+    EXPECT_EQ(pushed.GetEnd(), find("b")->GetStart() + 1000) << times();
+    EXPECT_EQ(getEnd(), 0);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), SlideOf("c")), LResult::Done);
+    EXPECT_EQ(getEnd(), -1.8);
+}
+
 TEST_F(SlideShow, ALogoStaysWhenTheSlideBetweenItsPartsIsExchanged) {
     session.showsStoryboard = true;
     Add<MVObjectText>("знак", 4000, 16'000);

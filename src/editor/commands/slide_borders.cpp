@@ -97,7 +97,9 @@ void MVSlideBorders::LetPhotosFade() {
     }
     for (const auto& [page, photo] : last_) {
         const auto next = photos_.find(page);
-        if (next != photos_.end()) FadeOverPhoto(*photo, *next->second, page);
+        if (next == photos_.end()) continue;
+        AdaptWayOut(*photo, *next->second);
+        FadeOverPhoto(*photo, *next->second, page);
     }
 }
 

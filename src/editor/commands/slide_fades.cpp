@@ -200,6 +200,26 @@ void AdaptFadeIn(MVObject& photo, bool isFirst) {
     if (slideStart) slideStart->time = keys.back().time;
 }
 
+void RememberWayOut(MVObject& photo, double start) {
+    for (MVAnimationBase* const look : ListMoves(photo)) {
+        for (MVKey& key : look->KeyList()) {
+            if (std::abs(static_cast<double>(photo.origin) + key.time - start) < 2) key.flags |= kLeavesForNext;
+        }
+    }
+}
+
+void AdaptWayOut(MVObject& photo, MVObject& next) {
+    // Behind its end, keys begin no slide.
+    const int64_t start = GetEntrance(next) > 0 ? next.GetStart() : photo.GetEnd() + 2;
+    for (MVAnimationBase* const look : ListMoves(photo)) {
+        const MVKeyList keys = look->KeyList();
+        size_t first = 0;
+        while (first < keys.size() && !(keys[first].flags & kLeavesForNext)) ++first;
+        const double way = first < keys.size() ? static_cast<double>(start - photo.origin) - keys[first].time : 0;
+        for (size_t i = first; i < keys.size(); ++i) keys[i].time += way;
+    }
+}
+
 MVKey* FindStartBesideFade(MVObject& photo) {
     const auto keys = photo.GetTransform().GetPosition().Keys();
     const double seen = GetSeenTime(photo) - static_cast<double>(photo.origin);

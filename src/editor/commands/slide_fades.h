@@ -28,6 +28,11 @@ bool FadesOverEndOfClip(MVObject& photo);
 // At the start of the show, a photo that usually fades in over another one is there at once. Elsewhere, it fades again.
 void AdaptFadeIn(MVObject& photo, bool isFirst);
 
+// For a photo that moves away while the next one is pushed in, from that time of the composition on. Where another one
+// fades in over it, it stands still.
+void RememberWayOut(MVObject& photo, double start);
+void AdaptWayOut(MVObject& photo, MVObject& next);
+
 // Lets the photo fade, or be pushed or zoomed in to its own place and size, as another one whose times it has. `both`:
 // as for GetEntrance
 void TakeFades(MVObject& from, double both, MVObject& photo);

@@ -39,6 +39,8 @@ enum MVSlideKeyFlags : uint64_t {
     kFadesOverLast = uint64_t{1} << 40,  // the photo fades in over the one before it
     kFadesAtStart = uint64_t{1} << 41,   // also if it is the first one
     kFadesOverEnd = uint64_t{1} << 48,   // that was a clip, whose end is only seen then
+    // Of a key of its place or size: from then on, the next photo pushes it away
+    kLeavesForNext = uint64_t{1} << 51,
     // Of a key of the anchor
     kLostPhoto = uint64_t{1} << 42,   // begins a page whose photo was deleted. The bits of kPhotoMark tell which one
     kWasInFront = uint64_t{1} << 43,  // and the object was in front of that

@@ -566,6 +566,8 @@ void RememberPages(const MVSourceComposition& composition, const std::vector<MVP
             for (MVObject* const other : ListBeside(composition, *photo)) RememberFade(*other, isFirst, page.fadeIn);
         }
         if (!isFirst && (&page)[-1].lentEnd > 0) RememberEndOfClip(*photo, true);
+        MVObject* const last = isFirst || page.goesOn ? nullptr : composition.FindObject((&page)[-1].photo);
+        if (last && page.fadeIn > 0 && GetEntrance(*photo) > 0) RememberWayOut(*last, page.start);
     }
 }
 
