@@ -725,6 +725,18 @@ TEST_F(SlideShow, LaterPhotosStayInFrontOfOneThatFadesInOverCaptions) {
     EXPECT_THAT(times(), testing::ContainsRegex("c .*new .*b .*first .*a ")) << "it may fade in there later";
 }
 
+TEST_F(SlideShow, APhotoThatBeginsBetweenTwoFramesHasOneSlideForItsFade) {
+    Composition().format.frameRate = 29.97;
+    find("a")->duration = 5005;
+    MVNumberParameter& opacity = find("b")->GetTransform().GetOpacity();
+    opacity.Keys()[0].time = 4;  // on a frame
+    opacity.Keys()[1].time = 1005;
+    EXPECT_EQ(starts(), (std::vector<double>{0, 4000, 5005, 8000, 12'000}));
+    EXPECT_EQ(SetSlideLength(task, session, 0, 3000), LResult::Done);
+    EXPECT_EQ(starts(), (std::vector<double>{0, 3000, 4005, 7000, 11'000}));
+    EXPECT_EQ(opacity.GetValueAtTime(0), 0);
+}
+
 TEST_F(SlideShow, APhotoThatWasPulledOverAnotherOneByEyeHasOneSlideBehindItsFade) {
     session.showsStoryboard = true;
     find("a")->duration = 5000;

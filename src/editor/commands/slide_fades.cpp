@@ -228,6 +228,15 @@ MVKey* FindStartBesideFade(MVObject& photo) {
     return isBeside ? &keys[0] : nullptr;
 }
 
+MVKey* FindFadeBesideStart(MVObject& photo, double frame) {
+    const auto places = photo.GetTransform().GetPosition().Keys();
+    const auto start = static_cast<double>(photo.inPoint);
+    const auto keys = FindFadeIn(photo);
+    const bool beginsSlide = !places.empty() && std::abs(places[0].time - start) < 2;
+    const bool isBeside = !keys.empty() && keys[0].time > start && keys[0].time < start + frame;
+    return beginsSlide && isBeside ? &keys[0] : nullptr;
+}
+
 double GetSeenTime(MVObject& photo) {
     const auto keys = FindFadeIn(photo);
     const auto start = static_cast<double>(photo.GetStart());

@@ -46,6 +46,9 @@ void RememberWaitForFade(MVObject& caption, double wait);
 // A photo that stands still was perhaps pulled over the one before it by eye. Then the key with which its slide began
 // is a moment beside the end of its fade, where the slide begins now. Null if it isn't there.
 MVKey* FindStartBesideFade(MVObject& photo);
+// A photo may begin between two frames, where users can't set a key. Then its fade begins up to a frame later: returns
+// the key. Its slide begins with the photo. Null if there is no such key.
+MVKey* FindFadeBesideStart(MVObject& photo, double frame);
 double GetSeenTime(MVObject& photo);  // when it has faded in, in the composition's time
 // Call it after the photo was moved, with the time of the only position key that it had before: if it was moved on the
 // slide on which its fade ends, it also was there while it faded in, and if it was moved while another slide was shown,

@@ -561,6 +561,9 @@ void RememberPages(const MVSourceComposition& composition, const std::vector<MVP
             photo->GetTransform().GetPosition().AddKeyAtTime(static_cast<double>(photo->inPoint));
         if (MVKey* const start = IsPicture(*photo) ? FindStartBesideFade(*photo) : nullptr)
             start->time = GetSeenTime(*photo) - static_cast<double>(photo->origin);
+        if (MVKey* const fade =
+                IsPicture(*photo) ? FindFadeBesideStart(*photo, GetSlideTolerance(composition)) : nullptr)
+            fade->time = static_cast<double>(photo->inPoint);
         if (isFirst || page.fadeIn > 0) {
             RememberFade(*photo, isFirst, page.fadeIn);
             for (MVObject* const other : ListBeside(composition, *photo)) RememberFade(*other, isFirst, page.fadeIn);
