@@ -8,6 +8,7 @@
 #include "editor/commands/composition_commands.h"
 #include "editor/commands/edit_commands.h"
 #include "editor/commands/slide_clipboard.h"
+#include "editor/commands/slide_drawings.h"
 #include "editor/commands/slide_fades.h"
 #include "model/text_object.h"
 #include "model/time_math.h"
@@ -438,6 +439,7 @@ TEST_F(SlideShow, WordsWaitForThoseAboutTheFilmBefore) {
         }
         EXPECT_EQ(GetTimeSpan(*find("о фото")), (MVTimeSpan{8000, 12'000}));
         EXPECT_EQ(find("a")->GetEnd(), 12'000);
+        SeparateDrawings(Composition().ListObjects());  // as in a copy of the show
         EXPECT_EQ(MoveSlide(task, session, 1, 0), LResult::Done);
         EXPECT_EQ(find("о фото")->GetStart(), 0);
         EXPECT_EQ(MoveSlide(task, session, 0, 1), LResult::Done);

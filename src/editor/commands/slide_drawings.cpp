@@ -16,8 +16,10 @@ namespace {
 
 using Parts = std::vector<MVObject*>;  // of one drawing, in order of time
 
-// 0 if it was never divided
-uint32_t GetDrawing(const MVObject& object) { return GetNote(object.GetTransform().GetScale().userData); }
+// 0 if it was never divided. Words note something else there.
+uint32_t GetDrawing(const MVObject& object) {
+    return IsSound(object) ? 0 : GetNote(object.GetTransform().GetScale().userData);
+}
 
 void SetDrawing(MVObject& part, const MVObject& first) {
     SetNote(part.GetTransform().GetScale().userData, first.Serial());
