@@ -407,6 +407,22 @@ TEST_F(SlideShow, VoicesAreHeardToTheirEndThoughTheirFilmIsShorter) {
     EXPECT_EQ(Composition().duration, 28'000);
 }
 
+// Who cuts it doesn't think of them.
+TEST_F(SlideShow, WordsWaitForThoseAboutAFilmThatWasCut) {
+    Composition().RemoveChildren();
+    Composition().duration = 5000;
+    Composition().AppendChild(MVVideoSource("/f.mp4", LMediaVideoFormat(kPhoto), 5000).CreateObject());
+    AddPhoto();
+    for (const char* const name : {"/о фильме.wav", "/о фото.wav"}) {
+        MVObject& words = Composition().AppendChild(MVAudioSource(name, 1000, 1, 4000).CreateObject());
+        words.flags |= kIsWords;
+        words.origin = words.GetName() == "о фото" ? 5000 : 0;
+    }
+    EXPECT_EQ(SetSlideLength(task, session, 0, 2000), LResult::Done);
+    EXPECT_EQ(find("f")->duration, 2000);
+    EXPECT_EQ(find("о фото")->GetStart(), 4000);
+}
+
 TEST_F(SlideShow, ACaptionEndsWithItsFilmThoughWordsGoOnBehindThat) {
     Composition().RemoveChildren();
     Composition().duration = 10'000;

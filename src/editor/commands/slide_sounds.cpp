@@ -243,15 +243,18 @@ void SeparateWords(const MVSourceComposition& composition, const WordsOfPages& w
                                           show.row.begin() + static_cast<ptrdiff_t>(next), isShorter);
         const bool hasWaited =
             show.row[last].own.length > 0;  // and has its own length again, if there is time for that
-        const bool isAccepted = !hasWaited && (accepted.contains(lastPage) || (wasNext && !isCloser));
+        // Neither does who cuts a film, or moves a photo behind that.
+        const MVObject* const photo = composition.FindObject(show.pages[lastPage].photo);
+        const bool isClip = photo && photo->GetSourceDuration() > 0, isCut = isClip && isShorter(show.row[last]);
+        const bool isAccepted = !hasWaited && ((!isClip && accepted.contains(lastPage)) || (wasNext && !isCloser));
         const bool mustEnd = areNew || !isAccepted;
         const auto getBoth = [&] {
             return GetStartFor(lastWords, show, last) + lastWords.end - GetStartFor(nextWords, show, next) -
                    nextWords.start;
         };
         if (mustEnd && getBoth() > 0) Lengthen(composition, show, last, getBoth());
-        const bool canWait = nextWords.end > 0 && (mustEnd || nextWords.haveWaited);
-        if (canWait && getBoth() >= 1) Delay(composition, nextWords, next, getBoth(), mustEnd, show);
+        const bool canWait = nextWords.end > 0 && (mustEnd || isCut || nextWords.haveWaited);
+        if (canWait && getBoth() >= 1) Delay(composition, nextWords, next, getBoth(), mustEnd || isCut, show);
     }
 }
 
