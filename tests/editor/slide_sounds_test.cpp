@@ -423,6 +423,23 @@ TEST_F(SlideShow, WordsWaitForThoseAboutAFilmThatWasCut) {
     EXPECT_EQ(find("о фото")->GetStart(), 4000);
 }
 
+TEST_F(SlideShow, ASentenceFollowsThoseOnItsFilmThoughTheseNoLongerWait) {
+    Composition().RemoveChildren();
+    Composition().duration = 10'000;
+    for (const int64_t start : {0, 5000})
+        Composition().AppendChild(MVVideoSource("/f.mp4", LMediaVideoFormat(kPhoto), 5000).CreateObject()).origin =
+            start;
+    std::vector<MVObject*> said;
+    for (const auto& [time, length] : {std::pair{0, 6000}, {5000, 8000}, {0, 1600}, {5000, 1600}}) {
+        session.SetCurrentTime(time);
+        std::unique_ptr<MVObject> words[] = {MVAudioSource("/w.wav", 1000, 1, length).CreateObject()};
+        PlaceOnSlides(session.GetProject(), Composition(), words, {}, true);
+        said.push_back(&Composition().AppendChild(std::move(words[0])));
+    }
+    EXPECT_EQ(said[1]->GetStart(), 5000);
+    EXPECT_EQ(said[3]->GetStart(), said[1]->GetEnd());
+}
+
 TEST_F(SlideShow, ACaptionEndsWithItsFilmThoughWordsGoOnBehindThat) {
     Composition().RemoveChildren();
     Composition().duration = 10'000;

@@ -563,8 +563,9 @@ size_t PlacePhotos(const MVClipboard& clipboard, PastedShow& pasted, MVSourceCom
                    MVSlideArrangement& show) {
     const bool wasEmpty = composition.GetChildren().empty();
     ReturnWhatLasts(clipboard, pasted, composition, show);
-    for (const MVObject& song : composition.Objects()) {  // the default length of a new film doesn't cut them off
-        if (wasEmpty) show.end = std::max(show.end, GetTimeSpan(song).end + 2 * show.tolerance);
+    if (wasEmpty) {  // its default length doesn't cut off longer songs
+        for (const MVObject& song : composition.Objects())
+            show.end = std::max(show.end, GetTimeSpan(song).end + 2 * show.tolerance);
     }
     size_t place = page < show.pages.size() ? show.GetPagesLike(page).first : page;
     Filled filled = FindLeftPages(pasted, show, place);

@@ -410,8 +410,9 @@ bool PutWordsOnPage(MVSourceComposition& composition, MVObject& sound, MVSlideAr
     }
     KeepWordsApart(composition, music, show, current);
     const int64_t way = RoundToInteger(show.GetStart(current) - page.start);
-    const double start = (last ? *last : music.back()).GetStart();
-    sound.origin += way + RoundToInteger(std::max(page.start + show.row[current].wordsFrom - start, 0.0));
+    const MVMusic& words = last ? *last : music.back();
+    const double start = words.GetStart(), own = start - GetWaitForWords(words, show);
+    sound.origin += way + RoundToInteger(std::max(page.start + show.row[current].wordsFrom, own) - start);
     RememberWaitForWords(sound, show);
     composition.currentTime += way;
     // What is long goes on with the photos behind a title.
