@@ -553,6 +553,20 @@ TEST_F(SlideShow, ASongEndsBeforeTheLastPhotoAlsoInACopyOfTheShow) {
     EXPECT_EQ(find("s")->duration, 35'000);
 }
 
+// A song would go on as it was.
+TEST_F(SlideShow, VoicesStayWithTheirDrawnSlides) {
+    Composition().RemoveChildren();
+    Composition().duration = 10'000;
+    Add<MVObjectShape>("рыцарь", 0, 10'000);
+    for (int i = 0; i < 10; ++i) position(0).SetKeyAtTime({0.1 * i, 0}, 1000 * i);
+    for (const auto& [start, length] : {std::pair{300, 2700}, {3900, 5500}})
+        Composition().AppendChild(MVAudioSource("/w.wav", 1000, 1, length).CreateObject()).origin = start;
+    for (const char* const sounds : {"w 300-3000 w 2900-8400 ", "w 300-3000 w 1900-7400 "}) {
+        EXPECT_EQ(DeleteSlide(task, session, 1), LResult::Done);
+        EXPECT_THAT(times(), testing::EndsWith(sounds));
+    }
+}
+
 TEST_F(SlideShow, OnlyOneSlideGetsLongerForNewWords) {
     for (const char* name : {"подпись", "слова", "песня"}) Composition().DeleteObject(*find(name));
     for (const auto& [start, length] : {std::pair{12'000, 1000}, {8000, 10'000}}) {

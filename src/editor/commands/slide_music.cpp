@@ -14,6 +14,10 @@ const std::string& GetPath(const MVObject& sound) { return static_cast<MVAudioSo
 
 bool IsCutOff(const MVObject& sound) { return sound.duration < GetLongestDuration(sound); }
 
+bool IsVoice(const MVObject& sound) {
+    return !IsStereo(sound) && static_cast<double>(GetLongestDuration(sound)) <= kLongestSpeech;
+}
+
 // Finds out which sounds belong together.
 struct Sounds {
     Sounds(const MVSourceComposition& composition, const MVSlideArrangement& show);
@@ -104,6 +108,7 @@ bool Sounds::AreOnePiece(const MVObject& last, const MVObject& next) const {
     if (IsPasted(next)) return false;
     const bool isCut = next.origin == last.origin && next.GetStart() == last.GetEnd() && GetPath(next) == GetPath(last);
     if (isCut) return IsSong(next) || IsSong(last);
+    if (!show_.IsSlideShow() && IsVoice(last) && IsVoice(next)) return false;  // each fits what is drawn there
     // What begins earlier is heard together with a song that lasts until the end of the show, or until the next one.
     const bool isCutByEnd = std::abs(GetTimeSpan(last).end - show_.end) < show_.tolerance && IsCutOff(last);
     if (next.GetStart() < last.GetEnd() && (isCutByEnd || HasNextSong(last))) return false;
