@@ -553,6 +553,19 @@ TEST_F(SlideShow, ASongEndsBeforeTheLastPhotoAlsoInACopyOfTheShow) {
     EXPECT_EQ(find("s")->duration, 35'000);
 }
 
+TEST_F(SlideShow, WordsThatWaitedForAPhotoKeepItsSlideWithoutThat) {
+    session.showsStoryboard = true;
+    Composition().DeleteObject(*find("подпись"));
+    find("a")->duration = 5000;
+    MVObject& words = *find("слова");
+    words.flags |= kIsWords;
+    SetTimeSpan(words, 5000, 8000);
+    session.SetCurrentTime(6000);
+    DeleteObjects(session, {find("b")->Serial()}, "");
+    EXPECT_EQ(words.GetStart(), 4000);
+    EXPECT_THAT(starts(), ElementsAre(0, 4000, 8000, 12'000));
+}
+
 // A song would go on as it was.
 TEST_F(SlideShow, VoicesStayWithTheirDrawnSlides) {
     Composition().RemoveChildren();

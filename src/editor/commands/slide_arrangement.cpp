@@ -304,7 +304,9 @@ Parts MoveObject(MVSourceComposition& composition, const MVSlideArrangement& sho
         if (parts.size() > 1 && !isLast) parts[i]->flags &= ~kWasShortened;
         if (IsSound(*object)) {
             SetTimeSpan(*parts[i], RoundToInteger(places[i].to.start), RoundToInteger(places[i].to.end));
-            RememberWaitForFade(*parts[i], places[i].wait);
+            const double way = GetWaitForFade(*parts[i]) - places[i].wait;  // the mark of its page stays with that
+            parts[i]->GetTransform().GetAnchor().MapKeyTimes(way, 1);
+            RememberWaitForFade(*parts[i], std::max(places[i].wait, 0.0));  // those that follow have noted nothing yet
             RememberWaitForWords(*parts[i], show);
         } else {
             PlaceObject(*parts[i], span, show, places[i]);

@@ -124,12 +124,13 @@ std::vector<MVPlacement> MVSlideRow::PlaceSound(const MVObject& sound, const MVM
     const std::optional<double> film = isCut ? MoveWithFilm(span.end, &MVTimeSpan::start) : std::nullopt;
     const double length = (isLast ? FindHiddenEnd(span) : span.end) - span.start;
     std::vector<MVPlacement> places;
-    for (const auto& [newStart, wait] : FindStarts(music, all)) {
+    for (const auto& [newStart, way] : FindStarts(music, all)) {
         const double start = std::max(newStart, earliest) + span.start - musicStart;
         const double end = film && *film > start ? *film : start + length;
         const bool isCutByEnd = newStart == musicStart && end > GetEnd();
         const bool endsWithShow = isLast && start < GetEnd() && (endedWithShow || isCutByEnd);
-        places.push_back({.to = {start, endsWithShow ? FindEndOfSong(music, all) : end}, .wait = wait});
+        places.push_back(
+            {.to = {start, endsWithShow ? FindEndOfSong(music, all) : end}, .wait = GetWaitForFade(sound) - way});
     }
     return places;
 }
@@ -593,7 +594,7 @@ std::vector<MVSlideRow::SoundStart> MVSlideRow::FindStarts(const MVMusic& music,
         // If only a pose on their photo is repeated, they are heard once.
         const bool isRepeated = music.isWords && photo.Count() == 1 && !show_.row[i].isSilent;
         if (show_.row[i].source != home || !(starts.empty() || isRepeated)) continue;
-        starts.push_back({FindStartOn(i, music, all), GetWaitForFade(*music.sounds[0]) - GetWayByFade(i, music)});
+        starts.push_back({FindStartOn(i, music, all), GetWayByFade(i, music)});
     }
     if (!starts.empty()) return starts;
     const size_t otherPose = FindPage([&](size_t source) { return photo.Has(source); });

@@ -104,7 +104,7 @@ private:
     // Sounds. They begin several times if they are words on a copied page, and never if they go with a deleted one.
     struct SoundStart {
         double time;
-        double wait = 0;  // see RememberWaitForFade
+        double way = 0;  // see GetWayByFade
     };
     std::vector<SoundStart> FindStarts(const MVMusic& music, const std::vector<MVMusic>& all) const;
     // On a page that repeats theirs. If it is shorter now, words still wait for the end of those before them.
