@@ -1660,8 +1660,10 @@ TEST_F(SlideShow, WordsBehindTheLastClipAreHeardToTheirEnd) {
         find("голос")->duration = 9000;
         PlaceNewPhoto();
     }
-    EXPECT_EQ(GetTimeSpan(*added_[0]), (MVTimeSpan{7000, 12'000})) << "white behind the clip";
-    EXPECT_EQ(Composition().duration, 14'000) << "the end of the words isn't heard";
+    EXPECT_EQ(GetTimeSpan(*added_[0]), (MVTimeSpan{7000, 14'000})) << "until all words were heard";
+    Composition().InsertChild(0, std::move(added_[0])).SetName("c");
+    PlaceNewPhoto();
+    EXPECT_EQ(find("c")->GetEnd(), 12'000) << "they go on over the next one";
     session.Undo();
     EXPECT_EQ(DeleteSlide(task, session, 0), LResult::Done);
     Add<MVObjectText>("подпись", 0, 6000);

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <map>
 #include <set>
+#include <utility>
 
 #include "editor/commands/slide_row.h"
 #include "model/project_item.h"
@@ -452,7 +453,9 @@ void KeepWordsApart(const MVSourceComposition& composition, const std::vector<MV
     const WordsOfPages words = ListAddedWords(music, show);
     SeparateWords(composition, words, newPage, show);
     SeparateWords(composition, ListSentences(composition, music, show), newPage, show);
-    const double end = std::max(FindEndOfWords(words, show), FindEndOfTales(music, show));
+    // Words may go on behind their clip, and a photo that has come there stays until they end.
+    const double wordsEnd = std::exchange(show.wordsEnd, 0);
+    const double end = std::max({FindEndOfWords(words, show), FindEndOfTales(music, show), wordsEnd});
     if (end <= show.GetEnd()) return;
     const double empty = end > show.end ? 0 : show.empty;  // see GetEnd
     Lengthen(composition, show, show.row.size() - 1, end - empty - show.GetStart(show.row.size()));
