@@ -454,6 +454,17 @@ TEST_F(SlideShow, ACaptionEndsWithItsFilmThoughWordsGoOnBehindThat) {
     Add<MVObjectText>("подпись", 0, 5000);
     EXPECT_EQ(MoveSlide(task, session, SlideOf("f"), 2), LResult::Done);
     EXPECT_EQ(find("подпись")->GetEnd(), find("f")->GetEnd()) << times();
+
+    // On the only slide, too
+    Composition().RemoveChildren();
+    Composition().duration = 5000;
+    Composition().AppendChild(MVVideoSource("/f.mp4", LMediaVideoFormat(kPhoto), 5000).CreateObject());
+    Add<MVObjectText>("подпись", 0, 5000);
+    session.SetCurrentTime(0);
+    std::unique_ptr<MVObject> added[] = {MVAudioSource("/w.wav", 1000, 1, 8000).CreateObject()};
+    PlaceOnSlides(session.GetProject(), Composition(), added, {}, true);
+    EXPECT_EQ(Composition().duration, 8000);
+    EXPECT_EQ(find("подпись")->GetEnd(), 5000);
 }
 
 // A film can't last longer than it is, unlike a photo.
