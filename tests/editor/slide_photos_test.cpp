@@ -3063,6 +3063,19 @@ TEST_F(SlideShow, APhotoFillsTheSlideOfADeletedCopyThoughACaptionFadesOutBeforeI
     EXPECT_EQ(GetTimeSpan(*added_[0]), (MVTimeSpan{4000, 9000})) << times();
 }
 
+TEST_F(SlideShow, AClosingTitleLastsAsLongAsTheSlideThatWasMadeForIt) {
+    session.showsStoryboard = true;
+    Composition().DeleteObject(*find("титул"));
+    EXPECT_EQ(SetSlideLength(task, session, SlideOf("d"), 16'000), LResult::Done);
+    EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    DeleteObjects(session, {find("d 1")->Serial()}, "");
+    {
+        MVEdit edit(session, "");
+        AddObject(session, edit, std::make_unique<MVObjectText>("Конец"));
+    }
+    EXPECT_EQ(GetTimeSpan(*Composition().GetSelectedObjects().at(0)), (MVTimeSpan{28'000, 44'000}));
+}
+
 TEST_F(SlideShow, AWhiteSlideAtTheEndOfALongShowIsNoLongerThanAPhoto) {
     session.showsStoryboard = true;
     Composition().DeleteObject(*find("титул"));

@@ -345,14 +345,14 @@ double FindEmptyRest(const MVSourceComposition& composition, const MVTimeSpan& p
     double seen = page.start, drawn = page.start;
     for (const MVObject& object : composition.Objects()) {
         const MVTimeSpan span = GetTimeSpan(object);
-        // Without such a song, a white slide is as long as the film of which it was a copy.
-        if (IsNeverSeen(object) || span.start >= page.end || (isForSong && span.end <= page.start)) continue;
+        if (IsNeverSeen(object) || GetSharedTime(span, page) <= 0) continue;
         const double end = IsPlayedToItsEnd(object) ? page.end : std::min(span.end, page.end);
         seen = std::max(seen, end);
         const bool isDrawn = !IsPicture(object) && object.flags & kHasPoses;
         if (isDrawn || span.start >= page.start) drawn = std::max(drawn, end);
     }
     if (drawn > earliest) seen = drawn;
+    if (seen <= earliest && !isForSong) return 0;  // a white slide is as long as the one of which it was a copy
     if (seen <= earliest) seen = page.start + kEmptyPage;
     const double rest = page.end - seen;
     return rest >= (isForSong ? 0 : kShortestRest) ? rest : 0;
