@@ -312,6 +312,7 @@ TEST_F(SlideShow, LongSoundsStayWithTheSlideAtWhichTheyBegin) {
 }
 
 TEST_F(SlideShow, NewWordsBeginWithTheCurrentSlide) {
+    Composition().DeleteObject(*find("слова"));
     const struct {
         int64_t now, length, start;
     } sounds[] = {{9000, 3000, 8000}, {9000, 21'000, 0}, {13'000, 60'000, 0}, {5000, 11'000, 4000}, {9000, 9000, 8000}};
@@ -323,6 +324,14 @@ TEST_F(SlideShow, NewWordsBeginWithTheCurrentSlide) {
         EXPECT_EQ(added_[0]->GetStart(), start);
         EXPECT_EQ(added_[0]->duration, std::min<int64_t>(length, 16'000));
     }
+}
+
+TEST_F(SlideShow, NewWordsFollowAVoiceFromTheTimeline) {
+    session.SetCurrentTime(9000);
+    std::unique_ptr<MVObject> words[] = {MVAudioSource("/w.wav", 1000, 1, 3000).CreateObject()};
+    PlaceOnSlides(session.GetProject(), Composition(), words, {}, true);
+    EXPECT_EQ(words[0]->GetStart(), find("слова")->GetEnd());
+    EXPECT_GE(find("c")->GetEnd(), words[0]->GetEnd());
 }
 
 TEST_F(SlideShow, AVoiceHasASingleChannel) {

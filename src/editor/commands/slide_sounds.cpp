@@ -323,7 +323,8 @@ void MoveSound(MVObject& sound, int64_t way) {
     sound.GetTransform().GetAnchor().MapKeyTimes(static_cast<double>(way), 1);
 }
 
-// On that part of the page; null if there are none
+// On that part of the page; null if there are none. A voice from the timeline counts, too, but what is short may be a
+// noise.
 MVMusic* FindLastWords(std::vector<MVMusic>& music, const MVSlideArrangement& show, size_t page,
                        const MVTimeSpan& part) {
     MVMusic* last = nullptr;
@@ -331,7 +332,8 @@ MVMusic* FindLastWords(std::vector<MVMusic>& music, const MVSlideArrangement& sh
         const bool isElsewhere =
             part.GetLength() < show.pages[page].GetLength() && GetSharedTime(each.GetSpan(), part) <= 0;
         const bool isBehindEnd = each.GetStart() >= show.end;  // it was cut off together with its slide
-        if (!AreAddedWords(each) || FindPageOf(each, show) != page || isElsewhere || isBehindEnd) continue;
+        const bool isVoice = each.isWords && !IsStereo(*each.sounds[0]) && each.GetSpan().GetLength() >= kShortestWords;
+        if (!(AreAddedWords(each) || isVoice) || FindPageOf(each, show) != page || isElsewhere || isBehindEnd) continue;
         if (!last || each.GetEnd() > last->GetEnd()) last = &each;
     }
     return last;
@@ -403,6 +405,7 @@ bool PutWordsOnPage(MVSourceComposition& composition, MVObject& sound, MVSlideAr
     std::vector<MVMusic> music = ListMusic(composition, show);
     MVMusic* const last = FindLastWords(music, show, current, part);
     if (last) {
+        for (MVObject* const each : last->sounds) each->flags |= kIsWords;
         sound.flags |= kFollowsWords;
         sound.origin = last->sounds.back()->GetEnd() - sound.inPoint;
         last->sounds.push_back(&sound);
