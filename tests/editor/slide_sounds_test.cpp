@@ -534,7 +534,7 @@ TEST_F(SlideShow, WordsWaitForTheFadeOfTheirPhotoOnlyWhereItHasOne) {
     EXPECT_THAT(starts(), ElementsAre(0, 4500, 5500, 8500, 12'500)) << "a photo that got longer is shown twice";
 }
 
-TEST_F(SlideShow, AShortVersionHasPhotosOfTheSameLengthThoughWordsGoOnBehindThem) {
+TEST_F(SlideShow, PhotosAreOnlyLongerForTheirWordsAtTheEndOfTheShow) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());
     Composition().RemoveChildren();
@@ -542,6 +542,11 @@ TEST_F(SlideShow, AShortVersionHasPhotosOfTheSameLengthThoughWordsGoOnBehindThem
     for (const char* const name : {"a", "b", "c"}) AddPhoto().SetName(name);
     MVObject& words = Composition().AppendChild(MVAudioSource("/w.wav", 1000, 1, 8000).CreateObject());
     words.flags |= kIsWords;
+    EXPECT_EQ(MoveSlide(task, session, 0, 2), LResult::Done);
+    EXPECT_EQ(find("a")->duration, 8000);  // heard to their end
+    EXPECT_EQ(MoveSlide(task, session, 1, 2), LResult::Done);
+    EXPECT_EQ(find("a")->duration, 5000);
+    EXPECT_EQ(MoveSlide(task, session, 1, 0), LResult::Done);
     const MVSerial show = Composition().Serial();
     AddComposition(session, MakeComposition(session.GetProject()));
     const MVSerial shortVersion = Composition().Serial();

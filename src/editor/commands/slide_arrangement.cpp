@@ -202,8 +202,10 @@ void LetPhotosWaitForWords(const MVSourceComposition& composition, const std::ve
         const size_t next = page.source + 1;
         const bool isLonger = page.GetLength() > lengths[i] + 1, hadNext = next < show.CountPages() && !hasPoses(page);
         const bool isPasted = page.source >= show.CountPages() && !hasPoses(page);
-        if (isLonger && page.own.length == 0 && (hadNext || isPasted))
-            page.own = {lengths[i], hadNext ? GetPhotoMark(show.pages[next].photo) : kPhotoMark};
+        if (isLonger && page.own.length == 0 && (hadNext || isPasted)) {
+            const bool isLast = i + 1 == show.row.size();  // it has its own length in front of any other photo
+            page.own = {lengths[i], hadNext && !isLast ? GetPhotoMark(show.pages[next].photo) : kPhotoMark};
+        }
         if (IsSame(page.GetLength(), page.own.length)) page.own = {};
     }
 }
