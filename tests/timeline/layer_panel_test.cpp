@@ -37,6 +37,7 @@ TEST_F(LayerPanel, BarsSnapToFramesWithoutAGap) {
     const MVLayerPanel rows(session, scale);
     Object(0).duration = 1020;  // 30.6 frames
     Object(1).duration = 2000;
+    Composition().SelectObject(Object(0));  // the time marker also snaps to what is selected
     const std::vector<int64_t> times = rows.CollectSnapTimes();
     EXPECT_THAT(times, testing::UnorderedElementsAre(0, 1000, 0, 2000));
 }

@@ -32,22 +32,22 @@ constexpr LGuiColor kBackground{244, 245, 247}, kHint{128, 136, 148}, kDropMark{
 constexpr double kFieldMargin = 8;  // between the border of the input field and its text
 constexpr double kDragDistance = 4;
 
-// Times of the objects that aren't selected, in composition time
+// Times of objects, in composition time. What is dragged doesn't snap to itself: then, selected ones are left out.
 
-std::vector<int64_t> CollectEnds(const MVSourceComposition& composition) {
+std::vector<int64_t> CollectEnds(const MVSourceComposition& composition, bool isDragged) {
     const double rate = composition.format.frameRate;
     std::vector<int64_t> times;
     for (const MVObject& object : composition.Objects()) {
-        if (object.selected) continue;
+        if (isDragged && object.selected) continue;
         times.insert(times.end(), {object.GetStart(), GetNextStart(object, rate)});
     }
     return times;
 }
 
-std::vector<int64_t> CollectKeyTimes(const MVSourceComposition& composition) {
+std::vector<int64_t> CollectKeyTimes(const MVSourceComposition& composition, bool isDragged) {
     std::vector<int64_t> times;
     for (MVObject& object : composition.Objects()) {
-        if (object.selected) continue;
+        if (isDragged && object.selected) continue;
         for (MVAnimationBase* parameter : CollectParameters(object)) {
             for (const MVKey& key : parameter->KeyList()) times.push_back(object.origin + RoundToInteger(key.time));
         }
@@ -204,8 +204,8 @@ void MVLayerPanel::ShowSelection() {
 std::vector<int64_t> MVLayerPanel::CollectSnapTimes() const {
     const MVSourceComposition* const composition = session_.GetComposition();
     if (!composition) return {};
-    std::vector<int64_t> times = CollectEnds(*composition);
-    const std::vector<int64_t> keys = CollectKeyTimes(*composition);
+    std::vector<int64_t> times = CollectEnds(*composition, false);
+    const std::vector<int64_t> keys = CollectKeyTimes(*composition, false);
     times.insert(times.end(), keys.begin(), keys.end());
     return times;
 }
@@ -454,12 +454,12 @@ void MVLayerPanel::PressTrack(const Hit& hit, const MVPointer& pointer) {
         const bool wasSelected = !SelectOnBarPress(session_, *object, pointer);
         trimmed_ = *part == MVBarPart::Bar ? 0 : object->Serial();
         const MVSourceComposition& composition = *session_.GetComposition();
-        std::vector<int64_t> snapTimes = CollectEnds(composition);
+        std::vector<int64_t> snapTimes = CollectEnds(composition, true);
         for (const LTimeLineBookmark& bookmark : composition.bookmarks) snapTimes.push_back(bookmark.time);
         // The end of the composition, not its last frame: a bar that ended there would leave this frame empty.
         snapTimes.insert(snapTimes.end(), {0, composition.duration, composition.currentTime});
         auto drag = std::make_unique<MVBarDrag>(session_, scale_, object->Serial(), *part, x, std::move(snapTimes),
-                                                CollectKeyTimes(composition));
+                                                CollectKeyTimes(composition, true));
         if (wasSelected) drag->onClick = [=, this] { ClickLine(session_, line, pointer); };
         gesture = std::move(drag);
     } else {

@@ -44,7 +44,7 @@ public:
     platform::Rect GetFieldRect(size_t line, MVLineSpot spot) const;  // around the text of the spot, in the window
     void ScrollToLines(size_t first, size_t end);
 
-    // The starts, ends and keys of objects that aren't selected, in composition time.
+    // The starts, ends and keys of all objects, in composition time
     std::vector<int64_t> CollectSnapTimes() const;
 
     void Forget();  // forgets the project, before another one is read
