@@ -240,6 +240,17 @@ TEST_F(SlideShow, ALogoIsChangedAsAWholeThoughAnotherSlideLiesBetweenItsParts) {
     EXPECT_NE(static_cast<MVObjectText&>(*getParts()[1]).GetText().constant, text.GetText().constant);
 }
 
+TEST_F(SlideShow, ALogoIsChangedAsAWholeThoughSlidesBeginWithItsKeys) {
+    session.showsStoryboard = true;
+    Add<MVObjectText>("знак", 0, 16'000);
+    for (const double start : {0, 4000, 8000, 12'000}) find("знак")->GetTransform().GetAnchor().AddKeyAtTime(start);
+    session.SetCurrentTime(8000);
+    DeleteObjects(session, {find("знак")->Serial()}, "");
+    Composition().SelectObject(*find("знак 1"));
+    MVEdit(session, "").Change(*find("знак 1")).GetTransform().GetScale().constant = {2, 2};
+    EXPECT_EQ(find("знак 2")->GetTransform().GetScale().constant, MVPoint(2, 2));
+}
+
 TEST_F(SlideShow, ALogoIsChangedAsAWholeThoughOneOfItsPartsWaitsForAFade) {
     session.showsStoryboard = true;
     find("b")->GetTransform().GetOpacity().Keys()[0].flags |= kFadesOverLast;

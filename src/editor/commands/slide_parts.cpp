@@ -82,19 +82,30 @@ bool BeginsDrawnSlide(MVObject& part) {
     });
 }
 
+// What has keys only because slides begin with them. Of an anchor that rests, these may be several.
+std::vector<MVAnimationBase*> ListMarks(MVObject& part) {
+    std::vector<MVAnimationBase*> marks = FindSlideMarks(part);
+    MVPointParameter& anchor = part.GetTransform().GetAnchor();
+    const auto isSame = [&](const auto& key) { return key.value == anchor.Keys()[0].value; };
+    if (anchor.Keys().size() > 1 && std::ranges::all_of(anchor.Keys(), isSame)) marks.push_back(&anchor);
+    return marks;
+}
+
 void ForgetSlideMarks(MVObject& part) {
-    for (MVAnimationBase* const mark : FindSlideMarks(part))
-        VisitParameter(*mark, [](auto& value) { value.DropKeys(0); });
+    for (MVAnimationBase* const mark : ListMarks(part)) VisitParameter(*mark, [](auto& value) { value.DropKeys(0); });
 }
 
 // The same slides begin with the changed copy as with the part.
 void TakeSlideMarks(MVObject& copy, MVObject& part) {
     ForgetSlideMarks(copy);
-    const std::vector<MVAnimationBase*> marks = FindSlideMarks(part);
+    const std::vector<MVAnimationBase*> marks = ListMarks(part);
     for (const MVSlideLook& look : kSlideLooks) {
         MVAnimationBase *const own = FindLook(part, look.id), *const changed = FindLook(copy, look.id);
-        if (changed && std::ranges::count(marks, own) > 0)
-            changed->AddKeyAtTime(static_cast<double>(copy.inPoint)).flags = own->KeyList()[0].flags;
+        if (!changed || std::ranges::count(marks, own) == 0) continue;
+        for (const MVKey& key : own->KeyList()) {
+            const double time = std::max(key.time - static_cast<double>(part.inPoint), 0.0);
+            changed->AddKeyAtTime(static_cast<double>(copy.inPoint) + time).flags = key.flags;
+        }
     }
 }
 
