@@ -240,6 +240,24 @@ TEST_F(SlideShow, ALogoIsChangedAsAWholeThoughAnotherSlideLiesBetweenItsParts) {
     EXPECT_NE(static_cast<MVObjectText&>(*getParts()[1]).GetText().constant, text.GetText().constant);
 }
 
+TEST_F(SlideShow, AHeadingBecomesWholeAgainThoughPhotosFadeInOverItsParts) {
+    Composition().RemoveChildren();
+    Composition().duration = 0;
+    const std::vector<std::string> names{"a", "b", "c", "d", "e"};
+    for (const std::string& name : names) AddPhoto().SetName(name);
+    for (size_t i = 1; i < names.size(); ++i) {  // pulled in the timeline
+        MVObject& photo = *find(names[i]);
+        SetTimeSpan(photo, photo.GetStart() - 1000, photo.GetEnd());
+        photo.GetTransform().GetOpacity().SetKeyAtTime(0, 0);
+        photo.GetTransform().GetOpacity().SetKeyAtTime(1, 1000);
+        Composition().MoveInOrder({&photo}, Object(0), false);
+    }
+    Composition().InsertChild(2, std::make_unique<MVObjectText>("глава")).duration = 14'000;  // behind the next photo
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), SlideOf("e")), LResult::Done);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), SlideOf("c")), LResult::Done);
+    EXPECT_THAT(times(), testing::HasSubstr("глава 0-14000"));
+}
+
 TEST_F(SlideShow, ALogoIsChangedAsAWholeThoughSlidesBeginWithItsKeys) {
     session.showsStoryboard = true;
     Add<MVObjectText>("знак", 0, 16'000);

@@ -291,7 +291,10 @@ void JoinParts(MVSourceComposition& composition) {
         const bool isFirstOlder = first.Serial() < next.Serial(),
                    keepsFirst = isFirstOlder || !FindSlideMarks(first).empty();
         MVObject *const kept = keepsFirst ? &first : &next, *const other = keepsFirst ? &next : &first;
-        if (!other->GetTransform().GetChildTransforms().empty() || IsAnyBetween(composition, *kept, *other)) continue;
+        const bool isBehind = IsAnyBetween(composition, *kept, *other);
+        if (!other->GetTransform().GetChildTransforms().empty()) continue;
+        if (isBehind && IsAnyBetween(composition, *other, *kept)) continue;
+        if (isBehind) composition.MoveInOrder({kept}, *other, false);
         kept->MVObject::SetName((isFirstOlder ? first : next).GetName());
         RememberWaitForFade(*kept, GetWaitForFade(first));
         const int64_t start = first.GetStart(), end = next.GetEnd();
