@@ -1513,6 +1513,7 @@ TEST_F(SlideShow, ALogoOverAllPhotosReturnsInSeveralSteps) {
 }
 
 TEST_F(SlideShow, NewWordsDontFollowThoseOfSlidesThatWereCutOff) {
+    find("слова")->duration = 4000;
     session.showsStoryboard = true;
     for (const int64_t start : {12'000, 4000}) {
         session.SetCurrentTime(start);
@@ -3502,6 +3503,7 @@ TEST_F(SlideShow, WhatIsDrawnBehindAPhotoDoesNotHideIt) {
 
 // It lasts as long as its song.
 TEST_F(SlideShow, TheEmptyTimeOfALongShowIsOnNoSlide) {
+    find("слова")->duration = 4000;
     session.commands.Add(ListEditCommands());
     session.showsStoryboard = true;
     Composition().DeleteObject(*find("титул"));

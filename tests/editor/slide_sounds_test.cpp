@@ -332,6 +332,10 @@ TEST_F(SlideShow, NewWordsFollowAVoiceFromTheTimeline) {
     PlaceOnSlides(session.GetProject(), Composition(), words, {}, true);
     EXPECT_EQ(words[0]->GetStart(), find("слова")->GetEnd());
     EXPECT_GE(find("c")->GetEnd(), words[0]->GetEnd());
+    session.SetCurrentTime(5000);  // on the photo before
+    words[0] = MVAudioSource("/w.wav", 1000, 1, 6000).CreateObject();
+    PlaceOnSlides(session.GetProject(), Composition(), words, {}, true);
+    EXPECT_GE(find("слова")->GetStart(), words[0]->GetEnd());
 }
 
 TEST_F(SlideShow, AVoiceHasASingleChannel) {
@@ -1257,6 +1261,7 @@ TEST_F(SlideShow, SongsWaitUntilTheShowIsLongEnough) {
 }
 
 TEST_F(SlideShow, LastsUntilTheEndOfNewWords) {
+    find("слова")->duration = 4000;
     Composition().currentTime = 13'000;
     added_.push_back(MVAudioSource("/new.wav", 1000, 1, 4500).CreateObject());
     PlaceOnSlides(session.GetProject(), Composition(), added_);
@@ -1267,6 +1272,7 @@ TEST_F(SlideShow, LastsUntilTheEndOfNewWords) {
 
 // Otherwise, the next slides would begin between frames, and show what ends on the first one of theirs.
 TEST_F(SlideShow, SlidesLastForWholeFramesWhateverTheirWords) {
+    find("слова")->duration = 4000;
     Composition().currentTime = 13'000;
     added_.push_back(MVAudioSource("/new.wav", 1000, 1, 5521).CreateObject());
     PlaceOnSlides(session.GetProject(), Composition(), added_);

@@ -85,7 +85,7 @@ bool AreNewWords(const MVSourceComposition& composition, const MVObject& sound, 
            std::ranges::any_of(ListMusic(composition, show), isMusicThen);
 }
 
-// What comes from the timeline may be heard together with others.
+// What comes from the timeline may be heard together with others, until the user adds words in the storyboard.
 bool AreAddedWords(const MVMusic& music) { return music.isWords && music.sounds[0]->flags & kIsWords; }
 
 size_t FindPageOf(const MVMusic& words, const MVSlideArrangement& show) { return show.FindFirstPage(words.GetSpan()); }
@@ -323,8 +323,7 @@ void MoveSound(MVObject& sound, int64_t way) {
     sound.GetTransform().GetAnchor().MapKeyTimes(static_cast<double>(way), 1);
 }
 
-// On that part of the page; null if there are none. A voice from the timeline counts, too, but what is short may be a
-// noise.
+// On that part of the page; null if there are none
 MVMusic* FindLastWords(std::vector<MVMusic>& music, const MVSlideArrangement& show, size_t page,
                        const MVTimeSpan& part) {
     MVMusic* last = nullptr;
@@ -332,8 +331,7 @@ MVMusic* FindLastWords(std::vector<MVMusic>& music, const MVSlideArrangement& sh
         const bool isElsewhere =
             part.GetLength() < show.pages[page].GetLength() && GetSharedTime(each.GetSpan(), part) <= 0;
         const bool isBehindEnd = each.GetStart() >= show.end;  // it was cut off together with its slide
-        const bool isVoice = each.isWords && !IsStereo(*each.sounds[0]) && each.GetSpan().GetLength() >= kShortestWords;
-        if (!(AreAddedWords(each) || isVoice) || FindPageOf(each, show) != page || isElsewhere || isBehindEnd) continue;
+        if (!AreAddedWords(each) || FindPageOf(each, show) != page || isElsewhere || isBehindEnd) continue;
         if (!last || each.GetEnd() > last->GetEnd()) last = &each;
     }
     return last;
@@ -403,9 +401,12 @@ bool PutWordsOnPage(MVSourceComposition& composition, MVObject& sound, MVSlideAr
     const double length = GetTimeSpan(sound).GetLength();
     sound.flags |= IsForAll(composition, length, show, current) ? kIsSong : kIsWords;
     std::vector<MVMusic> music = ListMusic(composition, show);
+    for (const MVMusic& each : music) {  // voices from the timeline aren't heard together with new ones
+        const bool isVoice = each.isWords && !IsStereo(*each.sounds[0]) && each.GetSpan().GetLength() >= kShortestWords;
+        if (isVoice) each.sounds[0]->flags |= kIsWords;
+    }
     MVMusic* const last = FindLastWords(music, show, current, part);
     if (last) {
-        for (MVObject* const each : last->sounds) each->flags |= kIsWords;
         sound.flags |= kFollowsWords;
         sound.origin = last->sounds.back()->GetEnd() - sound.inPoint;
         last->sounds.push_back(&sound);
