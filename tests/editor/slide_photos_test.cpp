@@ -430,6 +430,22 @@ TEST_F(SlideShow, APhotoMovesAwayOnlyWhileTheNextOneIsPushedIn) {
     EXPECT_EQ(getEnd(), -1.8);
 }
 
+TEST_F(SlideShow, APhotoThatFadesOutOverAnEarlierStartOfTheNextOneDoesSoElsewhere) {
+    MVObject &last = *find("a"), &next = *find("b");
+    last.GetTransform().GetOpacity().SetKeyAtTime(1, 3000);
+    last.GetTransform().GetOpacity().SetKeyAtTime(0, 4000);
+    next.GetTransform().GetOpacity().RemoveKeys();
+    next.GetTransform().GetPosition().Keys()[0].time = 1000;  // its slide still begins there
+    next.origin -= 1000;
+    next.duration += 1000;
+    const std::string before = times();
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("a"), SlideOf("c") - 1), LResult::Done);
+    EXPECT_EQ(last.GetEnd(), find("c")->GetStart() + 1000) << times();
+    EXPECT_EQ(starts(), (std::vector<double>{0, 5000, 8000, 9000, 12'000}));
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("a"), 0), LResult::Done);
+    EXPECT_EQ(times(), before);
+}
+
 TEST_F(SlideShow, ALogoStaysWhenTheSlideBetweenItsPartsIsExchanged) {
     session.showsStoryboard = true;
     Add<MVObjectText>("знак", 4000, 16'000);

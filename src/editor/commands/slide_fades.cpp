@@ -237,6 +237,18 @@ MVKey* FindFadeBesideStart(MVObject& photo, double frame) {
     return beginsSlide && isBeside ? &keys[0] : nullptr;
 }
 
+void SetSlideKeys(MVObject& photo, double pageStart, double seen, double frame) {
+    const auto origin = static_cast<double>(photo.origin), start = static_cast<double>(photo.inPoint);
+    MVPointParameter& position = photo.GetTransform().GetPosition();
+    if (!HasSlideKeys(photo)) position.AddKeyAtTime(start);
+    if (MVKey* const key = FindStartBesideFade(photo)) key->time = GetSeenTime(photo) - origin;
+    if (MVKey* const fade = FindFadeBesideStart(photo, frame)) fade->time = start;
+    const auto keys = position.Keys();
+    const bool isUnderFade = GetFadeIn(photo) == 0 && seen > pageStart + 1;  // the photo before it fades out
+    if (isUnderFade && keys.size() == 1 && std::abs(origin + keys[0].time - seen) < kBesideFade)
+        keys[0].time = pageStart - origin;
+}
+
 double GetSeenTime(MVObject& photo) {
     const auto keys = FindFadeIn(photo);
     const auto start = static_cast<double>(photo.GetStart());

@@ -49,6 +49,9 @@ MVKey* FindStartBesideFade(MVObject& photo);
 // A photo may begin between two frames, where users can't set a key. Then its fade begins up to a frame later: returns
 // the key. Its slide begins with the photo. Null if there is no such key.
 MVKey* FindFadeBesideStart(MVObject& photo, double frame);
+// Keys that lie beside the starts of the photo's slides come there: they were set by eye, or before its bar was pulled.
+// `seen` is when it has come in on its page; both times are the composition's.
+void SetSlideKeys(MVObject& photo, double pageStart, double seen, double frame);
 double GetSeenTime(MVObject& photo);  // when it has faded in, in the composition's time
 // Call it after the photo was moved, with the time of the only position key that it had before: if it was moved on the
 // slide on which its fade ends, it also was there while it faded in, and if it was moved while another slide was shown,

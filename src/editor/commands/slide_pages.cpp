@@ -145,9 +145,22 @@ bool IsSeenBehind(const MVSourceComposition& composition, const MVObject& last, 
     return isSmall ? atSides || aboveOrBelow : atSides && aboveOrBelow;
 }
 
+// In the timeline, a photo may have got an earlier start than its slide, so that the one before it fades out over that.
+// Then its page begins with this fade.
+void BeginUnderFades(std::vector<Scene>& photos) {
+    for (size_t i = 1; i < photos.size(); ++i) {
+        const Scene& last = photos[i - 1];
+        Scene& next = photos[i];
+        const double fade = last.end - GetFadeOut(*last.object), start = GetTimeSpan(*next.object).start;
+        const bool isOverStart = std::abs(start - fade) < kBesideFade && std::abs(last.end - next.start) < kBesideFade;
+        if (isOverStart && fade > last.start && fade < last.end - kBesideFade) next.start = fade;
+    }
+}
+
 // In order of time
 std::vector<Scene> ListScenes(const MVSourceComposition& composition, const std::vector<MVSlide>& slides) {
     std::vector<Scene> scenes = ListPhotos(composition);
+    BeginUnderFades(scenes);
     std::ranges::copy(ListTitles(composition, scenes), std::back_inserter(scenes));
     std::ranges::stable_sort(scenes, IsEarlier);
     const double tolerance = GetSlideTolerance(composition), duration = static_cast<double>(composition.duration);
@@ -557,13 +570,7 @@ void RememberPages(const MVSourceComposition& composition, const std::vector<MVP
         const bool isFirst = &page == &pages[0];
         MVObject* const photo = composition.FindObject(page.photo);
         if (!photo) continue;
-        if (IsPicture(*photo) && !HasSlideKeys(*photo))
-            photo->GetTransform().GetPosition().AddKeyAtTime(static_cast<double>(photo->inPoint));
-        if (MVKey* const start = IsPicture(*photo) ? FindStartBesideFade(*photo) : nullptr)
-            start->time = GetSeenTime(*photo) - static_cast<double>(photo->origin);
-        if (MVKey* const fade =
-                IsPicture(*photo) ? FindFadeBesideStart(*photo, GetSlideTolerance(composition)) : nullptr)
-            fade->time = static_cast<double>(photo->inPoint);
+        if (IsPicture(*photo)) SetSlideKeys(*photo, page.start, page.seen, GetSlideTolerance(composition));
         if (isFirst || page.fadeIn > 0) {
             RememberFade(*photo, isFirst, page.fadeIn);
             for (MVObject* const other : ListBeside(composition, *photo)) RememberFade(*other, isFirst, page.fadeIn);
