@@ -453,6 +453,19 @@ TEST_F(SlideShow, ASentenceFollowsThoseOnItsFilmThoughTheseNoLongerWait) {
     EXPECT_EQ(said[3]->GetStart(), said[1]->GetEnd());
 }
 
+TEST_F(SlideShow, ASpeechStaysWholeThoughACoughWasCutOut) {
+    for (const char* name : {"слова", "песня"}) Composition().DeleteObject(*find(name));
+    for (const int64_t start : {0, 6300}) {  // the second part begins in the middle of "b"
+        MVObject& part = Composition().AppendChild(MVAudioSource("/r.wav", 1000, 1, 14'000).CreateObject());
+        part.flags |= kIsWords;
+        part.inPoint = start;
+        part.duration = start == 0 ? 6000 : 3000;
+        part.origin = start == 0 ? 0 : 6000 - start;
+    }
+    EXPECT_EQ(DeleteSlide(task, session, SlideOf("b")), LResult::Done);
+    EXPECT_THAT(times(), testing::HasSubstr("r 0-6000 r 6000-9000"));
+}
+
 TEST_F(SlideShow, ACaptionEndsWithItsFilmThoughWordsGoOnBehindThat) {
     Composition().RemoveChildren();
     Composition().duration = 10'000;

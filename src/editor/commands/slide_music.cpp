@@ -32,6 +32,9 @@ private:
     bool IsSong(const MVObject& sound) const;
     bool IsRestOfSong(const MVObject& sound) const;  // that was cut: it may be as short as words
     bool HasNextSong(const MVObject& last) const;    // without a pause
+    // True for parts of a recording that was cut in the middle of a slide. One that begins with a slide belongs to
+    // that.
+    bool IsCutWithinSlide(const MVObject& last, const MVObject& next) const;
     bool IsWithPhotoBeyondEnd(const MVObject& sound) const;
 
     const MVSourceComposition& composition_;
@@ -102,9 +105,19 @@ bool Sounds::IsSong(const MVObject& sound) const {
     return (span.end > end_ && (isMostlyUnheard || IsCutOff(sound))) || !AreWords(sound);
 }
 
+bool Sounds::IsCutWithinSlide(const MVObject& last, const MVObject& next) const {
+    const bool isRest = GetPath(next) == GetPath(last) && next.inPoint >= last.inPoint + last.duration;
+    const auto beginsThen = [&](const MVPage& page) {
+        return std::abs(page.start - GetTimeSpan(next).start) < show_.tolerance;
+    };
+    return isRest && std::ranges::none_of(show_.pages, beginsThen);
+}
+
 bool Sounds::AreOnePiece(const MVObject& last, const MVObject& next) const {
-    if (next.flags & kIsWords)
-        return next.flags & kFollowsWords && last.flags & kIsWords && next.GetStart() == last.GetEnd();
+    if (next.flags & kIsWords) {
+        const bool isNext = last.flags & kIsWords && next.GetStart() == last.GetEnd();
+        return isNext && (next.flags & kFollowsWords || IsCutWithinSlide(last, next));
+    }
     if (IsPasted(next)) return false;
     const bool isCut = next.origin == last.origin && next.GetStart() == last.GetEnd() && GetPath(next) == GetPath(last);
     if (isCut) return IsSong(next) || IsSong(last);
@@ -152,7 +165,7 @@ std::vector<MVMusic> ListMusic(const MVSourceComposition& composition, const MVS
     }
     for (MVMusic& each : music) {
         const MVObject& first = *each.sounds[0];
-        const bool isAlone = each.sounds.size() == 1 || each.sounds[1]->flags & kFollowsWords;
+        const bool isAlone = each.sounds.size() == 1 || each.sounds[1]->flags & kIsWords;
         each.isWords = isAlone && (sounds.IsPasted(first) || sounds.AreWords(first));
     }
     return music;
