@@ -575,6 +575,18 @@ TEST_F(SlideShow, PhotosAreOnlyLongerForTheirWordsAtTheEndOfTheShow) {
     }
     EXPECT_EQ(find("a")->duration, 5000);
     EXPECT_EQ(find("b")->GetStart(), 5000);
+
+    // The last one for those of an earlier photo
+    Composition().RemoveChildren();
+    Composition().duration = 0;
+    for (const char* const name : {"a", "b"}) AddPhoto().SetName(name);
+    session.SetCurrentTime(0);
+    std::unique_ptr<MVObject> added[] = {MVAudioSource("/w.wav", 1000, 1, 12'000).CreateObject()};
+    PlaceOnSlides(session.GetProject(), Composition(), added, {}, true);
+    Composition().AppendChild(std::move(added[0]));
+    EXPECT_EQ(find("b")->duration, 7000);
+    AddPhoto();
+    EXPECT_EQ(find("b")->duration, 5000);
 }
 
 // A new composition is shorter than the show.

@@ -427,7 +427,11 @@ bool PutWordsOnPage(MVSourceComposition& composition, MVObject& sound, MVSlideAr
         if (rest > 0) Lengthen(composition, show, newPage, rest);
     };
     if (!goesOn) lastUntilEnd(current);
-    lastUntilEnd(show.row.size() - 1);  // also for what is said longer on a clip than that lasts
+    MVNewPage& end = show.row.back();  // also for what is said longer on a clip than that lasts
+    const double before = end.GetLength();
+    lastUntilEnd(show.row.size() - 1);
+    const bool isLonger = end.GetLength() > before + 1 && &end != &show.row[current];
+    if (isLonger && show.pages[end.source].HasPhoto() && end.own.length == 0) end.own = {before, kPhotoMark};
     return true;
 }
 
