@@ -428,6 +428,13 @@ TEST_F(SlideShow, APhotoMovesAwayOnlyWhileTheNextOneIsPushedIn) {
     EXPECT_EQ(getEnd(), 0);
     EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), SlideOf("c")), LResult::Done);
     EXPECT_EQ(getEnd(), -1.8);
+
+    // One that has only moved until then rests, and keeps its pace.
+    place.RemoveKey(place.Keys().back());
+    place.Keys().back().flags &= ~kLeavesForNext;
+    place.SetKeyAtTime({0.2, 0}, 4000);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), SlideOf("c")), LResult::Done);
+    EXPECT_EQ(place.Keys().back().time, 4000);
 }
 
 TEST_F(SlideShow, APhotoThatFadesOutOverAnEarlierStartOfTheNextOneDoesSoElsewhere) {

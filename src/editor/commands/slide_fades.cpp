@@ -202,8 +202,10 @@ void AdaptFadeIn(MVObject& photo, bool isFirst) {
 
 void RememberWayOut(MVObject& photo, double start) {
     for (MVAnimationBase* const look : ListMoves(photo)) {
-        for (MVKey& key : look->KeyList()) {
-            if (std::abs(static_cast<double>(photo.origin) + key.time - start) < 2) key.flags |= kLeavesForNext;
+        const MVKeyList keys = look->KeyList();
+        for (size_t i = 0; i + 1 < keys.size(); ++i) {  // with the last one, it has arrived
+            const double time = static_cast<double>(photo.origin) + keys[i].time;
+            if (std::abs(time - start) < 2) keys[i].flags |= kLeavesForNext;
         }
     }
 }
