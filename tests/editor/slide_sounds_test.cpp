@@ -524,6 +524,13 @@ TEST_F(SlideShow, WordsWaitForThoseAboutTheFilmBefore) {
         for (int i = 0; i < 2; ++i) session.Undo();
         DeleteObjects(session, {aboutFilm}, "");
         EXPECT_EQ(times(), "a 5000-10000 f 0-5000 о фото 5000-9000 ");
+
+        session.Undo();
+        session.SetCurrentTime(find("a")->GetStart());
+        DeleteObjects(session, {find("a")->Serial()}, "");
+        DeleteObjects(session, {aboutFilm}, "");
+        EXPECT_EQ(find("о фото")->GetStart(), 5000);
+        EXPECT_THAT(starts(), ElementsAre(0, 5000)) << "a slide of words begins when it did before these waited";
     }
 }
 
@@ -549,6 +556,22 @@ TEST_F(SlideShow, WordsWaitForTheFadeOfTheirPhotoOnlyWhereItHasOne) {
     EXPECT_EQ(find("слова 1")->GetStart(), 8500) << "over the same photo, when the others have ended";
     EXPECT_EQ(DeleteSlide(task, session, SlideOf("a")), LResult::Done);
     EXPECT_THAT(starts(), ElementsAre(0, 4500, 5500, 8500, 12'500)) << "a photo that got longer is shown twice";
+}
+
+TEST_F(SlideShow, WordsRememberTheirWaitForAFadeThoughTheyWereMovedOrHidden) {
+    find("a")->duration = 5000;
+    find("слова")->flags |= kIsWords;
+    SetTimeSpan(*find("слова"), 5000, 7500);
+    EXPECT_EQ(DuplicateSlide(task, session, SlideOf("b")), LResult::Done);
+    MVObject& words = *find("слова 1");
+    words.origin += 1000;  // in the timeline
+    EXPECT_EQ(SetSlideLength(task, session, 0, 3000), LResult::Done);
+    EXPECT_EQ(words.GetStart(), find("b 1")->GetStart());
+    SetShowDuration(session.GetProject(), Composition(), 6500);
+    EXPECT_EQ(SetSlideLength(task, session, 0, 4000), LResult::Done);
+    SetShowDuration(session.GetProject(), Composition(), 20'000);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("c"), SlideOf("b 1")), LResult::Done);
+    EXPECT_EQ(words.GetStart(), find("b 1")->GetStart() + 1000) << times();
 }
 
 TEST_F(SlideShow, PhotosAreOnlyLongerForTheirWordsAtTheEndOfTheShow) {

@@ -288,6 +288,19 @@ void RememberWhole(const MVSlideArrangement& show, const MVTimeSpan& span, const
     if (isWhole && areParts && !places[0].isPhoto) RememberParts(parts);
 }
 
+// Words may begin earlier or later on their page than before. A mark with which that begins stays there.
+void MoveSoundTo(MVObject& sound, const MVSlideArrangement& show, const MVPlacement& place) {
+    const int64_t before = sound.GetStart();
+    SetTimeSpan(sound, RoundToInteger(place.to.start), RoundToInteger(place.to.end));
+    if (place.pages.Count() > 0) {
+        const size_t page = place.pages.first;
+        const double pageWay = show.GetStart(page) - show.pages[show.row[page].source].start;
+        sound.GetTransform().GetAnchor().MapKeyTimes(static_cast<double>(sound.GetStart() - before) - pageWay, 1);
+    }
+    RememberWaitForFade(sound, place.wait);
+    RememberWaitForWords(sound, show);
+}
+
 // Each place gets a part of the object. Returns these.
 Parts MoveObject(MVSourceComposition& composition, const MVSlideArrangement& show, const Move& move,
                  MVSlideBorders& borders) {
@@ -305,11 +318,7 @@ Parts MoveObject(MVSourceComposition& composition, const MVSlideArrangement& sho
         const bool isLast = places[i].pages.last == show.row.size();
         if (parts.size() > 1 && !isLast) parts[i]->flags &= ~kWasShortened;
         if (IsSound(*object)) {
-            SetTimeSpan(*parts[i], RoundToInteger(places[i].to.start), RoundToInteger(places[i].to.end));
-            const double way = GetWaitForFade(*parts[i]) - places[i].wait;  // the mark of its page stays with that
-            parts[i]->GetTransform().GetAnchor().MapKeyTimes(way, 1);
-            RememberWaitForFade(*parts[i], std::max(places[i].wait, 0.0));  // those that follow have noted nothing yet
-            RememberWaitForWords(*parts[i], show);
+            MoveSoundTo(*parts[i], show, places[i]);
         } else {
             PlaceObject(*parts[i], span, show, places[i]);
         }

@@ -99,12 +99,12 @@ std::vector<MVPlacement> MVSlideRow::Place(const MVObject& object) const {
 std::vector<MVPlacement> MVSlideRow::PlaceSound(const MVObject& sound, const MVMusic& music,
                                                 const std::vector<MVMusic>& all) const {
     const MVTimeSpan span = GetTimeSpan(sound);
-    const double musicStart = music.GetStart();
+    const double musicStart = music.GetStart(), wait = GetWaitForFade(*music.sounds[0]);
     const double lastStart = sound.flags & kIsWords ? show_.end : pagesEnd_;  // words stay with their page
     if (musicStart >= lastStart && show_.FindHome(music.GetSpan()).Count() == 0) {
         // A song waits there for more slides, but words stay with hidden ones.
         const bool isWaiting = !music.isWords && musicStart >= show_.end;
-        if (!isWaiting) return {{.to = StayBeyondEnd(span)}};
+        if (!isWaiting) return {{.to = StayBeyondEnd(span), .wait = wait}};
         // It may wait behind a film for which the song before was cut off.
         const double way = std::max(MoveWithFilm(musicStart, &MVTimeSpan::end).value_or(0) - musicStart, 0.0);
         const bool isHeard = &sound == music.sounds.back() && span.start + way < GetEnd();
@@ -124,13 +124,14 @@ std::vector<MVPlacement> MVSlideRow::PlaceSound(const MVObject& sound, const MVM
     const std::optional<double> film = isCut ? MoveWithFilm(span.end, &MVTimeSpan::start) : std::nullopt;
     const double length = (isLast ? FindHiddenEnd(span) : span.end) - span.start;
     std::vector<MVPlacement> places;
-    for (const auto& [newStart, way] : FindStarts(music, all)) {
+    for (const auto& [newStart, pages, way] : FindStarts(music, all)) {
         const double start = std::max(newStart, earliest) + span.start - musicStart;
         const double end = film && *film > start ? *film : start + length;
         const bool isCutByEnd = newStart == musicStart && end > GetEnd();
         const bool endsWithShow = isLast && start < GetEnd() && (endedWithShow || isCutByEnd);
-        places.push_back(
-            {.to = {start, endsWithShow ? FindEndOfSong(music, all) : end}, .wait = GetWaitForFade(sound) - way});
+        places.push_back({.to = {start, endsWithShow ? FindEndOfSong(music, all) : end},
+                          .pages = pages,
+                          .wait = way == 0 ? wait : std::max(-way, 0.0)});
     }
     return places;
 }
@@ -596,7 +597,7 @@ std::vector<MVSlideRow::SoundStart> MVSlideRow::FindStarts(const MVMusic& music,
         // If only a pose on their photo is repeated, they are heard once.
         const bool isRepeated = music.isWords && photo.Count() == 1 && !show_.row[i].isSilent;
         if (show_.row[i].source != home || !(starts.empty() || isRepeated)) continue;
-        starts.push_back({FindStartOn(i, music, all), GetWayByFade(i, music)});
+        starts.push_back({FindStartOn(i, music, all), {i, i + 1}, GetWayByFade(i, music)});
     }
     if (!starts.empty()) return starts;
     const size_t otherPose = FindPage([&](size_t source) { return photo.Has(source); });

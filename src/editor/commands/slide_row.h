@@ -104,7 +104,8 @@ private:
     // Sounds. They begin several times if they are words on a copied page, and never if they go with a deleted one.
     struct SoundStart {
         double time;
-        double way = 0;  // see GetWayByFade
+        MVSlideRange pages = {};  // the new one that repeats theirs; none if they aren't heard with it
+        double way = 0;           // see GetWayByFade
     };
     std::vector<SoundStart> FindStarts(const MVMusic& music, const std::vector<MVMusic>& all) const;
     // On a page that repeats theirs. If it is shorter now, words still wait for the end of those before them.
