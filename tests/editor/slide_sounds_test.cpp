@@ -1729,6 +1729,14 @@ TEST_F(SlideShow, WordsBehindTheLastClipAreHeardToTheirEnd) {
     DeleteObjects(session, {find("голос")->Serial()}, "");
     EXPECT_EQ(Composition().duration, 7000) << "white at the end";
     session.Undo();
+    {
+        MVEdit edit(session, "");
+        edit.ChangeComposition().duration = 20'000;
+        Composition().AppendChild(MVAudioSource("/песня.wav", 1000, 2, 60'000).CreateObject()).duration = 20'000;
+    }
+    DeleteObjects(session, {find("голос")->Serial()}, "");
+    EXPECT_EQ(Composition().duration, 20'000) << "the song goes on behind the words";
+    for (int i = 0; i < 2; ++i) session.Undo();
     SetObjectDuration(session, find("b")->Serial(), 4000);  // the user wants to hear less of them
     EXPECT_EQ(MoveSlide(task, session, 1, 0), LResult::Done);
     EXPECT_EQ(find("b")->duration, 2000) << times();

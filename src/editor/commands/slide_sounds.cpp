@@ -446,12 +446,12 @@ void CloseSilence(const MVSourceComposition& composition, const std::vector<MVSe
     FillPlaceOfSong(composition, show, songs, isDeleted);
 }
 
-void StopWaiting(MVProject& project, MVSourceComposition& composition, double onlyWords) {
+void StopWaiting(MVProject& project, MVSourceComposition& composition, const MVSlideArrangement& before) {
     MVSlideArrangement show = KeepSlides(composition);
     const auto hasWaited = [&](const MVMusic& words) { return GetWaitForWords(words, show) > 0; };
-    const double silence = onlyWords - show.onlyWords;
+    const double silence = before.empty > 0 ? 0 : std::max(before.onlyWords - show.onlyWords, 0.0);
     if (show.pages.empty() || (silence < 1 && std::ranges::none_of(ListMusic(composition, show), hasWaited))) return;
-    show.empty = std::max(show.empty - std::max(silence, 0.0), 0.0);
+    show.empty = std::max(show.empty - silence, 0.0);
     ArrangeObjects(project, composition, show);
 }
 

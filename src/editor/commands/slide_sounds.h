@@ -21,9 +21,9 @@ bool PutWordsOnPage(MVSourceComposition& composition, MVObject& sound, MVSlideAr
 // other was there for most of that.
 void CloseSilence(const MVSourceComposition& composition, const std::vector<MVSerial>& deleted);
 
-// Then those that have waited for them no longer do. `onlyWords` is what an arrangement had before: of this time at the
-// end of the show, nothing is left if the words are gone that were heard in it.
-void StopWaiting(MVProject& project, MVSourceComposition& composition, double onlyWords);
+// After words were deleted, those that have waited for them no longer do. A show that only lasted longer than its last
+// page until they ended, as `before` tells, ends with that page.
+void StopWaiting(MVProject& project, MVSourceComposition& composition, const MVSlideArrangement& before);
 
 // Words may last longer than their page. If the next one has others, they would be heard together, and at the end of
 // the show, nobody would hear the rest. Then the page lasts until they end, but only if others follow than before,

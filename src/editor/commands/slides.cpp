@@ -560,6 +560,6 @@ void DeleteObjects(MVEditorSession& session, const std::vector<MVSerial>& object
     }
     if (session.showsStoryboard) CloseSilence(composition, objects);
     deleteAll(true);  // a song that followed another one would be taken for words, and vanish with their photo
-    if (session.showsStoryboard && !changesPages) StopWaiting(session.GetProject(), composition, show.onlyWords);
+    if (session.showsStoryboard && !changesPages) StopWaiting(session.GetProject(), composition, show);
     if (changesPages) show.MarkSlides(composition);  // they may have been the last thing on a slide
 }
