@@ -543,6 +543,19 @@ TEST_F(SlideShow, WordsThatBeginBeforeTheirPhotoStillDo) {
     EXPECT_EQ(words.GetStart(), find("d")->GetStart() - 400);
 }
 
+TEST_F(SlideShow, PhotosBehindANarratedFilmStayNoLongerThanTheyMust) {
+    Composition().RemoveChildren();
+    Composition().duration = 5000;
+    Composition().AppendChild(MVVideoSource("/f.mp4", LMediaVideoFormat(kPhoto), 5000).CreateObject());
+    Composition().AppendChild(MVAudioSource("/w.wav", 1000, 1, 16'000).CreateObject()).flags |= kIsWords;
+    Composition().duration = 16'000;
+    AddPhoto();
+    EXPECT_EQ(Composition().duration, 16'000);
+    EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    EXPECT_THAT(starts(), ElementsAre(0, 5000, 10'000));
+    EXPECT_EQ(Composition().duration, 16'000);
+}
+
 TEST_F(SlideShow, WordsWaitForTheFadeOfTheirPhotoOnlyWhereItHasOne) {
     find("a")->duration = 5000;
     MVObject& words = *find("слова");

@@ -187,8 +187,10 @@ void LetPhotosWaitForWords(const MVSourceComposition& composition, const std::ve
         const MVSerial next = i + 1 < show.row.size() ? show.pages[show.row[i + 1].source].photo : 0;
         if (photo && IsPicture(*photo) && IsSame(page.GetLength(), source.GetLength())) page.own = GetOwnLength(*photo);
         // If that follows it already, the words on a later page need the time.
+        const bool stayedAsLast = page.own.next == kPhotoMark, isCopy = i > 0 && show.row[i - 1].source == page.source;
         const bool hasNextAgain =
-            next && !show.HasSameNext(i) && (GetPhotoMark(next) == page.own.next || page.own.next == kPhotoMark);
+            (next && !show.HasSameNext(i) && (GetPhotoMark(next) == page.own.next || stayedAsLast)) ||
+            (stayedAsLast && isCopy);
         const double wait = page.wordsFrom == 0 ? GetWaitOfPage(music, show, page.source) : 0;
         if (page.own.length > 0 && (hasNextAgain || wait > 0))
             page.SetLength(std::max(page.own.length, hasNextAgain ? 0 : page.GetLength() - wait));
