@@ -326,6 +326,18 @@ TEST_F(SlideShow, NewWordsBeginWithTheCurrentSlide) {
     }
 }
 
+TEST_F(SlideShow, ATaleIsHeardToItsEndWhileItHasFewPhotos) {
+    Composition().RemoveChildren();
+    Composition().duration = kNewDuration;
+    AddPhoto().SetName("a");
+    std::unique_ptr<MVObject> tale[] = {MVAudioSource("/w.wav", 1000, 1, 26'000).CreateObject()};
+    PlaceOnSlides(session.GetProject(), Composition(), tale);
+    Composition().AppendChild(std::move(tale[0]));
+    EXPECT_EQ(times(), "a 0-26000 w 0-26000 ");
+    for (const char* const name : {"b", "c"}) AddPhoto().SetName(name);
+    EXPECT_EQ(times(), "c 10000-26000 b 5000-10000 a 0-5000 w 0-26000 ");
+}
+
 TEST_F(SlideShow, NewWordsFollowAVoiceFromTheTimeline) {
     session.SetCurrentTime(9000);
     std::unique_ptr<MVObject> words[] = {MVAudioSource("/w.wav", 1000, 1, 3000).CreateObject()};

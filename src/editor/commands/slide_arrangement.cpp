@@ -332,6 +332,7 @@ Parts MoveObject(MVSourceComposition& composition, const MVSlideArrangement& sho
             RememberWaitForFade(*parts[i], places[i].wait);
             const double time = GetTimeSpan(*parts[i]).start - show.GetStart(places[i].pages.first);
             if (places[i].wait == 0 && ownTime > time + 1) RememberOwnTime(*parts[i], time, ownTime);
+            if (isOnlyPhoto) RememberOwnLength(*parts[i], show.row[0].own);
         }
         borders.Add(*parts[i], places[i], span);
     }

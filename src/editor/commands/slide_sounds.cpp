@@ -259,20 +259,24 @@ void SeparateWords(const MVSourceComposition& composition, const WordsOfPages& w
     }
 }
 
-// In a new row, the last words are heard to their end again, also if only earlier pages got another length. But a
-// length that was typed for the last page may cut them off.
-bool AreHeardToEnd(const PageWords& words, size_t page, const MVSlideArrangement& show) {
-    if (show.row.back().source + 1 < show.CountPages() || words.haveMoved) return true;
+// True if other pages follow each other than before, or if only earlier ones got another length. A length that was
+// typed for the last page may cut words off.
+bool IsNewRow(const MVSlideArrangement& show) {
     size_t next = 0;
     const auto isNext = [&](const MVNewPage& each) { return each.source == next++; };
     const auto hasNewLength = [&](const MVNewPage& each) {
         return std::abs(each.GetLength() - show.Keep(each.source).GetLength()) >= 1;
     };
-    const bool isNewRow = show.row.size() != show.CountPages() || !std::ranges::all_of(show.row, isNext) ||
-                          (!hasNewLength(show.row.back()) && std::ranges::any_of(show.row, hasNewLength));
+    return show.row.size() != show.CountPages() || !std::ranges::all_of(show.row, isNext) ||
+           (!hasNewLength(show.row.back()) && std::ranges::any_of(show.row, hasNewLength));
+}
+
+// In a new row, the last words are heard to their end again.
+bool AreHeardToEnd(const PageWords& words, size_t page, const MVSlideArrangement& show) {
+    if (show.row.back().source + 1 < show.CountPages() || words.haveMoved) return true;
     const double start = show.pages[page].start - words.lead;
     const bool wereHeard = start >= show.end || start + words.end < show.end + 1;
-    return isNewRow && wereHeard;
+    return IsNewRow(show) && wereHeard;
 }
 
 // When the last words of the new show end, for which it has to last: those that were heard to their end, or would begin
@@ -292,14 +296,14 @@ double FindEndOfWords(const WordsOfPages& words, const MVSlideArrangement& show)
     return last;
 }
 
-// The same for what was told over the whole show, if slides are deleted
+// The same for what was told over the whole show
 double FindEndOfTales(const std::vector<MVMusic>& music, const MVSlideArrangement& show) {
+    const bool isNewRow = IsNewRow(show);
     double last = 0;
     for (const MVMusic& each : music) {
         const MVObject& tale = *each.sounds[0];
         const bool isTale = tale.flags & kIsSong && IsTale(tale) && IsPlayedToItsEnd(tale);
-        if (isTale && each.GetEnd() < show.end + 1 && show.row.size() < show.pages.size())
-            last = std::max(last, each.GetEnd());
+        if (isTale && isNewRow && each.GetEnd() < show.end + 1) last = std::max(last, each.GetEnd());
     }
     return last;
 }
@@ -309,6 +313,16 @@ bool IsForPage(const MVSourceComposition& composition, const MVObject& sound, co
                size_t current, bool isRecorded) {
     const bool isStory = isRecorded && (current > 0 || std::ranges::any_of(composition.Objects(), IsSound));
     return isStory || IsSaid(sound) || AreNewWords(composition, sound, show, current);
+}
+
+// A tale is heard to its end, though that may come before the user has added all photos. Until then, the last one
+// stays.
+void LetLastPhotoWait(const MVSourceComposition& composition, const MVObject& tale, MVSlideArrangement& show) {
+    const double rest = GetTimeSpan(tale).GetLength() - show.GetEnd();
+    if (!IsTale(tale) || rest <= 0 || std::ranges::any_of(composition.Objects(), IsSound)) return;
+    MVNewPage& last = show.row.back();
+    last.own = {last.GetLength(), kPhotoMark};
+    Lengthen(composition, show, show.row.size() - 1, rest);
 }
 
 // With music, a long one is for the whole show, too, if nobody has spoken yet, and most of it is heard on later photos.
@@ -397,7 +411,10 @@ bool PutWordsOnPage(MVSourceComposition& composition, MVObject& sound, MVSlideAr
     const bool hasPhotos = page.ShowsPhoto();
     const MVTimeSpan part = FindPart(composition, show.slides, page, time);
     sound.origin = RoundToInteger(part.start) - sound.inPoint;
-    if (!IsForPage(composition, sound, show, current, isRecorded)) return false;
+    if (!IsForPage(composition, sound, show, current, isRecorded)) {
+        LetLastPhotoWait(composition, sound, show);
+        return false;
+    }
     const double length = GetTimeSpan(sound).GetLength();
     sound.flags |= IsForAll(composition, length, show, current) ? kIsSong : kIsWords;
     std::vector<MVMusic> music = ListMusic(composition, show);
