@@ -336,6 +336,14 @@ TEST_F(SlideShow, ATaleIsHeardToItsEndWhileItHasFewPhotos) {
     EXPECT_EQ(times(), "a 0-26000 w 0-26000 ");
     for (const char* const name : {"b", "c"}) AddPhoto().SetName(name);
     EXPECT_EQ(times(), "c 10000-26000 b 5000-10000 a 0-5000 w 0-26000 ");
+
+    Composition().RemoveChildren();
+    Composition().duration = 5000;
+    Add<MVObjectText>("начало", 0, 5000);
+    position(0).AddKeyAtTime(0);
+    tale[0] = MVAudioSource("/w.wav", 1000, 1, 26'000).CreateObject();
+    PlaceOnSlides(session.GetProject(), Composition(), tale);
+    EXPECT_EQ(find("начало")->GetEnd(), 5000) << "photos will follow a title";
 }
 
 TEST_F(SlideShow, NewWordsFollowAVoiceFromTheTimeline) {

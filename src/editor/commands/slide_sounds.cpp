@@ -318,8 +318,10 @@ bool IsForPage(const MVSourceComposition& composition, const MVObject& sound, co
 // A tale is heard to its end, though that may come before the user has added all photos. Until then, the last one
 // stays.
 void LetLastPhotoWait(const MVSourceComposition& composition, const MVObject& tale, MVSlideArrangement& show) {
+    const MVObject* const photo = composition.FindObject(show.pages[show.row.back().source].photo);
+    const bool isPhoto = photo && photo->Type() == MVNodeType::ImageObject;  // a title would keep that length
     const double rest = GetTimeSpan(tale).GetLength() - show.GetEnd();
-    if (!IsTale(tale) || rest <= 0 || std::ranges::any_of(composition.Objects(), IsSound)) return;
+    if (!isPhoto || !IsTale(tale) || rest <= 0 || std::ranges::any_of(composition.Objects(), IsSound)) return;
     MVNewPage& last = show.row.back();
     last.own = {last.GetLength(), kPhotoMark};
     Lengthen(composition, show, show.row.size() - 1, rest);
