@@ -246,7 +246,8 @@ void SeparateWords(const MVSourceComposition& composition, const WordsOfPages& w
             show.row[last].own.length > 0;  // and has its own length again, if there is time for that
         // Neither does who cuts a film, or moves a photo behind that.
         const MVObject* const photo = composition.FindObject(show.pages[lastPage].photo);
-        const bool isClip = photo && photo->GetSourceDuration() > 0, isCut = isClip && isShorter(show.row[last]);
+        const bool isClip = photo && photo->GetSourceDuration() > 0;
+        const bool isCut = isClip && (isShorter(show.row[last]) || show.row[last].wordsFrom > 0);  // or the one before
         const bool isAccepted = !hasWaited && ((!isClip && accepted.contains(lastPage)) || (wasNext && !isCloser));
         const bool mustEnd = areNew || !isAccepted;
         const auto getBoth = [&] {
