@@ -454,6 +454,21 @@ TEST_F(SlideShow, WordsWaitForThoseAboutAFilmThatWasCut) {
     EXPECT_EQ(SetSlideLength(task, session, 0, 2000), LResult::Done);
     EXPECT_EQ(find("f")->duration, 2000);
     EXPECT_EQ(find("о фото")->GetStart(), 4000);
+    session.Undo();
+
+    // Those on the film behind that wait, and so do the next ones.
+    std::unique_ptr<MVObject> film = MVVideoSource("/g.mp4", LMediaVideoFormat(kPhoto), 5000).CreateObject();
+    film->origin = 5000;
+    film->GetTransform().GetPosition().AddKeyAtTime(0);
+    find("photo")->origin = 10'000;
+    Composition().duration = 15'000;
+    Composition().AppendChild(std::move(film));
+    MVObject& last = Composition().AppendChild(MVAudioSource("/c.wav", 1000, 1, 4000).CreateObject());
+    last.flags |= kIsWords;
+    last.origin = 10'000;
+    find("о фото")->duration = 5000;
+    EXPECT_EQ(SetSlideLength(task, session, 0, 2000), LResult::Done);
+    EXPECT_GE(last.GetStart(), find("о фото")->GetEnd()) << times();
 }
 
 TEST_F(SlideShow, ASentenceFollowsThoseOnItsFilmThoughTheseNoLongerWait) {
@@ -482,8 +497,29 @@ TEST_F(SlideShow, ASpeechStaysWholeThoughACoughWasCutOut) {
         part.duration = start == 0 ? 6000 : 3000;
         part.origin = start == 0 ? 0 : 6000 - start;
     }
+    const MVSerial show = Composition().Serial();
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    for (const int command : {kCmdSelectAll, kCmdCopy}) session.commands.Run(session, command);
+    AddComposition(session, MakeComposition(session.GetProject()));
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_THAT(times(), testing::HasSubstr("r 0-6000 r 6000-9000"));
+    ChangeActiveComposition(session, show);
     EXPECT_EQ(DeleteSlide(task, session, SlideOf("b")), LResult::Done);
     EXPECT_THAT(times(), testing::HasSubstr("r 0-6000 r 6000-9000"));
+}
+
+TEST_F(SlideShow, APartOfASpeechBelongsToThePhotoThatHasFadedInThen) {
+    for (const char* name : {"слова", "песня"}) Composition().DeleteObject(*find(name));
+    for (const int64_t start : {0, 5000}) {
+        MVObject& part = Composition().AppendChild(MVAudioSource("/r.wav", 1000, 1, 8000).CreateObject());
+        part.flags |= kIsWords;
+        SetTimeSpan(part, start, start == 0 ? 5000 : 8000);
+        part.inPoint = start;
+        part.origin = 0;
+    }
+    EXPECT_EQ(DeleteSlide(task, session, SlideOf("a")), LResult::Done);
+    EXPECT_THAT(times(), testing::HasSubstr("r 1000-4000"));
 }
 
 TEST_F(SlideShow, ACaptionEndsWithItsFilmThoughWordsGoOnBehindThat) {

@@ -2,10 +2,12 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ranges>
 
 #include "editor/commands/slide_contents.h"
 #include "editor/commands/slide_cut.h"
 #include "editor/commands/slide_division.h"
+#include "editor/commands/slide_music.h"
 #include "editor/commands/slide_parts.h"
 #include "model/time_math.h"
 
@@ -63,6 +65,10 @@ void MarkPages(const MVSourceComposition& composition, const MVSlideArrangement&
         if (show.FindHome(span).last >= last && span.end < show.end - show.tolerance) object.flags |= kEndedEarly;
     }
     MarkOpening(clone, show);
+    for (const MVMusic& music : ListMusic(composition, show)) {
+        for (const MVObject* const sound : music.sounds | std::views::drop(music.isWords ? 1 : music.sounds.size()))
+            clone.FindObject(sound->Serial())->flags |= kFollowsWords;  // a recording may be in parts
+    }
     bool keepsDistance = true;
     for (size_t i = 0; i < pages.size(); i = show.GetPagesLike(i).last) {
         MVObject* const photo = clone.FindObject(pages[i].photo);

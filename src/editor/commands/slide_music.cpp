@@ -107,8 +107,10 @@ bool Sounds::IsSong(const MVObject& sound) const {
 
 bool Sounds::IsCutWithinSlide(const MVObject& last, const MVObject& next) const {
     const bool isRest = GetPath(next) == GetPath(last) && next.inPoint >= last.inPoint + last.duration;
+    // It may have waited until the photo had faded in, and for words about a film.
+    const double start = GetTimeSpan(next).start - GetNote(next.GetTransform().GetScale().userData);
     const auto beginsThen = [&](const MVPage& page) {
-        return std::abs(page.start - GetTimeSpan(next).start) < show_.tolerance;
+        return start > page.start - show_.tolerance && start < page.seen + show_.tolerance;
     };
     return isRest && std::ranges::none_of(show_.pages, beginsThen);
 }
