@@ -464,10 +464,14 @@ void MVClipboard::PastePart(const Part& part, MVObject& object, double now, doub
         auto* const shape = As<MVObjectShape>(&object);
         if (shape && node.Id() == MVPropertyId::FillColor) shape->fillKind = MVObjectShape::Solid;
         if (shape && node.Id() == MVPropertyId::Gradient) shape->fillKind = MVObjectShape::Gradient;
+        auto* const text = node.Id() == MVPropertyId::Text ? As<MVObjectText>(&object) : nullptr;
+        const MVObject* const from = static_cast<const MVSourceComposition&>(*object.Parent()).FindObject(part.object);
+        const auto* const other = text && !text->GetText().HasKeys() ? As<MVObjectText>(from) : nullptr;
+        if (other) text->font = other->font;  // the place of the letters depends on it
         const size_t place = FindPlace(part, object);
         const bool isOfOther = part.object != object.Serial() || place != part.place;
         PasteKeysInto(FindOrCreate(object, node.Id(), place), *parameter, object, now, firstKey, isOfOther);
-        if (auto* const text = As<MVObjectText>(&object); text && node.Id() == MVPropertyId::Text) text->UpdateName();
+        if (text) text->UpdateName();
         return;
     }
     auto copy = node.Clone();

@@ -413,11 +413,13 @@ TEST_F(Clipboard, TextsAreNamedAfterAPastedText) {
     auto& from = composition.AppendChild(std::make_unique<MVObjectText>("+2°"));
     auto& to = composition.AppendChild(std::make_unique<MVObjectText>("+4°"));
     from.GetText().constant.SetText("+2°");
+    from.font.size = 40;
     composition.SelectPart(from, MVSelectionMode::Object, &from.GetText());
     clipboard.Copy(&composition);
     composition.SelectObject(to);
     clipboard.Paste(&composition);
     EXPECT_EQ(to.GetName(), "+2°");
+    EXPECT_EQ(to.font.size, 40) << "the letters lie elsewhere";
 
     to.SetName("Север");
     clipboard.Paste(&composition);
