@@ -291,10 +291,11 @@ void JoinParts(MVSourceComposition& composition) {
         const bool isFirstOlder = first.Serial() < next.Serial(),
                    keepsFirst = isFirstOlder || !FindSlideMarks(first).empty();
         MVObject *const kept = keepsFirst ? &first : &next, *const other = keepsFirst ? &next : &first;
-        const bool isBehind = IsAnyBetween(composition, *kept, *other);
         if (!other->GetTransform().GetChildTransforms().empty()) continue;
-        if (isBehind && IsAnyBetween(composition, *other, *kept)) continue;
-        if (isBehind) composition.MoveInOrder({kept}, *other, false);
+        // What lies between them while the other one is there, such as the next photo, has to stay on the same side.
+        const bool takesPlaceOfOther = IsAnyBetween(composition, *kept, *other);
+        if (takesPlaceOfOther && IsAnyBetween(composition, *other, *kept)) continue;
+        if (takesPlaceOfOther) composition.MoveInOrder({kept}, *other, false);
         kept->MVObject::SetName((isFirstOlder ? first : next).GetName());
         RememberWaitForFade(*kept, GetWaitForFade(first));
         const int64_t start = first.GetStart(), end = next.GetEnd();
