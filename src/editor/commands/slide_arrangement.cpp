@@ -172,18 +172,19 @@ void RememberOwnLength(MVObject& photo, const MVOwnLength& own) {
     SetNote(photo.GetTransform().GetAnchor().userData, hasRoom ? static_cast<uint32_t>(own.length) | own.next : 0);
 }
 
-// Words may go on over the photos behind their own one. If others with words follow that now, it has to last longer
-// (KeepWordsApart). In front of the same photo as before, or if its words had to wait before, it has its own length
-// again, unless the user has changed that since then. The poses on a photo keep theirs: each is followed by the same
-// photo.
-void LetPhotosWaitForWords(const MVSourceComposition& composition, const std::vector<MVMusic>& music,
-                           MVSlideArrangement& show) {
-    const auto hasPoses = [&](const MVNewPage& page) { return show.GetPagesLike(page.source).Count() > 1; };
-    std::vector<double> lengths;
+// The poses on a photo keep their lengths: each is followed by the same photo.
+bool HasPoses(const MVSlideArrangement& show, const MVNewPage& page) {
+    return show.GetPagesLike(page.source).Count() > 1;
+}
+
+// Photos that have lasted longer for their words have their own lengths again in front of the same photo as before, or
+// if these words have waited for others, unless the user has changed them since then.
+void ReturnOwnLengths(const MVSourceComposition& composition, const std::vector<MVMusic>& music,
+                      MVSlideArrangement& show) {
     for (size_t i = 0; i < show.row.size(); ++i) {
         MVNewPage& page = show.row[i];
         const MVPage& source = show.pages[page.source];
-        const MVObject* const photo = hasPoses(page) ? nullptr : composition.FindObject(source.photo);
+        const MVObject* const photo = HasPoses(show, page) ? nullptr : composition.FindObject(source.photo);
         const MVSerial next = i + 1 < show.row.size() ? show.pages[show.row[i + 1].source].photo : 0;
         if (photo && IsPicture(*photo) && IsSame(page.GetLength(), source.GetLength())) page.own = GetOwnLength(*photo);
         // If that follows it already, the words on a later page need the time.
@@ -195,15 +196,20 @@ void LetPhotosWaitForWords(const MVSourceComposition& composition, const std::ve
         if (page.own.length > 0 && (hasNextAgain || wait > 0))
             page.SetLength(std::max(page.own.length, hasNextAgain ? 0 : page.GetLength() - wait));
         if (show.keepsLengths) page.own = {};
-        lengths.push_back(page.GetLength());
     }
-    if (show.keepsLengths) return;
+}
+
+// Words may go on over the photos behind their own one. If others with words follow that now, it has to last longer.
+void LetPhotosWaitForWords(const MVSourceComposition& composition, const std::vector<MVMusic>& music,
+                           MVSlideArrangement& show) {
+    std::vector<double> lengths;
+    for (const MVNewPage& page : show.row) lengths.push_back(page.GetLength());
     KeepWordsApart(composition, music, show);
     for (size_t i = 0; i < show.row.size(); ++i) {
         MVNewPage& page = show.row[i];
-        const size_t next = page.source + 1;
-        const bool isLonger = page.GetLength() > lengths[i] + 1, hadNext = next < show.CountPages() && !hasPoses(page);
-        const bool isPasted = page.source >= show.CountPages() && !hasPoses(page);
+        const size_t next = page.source + 1, count = show.CountPages();
+        const bool isLonger = page.GetLength() > lengths[i] + 1 && !HasPoses(show, page);
+        const bool hadNext = next < count, isPasted = page.source >= count;
         if (isLonger && page.own.length == 0 && (hadNext || isPasted)) {
             const bool isLast = i + 1 == show.row.size();  // it has its own length in front of any other photo
             page.own = {lengths[i], hadNext && !isLast ? GetPhotoMark(show.pages[next].photo) : kPhotoMark};
@@ -590,7 +596,8 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
     CloseGap(show);
     KeepEndsOfClips(composition, show);
     const std::vector<MVMusic> allMusic = ListMusic(composition, show);
-    LetPhotosWaitForWords(composition, allMusic, show);
+    ReturnOwnLengths(composition, allMusic, show);
+    if (!show.keepsLengths) LetPhotosWaitForWords(composition, allMusic, show);
     KeepWordsBehind(allMusic, show);
     const MVSlideRow row(composition, show, FindGapBeyondEnd(composition, show));
     const std::vector<Move> moves = PlanMoves(composition, show, row, allMusic);

@@ -19,7 +19,8 @@ class MVProject;
 // Of a photo that only lasts longer until its words end. See GetNote.
 struct MVOwnLength {
     double length = 0;  // in milliseconds; 0 if it has no other one
-    uint32_t next = 0;  // the GetPhotoMark of the photo behind it, in front of which it has that length
+    // The GetPhotoMark of the photo behind it, in front of which it has that length; kPhotoMark if any will do
+    uint32_t next = 0;
 };
 
 struct MVNewPage {

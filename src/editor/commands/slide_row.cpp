@@ -610,11 +610,12 @@ std::vector<MVSlideRow::SoundStart> MVSlideRow::FindStarts(const MVMusic& music,
 }
 
 double MVSlideRow::FindStartOn(size_t page, const MVMusic& music, const std::vector<MVMusic>& all) const {
-    const double waited = GetWaitForWords(music, show_), way = GetWayByFade(page, music);
-    const double own = std::max(music.GetStart() - waited - GetSource(page).start, 0.0);
-    double start = way != 0 || waited > 0 ? starts_[page] + own + way : MapStart(page, music);
-    const double wait = music.sounds[0]->flags & kIsWords ? show_.row[page].wordsFrom : 0;
-    if (wait > 0) start = std::max(start, starts_[page] + wait);
+    // Words that have waited for others, or wait for a fade on only one of the two pages, keep their time without that.
+    const double waitBefore = GetWaitForWords(music, show_), way = GetWayByFade(page, music);
+    const double own = std::max(music.GetStart() - waitBefore - GetSource(page).start, 0.0);
+    double start = way != 0 || waitBefore > 0 ? starts_[page] + own + way : MapStart(page, music);
+    const double wordsFrom = music.sounds[0]->flags & kIsWords ? show_.row[page].wordsFrom : 0;
+    if (wordsFrom > 0) start = std::max(start, starts_[page] + wordsFrom);
     const MVTimeSpan part = FindPart(composition_, show_.slides, GetSource(page), music.GetStart());
     const MVMusic* const last = FindWordsBefore(music, all, part.start);
     return last ? std::max(start, std::round(FindStartOn(page, *last, all)) + last->GetSpan().GetLength()) : start;
