@@ -168,6 +168,18 @@ void Lengthen(const MVSourceComposition& composition, MVSlideArrangement& show, 
     longer.lengths.back() += time - played;
 }
 
+// Lets the new page last until that time, at least.
+void LengthenUntil(const MVSourceComposition& composition, MVSlideArrangement& show, size_t page, double end) {
+    const double rest = end - show.GetStart(page + 1);
+    if (rest > 0) Lengthen(composition, show, page, rest);
+}
+
+// The film of an existing page, which can't last longer for its words; null if it shows anything else
+const MVObject* FindClip(const MVSourceComposition& composition, const MVPage& page) {
+    const MVObject* const photo = composition.FindObject(page.photo);
+    return photo && photo->GetSourceDuration() > 0 ? photo : nullptr;
+}
+
 // The new pages with words, in order
 std::vector<size_t> ListSpokenPages(const WordsOfPages& words, const MVSlideArrangement& show) {
     std::vector<size_t> pages;
@@ -203,18 +215,20 @@ double GetStartFor(const PageWords& words, const MVSlideArrangement& show, size_
 void Delay(const MVSourceComposition& composition, const PageWords& words, size_t newPage, double time, bool areNew,
            MVSlideArrangement& show) {
     MVNewPage& page = show.row[newPage];
-    const MVObject* const photo = composition.FindObject(show.pages[page.source].photo);
-    const bool isClip = photo && photo->GetSourceDuration() > 0;
+    const MVPage& source = show.pages[page.source];
+    const MVObject* const clip = FindClip(composition, source);
     const double start = std::max(page.wordsFrom, words.start + page.wordsWay) + time, length = words.end - words.start;
+    // If the user has typed a length, most of them may be cut off.
     const bool isTyped =
-        !areNew && photo && page.own.length == 0 && !IsSame(page.GetLength(), show.pages[page.source].GetLength());
+        !areNew && source.photo && page.own.length == 0 && !IsSame(page.GetLength(), source.GetLength());
     const double rest = start + (isTyped ? kShortestWords : length) - page.GetLength();
-    if ((areNew || words.haveWaited) && !isClip && rest > 0) {
-        if (photo && page.own.length == 0) page.own = {page.GetLength(), GetPhotoMark(photo->Serial())};
+    if ((areNew || words.haveWaited) && !clip && rest > 0) {
+        // It never follows itself, so that it only has its own length again when its words no longer wait.
+        if (source.photo && page.own.length == 0) page.own = {page.GetLength(), GetPhotoMark(source.photo)};
         Lengthen(composition, show, newPage, rest);
     }
-    const double seen = std::min(page.GetLength(), isClip ? GetTimeSpan(*photo).GetLength() : HUGE_VAL);
-    if (start <= std::max(seen - length, seen / 2) || (words.haveWaited && !isClip)) page.wordsFrom = start;
+    const double seen = std::min(page.GetLength(), clip ? GetTimeSpan(*clip).GetLength() : HUGE_VAL);
+    if (start <= std::max(seen - length, seen / 2) || (words.haveWaited && !clip)) page.wordsFrom = start;
 }
 
 // Lengthens pages whose words would be heard together with others than before, or with those on `newPage`. Behind a
@@ -236,19 +250,17 @@ void SeparateWords(const MVSourceComposition& composition, const WordsOfPages& w
         const bool isAdded = nextPage >= show.CountPages() && lastPage < show.CountPages();
         const bool wasNext = nextPage - lastPage == next - last && !isAdded;
         const bool areNew = lastWords.haveMoved || newPage == lastPage || newPage == nextPage;
-        // Who types a length for a photo between them doesn't think of the words.
+        // Who types a length for a photo between them, cuts a film, or moves a photo behind that doesn't think of them.
         const auto isShorter = [&](const MVNewPage& page) {
             return page.GetLength() < show.Keep(page.source).GetLength() - 1;
         };
         const bool isCloser = std::any_of(show.row.begin() + static_cast<ptrdiff_t>(last) + 1,
                                           show.row.begin() + static_cast<ptrdiff_t>(next), isShorter);
-        const bool hasWaited =
-            show.row[last].own.length > 0;  // and has its own length again, if there is time for that
-        // Neither does who cuts a film, or moves a photo behind that.
-        const MVObject* const photo = composition.FindObject(show.pages[lastPage].photo);
-        const bool isClip = photo && photo->GetSourceDuration() > 0;
+        const bool isClip = FindClip(composition, show.pages[lastPage]);
         const bool isCut = isClip && (isShorter(show.row[last]) || show.row[last].wordsFrom > 0);  // or the one before
-        const bool isAccepted = !hasWaited && ((!isClip && accepted.contains(lastPage)) || (wasNext && !isCloser));
+        // A photo that was longer for its words has its own length again, and gets longer anew if it has to.
+        const bool wasLonger = show.row[last].own.length > 0;
+        const bool isAccepted = !wasLonger && ((!isClip && accepted.contains(lastPage)) || (wasNext && !isCloser));
         const bool mustEnd = areNew || !isAccepted;
         const auto getBoth = [&] {
             return GetStartFor(lastWords, show, last) + lastWords.end - GetStartFor(nextWords, show, next) -
@@ -334,6 +346,16 @@ bool IsForAll(const MVSourceComposition& composition, double length, const MVSli
            std::ranges::none_of(composition.Objects(), IsSaid);
 }
 
+// The show lasts until new words end, also for what is said longer on a clip than that lasts. The last photo has its
+// own length again in front of others.
+void EndShowAfter(const MVSourceComposition& composition, double end, size_t current, MVSlideArrangement& show) {
+    MVNewPage& last = show.row.back();
+    const double before = last.GetLength();
+    LengthenUntil(composition, show, show.row.size() - 1, end);
+    const bool isLonger = last.GetLength() > before + 1 && &last != &show.row[current];
+    if (isLonger && show.pages[last.source].HasPhoto() && last.own.length == 0) last.own = {before, kPhotoMark};
+}
+
 // Marks of slides on it stay where they are.
 void MoveSound(MVObject& sound, int64_t way) {
     sound.origin += way;
@@ -411,7 +433,6 @@ bool PutWordsOnPage(MVSourceComposition& composition, MVObject& sound, MVSlideAr
     const auto time = static_cast<double>(composition.currentTime);
     const size_t current = FindPageAtTime(show.pages, time);
     const MVPage& page = show.pages[current];
-    const bool hasPhotos = page.ShowsPhoto();
     const MVTimeSpan part = FindPart(composition, show.slides, page, time);
     sound.origin = RoundToInteger(part.start) - sound.inPoint;
     if (!IsForPage(composition, sound, show, current, isRecorded)) {
@@ -441,17 +462,11 @@ bool PutWordsOnPage(MVSourceComposition& composition, MVObject& sound, MVSlideAr
     RememberWaitForWords(sound, show);
     composition.currentTime += way;
     // What is long goes on with the photos behind a title.
-    const bool goesOn = length < kShortestWords || (hasPhotos ? !last : show.IsSlideShow() && length > kLongestSpeech);
-    const auto lastUntilEnd = [&](size_t newPage) {
-        const double rest = GetTimeSpan(sound).end - show.GetStart(newPage + 1);
-        if (rest > 0) Lengthen(composition, show, newPage, rest);
-    };
-    if (!goesOn) lastUntilEnd(current);
-    MVNewPage& end = show.row.back();  // also for what is said longer on a clip than that lasts
-    const double before = end.GetLength();
-    lastUntilEnd(show.row.size() - 1);
-    const bool isLonger = end.GetLength() > before + 1 && &end != &show.row[current];
-    if (isLonger && show.pages[end.source].HasPhoto() && end.own.length == 0) end.own = {before, kPhotoMark};
+    const bool goesOn =
+        length < kShortestWords || (page.ShowsPhoto() ? !last : show.IsSlideShow() && length > kLongestSpeech);
+    const double end = GetTimeSpan(sound).end;
+    if (!goesOn) LengthenUntil(composition, show, current, end);
+    EndShowAfter(composition, end, current, show);
     return true;
 }
 
@@ -529,9 +544,8 @@ void LetWordsWait(MVProject& project, MVSourceComposition& composition, const MV
     if (show.pages.empty()) return;
     KeepWordsApart(composition, ListMusic(composition, show), show, show.FindFirstPage(GetTimeSpan(words)));
     const double end = GetTimeSpan(next.empty() ? words : *next.back()).end;
-    const double rest = end - show.GetStart(show.row.size());
     const bool wereHeard = end - static_cast<double>(way) < show.end + 1;
-    if (wereHeard && rest > 0) Lengthen(composition, show, show.row.size() - 1, rest);
+    if (wereHeard) LengthenUntil(composition, show, show.row.size() - 1, end);
     ArrangeObjects(project, composition, show);
 }
 

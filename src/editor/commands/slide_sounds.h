@@ -31,7 +31,8 @@ void StopWaiting(MVProject& project, MVSourceComposition& composition, const MVS
 // it so. In a new row, or if only earlier pages get another length, the show lasts until the last words end, if they
 // were heard so far before. Only what would begin after the end of the show always makes that longer. Sentences on a
 // photo end before a film with sound in the same way. A film can't last longer than it is: then the next words wait
-// until those about it have ended, and their page lasts as long as they do.
+// until those about it have ended, and their page lasts as long as they do. If such words go on over a photo that is
+// the last one now, that stays until they end.
 void KeepWordsApart(const MVSourceComposition& composition, const std::vector<MVMusic>& music, MVSlideArrangement& show,
                     std::optional<size_t> newPage = {});
 
