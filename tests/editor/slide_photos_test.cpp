@@ -3848,6 +3848,23 @@ TEST_F(SlideShow, CaptionsWaitForTheFadeOfTheirPhotoOnlyWhereItHasOne) {
     EXPECT_EQ(GetTimeSpan(*find("подпись")), (MVTimeSpan{0, 3000})) << "also if it ends earlier";
 }
 
+TEST_F(SlideShow, CaptionsOfTheOnlyPhotoWaitForItsFadeAgainBehindOthers) {
+    session.showsStoryboard = true;
+    find("a")->duration = 5000;
+    for (const char* const name : {"титул", "песня", "слова"}) Composition().DeleteObject(*find(name));
+    Composition().InsertChild(0, MVImageSource("/значок.png", {PixelBGRA32, 100, 100}).CreateObject());
+    find("значок")->GetTransform().GetScale().constant = {0.1, 0.1};
+    const std::vector<std::string> captions{"подпись", "значок"};
+    for (const std::string& name : captions) SetTimeSpan(*find(name), 5000, 8000);
+    for (const char* const photo : {"a", "c", "d"})
+        EXPECT_EQ(DeleteSlide(task, session, SlideOf(photo)), LResult::Done);
+    EXPECT_EQ(SetSlideLength(task, session, 0, 5000), LResult::Done);
+    for (const std::string& name : captions) EXPECT_EQ(find(name)->GetStart(), 0);
+    AddPhoto();
+    EXPECT_EQ(MoveSlide(task, session, 1, 0), LResult::Done);
+    for (const std::string& name : captions) EXPECT_EQ(find(name)->GetStart(), find("b")->GetStart() + 1000) << name;
+}
+
 TEST_F(SlideShow, ACaptionThatNoLongerWaitsStillFadesOutAtItsEnd) {
     find("a")->duration = 5000;
     MVObject& caption = *find("подпись");

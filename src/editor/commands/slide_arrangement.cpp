@@ -334,11 +334,12 @@ Parts MoveObject(MVSourceComposition& composition, const MVSlideArrangement& sho
         if (places[i].isPhoto && IsPicture(*object)) {
             if (!object->isSketch) RememberPhoto(*parts[i]);
             RememberOwnLength(*parts[i], show.row[places[i].pages.first].own);
+        } else if (isOnlyPhoto && IsPhoto(composition, *object)) {  // it may be taken for a background
+            RememberOwnLength(*parts[i], show.row[0].own);
         } else if (!IsNeverSeen(*object)) {
             RememberWaitForFade(*parts[i], places[i].wait);
             const double time = GetTimeSpan(*parts[i]).start - show.GetStart(places[i].pages.first);
             if (places[i].wait == 0 && ownTime > time + 1) RememberOwnTime(*parts[i], time, ownTime);
-            if (isOnlyPhoto) RememberOwnLength(*parts[i], show.row[0].own);
         }
         borders.Add(*parts[i], places[i], span);
     }

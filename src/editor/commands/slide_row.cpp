@@ -257,6 +257,7 @@ MVPlacement MVSlideRow::PlaceOnAll(const MVObject& object) const {
     placement.keepsFades = !keepsOrder_;
     placement.isOnlyMoved = keepsOrder_ && placement.hasSameSlides;
     placement.losesNextPose = show_.row.back().source + 1 != show_.CountPages();
+    placement.wait = GetWaitForFade(object);  // of a caption, if there is only one photo
     return placement;
 }
 
