@@ -66,8 +66,9 @@ void MarkPages(const MVSourceComposition& composition, const MVSlideArrangement&
     }
     MarkOpening(clone, show);
     for (const MVMusic& music : ListMusic(composition, show)) {
-        for (const MVObject* const sound : music.sounds | std::views::drop(music.isWords ? 1 : music.sounds.size()))
-            clone.FindObject(sound->Serial())->flags |= kFollowsWords;  // a recording may be in parts
+        if (!music.isWords) continue;
+        for (const MVObject* const sound : music.sounds | std::views::drop(1))  // a recording may be in parts
+            clone.FindObject(sound->Serial())->flags |= kFollowsWords;
     }
     bool keepsDistance = true;
     for (size_t i = 0; i < pages.size(); i = show.GetPagesLike(i).last) {
