@@ -336,6 +336,12 @@ TEST_F(SlideShow, ATaleIsHeardToItsEndWhileItHasFewPhotos) {
     EXPECT_EQ(times(), "a 0-26000 w 0-26000 ");
     for (const char* const name : {"b", "c"}) AddPhoto().SetName(name);
     EXPECT_EQ(times(), "c 10000-26000 b 5000-10000 a 0-5000 w 0-26000 ");
+    std::unique_ptr<MVObject> film[] = {MVVideoSource("/f.mp4", LMediaVideoFormat(kPhoto), 5000).CreateObject()};
+    const size_t place = PlaceOnSlides(session.GetProject(), Composition(), film);
+    Composition().InsertChild(place, std::move(film[0]));
+    EXPECT_EQ(find("f")->GetEnd(), 20'000) << "it can't last longer";
+    AddPhoto().SetName("d");
+    EXPECT_EQ(GetTimeSpan(*find("d")), (MVTimeSpan{20'000, 26'000})) << "white behind it";
 
     Composition().RemoveChildren();
     Composition().duration = 5000;

@@ -328,16 +328,22 @@ bool IsForPage(const MVSourceComposition& composition, const MVObject& sound, co
     return isStory || IsSaid(sound) || AreNewWords(composition, sound, show, current);
 }
 
+// Only a photo can stay for a tale: a film is as long as it is, and a title would keep that length in front of others.
+bool EndsWithPhoto(const MVSourceComposition& composition, const MVSlideArrangement& show) {
+    const MVObject* const photo = composition.FindObject(show.pages[show.row.back().source].photo);
+    return photo && photo->Type() == MVNodeType::ImageObject;
+}
+
 // A tale is heard to its end, though that may come before the user has added all photos. Until then, the last one
 // stays.
 void LetLastPhotoWait(const MVSourceComposition& composition, const MVObject& tale, MVSlideArrangement& show) {
-    const MVObject* const photo = composition.FindObject(show.pages[show.row.back().source].photo);
-    const bool isPhoto = photo && photo->Type() == MVNodeType::ImageObject;  // a title would keep that length
-    const double rest = GetTimeSpan(tale).GetLength() - show.GetEnd();
-    if (!isPhoto || !IsTale(tale) || rest <= 0 || std::ranges::any_of(composition.Objects(), IsSound)) return;
+    const double end = GetTimeSpan(tale).GetLength();
+    if (!IsTale(tale) || end <= show.GetEnd() || !EndsWithPhoto(composition, show) ||
+        std::ranges::any_of(composition.Objects(), IsSound))
+        return;
     MVNewPage& last = show.row.back();
     last.own = {last.GetLength(), kPhotoMark};
-    Lengthen(composition, show, show.row.size() - 1, rest);
+    LengthenUntil(composition, show, show.row.size() - 1, end);
 }
 
 // With music, a long one is for the whole show, too, if nobody has spoken yet, and most of it is heard on later photos.
@@ -496,9 +502,14 @@ void KeepWordsApart(const MVSourceComposition& composition, const std::vector<MV
     const WordsOfPages words = ListAddedWords(music, show);
     SeparateWords(composition, words, newPage, show);
     SeparateWords(composition, ListSentences(composition, music, show), newPage, show);
-    // Words may go on behind their clip, and a photo that has come there stays until they end.
-    const double wordsEnd = std::exchange(show.wordsEnd, 0);
-    const double end = std::max({FindEndOfWords(words, show), FindEndOfTales(music, show), wordsEnd});
+    // Words and tales may go on behind a clip, and a photo that has come there stays until they end.
+    const double wordsEnd = std::exchange(show.wordsEnd, 0), talesEnd = FindEndOfTales(music, show);
+    if (EndsWithPhoto(composition, show)) {
+        const double pagesEnd = show.GetStart(show.row.size());
+        LengthenUntil(composition, show, show.row.size() - 1, talesEnd);
+        show.empty = std::max(show.empty - (show.GetStart(show.row.size()) - pagesEnd), 0.0);
+    }
+    const double end = std::max({FindEndOfWords(words, show), talesEnd, wordsEnd});
     if (end <= show.GetEnd()) return;
     const double empty = end > show.end ? 0 : show.empty;  // see GetEnd
     Lengthen(composition, show, show.row.size() - 1, end - empty - show.GetStart(show.row.size()));
