@@ -515,6 +515,24 @@ TEST_F(SlideShow, ASpeechStaysWholeThoughACoughWasCutOut) {
     EXPECT_THAT(times(), testing::HasSubstr("r 0-6000 r 6000-9000"));
 }
 
+TEST_F(SlideShow, SentencesThatWaitStayTogetherThoughTheyWereDraggedToFrames) {
+    Composition().RemoveChildren();
+    Composition().duration = 5000;
+    Composition().AppendChild(MVVideoSource("/f.mp4", LMediaVideoFormat(kPhoto), 5000).CreateObject());
+    AddPhoto();
+    std::vector<MVObject*> said;
+    for (const auto& [time, length] : {std::pair{5000, 1010}, {5000, 1500}, {0, 8000}}) {
+        session.SetCurrentTime(time);
+        std::unique_ptr<MVObject> words[] = {MVAudioSource("/w.wav", 1000, 1, length).CreateObject()};
+        PlaceOnSlides(session.GetProject(), Composition(), words, {}, true);
+        said.push_back(&Composition().AppendChild(std::move(words[0])));
+    }
+    said[1]->origin += 23;
+    EXPECT_EQ(MoveSlide(task, session, 1, 0), LResult::Done);
+    EXPECT_EQ(said[0]->GetStart(), 0);
+    EXPECT_EQ(said[1]->GetStart(), 1033);
+}
+
 TEST_F(SlideShow, APartOfASpeechBelongsToThePhotoThatHasFadedInThen) {
     for (const char* name : {"слова", "песня"}) Composition().DeleteObject(*find(name));
     for (const int64_t start : {0, 5000}) {

@@ -117,7 +117,8 @@ bool Sounds::IsCutWithinSlide(const MVObject& last, const MVObject& next) const 
 
 bool Sounds::AreOnePiece(const MVObject& last, const MVObject& next) const {
     if (next.flags & kIsWords) {
-        const bool isNext = last.flags & kIsWords && next.GetStart() == last.GetEnd();
+        const double gap = GetTimeSpan(next).start - GetTimeSpan(last).end;  // bars that were dragged lie on frames
+        const bool isNext = last.flags & kIsWords && std::abs(gap) < show_.tolerance;
         return isNext && (next.flags & kFollowsWords || IsCutWithinSlide(last, next));
     }
     if (IsPasted(next)) return false;
