@@ -781,12 +781,16 @@ TEST_F(SlideShow, APhotoThatBeginsBetweenTwoFramesHasOneSlideForItsFade) {
     Composition().format.frameRate = 29.97;
     find("a")->duration = 5005;
     MVNumberParameter& opacity = find("b")->GetTransform().GetOpacity();
-    opacity.Keys()[0].time = 4;  // on a frame
     opacity.Keys()[1].time = 1005;
-    EXPECT_EQ(starts(), (std::vector<double>{0, 4000, 5005, 8000, 12'000}));
-    EXPECT_EQ(SetSlideLength(task, session, 0, 3000), LResult::Done);
-    EXPECT_EQ(starts(), (std::vector<double>{0, 3000, 4005, 7000, 11'000}));
-    EXPECT_EQ(opacity.GetValueAtTime(0), 0);
+    for (const double frame : {4, -29}) {
+        find("b")->GetTransform().GetPosition().Keys()[0].time = 0;
+        opacity.Keys()[0].time = frame;
+        EXPECT_EQ(starts(), (std::vector<double>{0, 4000, 5005, 8000, 12'000}));
+        EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), 0), LResult::Done);
+        EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), SlideOf("a")), LResult::Done);
+        EXPECT_EQ(starts(), (std::vector<double>{0, 4000, 5005, 8000, 12'000}));
+        EXPECT_EQ(opacity.GetValueAtTime(static_cast<double>(find("b")->inPoint)), 0);
+    }
 }
 
 TEST_F(SlideShow, APhotoThatWasPulledOverAnotherOneByEyeHasOneSlideBehindItsFade) {

@@ -235,7 +235,7 @@ MVKey* FindFadeBesideStart(MVObject& photo, double frame) {
     const auto start = static_cast<double>(photo.inPoint);
     const auto keys = FindFadeIn(photo);
     const bool beginsSlide = !places.empty() && std::abs(places[0].time - start) < 2;
-    const bool isBeside = !keys.empty() && keys[0].time > start && keys[0].time < start + frame;
+    const bool isBeside = !keys.empty() && std::abs(keys[0].time - start) < frame && keys.back().time > start + frame;
     return beginsSlide && isBeside ? &keys[0] : nullptr;
 }
 
