@@ -777,6 +777,18 @@ TEST_F(SlideShow, LaterPhotosStayInFrontOfOneThatFadesInOverCaptions) {
     EXPECT_THAT(times(), testing::ContainsRegex("c .*new .*b .*first .*a ")) << "it may fade in there later";
 }
 
+TEST_F(SlideShow, APhotoIsZoomedUntilItsEndThoughALongerFadeFollows) {
+    find("a")->duration = 5000;
+    find("a")->GetTransform().GetScale().SetKeyAtTime({1, 1}, 0);
+    find("a")->GetTransform().GetScale().SetKeyAtTime({2, 2}, 5000);
+    find("b")->duration = 5500;
+    find("c")->GetTransform().GetOpacity().SetKeyAtTime(0, 0);
+    find("c")->GetTransform().GetOpacity().SetKeyAtTime(1, 1500);
+    EXPECT_EQ(DeleteSlide(task, session, SlideOf("b")), LResult::Done);
+    EXPECT_EQ(find("a")->GetEnd(), 5500) << times();
+    EXPECT_EQ(starts(), (std::vector<double>{0, 4000, 5500, 8000}));
+}
+
 TEST_F(SlideShow, APhotoThatBeginsBetweenTwoFramesHasOneSlideForItsFade) {
     Composition().format.frameRate = 29.97;
     find("a")->duration = 5005;

@@ -514,9 +514,10 @@ void MVSlideRow::PlaceEnd(const MVObject& object, const MVSlideRange& home, MVPl
         placement.fadeOut = fadeOut;
         // The photo may last longer than its fade, which may be cut off.
         const double seen = GetLastSeenTime(object) - source.end;
-        const double own = seen > 0 ? std::min(seen, source.fadeOut) : source.fadeOut;
+        const double both = std::max(source.fadeOut, show_.GetFadeAfter(home.last - 1));
+        const double own = seen > 0 ? std::min(seen, both) : both;
         if (own > 0 && fadeOut > 0)
-            placement.fadePace = IsSame(own, source.fadeOut) ? fadeOut / own : std::min(fadeOut / own, 1.0);
+            placement.fadePace = IsSame(own, both) ? fadeOut / own : std::min(fadeOut / own, 1.0);
         placement.isOnlyMoved &= placement.fadePace == 1;
     } else {
         placement.fadeOut = GetRestOverNext(home, page, rest);
