@@ -614,6 +614,38 @@ TEST_F(SlideShow, WordsWaitForThoseAboutTheFilmBefore) {
     }
 }
 
+TEST_F(SlideShow, TheShowLastsUntilAllWordsAboutItsLastFilmsHaveEnded) {
+    const auto add = [&](std::unique_ptr<MVObject> object) {
+        std::unique_ptr<MVObject> added[] = {std::move(object)};
+        const size_t place = PlaceOnSlides(session.GetProject(), Composition(), added, {}, true);
+        Composition().InsertChild(place, std::move(added[0]));
+    };
+    const auto say = [&](int64_t time, int length) {
+        session.SetCurrentTime(time);
+        add(MVAudioSource("/w.wav", 1000, 1, length).CreateObject());
+    };
+    Composition().RemoveChildren();
+    Composition().duration = 0;
+    add(MVVideoSource("/f.mp4", LMediaVideoFormat(kPhoto), 4000).CreateObject());
+    AddPhoto();
+    add(MVVideoSource("/g.mp4", LMediaVideoFormat(kPhoto), 3000).CreateObject());
+    say(0, 8500);
+    say(9000, 2000);
+    EXPECT_EQ(Composition().duration, 12'000);
+    EXPECT_EQ(MoveSlide(task, session, 0, 1), LResult::Done);
+    EXPECT_EQ(Composition().duration, 13'500) << "the first words go on behind the others";
+    EXPECT_EQ(MoveSlide(task, session, 1, 0), LResult::Done);
+    EXPECT_EQ(Composition().duration, 12'000) << "white at the end";
+
+    Composition().RemoveChildren();
+    Composition().duration = 0;
+    for (const int length : {5000, 3000})
+        add(MVVideoSource("/f.mp4", LMediaVideoFormat(kPhoto), length).CreateObject());
+    say(5000, 7000);
+    say(0, 5500);
+    EXPECT_EQ(Composition().duration, 12'500) << "those on the last film had to wait";
+}
+
 // As in films: they were pulled there in the timeline.
 TEST_F(SlideShow, WordsThatBeginBeforeTheirPhotoStillDo) {
     MVObject& words = Composition().AppendChild(MVAudioSource("/w.wav", 1000, 1, 2000).CreateObject());

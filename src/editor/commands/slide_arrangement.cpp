@@ -89,13 +89,17 @@ void LeaveEmptyEnd(const MVSourceComposition& composition, MVSlideArrangement& s
     last.end = show.slides.back().end -= rest;
 }
 
-// What comes behind the last page now begins at once, while its words go on. They are heard to their end.
+// What comes behind the last page now begins at once, while its words go on. They are heard to their end. In a new row,
+// these may also be on another page, and KeepWordsApart finds out how long they go on behind the last one.
 void CloseGap(MVSlideArrangement& show) {
-    for (size_t i = 0; show.onlyWords > 0 && i + 1 < show.row.size(); ++i) {
-        if (show.row[i].source + 1 != show.CountPages()) continue;
+    const bool isSameRow =
+        show.row.size() == show.CountPages() && std::ranges::is_sorted(show.row, {}, &MVNewPage::source);
+    for (size_t i = 0; show.onlyWords > 0 && i < show.row.size(); ++i) {
+        const bool isLast = i + 1 == show.row.size();
+        if (show.row[i].source + 1 != show.CountPages() || (isLast && isSameRow)) continue;
         double& length = show.row[i].lengths.back();
         length = std::max(length - show.onlyWords, 1.0);
-        if (!show.row[i].isSilent) show.wordsEnd = show.GetStart(i + 1) + show.onlyWords;
+        if (!isLast && !show.row[i].isSilent) show.wordsEnd = show.GetStart(i + 1) + show.onlyWords;
     }
 }
 
@@ -192,7 +196,8 @@ void ReturnOwnLengths(const MVSourceComposition& composition, const std::vector<
         const bool hasNextAgain =
             (next && !show.HasSameNext(i) && (GetPhotoMark(next) == page.own.next || stayedAsLast)) ||
             (stayedAsLast && isCopy);
-        const double wait = page.wordsFrom == 0 ? GetWaitOfPage(music, show, page.source) : 0;
+        const bool isClip = photo && photo->GetSourceDuration() > 0;  // it didn't get longer when its words waited
+        const double wait = page.wordsFrom == 0 && !isClip ? GetWaitOfPage(music, show, page.source) : 0;
         if (page.own.length > 0 && (hasNextAgain || wait > 0))
             page.SetLength(std::max(page.own.length, hasNextAgain ? 0 : page.GetLength() - wait));
         if (show.keepsLengths) page.own = {};

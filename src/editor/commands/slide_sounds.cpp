@@ -284,27 +284,26 @@ bool IsNewRow(const MVSlideArrangement& show) {
            (!hasNewLength(show.row.back()) && std::ranges::any_of(show.row, hasNewLength));
 }
 
-// In a new row, the last words are heard to their end again.
-bool AreHeardToEnd(const PageWords& words, size_t page, const MVSlideArrangement& show) {
+// In a new row, words are heard to their end again, and so are those that wait for others from now on.
+bool AreHeardToEnd(const PageWords& words, const MVNewPage& page, const MVSlideArrangement& show) {
     if (show.row.back().source + 1 < show.CountPages() || words.haveMoved) return true;
-    const double start = show.pages[page].start - words.lead;
+    const double start = show.pages[page.source].start - words.lead;
     const bool wereHeard = start >= show.end || start + words.end < show.end + 1;
-    return IsNewRow(show) && wereHeard;
+    const bool waitNow = page.wordsFrom > 0 && !words.haveWaited;
+    return wereHeard && (waitNow || IsNewRow(show));
 }
 
-// When the last words of the new show end, for which it has to last: those that were heard to their end, or would begin
-// too late. 0 if there are none.
+// When the last of those words end for which the new show has to last: they were heard to their end, also behind other
+// pages, or would begin too late. 0 if there are none.
 double FindEndOfWords(const WordsOfPages& words, const MVSlideArrangement& show) {
-    const std::vector<size_t> spoken = ListSpokenPages(words, show);
     double last = 0;
-    for (const size_t i : spoken) {
+    for (const size_t i : ListSpokenPages(words, show)) {
         const size_t page = show.row[i].source;
         const PageWords& own = words.at(page);
         const double start = GetStartFor(own, show, i), startBefore = show.pages[page].start - own.lead;
         const bool wasHeard = startBefore >= show.end || startBefore + own.lastStart < show.end;
         const bool beginsTooLate = wasHeard && start + own.lastStart > show.GetEnd() - show.tolerance;
-        if (beginsTooLate || (i == spoken.back() && AreHeardToEnd(own, page, show)))
-            last = std::max(last, start + own.end);
+        if (beginsTooLate || AreHeardToEnd(own, show.row[i], show)) last = std::max(last, start + own.end);
     }
     return last;
 }
