@@ -646,6 +646,25 @@ TEST_F(SlideShow, TheShowLastsUntilAllWordsAboutItsLastFilmsHaveEnded) {
     EXPECT_EQ(Composition().duration, 12'500) << "those on the last film had to wait";
 }
 
+TEST_F(SlideShow, APhotoWhoseWordsNoLongerWaitHasItsOwnLengthAgain) {
+    Composition().RemoveChildren();
+    Composition().duration = 0;
+    for (const char* const name : {"a", "b"}) AddPhoto().SetName(name);
+    std::unique_ptr<MVObject> film[] = {MVVideoSource("/f.mp4", LMediaVideoFormat(kPhoto), 4000).CreateObject()};
+    Composition().InsertChild(PlaceOnSlides(session.GetProject(), Composition(), film), std::move(film[0]));
+    for (const int64_t time : {0, 10'000}) {
+        session.SetCurrentTime(time);
+        std::unique_ptr<MVObject> words[] = {MVAudioSource("/w.wav", 1000, 1, 7500).CreateObject()};
+        PlaceOnSlides(session.GetProject(), Composition(), words, {}, true);
+        Composition().AppendChild(std::move(words[0]));
+    }
+    EXPECT_EQ(find("a")->duration, 5000) << "its words go on over the next one";
+    EXPECT_EQ(MoveSlide(task, session, 2, 0), LResult::Done);
+    EXPECT_EQ(GetTimeSpan(*find("a")), (MVTimeSpan{4000, 15'000})) << "they wait for those about the film";
+    EXPECT_EQ(MoveSlide(task, session, 0, 2), LResult::Done);
+    EXPECT_EQ(find("a")->duration, 5000);
+}
+
 // As in films: they were pulled there in the timeline.
 TEST_F(SlideShow, WordsThatBeginBeforeTheirPhotoStillDo) {
     MVObject& words = Composition().AppendChild(MVAudioSource("/w.wav", 1000, 1, 2000).CreateObject());

@@ -198,8 +198,11 @@ void ReturnOwnLengths(const MVSourceComposition& composition, const std::vector<
             (stayedAsLast && isCopy);
         const bool isClip = photo && photo->GetSourceDuration() > 0;  // it didn't get longer when its words waited
         const double wait = page.wordsFrom == 0 && !isClip ? GetWaitOfPage(music, show, page.source) : 0;
-        if (page.own.length > 0 && (hasNextAgain || wait > 0))
-            page.SetLength(std::max(page.own.length, hasNextAgain ? 0 : page.GetLength() - wait));
+        if (page.own.length > 0 && (hasNextAgain || wait > 0)) {
+            // Words go on over the next photo, but at the end of the show, they need the time.
+            const double heard = hasNextAgain || next ? 0 : page.GetLength() - wait;
+            page.SetLength(std::max(page.own.length, heard));
+        }
         if (show.keepsLengths) page.own = {};
     }
 }
