@@ -10,6 +10,7 @@
 #include "editor/commands/slide_clipboard.h"
 #include "editor/commands/slide_drawings.h"
 #include "editor/commands/slide_fades.h"
+#include "editor/commands/slide_songs.h"
 #include "model/text_object.h"
 #include "model/time_math.h"
 #include "tests/editor/slide_show.h"

@@ -14,6 +14,7 @@
 #include "editor/commands/slide_music.h"
 #include "editor/commands/slide_parts.h"
 #include "editor/commands/slide_row.h"
+#include "editor/commands/slide_songs.h"
 #include "editor/commands/slide_sounds.h"
 #include "model/time_math.h"
 #include "project/project_items.h"

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "editor/commands/slide_sounds.h"
 #include "model/source_object.h"
 
 namespace {
@@ -14,9 +13,7 @@ const std::string& GetPath(const MVObject& sound) { return static_cast<MVAudioSo
 
 bool IsCutOff(const MVObject& sound) { return sound.duration < GetLongestDuration(sound); }
 
-bool IsVoice(const MVObject& sound) {
-    return !IsStereo(sound) && static_cast<double>(GetLongestDuration(sound)) <= kLongestSpeech;
-}
+bool IsVoice(const MVObject& sound) { return !IsStereo(sound) && IsShort(sound); }
 
 // Finds out which sounds belong together.
 struct Sounds {
@@ -138,7 +135,23 @@ bool Sounds::AreOnePiece(const MVObject& last, const MVObject& next) const {
     return isThen && (isCutSong || IsSong(next)) && IsSong(last);
 }
 
+// The last of those that had ended when `next` began. A sound of no length doesn't come before itself.
+const MVMusic* FindLastBefore(const MVMusic& next, const std::vector<MVMusic>& all, const auto& isOne) {
+    const MVMusic* last = nullptr;
+    for (const MVMusic& other : all) {
+        const bool isBefore = other.GetStart() < next.GetStart() && other.GetEnd() <= next.GetStart() && isOne(other);
+        if (isBefore && (!last || other.GetEnd() > last->GetEnd())) last = &other;
+    }
+    return last;
+}
+
 }  // namespace
+
+bool IsStereo(const MVObject& sound) { return static_cast<MVAudioSource*>(sound.GetSource())->channels > 1; }
+bool IsShort(const MVObject& sound) { return static_cast<double>(GetLongestDuration(sound)) <= kLongestSpeech; }
+bool IsTale(const MVObject& sound) {
+    return !IsStereo(sound) && !IsShort(sound) && static_cast<double>(GetLongestDuration(sound)) < kUsualSong;
+}
 
 // Words may last longer than their photo, but not through the next one.
 bool AreWordsByTime(const MVTimeSpan& sound, const MVSlideArrangement& show, bool isCutOff) {
@@ -172,4 +185,18 @@ std::vector<MVMusic> ListMusic(const MVSourceComposition& composition, const MVS
         each.isWords = isAlone && (sounds.IsPasted(first) || sounds.AreWords(first));
     }
     return music;
+}
+
+bool AreSongs(const MVMusic& music) {
+    const MVObject& last = *music.sounds.back();
+    return !music.isWords && IsStereo(last) && (!IsShort(last) || music.GetSpan().GetLength() > kLongestSpeech);
+}
+
+const MVMusic* FindSongBefore(const MVMusic& song, const std::vector<MVMusic>& all) {
+    return AreSongs(song) ? FindLastBefore(song, all, AreSongs) : nullptr;
+}
+
+const MVMusic* FindWordsBefore(const MVMusic& words, const std::vector<MVMusic>& all, double earliest) {
+    const auto areWords = [=](const MVMusic& other) { return other.isWords && other.GetStart() > earliest - 1; };
+    return words.isWords ? FindLastBefore(words, all, areWords) : nullptr;
 }

@@ -21,3 +21,15 @@ constexpr double kLongestSpeech = 20'000;  // what is longer may be a song
 constexpr double kUsualSong = 60'000;
 // For a sound that doesn't remember what it is
 bool AreWordsByTime(const MVTimeSpan& sound, const MVSlideArrangement& show, bool isCutOff = false);
+
+// Music mostly is, and voices mostly aren't.
+bool IsStereo(const MVObject& sound);
+bool IsShort(const MVObject& sound);  // its file is no longer than words
+bool IsTale(const MVObject& sound);   // told over the whole show, together with songs
+
+// True for music that is longer than melodies and words, or would be if it weren't cut off.
+bool AreSongs(const MVMusic& music);
+// The last song that had ended when this one began, or null. They are never heard together.
+const MVMusic* FindSongBefore(const MVMusic& song, const std::vector<MVMusic>& all);
+// The same for words, among those that began at `earliest` or later
+const MVMusic* FindWordsBefore(const MVMusic& words, const std::vector<MVMusic>& all, double earliest);

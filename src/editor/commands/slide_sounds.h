@@ -1,12 +1,9 @@
-// Where sounds begin in a slide show: words with their slide, and songs one after the other.
+// Where words begin in a slide show, and how its slides wait for them. For music, see slide_songs.h.
 #pragma once
 
 #include <optional>
 
 #include "editor/commands/slide_music.h"
-
-// Music mostly is, and voices mostly aren't.
-bool IsStereo(const MVObject& sound);
 
 // Lets a new sound begin with the current page, or after other words there. Returns false for a song, which is left as
 // it is; what was just recorded is one only if it is long, the first sound, and begins with the show. The last page
@@ -55,22 +52,3 @@ void LetWordsWait(MVProject& project, MVSourceComposition& composition, const MV
 // both it and others there were added to their slides. Returns the place in the row; none if it goes with its page.
 std::optional<size_t> FindLaterPage(const MVMusic& speech, const std::vector<MVMusic>& all,
                                     const MVSlideArrangement& show);
-
-// True for music that is longer than melodies and words, or would be if it weren't cut off.
-bool AreSongs(const MVMusic& music);
-// The page of a film that begins or ends then, where the user has cut songs off, so that only the film is heard
-std::optional<size_t> FindFilm(const MVSourceComposition& composition, const MVSlideArrangement& show, double time,
-                               double MVTimeSpan::*edge);
-// The last song that had ended when this one began, or null. They are never heard together.
-const MVMusic* FindSongBefore(const MVMusic& song, const std::vector<MVMusic>& all);
-// The same for words, among those that began at `earliest` or later
-const MVMusic* FindWordsBefore(const MVMusic& words, const std::vector<MVMusic>& all, double earliest);
-
-// If the sound fades out where it or the show ended, it does so again. Call it when it has its new time, and the show
-// its new duration.
-void KeepFadeOut(const MVSourceComposition& composition, MVObject& sound, const MVTimeSpan& before, double showBefore);
-
-// New songs follow each other, also beyond the end of the show, which may still get longer. The last one ends with it,
-// and what fills a gap with the next song. While there is at most one slide, a song also waits for the end of those
-// that were there before.
-void PlaceSongs(const MVSourceComposition& composition, const std::vector<MVObject*>& songs);

@@ -16,6 +16,7 @@
 #include "editor/commands/slide_music.h"
 #include "editor/commands/slide_objects.h"
 #include "editor/commands/slide_parts.h"
+#include "editor/commands/slide_songs.h"
 #include "editor/commands/slide_sounds.h"
 #include "editor/edit.h"
 #include "model/time_math.h"

@@ -1,0 +1,125 @@
+#include "editor/commands/slide_songs.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "model/time_math.h"
+
+namespace {
+
+// Where a new song can be heard: after earlier ones, or where one was deleted between them, unless hardly any of it has
+// room there, and more behind the last one. If hardly any time is left, it begins with the show. But while that has a
+// single slide, others will follow, and it waits for them behind the end.
+MVTimeSpan FindSilence(const MVSourceComposition& composition, const MVSlideArrangement& show, const MVObject& song,
+                       double length, double from) {
+    constexpr double kShortestSong = 1000;  // in milliseconds; as much of it must be heard
+    constexpr double kShortestGap = 20'000;
+    bool waits = false;
+    MVTimeSpan silence{from, HUGE_VAL};
+    const std::vector<MVMusic> all = ListMusic(composition, show);
+    double rest = show.end;  // the silence behind the last one
+    for (const MVMusic& music : all) {
+        if (!music.isWords) rest = std::min(rest, show.end - music.GetEnd());
+    }
+    for (const MVMusic& music : all) {
+        // Without slides, or with a single one, only their lengths tell words, which follow words, from songs.
+        const bool areOther = show.pages.size() < 2 ? IsShort(*music.sounds[0]) != IsShort(song)
+                                                    : IsTale(*music.sounds[0]) != IsTale(song);
+        if (music.isWords || areOther) continue;
+        const double gap = music.GetStart() - silence.start;
+        const bool isTooShort = silence.start > 0 && gap < rest && 4 * gap < length;
+        if (gap >= kShortestGap && !isTooShort) {
+            silence.end = music.GetStart();
+            break;
+        }
+        const MVObject& last = *music.sounds.back();  // its file may have been replaced by a shorter one
+        const int64_t whole = last.GetFullDuration() - last.inPoint;
+        const bool isCutByEnd = music.GetEnd() > show.end - show.tolerance && whole > kLongestSpeech;
+        waits |= show.pages.size() < 2 && isCutByEnd;
+        const int64_t heard = waits ? whole : std::min(last.duration, whole);
+        silence.start = std::max(silence.start, static_cast<double>(last.GetStart() + heard));
+        const std::optional<size_t> film = FindFilm(composition, show, silence.start, &MVTimeSpan::start);
+        const double filmEnd = film ? show.pages[show.GetPagesLike(*film).last - 1].end : 0;
+        if (filmEnd < show.end - show.tolerance) silence.start = std::max(silence.start, filmEnd);
+    }
+    const bool isFull =
+        !waits && from == 0 && silence.start + kShortestSong > static_cast<double>(composition.duration);
+    return isFull ? MVTimeSpan{0, HUGE_VAL} : silence;
+}
+
+}  // namespace
+
+void PlaceSongs(const MVSourceComposition& composition, const std::vector<MVObject*>& songs) {
+    const MVSlideArrangement show = KeepSlides(composition);
+    MVTimeSpan silence;
+    for (MVObject* const song : songs) {
+        const auto length = static_cast<double>(song->duration);
+        if (silence.end < HUGE_VAL) silence = FindSilence(composition, show, *songs[0], length, silence.start);
+        // Short ones may be words that the user will bring to their slides.
+        if (song->duration > kLongestSpeech) song->flags |= kIsSong;
+        const bool isLast = song == songs.back() && silence.start < show.end;
+        const double end = isLast ? show.end : silence.start + length;
+        SetTimeSpan(*song, RoundToInteger(silence.start), RoundToInteger(std::min(end, silence.end)));
+        silence.start = GetTimeSpan(*song).end;
+    }
+}
+
+void FillPlaceOfSong(const MVSourceComposition& composition, const MVSlideArrangement& show,
+                     const std::vector<MVObject*>& songs, const std::function<bool(const MVObject*)>& isDeleted) {
+    const auto isLeft = [&](const MVObject* song) { return !isDeleted(song) && !IsShort(*song); };
+    const auto gone = std::ranges::find_if(songs, isDeleted), next = std::find_if(gone, songs.end(), isLeft);
+    if (next == songs.end()) return;
+    const int64_t way = (*next)->GetStart() - (*gone)->GetStart();
+    // What follows a song for most of the show was added to replace it. Others stay with their slides.
+    const bool isInstead = gone == songs.begin() && 3 * static_cast<double>(way) > 2 * show.end;
+    if (way <= 0 || !(isInstead || GetTimeSpan(**next).start >= show.end)) return;
+    MVObject& last = **std::find_if_not(songs.rbegin(), songs.rend(), isDeleted);
+    const bool lastedUntilEnd = GetTimeSpan(last).end > show.end - show.tolerance;
+    for (auto song = next; song != songs.end(); ++song) (*song)->origin -= way;
+    const MVTimeSpan span = GetTimeSpan(last);
+    if (!lastedUntilEnd || span.end >= show.end) return;
+    SetTimeSpan(last, last.GetStart(), RoundToInteger(show.end));
+    KeepFadeOut(composition, last, span, show.end);
+}
+
+std::optional<size_t> FindFilm(const MVSourceComposition& composition, const MVSlideArrangement& show, double time,
+                               double MVTimeSpan::*edge) {
+    for (size_t i = 0; i < show.pages.size(); ++i) {
+        const MVObject* const photo = composition.FindObject(show.pages[i].photo);
+        const bool isThen = std::abs(show.pages[i].*edge - time) < show.tolerance;
+        if (isThen && photo && photo->Type() == MVNodeType::VideoObject) return i;
+    }
+    return {};
+}
+
+void KeepFadeOut(const MVSourceComposition& composition, MVObject& sound, const MVTimeSpan& before, double showBefore) {
+    constexpr double kAtEnd = 1000;  // in milliseconds; the longest silence after a fade
+    constexpr double kSilent = -40;  // in decibels
+    const MVTimeSpan now = GetTimeSpan(sound);
+    const auto rest = static_cast<double>(sound.GetFullDuration() - sound.inPoint);  // then a clip shows its last frame
+    if (before.start >= showBefore)
+        showBefore = before.end;  // it waited there, and still ends as when it was heard last
+    const double heard = std::min({before.end - before.start, showBefore - before.start, rest}),
+                 heardNow =
+                     std::min({now.end - now.start, static_cast<double>(composition.duration) - now.start, rest});
+    const auto old = sound.GetVolume().Keys();
+    std::vector<MVAnimationKey<double>> keys(old.begin(), old.end());
+    if (heard == heardNow || heardNow <= 0 || keys.empty()) return;
+    const double last = keys.back().time - static_cast<double>(sound.inPoint);
+    // Where the show got shorter in the timeline, a fade may lie behind the end. No silence may follow that.
+    const bool wasCutOff = last > heard + kAtEnd;
+    if (last < heard - kAtEnd || (wasCutOff && (last >= heardNow || keys.back().value > kSilent))) return;
+    const double way = heardNow - (wasCutOff ? last : heard);
+    auto fade = keys.end() - 1;
+    while (fade != keys.begin() && fade[-1].value > fade->value) --fade;
+    if (fade == keys.end() - 1) return;
+    for (auto key = fade; key != keys.end(); ++key) key->time += way;
+    auto loud = keys.begin();  // when it has faded in, as it still does in a short show
+    while (loud + 1 < fade && loud[1].value > loud->value) ++loud;
+    const bool fadesIn = loud != keys.begin() && loud->time < keys.back().time;
+    if (fadesIn) fade->time = std::max(fade->time, loud->time);
+    const double start = fade->time;
+    const auto isLater = [=](const MVKey& key) { return key.time >= start; };
+    keys.erase(std::find_if(fadesIn ? loud + 1 : keys.begin(), fade, isLater), fade);
+    sound.GetVolume().ReplaceKeys(std::move(keys));
+}

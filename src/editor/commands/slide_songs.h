@@ -1,0 +1,25 @@
+// Where songs begin in a slide show: one after the other.
+#pragma once
+
+#include <functional>
+#include <optional>
+
+#include "editor/commands/slide_music.h"
+
+// New songs follow each other, also beyond the end of the show, which may still get longer. The last one ends with it,
+// and what fills a gap with the next song. While there is at most one slide, a song also waits for the end of those
+// that were there before.
+void PlaceSongs(const MVSourceComposition& composition, const std::vector<MVObject*>& songs);
+
+// The next song begins when the deleted one did, and others follow it, but only if it has replaced that, or has waited
+// behind the end of the show. The last one still ends with the show.
+void FillPlaceOfSong(const MVSourceComposition& composition, const MVSlideArrangement& show,
+                     const std::vector<MVObject*>& songs, const std::function<bool(const MVObject*)>& isDeleted);
+
+// The page of a film that begins or ends then, where the user has cut songs off, so that only the film is heard
+std::optional<size_t> FindFilm(const MVSourceComposition& composition, const MVSlideArrangement& show, double time,
+                               double MVTimeSpan::*edge);
+
+// If the sound fades out where it or the show ended, it does so again. Call it when it has its new time, and the show
+// its new duration.
+void KeepFadeOut(const MVSourceComposition& composition, MVObject& sound, const MVTimeSpan& before, double showBefore);
