@@ -193,10 +193,11 @@ void ReturnOwnLengths(const MVSourceComposition& composition, const std::vector<
         const MVSerial next = i + 1 < show.row.size() ? show.pages[show.row[i + 1].source].photo : 0;
         if (photo && IsPicture(*photo) && IsSame(page.GetLength(), source.GetLength())) page.own = GetOwnLength(*photo);
         // If that follows it already, the words on a later page need the time.
-        const bool stayedAsLast = page.own.next == kPhotoMark, isCopy = i > 0 && show.row[i - 1].source == page.source;
+        const bool hasAnyNext = page.own.next == kPhotoMark && i + 1 < show.row.size(),
+                   isCopy = i > 0 && show.row[i - 1].source == page.source;
         const bool hasNextAgain =
-            (next && !show.HasSameNext(i) && (GetPhotoMark(next) == page.own.next || stayedAsLast)) ||
-            (stayedAsLast && isCopy);
+            (!show.HasSameNext(i) && (hasAnyNext || (next && GetPhotoMark(next) == page.own.next))) ||
+            (page.own.next == kPhotoMark && isCopy);
         const bool isClip = photo && photo->GetSourceDuration() > 0;  // it didn't get longer when its words waited
         const double wait = page.wordsFrom == 0 && !isClip ? GetWaitOfPage(music, show, page.source) : 0;
         if (page.own.length > 0 && (hasNextAgain || wait > 0)) {
@@ -220,8 +221,9 @@ void LetPhotosWaitForWords(const MVSourceComposition& composition, const std::ve
         const bool isLonger = page.GetLength() > lengths[i] + 1 && !HasPoses(show, page);
         const bool hadNext = next < count, isPasted = page.source >= count;
         if (isLonger && page.own.length == 0 && (hadNext || isPasted)) {
-            const bool isLast = i + 1 == show.row.size();  // it has its own length in front of any other photo
-            page.own = {lengths[i], hadNext && !isLast ? GetPhotoMark(show.pages[next].photo) : kPhotoMark};
+            // The last one, and one before a title, have their own length in front of any other slide.
+            const MVSerial nextPhoto = hadNext && i + 1 < show.row.size() ? show.pages[next].photo : 0;
+            page.own = {lengths[i], nextPhoto ? GetPhotoMark(nextPhoto) : kPhotoMark};
         }
         if (IsSame(page.GetLength(), page.own.length)) page.own = {};
     }
