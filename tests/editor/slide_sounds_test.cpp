@@ -9,6 +9,7 @@
 #include "editor/commands/edit_commands.h"
 #include "editor/commands/slide_clipboard.h"
 #include "editor/commands/slide_drawings.h"
+#include "editor/commands/slide_exchange.h"
 #include "editor/commands/slide_fades.h"
 #include "editor/commands/slide_songs.h"
 #include "model/text_object.h"
@@ -534,6 +535,27 @@ TEST_F(SlideShow, SentencesThatWaitStayTogetherThoughTheyWereDraggedToFrames) {
     EXPECT_EQ(said[1]->GetStart(), 1033);
 }
 
+TEST_F(SlideShow, AllIsHeardThatIsSaidOnTheLastPhotoThoughThatIsExchanged) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    Composition().duration = 0;
+    for (const char* const name : {"a", "b"}) AddPhoto().SetName(name);
+    session.SetCurrentTime(5000);
+    std::unique_ptr<MVObject> words[] = {MVAudioSource("/w.wav", 1000, 1, 12'000).CreateObject()};
+    PlaceOnSlides(session.GetProject(), Composition(), words, {}, true);
+    Composition().AppendChild(std::move(words[0]));
+    const auto exchange = [&](const char* old, std::unique_ptr<MVObject> added) {
+        session.SetCurrentTime(6000);
+        DeleteObjects(session, {find(old)->Serial()}, "");
+        MVEdit edit(session, "");
+        return GetTimeSpan(ExchangePhoto(session, edit, *FindDeletedPhoto(session), std::move(added)));
+    };
+    MVVideoSource film("/f.mp4", LMediaVideoFormat(kPhoto), 7000);
+    EXPECT_EQ(exchange("b", film.CreateObject()), (MVTimeSpan{5000, 12'000}));
+    EXPECT_EQ(Composition().duration, 17'000);
+    EXPECT_EQ(exchange("f", photo_.CreateObject()), (MVTimeSpan{5000, 17'000})) << "not white behind it";
+}
+
 TEST_F(SlideShow, APartOfASpeechBelongsToThePhotoThatHasFadedInThen) {
     for (const char* name : {"слова", "песня"}) Composition().DeleteObject(*find(name));
     for (const int64_t start : {0, 5000}) {
@@ -743,6 +765,25 @@ TEST_F(SlideShow, PhotosAreOnlyLongerForTheirWordsAtTheEndOfTheShow) {
     }
     EXPECT_EQ(find("a")->duration, 5000);
     EXPECT_EQ(find("b")->GetStart(), 5000);
+
+    // A title is moved from behind one, and back.
+    Composition().RemoveChildren();
+    Composition().duration = 14'000;
+    for (const int64_t start : {0, 9000}) {
+        MVObject& photo = Composition().AppendChild(photo_.CreateObject());
+        SetTimeSpan(photo, start, start == 0 ? 4000 : 14'000);
+        photo.GetTransform().GetPosition().AddKeyAtTime(0);
+        photo.SetName(start == 0 ? "a" : "b");
+        MVObject& said = Composition().AppendChild(MVAudioSource("/w.wav", 1000, 1, 8000 - start / 2).CreateObject());
+        said.flags |= kIsWords;
+        said.origin = start;
+    }
+    Add<MVObjectText>("титул", 4000, 9000);
+    find("титул")->GetTransform().GetAnchor().AddKeyAtTime(0).flags |= kBeginsDrawnPage;
+    EXPECT_EQ(MoveSlide(task, session, 1, 2), LResult::Done);
+    EXPECT_EQ(find("a")->duration, 8000) << times();
+    EXPECT_EQ(MoveSlide(task, session, 2, 1), LResult::Done);
+    EXPECT_EQ(find("a")->duration, 4000) << times();
 
     // The last one for those of an earlier photo
     Composition().RemoveChildren();

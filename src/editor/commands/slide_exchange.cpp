@@ -115,6 +115,8 @@ MVObject& ExchangePhoto(MVEditorSession& session, MVEdit& edit, const MVDeletedP
     photo->duration = old.duration;  // also of a shorter film, which gets its own length below
     const MVSlideArrangement before = KeepSlides(composition);
     const MVSlideRange oldHome = before.FindHome(old);
+    const bool isForWords = photo->GetSourceDuration() == 0 && oldHome.last == before.CountPages();
+    if (isForWords) photo->duration += RoundToInteger(before.onlyWords);  // the clip had ended before these
     const bool wasBesideCopy = IsBesideCopy(composition, before, oldHome, old);
     TakeFades(old, oldHome.Count() > 0 ? before.pages[oldHome.first].fadeIn : 0, *photo);
     MVObject& added = composition.InsertChild(composition.IndexOfChild(old), std::move(photo));
@@ -128,6 +130,9 @@ MVObject& ExchangePhoto(MVEditorSession& session, MVEdit& edit, const MVDeletedP
         home.Count() > 0 && (added.GetSourceDuration() > 0 || (wasForClip && !HasWords(composition, show, home.first)));
     if (hasNewLength) {
         FitPages(composition, show, home, added, length);
+        // Behind it, only words go on.
+        if (home.last == show.CountPages()) added.duration = std::min(added.duration, RoundToInteger(length));
+        KeepEndOfWords(composition, home, show);
         KeepWordsApart(composition, ListMusic(composition, show), show, home.first);
     }
     if (hasNewLength || wasBesideCopy) ArrangeObjects(session.GetProject(), composition, show);

@@ -458,6 +458,14 @@ void RememberWaitForWords(MVObject& sound, const MVSlideArrangement& show) {
     SetNote(sound.GetTransform().GetScale().userData, RoundToInteger(wait));
 }
 
+void KeepEndOfWords(const MVSourceComposition& composition, const MVSlideRange& pages, MVSlideArrangement& show) {
+    if (pages.last < show.CountPages()) return;
+    for (const MVMusic& music : ListMusic(composition, show)) {
+        if (AreAddedWords(music) && music.GetEnd() < show.end + 1)
+            show.wordsEnd = std::max(show.wordsEnd, music.GetEnd());
+    }
+}
+
 std::vector<MVObject*> ListWordsBehind(const MVSourceComposition& composition, const MVObject& words,
                                        const MVSlideArrangement& show) {
     std::vector<MVObject*> next;

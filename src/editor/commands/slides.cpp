@@ -461,7 +461,10 @@ void SetObjectSpeed(MVEditorSession& session, MVSerial serial, double speed) {
     const MVSlideRange pages = isClip ? FindOwnPages(session, *object, show) : MVSlideRange();
     const bool hasPages = pages.Count() > 0;
     const double length = static_cast<double>(object->duration) * std::abs(object->speed / speed);
-    if (hasPages) FitPages(*session.GetComposition(), show, pages, *object, length);
+    if (hasPages) {
+        FitPages(*session.GetComposition(), show, pages, *object, length);
+        KeepEndOfWords(*session.GetComposition(), pages, show);
+    }
     const int64_t start = object->GetStart(), end = object->GetEnd();
     const MVSlideRange home = show.FindHome(*object);
     const std::vector<MVObject*> nextWords = ListWordsBehind(*session.GetComposition(), *object, show);
