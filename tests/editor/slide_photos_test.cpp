@@ -453,6 +453,31 @@ TEST_F(SlideShow, APhotoThatFadesOutOverAnEarlierStartOfTheNextOneDoesSoElsewher
     EXPECT_EQ(times(), before);
 }
 
+// At this rate, times of frames are no whole milliseconds.
+TEST_F(SlideShow, APushedPhotoArrivesTogetherWithTheNextOne) {
+    Composition().RemoveChildren();
+    Composition().format.frameRate = 29.97;
+    Composition().duration = 20'010;
+    const MVTimeSpan spans[] = {{0, 5005}, {3999, 10'010}, {9500, 15'005}, {13'504, 20'010}};
+    for (const MVTimeSpan& span : spans) {
+        MVObject& photo = Composition().InsertChild(0, photo_.CreateObject());
+        SetTimeSpan(photo, RoundToInteger(span.start), RoundToInteger(span.end));
+        photo.GetTransform().GetPosition().AddKeyAtTime(0);
+    }
+    for (const auto& [photo, fade] : {std::pair{2, 1006}, {1, 510}}) {
+        Object(photo).GetTransform().GetOpacity().SetKeyAtTime(0, 0);
+        Object(photo).GetTransform().GetOpacity().SetKeyAtTime(1, fade);
+    }
+    position(1).SetKeyAtTime({0, 0}, 4004);
+    position(1).SetKeyAtTime({-1.8, 0}, 5505);
+    position(0).SetKeyAtTime({1.8, 0}, 0);
+    position(0).SetKeyAtTime({0, 0}, 1501);
+    const std::vector<double> before = starts();
+    EXPECT_EQ(MoveSlide(task, session, 3, 1), LResult::Done);
+    EXPECT_EQ(MoveSlide(task, session, 1, 3), LResult::Done);
+    EXPECT_EQ(starts().size(), before.size()) << testing::PrintToString(starts());
+}
+
 TEST_F(SlideShow, ALogoStaysWhenTheSlideBetweenItsPartsIsExchanged) {
     session.showsStoryboard = true;
     Add<MVObjectText>("знак", 4000, 16'000);

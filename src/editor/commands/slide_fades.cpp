@@ -211,14 +211,19 @@ void RememberWayOut(MVObject& photo, double start) {
 }
 
 void AdaptWayOut(MVObject& photo, MVObject& next) {
+    const double entrance = GetEntrance(next);
     // Behind its end, keys begin no slide.
-    const int64_t start = GetEntrance(next) > 0 ? next.GetStart() : photo.GetEnd() + 2;
+    const auto start = static_cast<double>((entrance > 0 ? next.GetStart() : photo.GetEnd() + 2) - photo.origin);
     for (MVAnimationBase* const look : ListMoves(photo)) {
         const MVKeyList keys = look->KeyList();
         size_t first = 0;
         while (first < keys.size() && !(keys[first].flags & kLeavesForNext)) ++first;
-        const double way = first < keys.size() ? static_cast<double>(start - photo.origin) - keys[first].time : 0;
-        for (size_t i = first; i < keys.size(); ++i) keys[i].time += way;
+        const double way = first < keys.size() ? start - keys[first].time : 0;
+        for (size_t i = first; i < keys.size(); ++i) {
+            keys[i].time += way;
+            // Both arrive at once. A moment between them would be a slide.
+            if (std::abs(keys[i].time - start - entrance) < 2) keys[i].time = start + entrance;
+        }
     }
 }
 
