@@ -669,6 +669,24 @@ TEST_F(SlideShow, TheShowLastsUntilAllWordsAboutItsLastFilmsHaveEnded) {
     EXPECT_EQ(Composition().duration, 12'500) << "those on the last film had to wait";
 }
 
+// The first ones of the copy end when the last ones of the film do.
+TEST_F(SlideShow, AllWordsAboutACopiedFilmAreDeletedWithIt) {
+    Composition().RemoveChildren();
+    Composition().duration = 5000;
+    Composition().AppendChild(MVVideoSource("/f.mp4", LMediaVideoFormat(kPhoto), 5000).CreateObject());
+    for (const auto& [file, length] : {std::pair{"/первое.wav", 3000}, {"/второе.wav", 5000}}) {
+        session.SetCurrentTime(0);
+        std::unique_ptr<MVObject> words[] = {MVAudioSource(file, 1000, 1, length).CreateObject()};
+        PlaceOnSlides(session.GetProject(), Composition(), words, {}, true);
+        Composition().AppendChild(std::move(words[0]));
+    }
+    const std::string before = times();
+    EXPECT_EQ(DuplicateSlide(task, session, 0), LResult::Done);
+    EXPECT_EQ(DeleteSlide(task, session, 1), LResult::Done);
+    EXPECT_EQ(times(), before);
+    EXPECT_EQ(Composition().duration, 8000);
+}
+
 TEST_F(SlideShow, APhotoWhoseWordsNoLongerWaitHasItsOwnLengthAgain) {
     Composition().RemoveChildren();
     Composition().duration = 0;

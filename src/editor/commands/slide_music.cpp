@@ -175,8 +175,15 @@ std::vector<MVMusic> ListMusic(const MVSourceComposition& composition, const MVS
     const Sounds sounds(composition, show);
     std::vector<MVMusic> music;
     for (MVObject* const sound : sounds.all) {
-        const auto last = std::ranges::find_if(
-            music, [&](const MVMusic& each) { return sounds.AreOnePiece(*each.sounds.back(), *sound); });
+        const auto isBefore = [&](const MVMusic& each) { return sounds.AreOnePiece(*each.sounds.back(), *sound); };
+        // Words about a film may end together with those of its copy, but nothing is said twice.
+        const auto isRepeated = [&](const MVObject* other) {
+            return other->inPoint == sound->inPoint && GetPath(*other) == GetPath(*sound);
+        };
+        auto last = std::ranges::find_if(music, [&](const MVMusic& each) {
+            return isBefore(each) && std::ranges::none_of(each.sounds, isRepeated);
+        });
+        if (last == music.end()) last = std::ranges::find_if(music, isBefore);
         last != music.end() ? last->sounds.push_back(sound) : music.push_back({{sound}});
     }
     for (MVMusic& each : music) {
