@@ -335,6 +335,21 @@ MVMusic* FindLastWords(std::vector<MVMusic>& music, const MVSlideArrangement& sh
     return last;
 }
 
+// Lets new words follow others on that part of the page, and returns them all.
+const MVMusic& AddWords(std::vector<MVMusic>& music, MVObject& sound, const MVSlideArrangement& show, size_t page,
+                        const MVTimeSpan& part) {
+    for (const MVMusic& each : music) {  // voices from the timeline aren't heard together with new ones
+        const bool isVoice = each.isWords && !IsStereo(*each.sounds[0]) && each.GetSpan().GetLength() >= kShortestWords;
+        if (isVoice) each.sounds[0]->flags |= kIsWords;
+    }
+    MVMusic* const last = FindLastWords(music, show, page, part);
+    if (!last) return music.emplace_back(std::vector{&sound}, true);
+    sound.flags |= kFollowsWords;
+    sound.origin = last->sounds.back()->GetEnd() - sound.inPoint;
+    last->sounds.push_back(&sound);
+    return *last;
+}
+
 // Words follow those before them, or begin when the first ones did.
 void CloseGaps(const MVMusic& words, const auto& isDeleted) {
     int64_t silence = 0;
@@ -369,28 +384,16 @@ bool PutWordsOnPage(MVSourceComposition& composition, MVObject& sound, MVSlideAr
     const double length = GetTimeSpan(sound).GetLength();
     sound.flags |= IsForAll(composition, length, show, current) ? kIsSong : kIsWords;
     std::vector<MVMusic> music = ListMusic(composition, show);
-    for (const MVMusic& each : music) {  // voices from the timeline aren't heard together with new ones
-        const bool isVoice = each.isWords && !IsStereo(*each.sounds[0]) && each.GetSpan().GetLength() >= kShortestWords;
-        if (isVoice) each.sounds[0]->flags |= kIsWords;
-    }
-    MVMusic* const last = FindLastWords(music, show, current, part);
-    if (last) {
-        sound.flags |= kFollowsWords;
-        sound.origin = last->sounds.back()->GetEnd() - sound.inPoint;
-        last->sounds.push_back(&sound);
-    } else {
-        music.push_back({{&sound}, true});
-    }
+    const MVMusic& words = AddWords(music, sound, show, current, part);
     KeepWordsApart(composition, music, show, current);
     const int64_t way = RoundToInteger(show.GetStart(current) - page.start);
-    const MVMusic& words = last ? *last : music.back();
     const double start = words.GetStart(), own = start - GetWaitForWords(words, show);
     sound.origin += way + RoundToInteger(std::max(page.start + show.row[current].wordsFrom, own) - start);
     RememberWaitForWords(sound, show);
     composition.currentTime += way;
     // What is long goes on with the photos behind a title.
-    const bool goesOn =
-        length < kShortestWords || (page.ShowsPhoto() ? !last : show.IsSlideShow() && length > kLongestSpeech);
+    const bool areFirst = words.sounds.size() == 1, isLong = show.IsSlideShow() && length > kLongestSpeech;
+    const bool goesOn = length < kShortestWords || (page.ShowsPhoto() ? areFirst : isLong);
     const double end = GetTimeSpan(sound).end;
     if (!goesOn) LengthenUntil(composition, show, current, end);
     EndShowAfter(composition, end, current, show);

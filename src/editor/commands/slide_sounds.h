@@ -6,10 +6,10 @@
 #include "editor/commands/slide_music.h"
 
 // Lets a new sound begin with the current page, or after other words there. Returns false for a song, which is left as
-// it is; what was just recorded is one only if it is long, the first sound, and begins with the show. The last page
-// lasts until the end of the words. A page with others does so itself, and so does one with nothing but texts, which
-// may have had no length of its own yet; but long words go on over the photos behind it. The same page stays the
-// current one, also if it begins later now.
+// it is, though the last photo waits for a tale; what was just recorded is one only if it is long, the first sound, and
+// begins with the show. The last page lasts until the end of the words. A page with others does so itself, and so does
+// one with nothing but texts, which may have had no length of its own yet; but long words go on over the photos behind
+// it. The same page stays the current one, also if it begins later now.
 bool PutWordsOnPage(MVSourceComposition& composition, MVObject& sound, MVSlideArrangement& show,
                     bool isRecorded = false);
 
