@@ -1929,6 +1929,8 @@ TEST_F(SlideShow, WordsBehindTheLastClipAreHeardToTheirEnd) {
     session.SetCurrentTime(0);
     session.commands.Run(session, kCmdPaste);
     EXPECT_EQ(find("фото")->GetStart(), 2000) << "white behind the copy";
+    const auto isCopy = [](const MVObject& object) { return IsPicture(object) && object.GetEnd() == 2000; };
+    EXPECT_EQ(std::ranges::count_if(Composition().Objects(), isCopy), 1) << times();
     for (int i = 0; i < 2; ++i) session.Undo();
     DeleteObjects(session, {find("голос")->Serial()}, "");
     EXPECT_EQ(Composition().duration, 7000) << "white at the end";

@@ -95,9 +95,10 @@ void LeaveEmptyEnd(const MVSourceComposition& composition, MVSlideArrangement& s
 void CloseGap(MVSlideArrangement& show) {
     const bool isSameRow =
         show.row.size() == show.CountPages() && std::ranges::is_sorted(show.row, {}, &MVNewPage::source);
+    const bool keepsEnd = isSameRow || show.keepsLengths;
     for (size_t i = 0; show.onlyWords > 0 && i < show.row.size(); ++i) {
         const bool isLast = i + 1 == show.row.size();
-        if (show.row[i].source + 1 != show.CountPages() || (isLast && isSameRow)) continue;
+        if (show.row[i].source + 1 != show.CountPages() || (isLast && keepsEnd)) continue;
         double& length = show.row[i].lengths.back();
         length = std::max(length - show.onlyWords, 1.0);
         if (!isLast && !show.row[i].isSilent) show.wordsEnd = show.GetStart(i + 1) + show.onlyWords;
