@@ -556,6 +556,17 @@ TEST_F(SlideShow, AllIsHeardThatIsSaidOnTheLastPhotoThoughThatIsExchanged) {
     EXPECT_EQ(exchange("f", photo_.CreateObject()), (MVTimeSpan{5000, 17'000})) << "not white behind it";
 }
 
+// It was put to a moment of the picture.
+TEST_F(SlideShow, NewWordsDontFollowABellInTheMiddleOfTheirPhoto) {
+    for (const char* name : {"слова", "песня"}) Composition().DeleteObject(*find(name));
+    Composition().AppendChild(MVAudioSource("/bell.wav", 1000, 1, 1600).CreateObject()).origin = 1500;
+    session.SetCurrentTime(0);
+    std::unique_ptr<MVObject> words[] = {MVAudioSource("/w.wav", 1000, 1, 2000).CreateObject()};
+    PlaceOnSlides(session.GetProject(), Composition(), words, {}, true);
+    EXPECT_EQ(words[0]->GetStart(), 0);
+    EXPECT_EQ(find("bell")->GetStart(), 1500);
+}
+
 TEST_F(SlideShow, APartOfASpeechBelongsToThePhotoThatHasFadedInThen) {
     for (const char* name : {"слова", "песня"}) Composition().DeleteObject(*find(name));
     for (const int64_t start : {0, 5000}) {

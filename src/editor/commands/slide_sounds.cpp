@@ -14,6 +14,7 @@ namespace {
 
 // In milliseconds; what is shorter may be heard together with others, and slides don't wait
 constexpr double kShortestWords = 1000;
+constexpr double kShortestVoice = 3000;  // in the middle of a slide, from the timeline; a noise may be shorter
 
 bool IsSaid(const MVObject& sound) { return sound.flags & kIsWords; }
 
@@ -335,12 +336,19 @@ MVMusic* FindLastWords(std::vector<MVMusic>& music, const MVSlideArrangement& sh
     return last;
 }
 
+// True for a voice from the timeline, and not for a noise that was put to a moment of a picture.
+bool IsVoice(const MVMusic& music, const MVSlideArrangement& show) {
+    const double length = music.GetSpan().GetLength();
+    if (!music.isWords || IsStereo(*music.sounds[0]) || length < kShortestWords) return false;
+    const bool beginsWithPage = music.GetStart() < show.pages[FindPageOf(music, show)].seen + show.tolerance;
+    return beginsWithPage || length >= kShortestVoice;
+}
+
 // Lets new words follow others on that part of the page, and returns them all.
 const MVMusic& AddWords(std::vector<MVMusic>& music, MVObject& sound, const MVSlideArrangement& show, size_t page,
                         const MVTimeSpan& part) {
-    for (const MVMusic& each : music) {  // voices from the timeline aren't heard together with new ones
-        const bool isVoice = each.isWords && !IsStereo(*each.sounds[0]) && each.GetSpan().GetLength() >= kShortestWords;
-        if (isVoice) each.sounds[0]->flags |= kIsWords;
+    for (const MVMusic& each : music) {  // these aren't heard together with new ones
+        if (IsVoice(each, show)) each.sounds[0]->flags |= kIsWords;
     }
     MVMusic* const last = FindLastWords(music, show, page, part);
     if (!last) return music.emplace_back(std::vector{&sound}, true);
