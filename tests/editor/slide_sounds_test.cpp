@@ -533,6 +533,13 @@ TEST_F(SlideShow, SentencesThatWaitStayTogetherThoughTheyWereDraggedToFrames) {
     EXPECT_EQ(MoveSlide(task, session, 1, 0), LResult::Done);
     EXPECT_EQ(said[0]->GetStart(), 0);
     EXPECT_EQ(said[1]->GetStart(), 1033);
+    session.Undo();
+    session.showsStoryboard = true;  // without the first one, the second one waits in its place
+    const MVSerial second = said[1]->Serial();
+    DeleteObjects(session, {said[0]->Serial()}, "");
+    EXPECT_EQ(session.FindObject(second)->GetStart(), 8000);
+    EXPECT_EQ(MoveSlide(task, session, 1, 0), LResult::Done);
+    EXPECT_EQ(session.FindObject(second)->GetStart(), 0);
 }
 
 TEST_F(SlideShow, AllIsHeardThatIsSaidOnTheLastPhotoThoughThatIsExchanged) {

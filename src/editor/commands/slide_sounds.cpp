@@ -360,14 +360,23 @@ const MVMusic& AddWords(std::vector<MVMusic>& music, MVObject& sound, const MVSl
 
 // Words follow those before them, or begin when the first ones did.
 void CloseGaps(const MVMusic& words, const auto& isDeleted) {
+    const MVObject& first = *words.sounds[0];
+    const int64_t start = first.GetStart();
+    const uint32_t wait = GetNote(first.GetTransform().GetScale().userData);
     int64_t silence = 0;
+    bool isFirst = true;
     for (MVObject* const sound : words.sounds) {
         if (isDeleted(sound)) {
             silence += sound->duration;
             continue;
         }
+        if (isFirst) {
+            silence = sound->GetStart() - start;
+            sound->flags &= ~kFollowsWords;
+            SetNote(sound->GetTransform().GetScale().userData, wait);
+        }
         MoveSound(*sound, -silence);
-        if (sound->GetStart() == words.sounds[0]->GetStart()) sound->flags &= ~kFollowsWords;
+        isFirst = false;
     }
 }
 
