@@ -84,6 +84,14 @@ TEST(BarTiming, PartsOfAClipStillContinueEachOther) {
     }
 }
 
+// Whichever of them is held, and so however long the way is in whole milliseconds
+TEST(BarTiming, ClipsBeginWithTheSamePictureAfterManyMoves) {
+    MVDraggedBar bar{.timing = {333, -333, 1000}, .isClip = true, .mediaLength = 9000};
+    for (int i = 0; i < 60; ++i) bar.timing = ComputeDraggedTiming(bar, MVBarPart::Bar, 1433 - i % 2, 30);
+    EXPECT_EQ(bar.timing.GetStart(), TimeOfFrame(60 * 43, 30));
+    EXPECT_NEAR(static_cast<double>(bar.timing.inPoint), 333, 1);
+}
+
 // Otherwise, the background would flash up between the clip and the one before it.
 TEST(BarTiming, AWholeClipBeginsOnAFrameAgain) {
     for (int64_t cut = 1; cut < 20; ++cut) {

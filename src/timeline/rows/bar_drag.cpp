@@ -66,6 +66,19 @@ std::vector<const MVObject*> ListDragged(const MVSourceComposition& composition,
     return dragged;
 }
 
+// Frames aren't equally long in whole milliseconds. If the start of a clip's media moved by these, it would come a bit
+// earlier with each move, until the frame before a cut is seen.
+int64_t MoveByFrames(int64_t time, int64_t way, double frameRate) {
+    if (IsNearZero(frameRate)) return time + way;
+    const auto getStart = [=](int64_t frame) {  // also before the start of the composition
+        return RoundToInteger(std::floor(static_cast<double>(frame) * 1000 / frameRate));
+    };
+    int64_t frame = RoundToInteger(std::floor(static_cast<double>(time) / 1000 * frameRate));
+    if (getStart(frame + 1) <= time) ++frame;
+    const int64_t frames = RoundToInteger(static_cast<double>(way) / 1000 * frameRate);
+    return time + getStart(frame + frames) - getStart(frame);
+}
+
 using Span = std::pair<int64_t, int64_t>;  // start and end
 constexpr Span kNothing{kFarthestTime, -kFarthestTime};
 
@@ -174,7 +187,8 @@ MVObjectTiming ComputeDraggedTiming(const MVDraggedBar& bar, MVBarPart part, int
             // The parts of a cut clip all move by the same way. Otherwise, a millisecond of sound would be skipped or
             // come twice where they meet.
             if (bar.isClip && inPoint > 0) {
-                timing.inPoint = std::clamp<int64_t>(movedTo - offset - origin, 0, bar.mediaLength - 1);
+                const int64_t media = MoveByFrames(origin, offset, frameRate);
+                timing.inPoint = std::clamp<int64_t>(movedTo - media, 0, bar.mediaLength - 1);
                 timing.origin = movedTo - timing.inPoint;
             }
             timing.duration = std::min(toFrame(end + offset) - movedTo,
