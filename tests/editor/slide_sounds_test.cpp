@@ -560,6 +560,9 @@ TEST_F(SlideShow, AllIsHeardThatIsSaidOnTheLastPhotoThoughThatIsExchanged) {
     MVVideoSource film("/f.mp4", LMediaVideoFormat(kPhoto), 7000);
     EXPECT_EQ(exchange("b", film.CreateObject()), (MVTimeSpan{5000, 12'000}));
     EXPECT_EQ(Composition().duration, 17'000);
+    SetObjectSpeed(session, find("f")->Serial(), 0.7);
+    EXPECT_EQ(find("f")->duration, 10'000) << "there is time enough";
+    session.Undo();
     EXPECT_EQ(exchange("f", photo_.CreateObject()), (MVTimeSpan{5000, 17'000})) << "not white behind it";
 }
 
