@@ -485,6 +485,7 @@ TEST_F(SlideShow, ASentenceFollowsThoseOnItsFilmThoughTheseNoLongerWait) {
     for (const int64_t start : {0, 5000})
         Composition().AppendChild(MVVideoSource("/f.mp4", LMediaVideoFormat(kPhoto), 5000).CreateObject()).origin =
             start;
+    AddPhoto();
     std::vector<MVObject*> said;
     for (const auto& [time, length] : {std::pair{0, 6000}, {5000, 8000}, {0, 1600}, {5000, 1600}}) {
         session.SetCurrentTime(time);
@@ -688,6 +689,8 @@ TEST_F(SlideShow, TheShowLastsUntilAllWordsAboutItsLastFilmsHaveEnded) {
     say(5000, 7000);
     say(0, 5500);
     EXPECT_EQ(Composition().duration, 12'500) << "those on the last film had to wait";
+    EXPECT_EQ(SetSlideLength(task, session, 0, 3600), LResult::Done);
+    EXPECT_EQ(Composition().duration, 12'500) << "and still do";
 }
 
 // The first ones of the copy end when the last ones of the film do.
@@ -804,6 +807,20 @@ TEST_F(SlideShow, PhotosAreOnlyLongerForTheirWordsAtTheEndOfTheShow) {
     }
     EXPECT_EQ(find("a")->duration, 5000);
     EXPECT_EQ(find("b")->GetStart(), 5000);
+
+    // One that got longer for the words on the next one, which is deleted
+    Composition().RemoveChildren();
+    Composition().duration = 0;
+    for (const char* const name : {"a", "b", "c"}) AddPhoto().SetName(name);
+    for (const auto& [time, length] : {std::pair{0, 8000}, {5000, 4000}}) {
+        session.SetCurrentTime(time);
+        std::unique_ptr<MVObject> said[] = {MVAudioSource("/w.wav", 1000, 1, length).CreateObject()};
+        PlaceOnSlides(session.GetProject(), Composition(), said, {}, true);
+        Composition().AppendChild(std::move(said[0]));
+    }
+    EXPECT_EQ(find("a")->duration, 8000);
+    EXPECT_EQ(DeleteSlide(task, session, SlideOf("b")), LResult::Done);
+    EXPECT_EQ(find("a")->duration, 5000);
 
     // A title is moved from behind one, and back.
     Composition().RemoveChildren();

@@ -167,15 +167,14 @@ void KeepEndsOfClips(const MVSourceComposition& composition, MVSlideArrangement&
     }
 }
 
-MVOwnLength GetOwnLength(const MVObject& photo) {
+double GetOwnLength(const MVObject& photo) {
     const uint32_t note = GetNote(photo.GetTransform().GetAnchor().userData);
-    const bool wasCaption = !(note & kPhotoMark);  // the small picture has waited for a fade
-    return wasCaption ? MVOwnLength() : MVOwnLength{static_cast<double>(note & ~kPhotoMark), note & kPhotoMark};
+    return note & kPhotoMark ? note & ~kPhotoMark : 0;  // a small picture has waited for a fade
 }
 
-void RememberOwnLength(MVObject& photo, const MVOwnLength& own) {
-    const bool hasRoom = own.next && own.length <= ~kPhotoMark;  // not for that of a long film, which stays longer
-    SetNote(photo.GetTransform().GetAnchor().userData, hasRoom ? static_cast<uint32_t>(own.length) | own.next : 0);
+void RememberOwnLength(MVObject& photo, double length) {
+    const bool hasRoom = length > 0 && length <= ~kPhotoMark;  // not for that of a long film, which stays longer
+    SetNote(photo.GetTransform().GetAnchor().userData, hasRoom ? static_cast<uint32_t>(length) | kPhotoMark : 0);
 }
 
 // The poses on a photo keep their lengths: each is followed by the same photo.
@@ -183,8 +182,8 @@ bool HasPoses(const MVSlideArrangement& show, const MVNewPage& page) {
     return show.GetPagesLike(page.source).Count() > 1;
 }
 
-// Photos that have lasted longer for their words have their own lengths again in front of the same photo as before, or
-// if these words have waited for others, unless the user has changed them since then.
+// Photos that have lasted longer for their words have their own lengths again in front of another slide, or if these
+// words have waited for others, unless the user has changed them since then. They get longer anew if they have to.
 void ReturnOwnLengths(const MVSourceComposition& composition, const std::vector<MVMusic>& music,
                       MVSlideArrangement& show) {
     for (size_t i = 0; i < show.row.size(); ++i) {
@@ -192,21 +191,19 @@ void ReturnOwnLengths(const MVSourceComposition& composition, const std::vector<
         const MVPage& source = show.pages[page.source];
         const MVObject* const photo = HasPoses(show, page) ? nullptr : composition.FindObject(source.photo);
         const MVSerial next = i + 1 < show.row.size() ? show.pages[show.row[i + 1].source].photo : 0;
-        if (photo && IsPicture(*photo) && IsSame(page.GetLength(), source.GetLength())) page.own = GetOwnLength(*photo);
+        if (photo && IsPicture(*photo) && IsSame(page.GetLength(), source.GetLength()))
+            page.ownLength = GetOwnLength(*photo);
         // If that follows it already, the words on a later page need the time.
-        const bool hasAnyNext = page.own.next == kPhotoMark && i + 1 < show.row.size(),
-                   isCopy = i > 0 && show.row[i - 1].source == page.source;
-        const bool hasNextAgain =
-            (!show.HasSameNext(i) && (hasAnyNext || (next && GetPhotoMark(next) == page.own.next))) ||
-            (page.own.next == kPhotoMark && isCopy);
+        const bool isCopy = i > 0 && show.row[i - 1].source == page.source;
+        const bool hasOtherNext = isCopy || (i + 1 < show.row.size() && !show.HasSameNext(i));
         const bool isClip = photo && photo->GetSourceDuration() > 0;  // it didn't get longer when its words waited
         const double wait = page.wordsFrom == 0 && !isClip ? GetWaitOfPage(music, show, page.source) : 0;
-        if (page.own.length > 0 && (hasNextAgain || wait > 0)) {
+        if (page.ownLength > 0 && (hasOtherNext || wait > 0)) {
             // Words go on over the next photo, but at the end of the show, they need the time.
-            const double heard = hasNextAgain || next ? 0 : page.GetLength() - wait;
-            page.SetLength(std::max(page.own.length, heard));
+            const double heard = hasOtherNext || next ? 0 : page.GetLength() - wait;
+            page.SetLength(std::max(page.ownLength, heard));
         }
-        if (show.keepsLengths) page.own = {};
+        if (show.keepsLengths) page.ownLength = 0;
     }
 }
 
@@ -221,12 +218,8 @@ void LetPhotosWaitForWords(const MVSourceComposition& composition, const std::ve
         const size_t next = page.source + 1, count = show.CountPages();
         const bool isLonger = page.GetLength() > lengths[i] + 1 && !HasPoses(show, page);
         const bool hadNext = next < count, isPasted = page.source >= count;
-        if (isLonger && page.own.length == 0 && (hadNext || isPasted)) {
-            // The last one, and one before a title, have their own length in front of any other slide.
-            const MVSerial nextPhoto = hadNext && i + 1 < show.row.size() ? show.pages[next].photo : 0;
-            page.own = {lengths[i], nextPhoto ? GetPhotoMark(nextPhoto) : kPhotoMark};
-        }
-        if (IsSame(page.GetLength(), page.own.length)) page.own = {};
+        if (isLonger && page.ownLength == 0 && (hadNext || isPasted)) page.ownLength = lengths[i];
+        if (IsSame(page.GetLength(), page.ownLength)) page.ownLength = 0;
     }
 }
 
@@ -345,9 +338,9 @@ Parts MoveObject(MVSourceComposition& composition, const MVSlideArrangement& sho
         if (IsSound(*object) || parts.size() == 1) KeepFadeOut(composition, *parts[i], before, show.end);
         if (places[i].isPhoto && IsPicture(*object)) {
             if (!object->isSketch) RememberPhoto(*parts[i]);
-            RememberOwnLength(*parts[i], show.row[places[i].pages.first].own);
+            RememberOwnLength(*parts[i], show.row[places[i].pages.first].ownLength);
         } else if (isOnlyPhoto && IsPhoto(composition, *object)) {  // it may be taken for a background
-            RememberOwnLength(*parts[i], show.row[0].own);
+            RememberOwnLength(*parts[i], show.row[0].ownLength);
         } else if (!IsNeverSeen(*object)) {
             RememberWaitForFade(*parts[i], places[i].wait);
             const double time = GetTimeSpan(*parts[i]).start - show.GetStart(places[i].pages.first);

@@ -16,13 +16,6 @@
 
 class MVProject;
 
-// Of a photo that only lasts longer until its words end. See GetNote.
-struct MVOwnLength {
-    double length = 0;  // in milliseconds; 0 if it has no other one
-    // The GetPhotoMark of the photo behind it, in front of which it has that length; kPhotoMark if any will do
-    uint32_t next = 0;
-};
-
 struct MVNewPage {
     size_t source;                // the index of the existing page that it repeats
     std::vector<double> lengths;  // of its slides
@@ -31,7 +24,7 @@ struct MVNewPage {
     double onlyWords = 0;         // how long they go on behind its clip, and what lies on that
     double wordsFrom = 0;         // until then, its words wait for those about the film before
     double wordsWay = 0;          // see MVSlideRow::GetWayByFade
-    MVOwnLength own;              // of its photo
+    double ownLength = 0;         // of a photo that only lasts longer until its words end; 0 for others
     bool isSilent = false;        // a copy without recorded words
     bool isNewPhoto = false;      // was just added or pasted: it gets the title of the others
     bool isUntitled = false;      // was pasted without what lies over all photos, and stays so

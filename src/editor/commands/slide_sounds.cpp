@@ -175,15 +175,16 @@ void Delay(const MVSourceComposition& composition, const PageWords& words, size_
     const double start = std::max(page.wordsFrom, words.start + page.wordsWay) + time, length = words.end - words.start;
     // If the user has typed a length, most of them may be cut off.
     const bool isTyped =
-        !areNew && source.photo && page.own.length == 0 && !IsSame(page.GetLength(), source.GetLength());
+        !areNew && source.photo && page.ownLength == 0 && !IsSame(page.GetLength(), source.GetLength());
     const double rest = start + (isTyped ? kShortestWords : length) - page.GetLength();
     if ((areNew || words.haveWaited) && !clip && rest > 0) {
-        // It never follows itself, so that it only has its own length again when its words no longer wait.
-        if (source.photo && page.own.length == 0) page.own = {page.GetLength(), GetPhotoMark(source.photo)};
+        if (source.photo && page.ownLength == 0) page.ownLength = page.GetLength();
         Lengthen(composition, show, newPage, rest);
     }
     const double seen = std::min(page.GetLength(), clip ? GetTimeSpan(*clip).GetLength() : HUGE_VAL);
-    if (start <= std::max(seen - length, seen / 2) || (words.haveWaited && !clip)) page.wordsFrom = start;
+    // Behind the last clip, nothing else is said.
+    const double latest = newPage + 1 == show.row.size() ? seen - kShortestWords : std::max(seen - length, seen / 2);
+    if (start <= latest || (words.haveWaited && !clip)) page.wordsFrom = start;
 }
 
 // Lengthens pages whose words would be heard together with others than before, or with those on `newPage`. Behind a
@@ -214,14 +215,19 @@ void SeparateWords(const MVSourceComposition& composition, const WordsOfPages& w
         const bool isClip = FindClip(composition, show.pages[lastPage]);
         const bool isCut = isClip && (isShorter(show.row[last]) || show.row[last].wordsFrom > 0);  // or the one before
         // A photo that was longer for its words has its own length again, and gets longer anew if it has to.
-        const bool wasLonger = show.row[last].own.length > 0;
+        const bool wasLonger = show.row[last].ownLength > 0;
         const bool isAccepted = !wasLonger && ((!isClip && accepted.contains(lastPage)) || (wasNext && !isCloser));
         const bool mustEnd = areNew || !isAccepted;
         const auto getBoth = [&] {
             return GetStartFor(lastWords, show, last) + lastWords.end - GetStartFor(nextWords, show, next) -
                    nextWords.start;
         };
-        if (mustEnd && getBoth() > 0) Lengthen(composition, show, last, getBoth());
+        if (mustEnd && getBoth() > 0) {
+            MVNewPage& longer = show.row[last];
+            const bool isPhoto = show.pages[lastPage].photo && !isClip && show.GetPagesLike(lastPage).Count() == 1;
+            if (isPhoto && longer.ownLength == 0) longer.ownLength = longer.GetLength();
+            Lengthen(composition, show, last, getBoth());
+        }
         const bool canWait = nextWords.end > 0 && (mustEnd || isCut || nextWords.haveWaited);
         if (canWait && getBoth() >= 1) Delay(composition, nextWords, next, getBoth(), mustEnd || isCut, show);
     }
@@ -296,7 +302,7 @@ void LetLastPhotoWait(const MVSourceComposition& composition, const MVObject& ta
         std::ranges::any_of(composition.Objects(), IsSound))
         return;
     MVNewPage& last = show.row.back();
-    last.own = {last.GetLength(), kPhotoMark};
+    last.ownLength = last.GetLength();
     LengthenUntil(composition, show, show.row.size() - 1, end);
 }
 
@@ -313,7 +319,7 @@ void EndShowAfter(const MVSourceComposition& composition, double end, size_t cur
     const double before = last.GetLength();
     LengthenUntil(composition, show, show.row.size() - 1, end);
     const bool isLonger = last.GetLength() > before + 1 && &last != &show.row[current];
-    if (isLonger && show.pages[last.source].HasPhoto() && last.own.length == 0) last.own = {before, kPhotoMark};
+    if (isLonger && show.pages[last.source].HasPhoto() && last.ownLength == 0) last.ownLength = before;
 }
 
 // Marks of slides on it stay where they are.
