@@ -1067,6 +1067,22 @@ TEST_F(SlideShow, SlidesFromAnotherVersionOfTheFilmBringNoSecondLogo) {
     }
 }
 
+TEST_F(SlideShow, AHeadingIsThereOnceOnASlideThatReturnsFromAShortVersion) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    const MVSerial film = Composition().Serial();
+    Add<MVObjectText>("глава", 0, 16'000);
+    CopyWholeSlide(session, 0);
+    AddComposition(session, MakeComposition(session.GetProject()));
+    session.commands.Run(session, kCmdPaste);
+    CopyWholeSlide(session, 0);
+    ChangeActiveComposition(session, film, "");
+    session.SetCurrentTime(8000);
+    session.commands.Run(session, kCmdPaste);
+    const auto isHeading = [](const MVObject& each) { return each.GetName().starts_with("глава"); };
+    EXPECT_EQ(std::ranges::count_if(Composition().Objects(), isHeading), 1) << times();
+}
+
 TEST_F(SlideShow, AHeadingOverSeveralPhotosTakesInASlideThatReturns) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());

@@ -137,14 +137,16 @@ void LeaveSongs(const MVEditorSession& session, PastedShow& pasted, const MVSour
 }
 
 // The object from which the copy was made; or in another version of the film, its other copy; or else the same picture
-// at the same place, if it lasts through the show, such as a logo. Null if there is none.
+// or text at the same place, if it lasts through the show, such as a logo. Null if there is none.
 MVObject* FindOriginal(const MVClipboard& clipboard, const MVSourceComposition& composition,
                        const MVSlideArrangement& show, const MVObject& copy) {
     MVObject* const original = clipboard.FindOriginal(composition, copy);
     if (original || IsSound(copy)) return original;  // LeaveSongs has chosen those
     if (MVObject* const whole = FindWhole(composition, copy)) return whole;
     for (MVObject& object : composition.Objects()) {
-        if (ShowSameFile(object, copy) && HaveSamePlace(object, copy) && show.IsForWholeShow(object)) return &object;
+        const bool areTexts = object.Type() == MVNodeType::TextObject && copy.Type() == object.Type();
+        const bool showSame = areTexts ? !IsRewritten(object, copy) : ShowSameFile(object, copy);
+        if (showSame && HaveSamePlace(object, copy) && show.IsForWholeShow(object)) return &object;
     }
     return nullptr;
 }
