@@ -1083,6 +1083,19 @@ TEST_F(SlideShow, AHeadingIsThereOnceOnASlideThatReturnsFromAShortVersion) {
     EXPECT_EQ(std::ranges::count_if(Composition().Objects(), isHeading), 1) << times();
 }
 
+TEST_F(SlideShow, NothingComesBeforeASlideWhoseCaptionHasAnEarlierKey) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    MVNumberParameter& price = find("подпись")->GetTransform().GetOpacity();
+    SetTimeSpan(*find("подпись"), 5000, 8000);
+    for (const double time : {-1000, 0, 1000}) price.SetKeyAtTime(time > 0, time);
+    find("b")->GetTransform().GetOpacity().Keys()[0].flags |= kFadesOverLast;
+    CopyWholeSlide(session, SlideOf("b"));
+    AddComposition(session, MakeComposition(session.GetProject()));
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(find("b")->GetStart(), 0) << times();
+}
+
 TEST_F(SlideShow, AHeadingOverSeveralPhotosTakesInASlideThatReturns) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());

@@ -522,6 +522,12 @@ void ReturnSpeech(const MVClipboard& clipboard, PastedShow& pasted, MVSourceComp
     }
 }
 
+// Photos and captions may have keys from before their start.
+void LeaveOutBefore(const MVObject& first, double tolerance, MVSlideArrangement& added) {
+    const double start = GetTimeSpan(first).start + tolerance;
+    std::erase_if(added.pages, [=](const MVPage& each) { return each.end < start; });
+}
+
 // Adds whole slides in front of the page, and returns the first one.
 size_t PlaceSlides(const MVClipboard& clipboard, PastedShow& pasted, MVSourceComposition& composition, size_t page,
                    MVSlideArrangement& show) {
@@ -531,6 +537,7 @@ size_t PlaceSlides(const MVClipboard& clipboard, PastedShow& pasted, MVSourceCom
     ReturnSpeech(clipboard, pasted, composition, show, page);
     const size_t firstNew = show.pages.size();
     MVSlideArrangement added = KeepSlides(pasted.objects, true);
+    if (pasted.slide) LeaveOutBefore(*pasted.slide, pasted.tolerance, added);
     if (pasted.slide && !added.IsSlideShow() && !added.pages.empty()) {  // a fade on a drawn slide is none of its own
         added.pages[0].end = added.pages.back().end;
         added.pages[0].slides.last = added.slides.size();
@@ -577,9 +584,7 @@ size_t PlacePhotos(const MVClipboard& clipboard, PastedShow& pasted, MVSourceCom
     FitToPages(pasted, show, filled);
     CloseGaps(pasted, FindTimeForPages(composition));
     MVSlideArrangement added = KeepSlides(pasted.objects, true);
-    // A photo may have keys from before its start.
-    const double start = GetTimeSpan(*pasted.photos[0]).start + pasted.tolerance;
-    std::erase_if(added.pages, [=](const MVPage& each) { return each.end < start; });
+    LeaveOutBefore(*pasted.photos[0], pasted.tolerance, added);
     const size_t firstNew = show.pages.size();
     const std::vector<std::vector<MVObject*>> contents = ListContents(composition, show);
     AddPages(added, filled, place, show);
