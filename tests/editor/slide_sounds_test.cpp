@@ -531,13 +531,13 @@ TEST_F(SlideShow, SentencesThatWaitStayTogetherThoughTheyWereDraggedToFrames) {
         said.push_back(&Composition().AppendChild(std::move(words[0])));
     }
     said[1]->origin += 23;
+    const MVSerial first = said[0]->Serial(), second = said[1]->Serial();
     EXPECT_EQ(MoveSlide(task, session, 1, 0), LResult::Done);
     EXPECT_EQ(said[0]->GetStart(), 0);
     EXPECT_EQ(said[1]->GetStart(), 1033);
     session.Undo();
     session.showsStoryboard = true;  // without the first one, the second one waits in its place
-    const MVSerial second = said[1]->Serial();
-    DeleteObjects(session, {said[0]->Serial()}, "");
+    DeleteObjects(session, {first}, "");
     EXPECT_EQ(session.FindObject(second)->GetStart(), 8000);
     EXPECT_EQ(MoveSlide(task, session, 1, 0), LResult::Done);
     EXPECT_EQ(session.FindObject(second)->GetStart(), 0);
