@@ -193,7 +193,7 @@ void ReturnOwnLengths(const MVSourceComposition& composition, const std::vector<
         const MVSerial next = i + 1 < show.row.size() ? show.pages[show.row[i + 1].source].photo : 0;
         if (photo && IsPicture(*photo) && IsSame(page.GetLength(), source.GetLength()))
             page.ownLength = GetOwnLength(*photo);
-        // If that follows it already, the words on a later page need the time.
+        // In front of the same slide as now, it still needs the time.
         const bool isCopy = i > 0 && show.row[i - 1].source == page.source;
         const bool hasOtherNext = isCopy || (i + 1 < show.row.size() && !show.HasSameNext(i));
         const bool isClip = photo && photo->GetSourceDuration() > 0;  // it didn't get longer when its words waited

@@ -130,7 +130,7 @@ MVObject& ExchangePhoto(MVEditorSession& session, MVEdit& edit, const MVDeletedP
         home.Count() > 0 && (added.GetSourceDuration() > 0 || (wasForClip && !HasWords(composition, show, home.first)));
     if (hasNewLength) {
         FitPages(composition, show, home, added, length);
-        // Behind it, only words go on.
+        // The last film ends when it has been played, though its slide may last longer for words.
         if (home.last == show.CountPages()) added.duration = std::min(added.duration, RoundToInteger(length));
         KeepEndOfWords(composition, home, show);
         KeepWordsApart(composition, ListMusic(composition, show), show, home.first);

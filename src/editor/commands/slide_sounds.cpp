@@ -165,8 +165,8 @@ double GetStartFor(const PageWords& words, const MVSlideArrangement& show, size_
     return show.GetStart(newPage) + way + wait - show.GetLeadOfWords(newPage, words.lead, words.end);
 }
 
-// Lets the words on a new page begin later by `time`, unless they would mostly be heard behind it. If they `areNew`
-// there, a photo lasts until they end.
+// Lets the words on a new page begin later by `time`, unless they would mostly be heard behind it, on other pages. If
+// they `areNew` there, or have waited before, a photo lasts until they end.
 void Delay(const MVSourceComposition& composition, const PageWords& words, size_t newPage, double time, bool areNew,
            MVSlideArrangement& show) {
     MVNewPage& page = show.row[newPage];
@@ -182,7 +182,7 @@ void Delay(const MVSourceComposition& composition, const PageWords& words, size_
         Lengthen(composition, show, newPage, rest);
     }
     const double seen = std::min(page.GetLength(), clip ? GetTimeSpan(*clip).GetLength() : HUGE_VAL);
-    // Behind the last clip, nothing else is said.
+    // Behind the last page, nothing else is said.
     const double latest = newPage + 1 == show.row.size() ? seen - kShortestWords : std::max(seen - length, seen / 2);
     if (start <= latest || (words.haveWaited && !clip)) page.wordsFrom = start;
 }
