@@ -691,6 +691,13 @@ TEST_F(SlideShow, TheShowLastsUntilAllWordsAboutItsLastFilmsHaveEnded) {
     EXPECT_EQ(Composition().duration, 12'500) << "those on the last film had to wait";
     EXPECT_EQ(SetSlideLength(task, session, 0, 3600), LResult::Done);
     EXPECT_EQ(Composition().duration, 12'500) << "and still do";
+
+    Composition().RemoveChildren();
+    Composition().duration = 0;
+    for (int i = 0; i < 3; ++i) add(MVVideoSource("/f.mp4", LMediaVideoFormat(kPhoto), 7000).CreateObject());
+    for (const auto& [time, length] : {std::pair{0, 7000}, {14'000, 7000}, {7000, 10'000}, {0, 3000}})
+        say(time, length);
+    EXPECT_EQ(Composition().duration, 27'000) << "they have to wait longer than before";
 }
 
 // The first ones of the copy end when the last ones of the film do.
@@ -725,9 +732,11 @@ TEST_F(SlideShow, APhotoWhoseWordsNoLongerWaitHasItsOwnLengthAgain) {
     }
     EXPECT_EQ(find("a")->duration, 5000) << "its words go on over the next one";
     EXPECT_EQ(MoveSlide(task, session, 2, 0), LResult::Done);
-    EXPECT_EQ(GetTimeSpan(*find("a")), (MVTimeSpan{4000, 15'000})) << "they wait for those about the film";
+    EXPECT_EQ(GetTimeSpan(*find("a")), (MVTimeSpan{4000, 12'500})) << "they wait for those about the film";
+    EXPECT_EQ(SetSlideLength(task, session, 1, 3000), LResult::Done);
+    EXPECT_EQ(find("a")->duration, 6500) << "3 s from when its words begin";
     EXPECT_EQ(MoveSlide(task, session, 0, 2), LResult::Done);
-    EXPECT_EQ(find("a")->duration, 5000);
+    EXPECT_EQ(find("a")->duration, 3000);
 }
 
 // As in films: they were pulled there in the timeline.
@@ -764,7 +773,7 @@ TEST_F(SlideShow, WordsWaitForTheFadeOfTheirPhotoOnlyWhereItHasOne) {
     EXPECT_EQ(DuplicateSlide(task, session, SlideOf("b")), LResult::Done);
     EXPECT_EQ(find("слова 1")->GetStart(), 8500) << "over the same photo, when the others have ended";
     EXPECT_EQ(DeleteSlide(task, session, SlideOf("a")), LResult::Done);
-    EXPECT_THAT(starts(), ElementsAre(0, 4500, 5500, 8500, 12'500)) << "a photo that got longer is shown twice";
+    EXPECT_THAT(starts(), ElementsAre(0, 4000, 5000, 8000, 12'000)) << "the photo is shown twice";
 }
 
 TEST_F(SlideShow, WordsRememberTheirWaitForAFadeThoughTheyWereMovedOrHidden) {
@@ -852,6 +861,55 @@ TEST_F(SlideShow, PhotosAreOnlyLongerForTheirWordsAtTheEndOfTheShow) {
     EXPECT_EQ(find("b")->duration, 7000);
     AddPhoto();
     EXPECT_EQ(find("b")->duration, 5000);
+}
+
+// Whatever was recorded, moved or deleted before
+TEST_F(SlideShow, PhotosLastLongerOnlyWhileWordsNeedTheTime) {
+    session.showsStoryboard = true;
+    const auto begin = [&](const char* names) {
+        Composition().RemoveChildren();
+        Composition().duration = 0;
+        for (; *names; ++names) AddPhoto().SetName(std::string(1, *names));
+    };
+    const auto say = [&](const char* photo, int64_t length) {
+        session.SetCurrentTime(find(photo)->GetStart());
+        std::unique_ptr<MVObject> words[] = {MVAudioSource("/w.wav", 1000, 1, length).CreateObject()};
+        PlaceOnSlides(session.GetProject(), Composition(), words, {}, true);
+        return Composition().AppendChild(std::move(words[0])).Serial();
+    };
+    begin("abc");
+    say("a", 8000);
+    const MVSerial next = say("b", 4000);
+    EXPECT_EQ(find("a")->duration, 8000);
+    DeleteObjects(session, {next}, "");
+    EXPECT_EQ(find("a")->duration, 5000) << "its words can go on over the next one";
+
+    begin("abc");
+    say("a", 3000);
+    say("b", 3000);
+    for (int i = 0; i < 2; ++i) say("a", 2000);
+    EXPECT_EQ(MoveSlide(task, session, 1, 2), LResult::Done);
+    EXPECT_EQ(find("a")->duration, 7000) << "the last sentence would be heard with another photo";
+
+    begin("ab");
+    say("a", 11'000);  // over both
+    say("a", 4000);
+    EXPECT_EQ(GetTimeSpan(*find("b")), (MVTimeSpan{15'000, 20'000})) << "nobody speaks anymore";
+
+    begin("abcd");
+    say("c", 14'000);
+    EXPECT_EQ(find("d")->duration, 9000);
+    EXPECT_EQ(MoveSlide(task, session, 2, 0), LResult::Done);
+    EXPECT_EQ(find("d")->duration, 5000);
+
+    begin("abcdef");
+    say("a", 12'000);
+    say("d", 2000);
+    const std::string before = times();
+    EXPECT_EQ(MoveSlide(task, session, 2, 5), LResult::Done);
+    EXPECT_EQ(find("a")->duration, 7000);
+    EXPECT_EQ(MoveSlide(task, session, 5, 2), LResult::Done);
+    EXPECT_EQ(times(), before);
 }
 
 // A new composition is shorter than the show.
@@ -1114,7 +1172,7 @@ TEST_F(SlideShow, ALongRecordingBeginsWithItsSlide) {
         MVObject& story = Composition().AppendChild(std::move(recorded[0]));
         EXPECT_EQ(story.GetStart(), start);
         EXPECT_EQ(story.duration, 25'000);
-        EXPECT_EQ(Composition().duration, 29'000) << "all of it is heard";
+        EXPECT_EQ(Composition().duration, story.GetEnd()) << "all of it is heard";
         Composition().DeleteObject(story);
         Composition().AppendChild(MVAudioSource("/песня.wav", 1000, 2, 90'000).CreateObject());
     }

@@ -167,62 +167,6 @@ void KeepEndsOfClips(const MVSourceComposition& composition, MVSlideArrangement&
     }
 }
 
-double GetOwnLength(const MVObject& photo) {
-    const uint32_t note = GetNote(photo.GetTransform().GetAnchor().userData);
-    return note & kPhotoMark ? note & ~kPhotoMark : 0;  // a small picture has waited for a fade
-}
-
-void RememberOwnLength(MVObject& photo, double length) {
-    const bool hasRoom = length > 0 && length <= ~kPhotoMark;  // not for that of a long film, which stays longer
-    SetNote(photo.GetTransform().GetAnchor().userData, hasRoom ? static_cast<uint32_t>(length) | kPhotoMark : 0);
-}
-
-// The poses on a photo keep their lengths: each is followed by the same photo.
-bool HasPoses(const MVSlideArrangement& show, const MVNewPage& page) {
-    return show.GetPagesLike(page.source).Count() > 1;
-}
-
-// Photos that have lasted longer for their words have their own lengths again in front of another slide, or if these
-// words have waited for others, unless the user has changed them since then. They get longer anew if they have to.
-void ReturnOwnLengths(const MVSourceComposition& composition, const std::vector<MVMusic>& music,
-                      MVSlideArrangement& show) {
-    for (size_t i = 0; i < show.row.size(); ++i) {
-        MVNewPage& page = show.row[i];
-        const MVPage& source = show.pages[page.source];
-        const MVObject* const photo = HasPoses(show, page) ? nullptr : composition.FindObject(source.photo);
-        const MVSerial next = i + 1 < show.row.size() ? show.pages[show.row[i + 1].source].photo : 0;
-        if (photo && IsPicture(*photo) && IsSame(page.GetLength(), source.GetLength()))
-            page.ownLength = GetOwnLength(*photo);
-        // In front of the same slide as now, it still needs the time.
-        const bool isCopy = i > 0 && show.row[i - 1].source == page.source;
-        const bool hasOtherNext = isCopy || (i + 1 < show.row.size() && !show.HasSameNext(i));
-        const bool isClip = photo && photo->GetSourceDuration() > 0;  // it didn't get longer when its words waited
-        const double wait = page.wordsFrom == 0 && !isClip ? GetWaitOfPage(music, show, page.source) : 0;
-        if (page.ownLength > 0 && (hasOtherNext || wait > 0)) {
-            // Words go on over the next photo, but at the end of the show, they need the time.
-            const double heard = hasOtherNext || next ? 0 : page.GetLength() - wait;
-            page.SetLength(std::max(page.ownLength, heard));
-        }
-        if (show.keepsLengths) page.ownLength = 0;
-    }
-}
-
-// Words may go on over the photos behind their own one. If others with words follow that now, it has to last longer.
-void LetPhotosWaitForWords(const MVSourceComposition& composition, const std::vector<MVMusic>& music,
-                           MVSlideArrangement& show) {
-    std::vector<double> lengths;
-    for (const MVNewPage& page : show.row) lengths.push_back(page.GetLength());
-    KeepWordsApart(composition, music, show);
-    for (size_t i = 0; i < show.row.size(); ++i) {
-        MVNewPage& page = show.row[i];
-        const size_t next = page.source + 1, count = show.CountPages();
-        const bool isLonger = page.GetLength() > lengths[i] + 1 && !HasPoses(show, page);
-        const bool hadNext = next < count, isPasted = page.source >= count;
-        if (isLonger && page.ownLength == 0 && (hadNext || isPasted)) page.ownLength = lengths[i];
-        if (IsSame(page.GetLength(), page.ownLength)) page.ownLength = 0;
-    }
-}
-
 // Without slides, the objects stay. But a photo that was added as a slide goes with that, together with what is on it.
 // What lies beyond the end of the show may come back when that gets longer.
 void DropSlides(MVSourceComposition& composition, const MVSlideArrangement& show) {
@@ -338,9 +282,9 @@ Parts MoveObject(MVSourceComposition& composition, const MVSlideArrangement& sho
         if (IsSound(*object) || parts.size() == 1) KeepFadeOut(composition, *parts[i], before, show.end);
         if (places[i].isPhoto && IsPicture(*object)) {
             if (!object->isSketch) RememberPhoto(*parts[i]);
-            RememberOwnLength(*parts[i], show.row[places[i].pages.first].ownLength);
+            RememberOwnLength(*parts[i], show.row[places[i].pages.first]);
         } else if (isOnlyPhoto && IsPhoto(composition, *object)) {  // it may be taken for a background
-            RememberOwnLength(*parts[i], show.row[0].ownLength);
+            RememberOwnLength(*parts[i], show.row[0]);
         } else if (!IsNeverSeen(*object)) {
             RememberWaitForFade(*parts[i], places[i].wait);
             const double time = GetTimeSpan(*parts[i]).start - show.GetStart(places[i].pages.first);
@@ -602,8 +546,7 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
     CloseGap(show);
     KeepEndsOfClips(composition, show);
     const std::vector<MVMusic> allMusic = ListMusic(composition, show);
-    ReturnOwnLengths(composition, allMusic, show);
-    if (!show.keepsLengths) LetPhotosWaitForWords(composition, allMusic, show);
+    KeepWordsApart(composition, allMusic, show);
     KeepWordsBehind(allMusic, show);
     const MVSlideRow row(composition, show, FindGapBeyondEnd(composition, show));
     const std::vector<Move> moves = PlanMoves(composition, show, row, allMusic);

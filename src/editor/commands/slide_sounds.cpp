@@ -50,6 +50,7 @@ struct PageWords {  // the times are counted from the start of the page
     bool haveMoved;   // from a page that isn't in the new row
     double lead;      // by which they begin earlier, while the time is there that was cut from the start of their film
     bool haveWaited;  // the other times are those without that
+    bool areSeveral;  // sentences, one after the other
 };
 
 using WordsOfPages = std::map<size_t, PageWords>;  // by the existing pages
@@ -75,13 +76,14 @@ WordsOfPages ListAddedWords(const std::vector<MVMusic>& music, const MVSlideArra
         const double way = start - span.start;
         const double lastStart = GetTimeSpan(*each.sounds.back()).start + way, end = span.end + way;
         const double lead = hasMoved ? 0 : std::clamp(show.pages[page].start - span.start, 0.0, show.pages[page].cut);
-        PageWords& all = words.try_emplace(page, start, lastStart, end, hasMoved, lead, wait > 0).first->second;
+        PageWords& all = words.try_emplace(page, start, lastStart, end, hasMoved, lead, wait > 0, false).first->second;
         all.start = std::min(all.start, start);
         all.lastStart = std::max(all.lastStart, lastStart);
         all.end = std::max(all.end, end);
         all.haveMoved |= hasMoved;
         all.lead = std::max(all.lead, lead);
         all.haveWaited |= wait > 0;
+        all.areSeveral |= each.sounds.size() > 1;
     }
     return words;
 }
@@ -99,6 +101,30 @@ WordsOfPages ListSentences(const MVSourceComposition& composition, const std::ve
     return words;
 }
 
+double GetOwnLength(const MVObject& photo) {
+    const uint32_t note = GetNote(photo.GetTransform().GetAnchor().userData);
+    return note & kPhotoMark ? note & ~kPhotoMark : 0;  // a small picture has waited for a fade
+}
+
+// Null for a title, and if the photo has several poses: these keep their lengths, as each is followed by the same
+// photo.
+const MVObject* FindOnlyPhoto(const MVSourceComposition& composition, const MVSlideArrangement& show, size_t page) {
+    const MVObject* const photo = composition.FindObject(show.pages[page].photo);
+    return photo && IsPicture(*photo) && show.GetPagesLike(page).Count() == 1 ? photo : nullptr;
+}
+
+// Photos that have lasted longer for their words have their own lengths again, unless these are changed just now. They
+// get longer anew if they have to.
+void ReturnOwnLengths(const MVSourceComposition& composition, MVSlideArrangement& show) {
+    for (MVNewPage& page : show.row) {
+        const MVObject* const photo = FindOnlyPhoto(composition, show, page.source);
+        const double own = photo ? GetOwnLength(*photo) : 0;
+        if (own == 0 || !IsSame(page.GetLength(), show.pages[page.source].GetLength())) continue;
+        page.ownLength = own;
+        if (!show.keepsLengths) page.SetLength(own);
+    }
+}
+
 // After the end of its clip, a page would be empty. Only the last one of the show may be. Other pages end on a frame,
 // so that the next ones begin there.
 void Lengthen(const MVSourceComposition& composition, MVSlideArrangement& show, size_t page, double time) {
@@ -108,7 +134,7 @@ void Lengthen(const MVSourceComposition& composition, MVSlideArrangement& show, 
     const double length = longer.GetLength();
     double played = time;
     if (photo) {
-        const double used = std::max(length - source.GetLength(), 0.0);
+        const double used = std::max(length - source.GetLength(), longer.ownLength > 0 ? -HUGE_VAL : 0);
         const auto rest = static_cast<double>(GetLongestDuration(*photo) - photo->duration);
         played = std::clamp(rest - used, 0.0, time);
     }
@@ -117,6 +143,8 @@ void Lengthen(const MVSourceComposition& composition, MVSlideArrangement& show, 
         const int64_t frame = FindFrameFrom(end + time, composition.format.frameRate);
         played = time = std::max(time, static_cast<double>(frame) - end);
     }
+    if (longer.ownLength == 0 && played > 0 && FindOnlyPhoto(composition, show, longer.source))
+        longer.ownLength = length;
     longer.SetLength(length + played);
     if (page + 1 < show.row.size()) return;
     longer.onlyWords += time - played;
@@ -166,21 +194,19 @@ double GetStartFor(const PageWords& words, const MVSlideArrangement& show, size_
 }
 
 // Lets the words on a new page begin later by `time`, unless they would mostly be heard behind it, on other pages. If
-// they `areNew` there, or have waited before, a photo lasts until they end.
+// they `areNew` there, or have waited before, a photo lasts longer by as much, and a title until they end.
 void Delay(const MVSourceComposition& composition, const PageWords& words, size_t newPage, double time, bool areNew,
            MVSlideArrangement& show) {
     MVNewPage& page = show.row[newPage];
     const MVPage& source = show.pages[page.source];
     const MVObject* const clip = FindClip(composition, source);
     const double start = std::max(page.wordsFrom, words.start + page.wordsWay) + time, length = words.end - words.start;
-    // If the user has typed a length, most of them may be cut off.
-    const bool isTyped =
-        !areNew && source.photo && page.ownLength == 0 && !IsSame(page.GetLength(), source.GetLength());
-    const double rest = start + (isTyped ? kShortestWords : length) - page.GetLength();
-    if ((areNew || words.haveWaited) && !clip && rest > 0) {
-        if (source.photo && page.ownLength == 0) page.ownLength = page.GetLength();
-        Lengthen(composition, show, newPage, rest);
-    }
+    // If the photo's own length is shorter than they are, they go on over the next one, but enough of them is heard
+    // here to belong to it.
+    const double now = page.ownLength > 0 ? page.ownLength : page.GetLength();
+    const double own = FindOnlyPhoto(composition, show, page.source) ? now : length;
+    const double rest = start + std::clamp(own, length / 3, length) - page.GetLength();
+    if ((areNew || words.haveWaited) && !clip && rest > 0) Lengthen(composition, show, newPage, rest);
     const double seen = std::min(page.GetLength(), clip ? GetTimeSpan(*clip).GetLength() : HUGE_VAL);
     // Behind the last page, nothing else is said.
     const double latest = newPage + 1 == show.row.size() ? seen - kShortestWords : std::max(seen - length, seen / 2);
@@ -222,41 +248,47 @@ void SeparateWords(const MVSourceComposition& composition, const WordsOfPages& w
             return GetStartFor(lastWords, show, last) + lastWords.end - GetStartFor(nextWords, show, next) -
                    nextWords.start;
         };
-        if (mustEnd && getBoth() > 0) {
-            MVNewPage& longer = show.row[last];
-            const bool isPhoto = show.pages[lastPage].photo && !isClip && show.GetPagesLike(lastPage).Count() == 1;
-            if (isPhoto && longer.ownLength == 0) longer.ownLength = longer.GetLength();
-            Lengthen(composition, show, last, getBoth());
-        }
+        if (mustEnd && getBoth() > 0) Lengthen(composition, show, last, getBoth());
         const bool canWait = nextWords.end > 0 && (mustEnd || isCut || nextWords.haveWaited);
         if (canWait && getBoth() >= 1) Delay(composition, nextWords, next, getBoth(), mustEnd || isCut, show);
     }
 }
 
-// True if other pages follow each other than before, or if only earlier ones got another length. A length that was
-// typed for the last page may cut words off.
-bool IsNewRow(const MVSlideArrangement& show) {
-    size_t next = 0;
-    const auto isNext = [&](const MVNewPage& each) { return each.source == next++; };
-    const auto hasNewLength = [&](const MVNewPage& each) {
-        return std::abs(each.GetLength() - show.Keep(each.source).GetLength()) >= 1;
-    };
-    return show.row.size() != show.CountPages() || !std::ranges::all_of(show.row, isNext) ||
-           (!hasNewLength(show.row.back()) && std::ranges::any_of(show.row, hasNewLength));
+// The first words on a photo may go on over the next one, but others are only heard with their own, which gets that
+// length. A title also lasts as long as new words, unless these are long: they go on with the photos behind it.
+void LetNewWordsEnd(const MVSourceComposition& composition, const WordsOfPages& words, size_t page,
+                    MVSlideArrangement& show) {
+    const auto own = words.find(page);
+    const auto newPage = static_cast<size_t>(std::ranges::find(show.row, page, &MVNewPage::source) - show.row.begin());
+    if (own == words.end() || newPage == show.row.size()) return;
+    const bool isLong = own->second.end - own->second.lastStart > kLongestSpeech;
+    const bool goesOn = show.pages[page].ShowsPhoto() ? !own->second.areSeveral && newPage + 1 < show.row.size()
+                                                      : isLong && show.IsSlideShow();
+    if (goesOn) return;
+    LengthenUntil(composition, show, newPage, GetStartFor(own->second, show, newPage) + own->second.end);
+    show.row[newPage].ownLength = show.row[newPage].GetLength();
 }
 
-// In a new row, words are heard to their end again, and so are those that wait for others from now on.
+// The user may type a length for the last page that cuts words off.
+bool HasTypedEnd(const MVSlideArrangement& show) {
+    size_t next = 0;
+    const auto isNext = [&](const MVNewPage& each) { return each.source == next++; };
+    const MVNewPage& last = show.row.back();
+    return last.ownLength == 0 && std::abs(last.GetLength() - show.Keep(last.source).GetLength()) >= 1 &&
+           show.row.size() == show.CountPages() && std::ranges::all_of(show.row, isNext);
+}
+
+// Otherwise, what was heard to its end still is.
 bool AreHeardToEnd(const PageWords& words, const MVNewPage& page, const MVSlideArrangement& show) {
     if (show.row.back().source + 1 < show.CountPages() || words.haveMoved) return true;
     const double start = show.pages[page.source].start - words.lead;
     const bool wereHeard = start >= show.end || start + words.end < show.end + 1;
-    const bool waitNow = page.wordsFrom > 0 && !words.haveWaited;
-    return wereHeard && (waitNow || IsNewRow(show));
+    return wereHeard && !HasTypedEnd(show);
 }
 
 // When the last of those words end for which the new show has to last: they were heard to their end, also behind other
 // pages, or would begin too late. 0 if there are none.
-double FindEndOfWords(const WordsOfPages& words, const MVSlideArrangement& show) {
+double FindEndOfWords(const WordsOfPages& words, std::optional<size_t> newPage, const MVSlideArrangement& show) {
     double last = 0;
     for (const size_t i : ListSpokenPages(words, show)) {
         const size_t page = show.row[i].source;
@@ -264,19 +296,20 @@ double FindEndOfWords(const WordsOfPages& words, const MVSlideArrangement& show)
         const double start = GetStartFor(own, show, i), startBefore = show.pages[page].start - own.lead;
         const bool wasHeard = startBefore >= show.end || startBefore + own.lastStart < show.end;
         const bool beginsTooLate = wasHeard && start + own.lastStart > show.GetEnd() - show.tolerance;
-        if (beginsTooLate || AreHeardToEnd(own, show.row[i], show)) last = std::max(last, start + own.end);
+        if (beginsTooLate || page == newPage || AreHeardToEnd(own, show.row[i], show))
+            last = std::max(last, start + own.end);
     }
     return last;
 }
 
 // The same for what was told over the whole show
 double FindEndOfTales(const std::vector<MVMusic>& music, const MVSlideArrangement& show) {
-    const bool isNewRow = IsNewRow(show);
+    const bool hasTypedEnd = HasTypedEnd(show);
     double last = 0;
     for (const MVMusic& each : music) {
         const MVObject& tale = *each.sounds[0];
         const bool isTale = tale.flags & kIsSong && IsTale(tale) && IsPlayedToItsEnd(tale);
-        if (isTale && isNewRow && each.GetEnd() < show.end + 1) last = std::max(last, each.GetEnd());
+        if (isTale && !hasTypedEnd && each.GetEnd() < show.end + 1) last = std::max(last, each.GetEnd());
     }
     return last;
 }
@@ -301,8 +334,6 @@ void LetLastPhotoWait(const MVSourceComposition& composition, const MVObject& ta
     if (!IsTale(tale) || end <= show.GetEnd() || !EndsWithPhoto(composition, show) ||
         std::ranges::any_of(composition.Objects(), IsSound))
         return;
-    MVNewPage& last = show.row.back();
-    last.ownLength = last.GetLength();
     LengthenUntil(composition, show, show.row.size() - 1, end);
 }
 
@@ -310,16 +341,6 @@ void LetLastPhotoWait(const MVSourceComposition& composition, const MVObject& ta
 bool IsForAll(const MVSourceComposition& composition, double length, const MVSlideArrangement& show, size_t current) {
     return current == 0 && show.row.size() > 1 && length > std::max(kLongestSpeech, 2 * show.pages[0].GetLength()) &&
            std::ranges::none_of(composition.Objects(), IsSaid);
-}
-
-// The show lasts until new words end, also for what is said longer on a clip than that lasts. The last photo has its
-// own length again in front of others.
-void EndShowAfter(const MVSourceComposition& composition, double end, size_t current, MVSlideArrangement& show) {
-    MVNewPage& last = show.row.back();
-    const double before = last.GetLength();
-    LengthenUntil(composition, show, show.row.size() - 1, end);
-    const bool isLonger = last.GetLength() > before + 1 && &last != &show.row[current];
-    if (isLonger && show.pages[last.source].HasPhoto() && last.ownLength == 0) last.ownLength = before;
 }
 
 // Marks of slides on it stay where they are.
@@ -414,12 +435,7 @@ bool PutWordsOnPage(MVSourceComposition& composition, MVObject& sound, MVSlideAr
     sound.origin += way + RoundToInteger(std::max(page.start + show.row[current].wordsFrom, own) - start);
     RememberWaitForWords(sound, show);
     composition.currentTime += way;
-    // What is long goes on with the photos behind a title.
-    const bool areFirst = words.sounds.size() == 1, isLong = show.IsSlideShow() && length > kLongestSpeech;
-    const bool goesOn = length < kShortestWords || (page.ShowsPhoto() ? areFirst : isLong);
-    const double end = GetTimeSpan(sound).end;
-    if (!goesOn) LengthenUntil(composition, show, current, end);
-    EndShowAfter(composition, end, current, show);
+    LengthenUntil(composition, show, show.row.size() - 1, GetTimeSpan(sound).end);
     return true;
 }
 
@@ -436,17 +452,25 @@ void CloseSilence(const MVSourceComposition& composition, const std::vector<MVSe
 
 void StopWaiting(MVProject& project, MVSourceComposition& composition, const MVSlideArrangement& before) {
     MVSlideArrangement show = KeepSlides(composition);
+    if (show.pages.empty()) return;
     const auto hasWaited = [&](const MVMusic& words) { return GetWaitForWords(words, show) > 0; };
+    const auto isLonger = [](const MVObject& photo) { return GetOwnLength(photo) > 0; };
     const double silence = before.empty > 0 ? 0 : std::max(before.onlyWords - show.onlyWords, 0.0);
-    if (show.pages.empty() || (silence < 1 && std::ranges::none_of(ListMusic(composition, show), hasWaited))) return;
+    if (silence < 1 && std::ranges::none_of(composition.Objects(), isLonger) &&
+        std::ranges::none_of(ListMusic(composition, show), hasWaited))
+        return;
     show.empty = std::max(show.empty - silence, 0.0);
     ArrangeObjects(project, composition, show);
 }
 
 void KeepWordsApart(const MVSourceComposition& composition, const std::vector<MVMusic>& music, MVSlideArrangement& show,
                     std::optional<size_t> newPage) {
+    if (std::exchange(show.areWordsApart, true)) return;
+    ReturnOwnLengths(composition, show);
+    if (show.keepsLengths) return;
     FindWaysOfWords(composition, music, show);
     const WordsOfPages words = ListAddedWords(music, show);
+    if (newPage) LetNewWordsEnd(composition, words, *newPage, show);
     SeparateWords(composition, words, newPage, show);
     SeparateWords(composition, ListSentences(composition, music, show), newPage, show);
     // Words and tales may go on behind a clip, and a photo that has come there stays until they end.
@@ -456,23 +480,21 @@ void KeepWordsApart(const MVSourceComposition& composition, const std::vector<MV
         LengthenUntil(composition, show, show.row.size() - 1, talesEnd);
         show.empty = std::max(show.empty - (show.GetStart(show.row.size()) - pagesEnd), 0.0);
     }
-    const double end = std::max({FindEndOfWords(words, show), talesEnd, wordsEnd});
+    const double end = std::max({FindEndOfWords(words, newPage, show), talesEnd, wordsEnd});
     if (end <= show.GetEnd()) return;
     const double empty = end > show.end ? 0 : show.empty;  // see GetEnd
     Lengthen(composition, show, show.row.size() - 1, end - empty - show.GetStart(show.row.size()));
 }
 
+void RememberOwnLength(MVObject& photo, const MVNewPage& page) {
+    const double own = page.ownLength;  // there is no room for that of a long film, which stays longer
+    const bool isLonger = own > 0 && own <= ~kPhotoMark && !IsSame(page.GetLength(), own);
+    SetNote(photo.GetTransform().GetAnchor().userData, isLonger ? static_cast<uint32_t>(own) | kPhotoMark : 0);
+}
+
 double GetWaitForWords(const MVMusic& words, const MVSlideArrangement& show) {
     const auto wait = static_cast<double>(GetNote(words.sounds[0]->GetTransform().GetScale().userData));
     return words.GetStart() - show.pages[FindPageOf(words, show)].start > wait - show.tolerance ? wait : 0;
-}
-
-double GetWaitOfPage(const std::vector<MVMusic>& music, const MVSlideArrangement& show, size_t page) {
-    double least = HUGE_VAL;
-    for (const MVMusic& each : music) {
-        if (each.isWords && FindPageOf(each, show) == page) least = std::min(least, GetWaitForWords(each, show));
-    }
-    return least == HUGE_VAL ? 0 : least;
 }
 
 void RememberWaitForWords(MVObject& sound, const MVSlideArrangement& show) {

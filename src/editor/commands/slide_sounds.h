@@ -22,21 +22,20 @@ void CloseSilence(const MVSourceComposition& composition, const std::vector<MVSe
 // page until they ended, as `before` tells, ends with that page.
 void StopWaiting(MVProject& project, MVSourceComposition& composition, const MVSlideArrangement& before);
 
-// Words may last longer than their page. If the next one has others, they would be heard together, and at the end of
-// the show, nobody would hear the rest. Then the page lasts until they end, but only if others follow than before,
-// or if the words on `newPage` are new. Otherwise, or if they were heard together already, the user may have wanted
-// it so. In a new row, or if only earlier pages get another length, the show lasts until the last words end, if they
-// were heard so far before. Only what would begin after the end of the show always makes that longer. Sentences on a
-// photo end before a film with sound in the same way. A film can't last longer than it is: then the next words wait
-// until those about it have ended, and their page lasts as long as they do. If such words go on over a photo that is
-// the last one now, that stays until they end.
+// Finds out how long the pages last for their words. A photo has its own length, unless these would be heard together
+// with others than before, or with those on `newPage`, which are new; or unless it is the last one, and they would be
+// cut off. Sentences on a photo end before a film with sound in the same way. What was heard together before still is,
+// and a length that was typed for the last page may cut words off. A film can't last longer than it is: then the next
+// words wait until those about it have ended, and their photo lasts longer by as much. Only the first call for an
+// arrangement does this.
 void KeepWordsApart(const MVSourceComposition& composition, const std::vector<MVMusic>& music, MVSlideArrangement& show,
                     std::optional<size_t> newPage = {});
 
+// For the photo of a new page that lasts longer for words: it has its own length again when they don't need the time.
+void RememberOwnLength(MVObject& photo, const MVNewPage& page);
+
 // How much later words begin on their page, as they have waited for those about a film. Elsewhere, they don't.
 double GetWaitForWords(const MVMusic& words, const MVSlideArrangement& show);
-// The same for all words on an existing page; 0 if some haven't waited
-double GetWaitOfPage(const std::vector<MVMusic>& music, const MVSlideArrangement& show, size_t page);
 // Notes it if words have got such a place in the new row.
 void RememberWaitForWords(MVObject& sound, const MVSlideArrangement& show);
 
