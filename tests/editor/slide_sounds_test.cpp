@@ -448,6 +448,27 @@ TEST_F(SlideShow, VoicesAreHeardToTheirEndThoughTheirFilmIsShorter) {
     EXPECT_EQ(Composition().duration, 28'000);
 }
 
+TEST_F(SlideShow, AFilmFadesOutAtItsOwnEndThoughItsWordsAreLonger) {
+    const auto fadeOut = [this] {
+        for (const double time : {6000, 7000})
+            find("f")->GetTransform().GetOpacity().SetKeyAtTime(7 - time / 1000, time);
+    };
+    for (const bool fadesFirst : {true, false}) {
+        Composition().RemoveChildren();
+        Composition().duration = 7000;
+        Composition().AppendChild(MVVideoSource("/f.mp4", LMediaVideoFormat(kPhoto), 7000).CreateObject());
+        if (fadesFirst) fadeOut();
+        std::unique_ptr<MVObject> words[] = {MVAudioSource("/w.wav", 1000, 1, 10'000).CreateObject()};
+        PlaceOnSlides(session.GetProject(), Composition(), words, {}, true);
+        Composition().AppendChild(std::move(words[0]));
+        if (!fadesFirst) fadeOut();
+        const MVObject& photo = AddPhoto();
+        EXPECT_EQ(photo.GetStart(), 7000) << fadesFirst;
+        EXPECT_THAT(find("f")->GetTransform().GetOpacity().CopyKeyTimes(), testing::IsSupersetOf({6000.0, 7000.0}));
+        EXPECT_EQ(find("f")->GetEnd(), 7000) << fadesFirst;
+    }
+}
+
 // Who cuts it doesn't think of them.
 TEST_F(SlideShow, WordsWaitForThoseAboutAFilmThatWasCut) {
     Composition().RemoveChildren();

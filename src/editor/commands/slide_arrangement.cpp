@@ -349,6 +349,11 @@ size_t MVSlideArrangement::FindPageWith(size_t slide) const {
     return static_cast<size_t>(std::ranges::find_if(pages, hasSlide) - pages.begin());
 }
 
+MVSlide MVSlideArrangement::GetSeenSlide(size_t slide) const {
+    const bool isLast = onlyWords > 0 && slide + 1 == pages[CountPages() - 1].slides.last;
+    return {slides[slide].start, slides[slide].end - (isLast ? onlyWords : 0)};
+}
+
 size_t MVSlideArrangement::FindFirstPhoto() const {
     const auto found = std::ranges::find_if(pages, &MVPage::HasPhoto);
     const auto first = static_cast<size_t>(found - pages.begin());

@@ -56,6 +56,7 @@ struct MVSlideArrangement {
     bool IsSlideShow() const;           // with several pages, and with photos
     size_t CountPages() const;          // of the existing show
     size_t FindPageWith(size_t slide) const;
+    MVSlide GetSeenSlide(size_t slide) const;  // without the time in which nothing but words is left
     // Gives keys to those of the row that only begin there: all of them without photos, and else the empty ones.
     void MarkSlides(const MVSourceComposition& composition) const;
     size_t FindFirstPhoto() const;  // the page after the opening titles; the first one if only one photo follows

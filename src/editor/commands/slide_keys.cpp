@@ -99,7 +99,7 @@ private:
 template <class T>
 bool IsOnKeptWay(const MVKeyedValue<T>& value, const MVSlideArrangement& show,
                  std::span<const MVPlacement::Slide> slides, size_t slide, bool stops) {
-    const auto getSource = [&](size_t i) -> const MVSlide& { return show.slides[slides[i].source]; };
+    const auto getSource = [&](size_t i) { return show.GetSeenSlide(slides[i].source); };
     const auto getPace = [&](size_t i) { return slides[i].length / getSource(i).GetLength(); };
     const auto follows = [&](size_t i) { return slides[i].source == slides[i - 1].source + 1; };
     const auto keys = value.Keys();
@@ -136,7 +136,7 @@ void Arrange(MVAnimatedValue<T>& value, const MVSlideArrangement& show, const MV
     double time = placement.begin;
     for (size_t i = 0; i < placement.slides.size(); ++i) {
         const MVPlacement::Slide& slide = placement.slides[i];
-        const MVSlide& source = show.slides[slide.source];
+        const MVSlide source = show.GetSeenSlide(slide.source);
         const bool isNew = source.start >= placement.from.end;  // a photo between others: it only moves on there
         // Behind the last one, its way has ended. What has faded out there is seen on the new photo, too.
         const bool hasArrived = isState && i > 0 && i == arrival;
@@ -155,7 +155,7 @@ void Arrange(MVAnimatedValue<T>& value, const MVSlideArrangement& show, const MV
     // Keys behind the end of the show move along with its last slide. If another one follows, a key ends the way to the
     // next pose, if any.
     const size_t last = placement.slides.empty() ? 0 : placement.slides.back().source;
-    const double end = show.slides[last].end;
+    const double end = placement.slides.empty() ? show.slides[last].end : show.GetSeenSlide(last).end;
     if (placement.takesEndAlong || (last + 1 == show.slides.size() && placement.pages.last >= show.row.size())) {
         keys.CopyRest(end, time, placement.fadePace);
     } else if (!stops && value.GetValueAtTime(show.slides[last].start) != value.GetValueAtTime(end)) {

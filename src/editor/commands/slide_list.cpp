@@ -71,10 +71,14 @@ std::vector<double> FindStartsWithoutKeys(const MVSourceComposition& composition
     return starts;
 }
 
-// When the last photo ends, if a song lasts longer. What moves until then, and ends there, too, begins no slide.
-double FindEndBeforeSong(const MVSourceComposition& composition) {
+// When the last photo ends, if a song or words last longer. What moves until then, and ends there, too, begins no
+// slide.
+double FindEndBeforeSounds(const MVSourceComposition& composition) {
     double end = HUGE_VAL;
-    if (!LastsForSong(composition)) return end;
+    const auto isLast = [&](const MVObject& object) {
+        return IsSound(object) && IsPlayedToItsEnd(object) && object.GetEnd() == composition.duration;
+    };
+    if (std::ranges::none_of(composition.Objects(), isLast)) return end;
     for (const MVObject& object : composition.Objects()) {
         if (IsLargePicture(composition, object)) end = std::max(end == HUGE_VAL ? 0 : end, GetTimeSpan(object).end);
     }
@@ -114,7 +118,7 @@ std::vector<MVSlide> ListSlides(const MVSourceComposition& composition) {
     const auto end = static_cast<double>(composition.duration);
     std::vector<double> times = FindStartsWithoutKeys(composition);
     std::erase_if(times, [=](double time) { return time >= end; });
-    const double photosEnd = FindEndBeforeSong(composition);
+    const double photosEnd = FindEndBeforeSounds(composition);
     for (MVObject& object : composition.Objects()) {
         const MVKey* const beside = IsPicture(object) ? FindStartBesideFade(object) : nullptr;
         const MVKey* const fade =
@@ -131,7 +135,7 @@ std::vector<MVSlide> ListSlides(const MVSourceComposition& composition) {
             for (const MVKey& key : parameter->KeyList()) {
                 const double exact = GetTime(composition, object, key);
                 const bool endsThere = std::abs(exact - photosEnd) < 1 && GetTimeSpan(object).end == photosEnd;
-                if (endsThere && !(key.flags & kBeginsAnySlide) && !IsPicture(object)) continue;
+                if (endsThere && !(key.flags & kBeginsAnySlide)) continue;
                 if (IsOfOtherPart(object, key)) continue;
                 const double start = &key == beside ? GetSeenTime(object) : &key == fade ? span.start : exact;
                 const double time = std::clamp(start, span.start, span.end);  // ends are rounded to milliseconds
