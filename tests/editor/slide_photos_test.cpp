@@ -519,16 +519,26 @@ TEST_F(SlideShow, AFilmComesInAsThePhotoForWhichItIsExchanged) {
     EXPECT_EQ(find("имя")->GetEnd(), 17'000);
 }
 
-TEST_F(SlideShow, AShortFilmInPlaceOfAPhotoLastsUntilTheNextOneIsThere) {
+TEST_F(SlideShow, AFilmInPlaceOfAPhotoShowsItsEndWhileTheNextOneFadesIn) {
     session.showsStoryboard = true;
     SetTimeSpan(*find("a"), 0, 5000);
-    session.SetCurrentTime(0);
-    DeleteObjects(session, {find("a")->Serial()}, "");
-    MVEdit edit(session, "");
-    const MVObject& film = ExchangePhoto(session, edit, *FindDeletedPhoto(session),
-                                         MVVideoSource("/b.mp4", LMediaVideoFormat(kPhoto), 3000).CreateObject());
-    EXPECT_EQ(film.duration, 3000);
+    const auto exchange = [this](const char* old, std::unique_ptr<MVObject> photo) {
+        session.SetCurrentTime(find(old)->GetStart());
+        DeleteObjects(session, {find(old)->Serial()}, "");
+        MVEdit edit(session, "");
+        ExchangePhoto(session, edit, *FindDeletedPhoto(session), std::move(photo)).SetName("new");
+    };
+    exchange("a", MVVideoSource("/b.mp4", LMediaVideoFormat(kPhoto), 3000).CreateObject());
+    EXPECT_EQ(find("new")->duration, 3000);
     EXPECT_EQ(find("b")->GetStart(), 2000) << "fades in over it for a second";
+    EXPECT_EQ(MoveSlide(task, session, 0, SlideOf("d")), LResult::Done);
+    EXPECT_EQ(find("new")->duration, 3000) << "has that second again";
+    session.Undo();
+    std::unique_ptr<MVObject> photo = photo_.CreateObject();
+    photo->duration = 5000;
+    exchange("new", std::move(photo));
+    EXPECT_EQ(find("b")->GetStart(), 5000) << "a photo lasts as long as others";
+    EXPECT_EQ(find("new")->duration, 6000);
 }
 
 TEST_F(SlideShow, APhotoInPlaceOfOneOfSeveralStaysWhenAnotherOneIsAdded) {

@@ -129,7 +129,13 @@ MVObject& ExchangePhoto(MVEditorSession& session, MVEdit& edit, const MVDeletedP
     const bool hasNewLength =
         home.Count() > 0 && (added.GetSourceDuration() > 0 || (wasForClip && !HasWords(composition, show, home.first)));
     if (hasNewLength) {
-        FitPages(composition, show, home, added, length);
+        // While the next photo fades in, a film shows its end. A photo lasts for so much longer.
+        const bool isClip = added.GetSourceDuration() > 0;
+        const double fade = isClip ? 0 : std::max(GetTimeSpan(added).end - show.GetTime(home).end, 0.0);
+        FitPages(composition, show, home, added, length + fade);
+        MVObject* const next =
+            home.last < show.CountPages() ? composition.FindObject(show.pages[home.last].photo) : nullptr;
+        if (next) RememberEndOfClip(*next, isClip);
         // The last film ends when it has been played, though its slide may last longer for words.
         if (home.last == show.CountPages()) added.duration = std::min(added.duration, RoundToInteger(length));
         KeepEndOfWords(composition, home, show);
