@@ -171,9 +171,10 @@ void MVStoryBoard::PaintSlide(LPaintContext& context, const MVSourceComposition&
     const Rect place{all.x + std::floor((all.w - width) / 2), all.y + std::floor((all.h - height) / 2), width, height};
     const double scale = GetScale();
     const LSize size{static_cast<int>(width * scale), static_cast<int>(height * scale)};
-    const bool isFade = static_cast<double>(layout_.times[static_cast<size_t>(index)]) > slide.start + 1;
-    const double time = isFade ? (slide.start + slide.end) / 2 : slide.start;  // when both photos are seen
-    const LImageBuffer* const picture = pictures_.Find(composition, static_cast<int64_t>(time), size);
+    const int64_t clicked = layout_.times[static_cast<size_t>(index)];
+    const bool isFade = static_cast<double>(clicked) > slide.start + 1;
+    const int64_t time = isFade ? RoundToInteger((slide.start + slide.end) / 2) : clicked;  // when both photos are seen
+    const LImageBuffer* const picture = pictures_.Find(composition, time, size);
     if (picture) {
         context.DrawPixels(ViewPixels(*picture), place.x, place.y, place.w, place.h);
     } else {
