@@ -3047,6 +3047,12 @@ TEST_F(SlideShow, AClipHasItsEndAgainWithoutThePhotoThatFadesInOverIt) {
         session.Undo();
         if (hasCaption) Composition().DeleteObject(*find("подпись"));
     }
+    session.commands.Add(ListEditCommands());
+    CopyWholeSlide(session, SlideOf("b"));
+    session.SetCurrentTime(find("d")->GetStart());
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(DeleteSlide(task, session, SlideOf("b")), LResult::Done);
+    EXPECT_EQ(GetTimeSpan(*find("a")), (MVTimeSpan{0, 5000})) << "though the photo was copied to another one";
 }
 
 TEST_F(SlideShow, AClipHasItsEndAgainWithoutTheCopyThatFadedInOverIt) {

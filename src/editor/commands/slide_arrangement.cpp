@@ -161,8 +161,9 @@ void KeepEndsOfClips(const MVSourceComposition& composition, MVSlideArrangement&
         const bool lends = endsWithPage && 2 * fade < page.lengths.back() + page.regained;
         if (lends) page.regained -= fade;
         const bool isOverEnd = lends && fade > 0;
-        // A photo that is copied still fades in over what was there before the first copy, too.
-        if (photo && (isOverEnd || photo != clip)) RememberEndOfClip(*photo, isOverEnd);
+        // A photo that is copied still fades in over what was there before the original, too.
+        const bool isCopied = next && std::ranges::count(show.row, next->source, &MVNewPage::source) > 1;
+        if (photo && (isOverEnd || !isCopied)) RememberEndOfClip(*photo, isOverEnd);
         page.lengths.back() += page.regained;
     }
 }
