@@ -824,6 +824,24 @@ TEST_F(SlideShow, APhotoIsZoomedUntilItsEndThoughALongerFadeFollows) {
     EXPECT_EQ(starts(), (std::vector<double>{0, 4000, 5500, 8000}));
 }
 
+TEST_F(SlideShow, TheLastPhotoChangesUntilItsEndAlsoWhereTheNextOneFadesIn) {
+    find("a")->duration = 5000;
+    find("b")->duration = 5000;
+    find("c")->duration = 5000;
+    for (const char* const name : {"c", "d"}) {
+        find(name)->GetTransform().GetOpacity().SetKeyAtTime(0, 0);
+        find(name)->GetTransform().GetOpacity().SetKeyAtTime(1, 1000);
+    }
+    MVPointParameter& zoom = find("d")->GetTransform().GetScale();
+    zoom.SetKeyAtTime({1, 1}, 0);
+    zoom.SetKeyAtTime({2, 2}, 4000);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("d"), SlideOf("b")), LResult::Done);
+    EXPECT_EQ(find("d")->duration, 5000);
+    EXPECT_THAT(zoom.CopyKeyTimes(), testing::ElementsAre(0, 5000)) << "it doesn't stand still while b fades in";
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("d"), starts().size() - 1), LResult::Done);
+    EXPECT_THAT(zoom.CopyKeyTimes(), testing::ElementsAre(0, 4000));
+}
+
 TEST_F(SlideShow, APhotoThatBeginsBetweenTwoFramesHasOneSlideForItsFade) {
     Composition().format.frameRate = 29.97;
     find("a")->duration = 5005;

@@ -33,6 +33,23 @@ bool IsPartOfWay(MVObject& object) {
     });
 }
 
+// True for a photo that zooms, moves or fades until it ends, and comes to no rest shortly before that.
+bool ChangesUntilEnd(MVObject& photo) {
+    const MVTimeSpan span = GetTimeSpan(photo);
+    bool changes = false;
+    for (const MVSlideLook& look : kSlideLooks) {
+        const MVAnimationBase* const parameter = FindLook(photo, look.id);
+        if (!parameter || !parameter->HasKeys()) continue;
+        const double last = static_cast<double>(photo.origin) + parameter->CopyKeyTimes().back();
+        if (std::abs(last - span.end) < 1) {
+            changes = true;
+        } else if (2 * last > span.start + span.end) {
+            return false;
+        }
+    }
+    return changes;
+}
+
 }  // namespace
 
 MVSlideRow::MVSlideRow(const MVSourceComposition& composition, const MVSlideArrangement& show, double gap)
@@ -519,6 +536,9 @@ void MVSlideRow::PlaceEnd(const MVObject& object, const MVSlideRange& home, MVPl
         const double own = seen > 0 ? std::min(seen, both) : both;
         if (own > 0 && fadeOut > 0)
             placement.fadePace = IsSame(own, both) ? fadeOut / own : std::min(fadeOut / own, 1.0);
+        // What changes until its end still does so if it now has such a fade, or no longer.
+        if ((own > 0) != (fadeOut > 0) && ChangesUntilEnd(*composition_.FindObject(object.Serial())))
+            placement.endWay = fadeOut - own;
         placement.isOnlyMoved &= placement.fadePace == 1;
     } else {
         placement.fadeOut = GetRestOverNext(home, page, rest);
