@@ -681,6 +681,14 @@ TEST_F(SlidesTest, LastAsLongAsTheirVideos) {
         session.Undo();
     }
 
+    MVPointParameter& scale = Object(0).GetTransform().GetScale();
+    for (const double time : {0, 2500, 3000}) scale.AddKeyAtTime(time);
+    for (const double speed : {0.5, 1.0, 2.0, 1.0}) {
+        SetObjectSpeed(session, Object(0).Serial(), speed);
+        EXPECT_THAT(scale.CopyKeyTimes(), testing::ElementsAre(0, 2500 / speed, 3000 / speed));
+    }
+    scale.RemoveKeys();
+
     // The background of several slides doesn't change them.
     MVVideoSource background("/c.mp4", LMediaVideoFormat(LImageFormat(PixelBGRA32, 16, 9)), 8000);
     Composition().AppendChild(background.CreateObject());

@@ -204,6 +204,26 @@ bool UncoverNext(const MVSourceComposition& composition, MVSlideArrangement& sho
     return true;
 }
 
+// A clip that is played at another speed still changes with the same picture, for example if it is zoomed there. But it
+// fades in for as long as before.
+void KeepPictures(MVSlideArrangement& show, const MVSlideRange& pages, double pace) {
+    for (size_t i = pages.first; i < pages.last; ++i) {
+        const MVPage& source = show.pages[i];
+        std::vector<double>& lengths = show.row[i].lengths;
+        const double end = show.row[i].GetLength();
+        double start = 0;
+        for (size_t slide = 0; slide + 1 < lengths.size(); ++slide) {
+            const double next = show.slides[source.slides.first + slide].end;
+            const bool isFade = next < source.seen + kBesideFade;
+            const double time = std::round((next - source.start) * (isFade ? 1 : pace));
+            const auto rest = static_cast<double>(lengths.size() - slide - 1);
+            lengths[slide] = std::max(std::min(time, end - rest) - start, 1.0);
+            start += lengths[slide];
+        }
+        lengths.back() = std::max(end - start, 1.0);
+    }
+}
+
 // After the end of its clip, a slide would be empty. If there already is a gap, the last slide of the clip closes it.
 double GetLongestSlide(const MVSourceComposition& composition, const MVSlideArrangement& show, size_t page,
                        size_t slide, double length) {
@@ -463,6 +483,7 @@ void SetObjectSpeed(MVEditorSession& session, MVSerial serial, double speed) {
     const double length = static_cast<double>(object->duration) * std::abs(object->speed / speed);
     if (hasPages) {
         FitPages(*session.GetComposition(), show, pages, *object, length);
+        if (speed * object->speed > 0) KeepPictures(show, pages, object->speed / speed);
         KeepEndOfWords(*session.GetComposition(), pages, show);
     }
     const int64_t start = object->GetStart(), end = object->GetEnd();
