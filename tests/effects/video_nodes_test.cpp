@@ -153,7 +153,8 @@ TEST(VideoNodes, KnownPixels) {
          "w=value%3D0.2&r=value%3D255&g=value%3D255&b=value%3D255",
          {{a, a, a, a, a}, {a, a, a, a, a}, {a, b, d, b, a}, {a, a, a, a, a}, {a, a, a, a, a}},
          {c, c, c, c, c, c, a, a, a, c, c, b, d, b, c, c, a, a, a, c, c, c, c, c, c}},
-        {EffectSpotlight, "ra=value%3D0&r=value%3D255&g=value%3D255&b=value%3D255", {{a, a, a}}, {c, a, c}},
+        // In files, colours may lose some millionths.
+        {EffectSpotlight, "ra=value%3D0&r=value%3D254.999999&g=value%3D255&b=value%3D255", {{a, a, a}}, {c, a, c}},
         {EffectSpotlight, "o=value%3D0", {{a, a, a}}, {a, a, a}},
         {EffectColorCurves, "", {{a, b}}, {a, b}},
         {EffectColorCurves, "redcount=2&redx0=0&redy0=255&redx1=255&redy1=0", {{a, c}}, {0xFFF564C8, 0xFF00FFFF}},

@@ -1,6 +1,7 @@
 #include "effects/nodes/video_nodes.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "effects/nodes/effect_filter.h"
 #include "effects/nodes/image_effects.h"
@@ -128,6 +129,6 @@ bool LEffectFrame::IsOn(std::string_view key) const {
 int LEffectFrame::Setting(std::string_view key) const { return static_cast<int>(Value(key)); }
 
 LGuiColor LEffectFrame::Color(std::string_view red, std::string_view green, std::string_view blue) const {
-    const auto channel = [&](std::string_view key) { return static_cast<uint8_t>(Value(key)); };
+    const auto channel = [&](std::string_view key) { return static_cast<uint8_t>(std::lround(Value(key))); };
     return {channel(red), channel(green), channel(blue)};
 }

@@ -92,6 +92,7 @@ struct Balloons : Kind {
         return balloon;
     }
 
+    uint8_t ChannelOf(const char* key) const { return static_cast<uint8_t>(std::lround(Value(key))); }
     LGuiColor ColorOf(const char* key) const {
         const double stored = params.GetField(key).constant;
         const bool isColor = std::abs(stored) < 0x1p32;  // otherwise the file is damaged
@@ -101,8 +102,7 @@ struct Balloons : Kind {
 
     const float amplitude = Value("wa"), frequency = Value("wf");
     const bool falls = IsSet("ftb"), randomSize = IsSet("randsize"), oneColor = IsSet("usedefaultcolor");
-    const LGuiColor ownColor = {static_cast<uint8_t>(Value("r")), static_cast<uint8_t>(Value("g")),
-                                static_cast<uint8_t>(Value("b"))};
+    const LGuiColor ownColor = {ChannelOf("r"), ChannelOf("g"), ChannelOf("b")};
     const LGuiColor colors[6] = {ColorOf("c0"), ColorOf("c1"), ColorOf("c2"),
                                  ColorOf("c3"), ColorOf("c4"), ColorOf("c5")};
 };
