@@ -1179,6 +1179,13 @@ TEST_F(SlideShow, OnlyTheLengthOfTheLastSlideCutsWordsOff) {
     EXPECT_EQ(Composition().duration, 12'000);
     EXPECT_EQ(SetSlideLength(task, session, 1, 3000), LResult::Done);
     EXPECT_EQ(Composition().duration, 8000);
+
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    for (const int command : {kCmdSelectAll, kCmdCopy}) session.commands.Run(session, command);
+    AddComposition(session, MakeComposition(session.GetProject()));
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(Composition().duration, 8000) << "in a copy of the show, too";
 }
 
 TEST_F(SlideShow, ALongRecordingBeginsWithItsSlide) {

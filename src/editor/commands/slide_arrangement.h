@@ -44,6 +44,7 @@ struct MVSlideArrangement {
     bool hasAllKeys = false;        // adds keys even for properties without any; needed if there were no slides
     bool copiesPhoto = false;       // the only photo is no background, but is copied with all that is on its page
     bool areWordsApart = false;     // their pages already last as long as they need
+    bool isCopy = false;            // of a whole show, in an empty composition
     bool keepsLengths = false;      // also if words are longer: for a part that is copied from a longer show
     std::vector<MVSerial> divided;  // objects that shall be on `ownPage` alone; copies stay on the others
     size_t ownPage = 0;

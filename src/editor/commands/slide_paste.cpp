@@ -669,7 +669,8 @@ MVTimeSpan FindNewPages(const MVSlideArrangement& show, size_t firstNew) {
     return {getStart(first), getStart(next)};
 }
 
-void PlaceInShow(MVEditorSession& session, MVEdit& edit, const std::vector<MVObject*>& objects, MVShownSlides& last) {
+void PlaceInShow(MVEditorSession& session, MVEdit& edit, const std::vector<MVObject*>& objects, bool isCopy,
+                 MVShownSlides& last) {
     MVSourceComposition& composition = *session.GetComposition();
     const MVClipboard& clipboard = session.GetClipboard();
     MVProject& project = edit.ChangeProject();
@@ -677,6 +678,7 @@ void PlaceInShow(MVEditorSession& session, MVEdit& edit, const std::vector<MVObj
     if (!pasted.areSlides) SeparateDrawings(objects);
     const bool hasPages = !pasted.photos.empty() || pasted.areSlides;
     MVSlideArrangement show = hasPages ? ListOrMakeSlides(composition) : KeepSlides(composition);
+    show.isCopy = isCopy;
     const double time = hasPages ? FindTimeBehind(last, composition) : static_cast<double>(composition.currentTime);
     // New pages come behind the end of the show, but all else onto the slide that is seen there.
     const bool isAtEnd = show.pages.empty() || (hasPages && IsBehindLastPage(composition, show.pages, time));
@@ -723,19 +725,19 @@ void PlacePasted(MVEditorSession& session, MVEdit& edit, MVShownSlides& last) {
     }
     session.GetPlayback().Stop();
     const auto wasInShow = [](const MVObject* object) { return (object->flags & kWasInShow) != 0; };
-    if (objects.size() == composition.ListObjects().size() && std::ranges::all_of(objects, wasInShow))
-        KeepWholes(objects);
+    const bool isCopy = objects.size() == composition.ListObjects().size() && std::ranges::all_of(objects, wasInShow);
+    if (isCopy) KeepWholes(objects);
     std::vector<MVSerial> words;
     for (const MVObject* const object : objects) {
         if (object->flags & kIsWords) words.push_back(object->Serial());
     }
-    PlaceInShow(session, edit, objects, last);
+    PlaceInShow(session, edit, objects, isCopy, last);
     int64_t end = composition.duration;
     for (const MVSerial serial : words) {
         const MVObject* const sound = composition.FindObject(serial);
         if (sound && sound->GetStart() < composition.duration) end = std::max(end, sound->GetEnd());
     }
-    if (end <= composition.duration) return;
+    if (isCopy || end <= composition.duration) return;
     if (last.end > static_cast<double>(composition.duration) - 1) last.end = static_cast<double>(end);
     SetShowDuration(edit.ChangeProject(), composition, end);  // all of them is heard
 }

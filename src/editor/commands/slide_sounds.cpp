@@ -269,26 +269,30 @@ void LetNewWordsEnd(const MVSourceComposition& composition, const WordsOfPages& 
     show.row[newPage].ownLength = show.row[newPage].GetLength();
 }
 
-// The user may type a length for the last page that cuts words off.
-bool HasTypedEnd(const MVSlideArrangement& show) {
+// The user may type a length for the last page that cuts words off. In a copy of the show, it still has that.
+bool HasTypedEnd(const MVSourceComposition& composition, const MVSlideArrangement& show) {
+    const MVNewPage& last = show.row.back();
+    if (last.ownLength > 0) return false;
+    const MVObject* const photo = composition.FindObject(show.pages[last.source].photo);
+    if (show.isCopy) return photo && !IsPlayedToItsEnd(*photo);
     size_t next = 0;
     const auto isNext = [&](const MVNewPage& each) { return each.source == next++; };
-    const MVNewPage& last = show.row.back();
-    return last.ownLength == 0 && std::abs(last.GetLength() - show.Keep(last.source).GetLength()) >= 1 &&
+    return std::abs(last.GetLength() - show.Keep(last.source).GetLength()) >= 1 &&
            show.row.size() == show.CountPages() && std::ranges::all_of(show.row, isNext);
 }
 
 // Otherwise, what was heard to its end still is.
-bool AreHeardToEnd(const PageWords& words, const MVNewPage& page, const MVSlideArrangement& show) {
+bool AreHeardToEnd(const PageWords& words, const MVNewPage& page, const MVSlideArrangement& show, bool hasTypedEnd) {
     if (show.row.back().source + 1 < show.CountPages() || words.haveMoved) return true;
     const double start = show.pages[page.source].start - words.lead;
     const bool wereHeard = start >= show.end || start + words.end < show.end + 1;
-    return wereHeard && !HasTypedEnd(show);
+    return wereHeard && !hasTypedEnd;
 }
 
 // When the last of those words end for which the new show has to last: they were heard to their end, also behind other
 // pages, or would begin too late. 0 if there are none.
-double FindEndOfWords(const WordsOfPages& words, std::optional<size_t> newPage, const MVSlideArrangement& show) {
+double FindEndOfWords(const WordsOfPages& words, std::optional<size_t> newPage, const MVSlideArrangement& show,
+                      bool hasTypedEnd) {
     double last = 0;
     for (const size_t i : ListSpokenPages(words, show)) {
         const size_t page = show.row[i].source;
@@ -296,7 +300,7 @@ double FindEndOfWords(const WordsOfPages& words, std::optional<size_t> newPage, 
         const double start = GetStartFor(own, show, i), startBefore = show.pages[page].start - own.lead;
         const bool wasHeard = startBefore >= show.end || startBefore + own.lastStart < show.end;
         const bool beginsTooLate = wasHeard && start + own.lastStart > show.GetEnd() - show.tolerance;
-        if (beginsTooLate || page == newPage || AreHeardToEnd(own, show.row[i], show))
+        if (beginsTooLate || page == newPage || AreHeardToEnd(own, show.row[i], show, hasTypedEnd))
             last = std::max(last, start + own.end);
     }
     return last;
@@ -304,12 +308,11 @@ double FindEndOfWords(const WordsOfPages& words, std::optional<size_t> newPage, 
 
 // The same for what was told over the whole show
 double FindEndOfTales(const std::vector<MVMusic>& music, const MVSlideArrangement& show) {
-    const bool hasTypedEnd = HasTypedEnd(show);
     double last = 0;
     for (const MVMusic& each : music) {
         const MVObject& tale = *each.sounds[0];
         const bool isTale = tale.flags & kIsSong && IsTale(tale) && IsPlayedToItsEnd(tale);
-        if (isTale && !hasTypedEnd && each.GetEnd() < show.end + 1) last = std::max(last, each.GetEnd());
+        if (isTale && each.GetEnd() < show.end + 1) last = std::max(last, each.GetEnd());
     }
     return last;
 }
@@ -468,19 +471,20 @@ void KeepWordsApart(const MVSourceComposition& composition, const std::vector<MV
     if (std::exchange(show.areWordsApart, true)) return;
     ReturnOwnLengths(composition, show);
     if (show.keepsLengths) return;
+    const bool hasTypedEnd = HasTypedEnd(composition, show);
     FindWaysOfWords(composition, music, show);
     const WordsOfPages words = ListAddedWords(music, show);
     if (newPage) LetNewWordsEnd(composition, words, *newPage, show);
     SeparateWords(composition, words, newPage, show);
     SeparateWords(composition, ListSentences(composition, music, show), newPage, show);
     // Words and tales may go on behind a clip, and a photo that has come there stays until they end.
-    const double wordsEnd = std::exchange(show.wordsEnd, 0), talesEnd = FindEndOfTales(music, show);
+    const double wordsEnd = std::exchange(show.wordsEnd, 0), talesEnd = hasTypedEnd ? 0 : FindEndOfTales(music, show);
     if (EndsWithPhoto(composition, show)) {
         const double pagesEnd = show.GetStart(show.row.size());
         LengthenUntil(composition, show, show.row.size() - 1, talesEnd);
         show.empty = std::max(show.empty - (show.GetStart(show.row.size()) - pagesEnd), 0.0);
     }
-    const double end = std::max({FindEndOfWords(words, newPage, show), talesEnd, wordsEnd});
+    const double end = std::max({FindEndOfWords(words, newPage, show, hasTypedEnd), talesEnd, wordsEnd});
     if (end <= show.GetEnd()) return;
     const double empty = end > show.end ? 0 : show.empty;  // see GetEnd
     Lengthen(composition, show, show.row.size() - 1, end - empty - show.GetStart(show.row.size()));
