@@ -3073,6 +3073,18 @@ TEST_F(SlideShow, AClipHasItsEndAgainWithoutThePhotoThatFadesInOverIt) {
     EXPECT_EQ(GetTimeSpan(*find("a")), (MVTimeSpan{0, 5000})) << "though the photo was copied to another one";
 }
 
+TEST_F(SlideShow, AClipIsNotPlayedBeyondItsEndThoughItsCaptionFadesOutThere) {
+    Composition().DeleteObject(*find("a"));
+    const size_t place = Composition().IndexOfChild(*find("b")) + 1;
+    Composition().InsertChild(place, MVVideoSource("/a.mp4", LMediaVideoFormat(kPhoto), 5000).CreateObject());
+    Add<MVObjectText>("титр", 0, 5000);
+    for (const double time : {4500, 5000}) find("титр")->GetTransform().GetOpacity().SetKeyAtTime(5000 - time, time);
+    for (const auto& [from, to] : {std::pair("c", "b"), {"b", "c"}}) {
+        EXPECT_EQ(MoveSlide(task, session, SlideOf(from), SlideOf(to)), LResult::Done);
+        EXPECT_EQ(find("a")->duration, 5000) << times();
+    }
+}
+
 TEST_F(SlideShow, AClipHasItsEndAgainWithoutTheCopyThatFadedInOverIt) {
     Composition().DeleteObject(*find("b"));
     Composition().InsertChild(0, MVVideoSource("/b.mp4", LMediaVideoFormat(kPhoto), 5000).CreateObject()).SetName("b");

@@ -158,13 +158,17 @@ void KeepEndsOfClips(const MVSourceComposition& composition, MVSlideArrangement&
         // Words may go on behind its end, so that the photo doesn't fade in over that.
         const double length = page.GetLength() + page.regained - show.tolerance;
         const bool endsWithPage = clip && IsPlayedToItsEnd(*clip) && length < static_cast<double>(clip->duration);
-        const bool lends = endsWithPage && 2 * fade < page.lengths.back() + page.regained;
+        const bool lends = endsWithPage && 2 * fade < page.GetLength() + page.regained;
         if (lends) page.regained -= fade;
         const bool isOverEnd = lends && fade > 0;
         // A photo that is copied still fades in over what was there before the original, too.
         const bool isCopied = next && std::ranges::count(show.row, next->source, &MVNewPage::source) > 1;
         if (photo && (isOverEnd || !isCopied)) RememberEndOfClip(*photo, isOverEnd);
-        page.lengths.back() += page.regained;
+        if (page.lengths.back() + page.regained < 1) {  // something else has divided it near its end
+            page.SetLength(page.GetLength() + std::exchange(page.regained, 0));
+        } else {
+            page.lengths.back() += page.regained;
+        }
     }
 }
 
