@@ -2353,4 +2353,28 @@ TEST_F(SlideShow, KeepsWhatFollowsThePhotosIfAllIsCutAndPasted) {
     }
 }
 
+// Into the original, the next photo fades.
+TEST_F(SlideShow, ACopiedClipHasItsEndAndACopiedCaptionEndsWithItsPhoto) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    for (const bool isClip : {false, true}) {
+        Composition().DeleteObject(*find("a"));
+        const size_t place = Composition().IndexOfChild(*find("b")) + 1;
+        std::unique_ptr<MVObject> photo =
+            isClip ? MVVideoSource("/a.mp4", LMediaVideoFormat(kPhoto), 5000).CreateObject() : photo_.CreateObject();
+        photo->duration = 5000;
+        Composition().InsertChild(place, std::move(photo)).SetName("a");
+        Add<MVObjectText>("титр", 0, 5000);
+        Select("a, титр");
+        session.commands.Run(session, kCmdCopy);
+        session.SetCurrentTime(find("d")->GetStart());
+        session.commands.Run(session, kCmdPaste);
+        const std::vector<MVObject*> pasted = Composition().GetSelectedObjects();
+        ASSERT_EQ(pasted.size(), 2);
+        for (const MVObject* const each : pasted) EXPECT_EQ(each->duration, isClip ? 5000 : 4000) << times();
+        session.Undo();
+        Composition().DeleteObject(*find("титр"));
+    }
+}
+
 }  // namespace

@@ -7,6 +7,7 @@
 #include "editor/commands/slide_contents.h"
 #include "editor/commands/slide_cut.h"
 #include "editor/commands/slide_division.h"
+#include "editor/commands/slide_keys.h"
 #include "editor/commands/slide_music.h"
 #include "editor/commands/slide_parts.h"
 #include "model/time_math.h"
@@ -86,7 +87,12 @@ void MarkPages(const MVSourceComposition& composition, const MVSlideArrangement&
             isCut && photo && photo->selected && !IsCutWithPage(photo, contents[show.GetPagesLike(i).first]);
         if (photo && !isCaption) photo->flags |= kHadPage;
         if (!photo || (next && next->selected)) continue;
-        photo->duration = std::min(photo->duration, RoundToInteger(pages[i].end) - photo->GetStart());
+        const int64_t end = RoundToInteger(pages[i].end + pages[i].lentEnd);
+        photo->duration = std::min(photo->duration, end - photo->GetStart());
+        for (const MVObject* const object : contents[show.GetPagesLike(i).first]) {
+            const bool endsWithPhoto = !IsSound(*object) && GetTimeSpan(*object).end > pages[i].end - show.tolerance;
+            if (endsWithPhoto && object->Serial() != pages[i].photo) SetEnd(*clone.FindObject(object->Serial()), end);
+        }
     }
 }
 
