@@ -797,6 +797,22 @@ TEST_F(SlideShow, WordsWaitForTheFadeOfTheirPhotoOnlyWhereItHasOne) {
     EXPECT_THAT(starts(), ElementsAre(0, 4000, 5000, 8000, 12'000)) << "the photo is shown twice";
 }
 
+// In front of them, it is there at once, and so are its words.
+TEST_F(SlideShow, WordsThatWaitForAFadeAgainAreNotHeardWithTheNextOnes) {
+    find("a")->duration = 5000;
+    Composition().DeleteObject(*find("слова"));
+    for (const auto& [start, length] : {std::pair{0, 2000}, {5000, 3500}}) {
+        MVObject& words = Composition().AppendChild(MVAudioSource("/w.wav", 1000, 1, length).CreateObject());
+        words.flags |= kIsWords;
+        words.origin = start;
+        words.SetName(start ? "о b" : "о a");
+    }
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), 0), LResult::Done);
+    EXPECT_EQ(find("о a")->GetStart(), 4000);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("d"), 0), LResult::Done);
+    EXPECT_GE(find("о a")->GetStart(), find("о b")->GetEnd());
+}
+
 TEST_F(SlideShow, WordsRememberTheirWaitForAFadeThoughTheyWereMovedOrHidden) {
     find("a")->duration = 5000;
     find("слова")->flags |= kIsWords;

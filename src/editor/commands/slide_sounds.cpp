@@ -242,7 +242,7 @@ void SeparateWords(const MVSourceComposition& composition, const WordsOfPages& w
         const bool isCut = isClip && (isShorter(show.row[last]) || show.row[last].wordsFrom > 0);  // or the one before
         // A photo that was longer for its words has its own length again, and gets longer anew if it has to.
         const bool wasLonger = show.row[last].ownLength > 0;
-        const bool isAccepted = !wasLonger && ((!isClip && accepted.contains(lastPage)) || (wasNext && !isCloser));
+        const bool isAccepted = !wasLonger && (isClip || isShorter(show.row[last]) ? wasNext && !isCloser : accepted.contains(lastPage));
         const bool mustEnd = areNew || !isAccepted;
         const auto getBoth = [&] {
             return GetStartFor(lastWords, show, last) + lastWords.end - GetStartFor(nextWords, show, next) -
