@@ -947,6 +947,16 @@ TEST_F(SlideShow, PhotosLastLongerOnlyWhileWordsNeedTheTime) {
     EXPECT_EQ(find("a")->duration, 7000);
     EXPECT_EQ(MoveSlide(task, session, 5, 2), LResult::Done);
     EXPECT_EQ(times(), before);
+
+    begin("abc");
+    say("b", 5500);
+    say("c", 4000);
+    MVObject& photo = *find("b");
+    SetTimeSpan(photo, 4000, photo.GetEnd());  // in the timeline, its start is dragged over the one before it
+    photo.GetTransform().GetPosition().MapKeyTimes(-1000, 1);
+    for (const double time : {0, 1000}) photo.GetTransform().GetOpacity().SetKeyAtTime(time / 1000, time);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), 0), LResult::Done);
+    EXPECT_EQ(photo.duration, 6000) << "with the fade";
 }
 
 // A new composition is shorter than the show.

@@ -101,9 +101,17 @@ WordsOfPages ListSentences(const MVSourceComposition& composition, const std::ve
     return words;
 }
 
+// In the timeline, a photo may be pulled over the one before it, into which it fades. Its slide still has a key when
+// the photo began. Own lengths are noted from there.
+double GetTimeBeforeKey(const MVObject& photo) {
+    const auto keys = photo.GetTransform().GetPosition().Keys();
+    return keys.size() == 1 ? std::max(keys[0].time - static_cast<double>(photo.inPoint), 0.0) : 0;
+}
+
 double GetOwnLength(const MVObject& photo) {
     const uint32_t note = GetNote(photo.GetTransform().GetAnchor().userData);
-    return note & kPhotoMark ? note & ~kPhotoMark : 0;  // a small picture has waited for a fade
+    return note & kPhotoMark ? (note & ~kPhotoMark) + GetTimeBeforeKey(photo)
+                             : 0;  // a small picture has waited for a fade
 }
 
 // Null for a title, and if the photo has several poses: these keep their lengths, as each is followed by the same
@@ -242,7 +250,8 @@ void SeparateWords(const MVSourceComposition& composition, const WordsOfPages& w
         const bool isCut = isClip && (isShorter(show.row[last]) || show.row[last].wordsFrom > 0);  // or the one before
         // A photo that was longer for its words has its own length again, and gets longer anew if it has to.
         const bool wasLonger = show.row[last].ownLength > 0;
-        const bool isAccepted = !wasLonger && (isClip || isShorter(show.row[last]) ? wasNext && !isCloser : accepted.contains(lastPage));
+        const bool isAccepted =
+            !wasLonger && (isClip || isShorter(show.row[last]) ? wasNext && !isCloser : accepted.contains(lastPage));
         const bool mustEnd = areNew || !isAccepted;
         const auto getBoth = [&] {
             return GetStartFor(lastWords, show, last) + lastWords.end - GetStartFor(nextWords, show, next) -
@@ -493,7 +502,8 @@ void KeepWordsApart(const MVSourceComposition& composition, const std::vector<MV
 void RememberOwnLength(MVObject& photo, const MVNewPage& page) {
     const double own = page.ownLength;  // there is no room for that of a long film, which stays longer
     const bool isLonger = own > 0 && own <= ~kPhotoMark && !IsSame(page.GetLength(), own);
-    SetNote(photo.GetTransform().GetAnchor().userData, isLonger ? static_cast<uint32_t>(own) | kPhotoMark : 0);
+    const auto note = static_cast<uint32_t>(std::max(own - GetTimeBeforeKey(photo), 1.0));
+    SetNote(photo.GetTransform().GetAnchor().userData, isLonger ? note | kPhotoMark : 0);
 }
 
 double GetWaitForWords(const MVMusic& words, const MVSlideArrangement& show) {
