@@ -204,20 +204,35 @@ bool UncoverNext(const MVSourceComposition& composition, MVSlideArrangement& sho
     return true;
 }
 
-// A clip that is played at another speed still changes with the same picture, for example if it is zoomed there. But it
-// fades in for as long as before.
-void KeepPictures(MVSlideArrangement& show, const MVSlideRange& pages, double pace) {
+// A clip that is played at another speed is still zoomed, for example, with the same picture. Fades keep their lengths,
+// and what lies on it its times.
+void KeepPictures(MVObject& clip, MVSlideArrangement& show, const MVSlideRange& pages, double pace) {
+    const auto changesThen = [&](double time) {
+        return std::ranges::any_of(kSlideLooks, [&](const MVSlideLook& look) {
+            const MVAnimationBase* const parameter = FindLook(clip, look.id);
+            const std::vector<double> keys = parameter ? parameter->CopyKeyTimes() : std::vector<double>();
+            return look.isState && std::ranges::any_of(keys, [&](double key) {
+                       return IsSame(key + static_cast<double>(clip.origin), time);
+                   });
+        });
+    };
+    const MVTimeSpan span = GetTimeSpan(clip);
+    const double fadedIn = span.start + GetFadeIn(clip) + 1;
+    const double fadesOut = HasFadedOut(clip) ? span.end - GetFadeOut(clip) - 1 : HUGE_VAL;
     for (size_t i = pages.first; i < pages.last; ++i) {
         const MVPage& source = show.pages[i];
         std::vector<double>& lengths = show.row[i].lengths;
         const double end = show.row[i].GetLength();
-        double start = 0;
+        double start = 0, next = 0;  // of each slide; the next one as it would be
         for (size_t slide = 0; slide + 1 < lengths.size(); ++slide) {
-            const double next = show.slides[source.slides.first + slide].end;
-            const bool isFade = next < source.seen + kBesideFade;
-            const double time = std::round((next - source.start) * (isFade ? 1 : pace));
+            next += lengths[slide];
+            const double time = show.slides[source.slides.first + slide].end, own = time - source.start;
+            const double newNext = time <= fadedIn     ? own
+                                   : time >= fadesOut  ? end - (source.end - time)
+                                   : changesThen(time) ? std::round(own * pace)
+                                                       : next;
             const auto rest = static_cast<double>(lengths.size() - slide - 1);
-            lengths[slide] = std::max(std::min(time, end - rest) - start, 1.0);
+            lengths[slide] = std::max(std::min(newNext, end - rest) - start, 1.0);
             start += lengths[slide];
         }
         lengths.back() = std::max(end - start, 1.0);
@@ -483,7 +498,7 @@ void SetObjectSpeed(MVEditorSession& session, MVSerial serial, double speed) {
     const double length = static_cast<double>(object->duration) * std::abs(object->speed / speed);
     if (hasPages) {
         FitPages(*session.GetComposition(), show, pages, *object, length);
-        if (speed * object->speed > 0) KeepPictures(show, pages, object->speed / speed);
+        if (speed * object->speed > 0) KeepPictures(*object, show, pages, object->speed / speed);
         KeepEndOfWords(*session.GetComposition(), pages, show);
     }
     const int64_t start = object->GetStart(), end = object->GetEnd();
