@@ -842,6 +842,17 @@ TEST_F(SlideShow, TheLastPhotoChangesUntilItsEndAlsoWhereTheNextOneFadesIn) {
     EXPECT_THAT(zoom.CopyKeyTimes(), testing::ElementsAre(0, 4000));
 }
 
+TEST_F(SlideShow, APhotoThatFadesOutDoesSoInFrontOfAnyOther) {
+    find("a")->duration = 5000;  // b fades in over it
+    MVNumberParameter& fade = find("c")->GetTransform().GetOpacity();
+    fade.SetKeyAtTime(1, 3000);
+    fade.SetKeyAtTime(0, 4000);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("c"), SlideOf("b")), LResult::Done);
+    EXPECT_THAT(fade.CopyKeyTimes(), testing::ElementsAre(4000, 5000)) << "while b fades in";
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("c"), SlideOf("d") - 1), LResult::Done);
+    EXPECT_THAT(fade.CopyKeyTimes(), testing::ElementsAre(3000, 4000)) << "d would cover it";
+}
+
 TEST_F(SlideShow, APhotoThatBeginsBetweenTwoFramesHasOneSlideForItsFade) {
     Composition().format.frameRate = 29.97;
     find("a")->duration = 5005;

@@ -205,7 +205,11 @@ double MVSlideRow::GetFadeOut(size_t page) const {
     if (page + 1 >= show_.row.size()) return 0;
     const MVPage& next = GetSource(page + 1);
     const bool isOverLast = !next.standsStill || show_.HasSameNext(page);
-    const double before = next.fadeIn > 0 && isOverLast ? next.fadeIn : GetSource(page).fadeOut;
+    // A photo that fades out itself does so earlier, unless it was in front of the one behind it.
+    const size_t source = show_.row[page].source;
+    const bool wasBehindNext = source + 1 < show_.CountPages() && show_.pages[source + 1].fadeIn > 0;
+    const double own = wasBehindNext ? 0 : show_.pages[source].fadeOut;
+    const double before = next.fadeIn > 0 && isOverLast ? next.fadeIn : own;
     if (before < 1) return 0;  // keys lie between milliseconds
     const double endBefore = next.start + before;
     const MVSlide& slide = show_.slides[FindSlideAtTime(show_.slides, endBefore - 1)];
