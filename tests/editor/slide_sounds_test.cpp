@@ -959,6 +959,34 @@ TEST_F(SlideShow, PhotosLastLongerOnlyWhileWordsNeedTheTime) {
     EXPECT_EQ(photo.duration, 6000) << "with the fade";
 }
 
+TEST_F(SlideShow, WhatWasAddedToLongWordsKeepsItsTimes) {
+    session.showsStoryboard = true;
+    for (const char* const addition : {"keys", "zoom", "caption"}) {
+        Composition().RemoveChildren();
+        Composition().duration = 0;
+        for (const char* const name : {"a", "b", "c"}) AddPhoto().SetName(name);
+        for (const char* const name : {"a", "b", "c"}) {
+            session.SetCurrentTime(find(name)->GetStart());
+            std::unique_ptr<MVObject> words[] = {
+                MVAudioSource("/w.wav", 1000, 1, *name == 'a' ? 12'000 : 2000).CreateObject()};
+            PlaceOnSlides(session.GetProject(), Composition(), words, {}, true);
+            Composition().AppendChild(std::move(words[0]));
+        }
+        Add<MVObjectShape>("рот", 0, 12'000);
+        MVObject& mouth = *find("рот");
+        if (*addition == 'c') SetTimeSpan(mouth, 4000, 9000);
+        MVPointParameter& scale = (*addition == 'z' ? *find("a") : mouth).GetTransform().GetScale();
+        for (const double time : {0, 3000, 6000}) {
+            if (*addition != 'c') scale.AddKeyAtTime(time);
+        }
+        const MVTimeSpan span = GetTimeSpan(mouth);
+        const std::vector<double> keys = scale.CopyKeyTimes();
+        EXPECT_EQ(DeleteSlide(task, session, SlideOf("b")), LResult::Done);
+        EXPECT_EQ(GetTimeSpan(mouth), span) << addition;
+        EXPECT_EQ(scale.CopyKeyTimes(), keys) << addition;
+    }
+}
+
 // A new composition is shorter than the show.
 TEST_F(SlideShow, ASongEndsBeforeTheLastPhotoAlsoInACopyOfTheShow) {
     session.showsStoryboard = true;

@@ -304,10 +304,12 @@ Parts MoveObject(MVSourceComposition& composition, const MVSlideArrangement& sho
 
 double MVNewPage::GetLength() const { return std::accumulate(lengths.begin(), lengths.end(), 0.0); }
 
+bool MVNewPage::CanBeShorter(double length) const { return lengths[main] + length - GetLength() >= length / 4; }
+
 void MVNewPage::SetLength(double length) {
-    const double before = GetLength(), rest = lengths[main] + length - before;
-    if (rest >= length / 4) {
-        lengths[main] = rest;
+    const double before = GetLength();
+    if (CanBeShorter(length)) {
+        lengths[main] += length - before;
     } else {
         for (double& slide : lengths) slide = std::max(std::round(slide * length / before), 1.0);
         lengths[main] = std::max(lengths[main] + length - GetLength(), 1.0);

@@ -30,6 +30,7 @@ struct MVNewPage {
     bool isUntitled = false;      // was pasted without what lies over all photos, and stays so
     double GetLength() const;
     void SetLength(double length);
+    bool CanBeShorter(double length) const;  // so that only its main slide is
 };
 
 struct MVSlideArrangement {

@@ -121,6 +121,19 @@ const MVObject* FindOnlyPhoto(const MVSourceComposition& composition, const MVSl
     return photo && IsPicture(*photo) && show.GetPagesLike(page).Count() == 1 ? photo : nullptr;
 }
 
+// False if something moves, appears or disappears later on the page: the user has added that to the words.
+bool HasOnlyWordsBehind(const MVSourceComposition& composition, const MVSlideArrangement& show, const MVNewPage& page,
+                        double length) {
+    const MVPage& source = show.pages[page.source];
+    const double end = source.start + length;
+    const auto comesOrGoesLater = [&](const MVObject& object) {
+        const MVTimeSpan span = GetTimeSpan(object);
+        if (IsNeverSeen(object) || object.Serial() == source.photo || GetSharedTime(span, source) <= 0) return false;
+        return span.start > end - 1 || (span.end > end + 1 && span.end < source.end - show.tolerance);
+    };
+    return page.CanBeShorter(length) && std::ranges::none_of(composition.Objects(), comesOrGoesLater);
+}
+
 // Photos that have lasted longer for their words have their own lengths again, unless these are changed just now. They
 // get longer anew if they have to.
 void ReturnOwnLengths(const MVSourceComposition& composition, MVSlideArrangement& show) {
@@ -128,6 +141,7 @@ void ReturnOwnLengths(const MVSourceComposition& composition, MVSlideArrangement
         const MVObject* const photo = FindOnlyPhoto(composition, show, page.source);
         const double own = photo ? GetOwnLength(*photo) : 0;
         if (own == 0 || !IsSame(page.GetLength(), show.pages[page.source].GetLength())) continue;
+        if (own < page.GetLength() && !HasOnlyWordsBehind(composition, show, page, own)) continue;
         page.ownLength = own;
         if (!show.keepsLengths) page.SetLength(own);
     }
