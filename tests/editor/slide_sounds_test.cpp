@@ -957,6 +957,16 @@ TEST_F(SlideShow, PhotosLastLongerOnlyWhileWordsNeedTheTime) {
     for (const double time : {0, 1000}) photo.GetTransform().GetOpacity().SetKeyAtTime(time / 1000, time);
     EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), 0), LResult::Done);
     EXPECT_EQ(photo.duration, 6000) << "with the fade";
+
+    begin("abc");
+    say("a", 6000);
+    say("b", 2000);
+    for (MVObject& object : Composition().Objects()) {  // in the timeline, the first one gets longer
+        object.GetStart() < 6000 ? void(object.duration += IsSound(object) ? 0 : 3000) : void(object.origin += 3000);
+    }
+    Composition().duration += 3000;
+    EXPECT_EQ(MoveSlide(task, session, 1, 2), LResult::Done);
+    EXPECT_EQ(find("a")->duration, 9000) << "as the user wants it now";
 }
 
 TEST_F(SlideShow, WhatWasAddedToLongWordsKeepsItsTimes) {

@@ -108,10 +108,25 @@ double GetTimeBeforeKey(const MVObject& photo) {
     return keys.size() == 1 ? std::max(keys[0].time - static_cast<double>(photo.inPoint), 0.0) : 0;
 }
 
-double GetOwnLength(const MVObject& photo) {
+uint32_t GetOwnNote(const MVObject& photo) {
     const uint32_t note = GetNote(photo.GetTransform().GetAnchor().userData);
-    return note & kPhotoMark ? (note & ~kPhotoMark) + GetTimeBeforeKey(photo)
-                             : 0;  // a small picture has waited for a fade
+    return note & kPhotoMark ? note : 0;  // a small picture has waited for a fade
+}
+
+// The rest of the note tells how long the photo lasted with its words: the user may have changed that in the timeline.
+constexpr uint32_t kAnyLength = (1U << 10) - 1;  // in older projects
+constexpr int kLengthShift = 21;
+uint32_t GetLengthMark(const MVObject& photo, double length) {
+    constexpr double kUnit = 50;  // in milliseconds; pages are rounded
+    return static_cast<uint32_t>(RoundToInteger((length - GetTimeBeforeKey(photo)) / kUnit)) % kAnyLength;
+}
+
+// Of a photo whose page has that length; 0 if it is its own one
+double GetOwnLength(const MVObject& photo, double length) {
+    const uint32_t note = GetOwnNote(photo), mark = note >> kLengthShift & kAnyLength;
+    const uint32_t difference = (mark + kAnyLength - GetLengthMark(photo, length) + 1) % kAnyLength;
+    const bool isAsNoted = note > 0 && (mark == kAnyLength || difference <= 2);
+    return isAsNoted ? (note & ~kPhotoMark) + GetTimeBeforeKey(photo) : 0;
 }
 
 // Null for a title, and if the photo has several poses: these keep their lengths, as each is followed by the same
@@ -139,9 +154,9 @@ bool HasOnlyWordsBehind(const MVSourceComposition& composition, const MVSlideArr
 void ReturnOwnLengths(const MVSourceComposition& composition, MVSlideArrangement& show) {
     for (MVNewPage& page : show.row) {
         const MVObject* const photo = FindOnlyPhoto(composition, show, page.source);
-        const double own = photo ? GetOwnLength(*photo) : 0;
-        if (own == 0 || !IsSame(page.GetLength(), show.pages[page.source].GetLength())) continue;
-        if (own < page.GetLength() && !HasOnlyWordsBehind(composition, show, page, own)) continue;
+        const double length = show.pages[page.source].GetLength(), own = photo ? GetOwnLength(*photo, length) : 0;
+        if (own == 0 || !IsSame(page.GetLength(), length)) continue;
+        if (own < length && !HasOnlyWordsBehind(composition, show, page, own)) continue;
         page.ownLength = own;
         if (!show.keepsLengths) page.SetLength(own);
     }
@@ -480,7 +495,7 @@ void StopWaiting(MVProject& project, MVSourceComposition& composition, const MVS
     MVSlideArrangement show = KeepSlides(composition);
     if (show.pages.empty()) return;
     const auto hasWaited = [&](const MVMusic& words) { return GetWaitForWords(words, show) > 0; };
-    const auto isLonger = [](const MVObject& photo) { return GetOwnLength(photo) > 0; };
+    const auto isLonger = [](const MVObject& photo) { return GetOwnNote(photo) > 0; };
     const double silence = before.empty > 0 ? 0 : std::max(before.onlyWords - show.onlyWords, 0.0);
     if (silence < 1 && std::ranges::none_of(composition.Objects(), isLonger) &&
         std::ranges::none_of(ListMusic(composition, show), hasWaited))
@@ -517,7 +532,8 @@ void RememberOwnLength(MVObject& photo, const MVNewPage& page) {
     const double own = page.ownLength;  // there is no room for that of a long film, which stays longer
     const bool isLonger = own > 0 && own <= ~kPhotoMark && !IsSame(page.GetLength(), own);
     const auto note = static_cast<uint32_t>(std::max(own - GetTimeBeforeKey(photo), 1.0));
-    SetNote(photo.GetTransform().GetAnchor().userData, isLonger ? note | kPhotoMark : 0);
+    const uint32_t mark = 1U << 31 | GetLengthMark(photo, page.GetLength()) << kLengthShift;
+    SetNote(photo.GetTransform().GetAnchor().userData, isLonger ? note | mark : 0);
 }
 
 double GetWaitForWords(const MVMusic& words, const MVSlideArrangement& show) {
