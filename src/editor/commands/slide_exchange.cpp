@@ -121,6 +121,8 @@ MVObject& ExchangePhoto(MVEditorSession& session, MVEdit& edit, const MVDeletedP
     TakeFades(old, oldHome.Count() > 0 ? before.pages[oldHome.first].fadeIn : 0, *photo);
     MVObject& added = composition.InsertChild(composition.IndexOfChild(old), std::move(photo));
     RememberPhoto(added);
+    // The old one may only have lasted longer until words end.
+    SetNote(added.GetTransform().GetAnchor().userData, GetNote(old.GetTransform().GetAnchor().userData));
     composition.DeleteObject(old);
     before.MarkSlides(composition);  // an empty one may have begun with a key of the old photo
 
