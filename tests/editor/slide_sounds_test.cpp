@@ -458,10 +458,14 @@ TEST_F(SlideShow, AFilmFadesOutAtItsOwnEndThoughItsWordsAreLonger) {
         Composition().duration = 7000;
         Composition().AppendChild(MVVideoSource("/f.mp4", LMediaVideoFormat(kPhoto), 7000).CreateObject());
         if (fadesFirst) fadeOut();
-        std::unique_ptr<MVObject> words[] = {MVAudioSource("/w.wav", 1000, 1, 10'000).CreateObject()};
-        PlaceOnSlides(session.GetProject(), Composition(), words, {}, true);
-        Composition().AppendChild(std::move(words[0]));
-        if (!fadesFirst) fadeOut();
+        Add<MVObjectText>("титр", 0, 7000);
+        for (const int64_t length : {10'000, 1000}) {
+            std::unique_ptr<MVObject> words[] = {MVAudioSource("/w.wav", 1000, 1, length).CreateObject()};
+            PlaceOnSlides(session.GetProject(), Composition(), words, {}, true);
+            Composition().AppendChild(std::move(words[0]));
+            if (!fadesFirst && length > 1000) fadeOut();
+        }
+        EXPECT_EQ(find("титр")->GetEnd(), 7000);
         const MVObject& photo = AddPhoto();
         EXPECT_EQ(photo.GetStart(), 7000) << fadesFirst;
         EXPECT_THAT(find("f")->GetTransform().GetOpacity().CopyKeyTimes(), testing::IsSupersetOf({6000.0, 7000.0}));
@@ -780,6 +784,11 @@ TEST_F(SlideShow, PhotosBehindANarratedFilmStayNoLongerThanTheyMust) {
     EXPECT_EQ(AddSlide(task, session), LResult::Done);
     EXPECT_THAT(starts(), ElementsAre(0, 5000, 10'000));
     EXPECT_EQ(Composition().duration, 16'000);
+
+    session.SetCurrentTime(5000);
+    std::unique_ptr<MVObject> words[] = {MVAudioSource("/v.wav", 1000, 1, 12'000).CreateObject()};
+    PlaceOnSlides(session.GetProject(), Composition(), words, {}, true);
+    EXPECT_EQ(words[0]->GetStart(), 16'000) << "however long they wait";
 }
 
 TEST_F(SlideShow, WordsWaitForTheFadeOfTheirPhotoOnlyWhereItHasOne) {

@@ -264,12 +264,10 @@ MVPlacement MVSlideRow::PlaceOnAll(const MVObject& object) const {
     const size_t home = show_.FindFirstPage(span) < show_.FindFirstPhoto() ? 0 : show_.FindFirstPhoto();
     const size_t first = FindBeginning(home);
     // It ends with what is seen last. If it was also there in the empty time behind that, it ends when it did.
-    const double seenEnd = show_.pages[show_.CountPages() - 1].end;
+    const double seenEnd = show_.pages[show_.CountPages() - 1].end - show_.onlyWords;
     const double lead = limit(span.start - show_.pages[home].start, show_.row[first]),
                  rest = IsPlayedToItsEnd(object) ? 0 : limit(seenEnd - span.end, show_.row.back());
-    // Nothing tells a caption on the only page from a title. It ends with its clip, though words go on.
-    const double onlyWords = show_.CountPages() == 1 ? show_.row.back().onlyWords : 0;
-    const double end = span.end <= seenEnd + show_.tolerance    ? starts_.back() - onlyWords - rest
+    const double end = span.end <= seenEnd + show_.tolerance    ? starts_.back() - show_.row.back().onlyWords - rest
                        : span.end > show_.end - show_.tolerance ? GetEnd()
                                                                 : std::clamp(span.end, starts_.back(), GetEnd());
     MVPlacement placement{{GetSource(first).start + lead, span.end}, {starts_[first] + lead, end}};

@@ -243,11 +243,12 @@ void Delay(const MVSourceComposition& composition, const PageWords& words, size_
     const double now = page.ownLength > 0 ? page.ownLength : page.GetLength();
     const double own = FindOnlyPhoto(composition, show, page.source) ? now : length;
     const double rest = start + std::clamp(own, length / 3, length) - page.GetLength();
-    if ((areNew || words.haveWaited) && !clip && rest > 0) Lengthen(composition, show, newPage, rest);
+    const bool canLast = (areNew || words.haveWaited) && !clip;
+    if (canLast && rest > 0) Lengthen(composition, show, newPage, rest);
     const double seen = std::min(page.GetLength(), clip ? GetTimeSpan(*clip).GetLength() : HUGE_VAL);
     // Behind the last page, nothing else is said.
     const double latest = newPage + 1 == show.row.size() ? seen - kShortestWords : std::max(seen - length, seen / 2);
-    if (start <= latest || (words.haveWaited && !clip)) page.wordsFrom = start;
+    if (start <= latest || canLast) page.wordsFrom = start;
 }
 
 // Lengthens pages whose words would be heard together with others than before, or with those on `newPage`. Behind a
@@ -304,7 +305,7 @@ void LetNewWordsEnd(const MVSourceComposition& composition, const WordsOfPages& 
                                                       : isLong && show.IsSlideShow();
     if (goesOn) return;
     LengthenUntil(composition, show, newPage, GetStartFor(own->second, show, newPage) + own->second.end);
-    show.row[newPage].ownLength = show.row[newPage].GetLength();
+    show.row[newPage].ownLength = show.row[newPage].GetLength() - show.row[newPage].onlyWords;
 }
 
 // The user may type a length for the last page that cuts words off. In a copy of the show, it still has that.
@@ -510,6 +511,9 @@ void KeepWordsApart(const MVSourceComposition& composition, const std::vector<MV
     ReturnOwnLengths(composition, show);
     if (show.keepsLengths) return;
     const bool hasTypedEnd = HasTypedEnd(composition, show);
+    MVNewPage& last = show.row.back();  // words may go on behind its clip: that time is found anew, too
+    if (last.source + 1 == show.CountPages() && IsSame(last.GetLength(), show.pages[last.source].GetLength()))
+        last.lengths.back() = std::max(last.lengths.back() - show.onlyWords, 1.0);
     FindWaysOfWords(composition, music, show);
     const WordsOfPages words = ListAddedWords(music, show);
     if (newPage) LetNewWordsEnd(composition, words, *newPage, show);
@@ -530,7 +534,7 @@ void KeepWordsApart(const MVSourceComposition& composition, const std::vector<MV
 
 void RememberOwnLength(MVObject& photo, const MVNewPage& page) {
     const double own = page.ownLength;  // there is no room for that of a long film, which stays longer
-    const bool isLonger = own > 0 && own <= ~kPhotoMark && !IsSame(page.GetLength(), own);
+    const bool isLonger = own > 0 && own <= ~kPhotoMark && !IsSame(page.GetLength() - page.onlyWords, own);
     const auto note = static_cast<uint32_t>(std::max(own - GetTimeBeforeKey(photo), 1.0));
     const uint32_t mark = 1U << 31 | GetLengthMark(photo, page.GetLength()) << kLengthShift;
     SetNote(photo.GetTransform().GetAnchor().userData, isLonger ? note | mark : 0);
