@@ -43,7 +43,12 @@ bool AreNewWords(const MVSourceComposition& composition, const MVObject& sound, 
 // What comes from the timeline may be heard together with others, until the user adds words in the storyboard.
 bool AreAddedWords(const MVMusic& music) { return music.isWords && music.sounds[0]->flags & kIsWords; }
 
-size_t FindPageOf(const MVMusic& words, const MVSlideArrangement& show) { return show.FindFirstPage(words.GetSpan()); }
+// Words that have waited stay on the page where they begin, though more of them may be heard on the next one.
+size_t FindPageOf(const MVMusic& words, const MVSlideArrangement& show) {
+    const size_t page = show.FindFirstPage(words.GetSpan());
+    const bool haveWaited = GetNote(words.sounds[0]->GetTransform().GetScale().userData) > 0;
+    return haveWaited && page > 0 && words.GetStart() < show.pages[page].start - show.tolerance ? page - 1 : page;
+}
 
 struct PageWords {  // the times are counted from the start of the page
     double start, lastStart, end;
