@@ -963,9 +963,11 @@ TEST_F(SlideShow, PhotosLastLongerOnlyWhileWordsNeedTheTime) {
     begin("abcdef");
     say("a", 12'000);
     say("d", 2000);
+    Add<MVObjectText>("титр", 1000, 3000);
     const std::string before = times();
     EXPECT_EQ(MoveSlide(task, session, 2, 5), LResult::Done);
     EXPECT_EQ(find("a")->duration, 7000);
+    EXPECT_EQ(GetTimeSpan(*find("титр")), (MVTimeSpan{1000, 3000}));
     EXPECT_EQ(MoveSlide(task, session, 5, 2), LResult::Done);
     EXPECT_EQ(times(), before);
 

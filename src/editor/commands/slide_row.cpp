@@ -164,7 +164,7 @@ double MVSlideRow::PlaceBookmark(double time) const {
                                   : starts_[FindPage([=](size_t source) { return source > home; })];
 }
 
-double MVSlideRow::Stretch(size_t slide, double time, double end, double length) const {
+double MVSlideRow::Stretch(size_t slide, double time, double end, double length, bool isForWords) const {
     constexpr double kShortest = 1000;  // in milliseconds
     const double start = show_.slides[slide].start, before = end - start;
     const auto last = lastStarts_.find(slide);
@@ -173,6 +173,7 @@ double MVSlideRow::Stretch(size_t slide, double time, double end, double length)
     const double room = std::max(length - std::min(kShortest, before - kept), kept / before * length);
     const double newKept = std::min(own, room), distance = time - start;
     if (distance >= before) return length;
+    if (isForWords) return std::min(distance, length);
     return distance < kept ? distance / kept * newKept
                            : newKept + (distance - kept) / (before - kept) * (length - newKept);
 }
@@ -181,11 +182,12 @@ double MVSlideRow::MapTime(size_t page, double time) const {
     const MVPage& source = GetSource(page);
     const MVNewPage& target = show_.row[page];
     if (time < source.start) return starts_[page] + time - source.start;
+    const bool isForWords = target.ownLength > 0;
     double start = starts_[page];
     for (size_t i = 0; i + 1 < target.lengths.size(); ++i) {
         const size_t slide = source.slides.first + i;
         if (const double end = show_.slides[slide].end; time < end)
-            return start + Stretch(slide, time, end, target.lengths[i]);
+            return start + Stretch(slide, time, end, target.lengths[i], isForWords);
         start += target.lengths[i];
     }
     const MVSlide& last = show_.slides[source.slides.last - 1];
@@ -198,7 +200,7 @@ double MVSlideRow::MapTime(size_t page, double time) const {
     const double photoEnd = source.end - source.rest;
     const bool isFilled = photoEnd > last.start && !IsSame(kept, last.GetLength());
     const double end = isFilled ? photoEnd : last.end;
-    return start + std::min(Stretch(source.slides.last - 1, std::min(time, end), end, kept), seen);
+    return start + std::min(Stretch(source.slides.last - 1, std::min(time, end), end, kept, isForWords), seen);
 }
 
 double MVSlideRow::GetFadeOut(size_t page) const {

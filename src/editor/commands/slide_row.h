@@ -43,8 +43,8 @@ private:
     double MapTime(size_t page, double time) const;
     // The same for the distance from the start of a slide that lasted until `end`. What appears in the middle of it
     // does so after the same time as before, together with its words. If there is no room for that, it comes only as
-    // much earlier as it has to.
-    double Stretch(size_t slide, double time, double end, double length) const;
+    // much earlier as it has to. If the page only gets longer or shorter `isForWords`, all on it keeps its time.
+    double Stretch(size_t slide, double time, double end, double length, bool isForWords) const;
     // What lies behind the last page, where only music may go on, or beyond the end of the show, stays there, instead
     // of covering new pages.
     MVTimeSpan StayBeyondEnd(const MVTimeSpan& span) const {
