@@ -522,6 +522,23 @@ TEST_F(SlideShow, ASentenceFollowsThoseOnItsFilmThoughTheseNoLongerWait) {
     EXPECT_EQ(said[3]->GetStart(), said[1]->GetEnd());
 }
 
+TEST_F(SlideShow, FurtherWordsWaitWithThoseOnTheirPhoto) {
+    Composition().RemoveChildren();
+    Composition().duration = 7000;
+    Composition().AppendChild(MVVideoSource("/f.mp4", LMediaVideoFormat(kPhoto), 7000).CreateObject());
+    for (int i = 0; i < 2; ++i) AddPhoto();
+    std::vector<MVObject*> said;
+    for (const auto& [time, length] : {std::pair{7000, 1000}, {0, 11'000}, {7000, 3500}}) {
+        session.SetCurrentTime(time);
+        std::unique_ptr<MVObject> words[] = {MVAudioSource("/w.wav", 1000, 1, length).CreateObject()};
+        PlaceOnSlides(session.GetProject(), Composition(), words, {}, true);
+        said.push_back(&Composition().AppendChild(std::move(words[0])));
+    }
+    EXPECT_EQ(said[0]->GetStart(), 11'000);
+    EXPECT_EQ(said[2]->GetStart(), 12'000);
+    EXPECT_GE(starts()[2], 15'500) << "they are heard with it to their end";
+}
+
 TEST_F(SlideShow, ASpeechStaysWholeThoughACoughWasCutOut) {
     for (const char* name : {"слова", "песня"}) Composition().DeleteObject(*find(name));
     for (const int64_t start : {0, 6300}) {  // the second part begins in the middle of "b"
