@@ -965,17 +965,19 @@ TEST_F(SlideShow, PhotosLastLongerOnlyWhileWordsNeedTheTime) {
     EXPECT_EQ(MoveSlide(task, session, 2, 0), LResult::Done);
     EXPECT_EQ(find("d")->duration, 5000);
 
-    begin("abcd");
-    say("c", 14'000);
-    session.SetCurrentTime(find("d")->GetStart());
-    DeleteObjects(session, {find("d")->Serial()}, "");
-    {
-        MVEdit edit(session, "");
-        ExchangePhoto(session, edit, *FindDeletedPhoto(session), photo_.CreateObject()).SetName("e");
+    for (const bool isSilent : {true, false}) {
+        begin("abcd");
+        say("c", 14'000);
+        if (!isSilent) say("d", 1000);
+        EXPECT_EQ(DeleteSlide(task, session, 3), LResult::Done);
+        {
+            MVEdit edit(session, "");
+            ExchangePhoto(session, edit, *FindDeletedPhoto(session), photo_.CreateObject()).SetName("e");
+        }
+        EXPECT_EQ(GetTimeSpan(*find("e")), (MVTimeSpan{15'000, 24'000})) << "until all is said";
+        EXPECT_EQ(MoveSlide(task, session, 2, 0), LResult::Done);
+        EXPECT_EQ(find("e")->duration, 5000) << "as the one before it";
     }
-    EXPECT_EQ(find("e")->duration, 9000);
-    EXPECT_EQ(MoveSlide(task, session, 2, 0), LResult::Done);
-    EXPECT_EQ(find("e")->duration, 5000) << "as the one before it";
 
     begin("abcdef");
     say("a", 12'000);

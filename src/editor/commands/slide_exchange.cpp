@@ -139,7 +139,7 @@ MVObject& ExchangePhoto(MVEditorSession& session, MVEdit& edit, const MVDeletedP
             home.last < show.CountPages() ? composition.FindObject(show.pages[home.last].photo) : nullptr;
         if (next) RememberEndOfClip(*next, isClip);
         // The last film ends when it has been played, though its slide may last longer for words.
-        if (home.last == show.CountPages()) added.duration = std::min(added.duration, RoundToInteger(length));
+        if (isClip && home.last == show.CountPages()) added.duration = std::min(added.duration, RoundToInteger(length));
         KeepEndOfWords(composition, home, show);
         KeepWordsApart(composition, ListMusic(composition, show), show, home.first);
     }
