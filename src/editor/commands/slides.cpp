@@ -508,6 +508,7 @@ void SetObjectSpeed(MVEditorSession& session, MVSerial serial, double speed) {
     if (!session.showsStoryboard) return;
     if (object->flags & kIsWords) {
         LetWordsWait(edit.ChangeProject(), *session.GetComposition(), *object, nextWords, object->GetEnd() - end);
+        StopWaiting(edit.ChangeProject(), *session.GetComposition(), show);  // they may have got shorter
     } else if (hasPages) {
         // Its slide gets as much longer, unless that already lasts longer for words.
         const bool hasTime =
