@@ -522,6 +522,26 @@ TEST_F(SlideShow, ASentenceFollowsThoseOnItsFilmThoughTheseNoLongerWait) {
     EXPECT_EQ(said[3]->GetStart(), said[1]->GetEnd());
 }
 
+TEST_F(SlideShow, AFasterFilmFadesOutAtItsEndThoughWordsGoOn) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    Composition().duration = 7000;
+    Composition().AppendChild(MVVideoSource("/f.mp4", LMediaVideoFormat(kPhoto), 7000).CreateObject());
+    Add<MVObjectText>("титр", 0, 7000);
+    for (const char* const name : {"f", "титр"}) {
+        for (const double time : {6000, 7000})
+            find(name)->GetTransform().GetOpacity().SetKeyAtTime(7 - time / 1000, time);
+    }
+    std::unique_ptr<MVObject> words[] = {MVAudioSource("/w.wav", 1000, 1, 7500).CreateObject()};
+    PlaceOnSlides(session.GetProject(), Composition(), words, {}, true);
+    Composition().AppendChild(std::move(words[0]));
+    SetObjectSpeed(session, find("f")->Serial(), 2);
+    for (const char* const name : {"f", "титр"}) {
+        EXPECT_EQ(find(name)->GetEnd(), 3500);
+        EXPECT_THAT(find(name)->GetTransform().GetOpacity().CopyKeyTimes(), ElementsAre(2500, 3500)) << name;
+    }
+}
+
 TEST_F(SlideShow, FurtherWordsWaitWithThoseOnTheirPhoto) {
     Composition().RemoveChildren();
     Composition().duration = 7000;
@@ -740,6 +760,14 @@ TEST_F(SlideShow, TheShowLastsUntilAllWordsAboutItsLastFilmsHaveEnded) {
     for (const auto& [time, length] : {std::pair{0, 7000}, {14'000, 7000}, {7000, 10'000}, {0, 3000}})
         say(time, length);
     EXPECT_EQ(Composition().duration, 27'000) << "they have to wait longer than before";
+
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    Composition().duration = 0;
+    add(MVVideoSource("/f.mp4", LMediaVideoFormat(kPhoto), 7000).CreateObject());
+    say(0, 10'000);
+    SetObjectSpeed(session, find("w")->Serial(), 1.25);
+    EXPECT_EQ(Composition().duration, 8000) << "they are faster now";
 }
 
 // The first ones of the copy end when the last ones of the film do.

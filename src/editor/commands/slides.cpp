@@ -222,13 +222,13 @@ void KeepPictures(MVObject& clip, MVSlideArrangement& show, const MVSlideRange& 
     for (size_t i = pages.first; i < pages.last; ++i) {
         const MVPage& source = show.pages[i];
         std::vector<double>& lengths = show.row[i].lengths;
-        const double end = show.row[i].GetLength();
+        const double end = show.row[i].GetLength(), seenEnd = show.GetSeenSlide(source.slides.last - 1).end;
         double start = 0, next = 0;  // of each slide; the next one as it would be
         for (size_t slide = 0; slide + 1 < lengths.size(); ++slide) {
             next += lengths[slide];
             const double time = show.slides[source.slides.first + slide].end, own = time - source.start;
             const double newNext = time <= fadedIn     ? own
-                                   : time >= fadesOut  ? end - (source.end - time)
+                                   : time >= fadesOut  ? end - (seenEnd - time)
                                    : changesThen(time) ? std::round(own * pace)
                                                        : next;
             const auto rest = static_cast<double>(lengths.size() - slide - 1);
@@ -555,6 +555,10 @@ void SetObjectDuration(MVEditorSession& session, MVSerial serial, int64_t durati
 
 void FitPages(const MVSourceComposition& composition, MVSlideArrangement& show, const MVSlideRange& pages,
               const MVObject& object, double length) {
+    if (pages.last == show.CountPages()) {  // words may go on behind the last clip
+        double& last = show.row[pages.last - 1].lengths.back();
+        last = std::max(last - show.onlyWords, 1.0);
+    }
     const double before = show.GetStart(pages.last) - show.GetStart(pages.first);
     const bool isCut = UncoverNext(composition, show, pages.first);
     const double fade = isCut ? 0 : std::max(static_cast<double>(object.duration) - before, 0.0);
