@@ -1039,6 +1039,28 @@ TEST_F(SlideShow, PhotosLastLongerOnlyWhileWordsNeedTheTime) {
     EXPECT_EQ(find("a")->duration, 9000) << "as the user wants it now";
 }
 
+TEST_F(SlideShow, SubtitlesAndWordsStayWithThePicturesOfAFilmAtAnySpeed) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    Composition().duration = 20'000;
+    Composition().AppendChild(MVVideoSource("/f.mp4", LMediaVideoFormat(kPhoto), 20'000).CreateObject());
+    AddPhoto();
+    Add<MVObjectText>("раз", 6000, 9000);
+    Add<MVObjectText>("три", 14'000, 18'000);
+    MVObject& words = Composition().AppendChild(MVAudioSource("/w.wav", 1000, 1, 2000).CreateObject());
+    words.flags |= kIsWords;
+    words.origin = 6000;
+    const std::string before = times();
+    for (const double speed : {0.5, 2.0}) {
+        SetObjectSpeed(session, find("f")->Serial(), speed);
+        EXPECT_EQ(GetTimeSpan(*find("раз")), (MVTimeSpan{6000 / speed, 9000 / speed}));
+        EXPECT_EQ(GetTimeSpan(*find("три")), (MVTimeSpan{14'000 / speed, 18'000 / speed}));
+        EXPECT_EQ(words.GetStart(), 6000 / speed);
+    }
+    SetObjectSpeed(session, find("f")->Serial(), 1);
+    EXPECT_EQ(times(), before);
+}
+
 TEST_F(SlideShow, WhatWasAddedToLongWordsKeepsItsTimes) {
     session.showsStoryboard = true;
     for (const char* const addition : {"keys", "zoom", "caption"}) {

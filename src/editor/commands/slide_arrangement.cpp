@@ -293,7 +293,8 @@ Parts MoveObject(MVSourceComposition& composition, const MVSlideArrangement& sho
         } else if (!IsNeverSeen(*object)) {
             RememberWaitForFade(*parts[i], places[i].wait);
             const double time = GetTimeSpan(*parts[i]).start - show.GetStart(places[i].pages.first);
-            if (places[i].wait == 0 && ownTime > time + 1) RememberOwnTime(*parts[i], time, ownTime);
+            const bool isEarlier = ownTime > time + 1 && show.row[places[i].pages.first].pace == 1;
+            if (places[i].wait == 0 && isEarlier) RememberOwnTime(*parts[i], time, ownTime);
         }
         borders.Add(*parts[i], places[i], span);
     }

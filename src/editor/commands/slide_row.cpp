@@ -182,12 +182,16 @@ double MVSlideRow::MapTime(size_t page, double time) const {
     const MVPage& source = GetSource(page);
     const MVNewPage& target = show_.row[page];
     if (time < source.start) return starts_[page] + time - source.start;
-    const bool isForWords = target.ownLength > 0;
     double start = starts_[page];
+    const auto stretch = [&](size_t slide, double end, double length) {
+        const double slideStart = show_.slides[slide].start, own = std::min(time, end);
+        return target.pace == 1 ? Stretch(slide, own, end, length, target.ownLength > 0)
+                                : (own - slideStart) / (end - slideStart) * length;
+    };
     for (size_t i = 0; i + 1 < target.lengths.size(); ++i) {
         const size_t slide = source.slides.first + i;
         if (const double end = show_.slides[slide].end; time < end)
-            return start + Stretch(slide, time, end, target.lengths[i], isForWords);
+            return start + stretch(slide, end, target.lengths[i]);
         start += target.lengths[i];
     }
     const MVSlide& last = show_.slides[source.slides.last - 1];
@@ -200,7 +204,7 @@ double MVSlideRow::MapTime(size_t page, double time) const {
     const double photoEnd = source.end - source.rest;
     const bool isFilled = photoEnd > last.start && !IsSame(kept, last.GetLength());
     const double end = isFilled ? photoEnd : last.end;
-    return start + std::min(Stretch(source.slides.last - 1, std::min(time, end), end, kept, isForWords), seen);
+    return start + std::min(stretch(source.slides.last - 1, end, kept), seen);
 }
 
 double MVSlideRow::GetFadeOut(size_t page) const {
@@ -661,6 +665,7 @@ double MVSlideRow::MapStart(size_t page, const MVMusic& music) const {
     // In the empty time behind a photo, they belong to what follows.
     const bool isBehindPhoto = span.start > source.end - source.rest - 1;
     if (isBehindPhoto && show_.HasSameNext(page) && !show_.HasGapBefore(page + 1)) return starts_[page + 1];
+    if (show_.row[page].pace != 1 && span.start > source.start + show_.tolerance) return MapTime(page, span.start);
     const MVTimeSpan part = FindPart(composition_, show_.slides, source, span.start);
     const double start = MapTime(page, part.start), length = MapTime(page, part.end) - start;
     const double distance = span.start - part.start;

@@ -204,38 +204,28 @@ bool UncoverNext(const MVSourceComposition& composition, MVSlideArrangement& sho
     return true;
 }
 
-// A clip that is played at another speed is still zoomed, for example, with the same picture. Fades keep their lengths,
-// and what lies on it its times.
+// A clip that is played at another speed is still zoomed, and explained, with the same pictures. But it fades as
+// before.
 void KeepPictures(MVObject& clip, MVSlideArrangement& show, const MVSlideRange& pages, double pace) {
-    const auto changesThen = [&](double time) {
-        return std::ranges::any_of(kSlideLooks, [&](const MVSlideLook& look) {
-            const MVAnimationBase* const parameter = FindLook(clip, look.id);
-            const std::vector<double> keys = parameter ? parameter->CopyKeyTimes() : std::vector<double>();
-            return look.isState && std::ranges::any_of(keys, [&](double key) {
-                       return IsSame(key + static_cast<double>(clip.origin), time);
-                   });
-        });
-    };
     const MVTimeSpan span = GetTimeSpan(clip);
     const double fadedIn = span.start + GetFadeIn(clip) + 1;
     const double fadesOut = HasFadedOut(clip) ? span.end - GetFadeOut(clip) - 1 : HUGE_VAL;
     for (size_t i = pages.first; i < pages.last; ++i) {
         const MVPage& source = show.pages[i];
-        std::vector<double>& lengths = show.row[i].lengths;
-        const double end = show.row[i].GetLength(), seenEnd = show.GetSeenSlide(source.slides.last - 1).end;
-        double start = 0, next = 0;  // of each slide; the next one as it would be
-        for (size_t slide = 0; slide + 1 < lengths.size(); ++slide) {
-            next += lengths[slide];
+        MVNewPage& page = show.row[i];
+        page.pace = pace;
+        const double end = page.GetLength();
+        double start = 0;  // of each slide
+        for (size_t slide = 0; slide + 1 < page.lengths.size(); ++slide) {
             const double time = show.slides[source.slides.first + slide].end, own = time - source.start;
-            const double newNext = time <= fadedIn     ? own
-                                   : time >= fadesOut  ? end - (seenEnd - time)
-                                   : changesThen(time) ? std::round(own * pace)
-                                                       : next;
-            const auto rest = static_cast<double>(lengths.size() - slide - 1);
-            lengths[slide] = std::max(std::min(newNext, end - rest) - start, 1.0);
-            start += lengths[slide];
+            const double next = time <= fadedIn    ? own
+                                : time >= fadesOut ? end - (source.end - time)
+                                                   : std::round(own * pace);
+            const auto rest = static_cast<double>(page.lengths.size() - slide - 1);
+            page.lengths[slide] = std::max(std::min(next, end - rest) - start, 1.0);
+            start += page.lengths[slide];
         }
-        lengths.back() = std::max(end - start, 1.0);
+        page.lengths.back() = std::max(end - start, 1.0);
     }
 }
 
@@ -508,7 +498,6 @@ void SetObjectSpeed(MVEditorSession& session, MVSerial serial, double speed) {
     if (!session.showsStoryboard) return;
     if (object->flags & kIsWords) {
         LetWordsWait(edit.ChangeProject(), *session.GetComposition(), *object, nextWords, object->GetEnd() - end);
-        StopWaiting(edit.ChangeProject(), *session.GetComposition(), show);  // they may have got shorter
     } else if (hasPages) {
         // Its slide gets as much longer, unless that already lasts longer for words.
         const bool hasTime =
@@ -555,10 +544,6 @@ void SetObjectDuration(MVEditorSession& session, MVSerial serial, int64_t durati
 
 void FitPages(const MVSourceComposition& composition, MVSlideArrangement& show, const MVSlideRange& pages,
               const MVObject& object, double length) {
-    if (pages.last == show.CountPages()) {  // words may go on behind the last clip
-        double& last = show.row[pages.last - 1].lengths.back();
-        last = std::max(last - show.onlyWords, 1.0);
-    }
     const double before = show.GetStart(pages.last) - show.GetStart(pages.first);
     const bool isCut = UncoverNext(composition, show, pages.first);
     const double fade = isCut ? 0 : std::max(static_cast<double>(object.duration) - before, 0.0);
