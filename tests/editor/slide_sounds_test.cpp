@@ -1059,6 +1059,13 @@ TEST_F(SlideShow, SubtitlesAndWordsStayWithThePicturesOfAFilmAtAnySpeed) {
     }
     SetObjectSpeed(session, find("f")->Serial(), 1);
     EXPECT_EQ(times(), before);
+
+    words.origin = 14'000;
+    const std::string whole = times();
+    EXPECT_EQ(SetSlideLength(task, session, 0, 10'000), LResult::Done);
+    EXPECT_EQ(GetTimeSpan(*find("раз")), (MVTimeSpan{6000, 9000})) << "its pictures are still there";
+    EXPECT_EQ(SetSlideLength(task, session, 0, 20'000), LResult::Done);
+    EXPECT_EQ(times(), whole);
 }
 
 TEST_F(SlideShow, WhatWasAddedToLongWordsKeepsItsTimes) {

@@ -254,13 +254,22 @@ void RememberWhole(const MVSlideArrangement& show, const MVTimeSpan& span, const
 void MoveSoundTo(MVObject& sound, const MVSlideArrangement& show, const MVPlacement& place) {
     const int64_t before = sound.GetStart();
     SetTimeSpan(sound, RoundToInteger(place.to.start), RoundToInteger(place.to.end));
+    double time = 0, ownTime = 0;  // on its page
     if (place.pages.Count() > 0) {
-        const size_t page = place.pages.first;
-        const double pageWay = show.GetStart(page) - show.pages[show.row[page].source].start;
-        sound.GetTransform().GetAnchor().MapKeyTimes(static_cast<double>(sound.GetStart() - before) - pageWay, 1);
+        const MVNewPage& page = show.row[place.pages.first];
+        const MVPage& source = show.pages[page.source];
+        const double start = show.GetStart(place.pages.first), timeBefore = static_cast<double>(before) - source.start;
+        const double way = static_cast<double>(sound.GetStart() - before) - (start - source.start);
+        sound.GetTransform().GetAnchor().MapKeyTimes(way, 1);
+        time = GetTimeSpan(sound).start - start;
+        ownTime = GetOwnTime(sound, timeBefore);
+        // Otherwise, it no longer waits for something.
+        const bool isForLength = page.pace == 1 && page.GetLength() < source.GetLength() - 1;
+        if (sound.flags & kFollowsWords || !(isForLength || ownTime > timeBefore)) ownTime = 0;
     }
     RememberWaitForFade(sound, place.wait);
     RememberWaitForWords(sound, show);
+    if (place.wait == 0 && ownTime > time + 1) RememberOwnTime(sound, time, ownTime);
 }
 
 // Each place gets a part of the object. Returns these.

@@ -60,6 +60,7 @@ MVSlideRow::MVSlideRow(const MVSourceComposition& composition, const MVSlideArra
         const bool isOnPage = home.Count() > 0 && show.pages[home.first].photo != object.Serial();
         if (isOnPage && !IsNeverSeen(object)) NoteStart(object, home.first);
     }
+    for (const MVObject& object : composition.Objects()) NoteEnd(object);
     starts_.push_back(show.begin);
     for (const MVNewPage& page : show.row) starts_.push_back(starts_.back() + page.GetLength());
     size_t next = 0;
@@ -83,6 +84,17 @@ void MVSlideRow::NoteStart(const MVObject& object, size_t page) {
         return ShowSameFile(other, object) && HaveSamePlace(other, object) && show_.FindHome(other).last <= page;
     };
     if (std::ranges::none_of(composition_.Objects(), isSameLogo)) captioned_.insert(page);
+}
+
+void MVSlideRow::NoteEnd(const MVObject& object) {
+    const MVTimeSpan span = GetTimeSpan(object);
+    const size_t slide = FindSlideAtTime(show_.slides, span.start);
+    const auto last = lastStarts_.find(slide);
+    const bool isEarlier = last != lastStarts_.end() && span.start < last->second.time - 1;
+    if (!isEarlier || IsNeverSeen(object) || span.end > show_.slides[slide].end - show_.tolerance) return;
+    const double time = span.start - show_.pages[FindPageAtTime(show_.pages, span.start)].start;
+    const double end = GetOwnTime(object, time) > time + 1 ? HUGE_VAL : span.end;  // it comes later on a longer slide
+    last->second.othersEnd = std::max(last->second.othersEnd, end);
 }
 
 bool MVSlideRow::IsInterrupted(const MVObject& object) const {
@@ -171,9 +183,14 @@ double MVSlideRow::Stretch(size_t slide, double time, double end, double length,
     const double kept = last == lastStarts_.end() ? 0 : std::clamp(last->second.time - start, 0.0, before);
     const double own = kept > 0 ? kept + last->second.own - last->second.time : 0;  // when the slide was longer
     const double room = std::max(length - std::min(kShortest, before - kept), kept / before * length);
-    const double newKept = std::min(own, room), distance = time - start;
+    const double distance = time - start;
     if (distance >= before) return length;
     if (isForWords) return std::min(distance, length);
+    // If only the last thing has to come earlier, all others stay.
+    const double others = last == lastStarts_.end() ? 0 : last->second.othersEnd - start;
+    const bool othersStay = others > 0 && others <= std::min(kept, room);
+    if (othersStay && distance <= others) return distance;
+    const double newKept = std::min(own, othersStay ? std::max(room, others + 1) : room);
     return distance < kept ? distance / kept * newKept
                            : newKept + (distance - kept) / (before - kept) * (length - newKept);
 }
@@ -672,7 +689,7 @@ double MVSlideRow::MapStart(size_t page, const MVMusic& music) const {
     const double newDistance =
         show_.LosesLead(page, span.start)
             ? -show_.GetLeadOfWords(page, -distance, span.GetLength())
-            : std::min(distance,
+            : std::min(GetOwnTime(*music.sounds[0], span.start - source.start) + source.start - part.start,
                        std::max({distance * length / part.GetLength(), length - span.GetLength(), length / 2}));
     return std::max(start + newDistance, show_.begin);
 }
