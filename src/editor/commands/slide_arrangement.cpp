@@ -263,8 +263,8 @@ void MoveSoundTo(MVObject& sound, const MVSlideArrangement& show, const MVPlacem
         sound.GetTransform().GetAnchor().MapKeyTimes(way, 1);
         time = GetTimeSpan(sound).start - start;
         ownTime = GetOwnTime(sound, timeBefore);
-        // Otherwise, it no longer waits for something.
-        const bool isForLength = page.pace == 1 && page.GetLength() < source.GetLength() - 1;
+        const bool hasWaited = GetWaitForFade(sound) > 0 || GetNote(sound.GetTransform().GetScale().userData) > 0;
+        const bool isForLength = page.pace == 1 && page.GetLength() < source.GetLength() - 1 && !hasWaited;
         if (sound.flags & kFollowsWords || !(isForLength || ownTime > timeBefore)) ownTime = 0;
     }
     RememberWaitForFade(sound, place.wait);
