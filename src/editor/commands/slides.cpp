@@ -204,12 +204,22 @@ bool UncoverNext(const MVSourceComposition& composition, MVSlideArrangement& sho
     return true;
 }
 
-// A clip that is played at another speed is still zoomed, and explained, with the same pictures. But it fades as
-// before.
-void KeepPictures(MVObject& clip, MVSlideArrangement& show, const MVSlideRange& pages, double pace) {
-    const MVTimeSpan span = GetTimeSpan(clip);
-    const double fadedIn = span.start + GetFadeIn(clip) + 1;
-    const double fadesOut = HasFadedOut(clip) ? span.end - GetFadeOut(clip) - 1 : HUGE_VAL;
+// When a slide begins, from the start of a page that has become `length` long, as its clip is played more slowly. What
+// fades in or out then does so for as long as before.
+double SlowDown(const MVSourceComposition& composition, const MVPage& page, double time, double pace, double length) {
+    const auto slowDown = [&](double other) { return std::min(std::round((other - page.start) * pace), length); };
+    for (MVObject& object : composition.Objects()) {
+        const MVTimeSpan span = GetTimeSpan(object);
+        const double in = GetFadeIn(object), out = HasFadedOut(object) ? GetFadeOut(object) : 0;
+        if (in > 0 && IsSame(time, span.start + in)) return slowDown(span.start) + in;
+        if (out > 0 && IsSame(time, span.end - out)) return slowDown(span.end) - out;
+    }
+    return slowDown(time);
+}
+
+// A clip that is played at another speed is still zoomed, and explained, with the same pictures.
+void KeepPictures(const MVSourceComposition& composition, MVSlideArrangement& show, const MVSlideRange& pages,
+                  double pace) {
     for (size_t i = pages.first; i < pages.last; ++i) {
         const MVPage& source = show.pages[i];
         MVNewPage& page = show.row[i];
@@ -217,10 +227,7 @@ void KeepPictures(MVObject& clip, MVSlideArrangement& show, const MVSlideRange& 
         const double end = page.GetLength();
         double start = 0;  // of each slide
         for (size_t slide = 0; slide + 1 < page.lengths.size(); ++slide) {
-            const double time = show.slides[source.slides.first + slide].end, own = time - source.start;
-            const double next = time <= fadedIn    ? own
-                                : time >= fadesOut ? end - (source.end - time)
-                                                   : std::round(own * pace);
+            const double next = SlowDown(composition, source, show.slides[source.slides.first + slide].end, pace, end);
             const auto rest = static_cast<double>(page.lengths.size() - slide - 1);
             page.lengths[slide] = std::max(std::min(next, end - rest) - start, 1.0);
             start += page.lengths[slide];
@@ -488,7 +495,7 @@ void SetObjectSpeed(MVEditorSession& session, MVSerial serial, double speed) {
     const double length = static_cast<double>(object->duration) * std::abs(object->speed / speed);
     if (hasPages) {
         FitPages(*session.GetComposition(), show, pages, *object, length);
-        if (speed * object->speed > 0) KeepPictures(*object, show, pages, object->speed / speed);
+        if (speed * object->speed > 0) KeepPictures(*session.GetComposition(), show, pages, object->speed / speed);
         KeepEndOfWords(*session.GetComposition(), pages, show);
     }
     const int64_t start = object->GetStart(), end = object->GetEnd();
