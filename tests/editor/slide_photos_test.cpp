@@ -853,6 +853,24 @@ TEST_F(SlideShow, APhotoThatFadesOutDoesSoInFrontOfAnyOther) {
     EXPECT_THAT(fade.CopyKeyTimes(), testing::ElementsAre(3000, 4000)) << "d would cover it";
 }
 
+TEST_F(SlideShow, AFilmFadesOutAlsoWhereAPhotoFadesInOverItsEnd) {
+    Composition().DeleteObject(*find("c"));
+    const size_t place = Composition().IndexOfChild(*find("d"));
+    MVObject& film =
+        Composition().InsertChild(place, MVVideoSource("/c.mp4", LMediaVideoFormat(kPhoto), 4000).CreateObject());
+    film.origin = 8000;
+    film.SetName("c");
+    find("a")->duration = 5000;  // b fades in over it
+    MVNumberParameter& fade = film.GetTransform().GetOpacity();
+    fade.SetKeyAtTime(1, 3000);
+    fade.SetKeyAtTime(0, 4000);
+    for (const char* const next : {"b", "d"}) {
+        EXPECT_EQ(MoveSlide(task, session, SlideOf("c"), SlideOf(next) - (*next == 'd')), LResult::Done);
+        EXPECT_EQ(film.duration, 4000) << next;
+        EXPECT_THAT(fade.CopyKeyTimes(), testing::ElementsAre(3000, 4000)) << next;
+    }
+}
+
 TEST_F(SlideShow, APhotoThatBeginsBetweenTwoFramesHasOneSlideForItsFade) {
     Composition().format.frameRate = 29.97;
     find("a")->duration = 5005;

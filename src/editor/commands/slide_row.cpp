@@ -569,6 +569,12 @@ void MVSlideRow::PlaceEnd(const MVObject& object, const MVSlideRange& home, MVPl
         placement.fadeOut = GetRestOverNext(home, page, rest);
         placement.to.end -= show_.row[page].onlyWords;
     }
+    const bool isClip = placement.isPhoto && object.GetSourceDuration() > 0 && show_.row[page].pace == 1;
+    if (isClip && home.Count() == placement.pages.Count() &&
+        std::abs(placement.to.GetLength() + placement.fadeOut - span.GetLength()) < show_.tolerance) {
+        placement.isOnlyMoved = true;  // what it changes does so with the same pictures, also under a fade
+        placement.endWay = 0;
+    }
     if (placement.isPhoto || object.flags & kHasPoses) return;
     const double restBefore = std::max(rest, 0.0), way = placement.fadeOut - restBefore;
     const bool comesAndGoes =  // between two photos, such as a black cover
