@@ -505,6 +505,7 @@ void SetObjectSpeed(MVEditorSession& session, MVSerial serial, double speed) {
     if (!session.showsStoryboard) return;
     if (object->flags & kIsWords) {
         LetWordsWait(edit.ChangeProject(), *session.GetComposition(), *object, nextWords, object->GetEnd() - end);
+        StopWaiting(edit.ChangeProject(), *session.GetComposition(), show);  // they may have got shorter
     } else if (hasPages) {
         // Its slide gets as much longer, unless that already lasts longer for words.
         const bool hasTime =
@@ -551,6 +552,10 @@ void SetObjectDuration(MVEditorSession& session, MVSerial serial, int64_t durati
 
 void FitPages(const MVSourceComposition& composition, MVSlideArrangement& show, const MVSlideRange& pages,
               const MVObject& object, double length) {
+    if (pages.last == show.CountPages()) {  // words may go on behind the last clip
+        double& last = show.row[pages.last - 1].lengths.back();
+        last = std::max(last - show.onlyWords, 1.0);
+    }
     const double before = show.GetStart(pages.last) - show.GetStart(pages.first);
     const bool isCut = UncoverNext(composition, show, pages.first);
     const double fade = isCut ? 0 : std::max(static_cast<double>(object.duration) - before, 0.0);
