@@ -1037,6 +1037,17 @@ TEST_F(SlideShow, PhotosLastLongerOnlyWhileWordsNeedTheTime) {
     Composition().duration += 3000;
     EXPECT_EQ(MoveSlide(task, session, 1, 2), LResult::Done);
     EXPECT_EQ(find("a")->duration, 9000) << "as the user wants it now";
+
+    begin("abc");
+    find("a")->duration = 6000;
+    for (const double time : {0, 1000}) find("b")->GetTransform().GetOpacity().SetKeyAtTime(time / 1000, time);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), 0), LResult::Done);
+    say("b", 12'000);
+    say("c", 3000);
+    const std::string inFront = times();
+    EXPECT_EQ(MoveSlide(task, session, 0, 1), LResult::Done);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), 0), LResult::Done);
+    EXPECT_EQ(times(), inFront) << "though it has faded in meanwhile";
 }
 
 TEST_F(SlideShow, SubtitlesAndWordsStayWithThePicturesOfAFilmAtAnySpeed) {

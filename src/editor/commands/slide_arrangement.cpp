@@ -296,7 +296,6 @@ Parts MoveObject(MVSourceComposition& composition, const MVSlideArrangement& sho
         if (IsSound(*object) || parts.size() == 1) KeepFadeOut(composition, *parts[i], before, show.end);
         if (places[i].isPhoto && IsPicture(*object)) {
             if (!object->isSketch) RememberPhoto(*parts[i]);
-            RememberOwnLength(*parts[i], show.row[places[i].pages.first]);
         } else if (isOnlyPhoto && IsPhoto(composition, *object)) {  // it may be taken for a background
             RememberOwnLength(*parts[i], show.row[0]);
         } else if (!IsNeverSeen(*object)) {

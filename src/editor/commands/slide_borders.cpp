@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "editor/commands/slide_fades.h"
+#include "editor/commands/slide_sounds.h"
 
 namespace {
 
@@ -87,6 +88,7 @@ void MVSlideBorders::Add(MVObject& object, const MVPlacement& place, const MVTim
 void MVSlideBorders::LetPhotosFade() {
     for (const auto& [page, photo] : photos_) {
         AdaptFadeIn(*photo, page == 0);
+        if (IsPicture(*photo)) RememberOwnLength(*photo, show_.row[page]);
         for (MVObject* const other : ListBeside(composition_, *photo)) AdaptFadeIn(*other, page == 0);
     }
     // First those that come in front of drawings: the next photos have to be in front of them, too.

@@ -32,6 +32,7 @@ void KeepWordsApart(const MVSourceComposition& composition, const std::vector<MV
                     std::optional<size_t> newPage = {});
 
 // For the photo of a new page that lasts longer for words: it has its own length again when they don't need the time.
+// Call it when its keys are in their places.
 void RememberOwnLength(MVObject& photo, const MVNewPage& page);
 
 // How much later words begin on their page, as they have waited for those about a film. Elsewhere, they don't.
