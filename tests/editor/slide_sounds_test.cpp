@@ -1048,6 +1048,15 @@ TEST_F(SlideShow, PhotosLastLongerOnlyWhileWordsNeedTheTime) {
     EXPECT_EQ(MoveSlide(task, session, 0, 1), LResult::Done);
     EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), 0), LResult::Done);
     EXPECT_EQ(times(), inFront) << "though it has faded in meanwhile";
+
+    begin("abc");
+    for (const int64_t length : {3500, 9500}) say("b", length);
+    say("c", 1000);
+    session.SetCurrentTime(find("b")->GetStart());
+    DeleteObjects(session, {find("b")->Serial()}, "");
+    MVEdit edit(session, "");
+    MVVideoSource film("/f.mp4", LMediaVideoFormat(kPhoto), 7000);
+    EXPECT_EQ(ExchangePhoto(session, edit, *FindDeletedPhoto(session), film.CreateObject()).duration, 7000);
 }
 
 TEST_F(SlideShow, SubtitlesAndWordsStayWithThePicturesOfAFilmAtAnySpeed) {

@@ -177,7 +177,10 @@ void Lengthen(const MVSourceComposition& composition, MVSlideArrangement& show, 
     double played = time;
     if (photo) {
         const double used = std::max(length - source.GetLength(), longer.ownLength > 0 ? -HUGE_VAL : 0);
-        const auto rest = static_cast<double>(GetLongestDuration(*photo) - photo->duration);
+        // A film in place of a longer photo has nothing more to show, either.
+        const bool isClip = photo->GetSourceDuration() > 0;
+        const int64_t longest = isClip ? photo->GetFullDuration() - photo->inPoint : GetLongestDuration(*photo);
+        const auto rest = static_cast<double>(longest - photo->duration);
         played = std::clamp(rest - used, 0.0, time);
     }
     if (played == time) {
