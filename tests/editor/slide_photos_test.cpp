@@ -885,6 +885,8 @@ TEST_F(SlideShow, APhotoThatBeginsBetweenTwoFramesHasOneSlideForItsFade) {
         EXPECT_EQ(starts(), (std::vector<double>{0, 4000, 5005, 8000, 12'000}));
         EXPECT_EQ(opacity.GetValueAtTime(static_cast<double>(find("b")->inPoint)), 0);
     }
+    find("c")->GetTransform().GetScale().SetKeyAtTime({2, 2}, 12);  // a zoom begins there
+    EXPECT_EQ(starts().size(), 5) << testing::PrintToString(starts());
 }
 
 TEST_F(SlideShow, APhotoThatWasPulledOverAnotherOneByEyeHasOneSlideBehindItsFade) {

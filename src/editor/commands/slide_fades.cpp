@@ -235,13 +235,17 @@ MVKey* FindStartBesideFade(MVObject& photo) {
     return isBeside ? &keys[0] : nullptr;
 }
 
-MVKey* FindFadeBesideStart(MVObject& photo, double frame) {
+std::vector<MVKey*> FindKeysBesideStart(MVObject& photo, double frame) {
     const auto places = photo.GetTransform().GetPosition().Keys();
     const auto start = static_cast<double>(photo.inPoint);
-    const auto keys = FindFadeIn(photo);
-    const bool beginsSlide = !places.empty() && std::abs(places[0].time - start) < 2;
-    const bool isBeside = !keys.empty() && std::abs(keys[0].time - start) < frame && keys.back().time > start + frame;
-    return beginsSlide && isBeside ? &keys[0] : nullptr;
+    std::vector<MVKey*> beside;
+    if (places.empty() || std::abs(places[0].time - start) >= 2) return beside;  // it begins no slide
+    for (const MVPropertyId id : {MVPropertyId::Scale, MVPropertyId::Rotation, MVPropertyId::Opacity}) {
+        const MVKeyList keys = FindLook(photo, id)->KeyList();
+        const bool isBeside = keys.size() > 0 && std::abs(keys[0].time - start) < frame;
+        if (isBeside && (keys.size() == 1 || keys[1].time > start + frame)) beside.push_back(&keys[0]);
+    }
+    return beside;
 }
 
 void SetSlideKeys(MVObject& photo, double pageStart, double seen, double frame) {
@@ -249,7 +253,7 @@ void SetSlideKeys(MVObject& photo, double pageStart, double seen, double frame) 
     MVPointParameter& position = photo.GetTransform().GetPosition();
     if (!HasSlideKeys(photo)) position.AddKeyAtTime(start);
     if (MVKey* const key = FindStartBesideFade(photo)) key->time = GetSeenTime(photo) - origin;
-    if (MVKey* const fade = FindFadeBesideStart(photo, frame)) fade->time = start;
+    for (MVKey* const key : FindKeysBesideStart(photo, frame)) key->time = start;
     const auto keys = position.Keys();
     const bool isUnderFade = GetFadeIn(photo) == 0 && seen > pageStart + 1;  // the photo before it fades out
     if (isUnderFade && keys.size() == 1 && std::abs(origin + keys[0].time - seen) < kBesideFade)

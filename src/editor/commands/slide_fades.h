@@ -46,9 +46,9 @@ void RememberWaitForFade(MVObject& caption, double wait);
 // A photo that stands still was perhaps pulled over the one before it by eye. Then the key with which its slide began
 // is a moment beside the end of its fade, where the slide begins now. Null if it isn't there.
 MVKey* FindStartBesideFade(MVObject& photo);
-// A photo may begin between two frames, where users can't set a key. Then its fade begins up to a frame beside it:
-// returns the key. Its slide begins with the photo. Null if there is no such key.
-MVKey* FindFadeBesideStart(MVObject& photo, double frame);
+// A photo may begin between two frames, where users can't set a key. Then it begins to fade, or to grow, up to a frame
+// beside its start, but its slide begins with it.
+std::vector<MVKey*> FindKeysBesideStart(MVObject& photo, double frame);
 // Keys that lie beside the starts of the photo's slides come there: they were set by eye, or before its bar was pulled.
 // `seen` is when it has come in on its page; both times are the composition's.
 void SetSlideKeys(MVObject& photo, double pageStart, double seen, double frame);

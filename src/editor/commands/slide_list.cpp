@@ -121,8 +121,8 @@ std::vector<MVSlide> ListSlides(const MVSourceComposition& composition) {
     const double photosEnd = FindEndBeforeSounds(composition);
     for (MVObject& object : composition.Objects()) {
         const MVKey* const beside = IsPicture(object) ? FindStartBesideFade(object) : nullptr;
-        const MVKey* const fade =
-            IsPicture(object) ? FindFadeBesideStart(object, GetSlideTolerance(composition)) : nullptr;
+        std::vector<MVKey*> first;
+        if (IsPicture(object)) first = FindKeysBesideStart(object, GetSlideTolerance(composition));
         for (const MVSlideLook& look : kSlideLooks) {
             const bool isAnchor = look.id == MVPropertyId::Anchor;
             if (IsSound(object) && !isAnchor) continue;  // it was dragged together with what is seen
@@ -137,7 +137,9 @@ std::vector<MVSlide> ListSlides(const MVSourceComposition& composition) {
                 const bool endsThere = std::abs(exact - photosEnd) < 1 && GetTimeSpan(object).end == photosEnd;
                 if (endsThere && !(key.flags & kBeginsAnySlide)) continue;
                 if (IsOfOtherPart(object, key)) continue;
-                const double start = &key == beside ? GetSeenTime(object) : &key == fade ? span.start : exact;
+                const double start = &key == beside                        ? GetSeenTime(object)
+                                     : std::ranges::count(first, &key) > 0 ? span.start
+                                                                           : exact;
                 const double time = std::clamp(start, span.start, span.end);  // ends are rounded to milliseconds
                 if (time >= 0 && time < end && exact < span.end + 2) times.push_back(time);
             }
