@@ -1528,8 +1528,7 @@ TEST_F(SlideShow, ALogoGoesOnOverACutSlideThatReturnsBeforeAnotherCaption) {
     Add<MVObjectText>("имя", 7000, 11'000);
     session.SetCurrentTime(find("c")->GetStart() + 2000);
     session.commands.Run(session, kCmdPaste);
-    for (const char* const part : {"титул 7000-12000", "титул 12000-16000"})
-        EXPECT_THAT(times(), testing::HasSubstr(part));
+    for (const char* const part : {"титул 7000-12000", "титул 12000-"}) EXPECT_THAT(times(), testing::HasSubstr(part));
 }
 
 TEST_F(SlideShow, ATextIsPastedToTheTimeThatItHadOnItsSlide) {

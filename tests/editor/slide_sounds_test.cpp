@@ -1088,6 +1088,23 @@ TEST_F(SlideShow, SubtitlesAndWordsStayWithThePicturesOfAFilmAtAnySpeed) {
     EXPECT_EQ(times(), whole);
 }
 
+TEST_F(SlideShow, VoicesFromTheTimelineAreHeardWholeAndAloneAfterAMove) {
+    session.showsStoryboard = true;
+    for (const char* const name : {"слова", "песня", "титул"}) Composition().DeleteObject(*find(name));
+    const auto say = [&](const char* name, int64_t start, int64_t length) {
+        MVObject& voice = Composition().AppendChild(MVAudioSource("/w.wav", 1000, 1, length).CreateObject());
+        voice.SetName(name);
+        voice.origin = start;
+    };
+    say("об a", 0, 7000);  // goes on over b
+    EXPECT_EQ(MoveSlide(task, session, 0, SlideOf("d")), LResult::Done);
+    EXPECT_EQ(Composition().duration, find("об a")->GetEnd());
+    session.Undo();
+    say("о c", 8000, 3000);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("c"), SlideOf("b")), LResult::Done);
+    EXPECT_GE(find("о c")->GetStart(), find("об a")->GetEnd());
+}
+
 TEST_F(SlideShow, WhatWasAddedToLongWordsKeepsItsTimes) {
     session.showsStoryboard = true;
     for (const char* const addition : {"keys", "zoom", "caption"}) {

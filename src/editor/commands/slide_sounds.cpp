@@ -316,16 +316,19 @@ void LetNewWordsEnd(const MVSourceComposition& composition, const WordsOfPages& 
     show.row[newPage].ownLength = show.row[newPage].GetLength() - show.row[newPage].onlyWords;
 }
 
+bool HasNewOrder(const MVSlideArrangement& show) {
+    size_t next = 0;
+    const auto isNext = [&](const MVNewPage& each) { return each.source == next++; };
+    return show.row.size() != show.CountPages() || !std::ranges::all_of(show.row, isNext);
+}
+
 // The user may type a length for the last page that cuts words off. In a copy of the show, it still has that.
 bool HasTypedEnd(const MVSourceComposition& composition, const MVSlideArrangement& show) {
     const MVNewPage& last = show.row.back();
     if (last.ownLength > 0) return false;
     const MVObject* const photo = composition.FindObject(show.pages[last.source].photo);
     if (show.isCopy) return photo && !IsPlayedToItsEnd(*photo);
-    size_t next = 0;
-    const auto isNext = [&](const MVNewPage& each) { return each.source == next++; };
-    return std::abs(last.GetLength() - show.Keep(last.source).GetLength()) >= 1 &&
-           show.row.size() == show.CountPages() && std::ranges::all_of(show.row, isNext);
+    return std::abs(last.GetLength() - show.Keep(last.source).GetLength()) >= 1 && !HasNewOrder(show);
 }
 
 // Otherwise, what was heard to its end still is.
@@ -421,12 +424,42 @@ bool IsVoice(const MVMusic& music, const MVSlideArrangement& show) {
     return beginsWithPage || length >= kShortestVoice;
 }
 
+// Voices from the timeline are no longer heard together with others where that is new.
+void MarkVoices(const std::vector<MVMusic>& music, const MVSlideArrangement& show) {
+    for (const MVMusic& each : music) {
+        if (IsVoice(each, show)) each.sounds[0]->flags |= kIsWords;
+    }
+}
+
+// True if a voice from the timeline that comes to another place is now cut off, or heard together with another one, and
+// was neither before.
+bool DisturbsVoices(const std::vector<MVMusic>& music, const MVSlideArrangement& show) {
+    std::vector<std::pair<MVTimeSpan, MVTimeSpan>> voices;  // before, and in the new row
+    for (const MVMusic& each : music) {
+        if (!IsVoice(each, show)) continue;
+        const MVTimeSpan span = each.GetSpan();
+        const size_t home = FindPageOf(each, show);
+        if (span.start >= show.pages[home].end - show.pages[home].rest) continue;  // nothing is seen then
+        for (size_t i = 0; i < show.row.size(); ++i) {
+            const double way = show.GetStart(i) - show.pages[home].start;
+            if (show.row[i].source == home) voices.push_back({span, {span.start + way, span.end + way}});
+        }
+    }
+    return std::ranges::any_of(voices, [&](const auto& voice) {
+        const auto& [before, now] = voice;
+        const auto meets = [&](const auto& other) {
+            return &other != &voice && GetSharedTime(now, other.second) >= kShortestWords &&
+                   GetSharedTime(before, other.first) < 1;
+        };
+        const bool isCut = now.end >= show.GetEnd() + kShortestWords && before.end < show.end + 1;
+        return isCut || std::ranges::any_of(voices, meets);
+    });
+}
+
 // Lets new words follow others on that part of the page, and returns them all.
 const MVMusic& AddWords(std::vector<MVMusic>& music, MVObject& sound, const MVSlideArrangement& show, size_t page,
                         const MVTimeSpan& part) {
-    for (const MVMusic& each : music) {  // these aren't heard together with new ones
-        if (IsVoice(each, show)) each.sounds[0]->flags |= kIsWords;
-    }
+    MarkVoices(music, show);
     MVMusic* const last = FindLastWords(music, show, page, part);
     if (!last) return music.emplace_back(std::vector{&sound}, true);
     sound.flags |= kFollowsWords;
@@ -516,6 +549,7 @@ void StopWaiting(MVProject& project, MVSourceComposition& composition, const MVS
 void KeepWordsApart(const MVSourceComposition& composition, const std::vector<MVMusic>& music, MVSlideArrangement& show,
                     std::optional<size_t> newPage) {
     if (std::exchange(show.areWordsApart, true)) return;
+    if (HasNewOrder(show) && DisturbsVoices(music, show)) MarkVoices(music, show);
     ReturnOwnLengths(composition, show);
     if (show.keepsLengths) return;
     const bool hasTypedEnd = HasTypedEnd(composition, show);
