@@ -629,6 +629,30 @@ TEST_F(SlideShow, AllIsHeardThatIsSaidOnTheLastPhotoThoughThatIsExchanged) {
     EXPECT_EQ(exchange("f", photo_.CreateObject()), (MVTimeSpan{5000, 17'000})) << "not white behind it";
 }
 
+TEST_F(SlideShow, WordsThatGoOnBehindTheLastFilmDontChangeIt) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    Composition().duration = 0;
+    const auto add = [&](std::unique_ptr<MVObject> object, const char* name) {
+        std::unique_ptr<MVObject> added[] = {std::move(object)};
+        const size_t place = PlaceOnSlides(session.GetProject(), Composition(), added, {}, true);
+        Composition().InsertChild(place, std::move(added[0])).SetName(name);
+    };
+    add(MVVideoSource("/f.mp4", LMediaVideoFormat(kPhoto), 7000).CreateObject(), "f");
+    add(MVAudioSource("/w.wav", 1000, 1, 14'000).CreateObject(), "w");
+    for (const double milliseconds : {20'000, 14'000, 7000}) {  // nobody has cut the words off before the last one
+        EXPECT_EQ(SetSlideLength(task, session, 0, milliseconds), LResult::Done);
+        EXPECT_EQ(Composition().duration, std::min(milliseconds, 14'000.0));
+        EXPECT_EQ(find("f")->duration, 7000);
+    }
+    session.Undo();
+    auto& opacity = find("f")->GetTransform().GetOpacity();
+    for (const double time : {6000, 7000}) opacity.AddKeyAtTime(time).value = time < 7000;
+    SetObjectSpeed(session, find("f")->Serial(), 0.5);  // now it lasts as long as the words
+    EXPECT_EQ(find("f")->duration, 14'000);
+    EXPECT_EQ(GetFadeOut(*find("f")), 1000);
+}
+
 // It was put to a moment of the picture.
 TEST_F(SlideShow, NewWordsDontFollowABellInTheMiddleOfTheirPhoto) {
     for (const char* name : {"слова", "песня"}) Composition().DeleteObject(*find(name));

@@ -90,21 +90,6 @@ void LeaveEmptyEnd(const MVSourceComposition& composition, MVSlideArrangement& s
     last.end = show.slides.back().end -= rest;
 }
 
-// What comes behind the last page now begins at once, while its words go on. They are heard to their end. In a new row,
-// these may also be on another page, and KeepWordsApart finds out how long they go on behind the last one.
-void CloseGap(MVSlideArrangement& show) {
-    const bool isSameRow =
-        show.row.size() == show.CountPages() && std::ranges::is_sorted(show.row, {}, &MVNewPage::source);
-    const bool keepsEnd = isSameRow || show.keepsLengths;
-    for (size_t i = 0; show.onlyWords > 0 && i < show.row.size(); ++i) {
-        const bool isLast = i + 1 == show.row.size();
-        if (show.row[i].source + 1 != show.CountPages() || (isLast && keepsEnd)) continue;
-        double& length = show.row[i].lengths.back();
-        length = std::max(length - show.onlyWords, 1.0);
-        if (!isLast && !show.row[i].isSilent) show.wordsEnd = show.GetStart(i + 1) + show.onlyWords;
-    }
-}
-
 // In the timeline, something may have been said behind the last page. It is still heard until new pages fill that time.
 void KeepWordsBehind(const std::vector<MVMusic>& allMusic, MVSlideArrangement& show) {
     const double end = show.pages[std::max<size_t>(show.CountPages(), 1) - 1].end;
@@ -345,7 +330,7 @@ MVNewPage MVSlideArrangement::Keep(size_t page) const {
     MVNewPage kept{page, {}};
     double longest = 0;
     for (size_t i = pages[page].slides.first; i < pages[page].slides.last; ++i) {
-        const double length = slides[i].GetLength();
+        const double length = GetSeenSlide(i).GetLength();
         // The last one that is no fade, so that words for details of the photo stay with these.
         if (slides[i].start > pages[page].seen - kBesideFade && 2 * length >= longest) {
             kept.main = kept.lengths.size();
@@ -564,7 +549,6 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
     LeaveHiddenSlides(composition, show.divided);
     UnmarkSlides(composition);
     RememberPages(composition, show.pages);
-    CloseGap(show);
     KeepEndsOfClips(composition, show);
     const std::vector<MVMusic> allMusic = ListMusic(composition, show);
     KeepWordsApart(composition, allMusic, show);

@@ -47,6 +47,7 @@ struct MVSlideArrangement {
     bool copiesPhoto = false;       // the only photo is no background, but is copied with all that is on its page
     bool areWordsApart = false;     // their pages already last as long as they need
     bool isCopy = false;            // of a whole show, in an empty composition
+    bool hasTypedEnd = false;       // the user has typed a shorter length for the end, which may cut words off
     bool keepsLengths = false;      // also if words are longer: for a part that is copied from a longer show
     std::vector<MVSerial> divided;  // objects that shall be on `ownPage` alone; copies stay on the others
     size_t ownPage = 0;
@@ -55,7 +56,7 @@ struct MVSlideArrangement {
     double GetEnd() const;  // of the new show
     // For an image that fills an existing page: that of the page, or its own if nothing follows at once
     double GetLengthFor(double image, size_t page) const;
-    MVNewPage Keep(size_t page) const;  // with its length
+    MVNewPage Keep(size_t page) const;  // with its length, up to where nothing but words is left
     bool IsSlideShow() const;           // with several pages, and with photos
     size_t CountPages() const;          // of the existing show
     size_t FindPageWith(size_t slide) const;

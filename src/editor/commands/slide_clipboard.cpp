@@ -36,7 +36,7 @@ std::unique_ptr<MVSourceComposition> ClonePage(const MVSourceComposition& compos
     show.keepsLengths = true;
     MVProject none;
     ArrangeObjects(none, *clone, show);
-    const MVTimeSpan all{show.begin, show.GetStart(1) - onlyWords};
+    const MVTimeSpan all{show.begin, show.GetStart(1)};
     for (MVObject* const object : clone->ListObjects()) {
         // The last words may begin behind the end of a clip.
         if (!IsSound(*object) && GetSharedTime(GetTimeSpan(*object), all) < 1) clone->DeleteObject(*object);

@@ -140,7 +140,6 @@ MVObject& ExchangePhoto(MVEditorSession& session, MVEdit& edit, const MVDeletedP
         if (next) RememberEndOfClip(*next, isClip);
         // The last film ends when it has been played, though its slide may last longer for words.
         if (isClip && home.last == show.CountPages()) added.duration = std::min(added.duration, RoundToInteger(length));
-        KeepEndOfWords(composition, home, show);
         KeepWordsApart(composition, ListMusic(composition, show), show, home.first);
     }
     if (hasNewLength || wasBesideCopy) ArrangeObjects(session.GetProject(), composition, show);

@@ -103,10 +103,6 @@ size_t FillSlide(MVProject& project, MVSourceComposition& composition, std::uniq
     const bool isClip = added.GetSourceDuration() > 0;
     const size_t newPage = FindPageAtTime(show.pages, GetTimeSpan(added).start);  // among photos, a fade is no page
     if (isClip || (isEmpty && length > newLength)) show.row[newPage].SetLength(length);
-    for (const MVObject& words : composition.Objects()) {  // a clip may be shorter
-        if (isClip && words.flags & kIsWords && before.FindHome(words).Has(page))
-            show.wordsEnd = std::max(show.wordsEnd, GetTimeSpan(words).end);
-    }
     ArrangeObjects(project, composition, show);
     place = composition.IndexOfChild(added);
     photo.reset(static_cast<MVObject*>(composition.TakeChild(added).release()));

@@ -624,12 +624,10 @@ void MVSlideRow::AddSlides(MVPlacement& placement, const MVSlideRange& pages) co
     for (size_t i = pages.first; i < pages.last; ++i) {
         const MVPage& source = GetSource(i);
         // What changes at the end of a clip does so there, though words go on.
-        const size_t last = source.slides.last - 1;
-        const bool isAsBefore = i + 1 == show_.row.size() && IsSame(show_.row[i].GetLength(), source.GetLength());
-        const double before = isAsBefore ? show_.slides[last].end - show_.GetSeenSlide(last).end : 0;
-        const double onlyWords = std::max(show_.row[i].onlyWords, before);
-        for (size_t slide = source.slides.first; slide <= last; ++slide) {
-            const double length = show_.row[i].lengths[slide - source.slides.first] - (slide == last ? onlyWords : 0);
+        std::vector<double> lengths = show_.row[i].lengths;
+        lengths.back() -= show_.row[i].onlyWords;
+        for (size_t slide = source.slides.first; slide < source.slides.last; ++slide) {
+            const double length = lengths[slide - source.slides.first];
             const bool goesOn = placement.slides.empty() || placement.slides.back().source + 1 == slide;
             placement.hasSameSlides &= goesOn && IsSame(length, show_.GetSeenSlide(slide).GetLength());
             placement.slides.push_back({slide, length, slide == source.slides.first});

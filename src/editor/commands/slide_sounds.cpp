@@ -322,13 +322,11 @@ bool HasNewOrder(const MVSlideArrangement& show) {
     return show.row.size() != show.CountPages() || !std::ranges::all_of(show.row, isNext);
 }
 
-// The user may type a length for the last page that cuts words off. In a copy of the show, it still has that.
+// In a copy of a show, a photo at its end still has the length that the user has typed.
 bool HasTypedEnd(const MVSourceComposition& composition, const MVSlideArrangement& show) {
     const MVNewPage& last = show.row.back();
-    if (last.ownLength > 0) return false;
     const MVObject* const photo = composition.FindObject(show.pages[last.source].photo);
-    if (show.isCopy) return photo && !IsPlayedToItsEnd(*photo);
-    return std::abs(last.GetLength() - show.Keep(last.source).GetLength()) >= 1 && !HasNewOrder(show);
+    return show.hasTypedEnd || (show.isCopy && last.ownLength == 0 && photo && !IsPlayedToItsEnd(*photo));
 }
 
 // Otherwise, what was heard to its end still is.
@@ -553,9 +551,6 @@ void KeepWordsApart(const MVSourceComposition& composition, const std::vector<MV
     ReturnOwnLengths(composition, show);
     if (show.keepsLengths) return;
     const bool hasTypedEnd = HasTypedEnd(composition, show);
-    MVNewPage& last = show.row.back();  // words may go on behind its clip: that time is found anew, too
-    if (last.source + 1 == show.CountPages() && IsSame(last.GetLength(), show.pages[last.source].GetLength()))
-        last.lengths.back() = std::max(last.lengths.back() - show.onlyWords, 1.0);
     FindWaysOfWords(composition, music, show);
     const WordsOfPages words = ListAddedWords(music, show);
     if (newPage) LetNewWordsEnd(composition, words, *newPage, show);
@@ -594,14 +589,6 @@ void RememberWaitForWords(MVObject& sound, const MVSlideArrangement& show) {
         if (from > 0 && IsSame(GetTimeSpan(sound).start, show.GetStart(i) + from)) wait = from;
     }
     SetNote(sound.GetTransform().GetScale().userData, RoundToInteger(wait));
-}
-
-void KeepEndOfWords(const MVSourceComposition& composition, const MVSlideRange& pages, MVSlideArrangement& show) {
-    if (pages.last < show.CountPages()) return;
-    for (const MVMusic& music : ListMusic(composition, show)) {
-        if (AreAddedWords(music) && music.GetEnd() < show.end + 1)
-            show.wordsEnd = std::max(show.wordsEnd, music.GetEnd());
-    }
 }
 
 std::vector<MVObject*> ListWordsBehind(const MVSourceComposition& composition, const MVObject& words,

@@ -40,10 +40,6 @@ double GetWaitForWords(const MVMusic& words, const MVSlideArrangement& show);
 // Notes it if words have got such a place in the new row.
 void RememberWaitForWords(MVObject& sound, const MVSlideArrangement& show);
 
-// Call it when another clip than before is shown on these pages, or a faster one. If they are the last ones, the new
-// show still lasts until all words were heard, unlike after the user has typed another length.
-void KeepEndOfWords(const MVSourceComposition& composition, const MVSlideRange& pages, MVSlideArrangement& show);
-
 // Words that were added to the same page as these, and follow them
 std::vector<MVObject*> ListWordsBehind(const MVSourceComposition& composition, const MVObject& words,
                                        const MVSlideArrangement& show);

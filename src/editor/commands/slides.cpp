@@ -431,7 +431,9 @@ LResult SetSlideLength(LTaskContext& task, MVEditorSession& session, size_t slid
     if (slide >= show.slides.size() || !(milliseconds >= 1)) return LResult::Failed;
     const size_t page = show.FindPageWith(slide);
     double& length = show.row[page].lengths[slide - show.pages[page].slides.first];
-    if (slide + 1 == show.slides.size()) length += std::exchange(show.empty, 0);  // it is shown with that
+    const bool isLast = slide + 1 == show.slides.size();
+    if (isLast) length += std::exchange(show.empty, 0) + show.onlyWords;  // it is shown with that
+    show.hasTypedEnd = isLast && milliseconds < length;
     const double longest = GetLongestSlide(*session.GetComposition(), show, page, slide, length);
     const double others = show.row[page].GetLength() - length;  // a fade may end between two milliseconds
     const double newLength = std::min(std::round(milliseconds + others) - others, longest);
@@ -455,6 +457,7 @@ void SetShowDuration(MVProject& project, MVSourceComposition& composition, int64
     if (length >= show.tolerance && rest.end == 0 && CanChangeLength(composition, show, show.pages.size() - 1)) {
         show.row.back().SetLength(length);
         show.empty = 0;
+        show.hasTypedEnd = milliseconds < before;
         return ArrangeObjects(project, composition, show);
     }
     const std::vector<MVObject*> lasting = ListLasting(composition, show);
@@ -496,7 +499,6 @@ void SetObjectSpeed(MVEditorSession& session, MVSerial serial, double speed) {
     if (hasPages) {
         FitPages(*session.GetComposition(), show, pages, *object, length);
         if (speed * object->speed > 0) KeepPictures(*session.GetComposition(), show, pages, object->speed / speed);
-        KeepEndOfWords(*session.GetComposition(), pages, show);
     }
     const int64_t start = object->GetStart(), end = object->GetEnd();
     const MVSlideRange home = show.FindHome(*object);
@@ -547,15 +549,13 @@ void SetObjectDuration(MVEditorSession& session, MVSerial serial, int64_t durati
     const MVSlideRange pages = IsPicture(*object) ? FindOwnPages(session, *object, show) : MVSlideRange();
     if (pages.Count() == 0) return SetDurationAlone(session, edit, *object, duration, show);
     FitPages(*session.GetComposition(), show, pages, *object, static_cast<double>(duration));
+    show.hasTypedEnd =
+        pages.last == show.CountPages() && static_cast<double>(duration) < show.GetTime(pages).GetLength();
     ArrangeObjects(edit.ChangeProject(), *session.GetComposition(), show);
 }
 
 void FitPages(const MVSourceComposition& composition, MVSlideArrangement& show, const MVSlideRange& pages,
               const MVObject& object, double length) {
-    if (pages.last == show.CountPages()) {  // words may go on behind the last clip
-        double& last = show.row[pages.last - 1].lengths.back();
-        last = std::max(last - show.onlyWords, 1.0);
-    }
     const double before = show.GetStart(pages.last) - show.GetStart(pages.first);
     const bool isCut = UncoverNext(composition, show, pages.first);
     const double fade = isCut ? 0 : std::max(static_cast<double>(object.duration) - before, 0.0);
