@@ -595,6 +595,20 @@ TEST_F(SlideShow, AFilmHasItsOwnLengthBehindThePosesOfAFigure) {
     }
 }
 
+TEST_F(SlideShow, AShorterFilmInPlaceOfTheLastPhotoFadesOutAtItsEnd) {
+    session.showsStoryboard = true;
+    for (const char* const name : {"слова", "песня", "титул"}) Composition().DeleteObject(*find(name));
+    auto& opacity = find("d")->GetTransform().GetOpacity();
+    for (const double time : {3000, 4000}) opacity.AddKeyAtTime(time).value = time < 4000;
+    session.SetCurrentTime(find("d")->GetStart());
+    DeleteObjects(session, {find("d")->Serial()}, "");
+    MVEdit edit(session, "");
+    MVVideoSource film("/f.mp4", LMediaVideoFormat(kPhoto), 3000);
+    const MVObject& added = ExchangePhoto(session, edit, *FindDeletedPhoto(session), film.CreateObject());
+    EXPECT_EQ(added.duration, 3000);
+    EXPECT_EQ(GetFadeOut(added), 1000);
+}
+
 TEST_F(SlideShow, APhotoIsSeenInPlaceOfOneThatZoomedInLater) {
     session.showsStoryboard = true;
     opacity().RemoveKeys();

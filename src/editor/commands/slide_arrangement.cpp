@@ -341,6 +341,10 @@ MVNewPage MVSlideArrangement::Keep(size_t page) const {
     return kept;
 }
 
+bool MVSlideArrangement::KeepsLength(const MVNewPage& page) const {
+    return IsSame(page.GetLength() - page.onlyWords, Keep(page.source).GetLength());
+}
+
 size_t MVSlideArrangement::CountPages() const {
     return static_cast<size_t>(std::ranges::count_if(pages, [&](const MVPage& page) { return page.start < end; }));
 }
@@ -376,9 +380,7 @@ bool MVSlideArrangement::HasSameNext(size_t newPage) const {
 }
 
 bool MVSlideArrangement::HasGapBefore(size_t newPage) const {
-    if (newPage == 0 || !HasSameNext(newPage - 1)) return false;
-    const MVNewPage& last = row[newPage - 1];
-    return IsSame(last.GetLength(), pages[last.source].GetLength());
+    return newPage > 0 && HasSameNext(newPage - 1) && KeepsLength(row[newPage - 1]);
 }
 
 bool MVSlideArrangement::LosesLead(size_t newPage, double start) const {

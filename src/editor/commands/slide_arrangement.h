@@ -56,9 +56,10 @@ struct MVSlideArrangement {
     double GetEnd() const;  // of the new show
     // For an image that fills an existing page: that of the page, or its own if nothing follows at once
     double GetLengthFor(double image, size_t page) const;
-    MVNewPage Keep(size_t page) const;  // with its length, up to where nothing but words is left
-    bool IsSlideShow() const;           // with several pages, and with photos
-    size_t CountPages() const;          // of the existing show
+    MVNewPage Keep(size_t page) const;              // with its length, up to where nothing but words is left
+    bool KeepsLength(const MVNewPage& page) const;  // though words may go on for longer
+    bool IsSlideShow() const;                       // with several pages, and with photos
+    size_t CountPages() const;                      // of the existing show
     size_t FindPageWith(size_t slide) const;
     MVSlide GetSeenSlide(size_t slide) const;  // without the time in which nothing but words is left
     // Gives keys to those of the row that only begin there: all of them without photos, and else the empty ones.

@@ -138,8 +138,6 @@ MVObject& ExchangePhoto(MVEditorSession& session, MVEdit& edit, const MVDeletedP
         MVObject* const next =
             home.last < show.CountPages() ? composition.FindObject(show.pages[home.last].photo) : nullptr;
         if (next) RememberEndOfClip(*next, isClip);
-        // The last film ends when it has been played, though its slide may last longer for words.
-        if (isClip && home.last == show.CountPages()) added.duration = std::min(added.duration, RoundToInteger(length));
         KeepWordsApart(composition, ListMusic(composition, show), show, home.first);
     }
     if (hasNewLength || wasBesideCopy) ArrangeObjects(session.GetProject(), composition, show);

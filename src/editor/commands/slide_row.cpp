@@ -541,9 +541,9 @@ void MVSlideRow::PlaceEnd(const MVObject& object, const MVSlideRange& home, MVPl
     placement.isOnlyMoved =
         BeginsWith(home, placement.pages) && placement.hasSameSlides && show_.IsSlideShow() && !(wasLast && !isLast);
     placement.takesEndAlong = placement.isPhoto;
+    placement.to.end -= show_.row[page].onlyWords;
     // In the timeline, a photo may have got an earlier end. That gap remains until the page gets another length.
-    const bool isAsLong = IsSame(show_.row[page].GetLength(), source.GetLength());
-    const bool hasGap = isAsLong && rest < -show_.tolerance && !IsPlayedToItsEnd(object);
+    const bool hasGap = show_.KeepsLength(show_.row[page]) && rest < -show_.tolerance && !IsPlayedToItsEnd(object);
     if (placement.isPhoto ? hasGap : rest <= 0) {
         placement.from.end = span.end;
         placement.to.end = MapTime(page, span.end);
@@ -567,7 +567,6 @@ void MVSlideRow::PlaceEnd(const MVObject& object, const MVSlideRange& home, MVPl
         placement.isOnlyMoved &= placement.fadePace == 1;
     } else {
         placement.fadeOut = GetRestOverNext(home, page, rest);
-        placement.to.end -= show_.row[page].onlyWords;
     }
     const bool isClip = placement.isPhoto && object.GetSourceDuration() > 0 && show_.row[page].pace == 1;
     if (isClip && home.Count() == placement.pages.Count() &&

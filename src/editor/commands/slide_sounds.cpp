@@ -160,7 +160,7 @@ void ReturnOwnLengths(const MVSourceComposition& composition, MVSlideArrangement
     for (MVNewPage& page : show.row) {
         const MVObject* const photo = FindOnlyPhoto(composition, show, page.source);
         const double length = show.pages[page.source].GetLength(), own = photo ? GetOwnLength(*photo, length) : 0;
-        if (own == 0 || !IsSame(page.GetLength(), length)) continue;
+        if (own == 0 || !show.KeepsLength(page)) continue;
         if (own < length && !HasOnlyWordsBehind(composition, show, page, own)) continue;
         page.ownLength = own;
         if (!show.keepsLengths) page.SetLength(own);

@@ -509,10 +509,7 @@ void SetObjectSpeed(MVEditorSession& session, MVSerial serial, double speed) {
         LetWordsWait(edit.ChangeProject(), *session.GetComposition(), *object, nextWords, object->GetEnd() - end);
         StopWaiting(edit.ChangeProject(), *session.GetComposition(), show);  // they may have got shorter
     } else if (hasPages) {
-        // Its slide gets as much longer, unless that already lasts longer for words.
-        const bool hasTime =
-            pages.last == show.CountPages() && show.onlyWords > 0 && length <= show.GetTime(pages).GetLength();
-        SetTimeSpan(*object, start, hasTime ? start + RoundToInteger(length) : end);
+        SetTimeSpan(*object, start, end);  // its slide gets as much longer
         ArrangeObjects(edit.ChangeProject(), *session.GetComposition(), show);
     } else if (!IsSound(*object) && home.Count() > 0 && home.last <= show.GetPagesLike(home.first).last) {
         // What lies on a photo still ends with it.
