@@ -3096,9 +3096,12 @@ TEST_F(SlideShow, AClipHasItsEndAgainWithoutThePhotoThatFadesInOverIt) {
     Object(place).SetName("a");
     const std::string before = times();
     Add<MVObjectText>("титр", 1000, 3990);  // it ends with the slide, but for some milliseconds
+    auto& captionOpacity = find("титр")->GetTransform().GetOpacity();
+    for (const double time : {2490, 2990}) captionOpacity.AddKeyAtTime(time).value = time < 2990;
     EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), SlideOf("d")), LResult::Done);
     EXPECT_EQ(GetTimeSpan(*find("a")), (MVTimeSpan{0, 5000}));
     EXPECT_EQ(find("титр")->GetEnd(), 5000);
+    EXPECT_NEAR(GetFadeOut(*find("титр")), 500, 10);
     Composition().DeleteObject(*find("титр"));
     EXPECT_EQ(find("c")->GetStart(), 5000);
     EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), SlideOf("c")), LResult::Done);

@@ -149,11 +149,7 @@ void KeepEndsOfClips(const MVSourceComposition& composition, MVSlideArrangement&
         // A photo that is copied still fades in over what was there before the original, too.
         const bool isCopied = next && std::ranges::count(show.row, next->source, &MVNewPage::source) > 1;
         if (photo && (isOverEnd || !isCopied)) RememberEndOfClip(*photo, isOverEnd);
-        if (page.lengths.back() + page.regained < 1) {  // something else has divided it near its end
-            page.SetLength(page.GetLength() + std::exchange(page.regained, 0));
-        } else {
-            page.lengths.back() += page.regained;
-        }
+        page.SetLength(page.GetLength() + page.regained);
     }
 }
 

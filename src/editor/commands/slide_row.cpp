@@ -212,7 +212,9 @@ double MVSlideRow::MapTime(size_t page, double time) const {
         start += target.lengths[i];
     }
     const MVSlide& last = show_.slides[source.slides.last - 1];
-    const double length = target.lengths.back(), seen = length - target.onlyWords, kept = seen - target.regained;
+    const double length = target.lengths.back(), seen = length - target.onlyWords;
+    const bool isMain = target.main + 1 == target.lengths.size();  // and not the time in which something fades out
+    const double kept = seen - (isMain ? target.regained : 0);
     // What ends with a clip goes on to the end that this has again. Ends that were set by eye may be a frame beside it.
     const double slack = target.regained > 0 ? show_.tolerance : 0;
     if (IsSame(time, last.end) || std::abs(time - last.end) < slack) return start + seen;
