@@ -501,7 +501,10 @@ bool PutWordsOnPage(MVSourceComposition& composition, MVObject& sound, MVSlideAr
     const size_t current = FindPageAtTime(show.pages, time);
     const MVPage& page = show.pages[current];
     const MVTimeSpan part = FindPart(composition, show.slides, page, time);
-    sound.origin = RoundToInteger(part.start) - sound.inPoint;
+    // While the photo fades in, the film before it is still heard.
+    const MVObject* const film = current > 0 ? FindClip(composition, show.pages[current - 1]) : nullptr;
+    const bool isHeard = film && composition.IsObjectAudible(*film) && part.start < page.seen && part.end > page.seen;
+    sound.origin = RoundToInteger(isHeard ? page.seen : part.start) - sound.inPoint;
     if (!IsForPage(composition, sound, show, current, isRecorded)) {
         LetLastPhotoWait(composition, sound, show);
         return false;
