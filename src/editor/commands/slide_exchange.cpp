@@ -21,14 +21,6 @@ std::shared_ptr<MVDeletedPhoto> KeepPhotoOf(const MVSourceComposition& compositi
     return deleted;
 }
 
-// True if the slide was as long as a film, or maybe as words that were deleted with it.
-bool LastsForClip(const MVDeletedPhoto& deleted, const MVObject& photo) {
-    return photo.GetSourceDuration() > 0 || std::ranges::any_of(deleted.others, [&](MVSerial other) {
-               const MVObject* const object = deleted.before.FindObject(other);
-               return object && IsSound(*object);
-           });
-}
-
 // All is as it was before, but for what was deleted with the photo.
 void ReturnPhoto(MVEditorSession& session, MVEdit& edit, const MVDeletedPhoto& deleted) {
     MVSourceComposition& composition = edit.ChangeComposition();
@@ -109,7 +101,7 @@ MVObject& ExchangePhoto(MVEditorSession& session, MVEdit& edit, const MVDeletedP
     ReturnPhoto(session, edit, deleted);
     MVSourceComposition& composition = *session.GetComposition();
     MVObject& old = *composition.FindObject(deleted.photo);
-    const bool wasForClip = LastsForClip(deleted, old);
+    const bool wasForClip = old.GetSourceDuration() > 0;
     const auto length = static_cast<double>(photo->duration);
     BeginWithSlide(*photo, old.GetStart(), composition.GetAspect());
     photo->duration = old.duration;  // also of a shorter film, which gets its own length below
@@ -121,8 +113,9 @@ MVObject& ExchangePhoto(MVEditorSession& session, MVEdit& edit, const MVDeletedP
     TakeFades(old, oldHome.Count() > 0 ? before.pages[oldHome.first].fadeIn : 0, *photo);
     MVObject& added = composition.InsertChild(composition.IndexOfChild(old), std::move(photo));
     RememberPhoto(added);
-    // The old one may only have lasted longer until words end.
-    SetNote(added.GetTransform().GetAnchor().userData, GetNote(old.GetTransform().GetAnchor().userData));
+    // The old one may only have lasted longer until words end, which were perhaps deleted with it.
+    const uint32_t ownLength = GetNote(old.GetTransform().GetAnchor().userData);
+    SetNote(added.GetTransform().GetAnchor().userData, ownLength);
     composition.DeleteObject(old);
     before.MarkSlides(composition);  // an empty one may have begun with a key of the old photo
 
@@ -140,7 +133,7 @@ MVObject& ExchangePhoto(MVEditorSession& session, MVEdit& edit, const MVDeletedP
         if (next) RememberEndOfClip(*next, isClip);
         KeepWordsApart(composition, ListMusic(composition, show), show, home.first);
     }
-    if (hasNewLength || wasBesideCopy) ArrangeObjects(session.GetProject(), composition, show);
+    if (hasNewLength || wasBesideCopy || ownLength > 0) ArrangeObjects(session.GetProject(), composition, show);
     return added;
 }
 
