@@ -1231,7 +1231,7 @@ TEST_F(SlideShow, AGreetingOnAPhotoEndsBeforeAFilm) {
     }
 }
 
-TEST_F(SlideShow, SeveralVoicesMakeASlideNoLongerThanItsFilm) {
+TEST_F(SlideShow, SeveralVoicesMakeAFilmNoLongerThanTheUserHasCutIt) {
     Composition().RemoveChildren();
     Composition().duration = kNewDuration;
     added_.push_back(MVVideoSource("/film.mp4", LMediaVideoFormat(kPhoto), 15'000).CreateObject());
@@ -1245,7 +1245,7 @@ TEST_F(SlideShow, SeveralVoicesMakeASlideNoLongerThanItsFilm) {
         PlaceOnSlides(session.GetProject(), Composition(), words);
         Composition().AppendChild(std::move(words[0]));
     }
-    EXPECT_EQ(photo.GetStart(), 15'000);
+    EXPECT_EQ(photo.GetStart(), 7500);
 }
 
 TEST_F(SlideShow, PhotosOfAnAnimationKeepTheirLengthsWithShortSounds) {

@@ -174,15 +174,8 @@ void Lengthen(const MVSourceComposition& composition, MVSlideArrangement& show, 
     const MVPage& source = show.pages[longer.source];
     const MVObject* const photo = composition.FindObject(source.photo);
     const double length = longer.GetLength();
-    double played = time;
-    if (photo) {
-        const double used = std::max(length - source.GetLength(), longer.ownLength > 0 ? -HUGE_VAL : 0);
-        // A film in place of a longer photo has nothing more to show, either.
-        const bool isClip = photo->GetSourceDuration() > 0;
-        const int64_t longest = isClip ? photo->GetFullDuration() - photo->inPoint : GetLongestDuration(*photo);
-        const auto rest = static_cast<double>(longest - photo->duration);
-        played = std::clamp(rest - used, 0.0, time);
-    }
+    // What the user has cut off a clip stays so.
+    double played = photo && photo->GetSourceDuration() > 0 ? 0 : time;
     if (played == time) {
         const double end = show.GetStart(page) + length;
         const int64_t frame = FindFrameFrom(end + time, composition.format.frameRate);
