@@ -1112,21 +1112,16 @@ TEST_F(SlideShow, SubtitlesAndWordsStayWithThePicturesOfAFilmAtAnySpeed) {
     EXPECT_EQ(times(), whole);
 }
 
-TEST_F(SlideShow, VoicesFromTheTimelineAreHeardWholeAndAloneAfterAMove) {
+TEST_F(SlideShow, AVoiceFromTheTimelineIsHeardToItsEndWithTheLastPhoto) {
     session.showsStoryboard = true;
     for (const char* const name : {"слова", "песня", "титул"}) Composition().DeleteObject(*find(name));
-    const auto say = [&](const char* name, int64_t start, int64_t length) {
-        MVObject& voice = Composition().AppendChild(MVAudioSource("/w.wav", 1000, 1, length).CreateObject());
-        voice.SetName(name);
-        voice.origin = start;
-    };
-    say("об a", 0, 7000);  // goes on over b
+    Composition().AppendChild(MVAudioSource("/об a.wav", 1000, 1, 7000).CreateObject());  // goes on over b
+    const std::string before = times();
     EXPECT_EQ(MoveSlide(task, session, 0, SlideOf("d")), LResult::Done);
-    EXPECT_EQ(Composition().duration, find("об a")->GetEnd());
-    session.Undo();
-    say("о c", 8000, 3000);
-    EXPECT_EQ(MoveSlide(task, session, SlideOf("c"), SlideOf("b")), LResult::Done);
-    EXPECT_GE(find("о c")->GetStart(), find("об a")->GetEnd());
+    EXPECT_EQ(GetTimeSpan(*find("об a")), (MVTimeSpan{12'000, 19'000}));
+    EXPECT_EQ(Composition().duration, 19'000);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("a"), 0), LResult::Done);
+    EXPECT_EQ(times(), before);
 }
 
 TEST_F(SlideShow, WhatWasAddedToLongWordsKeepsItsTimes) {

@@ -422,29 +422,20 @@ void MarkVoices(const std::vector<MVMusic>& music, const MVSlideArrangement& sho
     }
 }
 
-// True if a voice from the timeline that comes to another place is now cut off, or heard together with another one, and
-// was neither before.
-bool DisturbsVoices(const std::vector<MVMusic>& music, const MVSlideArrangement& show) {
-    std::vector<std::pair<MVTimeSpan, MVTimeSpan>> voices;  // before, and in the new row
+// When the last voice from the timeline ends in a new row, if it was heard to its end before, and would now lose more
+// than a moment.
+double FindEndOfVoices(const std::vector<MVMusic>& music, const MVSlideArrangement& show) {
+    double last = 0;
     for (const MVMusic& each : music) {
-        if (!IsVoice(each, show)) continue;
-        const MVTimeSpan span = each.GetSpan();
         const size_t home = FindPageOf(each, show);
-        if (span.start >= show.pages[home].end - show.pages[home].rest) continue;  // nothing is seen then
+        const bool isSeen = each.GetStart() < show.pages[home].end - show.pages[home].rest;  // something then
+        if (!isSeen || AreAddedWords(each) || !IsVoice(each, show) || each.GetEnd() >= show.end + 1) continue;
         for (size_t i = 0; i < show.row.size(); ++i) {
-            const double way = show.GetStart(i) - show.pages[home].start;
-            if (show.row[i].source == home) voices.push_back({span, {span.start + way, span.end + way}});
+            const double end = show.GetStart(i) + each.GetEnd() - show.pages[home].start;
+            if (show.row[i].source == home && end >= show.GetEnd() + kShortestWords) last = std::max(last, end);
         }
     }
-    return std::ranges::any_of(voices, [&](const auto& voice) {
-        const auto& [before, now] = voice;
-        const auto meets = [&](const auto& other) {
-            return &other != &voice && GetSharedTime(now, other.second) >= kShortestWords &&
-                   GetSharedTime(before, other.first) < 1;
-        };
-        const bool isCut = now.end >= show.GetEnd() + kShortestWords && before.end < show.end + 1;
-        return isCut || std::ranges::any_of(voices, meets);
-    });
+    return last;
 }
 
 // Lets new words follow others on that part of the page, and returns them all.
@@ -543,7 +534,6 @@ void StopWaiting(MVProject& project, MVSourceComposition& composition, const MVS
 void KeepWordsApart(const MVSourceComposition& composition, const std::vector<MVMusic>& music, MVSlideArrangement& show,
                     std::optional<size_t> newPage) {
     if (std::exchange(show.areWordsApart, true)) return;
-    if (HasNewOrder(show) && DisturbsVoices(music, show)) MarkVoices(music, show);
     ReturnOwnLengths(composition, show);
     if (show.keepsLengths) return;
     const bool hasTypedEnd = HasTypedEnd(composition, show);
@@ -559,7 +549,9 @@ void KeepWordsApart(const MVSourceComposition& composition, const std::vector<MV
         LengthenUntil(composition, show, show.row.size() - 1, talesEnd);
         show.empty = std::max(show.empty - (show.GetStart(show.row.size()) - pagesEnd), 0.0);
     }
-    const double end = std::max({FindEndOfWords(words, newPage, show, hasTypedEnd), talesEnd, wordsEnd});
+    const bool mayWait = HasNewOrder(show) && EndsWithPhoto(composition, show);
+    const double voicesEnd = mayWait ? FindEndOfVoices(music, show) : 0;
+    const double end = std::max({FindEndOfWords(words, newPage, show, hasTypedEnd), talesEnd, voicesEnd, wordsEnd});
     if (end <= show.GetEnd()) return;
     const double empty = end > show.end ? 0 : show.empty;  // see GetEnd
     Lengthen(composition, show, show.row.size() - 1, end - empty - show.GetStart(show.row.size()));
