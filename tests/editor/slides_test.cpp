@@ -1011,3 +1011,18 @@ TEST_F(SlideShow, WhatAppearsWithinASlideDoesSoAfterTheSameTime) {
     EXPECT_EQ(SetSlideLength(task, session, 2, 1950), LResult::Done);
     EXPECT_EQ(GetTimeSpan(*find("подпись")), (MVTimeSpan{5950, 6950})) << "not much earlier at once";
 }
+
+TEST_F(SlidesTest, ADrawingMayEndAFrameBehindItsLastKey) {
+    Composition().RemoveChildren();
+    Composition().format.frameRate = 30;
+    Composition().duration = 30'000;
+    for (const auto& [name, start, end, keys] :
+         {std::tuple{"a", 0, 9500, std::vector<double>{2000, 8000, 9467}}, {"b", 3000, 7000, {0, 2000, 4000}}}) {
+        MVObject& object = Composition().AppendChild(std::make_unique<MVObjectShape>(name));
+        SetTimeSpan(object, start, end);
+        for (const double time : keys) object.GetTransform().GetPosition().SetKeyAtTime({time / 10'000, 0}, time);
+    }
+    EXPECT_EQ(SetSlideLength(task, session, 2, 4000), LResult::Done);
+    EXPECT_EQ(starts(), (std::vector<double>{2000, 3000, 5000, 9000, 10'000, 11'467}));
+    EXPECT_EQ(times(), "a 0-11500 b 3000-9000 ");
+}

@@ -586,6 +586,7 @@ void MVSlideRow::PlaceEnd(const MVObject& object, const MVSlideRange& home, MVPl
 }
 
 double MVSlideRow::GetRestOverNext(const MVSlideRange& home, size_t page, double rest) const {
+    if (!GetSource(page).HasPhoto() && rest < show_.tolerance) return rest;  // a drawing may end behind its last key
     const double beside = rest - show_.GetFadeAfter(home.last - 1);
     const bool isLast = page + 1 == show_.row.size(), endedWithPhoto = std::abs(beside) < 1;
     // Others than before may have their own captions at once, and so has a copy of the page. But a title without a
