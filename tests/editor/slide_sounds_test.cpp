@@ -559,6 +559,24 @@ TEST_F(SlideShow, FurtherWordsWaitWithThoseOnTheirPhoto) {
     EXPECT_GE(starts()[2], 15'500) << "they are heard with it to their end";
 }
 
+TEST_F(SlideShow, WordsGoOnWaitingThoughAShortFilmBeforeThemIsNarrated) {
+    Composition().RemoveChildren();
+    Composition().duration = 11'000;
+    for (const auto& [start, length] : {std::pair{0, 7000}, {7000, 4000}}) {
+        MVVideoSource film("/f.mp4", LMediaVideoFormat(kPhoto), length);
+        Composition().AppendChild(film.CreateObject()).origin = start;
+    }
+    AddPhoto();
+    std::vector<MVObject*> said;
+    for (const auto& [time, length] : {std::pair{0, 14'500}, {11'000, 4000}, {7000, 3000}}) {
+        session.SetCurrentTime(time);
+        std::unique_ptr<MVObject> words[] = {MVAudioSource("/w.wav", 1000, 1, length).CreateObject()};
+        PlaceOnSlides(session.GetProject(), Composition(), words, {}, true);
+        said.push_back(&Composition().AppendChild(std::move(words[0])));
+        if (said.size() > 1) EXPECT_EQ(said[1]->GetStart(), 14'500);
+    }
+}
+
 TEST_F(SlideShow, ASpeechStaysWholeThoughACoughWasCutOut) {
     for (const char* name : {"слова", "песня"}) Composition().DeleteObject(*find(name));
     for (const int64_t start : {0, 6300}) {  // the second part begins in the middle of "b"

@@ -252,45 +252,61 @@ void Delay(const MVSourceComposition& composition, const PageWords& words, size_
     if (start <= latest || canLast) page.wordsFrom = start;
 }
 
+// Pages whose words were heard together with the next ones: the user has typed a length for them that is shorter.
+std::set<size_t> ListOverlapping(const WordsOfPages& words, const MVSlideArrangement& show) {
+    std::set<size_t> pages;
+    for (auto own = words.begin(), next = own; own != words.end() && ++next != words.end(); ++own) {
+        const double nextStart = show.pages[next->first].start + next->second.start;
+        const bool wereTogether = show.pages[own->first].start + own->second.end > nextStart + 1;
+        if (wereTogether && !next->second.haveWaited) pages.insert(own->first);
+    }
+    return pages;
+}
+
+bool IsShorter(const MVNewPage& page, const MVSlideArrangement& show) {
+    return page.GetLength() < show.Keep(page.source).GetLength() - 1;
+}
+
+// True if the user has let the words of one new page go on over those of another, and still wants that.
+bool MayOverlap(const MVSourceComposition& composition, const std::set<size_t>& overlapping, size_t last, size_t next,
+                const MVSlideArrangement& show) {
+    const MVNewPage &page = show.row[last], &nextPage = show.row[next];
+    // A photo that was longer for its words has its own length again, and gets longer anew if it has to.
+    if (page.ownLength > 0) return false;
+    const bool isClip = FindClip(composition, show.pages[page.source]);
+    if (!isClip && !IsShorter(page, show)) return overlapping.contains(page.source);
+    const bool isAdded = nextPage.source >= show.CountPages() && page.source < show.CountPages();
+    const bool wasNext = nextPage.source - page.source == next - last && !isAdded;
+    // Who types a length for a photo between them, cuts a film, or moves a photo behind that doesn't think of them.
+    const auto between = std::span(show.row).subspan(last + 1, next - last - 1);
+    return wasNext && std::ranges::none_of(between, [&](const MVNewPage& each) { return IsShorter(each, show); });
+}
+
 // Lengthens pages whose words would be heard together with others than before, or with those on `newPage`. Behind a
 // film, these wait.
 void SeparateWords(const MVSourceComposition& composition, const WordsOfPages& words, std::optional<size_t> newPage,
                    MVSlideArrangement& show) {
-    const std::vector<size_t> spoken = ListSpokenPages(words, show);
-    // The next ones were heard with these: the user has typed a length for them that is shorter than their words.
-    std::set<size_t> accepted;
-    for (auto own = words.begin(), next = own; own != words.end() && ++next != words.end(); ++own) {
-        const double nextStart = show.pages[next->first].start + next->second.start;
-        const bool wereTogether = show.pages[own->first].start + own->second.end > nextStart + 1;
-        if (wereTogether && !next->second.haveWaited) accepted.insert(own->first);
-    }
-    for (size_t i = 1; i < spoken.size(); ++i) {
-        const size_t last = spoken[i - 1], next = spoken[i];
-        const size_t lastPage = show.row[last].source, nextPage = show.row[next].source;
+    const std::set<size_t> overlapping = ListOverlapping(words, show);
+    std::optional<size_t> last;  // the page before whose words end last
+    for (const size_t next : ListSpokenPages(words, show)) {
+        if (!last) {
+            last = next;
+            continue;
+        }
+        const size_t lastPage = show.row[*last].source, nextPage = show.row[next].source;
         const PageWords &lastWords = words.at(lastPage), &nextWords = words.at(nextPage);
-        const bool isAdded = nextPage >= show.CountPages() && lastPage < show.CountPages();
-        const bool wasNext = nextPage - lastPage == next - last && !isAdded;
         const bool areNew = lastWords.haveMoved || newPage == lastPage || newPage == nextPage;
-        // Who types a length for a photo between them, cuts a film, or moves a photo behind that doesn't think of them.
-        const auto isShorter = [&](const MVNewPage& page) {
-            return page.GetLength() < show.Keep(page.source).GetLength() - 1;
-        };
-        const bool isCloser = std::any_of(show.row.begin() + static_cast<ptrdiff_t>(last) + 1,
-                                          show.row.begin() + static_cast<ptrdiff_t>(next), isShorter);
-        const bool isClip = FindClip(composition, show.pages[lastPage]);
-        const bool isCut = isClip && (isShorter(show.row[last]) || show.row[last].wordsFrom > 0);  // or the one before
-        // A photo that was longer for its words has its own length again, and gets longer anew if it has to.
-        const bool wasLonger = show.row[last].ownLength > 0;
-        const bool isAccepted =
-            !wasLonger && (isClip || isShorter(show.row[last]) ? wasNext && !isCloser : accepted.contains(lastPage));
-        const bool mustEnd = areNew || !isAccepted;
-        const auto getBoth = [&] {
-            return GetStartFor(lastWords, show, last) + lastWords.end - GetStartFor(nextWords, show, next) -
+        const bool mustEnd = areNew || !MayOverlap(composition, overlapping, *last, next, show);
+        const auto getBoth = [&] {  // how long they are heard together
+            return GetStartFor(lastWords, show, *last) + lastWords.end - GetStartFor(nextWords, show, next) -
                    nextWords.start;
         };
-        if (mustEnd && getBoth() > 0) Lengthen(composition, show, last, getBoth());
+        const bool isCut = FindClip(composition, show.pages[lastPage]) &&
+                           (IsShorter(show.row[*last], show) || show.row[*last].wordsFrom > 0);  // or the one before
+        if (mustEnd && getBoth() > 0) Lengthen(composition, show, *last, getBoth());
         const bool canWait = nextWords.end > 0 && (mustEnd || isCut || nextWords.haveWaited);
         if (canWait && getBoth() >= 1) Delay(composition, nextWords, next, getBoth(), mustEnd || isCut, show);
+        if (getBoth() <= nextWords.end - nextWords.start) last = next;
     }
 }
 
