@@ -3186,6 +3186,24 @@ TEST_F(SlideShow, AClipStaysCutThoughAPhotoFadedInOverItsEnd) {
     EXPECT_EQ(clip.duration, 4000);
 }
 
+TEST_F(SlideShow, ACutClipLosesNothingElseBetweenPhotosThatFadeIn) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    Composition().duration = 6000;
+    MVObject& clip = Composition().AppendChild(MVVideoSource("/0.mp4", LMediaVideoFormat(kPhoto), 7000).CreateObject());
+    clip.duration = 6000;
+    for (const char* const name : {"a", "b", "c"}) AddPhoto().SetName(name);
+    for (const auto& [last, next] : {std::pair{"a", "b"}, {"b", "c"}}) {
+        find(last)->duration += 1000;
+        find(next)->GetTransform().GetOpacity().SetKeyAtTime(0, 0);
+        find(next)->GetTransform().GetOpacity().SetKeyAtTime(1, 1000);
+    }
+    for (const char* const last : {"a", "b"})
+        EXPECT_EQ(MoveSlide(task, session, SlideOf("0"), SlideOf(last)), LResult::Done);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("0"), 0), LResult::Done);
+    EXPECT_EQ(clip.duration, 6000) << times();
+}
+
 TEST_F(SlideShow, NewPhotosTakeThePlaceOfAllThatWereDeleted) {
     session.showsStoryboard = true;
     Composition().DeleteObject(*find("слова"));

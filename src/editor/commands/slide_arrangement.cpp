@@ -142,7 +142,8 @@ void KeepEndsOfClips(const MVSourceComposition& composition, MVSlideArrangement&
         const double fade = photo && FadesOverLast(*photo) ? row.GetFadeOut(i) : 0;
         // Words may go on behind its end, so that the photo doesn't fade in over that.
         const double length = page.GetLength() + page.regained - show.tolerance;
-        const bool endsWithPage = clip && IsPlayedToItsEnd(*clip) && length < static_cast<double>(clip->duration);
+        const bool endsWithPage = clip && IsPlayedToItsEnd(*clip) && length < static_cast<double>(clip->duration) &&
+                                  length > static_cast<double>(clip->duration) - 2 * show.tolerance;
         const bool lends = endsWithPage && 2 * fade < page.GetLength() + page.regained;
         if (lends) page.regained -= fade;
         const bool isOverEnd = lends && fade > 0;
