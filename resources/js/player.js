@@ -68,22 +68,10 @@ function loadElement(element) {
     });
 }
 
-const kAnswerWait = 1000;  // milliseconds; sounds that haven't loaded get no other answer than a refusal
-
-// Browsers may refuse to make a sound before the user has clicked anywhere. Some allow it at volume 0.
-async function isSoundRefused(element) {
-    element.volume = 0.001;
-    const answer = element.play().then(() => false, (error) => error.name === 'NotAllowedError');
-    const isRefused = await Promise.race([answer, new Promise((resolve) => setTimeout(resolve, kAnswerWait, false))]);
-    element.pause();
-    element.volume = 1;
-    return isRefused;
-}
-
+// Browsers may refuse to make a sound before the user has clicked anywhere. Then the scene plays silently until that
+// happens, as nobody may be there to click.
 async function loadMedia() {
     await Promise.all([...document.querySelectorAll('audio, video')].map(loadElement));
-    const sound = document.querySelector('audio');
-    if (sound && await isSoundRefused(sound)) return displayIntro();
     player.start();
 }
 

@@ -448,7 +448,7 @@ TEST_F(Html5PlayerTest, IsSharpOnDenseScreens) {
               "true\n[1280, 640]\n");
 }
 
-TEST_F(Html5PlayerTest, WaitsForAClickWhenSoundIsRefused) {
+TEST_F(Html5PlayerTest, PlaysSilentlyUntilAClickWhenSoundIsRefused) {
     MVProject project;
     MVSourceComposition& scene = AddScene(project, 5000);
     const std::string path = JoinPath(ScratchFolder(), "tone.wav");
@@ -457,8 +457,8 @@ TEST_F(Html5PlayerTest, WaitsForAClickWhenSoundIsRefused) {
     ASSERT_TRUE(writer->Finish());
     scene.AppendChild(std::make_unique<MVObjectSound>(MVAudioSource(path, 44100, 1, 5 * 44100)));
     settings.usePressToPlay = false;
-    EXPECT_EQ(Browse(Export(project),
-                     "'" + WaitUntil("canvas.style.cursor === \"pointer\"") + "' player.isPlaying click '" +
-                         WaitUntil("document.querySelector(\"audio\").currentTime > 0.1") + "' player.isPlaying"),
-              "true\nfalse\ntrue\ntrue\n");
+    const std::string audio = "document.querySelector(\"audio\")";
+    EXPECT_EQ(Browse(Export(project), "'" + WaitUntil("player.isPlaying") + "' '" + audio + ".paused' click '" +
+                                          WaitUntil("!" + audio + ".paused") + "'"),
+              "true\ntrue\ntrue\n");
 }
