@@ -1023,6 +1023,10 @@ TEST_F(SlideShow, PhotosLastLongerOnlyWhileWordsNeedTheTime) {
     for (int i = 0; i < 2; ++i) say("a", 2000);
     EXPECT_EQ(MoveSlide(task, session, 1, 2), LResult::Done);
     EXPECT_EQ(find("a")->duration, 7000) << "the last sentence would be heard with another photo";
+    EXPECT_EQ(DeleteSlide(task, session, 0), LResult::Done);
+    MVEdit exchange(session, "");
+    EXPECT_EQ(ExchangePhoto(session, exchange, *FindDeletedPhoto(session), photo_.CreateObject()).duration, 5000);
+    exchange.End();
 
     begin("ab");
     say("a", 11'000);  // over both

@@ -310,19 +310,20 @@ void SeparateWords(const MVSourceComposition& composition, const WordsOfPages& w
     }
 }
 
-// The first words on a photo may go on over the next one, but others are only heard with their own, which gets that
-// length. A title also lasts as long as new words, unless these are long: they go on with the photos behind it.
-void LetNewWordsEnd(const MVSourceComposition& composition, const WordsOfPages& words, size_t page,
-                    MVSlideArrangement& show) {
-    const auto own = words.find(page);
-    const auto newPage = static_cast<size_t>(std::ranges::find(show.row, page, &MVNewPage::source) - show.row.begin());
-    if (own == words.end() || newPage == show.row.size()) return;
-    const bool isLong = own->second.end - own->second.lastStart > kLongestSpeech;
-    const bool goesOn = show.pages[page].ShowsPhoto() ? !own->second.areSeveral && newPage + 1 < show.row.size()
-                                                      : isLong && show.IsSlideShow();
-    if (goesOn) return;
-    LengthenUntil(composition, show, newPage, GetStartFor(own->second, show, newPage) + own->second.end);
-    show.row[newPage].ownLength = show.row[newPage].GetLength() - show.row[newPage].onlyWords;
+// The first words on a photo may go on over the next one, but others are only heard with their own, unless the user has
+// typed another length. A title lasts as long as new words, unless these are long: they go on with the photos behind
+// it.
+void LetWordsEnd(const MVSourceComposition& composition, const WordsOfPages& words, std::optional<size_t> newPage,
+                 MVSlideArrangement& show) {
+    for (const size_t i : ListSpokenPages(words, show)) {
+        const MVNewPage& page = show.row[i];
+        const PageWords& own = words.at(page.source);
+        const bool isNew = page.source == newPage, isLong = own.end - own.lastStart > kLongestSpeech;
+        const bool mustEnd = show.pages[page.source].ShowsPhoto() ? (own.areSeveral && (isNew || page.ownLength > 0)) ||
+                                                                        (isNew && i + 1 == show.row.size())
+                                                                  : isNew && !(isLong && show.IsSlideShow());
+        if (mustEnd) LengthenUntil(composition, show, i, GetStartFor(own, show, i) + own.end);
+    }
 }
 
 bool HasNewOrder(const MVSlideArrangement& show) {
@@ -555,7 +556,7 @@ void KeepWordsApart(const MVSourceComposition& composition, const std::vector<MV
     const bool hasTypedEnd = HasTypedEnd(composition, show);
     FindWaysOfWords(composition, music, show);
     const WordsOfPages words = ListAddedWords(music, show);
-    if (newPage) LetNewWordsEnd(composition, words, *newPage, show);
+    LetWordsEnd(composition, words, newPage, show);
     SeparateWords(composition, words, newPage, show);
     SeparateWords(composition, ListSentences(composition, music, show), newPage, show);
     // Words and tales may go on behind a clip, and a photo that has come there stays until they end.
