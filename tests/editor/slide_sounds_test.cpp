@@ -577,6 +577,24 @@ TEST_F(SlideShow, WordsGoOnWaitingThoughAShortFilmBeforeThemIsNarrated) {
     }
 }
 
+TEST_F(SlideShow, APauseBeforeWordsStaysBehindALongerPhoto) {
+    Composition().RemoveChildren();
+    Composition().duration = 0;
+    for (int i = 0; i < 3; ++i) AddPhoto();
+    std::vector<MVObject*> said;
+    for (const auto& [time, length] : {std::pair{0, 8000}, {8000, 2000}}) {
+        session.SetCurrentTime(time);
+        std::unique_ptr<MVObject> words[] = {MVAudioSource("/w.wav", 1000, 1, length).CreateObject()};
+        PlaceOnSlides(session.GetProject(), Composition(), words, {}, true);
+        said.push_back(&Composition().AppendChild(std::move(words[0])));
+    }
+    said[1]->origin += 1000;
+    const std::vector<double> before = starts();
+    AddPhoto();
+    EXPECT_THAT(starts(), testing::ElementsAreArray({before[0], before[1], before[2], before[2] + 5000}));
+    EXPECT_EQ(said[1]->GetStart(), before[1] + 1000);
+}
+
 TEST_F(SlideShow, ASpeechStaysWholeThoughACoughWasCutOut) {
     for (const char* name : {"слова", "песня"}) Composition().DeleteObject(*find(name));
     for (const int64_t start : {0, 6300}) {  // the second part begins in the middle of "b"

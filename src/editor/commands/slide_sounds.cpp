@@ -282,6 +282,15 @@ bool MayOverlap(const MVSourceComposition& composition, const std::set<size_t>& 
     return wasNext && std::ranges::none_of(between, [&](const MVNewPage& each) { return IsShorter(each, show); });
 }
 
+// How long the photo of an existing page is seen before its words begin: the user has dragged them there. A photo that
+// lasts longer for words does so until they end, and not until that pause is over.
+double GetPause(const MVSourceComposition& composition, const PageWords& words, size_t page,
+                const MVSlideArrangement& show) {
+    const MVPage& source = show.pages[page];
+    const double start = source.start + words.start;
+    return std::max(start - std::max(source.seen, FindPart(composition, show.slides, source, start).start), 0.0);
+}
+
 // Lengthens pages whose words would be heard together with others than before, or with those on `newPage`. Behind a
 // film, these wait.
 void SeparateWords(const MVSourceComposition& composition, const WordsOfPages& words, std::optional<size_t> newPage,
@@ -303,7 +312,9 @@ void SeparateWords(const MVSourceComposition& composition, const WordsOfPages& w
         };
         const bool isCut = FindClip(composition, show.pages[lastPage]) &&
                            (IsShorter(show.row[*last], show) || show.row[*last].wordsFrom > 0);  // or the one before
-        if (mustEnd && getBoth() > 0) Lengthen(composition, show, *last, getBoth());
+        const double pause = GetPause(composition, nextWords, nextPage, show);
+        const bool isLonger = getBoth() > 0 || show.row[*last].ownLength > 0;
+        if (mustEnd && isLonger && getBoth() + pause > 0) Lengthen(composition, show, *last, getBoth() + pause);
         const bool canWait = nextWords.end > 0 && (mustEnd || isCut || nextWords.haveWaited);
         if (canWait && getBoth() >= 1) Delay(composition, nextWords, next, getBoth(), mustEnd || isCut, show);
         if (getBoth() <= nextWords.end - nextWords.start) last = next;
