@@ -224,6 +224,7 @@ TEST(UndoFolder, FullDisk) {
     EXPECT_THAT(told, testing::HasSubstr("не осталось места"));
     EXPECT_EQ(StateOf(MVManagerUndo::FindLatestSnapshot(disk.Folder() + "/autosave")), 3) << "better than none";
     for (int i = 0; i < 4; ++i) EXPECT_TRUE(undo.Undo(project, clipboard, nullptr)) << "it needs no disk";
+    undo.FinishWriting();  // until then, there may be room for a moment
     told.clear();
     {
         MVManagerUndo first(disk.Folder() + "/first");  // it has no older state that could make room
