@@ -20,8 +20,8 @@ struct MVNewPage {
     size_t source;                // the index of the existing page that it repeats
     std::vector<double> lengths;  // of its slides
     size_t main = 0;              // the slide that gets longer or shorter with the page, unlike fades
-    double regained = 0;          // of the end of its clip: what lies on that keeps its time
-    double onlyWords = 0;         // how long they go on behind its clip, and what lies on that
+    double regained = 0;          // how much of its clip's end is seen again, as no photo fades in over that
+    double onlyWords = 0;         // how long its words go on when its clip, and what lies on that, has ended
     double wordsFrom = 0;         // until then, its words wait for those about the film before
     double wordsWay = 0;          // see MVSlideRow::GetWayByFade
     double pace = 1;              // how much slower its clip is played: what lies on that stays with the same pictures
@@ -40,12 +40,12 @@ struct MVSlideArrangement {
     std::vector<MVNewPage> row;     // as they shall be
     double begin = 0, end = 0;      // of the existing show. Pages that are about to be added begin after it
     double empty = 0;               // the time behind its last page. New pages fill it, or else it stays at the end
-    double onlyWords = 0;           // how long nothing but words is left at the end of that: new pages begin earlier
+    double onlyWords = 0;           // how long nothing but words is left on the last page: new ones begin before that
     double wordsEnd = 0;            // the new show lasts until then, if its pages don't
     double tolerance = 0;           // see GetSlideTolerance
     bool hasAllKeys = false;        // adds keys even for properties without any; needed if there were no slides
     bool copiesPhoto = false;       // the only photo is no background, but is copied with all that is on its page
-    bool areWordsApart = false;     // their pages already last as long as they need
+    bool areWordsApart = false;     // the new pages already last as long as their words need: see KeepWordsApart
     bool isCopy = false;            // of a whole show, in an empty composition
     bool hasTypedEnd = false;       // the user has typed a shorter length for the end, which may cut words off
     bool keepsLengths = false;      // also if words are longer: for a part that is copied from a longer show

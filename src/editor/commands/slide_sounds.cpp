@@ -167,38 +167,33 @@ void ReturnOwnLengths(const MVSourceComposition& composition, MVSlideArrangement
     }
 }
 
-// After the end of its clip, a page would be empty. Only the last one of the show may be. Other pages end on a frame,
-// so that the next ones begin there.
+// The film of an existing page, which can't last longer for its words; null if it shows anything else
+const MVObject* FindClip(const MVSourceComposition& composition, const MVPage& page) {
+    const MVObject* const photo = composition.FindObject(page.photo);
+    return photo && photo->GetSourceDuration() > 0 ? photo : nullptr;
+}
+
+// Behind a film, a page would be empty: only the last one of the show may be. Others end on a frame, so that the next
+// ones begin there.
 void Lengthen(const MVSourceComposition& composition, MVSlideArrangement& show, size_t page, double time) {
     MVNewPage& longer = show.row[page];
-    const MVPage& source = show.pages[longer.source];
-    const MVObject* const photo = composition.FindObject(source.photo);
     const double length = longer.GetLength();
-    // What the user has cut off a clip stays so.
-    double played = photo && photo->GetSourceDuration() > 0 ? 0 : time;
-    if (played == time) {
-        const double end = show.GetStart(page) + length;
-        const int64_t frame = FindFrameFrom(end + time, composition.format.frameRate);
-        played = time = std::max(time, static_cast<double>(frame) - end);
+    if (FindClip(composition, show.pages[longer.source])) {
+        if (page + 1 < show.row.size()) return;
+        longer.onlyWords += time;
+        longer.lengths.back() += time;
+        return;
     }
-    if (longer.ownLength == 0 && played > 0 && FindOnlyPhoto(composition, show, longer.source))
-        longer.ownLength = length;
-    longer.SetLength(length + played);
-    if (page + 1 < show.row.size()) return;
-    longer.onlyWords += time - played;
-    longer.lengths.back() += time - played;
+    const double end = show.GetStart(page) + length;
+    const int64_t frame = FindFrameFrom(end + time, composition.format.frameRate);
+    if (longer.ownLength == 0 && FindOnlyPhoto(composition, show, longer.source)) longer.ownLength = length;
+    longer.SetLength(std::max(length + time, static_cast<double>(frame) - show.GetStart(page)));
 }
 
 // Lets the new page last until that time, at least.
 void LengthenUntil(const MVSourceComposition& composition, MVSlideArrangement& show, size_t page, double end) {
     const double rest = end - show.GetStart(page + 1);
     if (rest > 0) Lengthen(composition, show, page, rest);
-}
-
-// The film of an existing page, which can't last longer for its words; null if it shows anything else
-const MVObject* FindClip(const MVSourceComposition& composition, const MVPage& page) {
-    const MVObject* const photo = composition.FindObject(page.photo);
-    return photo && photo->GetSourceDuration() > 0 ? photo : nullptr;
 }
 
 // The new pages with words, in order
@@ -624,9 +619,6 @@ void LetWordsWait(MVProject& project, MVSourceComposition& composition, const MV
     MVSlideArrangement show = KeepSlides(composition);
     if (show.pages.empty()) return;
     KeepWordsApart(composition, ListMusic(composition, show), show, show.FindFirstPage(GetTimeSpan(words)));
-    const double end = GetTimeSpan(next.empty() ? words : *next.back()).end;
-    const bool wereHeard = end - static_cast<double>(way) < show.end + 1;
-    if (wereHeard) LengthenUntil(composition, show, show.row.size() - 1, end);
     ArrangeObjects(project, composition, show);
 }
 

@@ -22,12 +22,13 @@ void CloseSilence(const MVSourceComposition& composition, const std::vector<MVSe
 // page until they ended, as `before` tells, ends with that page.
 void StopWaiting(MVProject& project, MVSourceComposition& composition, const MVSlideArrangement& before);
 
-// Finds out how long the pages last for their words. A photo has its own length, unless these would be heard together
-// with others than before, or with those on `newPage`, which are new; or unless it is the last one, and they would be
-// cut off. Sentences on a photo end before a film with sound in the same way. What was heard together before still is,
-// and a length that was typed for the last page may cut words off. A film can't last longer than it is: then the next
-// words wait until those about it have ended, and their photo lasts longer by as much. Only the first call for an
-// arrangement does this.
+// Finds out how long the new pages last for their words. Only the first call for an arrangement does so. A photo has
+// its own length, and lasts until its words end only
+// - if the next ones would begin before that, unless they did so already: the user may have wanted it,
+// - if it has several sentences, or if a film with sound follows,
+// - if it is the last one, unless the user has typed a length that cuts words off.
+// A film can't last longer than it is: the next words wait until those about it have ended, and their photo lasts
+// longer by as much. Words on `newPage` are new, so that nobody has wanted to hear them together with others.
 void KeepWordsApart(const MVSourceComposition& composition, const std::vector<MVMusic>& music, MVSlideArrangement& show,
                     std::optional<size_t> newPage = {});
 
