@@ -1145,11 +1145,15 @@ TEST_F(SlideShow, SubtitlesAndWordsStayWithThePicturesOfAFilmAtAnySpeed) {
     EXPECT_EQ(times(), before);
 
     words.origin = 14'000;
-    const std::string whole = times();
-    EXPECT_EQ(SetSlideLength(task, session, 0, 10'000), LResult::Done);
-    EXPECT_EQ(GetTimeSpan(*find("раз")), (MVTimeSpan{6000, 9000})) << "its pictures are still there";
-    EXPECT_EQ(SetSlideLength(task, session, 0, 20'000), LResult::Done);
-    EXPECT_EQ(times(), whole);
+    for (const double length : {10'000, 20'000}) EXPECT_EQ(SetSlideLength(task, session, 0, length), LResult::Done);
+    EXPECT_EQ(words.GetStart(), 14'000) << "they return with their pictures";
+
+    // The next photo fades in over its end.
+    MVObject& photo = *find("photo");
+    SetTimeSpan(photo, photo.GetStart() - 1000, photo.GetEnd());
+    for (const double time : {0, 1000}) photo.GetTransform().GetOpacity().SetKeyAtTime(time / 1000, time);
+    SetObjectSpeed(session, find("f")->Serial(), 2);
+    EXPECT_EQ(GetTimeSpan(*find("раз")), (MVTimeSpan{3000, 4500}));
 }
 
 TEST_F(SlideShow, AVoiceFromTheTimelineIsHeardToItsEndWithTheLastPhoto) {

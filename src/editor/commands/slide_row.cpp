@@ -60,7 +60,6 @@ MVSlideRow::MVSlideRow(const MVSourceComposition& composition, const MVSlideArra
         const bool isOnPage = home.Count() > 0 && show.pages[home.first].photo != object.Serial();
         if (isOnPage && !IsNeverSeen(object)) NoteStart(object, home.first);
     }
-    for (const MVObject& object : composition.Objects()) NoteEnd(object);
     starts_.push_back(show.begin);
     for (const MVNewPage& page : show.row) starts_.push_back(starts_.back() + page.GetLength());
     size_t next = 0;
@@ -84,17 +83,6 @@ void MVSlideRow::NoteStart(const MVObject& object, size_t page) {
         return ShowSameFile(other, object) && HaveSamePlace(other, object) && show_.FindHome(other).last <= page;
     };
     if (std::ranges::none_of(composition_.Objects(), isSameLogo)) captioned_.insert(page);
-}
-
-void MVSlideRow::NoteEnd(const MVObject& object) {
-    const MVTimeSpan span = GetTimeSpan(object);
-    const size_t slide = FindSlideAtTime(show_.slides, span.start);
-    const auto last = lastStarts_.find(slide);
-    const bool isEarlier = last != lastStarts_.end() && span.start < last->second.time - 1;
-    if (!isEarlier || IsNeverSeen(object) || span.end > show_.slides[slide].end - show_.tolerance) return;
-    const double time = span.start - show_.pages[FindPageAtTime(show_.pages, span.start)].start;
-    const double end = GetOwnTime(object, time) > time + 1 ? HUGE_VAL : span.end;  // it comes later on a longer slide
-    last->second.othersEnd = std::max(last->second.othersEnd, end);
 }
 
 bool MVSlideRow::IsInterrupted(const MVObject& object) const {
@@ -186,11 +174,7 @@ double MVSlideRow::Stretch(size_t slide, double time, double end, double length,
     const double distance = time - start;
     if (distance >= before) return length;
     if (isForWords) return std::min(distance, length);
-    // If only the last thing has to come earlier, all others stay.
-    const double others = last == lastStarts_.end() ? 0 : last->second.othersEnd - start;
-    const bool othersStay = others > 0 && others <= std::min(kept, room);
-    if (othersStay && distance <= others) return distance;
-    const double newKept = std::min(own, othersStay ? std::max(room, others + 1) : room);
+    const double newKept = std::min(own, room);
     return distance < kept ? distance / kept * newKept
                            : newKept + (distance - kept) / (before - kept) * (length - newKept);
 }
@@ -200,15 +184,13 @@ double MVSlideRow::MapTime(size_t page, double time) const {
     const MVNewPage& target = show_.row[page];
     if (time < source.start) return starts_[page] + time - source.start;
     double start = starts_[page];
-    const auto stretch = [&](size_t slide, double end, double length) {
-        const double slideStart = show_.slides[slide].start, own = std::min(time, end);
-        return target.pace == 1 ? Stretch(slide, own, end, length, target.ownLength > 0)
-                                : (own - slideStart) / (end - slideStart) * length;
-    };
+    // With the same picture of a clip that is played at another speed
+    if (target.pace != 1 && time > source.seen + 1 && time < source.end - 1)
+        return start + std::min(std::round((time - source.start) * target.pace), target.GetLength());
     for (size_t i = 0; i + 1 < target.lengths.size(); ++i) {
         const size_t slide = source.slides.first + i;
         if (const double end = show_.slides[slide].end; time < end)
-            return start + stretch(slide, end, target.lengths[i]);
+            return start + Stretch(slide, time, end, target.lengths[i], target.ownLength > 0);
         start += target.lengths[i];
     }
     const MVSlide& last = show_.slides[source.slides.last - 1];
@@ -223,7 +205,8 @@ double MVSlideRow::MapTime(size_t page, double time) const {
     const double photoEnd = source.end - source.rest;
     const bool isFilled = photoEnd > last.start && !IsSame(kept, last.GetLength());
     const double end = isFilled ? photoEnd : last.end;
-    return start + std::min(stretch(source.slides.last - 1, end, kept), seen);
+    const bool isForWords = target.ownLength > 0;
+    return start + std::min(Stretch(source.slides.last - 1, std::min(time, end), end, kept, isForWords), seen);
 }
 
 double MVSlideRow::GetFadeOut(size_t page) const {

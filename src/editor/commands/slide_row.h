@@ -32,7 +32,6 @@ public:
 
 private:
     void NoteStart(const MVObject& object, size_t page);  // of what lies on an existing page, but isn't its photo
-    void NoteEnd(const MVObject& object);                 // if something else appears later on the same slide
 
     // `page` and `pages` are new ones, and `home` are the existing ones on which something was.
     const MVPage& GetSource(size_t page) const { return show_.pages[show_.row[page].source]; }
@@ -130,8 +129,6 @@ private:
     struct Start {
         double time = 0;
         double own = 0;  // see GetOwnTime
-        double othersEnd =
-            0;  // when all that appears earlier has gone; 0 if nothing does, or only until the slide ends
     };
     std::map<size_t, Start> lastStarts_;  // of what appears on existing slides, but for their photos
     std::set<size_t> captioned_;          // existing pages with captions that don't wait until the photo has faded in

@@ -237,7 +237,7 @@ void Delay(const MVSourceComposition& composition, const PageWords& words, size_
     // If the photo's own length is shorter than they are, they go on over the next one, but enough of them is heard
     // here to belong to it.
     const double now = page.ownLength > 0 ? page.ownLength : page.GetLength();
-    const double own = FindOnlyPhoto(composition, show, page.source) ? now : length;
+    const double own = FindOnlyPhoto(composition, show, page.source) && !words.areSeveral ? now : length;
     const double rest = start + std::clamp(own, length / 3, length) - page.GetLength();
     const bool canLast = (areNew || words.haveWaited) && !clip;
     if (canLast && rest > 0) Lengthen(composition, show, newPage, rest);
@@ -328,7 +328,9 @@ void LetWordsEnd(const MVSourceComposition& composition, const WordsOfPages& wor
         const bool mustEnd = show.pages[page.source].ShowsPhoto() ? (own.areSeveral && (isNew || page.ownLength > 0)) ||
                                                                         (isNew && i + 1 == show.row.size())
                                                                   : isNew && !(isLong && show.IsSlideShow());
-        if (mustEnd) LengthenUntil(composition, show, i, GetStartFor(own, show, i) + own.end);
+        // Later, a moment of them may go on over the fade of the next photo.
+        const double end = GetStartFor(own, show, i) + own.end, rest = end - show.GetStart(i + 1);
+        if (mustEnd && (isNew || rest >= kShortestWords)) LengthenUntil(composition, show, i, end);
     }
 }
 
