@@ -1051,6 +1051,11 @@ TEST_F(SlideShow, PhotosLastLongerOnlyWhileWordsNeedTheTime) {
     say("a", 4000);
     EXPECT_EQ(GetTimeSpan(*find("b")), (MVTimeSpan{15'000, 20'000})) << "nobody speaks anymore";
 
+    begin("abc");
+    say("c", 9000);
+    AddPhoto();
+    EXPECT_EQ(find("c")->duration, 9000) << "the film is made in this order";
+
     begin("abcd");
     say("c", 14'000);
     EXPECT_EQ(find("d")->duration, 9000);

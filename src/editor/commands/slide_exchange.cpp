@@ -1,6 +1,7 @@
 #include "editor/commands/slide_exchange.h"
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 #include "editor/commands/slide_arrangement.h"
@@ -19,6 +20,16 @@ std::shared_ptr<MVDeletedPhoto> KeepPhotoOf(const MVSourceComposition& compositi
     auto deleted = std::make_shared<MVDeletedPhoto>(composition, page.photo);
     deleted->before.currentTime = page.FindSeenTime(page.start);
     return deleted;
+}
+
+// True if the slide was as long as a film, or as words that were deleted with it.
+bool LastsForClip(const MVDeletedPhoto& deleted, const MVObject& photo) {
+    const double tolerance = GetSlideTolerance(deleted.before);
+    return photo.GetSourceDuration() > 0 || std::ranges::any_of(deleted.others, [&](MVSerial other) {
+               const MVObject* const object = deleted.before.FindObject(other);
+               return object && IsSound(*object) &&
+                      std::abs(GetTimeSpan(*object).end - GetTimeSpan(photo).end) < tolerance;
+           });
 }
 
 // All is as it was before, but for what was deleted with the photo.
@@ -101,7 +112,7 @@ MVObject& ExchangePhoto(MVEditorSession& session, MVEdit& edit, const MVDeletedP
     ReturnPhoto(session, edit, deleted);
     MVSourceComposition& composition = *session.GetComposition();
     MVObject& old = *composition.FindObject(deleted.photo);
-    const bool wasForClip = old.GetSourceDuration() > 0;
+    const bool wasForClip = LastsForClip(deleted, old);
     const auto length = static_cast<double>(photo->duration);
     BeginWithSlide(*photo, old.GetStart(), composition.GetAspect());
     photo->duration = old.duration;  // also of a shorter film, which gets its own length below

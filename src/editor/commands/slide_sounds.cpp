@@ -331,6 +331,9 @@ void LetWordsEnd(const MVSourceComposition& composition, const WordsOfPages& wor
         // Later, a moment of them may go on over the fade of the next photo.
         const double end = GetStartFor(own, show, i) + own.end, rest = end - show.GetStart(i + 1);
         if (mustEnd && (isNew || rest >= kShortestWords)) LengthenUntil(composition, show, i, end);
+        // Films are made in this order: a photo, its words, the next photo. So it keeps their length.
+        const bool isLast = isNew && !own.areSeveral && i + 1 == show.row.size();
+        if (isLast) show.row[i].ownLength = page.GetLength() - page.onlyWords;
     }
 }
 
