@@ -759,9 +759,12 @@ TEST_F(SlideShow, ACaptionOnANarratedFilmEndsWithIt) {
     words.flags |= kIsWords;
     film.origin = words.origin = 16'000;
     session.SetCurrentTime(17'000);
-    MVEdit edit(session, "");
-    EXPECT_EQ(AddObject(session, edit, std::make_unique<MVObjectText>("Свадьба")).GetEnd(), 21'000);
-    edit.End();
+    for (const int64_t length : {4000, 5000}) {  // the user may have cut it
+        film.duration = length;
+        MVEdit edit(session, "");
+        EXPECT_EQ(AddObject(session, edit, std::make_unique<MVObjectText>("Свадьба")).GetEnd(), 16'000 + length);
+        edit.End();
+    }
     Add<MVObjectText>("глава", 4000, 24'000);
     film.SetName("film");
     EXPECT_EQ(MoveSlide(task, session, SlideOf("film"), SlideOf("c")), LResult::Done);

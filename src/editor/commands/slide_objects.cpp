@@ -227,7 +227,7 @@ void PutOnSlide(const MVEditorSession& session, const std::vector<MVObject*>& ad
         span = {page.end, show.end};
     } else if (page.ShowsPhoto() && page.rest >= kShortestGap && now >= photoEnd) {
         span.start = photoEnd;
-    } else if (page.ShowsPhoto() && now < photoEnd && IsPlayedToItsEnd(*composition.FindObject(page.photo))) {
+    } else if (page.ShowsPhoto() && now < photoEnd && composition.FindObject(page.photo)->GetSourceDuration() > 0) {
         span.end = std::min(span.end, photoEnd);  // behind a clip, only its words go on
     }
     if (page.ShowsPhoto() && span.start == page.start) {
