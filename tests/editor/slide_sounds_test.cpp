@@ -1161,6 +1161,37 @@ TEST_F(SlideShow, SubtitlesAndWordsStayWithThePicturesOfAFilmAtAnySpeed) {
     EXPECT_EQ(GetTimeSpan(*find("раз")), (MVTimeSpan{3000, 4500}));
 }
 
+TEST_F(SlideShow, EachPartOfANarrationGoesWithItsPhoto) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    Composition().duration = 45'000;
+    for (int i = 0; i < 3; ++i) {
+        MVObject& words = Composition().AppendChild(MVAudioSource("/w.wav", 1000, 1, 46'000).CreateObject());
+        words.inPoint = 15'000 * i;
+        words.SetName(FormatString("words %d", i));
+        MVObject& photo = Composition().AppendChild(photo_.CreateObject());
+        photo.SetName(FormatString("photo %d", i));
+        photo.GetTransform().GetPosition().AddKeyAtTime(0);
+        for (MVObject* const each : {&words, &photo}) SetTimeSpan(*each, 15'000 * i, 15'000 * (i + 1));
+    }
+    const std::string before = times();
+    for (const auto& [from, to] : {std::pair{2, 0}, {0, 2}, {1, 0}, {0, 1}}) {
+        EXPECT_EQ(MoveSlide(task, session, from, to), LResult::Done);
+        for (const std::string part : {"0", "1", "2"})
+            EXPECT_EQ(GetTimeSpan(*find("words " + part)), GetTimeSpan(*find("photo " + part)));
+    }
+    EXPECT_EQ(times(), before);
+}
+
+TEST_F(SlideShow, AVoiceGoesOnBeginningBeforeItsPhoto) {
+    session.showsStoryboard = true;
+    find("слова")->origin -= 800;
+    for (const int i : {0, 1}) {
+        EXPECT_EQ(SetSlideLength(task, session, 0, i == 0 ? 3000 : 4000), LResult::Done);
+        EXPECT_EQ(find("слова")->GetStart(), find("c")->GetStart() - 800) << i;
+    }
+}
+
 TEST_F(SlideShow, AVoiceFromTheTimelineIsHeardToItsEndWithTheLastPhoto) {
     session.showsStoryboard = true;
     for (const char* const name : {"слова", "песня", "титул"}) Composition().DeleteObject(*find(name));
@@ -1590,7 +1621,7 @@ TEST_F(SlideShow, SentencesFollowEachOther) {
     expectStarts({0, 4000, 8000, 12'000}, "раз 0-5500");  // goes on under b, where nobody speaks
     say("c", "три", 2000);
     say("b", "два", 4500);
-    expectStarts({0, 5500, 10'000, 14'000}, "раз 0-5500 три 10000-12000 два 5500-10000");
+    expectStarts({0, 4500, 10'000, 14'000}, "раз 0-5500 три 10000-12000 два 5500-10000");  // b fades in until then
     EXPECT_TRUE(Composition().IsObjectThere(*find("b"), Composition().currentTime));
     session.Undo();
     EXPECT_EQ(MoveSlide(task, session, SlideOf("c"), SlideOf("b")), LResult::Done);
@@ -1947,8 +1978,8 @@ TEST_F(SlideShow, WordsWaitForSlowerOnes) {
     speak("три", 5000);
     SetObjectSpeed(session, find("раз")->Serial(), 0.5);
     EXPECT_EQ(find("два")->GetStart(), 4000);
-    EXPECT_EQ(find("три")->GetStart(), 6000) << times();
-    EXPECT_EQ(find("b")->GetStart(), 6000) << "with its slide";
+    EXPECT_EQ(find("три")->GetStart(), 7000) << times();
+    EXPECT_EQ(find("b")->GetStart(), 6000) << "it fades in until then";
     speak("пять", Composition().duration - 1);
     speak("шесть", Composition().duration - 1);
     for (const char* name : {"пять", "шесть"}) {

@@ -251,7 +251,7 @@ void MoveSoundTo(MVObject& sound, const MVSlideArrangement& show, const MVPlacem
     }
     RememberWaitForFade(sound, place.wait);
     RememberWaitForWords(sound, show);
-    if (place.wait == 0 && ownTime > time + 1) RememberOwnTime(sound, time, ownTime);
+    if (place.wait == 0 && ownTime > std::max(time, 0.0) + 1) RememberOwnTime(sound, time, ownTime);
 }
 
 // Each place gets a part of the object. Returns these.

@@ -99,7 +99,9 @@ bool Sounds::IsSong(const MVObject& sound) const {
     if (RemembersSong(sound)) return true;
     if (IsWithPhotoBeyondEnd(sound)) return false;
     const bool isMostlyUnheard = 2 * (end_ - span.start) < span.GetLength();
-    return (span.end > end_ && (isMostlyUnheard || IsCutOff(sound))) || !AreWords(sound);
+    const bool isCutByEnd =
+        IsCutOff(sound) && (IsStereo(sound) || sound.inPoint == 0);  // and not a part of a recording
+    return (span.end > end_ && (isMostlyUnheard || isCutByEnd)) || !AreWords(sound);
 }
 
 bool Sounds::IsCutWithinSlide(const MVObject& last, const MVObject& next) const {

@@ -421,6 +421,15 @@ void MoveSound(MVObject& sound, int64_t way) {
     sound.GetTransform().GetAnchor().MapKeyTimes(static_cast<double>(way), 1);
 }
 
+// True if the page before is a film with sound, or has words.
+bool IsHeardUntil(const MVSourceComposition& composition, const MVSlideArrangement& show, size_t page) {
+    const MVObject* const film = page > 0 ? FindClip(composition, show.pages[page - 1]) : nullptr;
+    if (film && composition.IsObjectAudible(*film)) return true;
+    return std::ranges::any_of(ListMusic(composition, show), [&](const MVMusic& music) {
+        return AreAddedWords(music) && FindPageOf(music, show) + 1 == page;
+    });
+}
+
 // On that part of the page; null if there are none
 MVMusic* FindLastWords(std::vector<MVMusic>& music, const MVSlideArrangement& show, size_t page,
                        const MVTimeSpan& part) {
@@ -513,10 +522,9 @@ bool PutWordsOnPage(MVSourceComposition& composition, MVObject& sound, MVSlideAr
     const size_t current = FindPageAtTime(show.pages, time);
     const MVPage& page = show.pages[current];
     const MVTimeSpan part = FindPart(composition, show.slides, page, time);
-    // While the photo fades in, the film before it is still heard.
-    const MVObject* const film = current > 0 ? FindClip(composition, show.pages[current - 1]) : nullptr;
-    const bool isHeard = film && composition.IsObjectAudible(*film) && part.start < page.seen && part.end > page.seen;
-    sound.origin = RoundToInteger(isHeard ? page.seen : part.start) - sound.inPoint;
+    // While the photo fades in, somebody may still speak about the one before it.
+    const bool waits = part.start < page.seen && part.end > page.seen && IsHeardUntil(composition, show, current);
+    sound.origin = RoundToInteger(waits ? page.seen : part.start) - sound.inPoint;
     if (!IsForPage(composition, sound, show, current, isRecorded)) {
         LetLastPhotoWait(composition, sound, show);
         return false;
