@@ -319,21 +319,25 @@ void SeparateWords(const MVSourceComposition& composition, const WordsOfPages& w
 // The first words on a photo may go on over the next one, but others are only heard with their own, unless the user has
 // typed another length. A title lasts as long as new words, unless these are long: they go on with the photos behind
 // it.
+bool MustEndOnPage(const PageWords& words, const MVNewPage& page, bool areNew, const MVSlideArrangement& show) {
+    const bool areLong = words.end - words.lastStart > kLongestSpeech;
+    if (!show.pages[page.source].ShowsPhoto()) return areNew && !(areLong && show.IsSlideShow());
+    if (words.areSeveral) return areNew || page.ownLength > 0;
+    return areNew && &page == &show.row.back();
+}
+
 void LetWordsEnd(const MVSourceComposition& composition, const WordsOfPages& words, std::optional<size_t> newPage,
                  MVSlideArrangement& show) {
     for (const size_t i : ListSpokenPages(words, show)) {
-        const MVNewPage& page = show.row[i];
+        MVNewPage& page = show.row[i];
         const PageWords& own = words.at(page.source);
-        const bool isNew = page.source == newPage, isLong = own.end - own.lastStart > kLongestSpeech;
-        const bool mustEnd = show.pages[page.source].ShowsPhoto() ? (own.areSeveral && (isNew || page.ownLength > 0)) ||
-                                                                        (isNew && i + 1 == show.row.size())
-                                                                  : isNew && !(isLong && show.IsSlideShow());
+        const bool areNew = page.source == newPage;
+        if (!MustEndOnPage(own, page, areNew, show)) continue;
         // Later, a moment of them may go on over the fade of the next photo.
         const double end = GetStartFor(own, show, i) + own.end, rest = end - show.GetStart(i + 1);
-        if (mustEnd && (isNew || rest >= kShortestWords)) LengthenUntil(composition, show, i, end);
+        if (areNew || rest >= kShortestWords) LengthenUntil(composition, show, i, end);
         // Films are made in this order: a photo, its words, the next photo. So it keeps their length.
-        const bool isLast = isNew && !own.areSeveral && i + 1 == show.row.size();
-        if (isLast) show.row[i].ownLength = page.GetLength() - page.onlyWords;
+        if (areNew && !own.areSeveral && i + 1 == show.row.size()) page.ownLength = page.GetLength() - page.onlyWords;
     }
 }
 
