@@ -74,6 +74,9 @@ bool HasOnlyPhotosBefore(const MVSourceComposition& composition, const MVObject&
 
 void MVSlideBorders::Add(MVObject& object, const MVPlacement& place, const MVTimeSpan& span) {
     const bool isOverNext = place.fadeOut > 0 && !IsNeverSeen(object);
+    const bool isOnTitle = place.pages.Count() == 1 && !show_.pages[show_.row[place.pages.first].source].photo;
+    const bool beginsIt = isOnTitle && std::abs(GetTimeSpan(object).start - show_.GetStart(place.pages.first)) < 1;
+    if (beginsIt && !IsNeverSeen(object)) titles_.try_emplace(place.pages.first, &object);
     if (place.isPhoto) {
         photos_[place.pages.first] = last_[place.pages.last] = &object;
         const bool isNew = span.start >= show_.end;
@@ -88,9 +91,10 @@ void MVSlideBorders::Add(MVObject& object, const MVPlacement& place, const MVTim
 void MVSlideBorders::LetPhotosFade() {
     for (const auto& [page, photo] : photos_) {
         AdaptFadeIn(*photo, page == 0);
-        if (IsPicture(*photo)) RememberOwnLength(*photo, show_.row[page]);
+        RememberOwnLength(*photo, show_.row[page]);
         for (MVObject* const other : ListBeside(composition_, *photo)) AdaptFadeIn(*other, page == 0);
     }
+    for (const auto& [page, title] : titles_) RememberOwnLength(*title, show_.row[page]);
     // First those that come in front of drawings: the next photos have to be in front of them, too.
     for (const auto& [page, object] : drawn_) {
         const auto next = photos_.find(page);

@@ -24,6 +24,7 @@ private:
     const MVSlideArrangement& show_;
     // By the new pages that begin there
     std::map<size_t, MVObject*> photos_;  // of these
+    std::map<size_t, MVObject*> titles_;  // what begins together with a page that has no photo, and is only there
     std::map<size_t, MVObject*> last_;    // of the pages before
     std::map<size_t, MVObject*> drawn_;   // what goes on behind a page without a photo
     std::optional<double> front_;         // when the photo in front of the next one began

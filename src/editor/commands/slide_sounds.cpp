@@ -141,6 +141,19 @@ const MVObject* FindOnlyPhoto(const MVSourceComposition& composition, const MVSl
     return photo && IsPicture(*photo) && show.GetPagesLike(page).Count() == 1 ? photo : nullptr;
 }
 
+// What remembers the own length of a page: its photo, or what begins together with it and is only there. Null for poses
+// on one photo.
+const MVObject* FindKeeper(const MVSourceComposition& composition, const MVSlideArrangement& show, size_t page) {
+    const MVPage& own = show.pages[page];
+    if (show.GetPagesLike(page).Count() > 1) return nullptr;
+    if (own.photo) return composition.FindObject(own.photo);
+    for (const MVObject& object : composition.Objects()) {
+        const bool beginsPage = std::abs(GetTimeSpan(object).start - own.start) < 1 && !IsNeverSeen(object);
+        if (beginsPage && show.FindHome(object) == MVSlideRange{page, page + 1}) return &object;
+    }
+    return nullptr;
+}
+
 // False if something moves, appears or disappears later on the page: the user has added that to the words.
 bool HasOnlyWordsBehind(const MVSourceComposition& composition, const MVSlideArrangement& show, const MVNewPage& page,
                         double length) {
@@ -158,7 +171,7 @@ bool HasOnlyWordsBehind(const MVSourceComposition& composition, const MVSlideArr
 // get longer anew if they have to.
 void ReturnOwnLengths(const MVSourceComposition& composition, MVSlideArrangement& show) {
     for (MVNewPage& page : show.row) {
-        const MVObject* const photo = FindOnlyPhoto(composition, show, page.source);
+        const MVObject* const photo = FindKeeper(composition, show, page.source);
         const double length = show.pages[page.source].GetLength(), own = photo ? GetOwnLength(*photo, length) : 0;
         if (own == 0 || !show.KeepsLength(page)) continue;
         if (own < length && !HasOnlyWordsBehind(composition, show, page, own)) continue;
@@ -186,7 +199,7 @@ void Lengthen(const MVSourceComposition& composition, MVSlideArrangement& show, 
     }
     const double end = show.GetStart(page) + length;
     const int64_t frame = FindFrameFrom(end + time, composition.format.frameRate);
-    if (longer.ownLength == 0 && FindOnlyPhoto(composition, show, longer.source)) longer.ownLength = length;
+    if (longer.ownLength == 0 && FindKeeper(composition, show, longer.source)) longer.ownLength = length;
     longer.SetLength(std::max(length + time, static_cast<double>(frame) - show.GetStart(page)));
 }
 
@@ -337,7 +350,9 @@ void LetWordsEnd(const MVSourceComposition& composition, const WordsOfPages& wor
         const double end = GetStartFor(own, show, i) + own.end, rest = end - show.GetStart(i + 1);
         if (areNew || rest >= kShortestWords) LengthenUntil(composition, show, i, end);
         // Films are made in this order: a photo, its words, the next photo. So it keeps their length.
-        if (areNew && !own.areSeveral && i + 1 == show.row.size()) page.ownLength = page.GetLength() - page.onlyWords;
+        const bool isLast = !own.areSeveral && i + 1 == show.row.size(),
+                   isTitle = !show.pages[page.source].ShowsPhoto();
+        if (areNew && (isLast || isTitle)) page.ownLength = page.GetLength() - page.onlyWords;
     }
 }
 
