@@ -176,6 +176,17 @@ TEST_F(BarDrag, UnseenBarsGoAlong) {
     }
 }
 
+TEST_F(BarDrag, ABarNearTheEndDoesntHoldOthersBack) {
+    const MVTimeScale scale{.width = 300, .start = 0, .end = 30'000, .extent = 30'000};
+    const int64_t start = Composition().duration - 1000;
+    Object(0).origin = 0;
+    Object(1).origin = start;
+    Composition().SelectObjects([](const MVObject&) { return true; });
+    MVBarDrag(session, scale, Object(0).Serial(), MVBarPart::Bar, 50, {}).Move({{55, 0}});
+    EXPECT_EQ(Object(0).GetStart(), 500);
+    EXPECT_EQ(Object(1).GetStart(), start + 500);
+}
+
 TEST_F(BarDrag, TrimmingLeavesAFrameInTheComposition) {
     const MVTimeScale scale{.width = 3000, .start = 0, .end = 30'000, .extent = 30'000};
     MVObject& object = Object(0);

@@ -25,14 +25,15 @@ MVDraggedBar Remember(const MVObject& object) {
     return bar;
 }
 
-// Limits the way of the bars, so that at least `grip` milliseconds and one frame of each stay within the composition.
-// Those that were outside, where nobody sees them, go along.
-int64_t LimitOffset(std::span<const MVDraggedBar> bars, MVBarPart part, int64_t offset, int64_t grip,
+// Limits the way of the bars, so that at least one frame of each stays within the composition, and `grip` milliseconds
+// of the pressed one. Those that were outside, where nobody sees them, go along.
+int64_t LimitOffset(std::span<const MVDraggedBar> bars, MVBarPart part, int64_t offset, int64_t grip, MVSerial pressed,
                     const MVSourceComposition& composition) {
     const int64_t frame = RoundToInteger(FrameLength(composition.format.frameRate));
     int64_t least = -kFarthestTime, most = kFarthestTime;
     for (const MVDraggedBar& bar : bars) {
-        const int64_t start = bar.timing.GetStart(), kept = std::max(frame, std::min(grip, bar.timing.duration));
+        const int64_t start = bar.timing.GetStart();
+        const int64_t kept = std::max(frame, bar.object == pressed ? std::min(grip, bar.timing.duration) : 0);
         if (start >= composition.duration || start + bar.timing.duration <= 0) continue;
         if (part == MVBarPart::Bar || part == MVBarPart::End) {
             least = std::max(least, kept - start - bar.timing.duration);
@@ -281,7 +282,8 @@ void MVBarDrag::Move(const MVPointer& pointer) {
     for (const MVDraggedBar& bar : bars_) {
         MVObject* const object = composition->FindObject(bar.object);
         if (!object) continue;
-        const int64_t way = part_ == MVBarPart::Bar ? offset : LimitOffset({&bar, 1}, part_, offset, 0, *composition);
+        const int64_t way =
+            part_ == MVBarPart::Bar ? offset : LimitOffset({&bar, 1}, part_, offset, 0, 0, *composition);
         // A bar that comes back is as it was, even if it lay between frames.
         MVObjectTiming timing = way == 0 ? bar.timing : ComputeDraggedTiming(bar, part_, way, rate);
         const bool hasNewEnd = way != 0 && (part_ == MVBarPart::Bar || part_ == MVBarPart::End);
@@ -304,7 +306,7 @@ void MVBarDrag::Move(const MVPointer& pointer) {
 // All bars move by the same way, which leads the pressed one to a frame.
 int64_t MVBarDrag::ComputeWay(int64_t offset, const MVSourceComposition& composition) const {
     const int64_t grip = RoundToInteger(kGrip * scale_.GetMillisecondsPerPoint());
-    offset = LimitOffset(bars_, part_, offset, grip, composition);
+    offset = LimitOffset(bars_, part_, offset, grip, object_, composition);
     const auto pressed = std::ranges::find(bars_, object_, &MVDraggedBar::object);
     if (pressed == bars_.end()) return offset;
     const int64_t start = pressed->timing.GetStart();
