@@ -1052,6 +1052,16 @@ TEST_F(SlideShow, PhotosLastLongerOnlyWhileWordsNeedTheTime) {
     EXPECT_EQ(GetTimeSpan(*find("b")), (MVTimeSpan{15'000, 20'000})) << "nobody speaks anymore";
 
     begin("abc");
+    session.SetCurrentTime(find("c")->GetStart());
+    EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    DeleteObjects(session, {find("c 1")->Serial()}, "");
+    Add<MVObjectText>("конец", 15'000, 20'000);
+    say("c", 12'000);
+    EXPECT_EQ(find("конец")->duration, 7000);
+    EXPECT_EQ(MoveSlide(task, session, 2, 0), LResult::Done);
+    EXPECT_EQ(find("конец")->duration, 5000) << "a closing title, too";
+
+    begin("abc");
     say("c", 9000);
     AddPhoto();
     EXPECT_EQ(find("c")->duration, 9000) << "the film is made in this order";
