@@ -345,8 +345,9 @@ TEST(UndoFolder, SurvivesEveryDeath) {
             if (WIFEXITED(status) && thread != worker) continue;
             ASSERT_TRUE(WIFSTOPPED(status)) << status;
             ptrace(PTRACE_SETOPTIONS, thread, nullptr, PTRACE_O_TRACECLONE);
-            // Looks twice, since another thread may replace the file during the first look.
-            for (int look = 0; look < 2; ++look) {
+            // Looks again, since other threads may replace the file during a look: each of them, until it is halted,
+            // too.
+            for (int look = 0; look < 10; ++look) {
                 const std::string latest = MVManagerUndo::FindLatestSnapshot(folder);
                 snapshot = latest.empty() ? -1 : StateOf(latest);
                 if (findable.snapshot.Has(snapshot)) break;
