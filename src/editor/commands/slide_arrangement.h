@@ -25,7 +25,7 @@ struct MVNewPage {
     double wordsFrom = 0;         // until then, its words wait for those about the film before
     double wordsWay = 0;          // see MVSlideRow::GetWayByFade
     double pace = 1;              // how much slower its clip is played: what lies on that stays with the same pictures
-    double ownLength = 0;         // of a photo that only lasts longer until its words end; 0 for others
+    double ownLength = 0;         // of a photo or title that only lasts longer until words end; 0 for others
     bool isSilent = false;        // a copy without recorded words
     bool isNewPhoto = false;      // was just added or pasted: it gets the title of the others
     bool isUntitled = false;      // was pasted without what lies over all photos, and stays so
