@@ -140,7 +140,8 @@ void KeepEndsOfClips(const MVSourceComposition& composition, MVSlideArrangement&
         const MVObject* const clip = composition.FindObject(show.pages[page.source].photo);
         MVObject* const photo = next ? composition.FindObject(show.pages[next->source].photo) : nullptr;
         const double fade = photo && FadesOverLast(*photo) ? row.GetFadeOut(i) : 0;
-        // Words may go on behind its end, so that the photo doesn't fade in over that.
+        // Words may go on behind its end, so that the photo doesn't fade in over that. If the clip is longer than its
+        // page, that time was cut off, and is only seen under a fade.
         const double length = page.GetLength() + page.regained - show.tolerance;
         const bool endsWithPage = clip && IsPlayedToItsEnd(*clip) && length < static_cast<double>(clip->duration) &&
                                   length > static_cast<double>(clip->duration) - 2 * show.tolerance;

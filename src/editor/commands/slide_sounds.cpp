@@ -167,8 +167,8 @@ bool HasOnlyWordsBehind(const MVSourceComposition& composition, const MVSlideArr
     return page.CanBeShorter(length) && std::ranges::none_of(composition.Objects(), comesOrGoesLater);
 }
 
-// Photos that have lasted longer for their words have their own lengths again, unless these are changed just now. They
-// get longer anew if they have to.
+// Photos and titles that have lasted longer for words have their own lengths again, unless these are changed just now.
+// They get longer anew if they have to.
 void ReturnOwnLengths(const MVSourceComposition& composition, MVSlideArrangement& show) {
     for (MVNewPage& page : show.row) {
         const MVObject* const photo = FindKeeper(composition, show, page.source);
@@ -350,8 +350,8 @@ void LetWordsEnd(const MVSourceComposition& composition, const WordsOfPages& wor
         const double end = GetStartFor(own, show, i) + own.end, rest = end - show.GetStart(i + 1);
         if (areNew || rest >= kShortestWords) LengthenUntil(composition, show, i, end);
         // Films are made in this order: a photo, its words, the next photo. So it keeps their length.
-        const bool isLast = !own.areSeveral && i + 1 == show.row.size(),
-                   isTitle = !show.pages[page.source].ShowsPhoto();
+        const bool isLast = !own.areSeveral && i + 1 == show.row.size();
+        const bool isTitle = !show.pages[page.source].ShowsPhoto();
         if (areNew && (isLast || isTitle)) page.ownLength = page.GetLength() - page.onlyWords;
     }
 }
@@ -412,7 +412,7 @@ bool IsForPage(const MVSourceComposition& composition, const MVObject& sound, co
     return isStory || IsSaid(sound) || AreNewWords(composition, sound, show, current);
 }
 
-// Only a photo can stay for a tale: a film is as long as it is, and a title would keep that length in front of others.
+// Only a photo stays for a tale: a film is as long as it is.
 bool EndsWithPhoto(const MVSourceComposition& composition, const MVSlideArrangement& show) {
     const MVObject* const photo = composition.FindObject(show.pages[show.row.back().source].photo);
     return photo && photo->Type() == MVNodeType::ImageObject;
@@ -440,7 +440,7 @@ void MoveSound(MVObject& sound, int64_t way) {
     sound.GetTransform().GetAnchor().MapKeyTimes(static_cast<double>(way), 1);
 }
 
-// True if the page before is a film with sound, or has words.
+// True if somebody may speak until the page begins: the one before it is a film with sound, or has words.
 bool IsHeardUntil(const MVSourceComposition& composition, const MVSlideArrangement& show, size_t page) {
     const MVObject* const film = page > 0 ? FindClip(composition, show.pages[page - 1]) : nullptr;
     if (film && composition.IsObjectAudible(*film)) return true;
@@ -471,7 +471,7 @@ bool IsVoice(const MVMusic& music, const MVSlideArrangement& show) {
     return beginsWithPage || length >= kShortestVoice;
 }
 
-// Voices from the timeline are no longer heard together with others where that is new.
+// From now on, voices from the timeline aren't heard together with others, either.
 void MarkVoices(const std::vector<MVMusic>& music, const MVSlideArrangement& show) {
     for (const MVMusic& each : music) {
         if (IsVoice(each, show)) each.sounds[0]->flags |= kIsWords;
@@ -615,6 +615,8 @@ void KeepWordsApart(const MVSourceComposition& composition, const std::vector<MV
 void RememberOwnLength(MVObject& photo, const MVNewPage& page) {
     const double own = page.ownLength;  // there is no room for that of a long film, which stays longer
     const bool isLonger = own > 0 && own <= ~kPhotoMark && !IsSame(page.GetLength() - page.onlyWords, own);
+    // What begins a page without a photo may have another note there.
+    if (!IsPicture(photo) && (!isLonger || GetNote(photo.GetTransform().GetAnchor().userData) > 0)) return;
     const auto note = static_cast<uint32_t>(std::max(own - GetTimeBeforeKey(photo), 1.0));
     const uint32_t mark = 1U << 31 | GetLengthMark(photo, page.GetLength()) << kLengthShift;
     SetNote(photo.GetTransform().GetAnchor().userData, isLonger ? note | mark : 0);

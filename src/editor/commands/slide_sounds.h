@@ -5,11 +5,12 @@
 
 #include "editor/commands/slide_music.h"
 
-// Lets a new sound begin with the current page, or after other words there. Returns false for a song, which is left as
-// it is, though the last photo waits for a tale; what was just recorded is one only if it is long, the first sound, and
-// begins with the show. The last page lasts until the end of the words. A page with others does so itself, and so does
-// one with nothing but texts, which may have had no length of its own yet; but long words go on over the photos behind
-// it. The same page stays the current one, also if it begins later now.
+// Lets a new sound begin with the current page, or after other words there. If its photo fades in while somebody may
+// still speak about the one before it, it waits for that. Returns false for a song, which is left as it is, though the
+// last photo waits for a tale; what was just recorded is one only if it is long, the first sound, and begins with the
+// show. The last page lasts until the end of the words. A page with others does so itself, and so does one with nothing
+// but texts, which may have had no length of its own yet; but long words go on over the photos behind it. The same page
+// stays the current one, also if it begins later now.
 bool PutWordsOnPage(MVSourceComposition& composition, MVObject& sound, MVSlideArrangement& show,
                     bool isRecorded = false);
 
@@ -32,8 +33,8 @@ void StopWaiting(MVProject& project, MVSourceComposition& composition, const MVS
 void KeepWordsApart(const MVSourceComposition& composition, const std::vector<MVMusic>& music, MVSlideArrangement& show,
                     std::optional<size_t> newPage = {});
 
-// For the photo of a new page that lasts longer for words: it has its own length again when they don't need the time.
-// Call it when its keys are in their places.
+// For the photo or title of a new page that lasts longer for words: it has its own length again when they don't need
+// the time. Call it when its keys are in their places.
 void RememberOwnLength(MVObject& photo, const MVNewPage& page);
 
 // How much later words begin on their page, as they have waited for those about a film. Elsewhere, they don't.
