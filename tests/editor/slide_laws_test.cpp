@@ -56,7 +56,7 @@ protected:
         const int64_t length = isShort ? end - 1500 : 200'000;
         if (count > 2 && IsChosen(30)) Add(std::make_unique<MVObjectShape>(""), "logo", 0, end);
         if (IsChosen(50))
-            Add(MVAudioSource("/a.wav", 1000, 1, length).CreateObject(), "music", 0, std::min(length, end));
+            Add(MVAudioSource("/a.wav", 1000, 2, length).CreateObject(), "music", 0, std::min(length, end));
     }
 
     void AddPage(const std::string& name, int64_t start, int64_t end, bool goesOn) {

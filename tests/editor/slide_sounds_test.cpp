@@ -354,6 +354,34 @@ TEST_F(SlideShow, ATaleIsHeardToItsEndWhileItHasFewPhotos) {
     EXPECT_EQ(find("начало")->GetEnd(), 5000) << "photos will follow a title";
 }
 
+TEST_F(SlideShow, ANarrationFromTheTimelineIsHeardToItsEndWithFewerPhotos) {
+    const auto narrate = [&](int64_t start) -> MVObject& {
+        MVObject& voice = Composition().AppendChild(MVAudioSource("/рассказ.wav", 1000, 1, 22'000).CreateObject());
+        voice.origin = start;
+        return voice;
+    };
+    Composition().RemoveChildren();
+    Composition().duration = kNewDuration;
+    const MVObject& first = narrate(0);
+    for (const int64_t end : {22'000, 22'000, 22'000, 22'000, 25'000, 30'000}) {
+        AddPhoto();
+        EXPECT_EQ(Composition().duration, end);
+    }
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(DeleteSlide(task, session, 1), LResult::Done);
+    EXPECT_EQ(GetTimeSpan(first), (MVTimeSpan{0, 22'000}));
+    EXPECT_EQ(Composition().duration, 22'000);
+
+    Composition().RemoveChildren();
+    Composition().duration = kNewDuration;
+    for (int i = 0; i < 7; ++i) AddPhoto();
+    const MVObject& later = narrate(10'000);
+    for (const int64_t end : {30'000, 25'000, 22'000}) {
+        EXPECT_EQ(DeleteSlide(task, session, 0), LResult::Done);
+        EXPECT_EQ(Composition().duration, end) << "it begins earlier, too";
+    }
+    EXPECT_EQ(GetTimeSpan(later), (MVTimeSpan{0, 22'000}));
+}
+
 TEST_F(SlideShow, NewWordsFollowAVoiceFromTheTimeline) {
     session.SetCurrentTime(9000);
     std::unique_ptr<MVObject> words[] = {MVAudioSource("/w.wav", 1000, 1, 3000).CreateObject()};

@@ -394,13 +394,16 @@ double FindEndOfWords(const WordsOfPages& words, std::optional<size_t> newPage, 
     return last;
 }
 
-// The same for what was told over the whole show
-double FindEndOfTales(const std::vector<MVMusic>& music, const MVSlideArrangement& show) {
+// The same for what was told over the whole show, or before that had any slides
+double FindEndOfTales(const MVSourceComposition& composition, const std::vector<MVMusic>& music,
+                      const MVSlideArrangement& show) {
     double last = 0;
     for (const MVMusic& each : music) {
         const MVObject& tale = *each.sounds[0];
-        const bool isTale = tale.flags & kIsSong && IsTale(tale) && IsPlayedToItsEnd(tale);
-        if (isTale && each.GetEnd() < show.end + 1) last = std::max(last, each.GetEnd());
+        const bool isForAll = !each.isWords || show.CountPages() == 0;
+        if (!isForAll || !IsTale(tale) || !IsPlayedToItsEnd(tale) || each.GetEnd() >= show.end + 1) continue;
+        const double start = MVSlideRow(composition, show, 0).PlaceSound(tale, each, music)[0].to.start;
+        last = std::max(last, start + each.GetSpan().GetLength());
     }
     return last;
 }
@@ -598,7 +601,8 @@ void KeepWordsApart(const MVSourceComposition& composition, const std::vector<MV
     SeparateWords(composition, words, newPage, show);
     SeparateWords(composition, ListSentences(composition, music, show), newPage, show);
     // Words and tales may go on behind a clip, and a photo that has come there stays until they end.
-    const double wordsEnd = std::exchange(show.wordsEnd, 0), talesEnd = hasTypedEnd ? 0 : FindEndOfTales(music, show);
+    const double wordsEnd = std::exchange(show.wordsEnd, 0),
+                 talesEnd = hasTypedEnd ? 0 : FindEndOfTales(composition, music, show);
     if (EndsWithPhoto(composition, show)) {
         const double pagesEnd = show.GetStart(show.row.size());
         LengthenUntil(composition, show, show.row.size() - 1, talesEnd);
