@@ -1199,6 +1199,33 @@ TEST_F(SlideShow, SubtitlesAndWordsStayWithThePicturesOfAFilmAtAnySpeed) {
     EXPECT_EQ(GetTimeSpan(*find("раз")), (MVTimeSpan{3000, 4500}));
 }
 
+TEST_F(SlideShow, SubtitlesStayWithThePicturesOfAFilmOfAnyLength) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    Composition().duration = 20'000;
+    Composition().AppendChild(MVVideoSource("/f.mp4", LMediaVideoFormat(kPhoto), 20'000).CreateObject());
+    AddPhoto();
+    Add<MVObjectText>("раз", 2000, 5000);
+    Add<MVObjectText>("два", 6000, 9000);
+    Add<MVObjectText>("три", 14'000, 18'000);
+    MVNumberParameter& opacity = find("раз")->GetTransform().GetOpacity();  // fades out
+    for (const double time : {2000, 3000}) opacity.SetKeyAtTime((3000 - time) / 1000, time);
+    const std::string before = times();
+    const auto setLength = [&](double length) {
+        const size_t last = SlideOf("photo") - 1;
+        const double others = find("f")->duration - ListSlides(Composition())[last].GetLength();
+        EXPECT_EQ(SetSlideLength(task, session, last, length - others), LResult::Done);
+    };
+    for (const double length : {18'500, 12'000, 10'000}) {
+        setLength(length);
+        EXPECT_EQ(GetTimeSpan(*find("раз")), (MVTimeSpan{2000, 5000})) << length;
+        EXPECT_EQ(GetTimeSpan(*find("два")), (MVTimeSpan{6000, 9000})) << length;
+        EXPECT_EQ(find("три")->GetEnd(), std::min(length, 18'000.0));
+    }
+    setLength(20'000);
+    EXPECT_EQ(times(), before);
+}
+
 TEST_F(SlideShow, EachPartOfANarrationGoesWithItsPhoto) {
     session.showsStoryboard = true;
     Composition().RemoveChildren();

@@ -286,6 +286,7 @@ Parts MoveObject(MVSourceComposition& composition, const MVSlideArrangement& sho
             const double time = GetTimeSpan(*parts[i]).start - show.GetStart(places[i].pages.first);
             const bool isEarlier = ownTime > time + 1 && show.row[places[i].pages.first].pace == 1;
             if (places[i].wait == 0 && isEarlier) RememberOwnTime(*parts[i], time, ownTime);
+            if (places[i].ownDuration > 0) RememberOwnDuration(*parts[i], places[i].ownDuration);
         }
         borders.Add(*parts[i], places[i], span);
     }

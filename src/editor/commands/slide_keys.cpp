@@ -472,6 +472,19 @@ void RememberOwnTime(MVObject& object, double now, double own) {
     SetNote(object.GetTransform().GetAnchor().userData, static_cast<uint32_t>(own) | GetMarkOfTime(now));
 }
 
+double GetOwnDuration(const MVObject& caption) {
+    const uint32_t note = GetNote(caption.GetTransform().GetRotation().userData);
+    const bool isKnown = (note & kPhotoMark) == GetMarkOfTime(GetTimeSpan(caption).GetLength());
+    return isKnown ? note & ~kPhotoMark : 0;
+}
+
+void RememberOwnDuration(MVObject& caption, double own) {
+    uint64_t& data = caption.GetTransform().GetRotation().userData;
+    if (GetNote(data) == caption.Serial() || own > ~kPhotoMark) return;  // a part of what lies over several photos
+    const uint32_t mark = own > 0 ? GetMarkOfTime(GetTimeSpan(caption).GetLength()) : 0;
+    SetNote(data, static_cast<uint32_t>(own) | mark);
+}
+
 void LastUntil(MVObject& object, int64_t end, const MVSlideArrangement& show) {
     const MVTimeSpan span = GetTimeSpan(object);
     SetTimeSpan(object, object.GetStart(), end);

@@ -50,6 +50,17 @@ bool ChangesUntilEnd(MVObject& photo) {
     return changes;
 }
 
+// When it was there before its page got too short for that. What ends with the page has no end of its own.
+MVTimeSpan GetOwnSpan(const MVObject& caption, const MVPage& page, double tolerance) {
+    const MVTimeSpan span = GetTimeSpan(caption);
+    const double start = page.start + GetOwnTime(caption, span.start - page.start);
+    const double duration = GetOwnDuration(caption);
+    if (duration > 0) return {start, start + duration};
+    return {start, span.end < page.end - tolerance ? span.end : HUGE_VAL};
+}
+
+constexpr double kShortest = 1000;  // in milliseconds: what appears late on a page is there for as long
+
 }  // namespace
 
 MVSlideRow::MVSlideRow(const MVSourceComposition& composition, const MVSlideArrangement& show, double gap)
@@ -75,6 +86,13 @@ void MVSlideRow::NoteStart(const MVObject& object, size_t page) {
     const size_t slide = FindSlideAtTime(show_.slides, start);
     if (home.slides.Has(slide) && start > lastStarts_[slide].time)
         lastStarts_[slide] = {start, home.start + GetOwnTime(object, start - home.start)};
+    const MVObject* const photo = FindPhotoOf(page);
+    if (photo && photo->GetSourceDuration() > 0 && show_.FindHome(object).Count() == 1) {
+        const MVTimeSpan own = GetOwnSpan(object, home, show_.tolerance);
+        const double least = own.start + std::min(kShortest, GetTimeSpan(object).GetLength());
+        for (const double time : {own.start, own.end < HUGE_VAL ? own.end : least})
+            timesOnClips_[page].push_back(time - home.start);
+    }
     if (GetWaitForFade(object) > 0) waiting_.insert(page);
     if (!IsBeforePhoto(composition_, home, object)) return;
     // A logo over several photos, or a title over all, is no caption, also if copied slides each have their own one.
@@ -165,7 +183,6 @@ double MVSlideRow::PlaceBookmark(double time) const {
 }
 
 double MVSlideRow::Stretch(size_t slide, double time, double end, double length, bool isForWords) const {
-    constexpr double kShortest = 1000;  // in milliseconds
     const double start = show_.slides[slide].start, before = end - start;
     const auto last = lastStarts_.find(slide);
     const double kept = last == lastStarts_.end() ? 0 : std::clamp(last->second.time - start, 0.0, before);
@@ -441,7 +458,33 @@ MVPlacement MVSlideRow::PlaceOnPages(const MVObject& object, const MVSlideRange&
         placement.to.end = std::min(placement.to.start + span.GetLength(), std::max(GetEnd(), placement.to.end));
         placement.fadeOut = 0;
     }
+    if (begins && ends && home.Count() == 1 && !placement.hasNewStart) PlaceOnClip(object, placement);
     return placement;
+}
+
+void MVSlideRow::PlaceOnClip(const MVObject& caption, MVPlacement& placement) const {
+    const MVNewPage& page = show_.row[placement.pages.first];
+    const auto times = timesOnClips_.find(page.source);
+    const bool isCaption = times != timesOnClips_.end() && !placement.isPhoto && !IsNeverSeen(caption);
+    if (!isCaption || page.pace != 1 || show_.KeepsLength(page)) return;
+    const MVPage& source = show_.pages[page.source];
+    const MVTimeSpan own = GetOwnSpan(caption, source, show_.tolerance);
+    const double length = page.GetLength() - page.onlyWords, last = std::ranges::max(times->second);
+    double kept = last <= length ? last : 0;  // until then, all have their times
+    for (const double time : times->second) {
+        if (time <= length - kShortest) kept = std::max(kept, time);
+    }
+    const auto place = [&](double time) {
+        const double distance = time - source.start;
+        const double rest = distance > kept ? (distance - kept) * (length - kept) / (last - kept) : 0;
+        return placement.begin + std::min(std::round(std::min(distance, kept) + rest), length);
+    };
+    placement.to.start = place(own.start);
+    if (own.end < HUGE_VAL) {
+        placement.to.end = place(own.end);
+        placement.ownDuration = own.GetLength();
+    }
+    placement.hasNewStart = true;  // what it changes goes along
 }
 
 // In the timeline, a photo may have got an earlier start than its slide. It keeps that if there is time for it.

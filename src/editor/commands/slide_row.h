@@ -79,6 +79,9 @@ private:
     bool BeginsWith(const MVSlideRange& home, const MVSlideRange& pages) const {
         return show_.row[pages.first].source == home.first;
     }
+    // On a clip that gets another length, captions stay with the same pictures. Those that no longer fit share the rest
+    // of its time, until it is longer again.
+    void PlaceOnClip(const MVObject& caption, MVPlacement& placement) const;
     void PlaceStart(const MVTimeSpan& span, const MVSlideRange& home, MVPlacement& placement) const;
     // For an object that also ended on the last page of its placement before
     void PlaceEnd(const MVObject& object, const MVSlideRange& home, MVPlacement& placement) const;
@@ -130,8 +133,9 @@ private:
         double time = 0;
         double own = 0;  // see GetOwnTime
     };
-    std::map<size_t, Start> lastStarts_;  // of what appears on existing slides, but for their photos
-    std::set<size_t> captioned_;          // existing pages with captions that don't wait until the photo has faded in
-    std::set<size_t> waiting_;            // those with captions that only wait for it elsewhere
+    std::map<size_t, Start> lastStarts_;                  // of what appears on existing slides, but for their photos
+    std::map<size_t, std::vector<double>> timesOnClips_;  // when captions begin and end there; see GetOwnSpan
+    std::set<size_t> captioned_;  // existing pages with captions that don't wait until the photo has faded in
+    std::set<size_t> waiting_;    // those with captions that only wait for it elsewhere
     bool keepsOrder_;
 };
