@@ -1224,6 +1224,9 @@ TEST_F(SlideShow, SubtitlesStayWithThePicturesOfAFilmOfAnyLength) {
     }
     setLength(20'000);
     EXPECT_EQ(times(), before);
+
+    EXPECT_EQ(SetSlideLength(task, session, 0, 3000), LResult::Done);
+    EXPECT_EQ(ListSlides(Composition())[0].end, 3000) << "where it begins to fade out";
 }
 
 TEST_F(SlideShow, EachPartOfANarrationGoesWithItsPhoto) {

@@ -462,15 +462,23 @@ MVPlacement MVSlideRow::PlaceOnPages(const MVObject& object, const MVSlideRange&
     return placement;
 }
 
+bool MVSlideRow::HasNewEnd(const MVPlacement& placement) const {
+    const auto keepsLength = [&](const MVPlacement::Slide& slide) {
+        return IsSame(slide.length, show_.GetSeenSlide(slide.source).GetLength());
+    };
+    const auto changed = std::ranges::find_if_not(placement.slides, keepsLength);
+    return changed != placement.slides.end() && changed + 1 == placement.slides.end();
+}
+
 void MVSlideRow::PlaceOnClip(const MVObject& caption, MVPlacement& placement) const {
     const MVNewPage& page = show_.row[placement.pages.first];
     const auto times = timesOnClips_.find(page.source);
     const bool isCaption = times != timesOnClips_.end() && !placement.isPhoto && !IsNeverSeen(caption);
-    if (!isCaption || page.pace != 1 || show_.KeepsLength(page)) return;
+    if (!isCaption || page.pace != 1 || !HasNewEnd(placement)) return;
     const MVPage& source = show_.pages[page.source];
     const MVTimeSpan own = GetOwnSpan(caption, source, show_.tolerance);
     const double length = page.GetLength() - page.onlyWords, last = std::ranges::max(times->second);
-    double kept = last <= length ? last : 0;  // until then, all have their times
+    double kept = last <= length ? last : length - placement.slides.back().length;  // until then, all have their times
     for (const double time : times->second) {
         if (time <= length - kShortest) kept = std::max(kept, time);
     }

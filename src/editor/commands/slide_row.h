@@ -79,7 +79,8 @@ private:
     bool BeginsWith(const MVSlideRange& home, const MVSlideRange& pages) const {
         return show_.row[pages.first].source == home.first;
     }
-    // On a clip that gets another length, captions stay with the same pictures. Those that no longer fit share the rest
+    bool HasNewEnd(const MVPlacement& placement) const;  // true if only its last slide has got another length
+    // On a clip that gets another end, captions stay with the same pictures. Those that no longer fit share the rest
     // of its time, until it is longer again.
     void PlaceOnClip(const MVObject& caption, MVPlacement& placement) const;
     void PlaceStart(const MVTimeSpan& span, const MVSlideRange& home, MVPlacement& placement) const;
