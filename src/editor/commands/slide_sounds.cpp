@@ -481,18 +481,51 @@ void MarkVoices(const std::vector<MVMusic>& music, const MVSlideArrangement& sho
     }
 }
 
+struct Voice {  // from the timeline, or added words
+    const MVMusic* words;
+    size_t home;
+    MVTimeSpan before, now;  // in the new row
+};
+
+std::vector<Voice> ListVoices(const std::vector<MVMusic>& music, const MVSlideArrangement& show) {
+    std::vector<Voice> voices;
+    for (const MVMusic& each : music) {
+        if (!AreAddedWords(each) && !IsVoice(each, show)) continue;
+        const MVTimeSpan span = each.GetSpan();
+        const size_t home = FindPageOf(each, show);
+        for (size_t i = 0; i < show.row.size(); ++i) {
+            const double way = show.GetStart(i) - show.pages[home].start;
+            if (show.row[i].source == home) voices.push_back({&each, home, span, {span.start + way, span.end + way}});
+        }
+    }
+    return voices;
+}
+
+// If a voice from the timeline would go on over another one, and didn't before, its photo lasts longer, as for added
+// words. Films can't, and keep a narration that was cut to fit them.
+void LetVoicesEnd(const MVSourceComposition& composition, const std::vector<MVMusic>& music,
+                  const MVSlideArrangement& show) {
+    const std::vector<Voice> voices = ListVoices(music, show);
+    for (const Voice& voice : voices) {
+        if (FindClip(composition, show.pages[voice.home])) continue;
+        for (const Voice& next : voices) {
+            const bool areTogether =
+                voice.now.start < next.now.start && GetSharedTime(voice.now, next.now) >= kShortestWords;
+            if (!areTogether || GetSharedTime(voice.before, next.before) >= 1) continue;
+            for (const MVMusic* const words : {voice.words, next.words}) words->sounds[0]->flags |= kIsWords;
+        }
+    }
+}
+
 // When the last voice from the timeline ends in a new row, if it was heard to its end before, and would now lose more
 // than a moment.
 double FindEndOfVoices(const std::vector<MVMusic>& music, const MVSlideArrangement& show) {
     double last = 0;
-    for (const MVMusic& each : music) {
-        const size_t home = FindPageOf(each, show);
-        const bool isSeen = each.GetStart() < show.pages[home].end - show.pages[home].rest;  // something then
-        if (!isSeen || AreAddedWords(each) || !IsVoice(each, show) || each.GetEnd() >= show.end + 1) continue;
-        for (size_t i = 0; i < show.row.size(); ++i) {
-            const double end = show.GetStart(i) + each.GetEnd() - show.pages[home].start;
-            if (show.row[i].source == home && end >= show.GetEnd() + kShortestWords) last = std::max(last, end);
-        }
+    for (const Voice& voice : ListVoices(music, show)) {
+        const MVPage& page = show.pages[voice.home];
+        const bool isSeen = voice.before.start < page.end - page.rest;  // something then
+        const bool isCutOff = voice.before.end < show.end + 1 && voice.now.end >= show.GetEnd() + kShortestWords;
+        if (isSeen && isCutOff && !AreAddedWords(*voice.words)) last = std::max(last, voice.now.end);
     }
     return last;
 }
@@ -594,6 +627,7 @@ void KeepWordsApart(const MVSourceComposition& composition, const std::vector<MV
     if (std::exchange(show.areWordsApart, true)) return;
     ReturnOwnLengths(composition, show);
     if (show.keepsLengths) return;
+    if (HasNewOrder(show)) LetVoicesEnd(composition, music, show);
     const bool hasTypedEnd = HasTypedEnd(composition, show);
     FindWaysOfWords(composition, music, show);
     const WordsOfPages words = ListAddedWords(music, show);
