@@ -782,6 +782,36 @@ TEST_F(SlideShow, ACaptionEndsWithItsFilmThoughWordsGoOnBehindThat) {
     EXPECT_EQ(find("подпись")->GetEnd(), 5000);
 }
 
+// It goes on for a moment over the next photo, and the words about that wait.
+TEST_F(SlideShow, CaptionsAndWordsAreAsBeforeWhenANarratedFilmReturnsBesideAFade) {
+    const auto addWords = [&](const char* name, int64_t start, int64_t length) {
+        MVObject& words = Composition().AppendChild(MVAudioSource("/w.wav", 1000, 1, length).CreateObject());
+        words.SetName(name);
+        words.origin = start;
+        words.flags |= kIsWords;
+    };
+    for (const int64_t film : {0, 10'000}) {
+        Composition().RemoveChildren();
+        Composition().duration = film + (film ? 7500 : 12'000);
+        photo_.path = photo_.name = "b";
+        SetTimeSpan(Composition().AppendChild(photo_.CreateObject()), film ? 4000 : 6000, film ? 10'000 : 12'000);
+        opacity().SetKeyAtTime(0, 0);
+        opacity().SetKeyAtTime(1, 1000);
+        photo_.path = photo_.name = "a";
+        if (film) SetTimeSpan(Composition().AppendChild(photo_.CreateObject()), 0, 5000);
+        if (film) addWords("о b", 5000, 4000);
+        Composition().AppendChild(MVVideoSource("/f.mp4", LMediaVideoFormat(kPhoto), 7000).CreateObject()).origin =
+            film;
+        Add<MVObjectText>("подпись", film, film + 7000);
+        addWords("о фильме", film, 7500);
+        const std::string before = times();
+        const size_t home = SlideOf("f");
+        EXPECT_EQ(MoveSlide(task, session, home, film ? 1 : 2), LResult::Done);
+        EXPECT_EQ(MoveSlide(task, session, SlideOf("f"), home), LResult::Done);
+        EXPECT_EQ(times(), before);
+    }
+}
+
 // A film can't last longer than it is, unlike a photo.
 TEST_F(SlideShow, WordsWaitForThoseAboutTheFilmBefore) {
     session.showsStoryboard = true;

@@ -167,7 +167,7 @@ std::vector<MVPlacement> MVSlideRow::PlaceSound(const MVObject& sound, const MVM
         const bool endsWithShow = isLast && start < GetEnd() && (endedWithShow || isCutByEnd);
         places.push_back({.to = {start, endsWithShow ? FindEndOfSong(music, all) : end},
                           .pages = pages,
-                          .wait = way == 0 ? wait : std::max(-way, 0.0)});
+                          .wait = GetWaitBehindWords(pages, music).value_or(way == 0 ? wait : std::max(-way, 0.0))});
     }
     return places;
 }
@@ -546,6 +546,15 @@ double MVSlideRow::GetWayByFade(size_t page, const MVMusic& words) const {
     return std::abs(distance) <= 1 && show_.row[page].GetLength() >= 2 * wait ? wait : 0;
 }
 
+std::optional<double> MVSlideRow::GetWaitBehindWords(const MVSlideRange& pages, const MVMusic& words) const {
+    const size_t page = pages.first;
+    if (pages.Count() == 0 || show_.row[page].wordsFrom <= 0 || !HasFade(page) || IsThereAtOnce(page)) return {};
+    const MVPage& source = GetSource(page);
+    const double start = words.GetStart() - GetWaitForWords(words, show_);
+    const bool hasWaited = start >= source.start + show_.tolerance && std::abs(start - source.seen) <= kBesideFade;
+    return hasWaited ? start - source.start : GetWaitForFade(*words.sounds[0]);
+}
+
 void MVSlideRow::WaitForFade(const MVObject& caption, MVPlacement& placement) const {
     const size_t index = placement.pages.first;
     if (!HasFade(index)) return;
@@ -572,8 +581,8 @@ void MVSlideRow::PlaceEnd(const MVObject& object, const MVSlideRange& home, MVPl
     const size_t page = placement.pages.last - 1;
     const MVPage& source = GetSource(page);
     const MVTimeSpan span = GetTimeSpan(object);
-    const double fadeOut = GetFadeOut(page), rest = span.end - source.end;
     const bool wasLast = home.last == show_.CountPages(), isLast = page + 1 == show_.row.size();
+    const double fadeOut = GetFadeOut(page), rest = span.end - source.end + (wasLast ? show_.onlyWords : 0);
     placement.isOnlyMoved =
         BeginsWith(home, placement.pages) && placement.hasSameSlides && show_.IsSlideShow() && !(wasLast && !isLast);
     placement.takesEndAlong = placement.isPhoto;

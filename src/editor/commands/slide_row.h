@@ -111,6 +111,8 @@ private:
         MVSlideRange pages = {};  // the new one that repeats theirs; none if they aren't heard with it
         double way = 0;           // see GetWayByFade
     };
+    // How long words would only wait for the fade of their photo, if they wait for others there
+    std::optional<double> GetWaitBehindWords(const MVSlideRange& pages, const MVMusic& words) const;
     std::vector<SoundStart> FindStarts(const MVMusic& music, const std::vector<MVMusic>& all) const;
     // On a page that repeats theirs. If it is shorter now, words still wait for the end of those before them.
     double FindStartOn(size_t page, const MVMusic& music, const std::vector<MVMusic>& all) const;
