@@ -3207,6 +3207,23 @@ TEST_F(SlideShow, ACutClipLosesNothingElseBetweenPhotosThatFadeIn) {
     EXPECT_EQ(clip.duration, 6000) << times();
 }
 
+// In the timeline, the next photo begins on a frame, and so a few milliseconds before the end of the film.
+TEST_F(SlideShow, AClipThatDoesntEndOnAFrameHasItsEndAgainWithoutTheNextPhoto) {
+    Composition().RemoveChildren();
+    Composition().duration = 17'520;
+    MVVideoSource film("/0.mp4", LMediaVideoFormat(kPhoto), 6500);
+    const MVObject& clip = Composition().AppendChild(film.CreateObject());
+    for (const auto& [start, end] : {std::pair(6480, 12'520), {11'520, 17'520}})
+        SetTimeSpan(Composition().InsertChild(0, photo_.CreateObject()), start, end);
+    Object(0).GetTransform().GetOpacity().SetKeyAtTime(0, 0);
+    Object(0).GetTransform().GetOpacity().SetKeyAtTime(1, 1000);
+    for (int i = 0; i < 3; ++i) {
+        EXPECT_EQ(MoveSlide(task, session, 0, 1), LResult::Done);
+        EXPECT_EQ(MoveSlide(task, session, 1, 0), LResult::Done);
+        EXPECT_EQ(clip.duration, 6480);
+    }
+}
+
 TEST_F(SlideShow, NewPhotosTakeThePlaceOfAllThatWereDeleted) {
     session.showsStoryboard = true;
     Composition().DeleteObject(*find("слова"));

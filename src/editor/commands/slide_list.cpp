@@ -297,7 +297,8 @@ bool HaveSamePlace(const MVObject& object, const MVObject& other) {
 }
 
 bool IsPlayedToItsEnd(const MVObject& object) {
-    return object.GetSourceDuration() > 0 && object.inPoint + object.duration >= object.GetFullDuration();
+    constexpr int64_t kLastFrame = 50;  // in milliseconds; it is cut off if the next photo begins on a frame
+    return object.GetSourceDuration() > 0 && object.inPoint + object.duration > object.GetFullDuration() - kLastFrame;
 }
 
 bool LastsForSong(const MVSourceComposition& composition) {

@@ -286,7 +286,7 @@ double FindLentEnd(const Scene& clip, const Scene& next) {
     // What came behind the clip later fades in over what the user had cut off, or over its last picture.
     const bool cameLater = FadesOverLast(*next.object) && !FadesOverEndOfClip(*next.object);
     const auto end = static_cast<double>(clip.object->origin + clip.object->GetFullDuration());
-    return goesOn || cameLater ? 0 : std::max(end - next.start, 0.0);
+    return goesOn || cameLater ? 0 : std::max(std::min(end, clip.end) - next.start, 0.0);
 }
 
 // `next` is null if the photo ends with its last page.
