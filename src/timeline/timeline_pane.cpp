@@ -99,6 +99,8 @@ MVTimelinePane::MVTimelinePane(MVEditorSession& session)
     // Photos come between the slides, and recorded words to the one under the mouse.
     const auto addToSlide = [this](const std::vector<std::string>& paths, platform::Point at) {
         const std::optional<size_t> next = storyboard_.FindNextSlide(at);
+        platform::View* const slides = storyboard_.GetView();
+        slides->window()->setFocus(slides);  // as after a click: Delete takes the slide that is added
         storyboard_.SelectSlideAt(at);
         session_.requests.Send(editor::AddFiles{paths, next});
     };

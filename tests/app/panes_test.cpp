@@ -600,6 +600,24 @@ TEST_F(PanesTest, DeleteLeavesWhatWasSelectedBeforeASlide) {
     });
 }
 
+TEST_F(PanesTest, DeleteAndCutTakeTheSlideThatWasJustAdded) {
+    const std::string photo = JoinPath(folder_, "фото.png");
+    ASSERT_TRUE(SaveImageFile(LImageBuffer(PixelBGRA32, 1280, 720), photo));
+    Run({MakeProject()}, [&](Driver& user) {
+        ShowTwoSlides(user);
+        const auto expectTaken = [&](const char* key) {
+            EXPECT_EQ(ObjectNames(), "фото, квадрат, круг");
+            user.key(key);
+            EXPECT_EQ(ObjectNames(), "квадрат, круг") << key;
+        };
+        user.click(Row(0));
+        user.dropFiles({.tag = 325, .at = platform::Point{110, 50}}, {photo});
+        expectTaken("Delete");
+        user.onMain([&] { editor_->GetSession().requests.Send(editor::AddFiles{{photo}}); });  // as from the menu
+        expectTaken("Ctrl+X");
+    });
+}
+
 TEST_F(PanesTest, WordsComeToTheSlideOnWhichTheyAreDropped) {
     const std::string words = JoinPath(ScratchFolder(), "слова.wav");
     RunTool("ffmpeg -v error -f lavfi -i sine=d=1 '" + words + "'");

@@ -14,6 +14,7 @@
 #include "dialogs/wait_dialog.h"
 #include "editor/command_ids.h"
 #include "editor/commands/composition_commands.h"
+#include "editor/commands/selection_commands.h"
 #include "editor/commands/slide_exchange.h"
 #include "editor/commands/slide_objects.h"
 #include "editor/commands/slides.h"
@@ -290,7 +291,10 @@ void MVAddMedia::InsertLoadedMedia(MVEdit& edit, const Items& items, const edito
         composition.InsertChild(place, std::move(object));
     }
     edit.End();
-    if (firstSlide) session_.SetCurrentTime(FindSeenTime(composition, static_cast<double>(*firstSlide)));
+    if (firstSlide) {
+        session_.SetCurrentTime(FindSeenTime(composition, static_cast<double>(*firstSlide)));
+        KeepSelected(session_);  // in the storyboard, Delete takes the new slide
+    }
     if (hasSound) OfferToHearSound();
 }
 
