@@ -244,7 +244,10 @@ TEST_F(SlideShow, AHeadingBecomesWholeAgainThoughPhotosFadeInOverItsParts) {
     Composition().RemoveChildren();
     Composition().duration = 0;
     const std::vector<std::string> names{"a", "b", "c", "d", "e"};
-    for (const std::string& name : names) AddPhoto().SetName(name);
+    for (const std::string& name : names) {
+        const size_t place = PlaceNewPhoto();
+        Composition().InsertChild(place, std::move(added_[0])).SetName(name);
+    }
     for (size_t i = 1; i < names.size(); ++i) {  // pulled in the timeline
         MVObject& photo = *find(names[i]);
         SetTimeSpan(photo, photo.GetStart() - 1000, photo.GetEnd());

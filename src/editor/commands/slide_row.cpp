@@ -519,9 +519,9 @@ bool MVSlideRow::FadesOverSamePicture(size_t page) const {
     return page > 0 && ShowSamePicture(show_.row[page - 1].source, show_.row[page].source);
 }
 
-bool MVSlideRow::FollowsOwnPart(const MVObject& object, size_t page) const {
-    return page > 0 && std::ranges::any_of(composition_.Objects(), [&](const MVObject& other) {
-               return GetWhole(other) == GetWhole(object) && show_.FindHome(other).Has(show_.row[page - 1].source);
+bool MVSlideRow::HasPartOn(size_t page, const MVObject& object) const {
+    return page < show_.row.size() && std::ranges::any_of(composition_.Objects(), [&](const MVObject& other) {
+               return GetWhole(other) == GetWhole(object) && show_.FindHome(other).Has(show_.row[page].source);
            });
 }
 
@@ -562,7 +562,7 @@ void MVSlideRow::WaitForFade(const MVObject& caption, MVPlacement& placement) co
     const MVTimeSpan span = GetTimeSpan(caption);
     const double distance = span.start - page.start;
     placement.wait = GetWaitForFade(caption);
-    const bool goesOn = FollowsOwnPart(caption, index);
+    const bool goesOn = index > 0 && HasPartOn(index - 1, caption);
     if (IsThereAtOnce(index) || goesOn) {
         // What comes after other captions of the photo hasn't waited, though it may begin when that has faded in.
         const bool followsOthers = !goesOn && HasEarlyCaptions(index) && show_.FindHome(caption).Count() == 1;
@@ -651,7 +651,7 @@ bool MVSlideRow::StaysForFade(const MVObject& drawing, size_t page) const {
     // It could have stayed for one before, unless other captions were there at once, or the same ones.
     const bool hadTime = show_.GetFadeAfter(source) != 0 && !ShowSamePicture(source, source + 1) &&
                          !captioned_.contains(source + 1) && !waiting_.contains(source + 1);
-    if (GetFadeOut(page) <= 0 || hadTime) return false;
+    if (GetFadeOut(page) <= 0 || hadTime || HasPartOn(page + 1, drawing)) return false;
     const MVPage& next = GetSource(page + 1);
     const bool fadesIn = next.fadeIn > 0 || next.seen > next.start + show_.tolerance;
     const MVObject* const photo = FindPhotoOf(source);

@@ -95,8 +95,7 @@ private:
     bool IsThereAtOnce(size_t page) const;         // though it has a fade
     // True if some don't wait until its photo has faded in.
     bool HasEarlyCaptions(size_t page) const { return captioned_.contains(show_.row[page].source); }
-    // True for a logo or heading if it is also on the new page before, or another part of it.
-    bool FollowsOwnPart(const MVObject& object, size_t page) const;
+    bool HasPartOn(size_t page, const MVObject& object) const;  // of a logo or heading: itself, or another part of it
     // Captions that last as long as their photo mostly appear when that has faded in. Where it is there at once, or
     // was deleted, they don't wait, and neither does what goes on from the page before.
     void WaitForFade(const MVObject& caption, MVPlacement& placement) const;
