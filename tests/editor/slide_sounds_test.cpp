@@ -1599,6 +1599,25 @@ TEST_F(SlideShow, OnlyTheLengthOfTheLastSlideCutsWordsOff) {
     EXPECT_EQ(Composition().duration, 8000) << "in a copy of the show, too";
 }
 
+TEST_F(SlideShow, ATypedLengthThatCutsWordsOffStaysWhateverFollows) {
+    Composition().RemoveChildren();
+    Composition().duration = kNewDuration;
+    for (const char* const name : {"a", "b", "c", "d"}) AddPhoto().SetName(name);
+    for (const auto& [photo, length] : {std::pair("a", 12'000), {"b", 3000}, {"c", 3000}}) {
+        session.SetCurrentTime(find(photo)->GetStart());
+        std::unique_ptr<MVObject> words[] = {MVAudioSource("/w.wav", 1000, 1, length).CreateObject()};
+        PlaceOnSlides(session.GetProject(), Composition(), words, {}, true);
+        Composition().AppendChild(std::move(words[0]));
+    }
+    EXPECT_EQ(SetSlideLength(task, session, 0, 7000), LResult::Done);
+    const std::string before = times();
+    EXPECT_EQ(MoveSlide(task, session, 0, 3), LResult::Done);
+    EXPECT_EQ(MoveSlide(task, session, 3, 0), LResult::Done);
+    EXPECT_EQ(times(), before);
+    EXPECT_EQ(DeleteSlide(task, session, 1), LResult::Done);
+    EXPECT_EQ(find("c")->GetStart(), 7000);
+}
+
 TEST_F(SlideShow, ALongRecordingBeginsWithItsSlide) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());

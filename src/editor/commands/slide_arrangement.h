@@ -26,6 +26,7 @@ struct MVNewPage {
     double wordsWay = 0;          // see MVSlideRow::GetWayByFade
     double pace = 1;              // how much slower its clip is played: what lies on that stays with the same pictures
     double ownLength = 0;         // of a photo or title that only lasts longer until words end; 0 for others
+    bool mayOverlap = false;      // the user has let its words go on over those of another page
     bool isSilent = false;        // a copy without recorded words
     bool isNewPhoto = false;      // was just added or pasted: it gets the title of the others
     bool isUntitled = false;      // was pasted without what lies over all photos, and stays so

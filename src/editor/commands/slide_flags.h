@@ -64,8 +64,8 @@ constexpr int kMarkShift = 32;  // of kPhotoMark in the flags of a key
 //   timeline. So copies have no mark.
 // - Anchor: captions and words note how long they have waited for the fade of their photo, while that is there at once;
 //   or captions, when they appeared on their slide before that got too short, with a mark of their time there. A photo
-//   or title that only lasts longer until words end notes its own length, with a mark of the longer one in the bits of
-//   kPhotoMark.
+//   or title that only lasts longer until words end, or that the user has made shorter than these, notes its own
+//   length, with a mark of the one that it has in the bits of kPhotoMark.
 // - Scale: parts of one drawing, each on other slides, note its serial number; and words how much later than their page
 //   they begin, as they wait for those about a film.
 // - Rotation and opacity: parts of what lay over several photos note their own serial number, and that of the whole. So

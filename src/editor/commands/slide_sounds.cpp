@@ -118,6 +118,8 @@ uint32_t GetOwnNote(const MVObject& photo) {
     return note & kPhotoMark ? note : 0;  // a small picture has waited for a fade
 }
 
+constexpr uint32_t kMayOverlap = 1U << 20;  // in that note; see MVNewPage. Own lengths are shorter, in milliseconds
+
 // The rest of the note tells how long the photo lasted with its words: the user may have changed that in the timeline.
 constexpr uint32_t kAnyLength = (1U << 10) - 1;  // in older projects
 constexpr int kLengthShift = 21;
@@ -131,7 +133,7 @@ double GetOwnLength(const MVObject& photo, double length) {
     const uint32_t note = GetOwnNote(photo), mark = note >> kLengthShift & kAnyLength;
     const uint32_t difference = (mark + kAnyLength - GetLengthMark(photo, length) + 1) % kAnyLength;
     const bool isAsNoted = note > 0 && (mark == kAnyLength || difference <= 2);
-    return isAsNoted ? (note & ~kPhotoMark) + GetTimeBeforeKey(photo) : 0;
+    return isAsNoted ? (note & ~(kPhotoMark | kMayOverlap)) + GetTimeBeforeKey(photo) : 0;
 }
 
 // Null for a title, and if the photo has several poses: these keep their lengths, as each is followed by the same
@@ -174,6 +176,8 @@ void ReturnOwnLengths(const MVSourceComposition& composition, MVSlideArrangement
         const MVObject* const photo = FindKeeper(composition, show, page.source);
         const double length = show.pages[page.source].GetLength(), own = photo ? GetOwnLength(*photo, length) : 0;
         if (own == 0 || !show.KeepsLength(page)) continue;
+        page.mayOverlap = GetOwnNote(*photo) & kMayOverlap;
+        if (std::abs(own - length) < 2) continue;
         if (own < length && !HasOnlyWordsBehind(composition, show, page, own)) continue;
         page.ownLength = own;
         if (!show.keepsLengths) page.SetLength(own);
@@ -279,6 +283,7 @@ bool IsShorter(const MVNewPage& page, const MVSlideArrangement& show) {
 bool MayOverlap(const MVSourceComposition& composition, const std::set<size_t>& overlapping, size_t last, size_t next,
                 const MVSlideArrangement& show) {
     const MVNewPage &page = show.row[last], &nextPage = show.row[next];
+    if (page.mayOverlap) return true;
     // A photo that was longer for its words has its own length again, and gets longer anew if it has to.
     if (page.ownLength > 0) return false;
     const bool isClip = FindClip(composition, show.pages[page.source]);
@@ -318,8 +323,10 @@ void SeparateWords(const MVSourceComposition& composition, const WordsOfPages& w
             return GetStartFor(lastWords, show, *last) + lastWords.end - GetStartFor(nextWords, show, next) -
                    nextWords.start;
         };
-        const bool isCut = FindClip(composition, show.pages[lastPage]) &&
-                           (IsShorter(show.row[*last], show) || show.row[*last].wordsFrom > 0);  // or the one before
+        const bool isClip = FindClip(composition, show.pages[lastPage]);
+        if (!isClip && !mustEnd && getBoth() >= 1) show.row[*last].mayOverlap = true;
+        const bool isCut =  // or the one before
+            isClip && (IsShorter(show.row[*last], show) || show.row[*last].wordsFrom > 0);
         const double pause = GetPause(composition, nextWords, nextPage, show);
         const bool isLonger = getBoth() > 0 || show.row[*last].ownLength > 0;
         if (mustEnd && isLonger && getBoth() + pause > 0) Lengthen(composition, show, *last, getBoth() + pause);
@@ -627,6 +634,7 @@ void KeepWordsApart(const MVSourceComposition& composition, const std::vector<MV
     if (std::exchange(show.areWordsApart, true)) return;
     ReturnOwnLengths(composition, show);
     if (show.keepsLengths) return;
+    if (newPage) show.row[*newPage].mayOverlap = false;
     if (HasNewOrder(show)) LetVoicesEnd(composition, music, show);
     const bool hasTypedEnd = HasTypedEnd(composition, show);
     FindWaysOfWords(composition, music, show);
@@ -651,13 +659,16 @@ void KeepWordsApart(const MVSourceComposition& composition, const std::vector<MV
 }
 
 void RememberOwnLength(MVObject& photo, const MVNewPage& page) {
-    const double own = page.ownLength;  // there is no room for that of a long film, which stays longer
-    const bool isLonger = own > 0 && own <= ~kPhotoMark && !IsSame(page.GetLength() - page.onlyWords, own);
+    const double length = page.GetLength() - page.onlyWords;
+    const double own = page.ownLength > 0 || !page.mayOverlap ? page.ownLength : length;
+    // There is no room for the length of a long film, which stays longer.
+    const bool isNoted = own > 0 && own < kMayOverlap && (page.mayOverlap || !IsSame(length, own));
     // What begins a page without a photo may have another note there.
-    if (!IsPicture(photo) && (!isLonger || GetNote(photo.GetTransform().GetAnchor().userData) > 0)) return;
+    if (!IsPicture(photo) && (!isNoted || GetNote(photo.GetTransform().GetAnchor().userData) > 0)) return;
     const auto note = static_cast<uint32_t>(std::max(own - GetTimeBeforeKey(photo), 1.0));
-    const uint32_t mark = 1U << 31 | GetLengthMark(photo, page.GetLength()) << kLengthShift;
-    SetNote(photo.GetTransform().GetAnchor().userData, isLonger ? note | mark : 0);
+    const uint32_t mark =
+        1U << 31 | GetLengthMark(photo, page.GetLength()) << kLengthShift | (page.mayOverlap ? kMayOverlap : 0);
+    SetNote(photo.GetTransform().GetAnchor().userData, isNoted ? note | mark : 0);
 }
 
 double GetWaitForWords(const MVMusic& words, const MVSlideArrangement& show) {

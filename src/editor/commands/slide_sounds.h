@@ -25,7 +25,8 @@ void StopWaiting(MVProject& project, MVSourceComposition& composition, const MVS
 
 // Finds out how long the new pages last for their words. Only the first call for an arrangement does so. A photo has
 // its own length, and lasts until its words end only
-// - if the next ones would begin before that, unless they did so already: the user may have wanted it,
+// - if the next ones would begin before that, unless they, or others before them, did so already: the user may have
+//   wanted it,
 // - if it has several sentences, or if a film with sound follows,
 // - if it is the last one, unless the user has typed a length that cuts words off.
 // A film can't last longer than it is: the next words wait until those about it have ended, and their photo lasts
