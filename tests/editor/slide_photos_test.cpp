@@ -3210,6 +3210,29 @@ TEST_F(SlideShow, ACutClipLosesNothingElseBetweenPhotosThatFadeIn) {
     EXPECT_EQ(clip.duration, 6000) << times();
 }
 
+// Who drops photos in the timeline and only pulls their starts gets these.
+TEST_F(SlideShow, PhotosThatAllLastUntilTheEndMoveOneByOne) {
+    Composition().RemoveChildren();
+    Composition().duration = 30'000;
+    for (const char* const name : {"0", "1", "2", "3", "4"}) {
+        MVObject& photo = Composition().InsertChild(0, photo_.CreateObject());
+        photo.SetName(name);
+        SetTimeSpan(photo, 6000 * (name[0] - '0'), 30'000);
+    }
+    EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    const auto listShown = [&] {
+        std::string names;
+        for (const double start : starts())
+            names += Composition().GetVisibleObjectsAt(RoundToInteger(start) + 3000).back()->GetName();
+        return names;
+    };
+    EXPECT_EQ(listShown(), "01234");
+    EXPECT_EQ(MoveSlide(task, session, 1, 2), LResult::Done);
+    EXPECT_EQ(listShown(), "02134");
+    EXPECT_EQ(MoveSlide(task, session, 1, 2), LResult::Done);
+    EXPECT_EQ(listShown(), "01234");
+}
+
 // In the timeline, the next photo begins on a frame, and so a few milliseconds before the end of the film.
 TEST_F(SlideShow, AClipThatDoesntEndOnAFrameHasItsEndAgainWithoutTheNextPhoto) {
     Composition().RemoveChildren();

@@ -52,18 +52,44 @@ double GetSharedTime(const Scene& photo, const std::vector<Scene>& others) {
     return shared;
 }
 
+MVRectangle FindBox(const MVObject& object, int64_t time) {
+    MVRectangle box{HUGE_VAL, HUGE_VAL, -HUGE_VAL, -HUGE_VAL};
+    for (const MVPoint corner : object.GetQuadAtTime(static_cast<double>(time)).corners) {
+        box = {std::min(box.left, corner.x), std::min(box.top, corner.y), std::max(box.right, corner.x),
+               std::max(box.bottom, corner.y)};
+    }
+    return box;
+}
+
+// In the middle of its time: it may fly in, and out.
+MVRectangle FindBox(const MVObject& object) { return FindBox(object, object.inPoint + object.duration / 2); }
+
+// True if the photo behind this one is seen, too: a part of a smaller one, or more than the sides of one that is only
+// wider.
+bool IsSeenBehind(const MVSourceComposition& composition, const MVObject& last, const MVObject& photo) {
+    const MVRectangle box = FindBox(photo), behind = FindBox(last);
+    const double x = behind.width() / 20, y = behind.height() / 20;
+    const bool atSides = box.left > behind.left + x || box.right < behind.right - x;
+    const bool aboveOrBelow = box.top > behind.top + y || box.bottom < behind.bottom - y;
+    constexpr double kSmall = 0.9;
+    const bool isSmall = behind.width() < kSmall * composition.GetAspect() && behind.height() < kSmall;
+    return isSmall ? atSides || aboveOrBelow : atSides && aboveOrBelow;
+}
+
 // True if several others are there during most of its time: it lies behind them, or in front. A film is rather seen
 // between what was inserted into it.
-bool IsBackground(const Scene& photo, const std::vector<Scene>& all) {
-    int count = 0;
+bool IsBackground(const MVSourceComposition& composition, const Scene& photo, const std::vector<Scene>& all) {
+    int count = 0, lasting = 0;
     double covered = 0;
     auto other = std::ranges::lower_bound(all, photo.start, {}, &Scene::start);
     for (; other != all.end() && other->start < photo.end; ++other) {
         if (other->object == photo.object || other->end > photo.end) continue;
         ++count;
+        lasting += other->end == photo.end && !IsSeenBehind(composition, *photo.object, *other->object);
         covered += other->GetLength();
     }
-    return count > 1 && 2 * covered > photo.GetLength();
+    // In the timeline, all photos may last until the end, each in front of those before it.
+    return count > 1 && lasting < 2 && 2 * covered > photo.GetLength();
 }
 
 // In order of time
@@ -83,7 +109,7 @@ std::vector<Scene> ListPhotos(const MVSourceComposition& composition) {
     std::ranges::reverse(all);  // a sketch in front of a photo has no page
     std::ranges::stable_sort(all, IsEarlier);
     std::ranges::remove_copy_if(all, std::back_inserter(photos),
-                                [&](const Scene& photo) { return IsBackground(photo, all); });
+                                [&](const Scene& photo) { return IsBackground(composition, photo, all); });
     return photos;
 }
 
@@ -119,30 +145,6 @@ std::vector<Scene> ListTitles(const MVSourceComposition& composition, const std:
         }
     }
     return titles;
-}
-
-MVRectangle FindBox(const MVObject& object, int64_t time) {
-    MVRectangle box{HUGE_VAL, HUGE_VAL, -HUGE_VAL, -HUGE_VAL};
-    for (const MVPoint corner : object.GetQuadAtTime(static_cast<double>(time)).corners) {
-        box = {std::min(box.left, corner.x), std::min(box.top, corner.y), std::max(box.right, corner.x),
-               std::max(box.bottom, corner.y)};
-    }
-    return box;
-}
-
-// In the middle of its time: it may fly in, and out.
-MVRectangle FindBox(const MVObject& object) { return FindBox(object, object.inPoint + object.duration / 2); }
-
-// True if the photo behind this one is seen, too: a part of a smaller one, or more than the sides of one that is only
-// wider.
-bool IsSeenBehind(const MVSourceComposition& composition, const MVObject& last, const MVObject& photo) {
-    const MVRectangle box = FindBox(photo), behind = FindBox(last);
-    const double x = behind.width() / 20, y = behind.height() / 20;
-    const bool atSides = box.left > behind.left + x || box.right < behind.right - x;
-    const bool aboveOrBelow = box.top > behind.top + y || box.bottom < behind.bottom - y;
-    constexpr double kSmall = 0.9;
-    const bool isSmall = behind.width() < kSmall * composition.GetAspect() && behind.height() < kSmall;
-    return isSmall ? atSides || aboveOrBelow : atSides && aboveOrBelow;
 }
 
 // In the timeline, a photo may have got an earlier start than its slide, so that the one before it fades out over that.
