@@ -109,7 +109,6 @@ void AddVertex(const MVCanvasView& view, MVSerial path, int segment, platform::P
         if (each->Serial() != path) continue;
         const bool isMask = composition->GetSelectionMode() == MVSelectionMode::Masks;
         MVEdit edit(view.session, isMask ? "Добавить вершину маски" : "Добавить вершину фигуры");
-        edit.KeepOnSlide(*composition->GetEditedObject());
         const MVObject& object = edit.Change(*composition->GetEditedObject());
         const double time = object.GetLocalTime(composition->currentTime);
         const MVPoint place = object.WorldToLocal(view.ViewToComposition(at), time);

@@ -224,6 +224,29 @@ TEST_F(CanvasDisplay, VerticesAreReshapedOnTheCurrentSlideAlone) {
     }
 }
 
+TEST_F(CanvasDisplay, AShapeTurnsIntoTheNextSlideThoughThatGetsAVertex) {
+    auto& shape = Composition().AppendChild(std::make_unique<MVObjectShape>("Капля"));
+    shape.GetVertexPath().SetRectangle(-0.1, -0.1, 0.2, 0.2);
+    shape.duration = Composition().duration;
+    LPlainTaskContext task;
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    session.showsStoryboard = true;
+    session.SetCurrentTime(1000);
+    Composition().SelectObject(shape, MVSelectionMode::Vertices);
+    const auto at = [&](double y) { return display.GetCanvasView().CompositionToView({0, y}); };
+    Drive([&](Driver& user) {
+        user.click({.tag = kDisplay, .at = at(0.1)}, 1);
+        user.pick("Добавить вершину");
+        user.drag({.tag = kDisplay, .at = at(0.1)}, {.tag = kDisplay, .at = at(0.3)});
+    });
+    const auto getBottom = [&](int64_t time) {
+        return Composition().GetVisibleObjectsAt(time).at(0)->GetQuadAtTime(static_cast<double>(time)).corners[2].y;
+    };
+    EXPECT_NEAR(getBottom(0), 0.1, 0.01);
+    EXPECT_NEAR(getBottom(500), 0.2, 0.05);
+    EXPECT_NEAR(getBottom(1000), 0.3, 0.01);
+}
+
 TEST_F(CanvasDisplay, CornersBecomeRoundWithoutALoop) {
     SetSplitVariant("MORVANEConvertvertexon", "MORVANEConvertvertexoff", true);
     auto& shape = Composition().AppendChild(std::make_unique<MVObjectShape>("Рамка"));
