@@ -724,6 +724,10 @@ TEST_F(SlideShow, WordsThatGoOnBehindTheLastFilmDontChangeIt) {
         EXPECT_EQ(find("f")->duration, 7000);
     }
     session.Undo();
+    SetObjectDuration(session, find("f")->Serial(), 6000);
+    EXPECT_EQ(find("f")->duration, 6000);
+    EXPECT_EQ(Composition().duration, 14'000) << "a shorter film cuts no words off that went on behind it";
+    session.Undo();
     auto& opacity = find("f")->GetTransform().GetOpacity();
     for (const double time : {6000, 7000}) opacity.AddKeyAtTime(time).value = time < 7000;
     SetObjectSpeed(session, find("f")->Serial(), 0.5);  // now it lasts as long as the words

@@ -546,8 +546,9 @@ void SetObjectDuration(MVEditorSession& session, MVSerial serial, int64_t durati
     const MVSlideRange pages = IsPicture(*object) ? FindOwnPages(session, *object, show) : MVSlideRange();
     if (pages.Count() == 0) return SetDurationAlone(session, edit, *object, duration, show);
     FitPages(*session.GetComposition(), show, pages, *object, static_cast<double>(duration));
-    show.hasTypedEnd =
-        pages.last == show.CountPages() && static_cast<double>(duration) < show.GetTime(pages).GetLength();
+    const bool goOnBehind = show.onlyWords > 0 && duration < object->duration;  // words: only their film is cut
+    show.hasTypedEnd = pages.last == show.CountPages() && !goOnBehind &&
+                       static_cast<double>(duration) < show.GetTime(pages).GetLength();
     ArrangeObjects(edit.ChangeProject(), *session.GetComposition(), show);
 }
 
