@@ -3644,6 +3644,32 @@ TEST_F(SlidesTest, CaptionsAndWordsAreForTheDetailThatIsShown) {
               (MVTimeSpan{15'000, 25'000}));
 }
 
+TEST_F(SlidesTest, TheNextDetailComesWhenTheWordsBeforeItHaveEnded) {
+    session.showsStoryboard = true;
+    const LMediaVideoFormat format(kPhoto);
+    for (const bool isFilm : {false, true}) {
+        Composition().RemoveChildren();
+        Composition().duration = 10'000;
+        MVObject& photo = Composition().AppendChild(isFilm ? MVVideoSource("/a.mp4", format, 10'000).CreateObject()
+                                                           : MVImageSource("/a.png", kPhoto).CreateObject());
+        photo.duration = 10'000;
+        for (const double time : {0, 5000}) {
+            photo.GetTransform().GetPosition().AddKeyAtTime(time);
+            photo.GetTransform().GetScale().AddKeyAtTime(time);
+        }
+        AddPhoto();
+        for (const auto& [start, length] : {std::pair(5000, 3000), {0, 7980}}) {
+            session.SetCurrentTime(start);
+            std::unique_ptr<MVObject> words[] = {MVAudioSource("/w.wav", 1000, 1, length).CreateObject()};
+            PlaceOnSlides(session.GetProject(), Composition(), words, {}, true);
+            Composition().AppendChild(std::move(words[0]));
+        }
+        const double way = isFilm ? 0 : 3000;  // whole frames; a film can't last longer
+        EXPECT_EQ(starts(), (std::vector<double>{0, 5000 + way, 10'000 + way}));
+        EXPECT_EQ(GetTimeSpan(Object(2)).start, 5000 + way) << times();
+    }
+}
+
 TEST_F(SlidesTest, WordsStayOnADetailThatGetsShorter) {
     session.showsStoryboard = true;
     Composition().RemoveChildren();

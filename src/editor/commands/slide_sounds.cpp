@@ -549,6 +549,21 @@ const MVMusic& AddWords(std::vector<MVMusic>& music, MVObject& sound, const MVSl
     return *last;
 }
 
+// Each part of a photo, such as a detail, has words of its own. If those on a later one would begin before these have
+// ended, it comes later.
+void LetPartWait(const MVSourceComposition& composition, const std::vector<MVMusic>& music, const MVMusic& words,
+                 size_t page, const MVTimeSpan& part, MVSlideArrangement& show) {
+    if (part.end >= show.pages[page].end || FindClip(composition, show.pages[page])) return;
+    double next = words.GetEnd();
+    for (const MVMusic& other : music) {
+        const bool isLater = AreAddedWords(other) && FindPageOf(other, show) == page && other.GetStart() > part.end - 1;
+        if (isLater) next = std::min(next, other.GetStart());
+    }
+    const size_t slide = FindSlideAtTime(show.slides, part.end - 1) - show.pages[page].slides.first;
+    const int64_t way = FindFrameFrom(words.GetEnd() - next, composition.format.frameRate);
+    show.row[page].lengths[slide] += static_cast<double>(way);
+}
+
 // Words follow those before them, or begin when the first ones did.
 void CloseGaps(const MVMusic& words, const auto& isDeleted) {
     const MVObject& first = *words.sounds[0];
@@ -595,6 +610,7 @@ bool PutWordsOnPage(MVSourceComposition& composition, MVObject& sound, MVSlideAr
     sound.flags |= IsForAll(composition, length, show, current) ? kIsSong : kIsWords;
     std::vector<MVMusic> music = ListMusic(composition, show);
     const MVMusic& words = AddWords(music, sound, show, current, part);
+    LetPartWait(composition, music, words, current, part, show);
     KeepWordsApart(composition, music, show, current);
     const int64_t way = RoundToInteger(show.GetStart(current) - page.start);
     const double start = words.GetStart(), own = start - GetWaitForWords(words, show);
