@@ -294,8 +294,8 @@ MVObjectDrop MVObjectList::FindDrop(Point at) const {
 void MVObjectList::ShowDrop(const MVDraggedObjects& drag, Point at) {
     refresh_.RefreshNow();
     const Rect shown = GetVisibleArea();
-    if (at.y < shown.y + kEdge && shown.y > 0) ScrollTo({0, shown.y - kEdgeStep});
-    if (at.y > shown.bottom() - kEdge && shown.bottom() < GetHeight()) ScrollTo({0, shown.y + kEdgeStep});
+    if (at.y < shown.y + kEdge) ScrollTo({0, shown.y - kEdgeStep});
+    if (at.y > shown.bottom() - kEdge) ScrollTo({0, shown.y + kEdgeStep});
     const MVObjectDrop drop = FindDrop(at);
     const auto possible = CanDropObjects(session_, drag, drop) ? std::optional(drop) : std::nullopt;
     if (std::exchange(drop_, possible) != possible) Invalidate();
