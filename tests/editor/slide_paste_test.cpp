@@ -1117,6 +1117,21 @@ TEST_F(SlideShow, AHeadingOverSeveralPhotosTakesInASlideThatReturns) {
     }
 }
 
+TEST_F(SlideShow, AChapterMovesWithItsHeadingIfAllOfItIsSelected) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    Composition().DeleteObject(*find("слова"));
+    Add<MVObjectText>("глава", 8000, 16'000);
+    Select("глава, c, d");
+    session.SetCurrentTime(8000);
+    session.commands.Run(session, kCmdCut);
+    EXPECT_EQ(Composition().duration, 8000);
+    session.SetCurrentTime(0);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(GetTimeSpan(*find("глава")), (MVTimeSpan{0, 8000})) << times();
+    EXPECT_EQ(find("c")->GetStart(), 0);
+}
+
 TEST_F(SlideShow, AHeadingIsWholeAgainWhenItsPhotosWereCutAndPasted) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());

@@ -261,6 +261,20 @@ TEST_F(SlideShow, AHeadingBecomesWholeAgainThoughPhotosFadeInOverItsParts) {
     EXPECT_THAT(times(), testing::HasSubstr("глава 0-14000"));
 }
 
+TEST_F(SlideShow, HeadingsDontLieOnEachOtherWhenThePhotoBetweenThemGoes) {
+    session.showsStoryboard = true;
+    for (const char* const name : {"титул", "подпись", "слова"}) Composition().DeleteObject(*find(name));
+    for (const char* const name : {"a", "b", "c"}) find(name)->duration += 1000;
+    for (const char* const name : {"c", "d"}) {
+        for (const double value : {0, 1}) find(name)->GetTransform().GetOpacity().SetKeyAtTime(value, 1000 * value);
+    }
+    Add<MVObjectText>("весна", 0, 8000);
+    Add<MVObjectText>("лето", 8000, 16'000);
+    DeleteObjects(session, {find("c")->Serial()}, "");
+    EXPECT_EQ(find("весна")->GetEnd(), 8000);
+    EXPECT_EQ(GetTimeSpan(*find("лето")), (MVTimeSpan{8000, 12'000}));
+}
+
 TEST_F(SlideShow, ALogoIsChangedAsAWholeThoughSlidesBeginWithItsKeys) {
     session.showsStoryboard = true;
     Add<MVObjectText>("знак", 0, 16'000);

@@ -23,11 +23,11 @@ bool IsCopyOfLast(const MVSourceComposition& composition, const MVSlideArrangeme
            HaveSamePlace(*photo, *last);
 }
 
-// True if the photo of its pages is among the objects: it goes with all its poses, and so does what is only on these.
-bool GoesWithPhoto(const MVSlideArrangement& show, const MVSlideRange& home, const std::vector<MVObject*>& objects) {
-    const MVPage& first = show.pages[home.first];
-    const auto isPhoto = [&](const MVObject* each) { return each->Serial() == first.photo && !first.isTitle; };
-    return home.last <= show.GetPagesLike(home.first).last && std::ranges::any_of(objects, isPhoto);
+// True if the photos of all its pages are among the objects: it goes with them, and a photo with all its poses.
+bool GoesWithPhotos(const MVSlideArrangement& show, const MVSlideRange& home, const std::vector<MVObject*>& objects) {
+    return std::ranges::all_of(show.GetPages(home), [&](const MVPage& page) {
+        return !page.isTitle && std::ranges::count(objects, page.photo, &MVObject::Serial) > 0;
+    });
 }
 
 bool HasPoses(const MVSlideArrangement& show, MVObject& object) {
@@ -79,7 +79,7 @@ MVSlideArrangement DivideShared(const MVSourceComposition& composition, const st
         if (use == MVSlideUse::Copy && !isHere && !IsSound(*object)) return show;
         if (!isHere || (home.Count() < 2 && !FindHiddenPose(composition, *object))) continue;
         const bool isShared = use == MVSlideUse::Delete
-                                  ? !IsSound(*object) && !GoesWithPhoto(show, home, objects)
+                                  ? !IsSound(*object) && !GoesWithPhotos(show, home, objects)
                                   : HasPoses(show, *object) || (isNewSlide && IsTextOfCopy(composition, show, *object));
         if (isShared) shared.push_back(object->Serial());
     }

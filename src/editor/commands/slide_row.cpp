@@ -94,9 +94,11 @@ void MVSlideRow::NoteStart(const MVObject& object, size_t page) {
             timesOnClips_[page].push_back(time - home.start);
     }
     if (GetWaitForFade(object) > 0) waiting_.insert(page);
-    if (!IsBeforePhoto(composition_, home, object)) return;
     // A logo over several photos, or a title over all, is no caption, also if copied slides each have their own one.
-    if (show_.FindHome(object).Count() > 1 && (IsPicture(object) || show_.IsForWholeShow(object))) return;
+    const MVSlideRange pages = show_.FindHome(object);
+    if (pages.Count() > 1 && (IsPicture(object) || show_.IsForWholeShow(object))) return;
+    for (size_t i = page + 1; i < pages.last; ++i) headings_.emplace(i, &object);
+    if (!IsBeforePhoto(composition_, home, object)) return;
     const auto isSameLogo = [&](const MVObject& other) {
         return ShowSameFile(other, object) && HaveSamePlace(other, object) && show_.FindHome(other).last <= page;
     };
@@ -528,6 +530,13 @@ bool MVSlideRow::HasPartOn(size_t page, const MVObject& object) const {
 bool MVSlideRow::HasFade(size_t page) const {
     MVObject* const photo = FindPhotoOf(show_.row[page].source);
     return GetSource(page).hasLostPhoto ? GetSource(page).lostFade > 0 : photo && FadesOnlyOverLast(*photo);
+}
+
+bool MVSlideRow::HasEarlyCaptions(size_t page) const {
+    const size_t source = show_.row[page].source;
+    const auto [first, last] = headings_.equal_range(source);
+    const auto beginsThere = [&](const auto& heading) { return page == 0 || !HasPartOn(page - 1, *heading.second); };
+    return captioned_.contains(source) || std::any_of(first, last, beginsThere);
 }
 
 bool MVSlideRow::IsThereAtOnce(size_t page) const {

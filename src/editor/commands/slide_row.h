@@ -94,7 +94,7 @@ private:
     bool HasFade(size_t page) const;               // usually; also if its photo was deleted
     bool IsThereAtOnce(size_t page) const;         // though it has a fade
     // True if some don't wait until its photo has faded in.
-    bool HasEarlyCaptions(size_t page) const { return captioned_.contains(show_.row[page].source); }
+    bool HasEarlyCaptions(size_t page) const;
     bool HasPartOn(size_t page, const MVObject& object) const;  // of a logo or heading: itself, or another part of it
     // Captions that last as long as their photo mostly appear when that has faded in. Where it is there at once, or
     // was deleted, they don't wait, and neither does what goes on from the page before.
@@ -138,6 +138,7 @@ private:
     std::map<size_t, Start> lastStarts_;                  // of what appears on existing slides, but for their photos
     std::map<size_t, std::vector<double>> timesOnClips_;  // when captions begin and end there; see GetOwnSpan
     std::set<size_t> captioned_;  // existing pages with captions that don't wait until the photo has faded in
-    std::set<size_t> waiting_;    // those with captions that only wait for it elsewhere
+    std::multimap<size_t, const MVObject*> headings_;  // existing pages on which such a one goes on
+    std::set<size_t> waiting_;                         // those with captions that only wait for it elsewhere
     bool keepsOrder_;
 };
