@@ -3245,6 +3245,24 @@ TEST_F(SlideShow, PhotosThatAllLastUntilTheEndMoveOneByOne) {
     EXPECT_EQ(listShown(), "02134");
     EXPECT_EQ(MoveSlide(task, session, 1, 2), LResult::Done);
     EXPECT_EQ(listShown(), "01234");
+
+    Composition().RemoveChildren();  // a film is trimmed, and there are captions
+    Composition().duration = 22'000;
+    for (const int64_t start : {0, 6000, 12'000, 16'000}) {
+        const bool isFilm = start == 12'000;
+        auto photo =
+            isFilm ? MVVideoSource("/f.mp4", LMediaVideoFormat(kPhoto), 4000).CreateObject() : photo_.CreateObject();
+        SetTimeSpan(Composition().InsertChild(0, std::move(photo)), start, isFilm ? 16'000 : 22'000);
+    }
+    Composition().InsertChild(0, std::make_unique<MVObjectText>("титр")).duration = 2500;
+    EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    const std::vector<double> before = starts();
+    EXPECT_EQ(before, (std::vector<double>{0, 6000, 12'000, 16'000}));
+    EXPECT_EQ(MoveSlide(task, session, 0, 3), LResult::Done);
+    EXPECT_EQ(MoveSlide(task, session, 3, 0), LResult::Done);
+    EXPECT_EQ(starts(), before);
+    EXPECT_EQ(DeleteSlide(task, session, 0), LResult::Done);
+    EXPECT_EQ(starts(), (std::vector<double>{0, 6000, 10'000}));
 }
 
 // In the timeline, the next photo begins on a frame, and so a few milliseconds before the end of the film.

@@ -78,18 +78,34 @@ bool IsSeenBehind(const MVSourceComposition& composition, const MVObject& last, 
 
 // True if several others are there during most of its time: it lies behind them, or in front. A film is rather seen
 // between what was inserted into it.
-bool IsBackground(const MVSourceComposition& composition, const Scene& photo, const std::vector<Scene>& all) {
-    int count = 0, lasting = 0;
+bool IsBackground(const Scene& photo, const std::vector<Scene>& all) {
+    int count = 0;
     double covered = 0;
     auto other = std::ranges::lower_bound(all, photo.start, {}, &Scene::start);
     for (; other != all.end() && other->start < photo.end; ++other) {
         if (other->object == photo.object || other->end > photo.end) continue;
         ++count;
-        lasting += other->end == photo.end && !IsSeenBehind(composition, *photo.object, *other->object);
         covered += other->GetLength();
     }
-    // In the timeline, all photos may last until the end, each in front of those before it.
-    return count > 1 && lasting < 2 && 2 * covered > photo.GetLength();
+    return count > 1 && 2 * covered > photo.GetLength();
+}
+
+// In the timeline, photos may last until the end of the show, each below those that follow it. They end where these
+// cover them for good. `photos` begins with what is in front.
+void EndBelowOthers(const MVSourceComposition& composition, std::vector<Scene>& photos) {
+    for (size_t i = 1; i < photos.size(); ++i) {
+        Scene& photo = photos[i];
+        if (photo.object->GetEnd() < composition.duration || photo.object->GetSourceDuration() > 0) continue;
+        const auto coversEnd = [&](const Scene& other) {  // there may be a gap of some frames behind it
+            return other.start > photo.start && other.alone.start < photo.end - kBesideFade &&
+                   other.end > photo.end - kBesideFade && !IsSeenBehind(composition, *photo.object, *other.object);
+        };
+        const std::span inFront = std::span(photos).first(i);
+        for (auto next = inFront.begin(); next != inFront.end();) {
+            next = std::ranges::find_if(inFront, coversEnd);
+            if (next != inFront.end()) photo.end = next->alone.start;
+        }
+    }
 }
 
 // In order of time
@@ -101,6 +117,7 @@ std::vector<Scene> ListPhotos(const MVSourceComposition& composition) {
         photo.alone = {GetSeenTime(object), photo.end - GetFadeOut(object)};
         (IsLargePicture(composition, object) ? all : small).push_back(photo);
     }
+    EndBelowOthers(composition, all);
     // In the timeline, the user may have put them onto others, or made a collage of them.
     std::ranges::stable_sort(small, IsEarlier);
     for (const Scene& photo : small) {
@@ -109,7 +126,7 @@ std::vector<Scene> ListPhotos(const MVSourceComposition& composition) {
     std::ranges::reverse(all);  // a sketch in front of a photo has no page
     std::ranges::stable_sort(all, IsEarlier);
     std::ranges::remove_copy_if(all, std::back_inserter(photos),
-                                [&](const Scene& photo) { return IsBackground(composition, photo, all); });
+                                [&](const Scene& photo) { return IsBackground(photo, all); });
     return photos;
 }
 
