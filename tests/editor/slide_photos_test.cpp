@@ -3141,6 +3141,14 @@ TEST_F(SlideShow, AClipHasItsEndAgainWithoutThePhotoThatFadesInOverIt) {
     EXPECT_EQ(GetTimeSpan(*find("a")), (MVTimeSpan{0, 5000})) << "though the photo was copied to another one";
 }
 
+TEST_F(SlideShow, AClipGetsNoLongerThanItIsUnderAFade) {
+    Composition().DeleteObject(*find("a"));
+    Composition().AppendChild(MVVideoSource("/a.mp4", LMediaVideoFormat(kPhoto), 5000).CreateObject());  // b fades in
+    EXPECT_EQ(SetSlideLength(task, session, 0, 5000), LResult::Done);
+    EXPECT_EQ(find("b")->GetStart(), 4000) << "over its last second";
+    EXPECT_EQ(find("a")->GetEnd(), 5000);
+}
+
 TEST_F(SlideShow, AClipIsNotPlayedBeyondItsEndThoughItsCaptionFadesOutThere) {
     Composition().DeleteObject(*find("a"));
     const size_t place = Composition().IndexOfChild(*find("b")) + 1;

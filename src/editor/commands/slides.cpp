@@ -243,7 +243,8 @@ double GetLongestSlide(const MVSourceComposition& composition, const MVSlideArra
     if (!photo) return static_cast<double>(kFarthestTime);
     const MVSlideRange all = show.GetPagesLike(page);
     const double others = show.GetStart(all.last) - show.GetStart(all.first) - length;
-    const double rest = static_cast<double>(GetLongestDuration(*photo)) - others;
+    const double fade = show.GetFadeAfter(all.last - 1);  // the next photo comes in over its last moments
+    const double rest = static_cast<double>(GetLongestDuration(*photo)) - others - fade;
     const bool closesGap = slide + 1 == show.pages[all.last - 1].slides.last && rest >= 1;
     return closesGap ? rest : std::max(rest, length);
 }
