@@ -429,6 +429,29 @@ TEST_F(SlideShow, CaptionsPassIntoEachOtherWhenACopiedPhotoIsExchanged) {
     EXPECT_EQ(find("подпись 1")->GetStart(), photo.GetStart() + 1000) << times();
 }
 
+TEST_F(SlideShow, AnExchangedPhotoKeepsItsLengthThoughTheOneBeforeItGetsShorter) {
+    session.showsStoryboard = true;
+    for (const char* const name : {"слова", "подпись"}) Composition().DeleteObject(*find(name));
+    for (const auto& [photo, length] : {std::pair{"b", 5000}, {"c", 3000}}) {
+        session.SetCurrentTime(find(photo)->GetStart());
+        std::unique_ptr<MVObject> words[] = {MVAudioSource("/w.wav", 1000, 1, length).CreateObject()};
+        PlaceOnSlides(session.GetProject(), Composition(), words, {}, true);
+        Composition().AppendChild(std::move(words[0]));
+    }
+    EXPECT_EQ(find("b")->duration, 5000) << "until its words end";
+    session.SetCurrentTime(find("b")->GetStart());
+    DeleteObjects(session, {find("b")->Serial()}, "");
+    {
+        MVEdit edit(session, "");
+        MVVideoSource film("/f.mp4", LMediaVideoFormat(kPhoto), 5000);
+        EXPECT_EQ(ExchangePhoto(session, edit, *FindDeletedPhoto(session), film.CreateObject()).duration, 5000);
+    }
+    for (int i = 0; i < 2; ++i) session.Undo();
+    EXPECT_EQ(DeleteSlide(task, session, SlideOf("c")), LResult::Done);
+    MVEdit edit(session, "");
+    EXPECT_EQ(ExchangePhoto(session, edit, *FindDeletedPhoto(session), photo_.CreateObject()).duration, 4000);
+}
+
 TEST_F(SlideShow, APhotoMovesAwayOnlyWhileTheNextOneIsPushedIn) {
     find("a")->duration = 5000;  // while "b" fades in
     MVObject &pushed = *find("c"), &next = *find("d");

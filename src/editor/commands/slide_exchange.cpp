@@ -23,7 +23,8 @@ std::shared_ptr<MVDeletedPhoto> KeepPhotoOf(const MVSourceComposition& compositi
 }
 
 // True if the slide was as long as a film, or as words that were deleted with it.
-bool LastsForClip(const MVDeletedPhoto& deleted, const MVObject& photo) {
+bool LastedForClip(const MVDeletedPhoto& deleted) {
+    const MVObject& photo = *deleted.before.FindObject(deleted.photo);
     const double tolerance = GetSlideTolerance(deleted.before);
     return photo.GetSourceDuration() > 0 || std::ranges::any_of(deleted.others, [&](MVSerial other) {
                const MVObject* const object = deleted.before.FindObject(other);
@@ -112,7 +113,7 @@ MVObject& ExchangePhoto(MVEditorSession& session, MVEdit& edit, const MVDeletedP
     ReturnPhoto(session, edit, deleted);
     MVSourceComposition& composition = *session.GetComposition();
     MVObject& old = *composition.FindObject(deleted.photo);
-    const bool wasForClip = LastsForClip(deleted, old);
+    const bool wasForClip = LastedForClip(deleted);
     const auto length = static_cast<double>(photo->duration);
     BeginWithSlide(*photo, old.GetStart(), composition.GetAspect());
     photo->duration = old.duration;  // also of a shorter film, which gets its own length below
@@ -124,8 +125,9 @@ MVObject& ExchangePhoto(MVEditorSession& session, MVEdit& edit, const MVDeletedP
     TakeFades(old, oldHome.Count() > 0 ? before.pages[oldHome.first].fadeIn : 0, *photo);
     MVObject& added = composition.InsertChild(composition.IndexOfChild(old), std::move(photo));
     RememberPhoto(added);
-    // The old one may only have lasted longer until words end, which were perhaps deleted with it.
-    const uint32_t ownLength = GetNote(old.GetTransform().GetAnchor().userData);
+    // The old one may only have lasted longer until words end, which were perhaps deleted with it. A film has its own
+    // length.
+    const uint32_t ownLength = added.GetSourceDuration() > 0 ? 0 : GetNote(old.GetTransform().GetAnchor().userData);
     SetNote(added.GetTransform().GetAnchor().userData, ownLength);
     composition.DeleteObject(old);
     before.MarkSlides(composition);  // an empty one may have begun with a key of the old photo
