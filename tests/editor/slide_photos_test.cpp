@@ -3257,13 +3257,19 @@ TEST_F(SlideShow, ACutClipLosesNothingElseBetweenPhotosThatFadeIn) {
 
 // Who drops photos in the timeline and only pulls their starts gets these.
 TEST_F(SlideShow, PhotosThatAllLastUntilTheEndMoveOneByOne) {
-    Composition().RemoveChildren();
-    Composition().duration = 30'000;
-    for (const char* const name : {"0", "1", "2", "3", "4"}) {
-        MVObject& photo = Composition().InsertChild(0, photo_.CreateObject());
-        photo.SetName(name);
-        SetTimeSpan(photo, 6000 * (name[0] - '0'), 30'000);
-    }
+    const auto addPhotos = [&] {
+        Composition().RemoveChildren();
+        Composition().duration = 30'000;
+        for (const char* const name : {"0", "1", "2", "3", "4"}) {
+            MVObject& photo = Composition().InsertChild(0, photo_.CreateObject());
+            photo.SetName(name);
+            SetTimeSpan(photo, 6000 * (name[0] - '0'), 30'000);
+        }
+    };
+    addPhotos();
+    for (const double time : {0, 1000}) find("1")->GetTransform().GetOpacity().SetKeyAtTime(time / 1000, time);
+    EXPECT_EQ(ListPages(Composition(), ListSlides(Composition())).size(), 5U) << "others have no keys";
+    addPhotos();
     EXPECT_EQ(AddSlide(task, session), LResult::Done);
     const auto listShown = [&] {
         std::string names;

@@ -46,7 +46,7 @@ std::vector<double> FindStartsBehindDrawings(const MVSourceComposition& composit
 // that have keys, they begin slides all the same, unless they lie in front of others, or behind them: they would be
 // deleted with the slide before, where nobody sees them.
 std::vector<double> FindStartsWithoutKeys(const MVSourceComposition& composition) {
-    std::vector<const MVObject*> large, unmarked;
+    std::vector<MVObject*> large, unmarked;
     bool hasKeys = false;
     for (MVObject& object : composition.Objects()) {
         if (!IsPicture(object)) continue;
@@ -59,12 +59,18 @@ std::vector<double> FindStartsWithoutKeys(const MVSourceComposition& composition
     const bool hasCaptions = large.empty() && std::ranges::any_of(composition.Objects(), LayOnPhoto);
     if (!hasKeys && !hasCaptions) return FindStartsBehindDrawings(composition);
     std::vector<double> starts = FindStartsOfTitles(composition);
-    for (const MVObject* const photo : unmarked) {
+    const std::vector<double> ends = ListSeenEnds(composition, large);
+    const auto getSeenSpan = [&](const MVObject* photo) {
+        const auto found = std::ranges::find(large, photo);
         const MVTimeSpan span = GetTimeSpan(*photo);
+        return found == large.end() ? span : MVTimeSpan{span.start, ends[static_cast<size_t>(found - large.begin())]};
+    };
+    for (const MVObject* const photo : unmarked) {
+        const MVTimeSpan span = getSeenSpan(photo);
         double shared = 0;
-        for (const MVObject* const other : large) {  // what begins together with it has the same slide
-            const bool beginsThen = std::abs(GetTimeSpan(*other).start - span.start) <= 1;
-            shared += beginsThen ? 0 : std::max(GetSharedTime(span, GetTimeSpan(*other)), 0.0);
+        for (size_t i = 0; i < large.size(); ++i) {  // what begins together with it has the same slide
+            const double start = GetTimeSpan(*large[i]).start;
+            shared += std::abs(start - span.start) <= 1 ? 0 : std::max(GetSharedTime(span, {start, ends[i]}), 0.0);
         }
         if (2 * shared < span.GetLength()) starts.push_back(std::max(span.start, 0.0));
     }

@@ -95,6 +95,10 @@ bool HasDrawnSlides(const MVSourceComposition& composition);
 // when the photo begins to fade in; but if a photo only moves from that key on, with its bar.
 double GetSlideStart(const MVObject& object);
 
+// In the timeline, photos may last until the end of the show, each below those that follow it. Returns when others
+// cover them for good, or when they end. `photos` begins with what is in front.
+std::vector<double> ListSeenEnds(const MVSourceComposition& composition, const std::vector<MVObject*>& photos);
+
 // When titles begin that are seen without a photo
 std::vector<double> FindStartsOfTitles(const MVSourceComposition& composition);
 
