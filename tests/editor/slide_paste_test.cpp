@@ -1117,6 +1117,29 @@ TEST_F(SlideShow, AHeadingOverSeveralPhotosTakesInASlideThatReturns) {
     }
 }
 
+TEST_F(SlideShow, ACaptionStaysForTheFadeOfTheNextPhotoWhereverItIsPasted) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    for (const char* const name : {"слова", "подпись"}) Composition().DeleteObject(*find(name));
+    for (const char* const name : {"a", "c"}) find(name)->duration += 1000;
+    for (const double value : {0, 1}) find("d")->GetTransform().GetOpacity().SetKeyAtTime(value, 1000 * value);
+    Add<MVObjectText>("Коля", 8000, 13'000);
+    Select("Коля");
+    session.SetCurrentTime(9000);
+    session.commands.Run(session, kCmdCut);
+    session.SetCurrentTime(0);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(GetTimeSpan(*find("Коля")), (MVTimeSpan{0, 5000}));
+
+    // Under a heading that goes on over the next photo, too
+    Add<MVObjectText>("глава", 8000, 16'000);
+    find("глава")->GetTransform().GetPosition().constant = {0, 0.4};
+    Add<MVObjectText>("Петя", 8000, 13'000);
+    for (const char* const name : {"d", "c"}) EXPECT_EQ(MoveSlide(task, session, SlideOf(name), 0), LResult::Done);
+    EXPECT_EQ(GetTimeSpan(*find("Петя")), (MVTimeSpan{0, 5000}));
+    EXPECT_EQ(GetTimeSpan(*find("глава")), (MVTimeSpan{0, 8000}));
+}
+
 TEST_F(SlideShow, AChapterMovesWithItsHeadingIfAllOfItIsSelected) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());

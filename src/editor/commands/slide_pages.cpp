@@ -61,9 +61,6 @@ MVRectangle FindBox(const MVObject& object, int64_t time) {
     return box;
 }
 
-// In the middle of its time: it may fly in, and out.
-MVRectangle FindBox(const MVObject& object) { return FindBox(object, object.inPoint + object.duration / 2); }
-
 // True if the photo behind this one is seen, too: a part of a smaller one, or more than the sides of one that is only
 // wider.
 bool IsSeenBehind(const MVSourceComposition& composition, const MVObject& last, const MVObject& photo) {
@@ -395,6 +392,8 @@ bool HasBackground(const MVSourceComposition& composition, const std::vector<Sce
 }
 
 }  // namespace
+
+MVRectangle FindBox(const MVObject& object) { return FindBox(object, object.inPoint + object.duration / 2); }
 
 double GetSlideStart(const MVObject& object) {
     const MVTransform& transform = object.GetTransform();

@@ -99,6 +99,8 @@ double GetSlideStart(const MVObject& object);
 // cover them for good, or when they end. `photos` begins with what is in front.
 std::vector<double> ListSeenEnds(const MVSourceComposition& composition, const std::vector<MVObject*>& photos);
 
+MVRectangle FindBox(const MVObject& object);  // in the middle of its time: it may fly in, and out
+
 // When titles begin that are seen without a photo
 std::vector<double> FindStartsOfTitles(const MVSourceComposition& composition);
 

@@ -138,8 +138,8 @@ void MoveToPage(const MVSourceComposition& composition, std::vector<MVObject*> o
             const MVTimeSpan own = findPart(home.first, span.start + show.tolerance);  // may be from another page
             const double ownEnd = own.end + getFadeAfter(own, home.first);
             const bool endedWithPage = span.end > own.end - show.tolerance && span.end < ownEnd + kBesideFade;
-            if (object->GetSourceDuration() == 0 && (fills || endedWithPage)) end = std::max(end, page.end);
-            end = std::min(end, page.end + fade);
+            const bool endsWithPage = object->GetSourceDuration() == 0 && (fills || endedWithPage);
+            end = endsWithPage ? page.end + fade : std::min(end, page.end + fade);
         }
         if (end != start + span.GetLength()) SetEnd(*object, RoundToInteger(end));
         if (show.pages[place].ShowsPhoto()) LeaveDrawnSlides(*object);

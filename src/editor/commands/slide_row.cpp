@@ -97,12 +97,12 @@ void MVSlideRow::NoteStart(const MVObject& object, size_t page) {
     // A logo over several photos, or a title over all, is no caption, also if copied slides each have their own one.
     const MVSlideRange pages = show_.FindHome(object);
     if (pages.Count() > 1 && (IsPicture(object) || show_.IsForWholeShow(object))) return;
-    for (size_t i = page + 1; i < pages.last; ++i) headings_.emplace(i, &object);
+    for (size_t i = page + 1; i < pages.last; ++i) captions_.emplace(i, &object);
     if (!IsBeforePhoto(composition_, home, object)) return;
     const auto isSameLogo = [&](const MVObject& other) {
         return ShowSameFile(other, object) && HaveSamePlace(other, object) && show_.FindHome(other).last <= page;
     };
-    if (std::ranges::none_of(composition_.Objects(), isSameLogo)) captioned_.insert(page);
+    if (std::ranges::none_of(composition_.Objects(), isSameLogo)) captions_.emplace(page, &object);
 }
 
 bool MVSlideRow::IsInterrupted(const MVObject& object) const {
@@ -534,9 +534,8 @@ bool MVSlideRow::HasFade(size_t page) const {
 
 bool MVSlideRow::HasEarlyCaptions(size_t page) const {
     const size_t source = show_.row[page].source;
-    const auto [first, last] = headings_.equal_range(source);
-    const auto beginsThere = [&](const auto& heading) { return page == 0 || !HasPartOn(page - 1, *heading.second); };
-    return captioned_.contains(source) || std::any_of(first, last, beginsThere);
+    const auto [first, last] = captions_.equal_range(source);
+    return std::any_of(first, last, [&](const auto& each) { return page == 0 || !HasPartOn(page - 1, *each.second); });
 }
 
 bool MVSlideRow::IsThereAtOnce(size_t page) const {
@@ -657,9 +656,12 @@ double MVSlideRow::GetRestOverNext(const MVSlideRange& home, size_t page, double
 
 bool MVSlideRow::StaysForFade(const MVObject& drawing, size_t page) const {
     const size_t source = show_.row[page].source;
+    const auto [first, last] = captions_.equal_range(source + 1);
+    const bool hadEarlyCaptions =
+        std::any_of(first, last, [&](const auto& each) { return show_.FindHome(*each.second).first == source + 1; });
     // It could have stayed for one before, unless other captions were there at once, or the same ones.
-    const bool hadTime = show_.GetFadeAfter(source) != 0 && !ShowSamePicture(source, source + 1) &&
-                         !captioned_.contains(source + 1) && !waiting_.contains(source + 1);
+    const bool hadTime = show_.GetFadeAfter(source) != 0 && !ShowSamePicture(source, source + 1) && !hadEarlyCaptions &&
+                         !waiting_.contains(source + 1);
     if (GetFadeOut(page) <= 0 || hadTime || HasPartOn(page + 1, drawing)) return false;
     const MVPage& next = GetSource(page + 1);
     const bool fadesIn = next.fadeIn > 0 || next.seen > next.start + show_.tolerance;

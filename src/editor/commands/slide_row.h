@@ -137,8 +137,8 @@ private:
     };
     std::map<size_t, Start> lastStarts_;                  // of what appears on existing slides, but for their photos
     std::map<size_t, std::vector<double>> timesOnClips_;  // when captions begin and end there; see GetOwnSpan
-    std::set<size_t> captioned_;  // existing pages with captions that don't wait until the photo has faded in
-    std::multimap<size_t, const MVObject*> headings_;  // existing pages on which such a one goes on
-    std::set<size_t> waiting_;                         // those with captions that only wait for it elsewhere
+    // Of existing pages: captions that are there before the photo has faded in, also if they go on from the page before
+    std::multimap<size_t, const MVObject*> captions_;
+    std::set<size_t> waiting_;  // those with captions that only wait for it elsewhere
     bool keepsOrder_;
 };
