@@ -261,6 +261,31 @@ TEST_F(SlideShow, AHeadingBecomesWholeAgainThoughPhotosFadeInOverItsParts) {
     EXPECT_THAT(times(), testing::HasSubstr("глава 0-14000"));
 }
 
+// Such as a hidden number
+TEST_F(SlideShow, WhatCoversAPictureStaysUntilTheNextOneHasFadedIn) {
+    for (const bool areParts : {false, true}) {  // of one film
+        Composition().RemoveChildren();
+        Composition().duration = 20'000;
+        for (int i = 0; i < 4; ++i) {
+            photo_.path = photo_.name = std::string(1, static_cast<char>('a' + i));
+            MVVideoSource film("/f.mp4", LMediaVideoFormat(kPhoto), 30'000);
+            MVObject& photo = Composition().AppendChild(areParts ? film.CreateObject() : photo_.CreateObject());
+            photo.SetName(photo_.name);
+            photo.inPoint = areParts ? 6000 * i + 1000 : 0;
+            SetTimeSpan(photo, 5000 * i, 5000 * (i + 1));
+        }
+        MVObject& next = *find("d");
+        next.inPoint -= areParts ? 1000 : 0;
+        SetTimeSpan(next, 14'000, 20'000);
+        const auto start = static_cast<double>(next.inPoint);
+        for (const double time : {0, 1000}) next.GetTransform().GetOpacity().SetKeyAtTime(time / 1000, start + time);
+        Add<MVObjectShape>("мозаика", 0, areParts ? 5000 : 10'000);
+        EXPECT_EQ(MoveSlide(task, session, SlideOf("d"), SlideOf("b")), LResult::Done);
+        EXPECT_EQ(find("d")->GetStart(), 5000);
+        EXPECT_EQ(find("мозаика")->GetEnd(), 6000) << times();
+    }
+}
+
 TEST_F(SlideShow, HeadingsDontLieOnEachOtherWhenThePhotoBetweenThemGoes) {
     session.showsStoryboard = true;
     for (const char* const name : {"титул", "подпись", "слова"}) Composition().DeleteObject(*find(name));

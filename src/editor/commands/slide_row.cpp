@@ -514,7 +514,8 @@ MVObject* MVSlideRow::FindPhotoOf(size_t source) const {
 
 bool MVSlideRow::ShowSamePicture(size_t source, size_t next) const {
     const MVObject *const last = FindPhotoOf(source), *const photo = FindPhotoOf(next);
-    return last && photo && ShowSameFile(*last, *photo) && HaveSamePlace(*last, *photo);
+    const bool isStill = last && last->GetSourceDuration() == 0;  // parts of one film show others
+    return isStill && photo && ShowSameFile(*last, *photo) && HaveSamePlace(*last, *photo);
 }
 
 bool MVSlideRow::FadesOverSamePicture(size_t page) const {
@@ -667,8 +668,9 @@ bool MVSlideRow::StaysForFade(const MVObject& drawing, size_t page) const {
     const bool fadesIn = next.fadeIn > 0 || next.seen > next.start + show_.tolerance;
     const MVObject* const photo = FindPhotoOf(source);
     if (!photo && !GetSource(page).hasLostPhoto) return fadesIn && next.ShowsPhoto();  // a drawn slide
-    const bool isCaption = show_.FindHome(drawing).last == source + 1;
-    const bool hasTime = isCaption && !HasEarlyCaptions(page + 1) && !FadesOverSamePicture(page + 1);
+    // A figure that is drawn on two poses of one photo has another one on each.
+    const bool isPose = source + 1 < show_.FindHome(drawing).last && show_.pages[source + 1].goesOn;
+    const bool hasTime = !isPose && !HasEarlyCaptions(page + 1) && !FadesOverSamePicture(page + 1);
     return fadesIn && (hasTime || (photo && IsPhotoBeside(composition_, *photo, drawing)));
 }
 
