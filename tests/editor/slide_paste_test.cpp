@@ -1707,6 +1707,24 @@ TEST_F(SlidesTest, AFigureFromTheTimelineMakesNoSlidesWhereItIsPasted) {
     EXPECT_EQ(starts(), before);
 }
 
+TEST_F(SlideShow, AGroupFromTheTimelineIsPastedOntoOneSlide) {
+    session.commands.Add(ListEditCommands());
+    Composition().DeleteObject(*find("титул"));
+    Add<MVObjectNull>("группа", 0, 30'000);
+    Add<MVObjectShape>("ракета", 0, 30'000);
+    find("ракета")->GetTransform().LinkParent(&find("группа")->GetTransform());
+    Composition().AppendChild(MVAudioSource("/звук.wav", 1000, 2, 2000).CreateObject());
+    Select("группа, ракета, звук");
+    session.commands.Run(session, kCmdCopy);
+    DeleteSelectedObjects(session, "");
+    session.showsStoryboard = true;
+    session.SetCurrentTime(12'000);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(find("группа")->GetStart(), 12'000);
+    EXPECT_EQ(GetTimeSpan(*find("ракета")), (MVTimeSpan{12'000, 16'000}));
+    EXPECT_EQ(find("звук")->GetStart(), 12'000);
+}
+
 TEST_F(SlideShow, AnOpeningIsCopiedWithoutATitleThatBeginsWithThePhotos) {
     session.commands.Add(ListEditCommands());
     session.showsStoryboard = true;

@@ -95,7 +95,11 @@ void MoveToPage(const MVSourceComposition& composition, std::vector<MVObject*> o
         return !IsNeverSeen(*object) && show.FindHome(GetTimeSpan(*object)).Count() > 1;
     };
     const auto isAlone = [&](const MVObject* object) { return isOnSeveral(object) && !(object->flags & kWasInShow); };
-    if (std::ranges::all_of(objects, isAlone)) return FillPage(objects, page);
+    const auto mayFill = [&](const MVObject* object) { return IsNeverSeen(*object) || isAlone(object); };
+    if (std::ranges::any_of(objects, isAlone) && std::ranges::all_of(objects, mayFill)) {
+        FillPage(objects, page);  // their parents, too, but no sounds
+        std::erase_if(objects, [](const MVObject* object) { return !IsSound(*object); });
+    }
     std::erase_if(objects, [&](const MVObject* object) { return isOnSeveral(object) && isThere(object); });
     if (objects.empty() || std::ranges::any_of(objects, isThere)) return;
 
