@@ -77,7 +77,7 @@ protected:
     std::string AddPhoto() {
         std::vector<std::unique_ptr<MVObject>> added;
         const std::string name = NewName('p');
-        added.push_back(MVImageSource(name, LImageFormat(PixelBGRA32, 1280, 720)).CreateObject());
+        added.push_back(MVImageSource(name, LImageFormat(PixelBGR24, 1280, 720)).CreateObject());
         added[0]->SetName(name);
         MVEdit edit(session, "");
         const size_t place = PlaceOnSlides(edit.ChangeProject(), Composition(), added);

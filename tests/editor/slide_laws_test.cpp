@@ -60,7 +60,7 @@ protected:
     }
 
     void AddPage(const std::string& name, int64_t start, int64_t end, bool goesOn) {
-        const LImageFormat format(PixelBGRA32, 1280, 720);
+        const LImageFormat format(PixelBGR24, 1280, 720);
         std::unique_ptr<MVObject> made = MVImageSource(name, format).CreateObject();
         if (IsChosen(15)) {
             made = MVVideoSource("/a.mp4", LMediaVideoFormat(format), 60'000).CreateObject();
@@ -238,7 +238,7 @@ TEST_F(SlideLawsTest, CommandsChangeOnlyTheListOfPages) {
          [&](Pages& pages, int from, int) {
              MVEdit edit(session, "Добавить файл");
              std::unique_ptr<MVObject> added[] = {
-                 MVImageSource("/n.png", LImageFormat(PixelBGRA32, 1280, 720)).CreateObject()};
+                 MVImageSource("/n.png", LImageFormat(PixelBGR24, 1280, 720)).CreateObject()};
              added[0]->SetName("n");
              const size_t place = PlaceOnSlides(edit.ChangeProject(), Composition(), added, SlideOf(from));
              Composition().InsertChild(place, std::move(added[0]));
@@ -419,7 +419,7 @@ TEST_F(SlideLawsTest, AnimationsKeepTheirPoses) {
 // In a tale of drawn slides, among which are photos
 TEST_F(SlideLawsTest, WhatIsAddedAndDeletedAgainLeavesNoTrace) {
     auto getImage = [count = 0]() mutable {
-        return MVImageSource(std::to_string(++count), LImageFormat(PixelBGRA32, 1280, 720)).CreateObject();
+        return MVImageSource(std::to_string(++count), LImageFormat(PixelBGR24, 1280, 720)).CreateObject();
     };
     const auto addToSlide = [&](int kind) -> MVObject& {
         MVEdit edit(session, "");

@@ -3327,6 +3327,34 @@ TEST_F(SlideShow, PhotosThatAllLastUntilTheEndMoveOneByOne) {
     EXPECT_EQ(starts(), (std::vector<double>{0, 6000, 10'000}));
 }
 
+TEST_F(SlideShow, PhotosOfAnAlbumHaveSlidesThoughOnlyOneFadesIn) {
+    Composition().RemoveChildren();
+    Composition().duration = 20'000;
+    for (const auto& [start, end] :
+         {std::pair(0, 20'000), {0, 6000}, {5000, 11'000}, {11'000, 16'000}, {16'000, 20'000}}) {
+        MVObject& photo = Composition().InsertChild(0, photo_.CreateObject());
+        SetTimeSpan(photo, start, end);
+        if (end - start == 20'000) photo.GetTransform().GetScale().constant = {1.8, 1.8};  // the background
+    }
+    for (const double time : {0, 1000}) Object(2).GetTransform().GetOpacity().SetKeyAtTime(time / 1000, time);
+    EXPECT_EQ(ListPages(Composition(), ListSlides(Composition())).size(), 4U);
+}
+
+TEST_F(SlideShow, APhotoGoesOnBehindATransparentFrame) {
+    Composition().RemoveChildren();
+    Composition().duration = 16'000;
+    const MVImageSource frame("/frame.png", LImageFormat(PixelBGRA32, 1280, 720));
+    for (const auto& [start, end] : {std::pair(0, 6000), {6000, 16'000}, {10'000, 16'000}}) {
+        MVObject& photo = Composition().InsertChild(
+            0, start == 10'000 ? MVImageSource(frame, MVCopy::New).CreateObject() : photo_.CreateObject());
+        photo.SetName(std::to_string(start / 1000));
+        SetTimeSpan(photo, start, end);
+    }
+    EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    EXPECT_EQ(MoveSlide(task, session, 0, 1), LResult::Done);
+    EXPECT_EQ(times(), "10 4000-10000 0 10000-16000 6 0-10000 ");
+}
+
 // In the timeline, the next photo begins on a frame, and so a few milliseconds before the end of the film.
 TEST_F(SlideShow, AClipThatDoesntEndOnAFrameHasItsEndAgainWithoutTheNextPhoto) {
     Composition().RemoveChildren();

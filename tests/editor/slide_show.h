@@ -7,7 +7,7 @@
 #include "model/source_object.h"
 #include "tests/editor/editor_test.h"
 
-const LImageFormat kPhoto(PixelBGRA32, 1280, 720);
+const LImageFormat kPhoto(PixelBGR24, 1280, 720);
 
 class SlidesTest : public EditorSessionTest {
 protected:

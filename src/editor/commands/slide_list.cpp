@@ -46,31 +46,27 @@ std::vector<double> FindStartsBehindDrawings(const MVSourceComposition& composit
 // that have keys, they begin slides all the same, unless they lie in front of others, or behind them: they would be
 // deleted with the slide before, where nobody sees them.
 std::vector<double> FindStartsWithoutKeys(const MVSourceComposition& composition) {
-    std::vector<MVObject*> large, unmarked;
-    bool hasKeys = false;
+    std::vector<const MVObject*> unmarked;
+    bool hasKeys = false, hasLarge = false;
     for (MVObject& object : composition.Objects()) {
         if (!IsPicture(object)) continue;
         hasKeys |= HasSlideKeys(object);
-        if (IsLargePicture(composition, object)) large.push_back(&object);
+        hasLarge |= IsLargePicture(composition, object);
         const bool hasEnded = object.GetEnd() <= 0;  // it was dragged out of the show
         if (!hasEnded && FindFirstKey(object) > GetSlideStart(object) + 1) unmarked.push_back(&object);
     }
     // In the timeline, all photos may have been deleted behind their captions.
-    const bool hasCaptions = large.empty() && std::ranges::any_of(composition.Objects(), LayOnPhoto);
+    const bool hasCaptions = !hasLarge && std::ranges::any_of(composition.Objects(), LayOnPhoto);
     if (!hasKeys && !hasCaptions) return FindStartsBehindDrawings(composition);
     std::vector<double> starts = FindStartsOfTitles(composition);
-    const std::vector<double> ends = ListSeenEnds(composition, large);
-    const auto getSeenSpan = [&](const MVObject* photo) {
-        const auto found = std::ranges::find(large, photo);
-        const MVTimeSpan span = GetTimeSpan(*photo);
-        return found == large.end() ? span : MVTimeSpan{span.start, ends[static_cast<size_t>(found - large.begin())]};
-    };
+    const auto photos = ListPhotoTimes(composition);
     for (const MVObject* const photo : unmarked) {
-        const MVTimeSpan span = getSeenSpan(photo);
+        const auto own = std::ranges::find(photos, photo, [](const auto& each) { return each.first; });
+        const MVTimeSpan span = own == photos.end() ? GetTimeSpan(*photo) : own->second;
         double shared = 0;
-        for (size_t i = 0; i < large.size(); ++i) {  // what begins together with it has the same slide
-            const double start = GetTimeSpan(*large[i]).start;
-            shared += std::abs(start - span.start) <= 1 ? 0 : std::max(GetSharedTime(span, {start, ends[i]}), 0.0);
+        for (const auto& [other, seen] : photos) {  // what begins together with it has the same slide
+            const bool beginsThen = std::abs(seen.start - span.start) <= 1;
+            shared += beginsThen ? 0 : std::max(GetSharedTime(span, seen), 0.0);
         }
         if (2 * shared < span.GetLength()) starts.push_back(std::max(span.start, 0.0));
     }

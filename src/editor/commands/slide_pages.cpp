@@ -87,6 +87,24 @@ bool IsBackground(const Scene& photo, const std::vector<Scene>& all) {
     return count > 1 && 2 * covered > photo.GetLength();
 }
 
+// In the timeline, photos may last until the end of the show, each below those that follow it. They end where these
+// cover them for good. `photos` begins with what is in front.
+void EndBelowOthers(const MVSourceComposition& composition, std::vector<Scene>& photos) {
+    for (size_t i = photos.size(); i-- > 1;) {  // while those in front still have their own ends
+        Scene& photo = photos[i];
+        if (photo.object->GetEnd() < composition.duration || photo.object->GetSourceDuration() > 0) continue;
+        const auto coversEnd = [&](const Scene& other) {  // there may be a gap of some frames behind it
+            return other.start > photo.start && other.alone.start < photo.end - kBesideFade &&
+                   other.end > photo.end - kBesideFade && !IsSeenBehind(composition, *photo.object, *other.object);
+        };
+        for (size_t next = i; next-- > 0;) {
+            if (!coversEnd(photos[next])) continue;
+            photo.end = photos[next].alone.start;
+            next = i;  // what ends there may cover it before
+        }
+    }
+}
+
 // In order of time
 std::vector<Scene> ListPhotos(const MVSourceComposition& composition) {
     std::vector<Scene> all, small, photos;
@@ -94,12 +112,11 @@ std::vector<Scene> ListPhotos(const MVSourceComposition& composition) {
         if (!IsPhoto(composition, object)) continue;
         Scene photo{{GetSlideStart(object), GetTimeSpan(object).end}, &object, true};
         photo.alone = {GetSeenTime(object), photo.end - GetFadeOut(object)};
-        (IsLargePicture(composition, object) ? all : small).push_back(photo);
+        const bool isImage = object.Type() == MVNodeType::ImageObject;
+        const bool showsOthers = isImage && HasAlpha(object.GetSourceFormat().GetType());  // such as a frame
+        (IsLargePicture(composition, object) && !showsOthers ? all : small).push_back(photo);
     }
-    std::vector<MVObject*> large;
-    for (const Scene& photo : all) large.push_back(photo.object);
-    const std::vector<double> ends = ListSeenEnds(composition, large);
-    for (size_t i = 0; i < all.size(); ++i) all[i].end = std::min(all[i].end, ends[i]);
+    EndBelowOthers(composition, all);
     // In the timeline, the user may have put them onto others, or made a collage of them.
     std::ranges::stable_sort(small, IsEarlier);
     for (const Scene& photo : small) {
@@ -466,25 +483,10 @@ bool HasDrawnSlides(const MVSourceComposition& composition) {
                                [](const MVObject& object) { return !IsPicture(object) && object.flags & kHasPoses; });
 }
 
-std::vector<double> ListSeenEnds(const MVSourceComposition& composition, const std::vector<MVObject*>& photos) {
-    std::vector<double> ends, seen;
-    for (MVObject* const photo : photos) {
-        ends.push_back(GetTimeSpan(*photo).end);
-        seen.push_back(GetSeenTime(*photo));
-    }
-    for (size_t i = photos.size(); i-- > 1;) {  // while those in front still have their own ends
-        if (photos[i]->GetEnd() < composition.duration || photos[i]->GetSourceDuration() > 0) continue;
-        const auto coversEnd = [&](size_t other) {  // there may be a gap of some frames behind it
-            return photos[other]->GetStart() > photos[i]->GetStart() && seen[other] < ends[i] - kBesideFade &&
-                   ends[other] > ends[i] - kBesideFade && !IsSeenBehind(composition, *photos[i], *photos[other]);
-        };
-        for (size_t next = i; next-- > 0;) {
-            if (!coversEnd(next)) continue;
-            ends[i] = seen[next];
-            next = i;  // what ends there may cover it before
-        }
-    }
-    return ends;
+std::vector<std::pair<const MVObject*, MVTimeSpan>> ListPhotoTimes(const MVSourceComposition& composition) {
+    std::vector<std::pair<const MVObject*, MVTimeSpan>> times;
+    for (const Scene& photo : ListPhotos(composition)) times.emplace_back(photo.object, photo);
+    return times;
 }
 
 std::vector<double> FindStartsOfTitles(const MVSourceComposition& composition) {

@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 #include <vector>
 
 #include "editor/commands/slide_flags.h"
@@ -95,9 +96,8 @@ bool HasDrawnSlides(const MVSourceComposition& composition);
 // when the photo begins to fade in; but if a photo only moves from that key on, with its bar.
 double GetSlideStart(const MVObject& object);
 
-// In the timeline, photos may last until the end of the show, each below those that follow it. Returns when others
-// cover them for good, or when they end. `photos` begins with what is in front.
-std::vector<double> ListSeenEnds(const MVSourceComposition& composition, const std::vector<MVObject*>& photos);
+// When photos are seen, in order of time. Backgrounds of others, and what lies on them, aren't among them.
+std::vector<std::pair<const MVObject*, MVTimeSpan>> ListPhotoTimes(const MVSourceComposition& composition);
 
 MVRectangle FindBox(const MVObject& object);  // in the middle of its time: it may fly in, and out
 
