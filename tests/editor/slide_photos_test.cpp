@@ -3340,6 +3340,17 @@ TEST_F(SlideShow, PhotosOfAnAlbumHaveSlidesThoughOnlyOneFadesIn) {
     EXPECT_EQ(ListPages(Composition(), ListSlides(Composition())).size(), 4U);
 }
 
+TEST_F(SlideShow, ADoubleExposureStaysOne) {
+    Composition().RemoveChildren();
+    Composition().duration = 24'000;
+    for (const int64_t start : {0, 6000, 12'000})
+        SetTimeSpan(Composition().InsertChild(0, photo_.CreateObject()), start, start == 0 ? 6000 : 24'000);
+    Object(0).GetTransform().GetOpacity().constant = 0.5;
+    EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    EXPECT_EQ(SetSlideLength(task, session, 0, 4000), LResult::Done);
+    EXPECT_GT(Object(1).GetEnd(), 21'900) << "the other photo is seen through the last one";
+}
+
 TEST_F(SlideShow, APhotoGoesOnBehindATransparentFrame) {
     Composition().RemoveChildren();
     Composition().duration = 16'000;

@@ -6,6 +6,7 @@
 #include <span>
 
 #include "editor/commands/slide_fades.h"
+#include "effects/records/effect_types.h"
 #include "model/shape_object.h"
 #include "model/time_math.h"
 
@@ -87,6 +88,22 @@ bool IsBackground(const Scene& photo, const std::vector<Scene>& all) {
     return count > 1 && 2 * covered > photo.GetLength();
 }
 
+bool HasTransparentParts(const MVObject& photo) {
+    return photo.Type() == MVNodeType::ImageObject && HasAlpha(photo.GetSourceFormat().GetType());
+}
+
+// False for a double exposure, for example
+bool HidesOthers(const MVObject& photo, double seen) {
+    const auto isMask = [](const MVMask& mask) { return mask.enabled; };
+    const auto showsOthers = [](const MVEffect& effect) {
+        return effect.enabled && HasEffectTrait(effect.effectId, MVEffectType::AddsTransparency);
+    };
+    const double opacity = photo.GetTransform().GetOpacity().GetValueAtTime(seen - static_cast<double>(photo.origin));
+    return opacity > 0.99 && photo.blendMode == 0 && photo.erasedDiscs.empty() && !HasTransparentParts(photo) &&
+           std::ranges::none_of(photo.GetMasks().Masks(), isMask) &&
+           std::ranges::none_of(photo.GetEffects().Effects(), showsOthers);
+}
+
 // In the timeline, photos may last until the end of the show, each below those that follow it. They end where these
 // cover them for good. `photos` begins with what is in front.
 void EndBelowOthers(const MVSourceComposition& composition, std::vector<Scene>& photos) {
@@ -95,7 +112,8 @@ void EndBelowOthers(const MVSourceComposition& composition, std::vector<Scene>& 
         if (photo.object->GetEnd() < composition.duration || photo.object->GetSourceDuration() > 0) continue;
         const auto coversEnd = [&](const Scene& other) {  // there may be a gap of some frames behind it
             return other.start > photo.start && other.alone.start < photo.end - kBesideFade &&
-                   other.end > photo.end - kBesideFade && !IsSeenBehind(composition, *photo.object, *other.object);
+                   other.end > photo.end - kBesideFade && !IsSeenBehind(composition, *photo.object, *other.object) &&
+                   HidesOthers(*other.object, other.alone.start);
         };
         for (size_t next = i; next-- > 0;) {
             if (!coversEnd(photos[next])) continue;
@@ -112,9 +130,8 @@ std::vector<Scene> ListPhotos(const MVSourceComposition& composition) {
         if (!IsPhoto(composition, object)) continue;
         Scene photo{{GetSlideStart(object), GetTimeSpan(object).end}, &object, true};
         photo.alone = {GetSeenTime(object), photo.end - GetFadeOut(object)};
-        const bool isImage = object.Type() == MVNodeType::ImageObject;
-        const bool showsOthers = isImage && HasAlpha(object.GetSourceFormat().GetType());  // such as a frame
-        (IsLargePicture(composition, object) && !showsOthers ? all : small).push_back(photo);
+        const bool isFrame = HasTransparentParts(object);  // others may be seen in it
+        (IsLargePicture(composition, object) && !isFrame ? all : small).push_back(photo);
     }
     EndBelowOthers(composition, all);
     // In the timeline, the user may have put them onto others, or made a collage of them.
