@@ -1707,6 +1707,30 @@ TEST_F(SlidesTest, AFigureFromTheTimelineMakesNoSlidesWhereItIsPasted) {
     EXPECT_EQ(starts(), before);
 }
 
+TEST_F(SlideShow, ACaptionThatFadesInLateDoesSoOnAShorterSlideToo) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    for (const char* const name : {"слова", "подпись"}) Composition().DeleteObject(*find(name));
+    EXPECT_EQ(SetSlideLength(task, session, SlideOf("c"), 2000), LResult::Done);
+    const size_t count = starts().size();
+    for (const auto& [first, last] : {std::pair{500, 2400}, {1000, 3000}}) {
+        Add<MVObjectText>("надпись", 0, 4000);
+        MVNumberParameter& opacity = find("надпись")->GetTransform().GetOpacity();
+        opacity.SetKeyAtTime(0, first);
+        opacity.SetKeyAtTime(1, last);
+        Select("надпись");
+        session.commands.Run(session, kCmdCopy);
+        Composition().DeleteObject(*find("надпись"));
+        session.SetCurrentTime(find("c")->GetStart());
+        session.commands.Run(session, kCmdPaste);
+        const auto keys = find("надпись")->GetTransform().GetOpacity().Keys();
+        EXPECT_GT(keys[1].time, keys[0].time + 500);
+        EXPECT_LE(keys[1].time, 2000);
+        Composition().DeleteObject(*find("надпись"));
+        EXPECT_EQ(starts().size(), count);
+    }
+}
+
 TEST_F(SlideShow, AGroupFromTheTimelineIsPastedOntoOneSlide) {
     session.commands.Add(ListEditCommands());
     Composition().DeleteObject(*find("титул"));

@@ -441,22 +441,25 @@ void PlaceObject(MVObject& object, const MVTimeSpan& span, const MVSlideArrangem
 
 void SetEnd(MVObject& object, int64_t end) {
     const auto start = static_cast<double>(object.inPoint), length = static_cast<double>(object.duration);
+    const bool hasFadedOut = HasFadedOut(object);
     SetTimeSpan(object, object.GetStart(), end);
     const double way = static_cast<double>(object.duration) - length;
     for (const MVSlideLook& look : kSlideLooks) {
         MVAnimationBase* const parameter = FindLook(object, look.id);
         if (!parameter) continue;
         const MVKeyList keys = parameter->KeyList();
+        // What fades in late, or has blinked, and is there at the end doesn't fade out.
+        const bool mayFadeOut = look.id != MVPropertyId::Opacity || hasFadedOut;
         size_t fade = keys.size();
-        while (fade > 0 && keys[fade - 1].time > start + length / 2) --fade;
-        // What has blinked, and is there again, doesn't fade out.
-        const double lastKey = keys.empty() ? start : keys[keys.size() - 1].time;
-        const bool hasRoom = lastKey < start + length + std::min(way, 0.0) - kBesideFade;
-        if (hasRoom && look.id == MVPropertyId::Opacity && !HasFadedOut(object)) continue;
+        while (mayFadeOut && fade > 0 && keys[fade - 1].time > start + length / 2) --fade;
         const double last = fade > 0 ? keys[fade - 1].time : start;
         const std::vector<double> before = parameter->CopyKeyTimes();
         for (size_t i = fade; i < keys.size(); ++i)
             keys[i].time = std::max(keys[i].time + way, last + static_cast<double>(i - fade + 1));
+        // Behind its end, keys would begin slides.
+        const double end = start + length + way;
+        const double pace = last > end && last <= start + length ? (end - start) / (last - start) : 1;
+        for (size_t i = 0; i < fade && pace < 1; ++i) keys[i].time = start + (keys[i].time - start) * pace;
         StretchHandles(*parameter, before);
     }
 }
