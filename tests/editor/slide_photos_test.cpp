@@ -3295,6 +3295,14 @@ TEST_F(SlideShow, PhotosThatAllLastUntilTheEndMoveOneByOne) {
     for (const double time : {0, 1000}) find("1")->GetTransform().GetOpacity().SetKeyAtTime(time / 1000, time);
     EXPECT_EQ(ListPages(Composition(), ListSlides(Composition())).size(), 5U) << "others have no keys";
     addPhotos();
+    for (MVObject& photo : Composition().Objects()) {  // all but the last one zoom
+        MVPointParameter& scale = photo.GetTransform().GetScale();
+        scale.constant = {1.8, 1.8};  // fills the frame
+        if (photo.GetName() == "4") continue;
+        for (const double time : {0, 6000}) scale.SetKeyAtTime(scale.constant * (1 + time / 10'000), time);
+    }
+    EXPECT_EQ(ListPages(Composition(), ListSlides(Composition())).size(), 5U) << "they reach beyond the frame";
+    addPhotos();
     EXPECT_EQ(AddSlide(task, session), LResult::Done);
     const auto listShown = [&] {
         std::string names;

@@ -65,7 +65,12 @@ MVRectangle FindBox(const MVObject& object, int64_t time) {
 // True if the photo behind this one is seen, too: a part of a smaller one, or more than the sides of one that is only
 // wider.
 bool IsSeenBehind(const MVSourceComposition& composition, const MVObject& last, const MVObject& photo) {
-    const MVRectangle box = FindBox(photo), behind = FindBox(last);
+    const auto findSeen = [right = composition.GetAspect() / 2](const MVObject& object) {
+        const MVRectangle box = FindBox(object);  // a photo that is zoomed reaches beyond the frame
+        return MVRectangle{std::max(box.left, -right), std::max(box.top, -0.5), std::min(box.right, right),
+                           std::min(box.bottom, 0.5)};
+    };
+    const MVRectangle box = findSeen(photo), behind = findSeen(last);
     const double x = behind.width() / 20, y = behind.height() / 20;
     const bool atSides = box.left > behind.left + x || box.right < behind.right - x;
     const bool aboveOrBelow = box.top > behind.top + y || box.bottom < behind.bottom - y;
