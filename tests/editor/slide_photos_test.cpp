@@ -3348,15 +3348,19 @@ TEST_F(SlideShow, PhotosOfAnAlbumHaveSlidesThoughOnlyOneFadesIn) {
     EXPECT_EQ(ListPages(Composition(), ListSlides(Composition())).size(), 4U);
 }
 
-TEST_F(SlideShow, ADoubleExposureStaysOne) {
-    Composition().RemoveChildren();
-    Composition().duration = 24'000;
-    for (const int64_t start : {0, 6000, 12'000})
-        SetTimeSpan(Composition().InsertChild(0, photo_.CreateObject()), start, start == 0 ? 6000 : 24'000);
-    Object(0).GetTransform().GetOpacity().constant = 0.5;
-    EXPECT_EQ(AddSlide(task, session), LResult::Done);
-    EXPECT_EQ(SetSlideLength(task, session, 0, 4000), LResult::Done);
-    EXPECT_GT(Object(1).GetEnd(), 21'900) << "the other photo is seen through the last one";
+TEST_F(SlideShow, APhotoIsStillSeenThroughTheNextOneOrBesideIt) {
+    for (const bool isBeside : {false, true}) {
+        Composition().RemoveChildren();
+        Composition().duration = 24'000;
+        for (const int64_t start : {0, 6000, 12'000})
+            SetTimeSpan(Composition().InsertChild(0, photo_.CreateObject()), start, start == 0 ? 6000 : 24'000);
+        MVTransform& next = Object(0).GetTransform();
+        isBeside ? next.GetScale().constant.x *= 0.75 : next.GetOpacity().constant = 0.5;
+        EXPECT_EQ(AddSlide(task, session), LResult::Done);
+        EXPECT_EQ(SetSlideLength(task, session, 0, 4000), LResult::Done);
+        EXPECT_EQ(starts(), (std::vector<double>{0, 4000, 10'000}));
+        EXPECT_GT(Object(1).GetEnd(), 21'900) << isBeside;
+    }
 }
 
 TEST_F(SlideShow, APhotoGoesOnBehindATransparentFrame) {

@@ -531,7 +531,9 @@ std::vector<MVPage> ListPages(const MVSourceComposition& composition, const std:
     for (size_t i = 0; i < firstPages.size(); ++i) {
         const Scene* const next = i + 1 < firstPages.size() ? &scenes[i + 1] : nullptr;
         const size_t first = firstPages[i];
-        SetPhoto(composition, scenes[i], next, std::span(pages).subspan(first));
+        Scene scene = scenes[i];  // below others, its photo may still be seen beside them
+        if (next && scene.isPhoto) scene.end = std::max(scene.end, GetTimeSpan(*scene.object).end);
+        SetPhoto(composition, scene, next, std::span(pages).subspan(first));
         if (first == 0 || !scenes[i].isPhoto) continue;
         MVPage& page = pages[first];
         const MVPage& before = pages[first - 1];
