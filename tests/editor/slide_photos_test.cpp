@@ -3352,10 +3352,13 @@ TEST_F(SlideShow, APhotoIsStillSeenThroughTheNextOneOrBesideIt) {
     for (const bool isBeside : {false, true}) {
         Composition().RemoveChildren();
         Composition().duration = 24'000;
-        for (const int64_t start : {0, 6000, 12'000})
-            SetTimeSpan(Composition().InsertChild(0, photo_.CreateObject()), start, start == 0 ? 6000 : 24'000);
+        for (const int64_t start : {0, 6000, 12'000}) {
+            MVObject& photo = Composition().InsertChild(0, photo_.CreateObject());
+            SetTimeSpan(photo, start, start == 0 ? 6000 : 24'000);
+            photo.GetTransform().GetScale().constant = {1.8, 1.8};  // it fills the frame
+        }
         MVTransform& next = Object(0).GetTransform();
-        isBeside ? next.GetScale().constant.x *= 0.75 : next.GetOpacity().constant = 0.5;
+        isBeside ? next.GetScale().constant.x = 1.3 : next.GetOpacity().constant = 0.5;
         EXPECT_EQ(AddSlide(task, session), LResult::Done);
         EXPECT_EQ(SetSlideLength(task, session, 0, 4000), LResult::Done);
         EXPECT_EQ(starts(), (std::vector<double>{0, 4000, 10'000}));
