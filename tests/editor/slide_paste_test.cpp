@@ -1731,6 +1731,22 @@ TEST_F(SlideShow, ACaptionThatFadesInLateDoesSoOnAShorterSlideToo) {
     }
 }
 
+TEST_F(SlideShow, ANestedCompositionLastsAsLongAsTheSlideOntoWhichItIsPasted) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    auto& compositions = session.GetProject().compositions;
+    auto& nested = *compositions.emplace_back(std::make_unique<MVSourceComposition>("", LAspectRatio(), 30'000, 30));
+    MVObject& badge = Composition().InsertChild(0, std::make_unique<MVObjectComposition>(&nested));
+    badge.GetTransform().GetScale().constant = {0.2, 0.2};
+    badge.duration = 4000;
+    EXPECT_EQ(SetSlideLength(task, session, SlideOf("d"), 8000), LResult::Done);
+    Composition().SelectObject(badge);
+    session.commands.Run(session, kCmdCopy);
+    session.SetCurrentTime(find("d")->GetStart());
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(Composition().GetSelectedObjects().at(0)->duration, 8000) << times();
+}
+
 TEST_F(SlideShow, AGroupFromTheTimelineIsPastedOntoOneSlide) {
     session.commands.Add(ListEditCommands());
     Composition().DeleteObject(*find("титул"));

@@ -142,8 +142,10 @@ void MoveToPage(const MVSourceComposition& composition, std::vector<MVObject*> o
             const MVTimeSpan own = findPart(home.first, span.start + show.tolerance);  // may be from another page
             const double ownEnd = own.end + getFadeAfter(own, home.first);
             const bool endedWithPage = span.end > own.end - show.tolerance && span.end < ownEnd + kBesideFade;
-            const bool endsWithPage = object->GetSourceDuration() == 0 && (fills || endedWithPage);
+            const bool endsWithPage = (fills || endedWithPage) && !IsPlayedToItsEnd(*object);
             end = endsWithPage ? page.end + fade : std::min(end, page.end + fade);
+            if (object->GetSourceDuration() > 0)
+                end = std::min(end, static_cast<double>(object->origin + object->GetFullDuration()));
         }
         if (end != start + span.GetLength()) SetEnd(*object, RoundToInteger(end));
         if (show.pages[place].ShowsPhoto()) LeaveDrawnSlides(*object);
