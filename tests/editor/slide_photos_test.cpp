@@ -261,6 +261,16 @@ TEST_F(SlideShow, AHeadingBecomesWholeAgainThoughPhotosFadeInOverItsParts) {
     EXPECT_THAT(times(), testing::HasSubstr("глава 0-14000"));
 }
 
+TEST_F(SlideShow, AHeadingStaysUntilTheNextPhotoHasFadedInWhicheverPhotoIsItsLast) {
+    for (const char* const name : {"титул", "подпись", "слова"}) Composition().DeleteObject(*find(name));
+    for (const char* const name : {"a", "c"}) find(name)->duration += 1000;
+    for (const double value : {0, 1}) find("d")->GetTransform().GetOpacity().SetKeyAtTime(value, 1000 * value);
+    Add<MVObjectText>("зал", 0, 13'000);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("a"), SlideOf("c")), LResult::Done);
+    EXPECT_EQ(find("a")->GetStart(), 8000);
+    EXPECT_EQ(find("зал")->GetEnd(), 13'000);
+}
+
 // Such as a hidden number
 TEST_F(SlideShow, WhatCoversAPictureStaysUntilTheNextOneHasFadedIn) {
     for (const bool areParts : {false, true}) {  // of one film

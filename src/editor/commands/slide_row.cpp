@@ -656,20 +656,21 @@ double MVSlideRow::GetRestOverNext(const MVSlideRange& home, size_t page, double
 }
 
 bool MVSlideRow::StaysForFade(const MVObject& drawing, size_t page) const {
-    const size_t source = show_.row[page].source;
-    const auto [first, last] = captions_.equal_range(source + 1);
+    const size_t source = show_.row[page].source, next = show_.FindHome(drawing).last;  // behind its last page
+    const auto [first, last] = captions_.equal_range(next);
     const bool hadEarlyCaptions =
-        std::any_of(first, last, [&](const auto& each) { return show_.FindHome(*each.second).first == source + 1; });
+        std::any_of(first, last, [&](const auto& each) { return show_.FindHome(*each.second).first == next; });
     // It could have stayed for one before, unless other captions were there at once, or the same ones.
-    const bool hadTime = show_.GetFadeAfter(source) != 0 && !ShowSamePicture(source, source + 1) && !hadEarlyCaptions &&
-                         !waiting_.contains(source + 1);
+    const double fade = show_.GetFadeAfter(next - 1), rest = GetTimeSpan(drawing).end - show_.pages[next - 1].end;
+    const bool hadTime = fade != 0 && 2 * rest < fade && !ShowSamePicture(next - 1, next) && !hadEarlyCaptions &&
+                         !waiting_.contains(next);
     if (GetFadeOut(page) <= 0 || hadTime || HasPartOn(page + 1, drawing)) return false;
-    const MVPage& next = GetSource(page + 1);
-    const bool fadesIn = next.fadeIn > 0 || next.seen > next.start + show_.tolerance;
+    const MVPage& newNext = GetSource(page + 1);
+    const bool fadesIn = newNext.fadeIn > 0 || newNext.seen > newNext.start + show_.tolerance;
     const MVObject* const photo = FindPhotoOf(source);
-    if (!photo && !GetSource(page).hasLostPhoto) return fadesIn && next.ShowsPhoto();  // a drawn slide
+    if (!photo && !GetSource(page).hasLostPhoto) return fadesIn && newNext.ShowsPhoto();  // a drawn slide
     // A figure that is drawn on two poses of one photo has another one on each.
-    const bool isPose = source + 1 < show_.FindHome(drawing).last && show_.pages[source + 1].goesOn;
+    const bool isPose = source + 1 < next && show_.pages[source + 1].goesOn;
     const bool hasTime = !isPose && !HasEarlyCaptions(page + 1) && !FadesOverSamePicture(page + 1);
     return fadesIn && (hasTime || (photo && IsPhotoBeside(composition_, *photo, drawing)));
 }
