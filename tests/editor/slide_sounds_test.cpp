@@ -1607,12 +1607,13 @@ TEST_F(SlideShow, ATypedLengthThatCutsWordsOffStaysWhateverFollows) {
     Composition().RemoveChildren();
     Composition().duration = kNewDuration;
     for (const char* const name : {"a", "b", "c", "d"}) AddPhoto().SetName(name);
-    for (const auto& [photo, length] : {std::pair("a", 12'000), {"b", 3000}, {"c", 3000}}) {
+    const auto addWords = [&](const char* photo, int64_t length) {
         session.SetCurrentTime(find(photo)->GetStart());
         std::unique_ptr<MVObject> words[] = {MVAudioSource("/w.wav", 1000, 1, length).CreateObject()};
         PlaceOnSlides(session.GetProject(), Composition(), words, {}, true);
         Composition().AppendChild(std::move(words[0]));
-    }
+    };
+    for (const auto& [photo, length] : {std::pair("a", 12'000), {"b", 3000}, {"c", 3000}}) addWords(photo, length);
     EXPECT_EQ(SetSlideLength(task, session, 0, 7000), LResult::Done);
     const std::string before = times();
     EXPECT_EQ(MoveSlide(task, session, 0, 3), LResult::Done);
@@ -1620,6 +1621,12 @@ TEST_F(SlideShow, ATypedLengthThatCutsWordsOffStaysWhateverFollows) {
     EXPECT_EQ(times(), before);
     EXPECT_EQ(DeleteSlide(task, session, 1), LResult::Done);
     EXPECT_EQ(find("c")->GetStart(), 7000);
+
+    addWords("c", 2000);  // nobody has wanted to hear these together with others
+    EXPECT_EQ(find("c")->GetStart(), 12'000);
+    EXPECT_EQ(MoveSlide(task, session, 1, 2), LResult::Done);
+    EXPECT_EQ(MoveSlide(task, session, 2, 1), LResult::Done);
+    EXPECT_EQ(find("c")->GetStart(), 12'000) << times();
 }
 
 TEST_F(SlideShow, ALongRecordingBeginsWithItsSlide) {

@@ -318,6 +318,7 @@ void SeparateWords(const MVSourceComposition& composition, const WordsOfPages& w
         const size_t lastPage = show.row[*last].source, nextPage = show.row[next].source;
         const PageWords &lastWords = words.at(lastPage), &nextWords = words.at(nextPage);
         const bool areNew = lastWords.haveMoved || newPage == lastPage || newPage == nextPage;
+        if (areNew) show.row[*last].mayOverlap = false;  // later, too
         const bool mustEnd = areNew || !MayOverlap(composition, overlapping, *last, next, show);
         const auto getBoth = [&] {  // how long they are heard together
             return GetStartFor(lastWords, show, *last) + lastWords.end - GetStartFor(nextWords, show, next) -
