@@ -1713,19 +1713,18 @@ TEST_F(SlideShow, ACaptionThatFadesInLateDoesSoOnAShorterSlideToo) {
     for (const char* const name : {"слова", "подпись"}) Composition().DeleteObject(*find(name));
     EXPECT_EQ(SetSlideLength(task, session, SlideOf("c"), 2000), LResult::Done);
     const size_t count = starts().size();
-    for (const auto& [first, last] : {std::pair{500, 2400}, {1000, 3000}}) {
+    for (const std::vector<double>& times : {std::vector<double>{500, 2400}, {1000, 3000}, {0, 1800, 3000, 4000}}) {
         Add<MVObjectText>("надпись", 0, 4000);
         MVNumberParameter& opacity = find("надпись")->GetTransform().GetOpacity();
-        opacity.SetKeyAtTime(0, first);
-        opacity.SetKeyAtTime(1, last);
+        for (size_t i = 0; i < times.size(); ++i) opacity.SetKeyAtTime(i == 1 || i == 2, times[i]);
         Select("надпись");
         session.commands.Run(session, kCmdCopy);
         Composition().DeleteObject(*find("надпись"));
         session.SetCurrentTime(find("c")->GetStart());
         session.commands.Run(session, kCmdPaste);
         const auto keys = find("надпись")->GetTransform().GetOpacity().Keys();
-        EXPECT_GT(keys[1].time, keys[0].time + 500);
-        EXPECT_LE(keys[1].time, 2000);
+        for (size_t i = 1; i < keys.size(); ++i) EXPECT_GE(keys[i].time, keys[i - 1].time + 500);
+        EXPECT_LE(keys.back().time, 2000);
         Composition().DeleteObject(*find("надпись"));
         EXPECT_EQ(starts().size(), count);
     }

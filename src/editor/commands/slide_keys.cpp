@@ -443,7 +443,7 @@ void SetEnd(MVObject& object, int64_t end) {
     const auto start = static_cast<double>(object.inPoint), length = static_cast<double>(object.duration);
     const bool hasFadedOut = HasFadedOut(object);
     SetTimeSpan(object, object.GetStart(), end);
-    const double way = static_cast<double>(object.duration) - length;
+    const auto newLength = static_cast<double>(object.duration);
     for (const MVSlideLook& look : kSlideLooks) {
         MVAnimationBase* const parameter = FindLook(object, look.id);
         if (!parameter) continue;
@@ -453,13 +453,13 @@ void SetEnd(MVObject& object, int64_t end) {
         size_t fade = keys.size();
         while (mayFadeOut && fade > 0 && keys[fade - 1].time > start + length / 2) --fade;
         const double last = fade > 0 ? keys[fade - 1].time : start;
+        const double latest = fade < keys.size() ? keys[fade].time + newLength - length - 1 : start + newLength;
         const std::vector<double> before = parameter->CopyKeyTimes();
-        for (size_t i = fade; i < keys.size(); ++i)
-            keys[i].time = std::max(keys[i].time + way, last + static_cast<double>(i - fade + 1));
-        // Behind its end, keys would begin slides.
-        const double end = start + length + way;
-        const double pace = last > end && last <= start + length ? (end - start) / (last - start) : 1;
-        for (size_t i = 0; i < fade && pace < 1; ++i) keys[i].time = start + (keys[i].time - start) * pace;
+        if (last > latest && last <= start + length) {  // no time for all of that; behind the end, keys begin slides
+            for (MVKey& key : keys) key.time = start + (key.time - start) * newLength / length;
+        } else {
+            for (size_t i = fade; i < keys.size(); ++i) keys[i].time += newLength - length;
+        }
         StretchHandles(*parameter, before);
     }
 }
