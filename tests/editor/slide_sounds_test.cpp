@@ -1393,6 +1393,19 @@ TEST_F(SlideShow, VoicesStayWithTheirDrawnSlides) {
     }
 }
 
+// In a show of two slides, what begins with it may be music, but a voice has a single channel.
+TEST_F(SlideShow, NewWordsWaitForAVoiceFromTheTimelineAlsoOnTheSecondOfTwoSlides) {
+    Composition().RemoveChildren();
+    Composition().duration = 11'000;
+    Add<MVObjectShape>("рыцарь", 0, 11'000);
+    for (const double time : {0, 3000}) position(0).SetKeyAtTime({time / 10'000, 0}, time);
+    const MVObject& voice = Composition().AppendChild(MVAudioSource("/a.wav", 1000, 1, 4300).CreateObject());
+    session.SetCurrentTime(5000);
+    std::unique_ptr<MVObject> words[] = {MVAudioSource("/b.wav", 1000, 1, 2000).CreateObject()};
+    PlaceOnSlides(session.GetProject(), Composition(), words);
+    EXPECT_GE(words[0]->GetStart(), voice.GetEnd()) << "two voices at once";
+}
+
 TEST_F(SlideShow, OnlyOneSlideGetsLongerForNewWords) {
     for (const char* name : {"подпись", "слова", "песня"}) Composition().DeleteObject(*find(name));
     for (const auto& [start, length] : {std::pair{12'000, 1000}, {8000, 10'000}}) {

@@ -59,7 +59,7 @@ bool Sounds::AreWords(const MVObject& sound) const {
     // With a song, the first photo may have got as long as that.
     const MVTimeSpan span = GetTimeSpan(sound);
     const bool isSong = span.GetLength() >= kUsualSong && show_.FindFirstPage(span) == 0;
-    return !isSong && AreWordsByTime(span, show_, IsCutOff(sound));
+    return !isSong && AreWordsByTime(span, show_, IsCutOff(sound), IsVoice(sound));
 }
 
 // What was long when it was added may be a recording that was then cut into sentences. If the end of the show has cut
@@ -156,7 +156,7 @@ bool IsTale(const MVObject& sound) {
 }
 
 // Words may last longer than their photo, but not through the next one.
-bool AreWordsByTime(const MVTimeSpan& sound, const MVSlideArrangement& show, bool isCutOff) {
+bool AreWordsByTime(const MVTimeSpan& sound, const MVSlideArrangement& show, bool isCutOff, bool isVoice) {
     const std::vector<MVPage>& pages = show.pages;
     const MVSlideRange home = show.GetPagesLike(show.FindFirstPage(sound));
     const MVTimeSpan photo = show.GetTime(home);
@@ -169,8 +169,8 @@ bool AreWordsByTime(const MVTimeSpan& sound, const MVSlideArrangement& show, boo
     if (home.first == 0 && sound.end > end - show.tolerance) return !isMusic;
     if (home.last >= count || IsMostlyWithin(sound, photo)) return true;
     const size_t next = show.GetPagesLike(home.last).last;
-    // With only two photos, what begins with the show may be music.
-    return (home.first > 0 || next < count) && sound.end < pages[next - 1].end - show.tolerance;
+    // With only two photos, what begins with the show may be music, unless it is a voice.
+    return (isVoice || home.first > 0 || next < count) && sound.end < pages[next - 1].end - show.tolerance;
 }
 
 std::vector<MVMusic> ListMusic(const MVSourceComposition& composition, const MVSlideArrangement& show) {

@@ -20,7 +20,8 @@ std::vector<MVMusic> ListMusic(const MVSourceComposition& composition, const MVS
 constexpr double kLongestSpeech = 20'000;  // what is longer may be a song
 constexpr double kUsualSong = 60'000;
 // For a sound that doesn't remember what it is
-bool AreWordsByTime(const MVTimeSpan& sound, const MVSlideArrangement& show, bool isCutOff = false);
+bool AreWordsByTime(const MVTimeSpan& sound, const MVSlideArrangement& show, bool isCutOff = false,
+                    bool isVoice = false);
 
 // Music mostly is, and voices mostly aren't.
 bool IsStereo(const MVObject& sound);
