@@ -1406,6 +1406,23 @@ TEST_F(SlideShow, NewWordsWaitForAVoiceFromTheTimelineAlsoOnTheSecondOfTwoSlides
     EXPECT_GE(words[0]->GetStart(), voice.GetEnd()) << "two voices at once";
 }
 
+// An arrow that grows there makes three slides of one.
+TEST_F(SlideShow, WordsOnADrawnSlideDontStopWhatWasAnimatedThereInTheTimeline) {
+    Composition().RemoveChildren();
+    Composition().duration = 1000;
+    Add<MVObjectShape>("рыцарь", 0, 1000);
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    EXPECT_EQ(SetSlideLength(task, session, 0, 14'500), LResult::Done);
+    Add<MVObjectShape>("стрелка", 0, 14'500);
+    for (const double time : {1000, 2500}) find("стрелка")->GetTransform().GetScale().SetKeyAtTime({time, time}, time);
+    for (const auto& [length, end] : {std::pair{12'000, 14'500}, {18'000, 18'000}}) {
+        session.SetCurrentTime(0);
+        std::unique_ptr<MVObject> words[] = {MVAudioSource("/b.wav", 1000, 1, length).CreateObject()};
+        PlaceOnSlides(session.GetProject(), Composition(), words, {}, true);
+        EXPECT_THAT(starts(), ElementsAre(0, 1000, 2500, end));
+    }
+}
+
 TEST_F(SlideShow, OnlyOneSlideGetsLongerForNewWords) {
     for (const char* name : {"подпись", "слова", "песня"}) Composition().DeleteObject(*find(name));
     for (const auto& [start, length] : {std::pair{12'000, 1000}, {8000, 10'000}}) {

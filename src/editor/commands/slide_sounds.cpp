@@ -347,6 +347,21 @@ bool MustEndOnPage(const PageWords& words, const MVNewPage& page, bool areNew, c
     return areNew && &page == &show.row.back();
 }
 
+// What was animated on a drawn slide in the timeline makes several of it. Returns the last of these new pages.
+size_t FindLastPart(const MVSourceComposition& composition, const MVSlideArrangement& show, size_t newPage) {
+    const auto isPart = [&](const MVPage& page) {
+        return !page.HasScene() && std::ranges::none_of(composition.Objects(), [&](MVObject& object) {
+            const MVTimeSpan span = GetTimeSpan(object);
+            const bool comesOrGoes = std::abs(span.start - page.start) < 1 || std::abs(span.end - page.start) < 1;
+            const double time = page.start - static_cast<double>(object.origin);
+            return comesOrGoes || HasPose(object, page.start) || object.GetTransform().GetAnchor().FindKeyAtTime(time);
+        });
+    };
+    if (show.pages[show.row[newPage].source].HasScene()) return newPage;
+    while (show.HasSameNext(newPage) && isPart(show.pages[show.row[newPage + 1].source])) ++newPage;
+    return newPage;
+}
+
 void LetWordsEnd(const MVSourceComposition& composition, const WordsOfPages& words, std::optional<size_t> newPage,
                  MVSlideArrangement& show) {
     for (const size_t i : ListSpokenPages(words, show)) {
@@ -355,12 +370,13 @@ void LetWordsEnd(const MVSourceComposition& composition, const WordsOfPages& wor
         const bool areNew = page.source == newPage;
         if (!MustEndOnPage(own, page, areNew, show)) continue;
         // Later, a moment of them may go on over the fade of the next photo.
-        const double end = GetStartFor(own, show, i) + own.end, rest = end - show.GetStart(i + 1);
-        if (areNew || rest >= kShortestWords) LengthenUntil(composition, show, i, end);
+        const size_t last = FindLastPart(composition, show, i);
+        const double end = GetStartFor(own, show, i) + own.end, rest = end - show.GetStart(last + 1);
+        if (areNew || rest >= kShortestWords) LengthenUntil(composition, show, last, end);
         // Films are made in this order: a photo, its words, the next photo. So it keeps their length.
         const bool isLast = !own.areSeveral && i + 1 == show.row.size();
         const bool isTitle = !show.pages[page.source].ShowsPhoto();
-        if (areNew && (isLast || isTitle)) page.ownLength = page.GetLength() - page.onlyWords;
+        if (areNew && (isLast || isTitle)) show.row[last].ownLength = show.row[last].GetLength() - page.onlyWords;
     }
 }
 
