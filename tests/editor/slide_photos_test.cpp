@@ -3292,9 +3292,9 @@ TEST_F(SlideShow, ACutClipLosesNothingElseBetweenPhotosThatFadeIn) {
 
 // Who drops photos in the timeline and only pulls their starts gets these.
 TEST_F(SlideShow, PhotosThatAllLastUntilTheEndMoveOneByOne) {
-    const auto addPhotos = [&] {
+    const auto addPhotos = [&](int64_t duration = 30'000) {
         Composition().RemoveChildren();
-        Composition().duration = 30'000;
+        Composition().duration = duration;
         for (const char* const name : {"0", "1", "2", "3", "4"}) {
             MVObject& photo = Composition().InsertChild(0, photo_.CreateObject());
             photo.SetName(name);
@@ -3312,19 +3312,20 @@ TEST_F(SlideShow, PhotosThatAllLastUntilTheEndMoveOneByOne) {
         for (const double time : {0, 6000}) scale.SetKeyAtTime(scale.constant * (1 + time / 10'000), time);
     }
     EXPECT_EQ(ListPages(Composition(), ListSlides(Composition())).size(), 5U) << "they reach beyond the frame";
-    addPhotos();
-    EXPECT_EQ(AddSlide(task, session), LResult::Done);
     const auto listShown = [&] {
         std::string names;
         for (const double start : starts())
             names += Composition().GetVisibleObjectsAt(RoundToInteger(start) + 3000).back()->GetName();
         return names;
     };
-    EXPECT_EQ(listShown(), "01234");
-    EXPECT_EQ(MoveSlide(task, session, 1, 2), LResult::Done);
-    EXPECT_EQ(listShown(), "02134");
-    EXPECT_EQ(MoveSlide(task, session, 1, 2), LResult::Done);
-    EXPECT_EQ(listShown(), "01234");
+    for (const int64_t duration : {30'000, 36'000}) {  // or a song goes on behind them
+        addPhotos(duration);
+        EXPECT_EQ(AddSlide(task, session), LResult::Done);
+        for (const char* const shown : {"01234", "02134", "01234"}) {
+            EXPECT_EQ(listShown(), shown);
+            EXPECT_EQ(MoveSlide(task, session, 1, 2), LResult::Done);
+        }
+    }
 
     Composition().RemoveChildren();  // a film is trimmed, and there are captions
     Composition().duration = 22'000;

@@ -109,12 +109,12 @@ bool HidesOthers(const MVObject& photo, double seen) {
            std::ranges::none_of(photo.GetEffects().Effects(), showsOthers);
 }
 
-// In the timeline, photos may last until the end of the show, each below those that follow it. They end where these
-// cover them for good. `photos` begins with what is in front.
+// In the timeline, photos may last until the end, each below those that follow it. They end where these cover them for
+// good. `photos` begins with what is in front.
 void EndBelowOthers(const MVSourceComposition& composition, std::vector<Scene>& photos) {
     for (size_t i = photos.size(); i-- > 1;) {  // while those in front still have their own ends
         Scene& photo = photos[i];
-        if (photo.object->GetEnd() < composition.duration || photo.object->GetSourceDuration() > 0) continue;
+        if (photo.object->GetSourceDuration() > 0) continue;
         const auto coversEnd = [&](const Scene& other) {  // there may be a gap of some frames behind it
             return other.start > photo.start && other.alone.start < photo.end - kBesideFade &&
                    other.end > photo.end - kBesideFade && !IsSeenBehind(composition, *photo.object, *other.object) &&
