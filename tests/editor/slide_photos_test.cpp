@@ -3392,6 +3392,23 @@ TEST_F(SlideShow, APhotoGoesOnBehindATransparentFrame) {
     EXPECT_EQ(times(), "10 4000-10000 0 10000-16000 6 0-10000 ");
 }
 
+// Such as screenshots of windows, among photos or not
+TEST_F(SlideShow, PhotosWithTransparentCornersHaveSlidesOfTheirOwn) {
+    MVImageSource window("/window.png", LImageFormat(PixelBGRA32, 1280, 720));
+    for (const int windows : {1, 4}) {
+        Composition().RemoveChildren();
+        Composition().duration = 24'000;
+        for (int i = 0; i < 4; ++i) {
+            auto photo = i < windows ? window.CreateObject() : photo_.CreateObject();
+            SetTimeSpan(Composition().InsertChild(0, std::move(photo)), 6000 * i, 24'000);
+        }
+        EXPECT_EQ(AddSlide(task, session), LResult::Done);
+        EXPECT_EQ(DeleteSlide(task, session, 1), LResult::Done);
+        EXPECT_EQ(starts(), (std::vector<double>{0, 6000, 12'000}));
+        EXPECT_EQ(Composition().ListObjects().size(), 3U) << times();
+    }
+}
+
 // In the timeline, the next photo begins on a frame, and so a few milliseconds before the end of the film.
 TEST_F(SlideShow, AClipThatDoesntEndOnAFrameHasItsEndAgainWithoutTheNextPhoto) {
     Composition().RemoveChildren();

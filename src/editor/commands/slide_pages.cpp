@@ -97,6 +97,18 @@ bool HasTransparentParts(const MVObject& photo) {
     return photo.Type() == MVNodeType::ImageObject && HasAlpha(photo.GetSourceFormat().GetType());
 }
 
+// True for a frame around photos, or a drawn title, for example: there mostly is an opaque photo behind it. Others may
+// only have transparent corners. `photos` begins with what is in front.
+bool IsFrame(const Scene& picture, const std::vector<Scene>& photos) {
+    if (!HasTransparentParts(*picture.object)) return false;
+    double shared = 0;
+    for (size_t i = photos.size(); i-- > 0 && photos[i].object != picture.object;) {
+        if (!HasTransparentParts(*photos[i].object))
+            shared += std::max(GetSharedTime(picture.alone, photos[i].alone), 0.0);  // without fades
+    }
+    return 2 * shared > picture.GetLength();
+}
+
 // False for a double exposure, for example
 bool HidesOthers(const MVObject& photo, double seen) {
     const auto isMask = [](const MVMask& mask) { return mask.enabled; };
@@ -104,7 +116,7 @@ bool HidesOthers(const MVObject& photo, double seen) {
         return effect.enabled && HasEffectTrait(effect.effectId, MVEffectType::AddsTransparency);
     };
     const double opacity = photo.GetTransform().GetOpacity().GetValueAtTime(seen - static_cast<double>(photo.origin));
-    return opacity > 0.99 && photo.blendMode == 0 && photo.erasedDiscs.empty() && !HasTransparentParts(photo) &&
+    return opacity > 0.99 && photo.blendMode == 0 && photo.erasedDiscs.empty() &&
            std::ranges::none_of(photo.GetMasks().Masks(), isMask) &&
            std::ranges::none_of(photo.GetEffects().Effects(), showsOthers);
 }
@@ -135,9 +147,10 @@ std::vector<Scene> ListPhotos(const MVSourceComposition& composition) {
         if (!IsPhoto(composition, object)) continue;
         Scene photo{{GetSlideStart(object), GetTimeSpan(object).end}, &object, true};
         photo.alone = {GetSeenTime(object), photo.end - GetFadeOut(object)};
-        const bool isFrame = HasTransparentParts(object);  // others may be seen in it
-        (IsLargePicture(composition, object) && !isFrame ? all : small).push_back(photo);
+        (IsLargePicture(composition, object) ? all : small).push_back(photo);
     }
+    const std::vector<Scene> large = all;
+    std::erase_if(all, [&](const Scene& photo) { return IsFrame(photo, large); });
     EndBelowOthers(composition, all);
     // In the timeline, the user may have put them onto others, or made a collage of them.
     std::ranges::stable_sort(small, IsEarlier);
