@@ -484,8 +484,7 @@ double GetOwnDuration(const MVObject& caption) {
 void RememberOwnDuration(MVObject& caption, double own) {
     uint64_t& data = caption.GetTransform().GetRotation().userData;
     if (GetNote(data) == caption.Serial() || own > ~kPhotoMark) return;  // a part of what lies over several photos
-    const uint32_t mark = own > 0 ? GetMarkOfTime(GetTimeSpan(caption).GetLength()) : 0;
-    SetNote(data, static_cast<uint32_t>(own) | mark);
+    SetNote(data, static_cast<uint32_t>(own) | GetMarkOfTime(GetTimeSpan(caption).GetLength()));
 }
 
 void LastUntil(MVObject& object, int64_t end, const MVSlideArrangement& show) {

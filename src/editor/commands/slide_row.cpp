@@ -464,19 +464,18 @@ MVPlacement MVSlideRow::PlaceOnPages(const MVObject& object, const MVSlideRange&
     return placement;
 }
 
-bool MVSlideRow::HasNewEnd(const MVPlacement& placement) const {
+bool MVSlideRow::KeepsBeginning(const MVPlacement& placement) const {
     const auto keepsLength = [&](const MVPlacement::Slide& slide) {
         return IsSame(slide.length, show_.GetSeenSlide(slide.source).GetLength());
     };
-    const auto changed = std::ranges::find_if_not(placement.slides, keepsLength);
-    return changed != placement.slides.end() && changed + 1 == placement.slides.end();
+    return std::all_of(placement.slides.begin(), placement.slides.end() - 1, keepsLength);
 }
 
 void MVSlideRow::PlaceOnClip(const MVObject& caption, MVPlacement& placement) const {
     const MVNewPage& page = show_.row[placement.pages.first];
     const auto times = timesOnClips_.find(page.source);
     const bool isCaption = times != timesOnClips_.end() && !placement.isPhoto && !IsNeverSeen(caption);
-    if (!isCaption || page.pace != 1 || !HasNewEnd(placement)) return;
+    if (!isCaption || page.pace != 1 || !KeepsBeginning(placement)) return;
     const MVPage& source = show_.pages[page.source];
     const MVTimeSpan own = GetOwnSpan(caption, source, show_.tolerance);
     const double length = page.GetLength() - page.onlyWords, last = std::ranges::max(times->second);
@@ -489,10 +488,11 @@ void MVSlideRow::PlaceOnClip(const MVObject& caption, MVPlacement& placement) co
         const double rest = distance > kept ? (distance - kept) * (length - kept) / (last - kept) : 0;
         return placement.begin + std::min(std::round(std::min(distance, kept) + rest), length);
     };
-    placement.to.start = place(own.start);
+    if (own.start > source.start) placement.to.start = place(own.start);
     if (own.end < HUGE_VAL) {
         placement.to.end = place(own.end);
         placement.ownDuration = own.GetLength();
+        if (placement.to.end < placement.begin + length) placement.fadeOut = placement.endWay = 0;
     }
     placement.hasNewStart = true;  // what it changes goes along
 }

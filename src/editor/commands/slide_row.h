@@ -79,7 +79,7 @@ private:
     bool BeginsWith(const MVSlideRange& home, const MVSlideRange& pages) const {
         return show_.row[pages.first].source == home.first;
     }
-    bool HasNewEnd(const MVPlacement& placement) const;  // true if only its last slide has got another length
+    bool KeepsBeginning(const MVPlacement& placement) const;  // only its last slide may have another length
     // On a clip that gets another end, captions stay with the same pictures. Those that no longer fit share the rest
     // of its time, until it is longer again.
     void PlaceOnClip(const MVObject& caption, MVPlacement& placement) const;
