@@ -4,6 +4,7 @@
 #include <cmath>
 #include <utility>
 
+#include "corelib/base/clock.h"
 #include "corelib/settings/variants.h"
 #include "editor/commands/selection_commands.h"
 #include "editor_dialogs/object_menu.h"
@@ -24,6 +25,7 @@ constexpr double kRowHeight = UnitY(1.3), kIconHeight = UnitY(1.2), kIconWidth =
 constexpr double kTop = 4, kIndent = 20, kFold = 16, kGap = 4;
 constexpr double kDragDistance = 4;
 constexpr double kEdge = 20, kEdgeStep = 50;  // at this distance from an edge, a drag scrolls by kEdgeStep
+constexpr int64_t kScrollPause = 300;         // in milliseconds: a drop may be meant for the row at the edge
 constexpr size_t kMostThumbnails = 500;
 
 constexpr LGuiColor kSelectedRow{221, 230, 248};  // the same colour as in the timeline
@@ -294,8 +296,10 @@ MVObjectDrop MVObjectList::FindDrop(Point at) const {
 void MVObjectList::ShowDrop(const MVDraggedObjects& drag, Point at) {
     refresh_.RefreshNow();
     const Rect shown = GetVisibleArea();
-    if (at.y < shown.y + kEdge) ScrollTo({0, shown.y - kEdgeStep});
-    if (at.y > shown.bottom() - kEdge) ScrollTo({0, shown.y + kEdgeStep});
+    const bool isAbove = at.y < shown.y + kEdge, isAtEdge = isAbove || at.y > shown.bottom() - kEdge;
+    const int64_t now = GetSteadyMilliseconds();
+    if (isAtEdge && nextScroll_ > 0 && now >= nextScroll_) ScrollTo({0, shown.y + (isAbove ? -kEdgeStep : kEdgeStep)});
+    if (!isAtEdge || now >= nextScroll_) nextScroll_ = isAtEdge ? now + kScrollPause : 0;
     const MVObjectDrop drop = FindDrop(at);
     const auto possible = CanDropObjects(session_, drag, drop) ? std::optional(drop) : std::nullopt;
     if (std::exchange(drop_, possible) != possible) Invalidate();
@@ -303,6 +307,7 @@ void MVObjectList::ShowDrop(const MVDraggedObjects& drag, Point at) {
 
 void MVObjectList::HideDrop() {
     drop_.reset();
+    nextScroll_ = 0;
     Invalidate();
 }
 

@@ -59,6 +59,7 @@ private:
     std::optional<platform::Point> pressedAt_;                     // set until the button is released or a drag begins
     MVSerial pressed_ = 0;              // if selected before; its click waits for the release
     std::optional<MVObjectDrop> drop_;  // where the dragged objects would be dropped
+    int64_t nextScroll_ = 0;            // while they are dragged at an edge; see GetSteadyMilliseconds
     LToolTip tip_;
     LConnection projectReplaced_;
     MVPaneRefresh refresh_;
