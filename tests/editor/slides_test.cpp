@@ -90,6 +90,24 @@ TEST_F(SlidesTest, OfALessonKeepTheirTexts) {
     EXPECT_THAT(starts(), ElementsAre(0, 1000, 2000, 5000));
 }
 
+TEST_F(SlidesTest, SubtitlesKeepTheirTimesOnALongerOne) {
+    Composition().RemoveChildren();
+    Composition().duration = 1000;
+    Composition().AppendChild(std::make_unique<MVObjectShape>("лиса")).duration = 1000;
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    for (size_t i = 0; i < 3; ++i) EXPECT_EQ(SetSlideLength(task, session, i, 10'000), LResult::Done);
+    for (const auto& [name, start] : {std::pair("раз", 10'000), {"два", 14'000}}) {
+        MVObject& text = Composition().AppendChild(std::make_unique<MVObjectText>(name));
+        text.SetName(name);
+        SetTimeSpan(text, start, start + 4000);
+    }
+    for (const double length : {20'000, 8500, 5000, 10'000}) {
+        EXPECT_EQ(SetSlideLength(task, session, 1, length), LResult::Done);
+        if (length > 8000)
+            EXPECT_EQ(times(), FormatString("лиса 0-%g раз 10000-14000 два 14000-18000 ", 20'000 + length));
+    }
+}
+
 TEST_F(SlidesTest, TheFirstOneHoldsAWholeFilm) {
     Composition().RemoveChildren();
     for (const int64_t start : {0, 2000}) {
@@ -1009,7 +1027,7 @@ TEST_F(SlideShow, WhatAppearsWithinASlideDoesSoAfterTheSameTime) {
         EXPECT_EQ(GetTimeSpan(*find("надпись")), (MVTimeSpan{4000, 6000})) << length;
     }
     EXPECT_EQ(SetSlideLength(task, session, 2, 1950), LResult::Done);
-    EXPECT_EQ(GetTimeSpan(*find("подпись")), (MVTimeSpan{5950, 6950})) << "not much earlier at once";
+    EXPECT_EQ(GetTimeSpan(*find("подпись")), (MVTimeSpan{5975, 6950})) << "not much earlier at once";
 }
 
 TEST_F(SlidesTest, ADrawingMayEndAFrameBehindItsLastKey) {

@@ -28,7 +28,7 @@ struct MVPlacement {
     bool endedThere = false;     // it ended there before, too: only its state can have led on to the next slide
     double wait = 0;             // see RememberWaitForFade
     bool hasNewStart = false;    // waits, or no longer does: what changes at its start and its end stays there
-    double ownDuration = 0;      // of a caption on a clip; see RememberOwnDuration
+    double ownDuration = 0;      // of a caption; see RememberOwnDuration
 };
 
 // Sets the time of the object, which was there during `span`, and of its keys.
@@ -43,7 +43,7 @@ void SetEnd(MVObject& object, int64_t end);
 // so before: after that time from the start of its page, in milliseconds. Now it does so after `now`.
 double GetOwnTime(const MVObject& object, double now);
 void RememberOwnTime(MVObject& object, double now, double own);
-// The same for how long a caption lasts on a clip, in milliseconds; 0 if it isn't shorter now
+// The same for how long a caption lasts, in milliseconds; 0 if it isn't shorter now
 double GetOwnDuration(const MVObject& caption);
 void RememberOwnDuration(MVObject& caption, double own);
 

@@ -56,7 +56,7 @@ MVTimeSpan GetOwnSpan(const MVObject& caption, const MVPage& page, double tolera
     const double start = page.start + GetOwnTime(caption, span.start - page.start);
     const double duration = GetOwnDuration(caption);
     if (duration > 0) return {start, start + duration};
-    return {start, span.end < page.end - tolerance ? span.end : HUGE_VAL};
+    return {start, span.end < page.end - tolerance ? start + span.GetLength() : HUGE_VAL};
 }
 
 constexpr double kShortest = 1000;  // in milliseconds: what appears late on a page is there for as long
@@ -86,12 +86,10 @@ void MVSlideRow::NoteStart(const MVObject& object, size_t page) {
     const size_t slide = FindSlideAtTime(show_.slides, start);
     if (home.slides.Has(slide) && start > lastStarts_[slide].time)
         lastStarts_[slide] = {start, home.start + GetOwnTime(object, start - home.start)};
-    const MVObject* const photo = FindPhotoOf(page);
-    if (photo && photo->GetSourceDuration() > 0 && show_.FindHome(object).Count() == 1) {
+    if (show_.FindHome(object).Count() == 1) {
         const MVTimeSpan own = GetOwnSpan(object, home, show_.tolerance);
         const double least = own.start + std::min(kShortest, GetTimeSpan(object).GetLength());
-        for (const double time : {own.start, own.end < HUGE_VAL ? own.end : least})
-            timesOnClips_[page].push_back(time - home.start);
+        captionTimes_[page].push_back({own.start - home.start, (own.end < HUGE_VAL ? own.end : least) - home.start});
     }
     if (GetWaitForFade(object) > 0) waiting_.insert(page);
     // A logo over several photos, or a title over all, is no caption, also if copied slides each have their own one.
@@ -460,7 +458,7 @@ MVPlacement MVSlideRow::PlaceOnPages(const MVObject& object, const MVSlideRange&
         placement.to.end = std::min(placement.to.start + span.GetLength(), std::max(GetEnd(), placement.to.end));
         placement.fadeOut = 0;
     }
-    if (begins && ends && home.Count() == 1 && !placement.hasNewStart) PlaceOnClip(object, placement);
+    if (begins && ends && home.Count() == 1 && !placement.hasNewStart) PlaceCaption(object, placement);
     return placement;
 }
 
@@ -471,17 +469,28 @@ bool MVSlideRow::KeepsBeginning(const MVPlacement& placement) const {
     return std::all_of(placement.slides.begin(), placement.slides.end() - 1, keepsLength);
 }
 
-void MVSlideRow::PlaceOnClip(const MVObject& caption, MVPlacement& placement) const {
+bool MVSlideRow::KeepsCaptionTimes(size_t source) const {
+    const MVObject* const photo = FindPhotoOf(source);
+    if (photo && photo->GetSourceDuration() > 0) return true;
+    const auto& times = captionTimes_.at(source);
+    const double firstEnd = std::ranges::min(times, {}, &MVTimeSpan::end).end;
+    return firstEnd < std::ranges::max(times, {}, &MVTimeSpan::start).start + show_.tolerance;
+}
+
+void MVSlideRow::PlaceCaption(const MVObject& caption, MVPlacement& placement) const {
     const MVNewPage& page = show_.row[placement.pages.first];
-    const auto times = timesOnClips_.find(page.source);
-    const bool isCaption = times != timesOnClips_.end() && !placement.isPhoto && !IsNeverSeen(caption);
-    if (!isCaption || page.pace != 1 || !KeepsBeginning(placement)) return;
+    const auto times = captionTimes_.find(page.source);
+    const bool isCaption = times != captionTimes_.end() && !placement.isPhoto && !IsNeverSeen(caption);
+    if (!isCaption || page.pace != 1 || !KeepsBeginning(placement) || !KeepsCaptionTimes(page.source)) return;
     const MVPage& source = show_.pages[page.source];
     const MVTimeSpan own = GetOwnSpan(caption, source, show_.tolerance);
-    const double length = page.GetLength() - page.onlyWords, last = std::ranges::max(times->second);
+    const double length = page.GetLength() - page.onlyWords;
+    const double last = std::ranges::max(times->second, {}, &MVTimeSpan::end).end;
     double kept = last <= length ? last : length - placement.slides.back().length;  // until then, all have their times
-    for (const double time : times->second) {
-        if (time <= length - kShortest) kept = std::max(kept, time);
+    for (const auto& [start, end] : times->second) {
+        for (const double time : {start, end}) {
+            if (time <= length - kShortest) kept = std::max(kept, time);
+        }
     }
     const auto place = [&](double time) {
         const double distance = time - source.start;

@@ -80,9 +80,10 @@ private:
         return show_.row[pages.first].source == home.first;
     }
     bool KeepsBeginning(const MVPlacement& placement) const;  // only its last slide may have another length
-    // On a clip that gets another end, captions stay with the same pictures. Those that no longer fit share the rest
-    // of its time, until it is longer again.
-    void PlaceOnClip(const MVObject& caption, MVPlacement& placement) const;
+    bool KeepsCaptionTimes(size_t source) const;  // true for a clip, and if captions follow each other on that page
+    // There, they keep their times if it gets another end. Those that no longer fit share the rest of its time, until
+    // it is longer again.
+    void PlaceCaption(const MVObject& caption, MVPlacement& placement) const;
     void PlaceStart(const MVTimeSpan& span, const MVSlideRange& home, MVPlacement& placement) const;
     // For an object that also ended on the last page of its placement before
     void PlaceEnd(const MVObject& object, const MVSlideRange& home, MVPlacement& placement) const;
@@ -135,8 +136,8 @@ private:
         double time = 0;
         double own = 0;  // see GetOwnTime
     };
-    std::map<size_t, Start> lastStarts_;                  // of what appears on existing slides, but for their photos
-    std::map<size_t, std::vector<double>> timesOnClips_;  // when captions begin and end there; see GetOwnSpan
+    std::map<size_t, Start> lastStarts_;  // of what appears on existing slides, but for their photos
+    std::map<size_t, std::vector<MVTimeSpan>> captionTimes_;  // on existing pages; see GetOwnSpan
     // Of existing pages: captions that are there before the photo has faded in, also if they go on from the page before
     std::multimap<size_t, const MVObject*> captions_;
     std::set<size_t> waiting_;  // those with captions that only wait for it elsewhere
