@@ -87,14 +87,15 @@ TEST_F(SlideShow, APastedCaptionWaitsForTheOneThatStaysWhileAPhotoFadesIn) {
     SetTimeSpan(*find("a"), 0, 3950);     // came in place of another photo, which had lasted for the whole second
     SetTimeSpan(*find("подпись"), 0, 4000);
     Add<MVObjectText>("имя", 8000, 12'000);
-    for (const bool fadesIn : {false, true}) {
-        for (int i = 0; fadesIn && i < 2; ++i) find("имя")->GetTransform().GetOpacity().SetKeyAtTime(i, 500 * i);
-        Select("имя");
+    find("d")->GetTransform().GetScale().constant = {0.1, 0.1};  // was a photo of its own
+    for (const char* const name : {"имя", "d", "имя"}) {
+        Select(name);
         session.commands.Run(session, kCmdCopy);
         session.SetCurrentTime(5000);
         session.commands.Run(session, kCmdPaste);
         EXPECT_EQ(GetTimeSpan(*Composition().GetSelectedObjects().at(0)), (MVTimeSpan{4000, 8000})) << times();
         session.Undo();
+        for (int i = 0; i < 2; ++i) find("имя")->GetTransform().GetOpacity().SetKeyAtTime(i, 500 * i);
     }
 }
 

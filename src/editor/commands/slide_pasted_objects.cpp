@@ -34,11 +34,11 @@ std::vector<MVObject*> ListPastedSongs(const MVSourceComposition& composition, c
     return songs;
 }
 
-// Unlike a caption that fades in, a figure with poses keeps its time.
+// Unlike a caption that fades in, a figure with poses keeps its time. A single key may only have begun a slide.
 bool HasKeysOfPoses(MVObject& object) {
     return std::ranges::any_of(kSlideLooks, [&](const MVSlideLook& look) {
-        const MVAnimationBase* const parameter = FindLook(object, look.id);
-        return look.id != MVPropertyId::Opacity && parameter && parameter->HasKeys();
+        MVAnimationBase* const parameter = FindLook(object, look.id);
+        return look.id != MVPropertyId::Opacity && parameter && parameter->KeyList().size() > 1;
     });
 }
 
