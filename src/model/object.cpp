@@ -42,6 +42,7 @@ MVObject::MVObject(const MVObject& other, MVCopy copy)
       duration(other.duration),
       blendMode(other.blendMode),
       speed(other.speed),
+      stillFrom(other.stillFrom),
       flags(other.flags),
       name_(other.name_) {
     selected = copy == MVCopy::Exact && other.selected;
@@ -131,6 +132,10 @@ int64_t MVObject::GetFullDuration() const {
     return source ? LimitTime(RoundToInteger(static_cast<double>(source) / std::abs(speed))) : inPoint + duration;
 }
 
+int64_t MVObject::GetPlayedDuration() const {
+    return stillFrom > 0 ? std::clamp<int64_t>(stillFrom - inPoint, 0, duration) : duration;
+}
+
 void MVObject::ChangeSpeed(double newSpeed) {
     if (IsNearZero(newSpeed) || IsNearZero(speed)) return;
     const double factor = speed / newSpeed;
@@ -146,6 +151,7 @@ void MVObject::ChangeSpeed(double newSpeed) {
     }
     inPoint = scaled(factor > 0 ? inPoint : end - inPoint - duration);
     duration = std::max<int64_t>(std::abs(scaled(duration)), 1);  // so that it can be slowed down again
+    stillFrom = factor > 0 ? scaled(stillFrom) : 0;
     speed = newSpeed;
 }
 

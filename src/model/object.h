@@ -30,7 +30,8 @@ public:
 
     int64_t inPoint = 0, origin = 0, duration = 5000;  // milliseconds
     int32_t blendMode = 0;
-    double speed = 1;  // negative plays backwards
+    double speed = 1;       // negative plays backwards
+    int64_t stillFrom = 0;  // in a clip's own time: then it is paused, and its last picture stays; 0 if it is played on
     bool selected = false;
     uint32_t flags = 0;
     std::vector<ErasedDisc> erasedDiscs;  // in the object's own units, like everything below
@@ -60,6 +61,7 @@ public:
     LMediaVideoFormat GetSourceFormat() const { return GetSource() ? GetSource()->format : LMediaVideoFormat(); }
     virtual int64_t GetSourceDuration() const { return 0; }  // 0: the source has no duration
     int64_t GetFullDuration() const;                         // at the object's speed, including parts cut off
+    int64_t GetPlayedDuration() const;                       // without the time in which it is paused
     virtual bool IsAnimated() const;
     virtual bool HasSound() const { return false; }
 

@@ -280,6 +280,7 @@ MVObject* ReplaceSourceKeepingProperties(MVSourceComposition& composition, MVObj
     replacement->origin = object.origin;
     replacement->duration = object.duration;
     replacement->speed = object.speed;
+    if (replacement->GetSourceDuration() > 0) replacement->stillFrom = object.stillFrom;
     if (!wasSound && object.GetSource()) KeepSize(*replacement->GetSource(), object.GetSource()->format.GetSize());
     replacement->blendMode = object.blendMode;
     replacement->flags = object.flags;

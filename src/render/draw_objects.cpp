@@ -37,8 +37,9 @@ double TimeError(const MVObject& object, double pace) {
 
 // Keeps more than all tolerances away from the end: the next picture was cut off.
 double TimeBeforeEnd(const MVObject& object, double time, double error) {
-    const auto start = static_cast<double>(object.inPoint), length = static_cast<double>(object.duration);
-    return std::min(time, start + length - std::min(4 * error, length / 2));
+    const auto length = static_cast<double>(object.duration), end = static_cast<double>(object.inPoint) + length;
+    const double played = object.stillFrom > 0 ? std::min(static_cast<double>(object.stillFrom), end) : end;
+    return std::min(time, played - std::min(4 * error, length / 2));
 }
 
 // Without a tolerance, clips would skip some pictures and show others twice. The video reader tolerates another

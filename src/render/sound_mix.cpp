@@ -183,7 +183,7 @@ NamedSound MixBuilder::MakeMix(const MVSourceComposition& composition, int32_t s
 Track MixBuilder::MakeTrack(const MVObject& object, const MVWholeClips& clips) {
     const auto found = clips.find(object.Serial());
     const MVWholeClip clip = found == clips.end() ? MVWholeClip{object.GetStart(), object.GetEnd(), {}} : found->second;
-    Track track{{}, object.origin, object.GetStart(), object.duration, clip.start};
+    Track track{{}, object.origin, object.GetStart(), object.GetPlayedDuration(), clip.start};
     NamedSound& sound = track;
     const auto* const source = object.GetSource();
     if (!source || !object.HasSound()) return track;

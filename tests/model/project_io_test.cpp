@@ -114,6 +114,7 @@ void Fill(MVProject& project) {
         object.duration = 3'000'000'000;
         object.blendMode = 5;
         object.speed = -1.0 / 3;
+        object.stillFrom = 70;
         object.selected = true;
         object.flags = MVObject::Muted | MVObject::Solo | MVObject::Locked;
         object.AddEraserPoint({0.1, 0.2}, 7);

@@ -102,6 +102,14 @@ TEST_F(SoundMixTest, ReversedVideosAndTheirSoundStayTogether) {
     }
 }
 
+TEST_F(SoundMixTest, PausedVideosAreSilent) {
+    MVSourceComposition composition("Сцена", {16, 9}, 6000);
+    const MVVideoSource source(path_, {}, 6000, kRate, 1, kRate * kSeconds);
+    composition.AppendChild(std::make_unique<MVObjectVideo>(source)).stillFrom = 2000;
+    for (int second = 0; second < kSeconds; ++second)
+        EXPECT_NEAR(LevelAt(composition, second * 1000 + 450, ToneOfSecond(second)), second < 2, 0.05) << second;
+}
+
 TEST_F(SoundMixTest, CutPartsSoundLikeTheWhole) {
     constexpr int64_t kCuts[] = {0, 33, 166, 208, 259, 360, 399};
     for (const double speed : {1.0, 0.33, 0.7, 2.1, -0.7}) {

@@ -125,6 +125,26 @@ TEST(Video, CutPartsShowEachPictureOnce) {
     }
 }
 
+TEST(Video, PausedClipsGoOnShowingTheirLastPicture) {
+    const MVMatrix toUnits = GetImageSourceMatrix(kTestVideoSize);
+    const MVMatrix view = {
+        .a = 1 / toUnits.a, .d = 1 / toUnits.d, .tx = -toUnits.tx / toUnits.a, .ty = -toUnits.ty / toUnits.d};
+    const LMediaVideoFormat format(LImageFormat(PixelBGR24, kTestVideoSize.width, kTestVideoSize.height),
+                                   kTestVideoRate);
+    MVVideoSource source(TestVideo("video.mp4", "-pix_fmt yuv420p -bf 3"), format, 10'000);
+    MVSourceComposition composition("Сцена", {16, 9}, 20'000);
+    MVObject& video = composition.AppendChild(source.CreateObject());
+    LPlainTaskContext task;
+    MVManagerRender render;
+    video.stillFrom = TimeOfFrame(10, kTestVideoRate);
+    for (const int number : {8, 9, 10, 30, 250}) {
+        LImageBuffer frame;
+        ASSERT_TRUE(
+            render.RenderFrame(task, composition, TimeOfFrame(number, kTestVideoRate), view, kTestVideoSize, frame));
+        EXPECT_EQ(NumberInFrame(frame), std::min(number, 9));
+    }
+}
+
 TEST(Video, SlowClipsShowNothingFromBeforeTheirCut) {
     constexpr int kFrames = 8;
     const MVMatrix toUnits = GetImageSourceMatrix(kTestVideoSize);

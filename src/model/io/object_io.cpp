@@ -35,7 +35,8 @@ enum Tag : uint16_t {
 
     kEraserPoints = 177,
     kEraserSizes = 178,
-    kIsSketch = 201,  // only if it is one; older versions ignore it
+    kIsSketch = 201,   // only if it is one; older versions ignore it
+    kStillFrom = 202,  // the same
 
     // Fields of the transform.
     kTransformIdentity = 54,
@@ -195,6 +196,7 @@ void WriteObjectFields(MVModelWriter& writer, const MVObject& object) {
     file.WriteInt64(kIdentity, writer.identities.IdentityOf(&object));
     WriteErasedDiscs(file, object.erasedDiscs);
     if (object.isSketch) file.WriteByte(kIsSketch, true);
+    if (object.stillFrom > 0) WriteTime(file, kStillFrom, object.stillFrom);
     WriteKind(writer, object);
 }
 
@@ -231,6 +233,7 @@ void ReadObjectFields(MVModelReader& reader, const LChunk& chunk, MVObject& obje
                 }
                 break;
             case kIsSketch: object.isSketch = field.Integer(); break;
+            case kStillFrom: object.stillFrom = ReadTime(field); break;
             default: ReadFieldOfKind(reader, field, object);
         }
     }
