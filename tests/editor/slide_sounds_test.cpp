@@ -160,7 +160,7 @@ TEST_F(SlideShow, ASpeechIsHeardOnceIfTheCopyOfItsSlideIsDeleted) {
     EXPECT_EQ(std::ranges::count_if(Composition().Objects(), IsSound), 1);
 }
 
-TEST_F(SlideShow, ACaptionEndsWithItsFilmThoughWordsGoOn) {
+TEST_F(SlideShow, ACaptionLastsAsLongAsItsFilmWhichWaitsForWords) {
     Composition().RemoveChildren();
     Composition().duration = 5000;
     Add<MVObjectText>("подпись", 0, 5000);
@@ -168,7 +168,7 @@ TEST_F(SlideShow, ACaptionEndsWithItsFilmThoughWordsGoOn) {
     AddPhoto().SetName("b");
     Composition().AppendChild(MVAudioSource("/w.wav", 1000, 1, 8000).CreateObject()).flags |= kIsWords;
     EXPECT_EQ(MoveSlide(task, session, 1, 0), LResult::Done);
-    EXPECT_EQ(find("подпись")->GetEnd(), 10'000);
+    EXPECT_EQ(find("подпись")->GetEnd(), 13'000);
     EXPECT_EQ(Composition().duration, 13'000);
     EXPECT_EQ(MoveSlide(task, session, 0, 1), LResult::Done);
     EXPECT_EQ(starts(), (std::vector<double>{0, 5000}));
@@ -201,7 +201,7 @@ TEST_F(SlideShow, CaptionsStayWhereAFilmMovesNearItsEndThoughWordsGoOn) {
     EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), 0), LResult::Done);
     EXPECT_EQ(starts(), (std::vector<double>{0, 5000, 9000}));
     EXPECT_EQ(GetTimeSpan(*find("имя")), (MVTimeSpan{6000, 8000}));
-    EXPECT_EQ(GetTimeSpan(*find("конец")), (MVTimeSpan{9100, 10'000}));
+    EXPECT_EQ(GetTimeSpan(*find("конец")), (MVTimeSpan{9100, 13'000}));
     EXPECT_EQ(Composition().duration, 13'000);
 }
 
@@ -341,8 +341,9 @@ TEST_F(SlideShow, ATaleIsHeardToItsEndWhileItHasFewPhotos) {
     std::unique_ptr<MVObject> film[] = {MVVideoSource("/f.mp4", LMediaVideoFormat(kPhoto), 5000).CreateObject()};
     const size_t place = PlaceOnSlides(session.GetProject(), Composition(), film);
     Composition().InsertChild(place, std::move(film[0]));
-    EXPECT_EQ(find("f")->GetEnd(), 20'000) << "it can't last longer";
+    EXPECT_EQ(find("f")->GetEnd(), 26'000);
     AddPhoto().SetName("d");
+    EXPECT_EQ(find("f")->GetEnd(), 20'000) << "it can't last longer in front of another";
     EXPECT_EQ(GetTimeSpan(*find("d")), (MVTimeSpan{20'000, 26'000})) << "white behind it";
 
     Composition().RemoveChildren();
@@ -490,10 +491,11 @@ TEST_F(SlideShow, VoicesAreHeardToTheirEndThoughTheirFilmIsShorter) {
     EXPECT_EQ(Composition().duration, 28'000);
 }
 
-TEST_F(SlideShow, AFilmFadesOutAtItsOwnEndThoughItsWordsAreLonger) {
+TEST_F(SlideShow, AFilmFadesOutAtItsEndThoughItWaitsForWords) {
     const auto fadeOut = [this] {
-        for (const double time : {6000, 7000})
-            find("f")->GetTransform().GetOpacity().SetKeyAtTime(7 - time / 1000, time);
+        const auto end = static_cast<double>(find("f")->GetEnd());
+        for (const int opacity : {1, 0})
+            find("f")->GetTransform().GetOpacity().SetKeyAtTime(opacity, end - 1000 * opacity);
     };
     for (const bool fadesFirst : {true, false}) {
         Composition().RemoveChildren();
@@ -507,11 +509,13 @@ TEST_F(SlideShow, AFilmFadesOutAtItsOwnEndThoughItsWordsAreLonger) {
             Composition().AppendChild(std::move(words[0]));
             if (!fadesFirst && length > 1000) fadeOut();
         }
-        EXPECT_EQ(find("титр")->GetEnd(), 7000);
+        EXPECT_EQ(find("титр")->GetEnd(), 11'000);
+        EXPECT_THAT(find("f")->GetTransform().GetOpacity().CopyKeyTimes(), testing::IsSupersetOf({10'000.0, 11'000.0}));
         const MVObject& photo = AddPhoto();
         EXPECT_EQ(photo.GetStart(), 7000) << fadesFirst;
         EXPECT_THAT(find("f")->GetTransform().GetOpacity().CopyKeyTimes(), testing::IsSupersetOf({6000.0, 7000.0}));
         EXPECT_EQ(find("f")->GetEnd(), 7000) << fadesFirst;
+        EXPECT_EQ(find("титр")->GetEnd(), 7000) << fadesFirst;
     }
 }
 
@@ -564,7 +568,7 @@ TEST_F(SlideShow, ASentenceFollowsThoseOnItsFilmThoughTheseNoLongerWait) {
     EXPECT_EQ(said[3]->GetStart(), said[1]->GetEnd());
 }
 
-TEST_F(SlideShow, AFasterFilmFadesOutAtItsEndThoughWordsGoOn) {
+TEST_F(SlideShow, AFasterFilmFadesOutAtItsEndThoughItWaitsForWords) {
     session.showsStoryboard = true;
     Composition().RemoveChildren();
     Composition().duration = 7000;
@@ -579,9 +583,10 @@ TEST_F(SlideShow, AFasterFilmFadesOutAtItsEndThoughWordsGoOn) {
     Composition().AppendChild(std::move(words[0]));
     SetObjectSpeed(session, find("f")->Serial(), 2);
     for (const char* const name : {"f", "титр"}) {
-        EXPECT_EQ(find(name)->GetEnd(), 3500);
-        EXPECT_THAT(find(name)->GetTransform().GetOpacity().CopyKeyTimes(), ElementsAre(2500, 3500)) << name;
+        EXPECT_EQ(find(name)->GetEnd(), 7500);
+        EXPECT_THAT(find(name)->GetTransform().GetOpacity().CopyKeyTimes(), ElementsAre(6500, 7500)) << name;
     }
+    EXPECT_EQ(find("f")->GetPlayedDuration(), 3500);
 }
 
 TEST_F(SlideShow, FurtherWordsWaitWithThoseOnTheirPhoto) {
@@ -699,10 +704,11 @@ TEST_F(SlideShow, AllIsHeardThatIsSaidOnTheLastPhotoThoughThatIsExchanged) {
         return GetTimeSpan(ExchangePhoto(session, edit, *FindDeletedPhoto(session), std::move(added)));
     };
     MVVideoSource film("/f.mp4", LMediaVideoFormat(kPhoto), 7000);
-    EXPECT_EQ(exchange("b", film.CreateObject()), (MVTimeSpan{5000, 12'000}));
+    EXPECT_EQ(exchange("b", film.CreateObject()), (MVTimeSpan{5000, 17'000}));
+    EXPECT_EQ(find("f")->GetPlayedDuration(), 7000);
     EXPECT_EQ(Composition().duration, 17'000);
     SetObjectSpeed(session, find("f")->Serial(), 0.7);
-    EXPECT_EQ(find("f")->duration, 10'000) << "there is time enough";
+    EXPECT_EQ(find("f")->GetPlayedDuration(), 10'000) << "there is time enough";
     session.Undo();
     EXPECT_EQ(exchange("f", photo_.CreateObject()), (MVTimeSpan{5000, 17'000})) << "not white behind it";
 }
@@ -721,15 +727,15 @@ TEST_F(SlideShow, WordsThatGoOnBehindTheLastFilmDontChangeIt) {
     for (const double milliseconds : {20'000, 14'000, 7000}) {  // nobody has cut the words off before the last one
         EXPECT_EQ(SetSlideLength(task, session, 0, milliseconds), LResult::Done);
         EXPECT_EQ(Composition().duration, std::min(milliseconds, 14'000.0));
-        EXPECT_EQ(find("f")->duration, 7000);
+        EXPECT_EQ(find("f")->GetPlayedDuration(), 7000);
     }
     session.Undo();
     SetObjectDuration(session, find("f")->Serial(), 6000);
-    EXPECT_EQ(find("f")->duration, 6000);
+    EXPECT_EQ(find("f")->GetPlayedDuration(), 6000);
     EXPECT_EQ(Composition().duration, 14'000) << "a shorter film cuts no words off that went on behind it";
     session.Undo();
     auto& opacity = find("f")->GetTransform().GetOpacity();
-    for (const double time : {6000, 7000}) opacity.AddKeyAtTime(time).value = time < 7000;
+    for (const double time : {13'000, 14'000}) opacity.AddKeyAtTime(time).value = time < 14'000;
     SetObjectSpeed(session, find("f")->Serial(), 0.5);  // now it lasts as long as the words
     EXPECT_EQ(find("f")->duration, 14'000);
     EXPECT_EQ(GetFadeOut(*find("f")), 1000);
@@ -759,7 +765,7 @@ TEST_F(SlideShow, APartOfASpeechBelongsToThePhotoThatHasFadedInThen) {
     EXPECT_THAT(times(), testing::HasSubstr("r 1000-4000"));
 }
 
-TEST_F(SlideShow, ACaptionEndsWithItsFilmThoughWordsGoOnBehindThat) {
+TEST_F(SlideShow, ACaptionEndsWithItsFilmThoughThatWaitsForWords) {
     Composition().RemoveChildren();
     Composition().duration = 10'000;
     Composition().AppendChild(MVVideoSource("/f.mp4", LMediaVideoFormat(kPhoto), 5000).CreateObject());
@@ -783,7 +789,7 @@ TEST_F(SlideShow, ACaptionEndsWithItsFilmThoughWordsGoOnBehindThat) {
     std::unique_ptr<MVObject> added[] = {MVAudioSource("/w.wav", 1000, 1, 8000).CreateObject()};
     PlaceOnSlides(session.GetProject(), Composition(), added, {}, true);
     EXPECT_EQ(Composition().duration, 8000);
-    EXPECT_EQ(find("подпись")->GetEnd(), 5000);
+    EXPECT_EQ(find("подпись")->GetEnd(), 8000);
 }
 
 // It goes on for a moment over the next photo, and the words about that wait.
@@ -812,6 +818,9 @@ TEST_F(SlideShow, CaptionsAndWordsAreAsBeforeWhenANarratedFilmReturnsBesideAFade
         const size_t home = SlideOf("f");
         EXPECT_EQ(MoveSlide(task, session, home, film ? 1 : 2), LResult::Done);
         EXPECT_EQ(MoveSlide(task, session, SlideOf("f"), home), LResult::Done);
+        if (film) {
+            for (const char* const name : {"f", "подпись"}) EXPECT_EQ(std::exchange(find(name)->duration, 7000), 7500);
+        }
         EXPECT_EQ(times(), before);
     }
 }
@@ -876,7 +885,7 @@ TEST_F(SlideShow, TheShowLastsUntilAllWordsAboutItsLastFilmsHaveEnded) {
     say(9000, 2000);
     EXPECT_EQ(Composition().duration, 12'000);
     EXPECT_EQ(MoveSlide(task, session, 0, 1), LResult::Done);
-    EXPECT_EQ(Composition().duration, 13'500) << "the first words go on behind the others";
+    EXPECT_EQ(Composition().duration, 15'500) << "the words about the last film wait for the others";
     EXPECT_EQ(MoveSlide(task, session, 1, 0), LResult::Done);
     EXPECT_EQ(Composition().duration, 12'000) << "white at the end";
 
@@ -2548,7 +2557,7 @@ TEST_F(SlideShow, WordsBehindTheLastClipAreHeardToTheirEnd) {
     DeleteObjects(session, {find("голос")->Serial()}, "");
     EXPECT_EQ(Composition().duration, 20'000) << "the song goes on behind the words";
     for (int i = 0; i < 2; ++i) session.Undo();
-    SetObjectDuration(session, find("b")->Serial(), 4000);  // the user wants to hear less of them
+    EXPECT_EQ(SetSlideLength(task, session, 1, 4000), LResult::Done);  // the user wants to hear less of them
     EXPECT_EQ(MoveSlide(task, session, 1, 0), LResult::Done);
     EXPECT_EQ(find("b")->duration, 2000) << times();
     for (int i = 0; i < 2; ++i) session.Undo();
@@ -2602,4 +2611,48 @@ TEST_F(SlideShow, SentencesThatWereSeparatedStaySoWhenMusicIsAdded) {
     EXPECT_GE(find("second")->GetStart(), find("first")->GetEnd()) << times();
     EXPECT_EQ(SetSlideLength(task, session, 3, 6000), LResult::Done);
     EXPECT_GE(find("second")->GetStart(), find("first")->GetEnd()) << times();
+}
+
+TEST_F(SlideShow, TheLastFilmStandsStillUntilItsWordsEnd) {
+    session.showsStoryboard = true;
+    const auto add = [&](std::unique_ptr<MVObject> object, const char* name) {
+        std::unique_ptr<MVObject> added[] = {std::move(object)};
+        MVEdit edit(session, "");
+        const size_t place = PlaceOnSlides(edit.ChangeProject(), Composition(), added, {}, true);
+        Composition().InsertChild(place, std::move(added[0])).SetName(name);
+    };
+    for (const int64_t own : {7000, 4000}) {  // the user may have cut it
+        Composition().RemoveChildren();
+        Composition().duration = 0;
+        session.SetCurrentTime(0);
+        add(MVVideoSource("/f.mp4", LMediaVideoFormat(kPhoto), 7000).CreateObject(), "f");
+        if (own < 7000) SetObjectDuration(session, find("f")->Serial(), own);
+        Add<MVObjectText>("титр", 1000, own);
+        add(MVAudioSource("/w.wav", 1000, 1, 12'000).CreateObject(), "w");
+        for (const int opacity : {1, 0})
+            find("титр")->GetTransform().GetOpacity().SetKeyAtTime(opacity, 11'000 - 500 * opacity);
+        const std::string before = times();
+        EXPECT_EQ(before, "w 0-12000 f 0-12000 титр 1000-12000 ");
+        EXPECT_EQ(find("f")->stillFrom, own);
+
+        const MVSerial photo = AddPhoto().Serial();
+        for (const char* const name : {"f", "титр"}) EXPECT_EQ(find(name)->GetEnd(), own) << name;
+        EXPECT_EQ(GetFadeOut(*find("титр")), 500);
+        EXPECT_EQ(find("f")->stillFrom, 0);
+        DeleteObjects(session, {photo}, "");
+        EXPECT_EQ(times(), before);
+        EXPECT_EQ(GetFadeOut(*find("титр")), 500);
+
+        SetShowDuration(session.GetProject(), Composition(), 9000);
+        SetShowDuration(session.GetProject(), Composition(), 12'000);
+        EXPECT_EQ(times(), before) << "white at the end";
+        SetObjectSpeed(session, find("f")->Serial(), -1);
+        EXPECT_EQ(times(), before);
+        EXPECT_EQ(find("f")->GetPlayedDuration(), own);
+        for (const double time : {8000, 10'000})  // it moves in the time of the words
+            find("f")->GetTransform().GetPosition().SetKeyAtTime({time / 20'000, 0}, time);
+        AddPhoto();
+        EXPECT_EQ(find("f")->GetEnd(), 12'000) << "all is still seen that the user has made";
+        session.Undo();
+    }
 }

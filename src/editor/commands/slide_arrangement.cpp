@@ -143,8 +143,9 @@ void KeepEndsOfClips(const MVSourceComposition& composition, MVSlideArrangement&
         // Words may go on behind its end, so that the photo doesn't fade in over that. If the clip is longer than its
         // page, that time was cut off, and is only seen under a fade.
         const double length = page.GetLength() + page.regained - show.tolerance;
-        const bool endsWithPage = clip && IsPlayedToItsEnd(*clip) && length < static_cast<double>(clip->duration) &&
-                                  length > static_cast<double>(clip->duration) - 2 * show.tolerance;
+        const double played = clip ? static_cast<double>(clip->GetPlayedDuration()) : 0;
+        const bool endsWithPage =
+            clip && IsPlayedToItsEnd(*clip) && length < played && length > played - 2 * show.tolerance;
         const bool lends = endsWithPage && 2 * fade < page.GetLength() + page.regained;
         if (lends) page.regained -= fade;
         const bool isOverEnd = lends && fade > 0;
@@ -341,7 +342,7 @@ MVNewPage MVSlideArrangement::Keep(size_t page) const {
 }
 
 bool MVSlideArrangement::KeepsLength(const MVNewPage& page) const {
-    return IsSame(page.GetLength() - page.onlyWords, Keep(page.source).GetLength());
+    return IsSame(page.GetLength(), Keep(page.source).GetLength());
 }
 
 size_t MVSlideArrangement::CountPages() const {
@@ -497,8 +498,9 @@ bool MVSlideArrangement::IsForWholeShow(const MVObject& object) const {
     if (pages.size() > count && std::ranges::none_of(std::span(pages).first(count), &MVPage::ShowsPhoto)) return false;
     if (count > 1 && GetPagesLike(0).last < count) return LiesOverAllPhotos(object);
     // Nothing tells a title or a background from what belongs to the only page, unless others are added, or it appears
-    // there later. A clip has nothing more to show after its end.
+    // there later. A clip has nothing more to show after its end, and the film of that page stays as it was cut.
     if (count == 0 || pages.size() > count || copiesPhoto || IsPlayedToItsEnd(object)) return false;
+    if (object.GetSourceDuration() > 0 && pages[0].photo == object.Serial()) return false;
     const MVTimeSpan span = GetTimeSpan(object);
     if (span.start > std::max(begin, pages[0].seen) + kBesideFade) return false;
     return pages[0].isDrawn ? IsMostlyWithin({begin, end}, span) : 2 * span.GetLength() > end - begin;
@@ -550,6 +552,7 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
     LeaveHiddenSlides(composition, show.divided);
     UnmarkSlides(composition);
     RememberPages(composition, show.pages);
+    if (!show.areWordsApart) ReturnOwnLengths(composition, show);
     KeepEndsOfClips(composition, show);
     const std::vector<MVMusic> allMusic = ListMusic(composition, show);
     KeepWordsApart(composition, allMusic, show);

@@ -21,11 +21,10 @@ struct MVNewPage {
     std::vector<double> lengths;  // of its slides
     size_t main = 0;              // the slide that gets longer or shorter with the page, unlike fades
     double regained = 0;          // how much of its clip's end is seen again, as no photo fades in over that
-    double onlyWords = 0;         // how long its words go on when its clip, and what lies on that, has ended
     double wordsFrom = 0;         // until then, its words wait for those about the film before
     double wordsWay = 0;          // see MVSlideRow::GetWayByFade
     double pace = 1;              // how much slower its clip is played: what lies on that stays with the same pictures
-    double ownLength = 0;         // of a photo or title that only lasts longer until words end; 0 for others
+    double ownLength = 0;         // of a photo, film or title that only lasts longer until words end; 0 for others
     bool mayOverlap = false;      // the user has let its words go on over those of another page
     bool isSilent = false;        // a copy without recorded words
     bool isNewPhoto = false;      // was just added or pasted: it gets the title of the others

@@ -19,10 +19,7 @@ std::unique_ptr<MVSourceComposition> ClonePage(const MVSourceComposition& compos
     RememberWholes(composition, *clone);
     MVSlideArrangement show = KeepSlides(*clone);
     const size_t index = show.FindPageWith(slide);
-    MVPage page = show.pages[index];
-    // Elsewhere, the next page may begin while words about a clip go on.
-    const double onlyWords = index + 1 == show.pages.size() ? show.onlyWords : 0;
-    page.end -= onlyWords;
+    const double start = show.pages[index].start;
     for (MVObject& object : clone->Objects()) {
         if (show.FindHome(object).Count() < 2) ForgetWhole(object);
     }
@@ -46,11 +43,11 @@ std::unique_ptr<MVSourceComposition> ClonePage(const MVSourceComposition& compos
         object.flags &= ~kWasOnAll;
         if (IsPhoto(*clone, object)) object.flags |= kHadPage;
         if (!IsSound(object)) object.duration = std::min(object.duration, RoundToInteger(all.end) - object.GetStart());
-        object.origin += RoundToInteger(page.start - show.begin);
+        object.origin += RoundToInteger(start - show.begin);
         object.selected = true;
     }
     MVObject& mark = clone->AppendChild(std::make_unique<MVObjectNull>(""));
-    SetTimeSpan(mark, RoundToInteger(page.start), RoundToInteger(page.end));
+    SetTimeSpan(mark, RoundToInteger(start), RoundToInteger(start + all.GetLength()));
     mark.GetTransform().GetAnchor().AddKeyAtTime(0);
     mark.flags |= kIsSlide;
     mark.selected = true;

@@ -119,8 +119,6 @@ MVObject& ExchangePhoto(MVEditorSession& session, MVEdit& edit, const MVDeletedP
     photo->duration = old.duration;  // also of a shorter film, which gets its own length below
     const MVSlideArrangement before = KeepSlides(composition);
     const MVSlideRange oldHome = before.FindHome(old);
-    const bool isForWords = photo->GetSourceDuration() == 0 && oldHome.last == before.CountPages();
-    if (isForWords) photo->duration += RoundToInteger(before.onlyWords);  // the clip had ended before these
     const bool wasBesideCopy = IsBesideCopy(composition, before, oldHome, old);
     TakeFades(old, oldHome.Count() > 0 ? before.pages[oldHome.first].fadeIn : 0, *photo);
     MVObject& added = composition.InsertChild(composition.IndexOfChild(old), std::move(photo));
@@ -146,7 +144,8 @@ MVObject& ExchangePhoto(MVEditorSession& session, MVEdit& edit, const MVDeletedP
         if (next) RememberEndOfClip(*next, isClip);
         KeepWordsApart(composition, ListMusic(composition, show), show, home.first);
     }
-    if (hasNewLength || wasBesideCopy || ownLength > 0) ArrangeObjects(session.GetProject(), composition, show);
+    if (hasNewLength || wasForClip || wasBesideCopy || ownLength > 0)
+        ArrangeObjects(session.GetProject(), composition, show);
     return added;
 }
 

@@ -325,16 +325,21 @@ void KeepChangesAtEnd(const MVObject& object, const std::vector<MVAnimationBase*
 void SetTime(MVObject& object, const MVSlideArrangement& show, const MVPlacement& placement) {
     object.inPoint = RoundToInteger(placement.from.start) - object.origin;
     const int64_t start = RoundToInteger(placement.to.start), fade = RoundToInteger(placement.fadeOut);
-    const int64_t end = RoundToInteger(placement.to.end + placement.fadeOut);
-    if (std::abs(placement.endWay) >= 1) {
-        SetTimeSpan(object, start, end - RoundToInteger(placement.endWay));
-        return SetEnd(object, end);
-    }
-    SetTimeSpan(object, start, end);
-    // The last picture of a clip stands still while the next photo fades in over it.
+    const int64_t end = RoundToInteger(placement.to.end + placement.fadeOut), way = RoundToInteger(placement.endWay);
+    // The last picture of a clip stands still while the next photo fades in over it, or until its words end.
     const bool isFollowed = placement.isPhoto && placement.pages.last < show.row.size();
+    const bool isLast = placement.isPhoto && !isFollowed;
+    const double own = isLast ? show.row.back().ownLength : 0;
+    const int64_t played = own > 0                ? RoundToInteger(show.GetStart(show.row.size() - 1) + own) - start
+                           : object.stillFrom > 0 ? object.stillFrom - object.inPoint
+                                                  : GetLongestDuration(object);
+    if (isLast) object.duration = std::max(object.duration, end - start + std::abs(way));
+    SetTimeSpan(object, start, end - way);
+    if (way != 0) SetEnd(object, end);
     const int64_t still = fade > 0 ? fade + RoundToInteger(show.tolerance) : 0;
-    if (isFollowed && object.duration + still >= end - start) object.duration = end - start;
+    if (isFollowed && way == 0 && object.duration + still >= end - start) object.duration = end - start;
+    const bool isPaused = (isLast || object.stillFrom > 0) && RoundToInteger(placement.to.end) - start > played + 1;
+    if (placement.isPhoto && object.GetSourceDuration() > 0) object.stillFrom = isPaused ? object.inPoint + played : 0;
 }
 
 // It becomes a part of what it was, with all keys of that, or the slides of this part get other lengths.

@@ -56,7 +56,7 @@ MVTimeSpan GetOwnSpan(const MVObject& caption, const MVPage& page, double tolera
     const double start = page.start + GetOwnTime(caption, span.start - page.start);
     const double duration = GetOwnDuration(caption);
     if (duration > 0) return {start, start + duration};
-    return {start, span.end < page.end - tolerance ? start + span.GetLength() : HUGE_VAL};
+    return {start, span.end < page.end - page.rest - tolerance ? start + span.GetLength() : HUGE_VAL};
 }
 
 constexpr double kShortest = 1000;  // in milliseconds: what appears late on a page is there for as long
@@ -211,19 +211,19 @@ double MVSlideRow::MapTime(size_t page, double time) const {
         start += target.lengths[i];
     }
     const MVSlide& last = show_.slides[source.slides.last - 1];
-    const double length = target.lengths.back(), seen = length - target.onlyWords;
+    const double length = target.lengths.back();
     const bool isMain = target.main + 1 == target.lengths.size();  // and not the time in which something fades out
-    const double kept = seen - (isMain ? target.regained : 0);
+    const double kept = length - (isMain ? target.regained : 0);
     // What ends with a clip goes on to the end that this has again. Ends that were set by eye may be a frame beside it.
     const double slack = target.regained > 0 ? show_.tolerance : 0;
-    if (IsSame(time, last.end) || std::abs(time - last.end) < slack) return start + seen;
+    if (IsSame(time, last.end) || std::abs(time - last.end) < slack) return start + length;
     if (time > last.end) return start + length + time - last.end;
     // The photo comes to fill a gap at its end, together with what lies on it.
     const double photoEnd = source.end - source.rest;
     const bool isFilled = photoEnd > last.start && !IsSame(kept, last.GetLength());
     const double end = isFilled ? photoEnd : last.end;
     const bool isForWords = target.ownLength > 0;
-    return start + std::min(Stretch(source.slides.last - 1, std::min(time, end), end, kept, isForWords), seen);
+    return start + std::min(Stretch(source.slides.last - 1, std::min(time, end), end, kept, isForWords), length);
 }
 
 double MVSlideRow::GetFadeOut(size_t page) const {
@@ -292,7 +292,7 @@ MVPlacement MVSlideRow::PlaceOnAll(const MVObject& object) const {
     const double seenEnd = show_.pages[show_.CountPages() - 1].end - show_.onlyWords;
     const double lead = limit(span.start - show_.pages[home].start, show_.row[first]),
                  rest = IsPlayedToItsEnd(object) ? 0 : limit(seenEnd - span.end, show_.row.back());
-    const double end = span.end <= seenEnd + show_.tolerance    ? starts_.back() - show_.row.back().onlyWords - rest
+    const double end = span.end <= seenEnd + show_.tolerance    ? starts_.back() - rest
                        : span.end > show_.end - show_.tolerance ? GetEnd()
                                                                 : std::clamp(span.end, starts_.back(), GetEnd());
     MVPlacement placement{{GetSource(first).start + lead, span.end}, {starts_[first] + lead, end}};
@@ -484,8 +484,7 @@ void MVSlideRow::PlaceCaption(const MVObject& caption, MVPlacement& placement) c
     if (!isCaption || page.pace != 1 || !KeepsBeginning(placement) || !KeepsCaptionTimes(page.source)) return;
     const MVPage& source = show_.pages[page.source];
     const MVTimeSpan own = GetOwnSpan(caption, source, show_.tolerance);
-    const double length = page.GetLength() - page.onlyWords;
-    const double last = std::ranges::max(times->second, {}, &MVTimeSpan::end).end;
+    const double length = page.GetLength(), last = std::ranges::max(times->second, {}, &MVTimeSpan::end).end;
     double kept = last <= length ? last : length - placement.slides.back().length;  // until then, all have their times
     for (const auto& [start, end] : times->second) {
         for (const double time : {start, end}) {
@@ -604,7 +603,6 @@ void MVSlideRow::PlaceEnd(const MVObject& object, const MVSlideRange& home, MVPl
     placement.isOnlyMoved =
         BeginsWith(home, placement.pages) && placement.hasSameSlides && show_.IsSlideShow() && !(wasLast && !isLast);
     placement.takesEndAlong = placement.isPhoto;
-    placement.to.end -= show_.row[page].onlyWords;
     // In the timeline, a photo may have got an earlier end. That gap remains until the page gets another length.
     const bool hasGap = show_.KeepsLength(show_.row[page]) && rest < -show_.tolerance && !IsPlayedToItsEnd(object);
     if (placement.isPhoto ? hasGap : rest <= 0) {
@@ -691,11 +689,8 @@ void MVSlideRow::AddSlides(MVPlacement& placement, const MVSlideRange& pages) co
     placement.isShowInOrder = keepsOrder_;
     for (size_t i = pages.first; i < pages.last; ++i) {
         const MVPage& source = GetSource(i);
-        // What changes at the end of a clip does so there, though words go on.
-        std::vector<double> lengths = show_.row[i].lengths;
-        lengths.back() -= show_.row[i].onlyWords;
         for (size_t slide = source.slides.first; slide < source.slides.last; ++slide) {
-            const double length = lengths[slide - source.slides.first];
+            const double length = show_.row[i].lengths[slide - source.slides.first];
             const bool goesOn = placement.slides.empty() || placement.slides.back().source + 1 == slide;
             placement.hasSameSlides &= goesOn && IsSame(length, show_.GetSeenSlide(slide).GetLength());
             placement.slides.push_back({slide, length, slide == source.slides.first});

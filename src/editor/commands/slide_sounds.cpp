@@ -6,6 +6,7 @@
 #include <set>
 #include <utility>
 
+#include "editor/commands/slide_fades.h"
 #include "editor/commands/slide_row.h"
 #include "editor/commands/slide_songs.h"
 #include "model/time_math.h"
@@ -143,6 +144,12 @@ const MVObject* FindOnlyPhoto(const MVSourceComposition& composition, const MVSl
     return photo && IsPicture(*photo) && show.GetPagesLike(page).Count() == 1 ? photo : nullptr;
 }
 
+// The film of an existing page; null if it shows anything else
+const MVObject* FindClip(const MVSourceComposition& composition, const MVPage& page) {
+    const MVObject* const photo = composition.FindObject(page.photo);
+    return photo && photo->GetSourceDuration() > 0 ? photo : nullptr;
+}
+
 // What remembers the own length of a page: its photo, or what begins together with it and is only there. Null for poses
 // on one photo.
 const MVObject* FindKeeper(const MVSourceComposition& composition, const MVSlideArrangement& show, size_t page) {
@@ -166,39 +173,45 @@ bool HasOnlyWordsBehind(const MVSourceComposition& composition, const MVSlideArr
         if (IsNeverSeen(object) || object.Serial() == source.photo || GetSharedTime(span, source) <= 0) return false;
         return span.start > end - 1 || (span.end > end + 1 && span.end < source.end - show.tolerance);
     };
-    return page.CanBeShorter(length) && std::ranges::none_of(composition.Objects(), comesOrGoesLater);
+    return std::ranges::none_of(composition.Objects(), comesOrGoesLater);
 }
 
-// Photos and titles that have lasted longer for words have their own lengths again, unless these are changed just now.
-// They get longer anew if they have to.
-void ReturnOwnLengths(const MVSourceComposition& composition, MVSlideArrangement& show) {
-    for (MVNewPage& page : show.row) {
-        const MVObject* const photo = FindKeeper(composition, show, page.source);
-        const double length = show.pages[page.source].GetLength(), own = photo ? GetOwnLength(*photo, length) : 0;
-        if (own == 0 || !show.KeepsLength(page)) continue;
-        page.mayOverlap = GetOwnNote(*photo) & kMayOverlap;
-        if (std::abs(own - length) < 2) continue;
-        if (own < length && !HasOnlyWordsBehind(composition, show, page, own)) continue;
-        page.ownLength = own;
-        if (!show.keepsLengths) page.SetLength(own);
+// The length of the slide during which its clip stands still: the last one, unless something fades out then
+double& FindStillTime(const MVSourceComposition& composition, const MVObject& clip, MVNewPage& page) {
+    double fade = 0;
+    for (const MVObject& object : composition.Objects()) {
+        const bool endsWithClip =
+            object.GetEnd() == clip.GetEnd() && GetLastSeenTime(object) > GetTimeSpan(clip).end - 1;
+        if (endsWithClip) fade = std::max(fade, GetFadeOut(object));
     }
+    size_t slide = page.lengths.size() - 1;
+    for (double rest = page.lengths[slide]; slide > 0 && rest < fade + 1; rest += page.lengths[slide]) --slide;
+    return page.lengths[slide];
 }
 
-// The film of an existing page, which can't last longer for its words; null if it shows anything else
-const MVObject* FindClip(const MVSourceComposition& composition, const MVPage& page) {
-    const MVObject* const photo = composition.FindObject(page.photo);
-    return photo && photo->GetSourceDuration() > 0 ? photo : nullptr;
+// Takes the time from the page in which nothing but the last picture of its clip was seen.
+void EndWithClip(const MVSourceComposition& composition, const MVObject& clip, MVSlideArrangement& show,
+                 MVNewPage& page) {
+    const double length = page.GetLength();
+    const double own =
+        GetTimeSpan(clip).start + static_cast<double>(clip.GetPlayedDuration()) - show.pages[page.source].start;
+    double& still = FindStillTime(composition, clip, page);
+    if (clip.stillFrom == 0 || still <= length - own) return;
+    if (!HasOnlyWordsBehind(composition, show, page, own)) return;
+    page.ownLength = own;
+    if (show.keepsLengths) return;
+    still -= length - own;
+    if (show.empty > 0) show.empty += length - own;  // a song goes on then
 }
 
-// Behind a film, a page would be empty: only the last one of the show may be. Others end on a frame, so that the next
-// ones begin there.
+// Only the last film stands still until its words end. Photos end on a frame, so that the next ones begin there.
 void Lengthen(const MVSourceComposition& composition, MVSlideArrangement& show, size_t page, double time) {
     MVNewPage& longer = show.row[page];
     const double length = longer.GetLength();
-    if (FindClip(composition, show.pages[longer.source])) {
+    if (const MVObject* const clip = FindClip(composition, show.pages[longer.source])) {
         if (page + 1 < show.row.size()) return;
-        longer.onlyWords += time;
-        longer.lengths.back() += time;
+        if (longer.ownLength == 0) longer.ownLength = length;
+        FindStillTime(composition, *clip, longer) += time;
         return;
     }
     const double end = show.GetStart(page) + length;
@@ -256,11 +269,11 @@ void Delay(const MVSourceComposition& composition, const PageWords& words, size_
     const double now = page.ownLength > 0 ? page.ownLength : page.GetLength();
     const double own = FindOnlyPhoto(composition, show, page.source) && !words.areSeveral ? now : length;
     const double rest = start + std::clamp(own, length / 3, length) - page.GetLength();
-    const bool canLast = (areNew || words.haveWaited) && !clip;
+    const bool isLast = newPage + 1 == show.row.size(), canLast = (areNew || words.haveWaited) && (isLast || !clip);
     if (canLast && rest > 0) Lengthen(composition, show, newPage, rest);
-    const double seen = std::min(page.GetLength(), clip ? GetTimeSpan(*clip).GetLength() : HUGE_VAL);
+    const double seen = page.GetLength();
     // Behind the last page, nothing else is said.
-    const double latest = newPage + 1 == show.row.size() ? seen - kShortestWords : std::max(seen - length, seen / 2);
+    const double latest = isLast ? seen - kShortestWords : std::max(seen - length, seen / 2);
     if (start <= latest || canLast) page.wordsFrom = start;
 }
 
@@ -374,9 +387,10 @@ void LetWordsEnd(const MVSourceComposition& composition, const WordsOfPages& wor
         const double end = GetStartFor(own, show, i) + own.end, rest = end - show.GetStart(last + 1);
         if (areNew || rest >= kShortestWords) LengthenUntil(composition, show, last, end);
         // Films are made in this order: a photo, its words, the next photo. So it keeps their length.
-        const bool isLast = !own.areSeveral && i + 1 == show.row.size();
+        const bool isLast =
+            !own.areSeveral && i + 1 == show.row.size() && !FindClip(composition, show.pages[page.source]);
         const bool isTitle = !show.pages[page.source].ShowsPhoto();
-        if (areNew && (isLast || isTitle)) show.row[last].ownLength = show.row[last].GetLength() - page.onlyWords;
+        if (areNew && (isLast || isTitle)) show.row[last].ownLength = show.row[last].GetLength();
     }
 }
 
@@ -439,10 +453,9 @@ bool IsForPage(const MVSourceComposition& composition, const MVObject& sound, co
     return isStory || IsSaid(sound) || AreNewWords(composition, sound, show, current);
 }
 
-// Only a photo stays for a tale: a film is as long as it is.
 bool EndsWithPhoto(const MVSourceComposition& composition, const MVSlideArrangement& show) {
     const MVObject* const photo = composition.FindObject(show.pages[show.row.back().source].photo);
-    return photo && photo->Type() == MVNodeType::ImageObject;
+    return photo && IsPicture(*photo);
 }
 
 // A tale is heard to its end, though that may come before the user has added all photos. Until then, the last one
@@ -653,13 +666,30 @@ void StopWaiting(MVProject& project, MVSourceComposition& composition, const MVS
     MVSlideArrangement show = KeepSlides(composition);
     if (show.pages.empty()) return;
     const auto hasWaited = [&](const MVMusic& words) { return GetWaitForWords(words, show) > 0; };
-    const auto isLonger = [](const MVObject& photo) { return GetOwnNote(photo) > 0; };
-    const double silence = before.empty > 0 ? 0 : std::max(before.onlyWords - show.onlyWords, 0.0);
-    if (silence < 1 && std::ranges::none_of(composition.Objects(), isLonger) &&
+    const auto isLonger = [](const MVObject& photo) { return GetOwnNote(photo) > 0 || photo.stillFrom > 0; };
+    if (before.empty == 0) show.empty = 0;
+    if (before.onlyWords <= show.onlyWords && std::ranges::none_of(composition.Objects(), isLonger) &&
         std::ranges::none_of(ListMusic(composition, show), hasWaited))
         return;
-    show.empty = std::max(show.empty - silence, 0.0);
     ArrangeObjects(project, composition, show);
+}
+
+void ReturnOwnLengths(const MVSourceComposition& composition, MVSlideArrangement& show) {
+    for (MVNewPage& page : show.row) {
+        if (!show.KeepsLength(page)) continue;
+        if (const MVObject* const clip = FindClip(composition, show.pages[page.source])) {
+            EndWithClip(composition, *clip, show, page);
+            continue;
+        }
+        const MVObject* const photo = FindKeeper(composition, show, page.source);
+        const double length = show.pages[page.source].GetLength(), own = photo ? GetOwnLength(*photo, length) : 0;
+        if (own == 0) continue;
+        page.mayOverlap = GetOwnNote(*photo) & kMayOverlap;
+        if (std::abs(own - length) < 2) continue;
+        if (own < length && !(page.CanBeShorter(own) && HasOnlyWordsBehind(composition, show, page, own))) continue;
+        page.ownLength = own;
+        if (!show.keepsLengths) page.SetLength(own);
+    }
 }
 
 void KeepWordsApart(const MVSourceComposition& composition, const std::vector<MVMusic>& music, MVSlideArrangement& show,
@@ -675,27 +705,23 @@ void KeepWordsApart(const MVSourceComposition& composition, const std::vector<MV
     LetWordsEnd(composition, words, newPage, show);
     SeparateWords(composition, words, newPage, show);
     SeparateWords(composition, ListSentences(composition, music, show), newPage, show);
-    // Words and tales may go on behind a clip, and a photo that has come there stays until they end.
     const double wordsEnd = std::exchange(show.wordsEnd, 0),
                  talesEnd = hasTypedEnd ? 0 : FindEndOfTales(composition, music, show);
-    if (EndsWithPhoto(composition, show)) {
-        const double pagesEnd = show.GetStart(show.row.size());
-        LengthenUntil(composition, show, show.row.size() - 1, talesEnd);
-        show.empty = std::max(show.empty - (show.GetStart(show.row.size()) - pagesEnd), 0.0);
-    }
     const bool mayWait = HasNewOrder(show) && EndsWithPhoto(composition, show);
     const double voicesEnd = mayWait ? FindEndOfVoices(music, show) : 0;
     const double end = std::max({FindEndOfWords(words, newPage, show, hasTypedEnd), talesEnd, voicesEnd, wordsEnd});
-    if (end <= show.GetEnd()) return;
-    const double empty = end > show.end ? 0 : show.empty;  // see GetEnd
-    Lengthen(composition, show, show.row.size() - 1, end - empty - show.GetStart(show.row.size()));
+    // The last page stays until all is said, though a song may go on.
+    const double pagesEnd = show.GetStart(show.row.size());
+    LengthenUntil(composition, show, show.row.size() - 1, end);
+    show.empty = std::max(show.empty - (show.GetStart(show.row.size()) - pagesEnd), 0.0);
 }
 
 void RememberOwnLength(MVObject& photo, const MVNewPage& page) {
-    const double length = page.GetLength() - page.onlyWords;
+    const double length = page.GetLength();
     const double own = page.ownLength > 0 || !page.mayOverlap ? page.ownLength : length;
     // There is no room for the length of a long film, which stays longer.
-    const bool isNoted = own > 0 && own < kMayOverlap && (page.mayOverlap || !IsSame(length, own));
+    const bool isNoted =
+        own > 0 && own < kMayOverlap && photo.GetSourceDuration() == 0 && (page.mayOverlap || !IsSame(length, own));
     // What begins a page without a photo may have another note there.
     if (!IsPicture(photo) && (!isNoted || GetNote(photo.GetTransform().GetAnchor().userData) > 0)) return;
     const auto note = static_cast<uint32_t>(std::max(own - GetTimeBeforeKey(photo), 1.0));

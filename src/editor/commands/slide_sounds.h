@@ -23,14 +23,19 @@ void CloseSilence(const MVSourceComposition& composition, const std::vector<MVSe
 // page until they ended, as `before` tells, ends with that page.
 void StopWaiting(MVProject& project, MVSourceComposition& composition, const MVSlideArrangement& before);
 
+// Photos, films and titles that have lasted longer for words have their own lengths again, unless these are changed
+// just now. They get longer anew if they have to.
+void ReturnOwnLengths(const MVSourceComposition& composition, MVSlideArrangement& show);
+
 // Finds out how long the new pages last for their words. Only the first call for an arrangement does so. A photo has
 // its own length, and lasts until its words end only
 // - if the next ones would begin before that, unless they, or others before them, did so already: the user may have
 //   wanted it,
 // - if it has several sentences, or if a film with sound follows,
 // - if it is the last one, unless the user has typed a length that cuts words off.
-// A film can't last longer than it is: the next words wait until those about it have ended, and their photo lasts
-// longer by as much. Words on `newPage` are new, so that nobody has wanted to hear them together with others.
+// Only the last film does so, too, and stands still. Behind others, the next words wait until those about them have
+// ended, and their photo lasts longer by as much. Words on `newPage` are new, so that nobody has wanted to hear them
+// together with others.
 void KeepWordsApart(const MVSourceComposition& composition, const std::vector<MVMusic>& music, MVSlideArrangement& show,
                     std::optional<size_t> newPage = {});
 

@@ -496,7 +496,7 @@ void SetObjectSpeed(MVEditorSession& session, MVSerial serial, double speed) {
     const bool hasPoses = session.showsStoryboard && !isClip && object->flags & kHasPoses;
     const MVSlideRange pages = isClip ? FindOwnPages(session, *object, show) : MVSlideRange();
     const bool hasPages = pages.Count() > 0;
-    const double length = static_cast<double>(object->duration) * std::abs(object->speed / speed);
+    const double length = static_cast<double>(object->GetPlayedDuration()) * std::abs(object->speed / speed);
     if (hasPages) {
         FitPages(*session.GetComposition(), show, pages, *object, length);
         if (speed * object->speed > 0) KeepPictures(*session.GetComposition(), show, pages, object->speed / speed);
@@ -504,13 +504,16 @@ void SetObjectSpeed(MVEditorSession& session, MVSerial serial, double speed) {
     const int64_t start = object->GetStart(), end = object->GetEnd();
     const MVSlideRange home = show.FindHome(*object);
     const std::vector<MVObject*> nextWords = ListWordsBehind(*session.GetComposition(), *object, show);
-    ChangeSpeedBesideMarks(edit.Change(*object), speed, hasPages || hasPoses);
+    edit.Change(*object).duration = object->GetPlayedDuration();
+    object->stillFrom = 0;
+    ChangeSpeedBesideMarks(*object, speed, hasPages || hasPoses);
     if (!session.showsStoryboard) return;
     if (object->flags & kIsWords) {
         LetWordsWait(edit.ChangeProject(), *session.GetComposition(), *object, nextWords, object->GetEnd() - end);
         StopWaiting(edit.ChangeProject(), *session.GetComposition(), show);  // they may have got shorter
     } else if (hasPages) {
-        SetTimeSpan(*object, start, end);  // its slide gets as much longer
+        object->origin = start - object->inPoint;
+        object->duration = end - start;  // its slide gets as much longer
         ArrangeObjects(edit.ChangeProject(), *session.GetComposition(), show);
     } else if (!IsSound(*object) && home.Count() > 0 && home.last <= show.GetPagesLike(home.first).last) {
         // What lies on a photo still ends with it.
@@ -523,7 +526,7 @@ void SetObjectSpeed(MVEditorSession& session, MVSerial serial, double speed) {
 int64_t GetObjectDuration(const MVEditorSession& session, MVObject& object) {
     if (!session.showsStoryboard) return object.duration;
     const MVSlideArrangement show = DivideShared(*session.GetComposition(), {&object}, MVSlideUse::Change);
-    if (show.divided.empty() || FindOwnPages(session, object, show).Count() > 0) return object.duration;
+    if (show.divided.empty() || FindOwnPages(session, object, show).Count() > 0) return object.GetPlayedDuration();
     return RoundToInteger(GetSharedTime(GetTimeSpan(object), show.pages[show.ownPage]));
 }
 
@@ -538,7 +541,7 @@ void SetObjectDuration(MVEditorSession& session, MVSerial serial, int64_t durati
         page.SetLength(page.GetLength() + static_cast<double>(duration - before));
         return ArrangeObjects(edit.ChangeProject(), *session.GetComposition(), show);
     }
-    if (before < object->duration) {  // copied slides share it
+    if (before < object->GetPlayedDuration()) {  // copied slides share it
         edit.KeepOnSlide(*object);
         edit.Change(*object).duration = std::min(duration, before);
         return;
@@ -547,9 +550,10 @@ void SetObjectDuration(MVEditorSession& session, MVSerial serial, int64_t durati
     const MVSlideRange pages = IsPicture(*object) ? FindOwnPages(session, *object, show) : MVSlideRange();
     if (pages.Count() == 0) return SetDurationAlone(session, edit, *object, duration, show);
     FitPages(*session.GetComposition(), show, pages, *object, static_cast<double>(duration));
-    const bool goOnBehind = show.onlyWords > 0 && duration < object->duration;  // words: only their film is cut
-    show.hasTypedEnd = pages.last == show.CountPages() && !goOnBehind &&
+    // The words about a film that is cut go on.
+    show.hasTypedEnd = pages.last == show.CountPages() && object->GetSourceDuration() == 0 &&
                        static_cast<double>(duration) < show.GetTime(pages).GetLength();
+    edit.Change(*object).stillFrom = 0;
     ArrangeObjects(edit.ChangeProject(), *session.GetComposition(), show);
 }
 
