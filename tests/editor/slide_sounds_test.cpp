@@ -2656,3 +2656,22 @@ TEST_F(SlideShow, TheLastFilmStandsStillUntilItsWordsEnd) {
         session.Undo();
     }
 }
+
+TEST_F(SlideShow, TheLastFilmWaitsForVoicesFromTheTimeline) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    Composition().duration = 17'000;
+    photo_.path = photo_.name = "a";
+    SetTimeSpan(Composition().AppendChild(photo_.CreateObject()), 0, 5000);
+    MVVideoSource film("/f.mp4", LMediaVideoFormat(kPhoto), 7000);
+    Composition().AppendChild(film.CreateObject()).origin = 5000;
+    Composition().AppendChild(MVAudioSource("/w.wav", 1000, 1, 12'000).CreateObject()).origin = 5000;
+    for (const char* const name : {"a", "f"}) find(name)->GetTransform().GetPosition().AddKeyAtTime(0);
+    EXPECT_EQ(SetSlideLength(task, session, 0, 6000), LResult::Done);
+    EXPECT_EQ(times(), "a 0-6000 f 6000-18000 w 6000-18000 ");
+    EXPECT_EQ(SetSlideLength(task, session, 1, 8000), LResult::Done);
+    EXPECT_EQ(Composition().duration, 14'000) << "the user wants to hear less of them";
+    session.Undo();
+    DeleteObjects(session, {find("a")->Serial()}, "");
+    EXPECT_EQ(times(), "f 0-12000 w 0-12000 ");
+}

@@ -554,14 +554,15 @@ void LetVoicesEnd(const MVSourceComposition& composition, const std::vector<MVMu
     }
 }
 
-// When the last voice from the timeline ends in a new row, if it was heard to its end before, and would now lose more
-// than a moment.
+// When the last voice from the timeline ends in a new row, if it was heard to its end before, and would go on for more
+// than a moment behind the last page.
 double FindEndOfVoices(const std::vector<MVMusic>& music, const MVSlideArrangement& show) {
+    const double pagesEnd = show.GetStart(show.row.size());
     double last = 0;
     for (const Voice& voice : ListVoices(music, show)) {
         const MVPage& page = show.pages[voice.home];
         const bool isSeen = voice.before.start < page.end - page.rest;  // something then
-        const bool isCutOff = voice.before.end < show.end + 1 && voice.now.end >= show.GetEnd() + kShortestWords;
+        const bool isCutOff = voice.before.end < show.end + 1 && voice.now.end >= pagesEnd + kShortestWords;
         if (isSeen && isCutOff && !AreAddedWords(*voice.words)) last = std::max(last, voice.now.end);
     }
     return last;
@@ -707,7 +708,7 @@ void KeepWordsApart(const MVSourceComposition& composition, const std::vector<MV
     SeparateWords(composition, ListSentences(composition, music, show), newPage, show);
     const double wordsEnd = std::exchange(show.wordsEnd, 0),
                  talesEnd = hasTypedEnd ? 0 : FindEndOfTales(composition, music, show);
-    const bool mayWait = HasNewOrder(show) && EndsWithPhoto(composition, show);
+    const bool mayWait = !hasTypedEnd && EndsWithPhoto(composition, show);
     const double voicesEnd = mayWait ? FindEndOfVoices(music, show) : 0;
     const double end = std::max({FindEndOfWords(words, newPage, show, hasTypedEnd), talesEnd, voicesEnd, wordsEnd});
     // The last page stays until all is said, though a song may go on.
