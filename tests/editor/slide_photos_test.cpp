@@ -4073,6 +4073,18 @@ TEST_F(SlideShow, ACaptionEndsWithItsPhotoThoughTheNextOneHidesAnother) {
     EXPECT_EQ(find("дата")->GetEnd(), 8000);
 }
 
+// The photo below them, which lasts until the end, ends where they cover it.
+TEST_F(SlideShow, AGapOfSomeFramesBetweenPhotosInFrontOfAnotherOneIsNeverWhite) {
+    for (const char* const name : {"титул", "подпись", "слова", "песня", "d"}) Composition().DeleteObject(*find(name));
+    opacity().RemoveKeys();
+    Composition().MoveInOrder({find("a")}, *find("c"), true);
+    SetTimeSpan(*find("a"), 0, 16'000);
+    SetTimeSpan(*find("b"), 4000, 9920);
+    SetTimeSpan(*find("c"), 10'000, 16'000);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("a"), SlideOf("c")), LResult::Done);
+    EXPECT_EQ(times(), "b 0-6000 c 6000-12000 a 12000-16000 ");
+}
+
 }  // namespace
 
 // It did so over the photo before it. The drawing on both slides is divided for that.

@@ -603,8 +603,9 @@ void MVSlideRow::PlaceEnd(const MVObject& object, const MVSlideRange& home, MVPl
     placement.isOnlyMoved =
         BeginsWith(home, placement.pages) && placement.hasSameSlides && show_.IsSlideShow() && !(wasLast && !isLast);
     placement.takesEndAlong = placement.isPhoto;
-    // In the timeline, a photo may have got an earlier end. That gap remains until the page gets another length.
-    const bool hasGap = show_.KeepsLength(show_.row[page]) && rest < -show_.tolerance && !IsPlayedToItsEnd(object);
+    // In the timeline, a photo may have got an earlier end. That gap remains until the page gets another length, unless
+    // it is a slip of the mouse, where another photo was perhaps seen.
+    const bool hasGap = show_.KeepsLength(show_.row[page]) && rest < -kBesideFade && !IsPlayedToItsEnd(object);
     if (placement.isPhoto ? hasGap : rest <= 0) {
         placement.from.end = span.end;
         placement.to.end = MapTime(page, span.end);
