@@ -377,6 +377,18 @@ TEST_F(BarDrag, OnlyTheDraggedEndSnaps) {
     EXPECT_EQ(object.GetStart(), start + 1000);
 }
 
+// In the storyboard, its last picture stands still until its words end.
+TEST_F(BarDrag, AClipIsPlayedUntilItsNewEnd) {
+    const MVTimeScale scale{.width = 3000, .start = 0, .end = 30'000, .extent = 30'000};
+    MVObject& clip = Composition().AppendChild(
+        MVVideoSource("/f.mp4", LMediaVideoFormat(LImageFormat(PixelBGRA32, 1280, 720)), 9000).CreateObject());
+    clip.duration = 7000;
+    clip.stillFrom = 5000;
+    Composition().SelectObject(clip);
+    MVBarDrag(session, scale, clip.Serial(), MVBarPart::End, 700, {}).Move({{800, 0}});
+    EXPECT_EQ(clip.GetPlayedDuration(), 8000);
+}
+
 // After words of an odd length, slides begin between frames. Each would show the one before it until its first frame.
 TEST_F(BarDrag, ABarThatMeetsTheNextOneBetweenFramesEndsThere) {
     const MVTimeScale scale{.width = 3000, .start = 0, .end = 30'000, .extent = 30'000};

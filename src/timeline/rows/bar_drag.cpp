@@ -296,6 +296,7 @@ void MVBarDrag::Move(const MVPointer& pointer) {
                                : part_ == MVBarPart::Media ? timing.origin - bar.timing.origin
                                                            : 0;
         if (part_ != MVBarPart::End) PlaceKeys(*object, keyWay, timing.origin, rate);
+        if (part_ == MVBarPart::End) object->stillFrom = 0;  // a clip is played until its new end
         object->inPoint = timing.inPoint;
         object->origin = timing.origin;
         object->duration = timing.duration;
