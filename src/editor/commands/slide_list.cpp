@@ -46,23 +46,21 @@ std::vector<double> FindStartsBehindDrawings(const MVSourceComposition& composit
 // that have keys, they begin slides all the same, unless they lie in front of others, or behind them: they would be
 // deleted with the slide before, where nobody sees them.
 std::vector<double> FindStartsWithoutKeys(const MVSourceComposition& composition) {
-    std::vector<const MVObject*> unmarked;
     bool hasKeys = false, hasLarge = false;
     for (MVObject& object : composition.Objects()) {
-        if (!IsPicture(object)) continue;
-        hasKeys |= HasSlideKeys(object);
+        hasKeys |= IsPicture(object) && HasSlideKeys(object);
         hasLarge |= IsLargePicture(composition, object);
-        const bool hasEnded = object.GetEnd() <= 0;  // it was dragged out of the show
-        if (!hasEnded && FindFirstKey(object) > GetSlideStart(object) + 1) unmarked.push_back(&object);
     }
     // In the timeline, all photos may have been deleted behind their captions.
     const bool hasCaptions = !hasLarge && std::ranges::any_of(composition.Objects(), LayOnPhoto);
     if (!hasKeys && !hasCaptions) return FindStartsBehindDrawings(composition);
     std::vector<double> starts = FindStartsOfTitles(composition);
     const auto photos = ListPhotoTimes(composition);
-    for (const MVObject* const photo : unmarked) {
-        const auto own = std::ranges::find(photos, photo, [](const auto& each) { return each.first; });
-        const MVTimeSpan span = own == photos.end() ? GetTimeSpan(*photo) : own->second;
+    for (MVObject& picture : composition.Objects()) {
+        const bool hasEnded = picture.GetEnd() <= 0;  // it was dragged out of the show
+        if (!IsPicture(picture) || hasEnded || FindFirstKey(picture) <= GetSlideStart(picture) + 1) continue;
+        const auto own = std::ranges::find(photos, &picture, [](const auto& each) { return each.first; });
+        const MVTimeSpan span = own == photos.end() ? GetTimeSpan(picture) : own->second;
         double shared = 0;
         for (const auto& [other, seen] : photos) {  // what begins together with it has the same slide
             const bool beginsThen = std::abs(seen.start - span.start) <= 1;
