@@ -69,8 +69,8 @@ constexpr int kMarkShift = 32;  // of kPhotoMark in the flags of a key
 // - Scale: parts of one drawing, each on other slides, note its serial number; and words how much later than their page
 //   they begin, as they wait for those about a film.
 // - Rotation and opacity: parts of what lay over several photos note their own serial number, and that of the whole. So
-//   copies that the user makes are no parts. In the copy of a film, the whole is that of the original. On a page that
-//   got too short for them, captions note in their rotation how long they lasted, with a mark of the time that is left.
+//   copies that the user makes are no parts. In the copy of a film, the whole is that of the original. Captions on a
+//   page, which may get too short for them, note in their rotation how long they last, with a mark of their time now.
 constexpr int kNoteShift = 32;
 constexpr uint32_t GetNote(uint64_t userData) { return static_cast<uint32_t>(userData >> kNoteShift); }
 constexpr void SetNote(uint64_t& userData, int64_t note) {

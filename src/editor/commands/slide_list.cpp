@@ -297,7 +297,7 @@ bool HaveSamePlace(const MVObject& object, const MVObject& other) {
 }
 
 bool IsPlayedToItsEnd(const MVObject& object) {
-    constexpr int64_t kLastFrame = 50;  // in milliseconds; it is cut off if the next photo begins on a frame
+    constexpr int64_t kLastFrame = 50;  // in milliseconds; the next photo begins on a frame, and may have cut it off
     return object.GetSourceDuration() > 0 && object.inPoint + object.duration > object.GetFullDuration() - kLastFrame;
 }
 

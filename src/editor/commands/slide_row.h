@@ -94,7 +94,7 @@ private:
     bool FadesOverSamePicture(size_t page) const;  // as a copy of the page before it: nobody sees that
     bool HasFade(size_t page) const;               // usually; also if its photo was deleted
     bool IsThereAtOnce(size_t page) const;         // though it has a fade
-    // True if some don't wait until its photo has faded in.
+    // True if there are captions that don't wait until its photo has faded in.
     bool HasEarlyCaptions(size_t page) const;
     bool HasPartOn(size_t page, const MVObject& object) const;  // of a logo or heading: itself, or another part of it
     // Captions that last as long as their photo mostly appear when that has faded in. Where it is there at once, or

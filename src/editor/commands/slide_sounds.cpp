@@ -129,7 +129,7 @@ uint32_t GetLengthMark(const MVObject& photo, double length) {
     return static_cast<uint32_t>(RoundToInteger((length - GetTimeBeforeKey(photo)) / kUnit)) % kAnyLength;
 }
 
-// Of a photo whose page has that length; 0 if it is its own one
+// Of a photo whose page has that length; 0 if none is noted, since that is its own one
 double GetOwnLength(const MVObject& photo, double length) {
     const uint32_t note = GetOwnNote(photo), mark = note >> kLengthShift & kAnyLength;
     const uint32_t difference = (mark + kAnyLength - GetLengthMark(photo, length) + 1) % kAnyLength;
