@@ -1438,4 +1438,27 @@ TEST_F(SlidesTest, ANewParentIsMovedOnTheCurrentOneAlone) {
     }
 }
 
+// An arrow that grows on the last slide makes three of it.
+TEST_F(SlidesTest, ATextOnAnAnimatedSlideIsOneAgainWhenAllOfThatHasMoved) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    Composition().duration = 1000;
+    auto& text = Composition().AppendChild(std::make_unique<MVObjectText>("шаг"));
+    text.duration = 1000;
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    for (size_t i = 0; i < 3; ++i) EXPECT_EQ(SetSlideLength(task, session, i, 10'000), LResult::Done);
+    session.SetCurrentTime(20'000);
+    {
+        MVEdit edit(session, "");
+        edit.KeepOnSlide(text);
+        text.GetText().constant.SetText("3");
+    }
+    MVObject& arrow = Composition().AppendChild(std::make_unique<MVObjectShape>("стрелка"));
+    SetTimeSpan(arrow, 21'000, 30'000);
+    for (const double time : {0, 2000}) arrow.GetTransform().GetScale().SetKeyAtTime({1 + time, 1}, time);
+    for (size_t i = 0; i < 3; ++i) EXPECT_EQ(MoveSlide(task, session, 2 + i, 1 + i), LResult::Done);
+    EXPECT_THAT(starts(), ElementsAre(0, 10'000, 11'000, 13'000, 20'000));
+    EXPECT_EQ(GetTimeSpan(text), (MVTimeSpan{10'000, 20'000})) << times();
+}
+
 }  // namespace

@@ -229,8 +229,14 @@ void RememberWhole(const MVSlideArrangement& show, const MVTimeSpan& span, const
     }
     // What lay over several photos, perhaps also over drawn slides beside them; also a part of it that is copied
     const bool wasOnPhotos = std::ranges::any_of(show.GetPages(home), &MVPage::ShowsPhoto);
-    const bool isWhole = home.Count() > 1 || (parts.size() > 1 && !ListEqualParts(*parts[0]).empty());
-    const bool areParts = !isDrawing || wasOnPhotos || std::ranges::any_of(places, &MVPlacement::movesOn);
+    const bool wasPart = parts.size() > 1 && !ListEqualParts(*parts[0]).empty();
+    const bool isWhole = home.Count() > 1 || wasPart;
+    // On a drawn slide of which something else that moves there has made several
+    const bool liesOver =
+        home.Count() > 1 && std::ranges::none_of(show.GetPages(home).subspan(1),
+                                                 [&](const MVPage& page) { return HasPose(*parts[0], page.start); });
+    const bool areParts =
+        !isDrawing || wasOnPhotos || wasPart || liesOver || std::ranges::any_of(places, &MVPlacement::movesOn);
     if (isWhole && areParts && !places[0].isPhoto) RememberParts(parts);
 }
 

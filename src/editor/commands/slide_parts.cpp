@@ -73,12 +73,15 @@ void Stretch(MVObject& part, int64_t start, int64_t end) {
     }
 }
 
-// True if a slide without a photo begins with one of its keys.
+// True if a slide without a photo begins only with one of its keys.
 bool BeginsDrawnSlide(MVObject& part) {
-    return std::ranges::any_of(kSlideLooks, [&](const MVSlideLook& look) {
-        const auto isMark = [](const MVKey& key) { return key.flags & kBeginsAnySlide; };
-        MVAnimationBase* const parameter = FindLook(part, look.id);
-        return parameter && std::ranges::any_of(parameter->KeyList(), isMark);
+    std::vector<double> own, others;
+    VisitSlideKeys(static_cast<const MVSourceComposition&>(*part.Parent()),
+                   [&](const MVObject& object, MVPropertyId, const MVKey& key, double time) {
+                       if (key.flags & kBeginsAnySlide) (&object == &part ? own : others).push_back(time);
+                   });
+    return std::ranges::any_of(own, [&](double time) {
+        return std::ranges::none_of(others, [=](double other) { return IsSame(other, time); });
     });
 }
 
@@ -309,6 +312,7 @@ void JoinParts(MVSourceComposition& composition) {
             kept->inPoint = first.inPoint;
             SetTimeSpan(*kept, start, end);
         } else {
+            if (!keepsFirst) ForgetSlideMarks(*kept);  // its slide begins with others, too
             Stretch(*kept, start, end);
         }
         composition.DeleteObject(*other);
