@@ -484,7 +484,7 @@ void MVTimelinePane::EditBookmark(int index, int64_t time) {
     SeedRandom();
     const auto anyChannel = [] { return static_cast<uint8_t>(std::rand() % 200); };  // lighter ones are hard to see
     LTimeLineBookmark bookmark{
-        "Новая закладка", TimeOnFrame(static_cast<double>(time), rate), {anyChannel(), anyChannel(), anyChannel()}};
+        "Новая закладка", FindFrameFrom(static_cast<double>(time), rate), {anyChannel(), anyChannel(), anyChannel()}};
     if (index >= 0) bookmark = session_.GetComposition()->bookmarks[place];
     const auto edited = RunBookmarkDialog(this, bookmark);
     if (!edited || !exists()) return;

@@ -1243,6 +1243,18 @@ TEST_F(SlideShow, BookmarksGoWithTheirSlides) {
     EXPECT_THAT(bookmarks(), ElementsAre(8000, 1000, 16'000));
     EXPECT_EQ(DeleteSlide(task, session, SlideOf("b")), LResult::Done);
     EXPECT_THAT(bookmarks(), ElementsAre(8000, 1000, 12'000));
+
+    // Behind a film that doesn't end on a frame
+    Composition().RemoveChildren();
+    Composition().duration = 5012;
+    Composition().AppendChild(MVVideoSource("/f.mp4", LMediaVideoFormat(kPhoto), 5012).CreateObject());
+    for (const char* const name : {"a", "b"}) AddPhoto().SetName(name);
+    const double rate = Composition().format.frameRate;
+    Composition().bookmarks = {{"b", TimeOnFrame(GetTimeSpan(*find("b")).start, rate), {}}};
+    for (const size_t place : {0, 2, 0}) {
+        EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), place), LResult::Done);
+        EXPECT_EQ(bookmarks()[0], FindFrameFrom(GetTimeSpan(*find("b")).start, rate));
+    }
 }
 
 // It has no keys. Nobody would see it on the slide before, with which it was deleted.

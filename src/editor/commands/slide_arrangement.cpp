@@ -565,10 +565,8 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
     KeepWordsBehind(allMusic, show);
     const MVSlideRow row(composition, show, FindGapBeyondEnd(composition, show));
     const std::vector<Move> moves = PlanMoves(composition, show, row, allMusic);
-    for (LTimeLineBookmark& bookmark : composition.bookmarks) {
-        const double time = row.PlaceBookmark(static_cast<double>(bookmark.time));
-        bookmark.time = TimeOnFrame(time, composition.format.frameRate);
-    }
+    for (LTimeLineBookmark& bookmark : composition.bookmarks)
+        bookmark.time = row.PlaceBookmark(static_cast<double>(bookmark.time));
 
     const int64_t duration = RoundToInteger(row.GetEnd());
     if (duration > 0) SetDuration(project, composition, duration);

@@ -173,13 +173,17 @@ std::vector<MVPlacement> MVSlideRow::PlaceSound(const MVObject& sound, const MVM
 }
 
 // It goes with its page. If that is deleted, it stays where the next one begins.
-double MVSlideRow::PlaceBookmark(double time) const {
-    if (time < show_.begin) return time;
-    if (time >= pagesEnd_) return StayBeyondEnd({time, time}).start;
-    const size_t home = FindPageAtTime(show_.pages, time);
+int64_t MVSlideRow::PlaceBookmark(double time) const {
+    const double rate = composition_.format.frameRate;
+    if (time < show_.begin) return TimeOnFrame(time, rate);
+    if (time >= pagesEnd_) return TimeOnFrame(StayBeyondEnd({time, time}).start, rate);
+    // Behind a film, slides may begin between two frames.
+    const size_t home = FindPageAtTime(show_.pages, time + show_.tolerance);
     const size_t own = FindPage([=](size_t source) { return source == home; });
-    return own < show_.row.size() ? MapTime(own, time)
-                                  : starts_[FindPage([=](size_t source) { return source > home; })];
+    if (own == show_.row.size())
+        return FindFrameFrom(starts_[FindPage([=](size_t source) { return source > home; })], rate);
+    const bool isStart = std::abs(time - show_.pages[home].start) < show_.tolerance;
+    return isStart ? FindFrameFrom(starts_[own], rate) : TimeOnFrame(MapTime(own, time), rate);
 }
 
 double MVSlideRow::Stretch(size_t slide, double time, double end, double length, bool isForWords) const {
