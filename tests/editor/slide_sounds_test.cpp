@@ -1434,11 +1434,12 @@ TEST_F(SlideShow, WordsOnADrawnSlideDontStopWhatWasAnimatedThereInTheTimeline) {
     EXPECT_EQ(SetSlideLength(task, session, 0, 14'500), LResult::Done);
     Add<MVObjectShape>("стрелка", 0, 14'500);
     for (const double time : {1000, 2500}) find("стрелка")->GetTransform().GetScale().SetKeyAtTime({time, time}, time);
-    for (const auto& [length, end] : {std::pair{12'000, 14'500}, {18'000, 18'000}}) {
-        session.SetCurrentTime(0);
+    for (const auto& [time, length, start, end] : {std::tuple{0, 12'000, 0, 14'500}, {5000, 4000, 12'000, 16'000}}) {
+        session.SetCurrentTime(time);
         std::unique_ptr<MVObject> words[] = {MVAudioSource("/b.wav", 1000, 1, length).CreateObject()};
         PlaceOnSlides(session.GetProject(), Composition(), words, {}, true);
         EXPECT_THAT(starts(), ElementsAre(0, 1000, 2500, end));
+        EXPECT_EQ(Composition().AppendChild(std::move(words[0])).GetStart(), start);
     }
 }
 

@@ -317,6 +317,21 @@ double GetPause(const MVSourceComposition& composition, const PageWords& words, 
     return std::max(start - std::max(source.seen, FindPart(composition, show.slides, source, start).start), 0.0);
 }
 
+// What was animated on a drawn slide in the timeline makes several of it. Returns the last of these new pages.
+size_t FindLastPart(const MVSourceComposition& composition, const MVSlideArrangement& show, size_t newPage) {
+    const auto isPart = [&](const MVPage& page) {
+        return !page.HasScene() && std::ranges::none_of(composition.Objects(), [&](MVObject& object) {
+            const MVTimeSpan span = GetTimeSpan(object);
+            const bool comesOrGoes = std::abs(span.start - page.start) < 1 || std::abs(span.end - page.start) < 1;
+            const double time = page.start - static_cast<double>(object.origin);
+            return comesOrGoes || HasPose(object, page.start) || object.GetTransform().GetAnchor().FindKeyAtTime(time);
+        });
+    };
+    if (show.pages[show.row[newPage].source].HasScene()) return newPage;
+    while (show.HasSameNext(newPage) && isPart(show.pages[show.row[newPage + 1].source])) ++newPage;
+    return newPage;
+}
+
 // Lengthens pages whose words would be heard together with others than before, or with those on `newPage`. Behind a
 // film, these wait.
 void SeparateWords(const MVSourceComposition& composition, const WordsOfPages& words, std::optional<size_t> newPage,
@@ -342,8 +357,9 @@ void SeparateWords(const MVSourceComposition& composition, const WordsOfPages& w
         const bool isCut =  // or the one before
             isClip && (IsShorter(show.row[*last], show) || show.row[*last].wordsFrom > 0);
         const double pause = GetPause(composition, nextWords, nextPage, show);
-        const bool isLonger = getBoth() > 0 || show.row[*last].ownLength > 0;
-        if (mustEnd && isLonger && getBoth() + pause > 0) Lengthen(composition, show, *last, getBoth() + pause);
+        const size_t lastPart = FindLastPart(composition, show, *last);
+        const bool isLonger = next > lastPart && (getBoth() > 0 || show.row[lastPart].ownLength > 0);
+        if (mustEnd && isLonger && getBoth() + pause > 0) Lengthen(composition, show, lastPart, getBoth() + pause);
         const bool canWait = nextWords.end > 0 && (mustEnd || isCut || nextWords.haveWaited);
         if (canWait && getBoth() >= 1) Delay(composition, nextWords, next, getBoth(), mustEnd || isCut, show);
         if (getBoth() <= nextWords.end - nextWords.start) last = next;
@@ -358,21 +374,6 @@ bool MustEndOnPage(const PageWords& words, const MVNewPage& page, bool areNew, c
     if (!show.pages[page.source].ShowsPhoto()) return areNew && !(areLong && show.IsSlideShow());
     if (words.areSeveral) return areNew || page.ownLength > 0;
     return areNew && &page == &show.row.back();
-}
-
-// What was animated on a drawn slide in the timeline makes several of it. Returns the last of these new pages.
-size_t FindLastPart(const MVSourceComposition& composition, const MVSlideArrangement& show, size_t newPage) {
-    const auto isPart = [&](const MVPage& page) {
-        return !page.HasScene() && std::ranges::none_of(composition.Objects(), [&](MVObject& object) {
-            const MVTimeSpan span = GetTimeSpan(object);
-            const bool comesOrGoes = std::abs(span.start - page.start) < 1 || std::abs(span.end - page.start) < 1;
-            const double time = page.start - static_cast<double>(object.origin);
-            return comesOrGoes || HasPose(object, page.start) || object.GetTransform().GetAnchor().FindKeyAtTime(time);
-        });
-    };
-    if (show.pages[show.row[newPage].source].HasScene()) return newPage;
-    while (show.HasSameNext(newPage) && isPart(show.pages[show.row[newPage + 1].source])) ++newPage;
-    return newPage;
 }
 
 void LetWordsEnd(const MVSourceComposition& composition, const WordsOfPages& words, std::optional<size_t> newPage,
