@@ -1285,12 +1285,14 @@ TEST_F(SlideShow, SubtitlesStayWithThePicturesOfAFilmOfAnyLength) {
     MVObject& next = *find("photo");  // now it fades in over the end of the film, and the last subtitle
     SetTimeSpan(next, next.GetStart() - 1000, next.GetEnd());
     for (const double time : {0, 1000}) next.GetTransform().GetOpacity().SetKeyAtTime(time / 1000, time);
-    setLength(15'000);
-    EXPECT_EQ(MoveSlide(task, session, SlideOf("photo"), 0), LResult::Done);
-    EXPECT_EQ(MoveSlide(task, session, 0, SlideOf("f")), LResult::Done);
-    setLength(20'000);
-    EXPECT_EQ(GetTimeSpan(*find("два")), (MVTimeSpan{6000, 9000}));
-    EXPECT_EQ(GetTimeSpan(*find("три")), (MVTimeSpan{14'000, 18'000}));
+    for (const double length : {15'000, 7000}) {  // there, the fade is longer than the last subtitle
+        setLength(length);
+        EXPECT_EQ(MoveSlide(task, session, SlideOf("photo"), 0), LResult::Done);
+        EXPECT_EQ(MoveSlide(task, session, 0, SlideOf("f")), LResult::Done);
+        setLength(20'000);
+        EXPECT_EQ(GetTimeSpan(*find("два")), (MVTimeSpan{6000, 9000}));
+        EXPECT_EQ(GetTimeSpan(*find("три")), (MVTimeSpan{14'000, 18'000})) << length;
+    }
 
     EXPECT_EQ(SetSlideLength(task, session, 0, 3000), LResult::Done);
     EXPECT_EQ(ListSlides(Composition())[0].end, 3000) << "where it begins to fade out";

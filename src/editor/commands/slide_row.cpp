@@ -463,6 +463,9 @@ MVPlacement MVSlideRow::PlaceOnPages(const MVObject& object, const MVSlideRange&
         placement.fadeOut = 0;
     }
     if (begins && ends && home.Count() == 1 && !placement.hasNewStart) PlaceCaption(object, placement);
+    // It would belong to the next page.
+    const bool isShort = home.Count() == 1 && !placement.isPhoto && 3 * placement.to.GetLength() < placement.fadeOut;
+    if (isShort) placement.fadeOut = placement.endWay = 0;
     return placement;
 }
 
