@@ -59,7 +59,8 @@ void AskForDuration(const MVMenuTarget& target) {
                                       before);
     MVObject* const object = target.Find();
     if (!duration || *duration == before || !object) return;
-    if (object->GetSourceDuration() > 0) {  // not longer than the source
+    const bool isPaused = object->stillFrom > 0 && !target.session.showsStoryboard;  // until its words end
+    if (object->GetSourceDuration() > 0 && !isPaused) {                              // not longer than the source
         duration = std::min(*duration, std::max<int64_t>(object->GetFullDuration() - object->inPoint, 1));
     }
     SetObjectDuration(target.session, target.serial, *duration);

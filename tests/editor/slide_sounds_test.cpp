@@ -792,6 +792,32 @@ TEST_F(SlideShow, ACaptionEndsWithItsFilmThoughThatWaitsForWords) {
     EXPECT_EQ(find("подпись")->GetEnd(), 8000);
 }
 
+TEST_F(SlideShow, ALastFilmThatStandsStillKeepsWhatTheUserHasSet) {
+    Composition().RemoveChildren();
+    Composition().duration = 9000;
+    photo_.name = "a";
+    Composition().AppendChild(photo_.CreateObject()).duration = 5000;
+    MVObject& film = Composition().AppendChild(MVVideoSource("/f.mp4", LMediaVideoFormat(kPhoto), 4000).CreateObject());
+    film.origin = 5000;
+    session.showsStoryboard = true;
+    session.SetCurrentTime(5000);
+    std::unique_ptr<MVObject> words[] = {MVAudioSource("/w.wav", 1000, 1, 12'000).CreateObject()};
+    PlaceOnSlides(session.GetProject(), Composition(), words, {}, true);
+    Composition().AppendChild(std::move(words[0]));
+    EXPECT_EQ(film.duration, 12'000) << "until its words end";
+
+    session.showsStoryboard = false;
+    for (const double speed : {2.0, 1.0}) {
+        SetObjectSpeed(session, film.Serial(), speed);
+        EXPECT_EQ(film.duration, 12'000);
+        EXPECT_EQ(film.GetPlayedDuration(), 4000 / speed);
+    }
+    session.showsStoryboard = true;
+    EXPECT_EQ(SetSlideLength(task, session, 1, 9000), LResult::Done);
+    EXPECT_EQ(SetSlideLength(task, session, 0, 4000), LResult::Done);
+    EXPECT_EQ(film.duration, 9000) << "though that cuts its words off";
+}
+
 // It goes on for a moment over the next photo, and the words about that wait.
 TEST_F(SlideShow, CaptionsAndWordsAreAsBeforeWhenANarratedFilmReturnsBesideAFade) {
     const auto addWords = [&](const char* name, int64_t start, int64_t length) {

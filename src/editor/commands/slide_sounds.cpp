@@ -197,7 +197,11 @@ void EndWithClip(const MVSourceComposition& composition, const MVObject& clip, M
         GetTimeSpan(clip).start + static_cast<double>(clip.GetPlayedDuration()) - show.pages[page.source].start;
     double& still = FindStillTime(composition, clip, page);
     if (clip.stillFrom == 0 || still <= length - own) return;
-    if (!HasOnlyWordsBehind(composition, show, page, own)) return;
+    // A length that was typed for the last slide may cut its words off.
+    const bool cutsOff = &page == &show.row.back() && std::ranges::any_of(composition.Objects(), [&](const auto& each) {
+        return each.flags & kIsWords && each.GetStart() < show.end && GetTimeSpan(each).end > show.end + 1;
+    });
+    if (cutsOff || !HasOnlyWordsBehind(composition, show, page, own)) return;
     page.ownLength = own;
     if (show.keepsLengths) return;
     still -= length - own;

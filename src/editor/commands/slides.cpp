@@ -504,10 +504,17 @@ void SetObjectSpeed(MVEditorSession& session, MVSerial serial, double speed) {
     const int64_t start = object->GetStart(), end = object->GetEnd();
     const MVSlideRange home = show.FindHome(*object);
     const std::vector<MVObject*> nextWords = ListWordsBehind(*session.GetComposition(), *object, show);
+    const bool isPaused = object->stillFrom > 0;  // until its words end
     edit.Change(*object).duration = object->GetPlayedDuration();
     object->stillFrom = 0;
     ChangeSpeedBesideMarks(*object, speed, hasPages || hasPoses);
-    if (!session.showsStoryboard) return;
+    if (!session.showsStoryboard) {
+        if (isPaused && object->GetEnd() < end) {
+            object->stillFrom = object->inPoint + object->duration;
+            object->duration = end - object->GetStart();
+        }
+        return;
+    }
     if (object->flags & kIsWords) {
         LetWordsWait(edit.ChangeProject(), *session.GetComposition(), *object, nextWords, object->GetEnd() - end);
         StopWaiting(edit.ChangeProject(), *session.GetComposition(), show);  // they may have got shorter
