@@ -280,7 +280,13 @@ MVObject* ReplaceSourceKeepingProperties(MVSourceComposition& composition, MVObj
     replacement->origin = object.origin;
     replacement->duration = object.duration;
     replacement->speed = object.speed;
-    if (replacement->GetSourceDuration() > 0) replacement->stillFrom = object.stillFrom;
+    if (replacement->GetSourceDuration() > 0 && object.stillFrom > 0) {  // the new clip is paused where it ends, too
+        constexpr int64_t kLastFrame = 50;                               // in milliseconds
+        const int64_t end = replacement->GetFullDuration();
+        const bool wasCut = object.stillFrom < fullDuration - kLastFrame,
+                   isPaused = end < object.inPoint + object.duration;
+        replacement->stillFrom = wasCut ? object.stillFrom : isPaused ? end : 0;
+    }
     if (!wasSound && object.GetSource()) KeepSize(*replacement->GetSource(), object.GetSource()->format.GetSize());
     replacement->blendMode = object.blendMode;
     replacement->flags = object.flags;

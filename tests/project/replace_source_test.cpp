@@ -67,6 +67,21 @@ TEST(ReplaceSourceKeepingProperties, KeepsTheLookWithAnotherResolutionOrLength) 
                 testing::ElementsAre(5500));
 }
 
+TEST(ReplaceSourceKeepingProperties, PausesClipsWhereTheyEndOrWereCut) {
+    const auto replace = [](int64_t duration, int64_t stillFrom) {
+        MVSourceComposition composition("Сцена");
+        const LMediaVideoFormat format(LImageFormat(PixelBGRA32, 400, 300));
+        MVObject& object = composition.AppendChild(MVVideoSource("/old.mp4", format, 4000).CreateObject());
+        object.duration = 12'000;
+        object.stillFrom = stillFrom;
+        MVVideoSource file("/new.mp4", format, duration);
+        return ReplaceSourceKeepingProperties(composition, object, file)->GetPlayedDuration();
+    };
+    EXPECT_EQ(replace(20'000, 4000), 12'000);
+    EXPECT_EQ(replace(7000, 4000), 7000);
+    EXPECT_EQ(replace(20'000, 3000), 3000) << "the user had cut it";
+}
+
 TEST(ReplaceSourceKeepingProperties, KeepsTheMomentsOfReversedClips) {
     MVSourceComposition composition("Сцена");
     const auto video = [](int64_t duration) {
