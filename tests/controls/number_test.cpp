@@ -58,6 +58,16 @@ TEST(InputRulesTest, NumbersAndLengths) {
     }
 }
 
+TEST_F(NumberTest, AFractionIsntTakenForMoreDigits) {
+    Drive([&](Driver& user) {
+        Enter(user, "7,5");
+        EXPECT_EQ(window.GetEditText(kNumber), "7");
+        EXPECT_TRUE(ShowsTip());
+        Enter(user, "8");
+        EXPECT_EQ(window.GetEditText(kNumber), "8");
+    });
+}
+
 TEST_F(NumberTest, WhatIsOutsideTheRangeIsCorrectedAtTheEnd) {
     Drive([&](Driver& user) {
         Enter(user, "25");

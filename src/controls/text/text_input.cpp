@@ -44,6 +44,19 @@ bool LInputRules::Accept(platform::TextField::Change& change) const {
     return false;
 }
 
+bool LInputField::Accept(platform::TextField::Change& change) {
+    const bool isTyped = change.after.size() == change.before.size() + 1 && change.selectionBefore.length == 0;
+    const char typed = isTyped ? *std::ranges::mismatch(change.after, change.before).in1 : '\0';
+    const int place = change.selectionBefore.start;
+    if (place == refusedPoint_ && IsDigit(typed)) {  // "12,5" would become 125
+        change.error = kOnlyNumbers;
+        return false;
+    }
+    const bool isAccepted = rules.Accept(change);
+    refusedPoint_ = !isAccepted && (typed == '.' || typed == ',') ? place : -1;
+    return isAccepted;
+}
+
 LTextInput::~LTextInput() = default;
 
 // Functions of LWindowControls

@@ -33,6 +33,10 @@ public:
 
 protected:
     ~LInputField() = default;
+    bool Accept(platform::TextField::Change& change);  // by the rules
+
+private:
+    int refusedPoint_ = -1;  // where a decimal point was typed into a whole number: it isn't followed by digits there
 };
 
 // Fields send their id for each change and at the end of typing. If they refuse a text, a tip explains why. If there is
@@ -48,7 +52,7 @@ protected:
 
     void editBegan() override { this->SendIfBound(LControlEvent::Action); }
     bool mayPaste() override { return !this->SendIfBound(LControlEvent::Paste); }
-    bool accepts(platform::TextField::Change& change) override { return rules.Accept(change); }
+    bool accepts(platform::TextField::Change& change) override { return Accept(change); }
     void refused(const std::string& error) override {
         LToolTip* const tip = GetBubbleTip(*this);
         if (tip && !error.empty()) tip->ShowAtControl(*this, error);
