@@ -816,6 +816,8 @@ TEST_F(SlideShow, ALastFilmThatStandsStillKeepsWhatTheUserHasSet) {
     EXPECT_EQ(SetSlideLength(task, session, 1, 9000), LResult::Done);
     EXPECT_EQ(SetSlideLength(task, session, 0, 4000), LResult::Done);
     EXPECT_EQ(film.duration, 9000) << "though that cuts its words off";
+    EXPECT_EQ(SetSlideLength(task, session, 1, 13'000), LResult::Done);
+    EXPECT_EQ(film.duration, 12'000) << "all of them are heard again";
 }
 
 // It goes on for a moment over the next photo, and the words about that wait.

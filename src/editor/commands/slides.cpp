@@ -244,7 +244,11 @@ double GetLongestSlide(const MVSourceComposition& composition, const MVSlideArra
     const MVSlideRange all = show.GetPagesLike(page);
     const double others = show.GetStart(all.last) - show.GetStart(all.first) - length;
     const double fade = show.GetFadeAfter(all.last - 1);  // the next photo comes in over its last moments
-    const double rest = static_cast<double>(GetLongestDuration(*photo)) - others - fade;
+    double rest = static_cast<double>(GetLongestDuration(*photo)) - others - fade;
+    for (const MVObject& words : composition.Objects()) {  // the last film stands still until they end
+        if (all.last == show.CountPages() && words.flags & kIsWords && show.FindHome(words).last == all.last)
+            rest = std::max(rest, GetTimeSpan(words).end - show.pages[all.first].start - others);
+    }
     const bool closesGap = slide + 1 == show.pages[all.last - 1].slides.last && rest >= 1;
     return closesGap ? rest : std::max(rest, length);
 }
