@@ -792,6 +792,24 @@ TEST_F(SlideShow, ACaptionEndsWithItsFilmThoughThatWaitsForWords) {
     EXPECT_EQ(find("подпись")->GetEnd(), 8000);
 }
 
+TEST_F(SlideShow, APhotoHasItsOwnLengthWithoutItsWordsThoughTheNextOneWasPulledOverItsEnd) {
+    session.showsStoryboard = true;
+    for (const char* const name : {"слова", "подпись"}) Composition().DeleteObject(*find(name));
+    std::vector<MVSerial> added;
+    for (const auto& [photo, length] : {std::pair{"b", 9000}, {"c", 3000}}) {
+        session.SetCurrentTime(find(photo)->GetStart());
+        std::unique_ptr<MVObject> words[] = {MVAudioSource("/w.wav", 1000, 1, length).CreateObject()};
+        PlaceOnSlides(session.GetProject(), Composition(), words, {}, true);
+        added.push_back(Composition().AppendChild(std::move(words[0])).Serial());
+    }
+    EXPECT_EQ(find("b")->duration, 9000);
+    MVObject& next = *find("c");  // in the timeline
+    SetTimeSpan(next, next.GetStart() - 1000, next.GetEnd());
+    for (const double value : {0, 1}) next.GetTransform().GetOpacity().SetKeyAtTime(value, 1000 * value);
+    DeleteObjects(session, added, "");
+    EXPECT_EQ(find("b")->duration, 4000);
+}
+
 TEST_F(SlideShow, ALastFilmThatStandsStillKeepsWhatTheUserHasSet) {
     Composition().RemoveChildren();
     Composition().duration = 9000;

@@ -132,9 +132,21 @@ uint32_t GetLengthMark(const MVObject& photo, double length) {
 // Of a photo whose page has that length; 0 if none is noted, since that is its own one
 double GetOwnLength(const MVObject& photo, double length) {
     const uint32_t note = GetOwnNote(photo), mark = note >> kLengthShift & kAnyLength;
-    const uint32_t difference = (mark + kAnyLength - GetLengthMark(photo, length) + 1) % kAnyLength;
-    const bool isAsNoted = note > 0 && (mark == kAnyLength || difference <= 2);
-    return isAsNoted ? (note & ~(kPhotoMark | kMayOverlap)) + GetTimeBeforeKey(photo) : 0;
+    const auto isAsNoted = [&](double noted) {
+        const uint32_t difference = (mark + kAnyLength - GetLengthMark(photo, noted) + 1) % kAnyLength;
+        return note > 0 && (mark == kAnyLength || difference <= 2);
+    };
+    const double own = (note & ~(kPhotoMark | kMayOverlap)) + GetTimeBeforeKey(photo);
+    if (isAsNoted(length)) return own;
+    // The next photo may have been pulled over its end since then, into which it fades, and the words may have gone.
+    const MVTimeSpan span = GetTimeSpan(photo);
+    const double fade = IsPicture(photo) ? span.GetLength() - length : 0, rest = std::max(own - fade, own / 2);
+    const auto needTime = [&](const MVObject& words) {
+        return words.flags & kIsWords && GetSharedTime(GetTimeSpan(words), {span.start + rest, span.end}) > 0;
+    };
+    const auto& composition = static_cast<const MVSourceComposition&>(*photo.Parent());
+    const bool isPulledOver = fade > 0 && isAsNoted(length + fade);
+    return isPulledOver && std::ranges::none_of(composition.Objects(), needTime) ? rest : 0;
 }
 
 // Null for a title, and if the photo has several poses: these keep their lengths, as each is followed by the same
