@@ -385,6 +385,9 @@ TEST_F(BarDrag, AClipIsPlayedUntilItsNewEnd) {
     clip.duration = 7000;
     clip.stillFrom = 5000;
     Composition().SelectObject(clip);
+    MVBarDrag(session, scale, clip.Serial(), MVBarPart::Media, 700, {}).Move({{600, 0}});
+    EXPECT_EQ(clip.inPoint, 1000);
+    EXPECT_EQ(clip.GetPlayedDuration(), 5000) << "it is paused at another picture then";
     MVBarDrag(session, scale, clip.Serial(), MVBarPart::End, 700, {}).Move({{800, 0}});
     EXPECT_EQ(clip.GetPlayedDuration(), 8000);
 }

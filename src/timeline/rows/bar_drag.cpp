@@ -297,6 +297,7 @@ void MVBarDrag::Move(const MVPointer& pointer) {
                                                            : 0;
         if (part_ != MVBarPart::End) PlaceKeys(*object, keyWay, timing.origin, rate);
         if (part_ == MVBarPart::End) object->stillFrom = 0;  // a clip is played until its new end
+        if (part_ == MVBarPart::Media && object->stillFrom > 0) object->stillFrom += timing.inPoint - object->inPoint;
         object->inPoint = timing.inPoint;
         object->origin = timing.origin;
         object->duration = timing.duration;
