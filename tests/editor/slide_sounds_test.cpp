@@ -831,6 +831,14 @@ TEST_F(SlideShow, ALastFilmThatStandsStillKeepsWhatTheUserHasSet) {
         EXPECT_EQ(film.GetPlayedDuration(), 4000 / speed);
     }
     session.showsStoryboard = true;
+    Add<MVObjectText>("позже", 14'000, 16'000);
+    for (const double speed : {0.5, 2.0, 1.0}) {
+        SetObjectSpeed(session, film.Serial(), speed);
+        EXPECT_EQ(GetTimeSpan(*find("позже")), (MVTimeSpan{14'000, 16'000})) << speed;
+        EXPECT_EQ(film.duration, 12'000);
+        EXPECT_EQ(film.GetPlayedDuration(), 4000 / speed);
+    }
+    Composition().DeleteObject(*find("позже"));
     EXPECT_EQ(SetSlideLength(task, session, 1, 9000), LResult::Done);
     EXPECT_EQ(SetSlideLength(task, session, 0, 4000), LResult::Done);
     EXPECT_EQ(film.duration, 9000) << "though that cuts its words off";

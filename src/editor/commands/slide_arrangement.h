@@ -24,12 +24,16 @@ struct MVNewPage {
     double wordsFrom = 0;         // until then, its words wait for those about the film before
     double wordsWay = 0;          // see MVSlideRow::GetWayByFade
     double pace = 1;              // how much slower its clip is played: what lies on that stays with the same pictures
+    double played = HUGE_VAL;     // of that clip, before: what appears while it stands still keeps its time
     double ownLength = 0;         // of a photo, film or title that only lasts longer until words end; 0 for others
     bool mayOverlap = false;      // the user has let its words go on over those of another page
     bool isSilent = false;        // a copy without recorded words
     bool isNewPhoto = false;      // was just added or pasted: it gets the title of the others
     bool isUntitled = false;      // was pasted without what lies over all photos, and stays so
     double GetLength() const;
+    double SlowDown(double time) const {  // from the start of the page
+        return time > played ? std::max(time, played * pace) : std::round(time * pace);
+    }
     void SetLength(double length);
     bool CanBeShorter(double length) const;  // so that only its main slide is
 };

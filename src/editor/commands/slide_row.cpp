@@ -207,7 +207,7 @@ double MVSlideRow::MapTime(size_t page, double time) const {
     double start = starts_[page];
     // With the same picture of a clip that is played at another speed
     if (target.pace != 1 && time > source.seen + 1 && time < source.end - 1)
-        return start + std::min(std::round((time - source.start) * target.pace), target.GetLength());
+        return start + std::min(target.SlowDown(time - source.start), target.GetLength());
     for (size_t i = 0; i + 1 < target.lengths.size(); ++i) {
         const size_t slide = source.slides.first + i;
         if (const double end = show_.slides[slide].end; time < end)

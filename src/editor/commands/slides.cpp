@@ -206,8 +206,9 @@ bool UncoverNext(const MVSourceComposition& composition, MVSlideArrangement& sho
 
 // When a slide begins, from the start of a page that has become `length` long, as its clip is played more slowly. What
 // fades in or out then does so for as long as before.
-double SlowDown(const MVSourceComposition& composition, const MVPage& page, double time, double pace, double length) {
-    const auto slowDown = [&](double other) { return std::min(std::round((other - page.start) * pace), length); };
+double SlowDown(const MVSourceComposition& composition, const MVPage& page, double time, const MVNewPage& slower,
+                double length) {
+    const auto slowDown = [&](double other) { return std::min(slower.SlowDown(other - page.start), length); };
     for (MVObject& object : composition.Objects()) {
         const MVTimeSpan span = GetTimeSpan(object);
         const double in = GetFadeIn(object), out = HasFadedOut(object) ? GetFadeOut(object) : 0;
@@ -219,15 +220,17 @@ double SlowDown(const MVSourceComposition& composition, const MVPage& page, doub
 
 // A clip that is played at another speed is still zoomed, and explained, with the same pictures.
 void KeepPictures(const MVSourceComposition& composition, MVSlideArrangement& show, const MVSlideRange& pages,
-                  double pace) {
+                  const MVObject& clip, double pace) {
     for (size_t i = pages.first; i < pages.last; ++i) {
         const MVPage& source = show.pages[i];
         MVNewPage& page = show.row[i];
         page.pace = pace;
+        if (clip.stillFrom > 0)
+            page.played = GetTimeSpan(clip).start + static_cast<double>(clip.GetPlayedDuration()) - source.start;
         const double end = page.GetLength();
         double start = 0;  // of each slide
         for (size_t slide = 0; slide + 1 < page.lengths.size(); ++slide) {
-            const double next = SlowDown(composition, source, show.slides[source.slides.first + slide].end, pace, end);
+            const double next = SlowDown(composition, source, show.slides[source.slides.first + slide].end, page, end);
             const auto rest = static_cast<double>(page.lengths.size() - slide - 1);
             page.lengths[slide] = std::max(std::min(next, end - rest) - start, 1.0);
             start += page.lengths[slide];
@@ -499,18 +502,20 @@ void SetObjectSpeed(MVEditorSession& session, MVSerial serial, double speed) {
     const bool isClip = object->GetSourceDuration() > 0;
     const bool hasPoses = session.showsStoryboard && !isClip && object->flags & kHasPoses;
     const MVSlideRange pages = isClip ? FindOwnPages(session, *object, show) : MVSlideRange();
-    const bool hasPages = pages.Count() > 0;
+    const bool hasPages = pages.Count() > 0, isSameWay = speed * object->speed > 0;
     const double length = static_cast<double>(object->GetPlayedDuration()) * std::abs(object->speed / speed);
     if (hasPages) {
-        FitPages(*session.GetComposition(), show, pages, *object, length);
-        if (speed * object->speed > 0) KeepPictures(*session.GetComposition(), show, pages, object->speed / speed);
+        // It stands still until words end, where something may have been animated.
+        const double still = isSameWay && object->stillFrom > 0 ? static_cast<double>(object->duration) : 0;
+        FitPages(*session.GetComposition(), show, pages, *object, std::max(length, still));
+        if (isSameWay) KeepPictures(*session.GetComposition(), show, pages, *object, object->speed / speed);
     }
     const int64_t start = object->GetStart(), end = object->GetEnd();
     const MVSlideRange home = show.FindHome(*object);
     const std::vector<MVObject*> nextWords = ListWordsBehind(*session.GetComposition(), *object, show);
     const bool isPaused = object->stillFrom > 0;  // until its words end
     edit.Change(*object).duration = object->GetPlayedDuration();
-    object->stillFrom = 0;
+    if (!hasPages || !isSameWay) object->stillFrom = 0;
     ChangeSpeedBesideMarks(*object, speed, hasPages || hasPoses);
     if (!session.showsStoryboard) {
         if (isPaused && object->GetEnd() < end) {
