@@ -3211,6 +3211,24 @@ TEST_F(SlideShow, AClipHasItsEndAgainWithoutThePhotoThatFadesInOverIt) {
     EXPECT_EQ(GetTimeSpan(*find("a")), (MVTimeSpan{0, 5000})) << "though the photo was copied to another one";
 }
 
+TEST_F(SlideShow, AClipHasItsEndAgainWithoutTheTitleThatFadesInOverIt) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    Composition().duration = 18'000;
+    Composition().AppendChild(photo_.CreateObject()).duration = 5000;
+    MVObject& film = Composition().AppendChild(MVVideoSource("/f.mp4", LMediaVideoFormat(kPhoto), 6500).CreateObject());
+    film.origin = 5000;
+    for (MVObject& picture : Composition().Objects()) picture.GetTransform().GetPosition().AddKeyAtTime(0);
+    for (const int64_t end : {11'500, 11'520}) {  // one fade was pasted
+        MVObject& part = Composition().InsertChild(0, std::make_unique<MVObjectShape>("титр"));
+        SetTimeSpan(part, 10'320, 18'000);
+        part.GetTransform().GetOpacity().SetKeyAtTime(0, 0);
+        part.GetTransform().GetOpacity().SetKeyAtTime(1, static_cast<double>(end - 10'320));
+    }
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("f"), 0), LResult::Done);
+    EXPECT_EQ(film.duration, 6500) << times();
+}
+
 TEST_F(SlideShow, AClipGetsNoLongerThanItIsUnderAFade) {
     Composition().DeleteObject(*find("a"));
     Composition().AppendChild(MVVideoSource("/a.mp4", LMediaVideoFormat(kPhoto), 5000).CreateObject());  // b fades in

@@ -333,7 +333,7 @@ std::vector<MVPage> DivideSlides(const MVSourceComposition& composition, const s
 
 // How much of a clip's end is only seen while the next photo comes in over it
 double FindLentEnd(const Scene& clip, const Scene& next) {
-    if (!IsPlayedToItsEnd(*clip.object) || !next.isPhoto) return 0;
+    if (!IsPlayedToItsEnd(*clip.object)) return 0;
     const double seen = GetSeenTime(*next.object) + GetEntrance(*next.object, clip.end - next.start);
     const bool goesOn = clip.end >= seen + kBesideFade;  // behind the next photo
     // What came behind the clip later fades in over what the user had cut off, or over its last picture.
