@@ -331,7 +331,7 @@ std::vector<MVPage> DivideSlides(const MVSourceComposition& composition, const s
     return pages;
 }
 
-// How much of a clip's end is only seen while the next photo comes in over it
+// How much of a clip's end is only seen while the next photo or title comes in over it
 double FindLentEnd(const Scene& clip, const Scene& next) {
     if (!IsPlayedToItsEnd(*clip.object)) return 0;
     const double seen = GetSeenTime(*next.object) + GetEntrance(*next.object, clip.end - next.start);

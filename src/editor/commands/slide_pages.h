@@ -27,7 +27,7 @@ struct MVPage : MVTimeSpan {
     bool standsStill = false;   // then only the photo that already lies behind it goes on there
     double lostFade = 0;        // the same for its photo that is being deleted
     double fadeOut = 0;         // how long its own photo goes on in front of the next one
-    double lentEnd = 0;         // of its clip: is only seen while the next photo fades in over it
+    double lentEnd = 0;         // of its clip: is only seen while the next page fades in over it
     double rest = 0;            // without the photo or drawing, at the end; filled if the page gets another length
     double cut = 0;             // how much of the empty time before it was cut from the start of its photo
     // The same time, or, while its photo fades in, when that is seen

@@ -505,7 +505,7 @@ void SetObjectSpeed(MVEditorSession& session, MVSerial serial, double speed) {
     const bool hasPages = pages.Count() > 0, isSameWay = speed * object->speed > 0;
     const double length = static_cast<double>(object->GetPlayedDuration()) * std::abs(object->speed / speed);
     if (hasPages) {
-        // It stands still until words end, where something may have been animated.
+        // What appears while it stands still keeps its time.
         const double still = isSameWay && object->stillFrom > 0 ? static_cast<double>(object->duration) : 0;
         FitPages(*session.GetComposition(), show, pages, *object, std::max(length, still));
         if (isSameWay) KeepPictures(*session.GetComposition(), show, pages, *object, object->speed / speed);
