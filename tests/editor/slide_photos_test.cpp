@@ -3237,6 +3237,17 @@ TEST_F(SlideShow, AClipGetsNoLongerThanItIsUnderAFade) {
     EXPECT_EQ(find("a")->GetEnd(), 5000);
 }
 
+TEST_F(SlideShow, AClipIsPlayedUnderAFadeForWhichALengthWasTyped) {
+    Composition().DeleteObject(*find("a"));
+    Composition().AppendChild(MVVideoSource("/a.mp4", LMediaVideoFormat(kPhoto), 5000).CreateObject());  // b fades in
+    for (const auto& [length, start] : {std::pair(2000, 3000), {1500, 3500}, {1000, 4000}}) {
+        EXPECT_EQ(SetSlideLength(task, session, SlideOf("b"), length), LResult::Done);
+        EXPECT_EQ(find("b")->GetStart(), start);
+        EXPECT_EQ(find("a")->GetEnd(), 5000);
+        EXPECT_EQ(Composition().currentTime, start) << "the same slide is shown";
+    }
+}
+
 TEST_F(SlideShow, AClipIsNotPlayedBeyondItsEndThoughItsCaptionFadesOutThere) {
     Composition().DeleteObject(*find("a"));
     const size_t place = Composition().IndexOfChild(*find("b")) + 1;

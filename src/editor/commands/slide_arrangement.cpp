@@ -135,20 +135,24 @@ void KeepEndsOfClips(const MVSourceComposition& composition, MVSlideArrangement&
     for (size_t i = 0; i < show.row.size(); ++i) {
         MVNewPage& page = show.row[i];
         const MVNewPage* const next = i + 1 < show.row.size() ? &show.row[i + 1] : nullptr;
-        if (show.HasSameNext(i) && show.pages[next->source].lostFade == 0) continue;
-        page.regained = show.pages[page.source].lentEnd;
-        const MVObject* const clip = composition.FindObject(show.pages[page.source].photo);
         MVObject* const photo = next ? composition.FindObject(show.pages[next->source].photo) : nullptr;
         const double fade = photo && FadesOverLast(*photo) ? row.GetFadeOut(i) : 0;
-        // Words may go on behind its end, so that the photo doesn't fade in over that. If the clip is longer than its
-        // page, that time was cut off, and is only seen under a fade.
-        const double length = page.GetLength() + page.regained - show.tolerance;
-        const double played = clip ? static_cast<double>(clip->GetPlayedDuration()) : 0;
-        const bool endsWithPage =
-            clip && IsPlayedToItsEnd(*clip) && length < played && length > played - 2 * show.tolerance;
-        const bool lends = endsWithPage && 2 * fade < page.GetLength() + page.regained;
-        if (lends) page.regained -= fade;
-        const bool isOverEnd = lends && fade > 0;
+        const bool hasSameNext = show.HasSameNext(i) && show.pages[next->source].lostFade == 0;
+        // It may have got another length.
+        const bool hasSameFade = fade == 0 || std::abs(fade - show.GetFadeAfter(page.source)) < show.tolerance;
+        if (hasSameNext && hasSameFade) continue;
+        page.regained = show.pages[page.source].lentEnd;
+        const MVObject* const clip = composition.FindObject(show.pages[page.source].photo);
+        const double length = page.GetLength() + page.regained;
+        // Words may go on behind its end, so that the photo doesn't fade in over that. If more of the clip was cut off,
+        // that is only seen under a fade.
+        double cut = clip && clip->GetSourceDuration() > 0
+                         ? static_cast<double>(clip->GetFullDuration() - clip->inPoint) - length
+                         : HUGE_VAL;
+        if (std::abs(cut) < show.tolerance) cut = 0;
+        const bool lends = cut == 0 || (hasSameNext && cut > 0);
+        const bool isOverEnd = lends && fade > cut && 2 * fade < length + cut;
+        if (isOverEnd) page.regained -= fade - cut;
         // A photo that is copied still fades in over what was there before the original, too.
         const bool isCopied = next && std::ranges::count(show.row, next->source, &MVNewPage::source) > 1;
         if (photo && (isOverEnd || !isCopied)) RememberEndOfClip(*photo, isOverEnd);

@@ -448,7 +448,8 @@ LResult SetSlideLength(LTaskContext& task, MVEditorSession& session, size_t slid
     if (!UncoverNext(*session.GetComposition(), show, page) && IsSame(length, newLength)) return LResult::Done;
     length = newLength;
     const LResult result = Apply(task, session, show, page);
-    if (result == LResult::Done) session.SetCurrentTime(RoundToInteger(show.slides[slide].start));
+    const double way = show.GetStart(page) - show.pages[page].start;  // a film may get shorter for a longer fade
+    if (result == LResult::Done) session.SetCurrentTime(RoundToInteger(show.slides[slide].start + way));
     return result;
 }
 
