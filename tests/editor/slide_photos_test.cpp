@@ -3248,6 +3248,22 @@ TEST_F(SlideShow, AClipIsPlayedUnderAFadeForWhichALengthWasTyped) {
     }
 }
 
+TEST_F(SlideShow, SubtitlesKeepTheirTimesWhenTheirClipHasItsEndAgain) {
+    Composition().DeleteObject(*find("a"));
+    Composition().AppendChild(MVVideoSource("/a.mp4", LMediaVideoFormat(kPhoto), 5000).CreateObject());  // b fades in
+    for (const int64_t start : {2500, 3400}) {  // its last slide may be shorter than the fade
+        Add<MVObjectText>("титр", start, 3900);
+        for (const double time : {0, 400}) find("титр")->GetTransform().GetOpacity().SetKeyAtTime(time / 400, time);
+        const std::string before = times();
+        EXPECT_EQ(MoveSlide(task, session, 0, SlideOf("c")), LResult::Done);
+        EXPECT_EQ(find("титр")->GetStart() - find("a")->GetStart(), start);
+        EXPECT_THAT(find("титр")->GetTransform().GetOpacity().CopyKeyTimes(), ElementsAre(0, 400));
+        EXPECT_EQ(MoveSlide(task, session, SlideOf("a"), 0), LResult::Done);
+        EXPECT_EQ(times(), before);
+        Composition().DeleteObject(*find("титр"));
+    }
+}
+
 TEST_F(SlideShow, AClipIsNotPlayedBeyondItsEndThoughItsCaptionFadesOutThere) {
     Composition().DeleteObject(*find("a"));
     const size_t place = Composition().IndexOfChild(*find("b")) + 1;

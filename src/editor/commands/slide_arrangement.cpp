@@ -128,6 +128,14 @@ void SetDuration(MVProject& project, MVSourceComposition& composition, int64_t d
     }
 }
 
+// The page ends later by `way`, or earlier, and what lies on its clip is seen with the same pictures.
+void MoveEnd(const MVSourceComposition& composition, const MVObject& clip, MVNewPage& page, double way) {
+    for (size_t slide = FindLastSlide(composition, clip, page) + 1; way != 0 && slide-- > 0;) {
+        const double length = std::max(page.lengths[slide] + way, 1.0);
+        way -= length - std::exchange(page.lengths[slide], length);
+    }
+}
+
 // If a photo fades in over the end of a clip, that is only seen then. Without the photo, the clip's page has that time
 // again.
 void KeepEndsOfClips(const MVSourceComposition& composition, MVSlideArrangement& show) {
@@ -156,7 +164,7 @@ void KeepEndsOfClips(const MVSourceComposition& composition, MVSlideArrangement&
         // A photo that is copied still fades in over what was there before the original, too.
         const bool isCopied = next && std::ranges::count(show.row, next->source, &MVNewPage::source) > 1;
         if (photo && (isOverEnd || !isCopied)) RememberEndOfClip(*photo, isOverEnd);
-        page.SetLength(page.GetLength() + page.regained);
+        if (page.regained != 0) MoveEnd(composition, *clip, page, page.regained);
     }
 }
 

@@ -216,8 +216,7 @@ double MVSlideRow::MapTime(size_t page, double time) const {
     }
     const MVSlide& last = show_.slides[source.slides.last - 1];
     const double length = target.lengths.back();
-    const bool isMain = target.main + 1 == target.lengths.size();  // and not the time in which something fades out
-    const double kept = length - (isMain ? target.regained : 0);
+    const double kept = target.regained == 0 ? length : show_.GetSeenSlide(source.slides.last - 1).GetLength();
     // What ends with a clip goes on to the end that this has again. Ends that were set by eye may be a frame beside it.
     const double slack = target.regained > 0 ? show_.tolerance : 0;
     if (IsSame(time, last.end) || std::abs(time - last.end) < slack) return start + length;

@@ -188,26 +188,13 @@ bool HasOnlyWordsBehind(const MVSourceComposition& composition, const MVSlideArr
     return std::ranges::none_of(composition.Objects(), comesOrGoesLater);
 }
 
-// The length of the slide during which its clip stands still: the last one, unless something fades out then
-double& FindStillTime(const MVSourceComposition& composition, const MVObject& clip, MVNewPage& page) {
-    double fade = 0;
-    for (const MVObject& object : composition.Objects()) {
-        const bool endsWithClip =
-            object.GetEnd() == clip.GetEnd() && GetLastSeenTime(object) > GetTimeSpan(clip).end - 1;
-        if (endsWithClip) fade = std::max(fade, GetFadeOut(object));
-    }
-    size_t slide = page.lengths.size() - 1;
-    for (double rest = page.lengths[slide]; slide > 0 && rest < fade + 1; rest += page.lengths[slide]) --slide;
-    return page.lengths[slide];
-}
-
 // Takes the time from the page in which nothing but the last picture of its clip was seen.
 void EndWithClip(const MVSourceComposition& composition, const MVObject& clip, MVSlideArrangement& show,
                  MVNewPage& page) {
     const double length = page.GetLength();
     const double own =
         GetTimeSpan(clip).start + static_cast<double>(clip.GetPlayedDuration()) - show.pages[page.source].start;
-    double& still = FindStillTime(composition, clip, page);
+    double& still = page.lengths[FindLastSlide(composition, clip, page)];
     if (clip.stillFrom == 0 || still <= length - own) return;
     // A length that was typed for the last slide may cut its words off.
     const bool cutsOff = &page == &show.row.back() && std::ranges::any_of(composition.Objects(), [&](const auto& each) {
@@ -227,7 +214,7 @@ void Lengthen(const MVSourceComposition& composition, MVSlideArrangement& show, 
     if (const MVObject* const clip = FindClip(composition, show.pages[longer.source])) {
         if (page + 1 < show.row.size()) return;
         if (longer.ownLength == 0) longer.ownLength = length;
-        FindStillTime(composition, *clip, longer) += time;
+        longer.lengths[FindLastSlide(composition, *clip, longer)] += time;
         return;
     }
     const double end = show.GetStart(page) + length;
@@ -732,6 +719,18 @@ void KeepWordsApart(const MVSourceComposition& composition, const std::vector<MV
     const double pagesEnd = show.GetStart(show.row.size());
     LengthenUntil(composition, show, show.row.size() - 1, end);
     show.empty = std::max(show.empty - (show.GetStart(show.row.size()) - pagesEnd), 0.0);
+}
+
+size_t FindLastSlide(const MVSourceComposition& composition, const MVObject& clip, const MVNewPage& page) {
+    double fade = 0;
+    for (const MVObject& object : composition.Objects()) {
+        const bool endsWithClip =
+            object.GetEnd() == clip.GetEnd() && GetLastSeenTime(object) > GetTimeSpan(clip).end - 1;
+        if (endsWithClip) fade = std::max(fade, GetFadeOut(object));
+    }
+    size_t slide = page.lengths.size() - 1;
+    for (double rest = page.lengths[slide]; slide > 0 && rest < fade + 1; rest += page.lengths[slide]) --slide;
+    return slide;
 }
 
 void RememberOwnLength(MVObject& photo, const MVNewPage& page) {
