@@ -4,6 +4,7 @@
 #include "corelib/os/folders.h"
 #include "corelib/settings/variants.h"
 #include "editor/command_ids.h"
+#include "editor/commands/composition_commands.h"
 #include "editor/commands/slides.h"
 #include "editor/messages.h"
 #include "imaging/files/image_file.h"
@@ -615,6 +616,21 @@ TEST_F(PanesTest, DeleteAndCutTakeTheSlideThatWasJustAdded) {
         expectTaken("Delete");
         user.onMain([&] { editor_->GetSession().requests.Send(editor::AddFiles{{photo}}); });  // as from the menu
         expectTaken("Ctrl+X");
+    });
+}
+
+TEST_F(PanesTest, DeleteTakesTheSlideOfACompositionThatWasJustChosen) {
+    Run({MakeProject()}, [&](Driver& user) {
+        ShowTwoSlides(user);
+        user.onMain([&] { CopyComposition(editor_->GetSession()); });
+        user.click({.tag = 325, .at = platform::Point{30, 50}});
+        user.click({.tag = 1001});
+        for (const char* const key : {"Up", "Return", "Delete"}) user.key(key);
+        user.onMain([&] {
+            const auto& compositions = editor_->GetProject().compositions;
+            EXPECT_EQ(compositions[0]->ListObjects().size(), 1U);
+            EXPECT_EQ(compositions[1]->ListObjects().size(), 2U);
+        });
     });
 }
 

@@ -58,7 +58,8 @@ void MVStoryBoard::Refresh() {
     const MVSerial serial = composition ? composition->Serial() : 0;
     if (std::exchange(shown_, serial) != serial) {
         pictures_.Clear();
-        isSelected_ = false;
+        isSelected_ = isSelected_ && composition && composition->KeepsParts();  // or else Delete isn't for slides there
+        clickedTime_.reset();
         EndDrag();  // a copied composition has the same slides
     }
     std::vector<MVSlide> slides = composition ? ListSlides(*composition) : std::vector<MVSlide>();
