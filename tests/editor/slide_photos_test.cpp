@@ -3403,6 +3403,20 @@ TEST_F(SlideShow, PhotosThatAllLastUntilTheEndMoveOneByOne) {
     EXPECT_EQ(starts(), (std::vector<double>{0, 6000, 10'000}));
 }
 
+TEST_F(SlideShow, PhotosThatAllBeginAtOnceHaveSlidesWhenTheyAreSeen) {
+    for (const bool isSmall : {false, true}) {  // then all are seen at once
+        Composition().RemoveChildren();
+        Composition().duration = 18'000;
+        for (const int64_t end : {18'000, 12'000, 6000}) {
+            MVObject& photo = Composition().InsertChild(0, photo_.CreateObject());
+            photo.duration = end;
+            if (isSmall) photo.GetTransform().GetScale().constant = MVPoint(1, 1) * (static_cast<double>(end) / 18'000);
+        }
+        EXPECT_EQ(AddSlide(task, session), LResult::Done);
+        EXPECT_EQ(starts(), isSmall ? std::vector<double>{0} : (std::vector<double>{0, 6000, 12'000}));
+    }
+}
+
 TEST_F(SlideShow, PhotosOfAnAlbumHaveSlidesThoughOnlyOneFadesIn) {
     Composition().RemoveChildren();
     Composition().duration = 20'000;

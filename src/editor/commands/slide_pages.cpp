@@ -524,6 +524,23 @@ std::vector<std::pair<const MVObject*, MVTimeSpan>> ListPhotoTimes(const MVSourc
     return times;
 }
 
+double FindSeenStart(const MVSourceComposition& composition, const MVObject& photo) {
+    const MVTimeSpan span = GetTimeSpan(photo);
+    double start = span.start, last = -HUGE_VAL;
+    while (std::exchange(last, start) < start) {
+        for (MVObject& other : composition.Objects()) {
+            if (&other == &photo) break;  // the next ones lie behind it
+            const MVTimeSpan hidden = GetTimeSpan(other);
+            const bool hidesStart = hidden.start <= start && hidden.end < span.end - kBesideFade &&
+                                    IsLargePicture(composition, other) && !HasSlideKeys(other) &&
+                                    !HasTransparentParts(other) && HidesOthers(other, start) &&
+                                    !IsSeenBehind(composition, photo, other);
+            if (hidesStart) start = std::max(start, hidden.end);
+        }
+    }
+    return start;
+}
+
 std::vector<double> FindStartsOfTitles(const MVSourceComposition& composition) {
     std::vector<Scene> titles = ListTitles(composition, ListPhotos(composition));
     std::ranges::stable_sort(titles, IsEarlier);

@@ -33,6 +33,12 @@ void MarkFilm(MVEdit&& edit, MVSourceComposition& composition) {
     std::vector<MVObject*> seen = composition.ListObjects();
     std::erase_if(seen, [](const MVObject* object) { return IsSound(*object); });
     for (MVObject* const object : seen) {
+        if (object->Type() != MVNodeType::ImageObject) continue;
+        const int64_t hidden = RoundToInteger(FindSeenStart(composition, *object)) - object->GetStart();
+        edit.Change(*object).inPoint += hidden;
+        object->duration -= hidden;
+    }
+    for (MVObject* const object : seen) {
         if (!IsPicture(*object)) continue;
         edit.Change(*object).GetTransform().GetPosition().AddKeyAtTime(static_cast<double>(object->inPoint));
     }
