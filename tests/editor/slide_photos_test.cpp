@@ -3403,6 +3403,20 @@ TEST_F(SlideShow, PhotosThatAllLastUntilTheEndMoveOneByOne) {
     EXPECT_EQ(starts(), (std::vector<double>{0, 6000, 10'000}));
 }
 
+TEST_F(SlideShow, AHeadingStaysOnPhotosThatLastUntilTheEndBelowOthers) {
+    for (const auto& [first, deleted] : {std::pair(5000, 2), {0, 0}}) {
+        Composition().RemoveChildren();
+        Composition().duration = 20'000;
+        for (const int64_t start : {0, 5000, 10'000, 15'000})
+            SetTimeSpan(Composition().InsertChild(0, photo_.CreateObject()), start, 20'000);
+        Add<MVObjectText>("титр", first, first + 10'000);
+        EXPECT_EQ(AddSlide(task, session), LResult::Done);
+        EXPECT_EQ(DeleteSlide(task, session, static_cast<size_t>(deleted)), LResult::Done);
+        ASSERT_TRUE(find("титр"));
+        EXPECT_EQ(GetTimeSpan(*find("титр")), MVTimeSpan(first, first + 5000));
+    }
+}
+
 TEST_F(SlideShow, PhotosThatAllBeginAtOnceHaveSlidesWhenTheyAreSeen) {
     for (const bool isSmall : {false, true}) {  // then all are seen at once
         Composition().RemoveChildren();

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <iterator>
+#include <optional>
 #include <span>
 
 #include "editor/commands/slide_fades.h"
@@ -18,6 +19,7 @@ struct Scene : MVTimeSpan {
     bool isPhoto = false;
     bool hasLostPhoto = false;
     MVTimeSpan alone = {};  // when a photo doesn't fade
+    bool goesOn = false;    // beside photos that cover most of it, or while they come in
 };
 bool IsEarlier(const Scene& a, const Scene& b) {  // what has lost its photo comes before titles that begin with it
     return std::tuple(a.start, !a.hasLostPhoto, a.end) < std::tuple(b.start, !b.hasLostPhoto, b.end);
@@ -62,15 +64,18 @@ MVRectangle FindBox(const MVObject& object, int64_t time) {
     return box;
 }
 
+// The part within the frame: a photo that is zoomed reaches beyond that.
+MVRectangle FindSeenBox(const MVSourceComposition& composition, const MVObject& object,
+                        std::optional<int64_t> time = {}) {
+    const MVRectangle box = FindBox(object, time.value_or(object.inPoint + object.duration / 2));
+    const double right = composition.GetAspect() / 2;
+    return {std::max(box.left, -right), std::max(box.top, -0.5), std::min(box.right, right), std::min(box.bottom, 0.5)};
+}
+
 // True if the photo behind this one is seen, too: a part of a smaller one, or more than the sides of one that is only
 // wider.
 bool IsSeenBehind(const MVSourceComposition& composition, const MVObject& last, const MVObject& photo) {
-    const auto findSeen = [right = composition.GetAspect() / 2](const MVObject& object) {
-        const MVRectangle box = FindBox(object);  // a photo that is zoomed reaches beyond the frame
-        return MVRectangle{std::max(box.left, -right), std::max(box.top, -0.5), std::min(box.right, right),
-                           std::min(box.bottom, 0.5)};
-    };
-    const MVRectangle box = findSeen(photo), behind = findSeen(last);
+    const MVRectangle box = FindSeenBox(composition, photo), behind = FindSeenBox(composition, last);
     const double x = behind.width() / 20, y = behind.height() / 20;
     const bool atSides = box.left > behind.left + x || box.right < behind.right - x;
     const bool aboveOrBelow = box.top > behind.top + y || box.bottom < behind.bottom - y;
@@ -121,6 +126,15 @@ bool HidesOthers(const MVObject& photo, double seen) {
            std::ranges::none_of(photo.GetEffects().Effects(), showsOthers);
 }
 
+// True if the next photo hides all of this one as soon as it has faded in.
+bool IsHiddenBy(const MVSourceComposition& composition, const MVObject& photo, const Scene& next) {
+    constexpr double kMargin = 0.02;
+    const MVRectangle behind = FindSeenBox(composition, photo);
+    const MVRectangle box = FindSeenBox(composition, *next.object, next.object->GetLocalTime(next.alone.start));
+    return box.left < behind.left + kMargin && box.right > behind.right - kMargin && box.top < behind.top + kMargin &&
+           box.bottom > behind.bottom - kMargin && !HasTransparentParts(*next.object);
+}
+
 // In the timeline, photos may last until the end, each below those that follow it. They end where these cover them for
 // good. `photos` begins with what is in front.
 void EndBelowOthers(const MVSourceComposition& composition, std::vector<Scene>& photos) {
@@ -135,6 +149,7 @@ void EndBelowOthers(const MVSourceComposition& composition, std::vector<Scene>& 
         for (size_t next = i; next-- > 0;) {
             if (!coversEnd(photos[next])) continue;
             photo.end = photos[next].alone.start;
+            photo.goesOn |= !IsHiddenBy(composition, *photo.object, photos[next]);
             next = i;  // what ends there may cover it before
         }
     }
@@ -561,8 +576,8 @@ std::vector<MVPage> ListPages(const MVSourceComposition& composition, const std:
     for (size_t i = 0; i < firstPages.size(); ++i) {
         const Scene* const next = i + 1 < firstPages.size() ? &scenes[i + 1] : nullptr;
         const size_t first = firstPages[i];
-        Scene scene = scenes[i];  // below others, its photo may still be seen beside them
-        if (next && scene.isPhoto) scene.end = std::max(scene.end, GetTimeSpan(*scene.object).end);
+        Scene scene = scenes[i];
+        if (next && scene.goesOn) scene.end = std::max(scene.end, GetTimeSpan(*scene.object).end);
         SetPhoto(composition, scene, next, std::span(pages).subspan(first));
         if (first == 0 || !scenes[i].isPhoto) continue;
         MVPage& page = pages[first];
