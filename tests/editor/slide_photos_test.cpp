@@ -3264,6 +3264,20 @@ TEST_F(SlideShow, SubtitlesKeepTheirTimesWhenTheirClipHasItsEndAgain) {
     }
 }
 
+TEST_F(SlideShow, ASubtitleAtTheEndOfAClipKeepsItsFadeThoughThatIsUnderAnotherOne) {
+    find("a")->duration = 5000;  // b fades in over its end
+    Composition().DeleteObject(*find("d"));
+    Composition().AppendChild(MVVideoSource("/d.mp4", LMediaVideoFormat(kPhoto), 8000).CreateObject()).origin = 12'000;
+    Composition().duration = 20'000;
+    Add<MVObjectText>("титр", 15'000, 19'500);
+    MVNumberParameter& fade = find("титр")->GetTransform().GetOpacity();
+    for (const double time : {3500, 4500}) fade.SetKeyAtTime((4500 - time) / 1000, time);
+    for (const char* const place : {"b", "c"})
+        EXPECT_EQ(MoveSlide(task, session, SlideOf("d"), SlideOf(place)), LResult::Done);
+    EXPECT_EQ(GetTimeSpan(*find("титр")), (MVTimeSpan{15'000, 19'500}));
+    EXPECT_THAT(fade.CopyKeyTimes(), ElementsAre(3500, 4500));
+}
+
 TEST_F(SlideShow, AClipIsNotPlayedBeyondItsEndThoughItsCaptionFadesOutThere) {
     Composition().DeleteObject(*find("a"));
     const size_t place = Composition().IndexOfChild(*find("b")) + 1;

@@ -487,7 +487,8 @@ void MVSlideRow::PlaceCaption(const MVObject& caption, MVPlacement& placement) c
     const MVNewPage& page = show_.row[placement.pages.first];
     const auto times = captionTimes_.find(page.source);
     const bool isCaption = times != captionTimes_.end() && !placement.isPhoto && !IsNeverSeen(caption);
-    if (!isCaption || page.pace != 1 || !KeepsBeginning(placement) || !KeepsCaptionTimes(page.source)) return;
+    if (!isCaption || page.pace != 1 || !KeepsCaptionTimes(page.source)) return;
+    if (page.regained == 0 && !KeepsBeginning(placement)) return;
     const MVPage& source = show_.pages[page.source];
     const MVTimeSpan own = GetOwnSpan(caption, source, show_.tolerance);
     const double length = page.GetLength(), last = std::ranges::max(times->second, {}, &MVTimeSpan::end).end;
