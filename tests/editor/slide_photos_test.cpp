@@ -3431,6 +3431,16 @@ TEST_F(SlideShow, AHeadingStaysOnPhotosThatLastUntilTheEndBelowOthers) {
     }
 }
 
+TEST_F(SlideShow, PhotosHaveSlidesThoughOnlyATitleFades) {
+    Composition().RemoveChildren();
+    Composition().duration = 15'000;
+    for (const int64_t start : {0, 5000, 10'000})
+        SetTimeSpan(Composition().InsertChild(0, photo_.CreateObject()), start, start + 5000);
+    Add<MVObjectText>("титр", 0, 4000);
+    for (const double time : {0, 1000}) find("титр")->GetTransform().GetOpacity().SetKeyAtTime(time / 1000, time);
+    EXPECT_EQ(ListPages(Composition(), ListSlides(Composition())).size(), 3U);
+}
+
 TEST_F(SlideShow, PhotosThatAllBeginAtOnceHaveSlidesWhenTheyAreSeen) {
     for (const bool isSmall : {false, true}) {  // then all are seen at once
         Composition().RemoveChildren();

@@ -42,6 +42,16 @@ std::vector<double> FindStartsBehindDrawings(const MVSourceComposition& composit
     return starts;
 }
 
+// True if several photos follow each other, and only titles that come and go in front of them have keys.
+bool AreTitlesAnimated(const MVSourceComposition& composition) {
+    bool hasKeys = false, hasSlides = false;
+    VisitSlideKeys(composition, [&](MVObject& object, MVPropertyId, const MVKey& key, double time) {
+        hasKeys = true;
+        hasSlides |= object.flags & kHasPoses || key.flags & kBeginsAnySlide || HasPose(object, time);
+    });
+    return hasKeys && !hasSlides && ListPhotoTimes(composition).size() > 1;
+}
+
 // Photos and titles that were added in the timeline have no keys, or only some that animate them later. Among photos
 // that have keys, they begin slides all the same, unless they lie in front of others, or behind them: they would be
 // deleted with the slide before, where nobody sees them.
@@ -53,7 +63,7 @@ std::vector<double> FindStartsWithoutKeys(const MVSourceComposition& composition
     }
     // In the timeline, all photos may have been deleted behind their captions.
     const bool hasCaptions = !hasLarge && std::ranges::any_of(composition.Objects(), LayOnPhoto);
-    if (!hasKeys && !hasCaptions) return FindStartsBehindDrawings(composition);
+    if (!hasKeys && !hasCaptions && !AreTitlesAnimated(composition)) return FindStartsBehindDrawings(composition);
     std::vector<double> starts = FindStartsOfTitles(composition);
     const auto photos = ListPhotoTimes(composition);
     for (MVObject& picture : composition.Objects()) {
