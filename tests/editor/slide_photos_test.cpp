@@ -261,6 +261,16 @@ TEST_F(SlideShow, AHeadingBecomesWholeAgainThoughPhotosFadeInOverItsParts) {
     EXPECT_THAT(times(), testing::HasSubstr("глава 0-14000"));
 }
 
+TEST_F(SlideShow, AHeadingThatStaysForTheNextFadeBecomesWholeAgain) {
+    for (const char* const name : {"титул", "подпись", "слова"}) Composition().DeleteObject(*find(name));
+    for (const char* const name : {"a", "b"}) find(name)->duration += 1000;
+    for (const double value : {0, 1}) find("c")->GetTransform().GetOpacity().SetKeyAtTime(value, 1000 * value);
+    Add<MVObjectText>("зал", 0, 9000);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("c"), SlideOf("b")), LResult::Done);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("c"), SlideOf("b")), LResult::Done);
+    EXPECT_EQ(GetTimeSpan(*find("зал")), (MVTimeSpan{0, 9000})) << times();
+}
+
 TEST_F(SlideShow, AHeadingStaysUntilTheNextPhotoHasFadedInWhicheverPhotoIsItsLast) {
     for (const char* const name : {"титул", "подпись", "слова"}) Composition().DeleteObject(*find(name));
     for (const char* const name : {"a", "c"}) find(name)->duration += 1000;

@@ -635,7 +635,7 @@ void MVSlideRow::PlaceEnd(const MVObject& object, const MVSlideRange& home, MVPl
             placement.endWay = fadeOut - own;
         placement.isOnlyMoved &= placement.fadePace == 1;
     } else {
-        placement.fadeOut = GetRestOverNext(home, page, rest);
+        placement.fadeOut = HasPartOn(page + 1, object) ? 0 : GetRestOverNext(home, page, rest);
     }
     const bool isClip = placement.isPhoto && object.GetSourceDuration() > 0 && show_.row[page].pace == 1;
     if (isClip && home.Count() == placement.pages.Count() &&
