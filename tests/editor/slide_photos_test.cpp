@@ -3449,6 +3449,10 @@ TEST_F(SlideShow, PhotosHaveSlidesThoughOnlyATitleFades) {
     Add<MVObjectText>("титр", 0, 4000);
     for (const double time : {0, 1000}) find("титр")->GetTransform().GetOpacity().SetKeyAtTime(time / 1000, time);
     EXPECT_EQ(ListPages(Composition(), ListSlides(Composition())).size(), 3U);
+    for (int i = 0; i < 2; ++i) Composition().DeleteObject(Object(0));
+    find("титр")->origin = 5000;
+    Composition().duration = 9000;
+    EXPECT_EQ(ListPages(Composition(), ListSlides(Composition())).size(), 2U) << "a photo, and the title behind it";
 }
 
 TEST_F(SlideShow, PhotosThatAllBeginAtOnceHaveSlidesWhenTheyAreSeen) {

@@ -42,14 +42,15 @@ std::vector<double> FindStartsBehindDrawings(const MVSourceComposition& composit
     return starts;
 }
 
-// True if several photos follow each other, and only titles that come and go in front of them have keys.
+// True if photos follow each other, or titles that are seen alone, and only what comes and goes there has keys.
 bool AreTitlesAnimated(const MVSourceComposition& composition) {
     bool hasKeys = false, hasSlides = false;
     VisitSlideKeys(composition, [&](MVObject& object, MVPropertyId, const MVKey& key, double time) {
         hasKeys = true;
         hasSlides |= object.flags & kHasPoses || key.flags & kBeginsAnySlide || HasPose(object, time);
     });
-    return hasKeys && !hasSlides && ListPhotoTimes(composition).size() > 1;
+    const size_t photos = hasKeys && !hasSlides ? ListPhotoTimes(composition).size() : 0;
+    return photos > 0 && photos + FindStartsOfTitles(composition).size() > 1;
 }
 
 // Photos and titles that were added in the timeline have no keys, or only some that animate them later. Among photos
