@@ -388,8 +388,11 @@ TEST_F(BarDrag, AClipIsPlayedUntilItsNewEnd) {
     MVBarDrag(session, scale, clip.Serial(), MVBarPart::Media, 700, {}).Move({{600, 0}});
     EXPECT_EQ(clip.inPoint, 1000);
     EXPECT_EQ(clip.GetPlayedDuration(), 5000) << "it is paused at another picture then";
-    MVBarDrag(session, scale, clip.Serial(), MVBarPart::End, 700, {}).Move({{800, 0}});
-    EXPECT_EQ(clip.GetPlayedDuration(), 8000);
+    MVBarDrag end(session, scale, clip.Serial(), MVBarPart::End, 700, {});
+    for (const auto& [x, played] : {std::pair(800, 8000), {600, 5000}, {400, 4000}}) {
+        end.Move({{static_cast<double>(x), 0}});
+        EXPECT_EQ(clip.GetPlayedDuration(), played) << x;
+    }
 }
 
 // After words of an odd length, slides begin between frames. Each would show the one before it until its first frame.

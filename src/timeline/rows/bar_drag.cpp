@@ -22,6 +22,7 @@ MVDraggedBar Remember(const MVObject& object) {
     MVDraggedBar bar{object.Serial(), {object.inPoint, object.origin, object.duration}, IsClip(object)};
     // The source may be missing, or shorter than when it was cut.
     if (bar.isClip) bar.mediaLength = std::max(object.GetFullDuration(), object.inPoint + object.duration);
+    bar.stillFrom = object.stillFrom;
     return bar;
 }
 
@@ -296,8 +297,10 @@ void MVBarDrag::Move(const MVPointer& pointer) {
                                : part_ == MVBarPart::Media ? timing.origin - bar.timing.origin
                                                            : 0;
         if (part_ != MVBarPart::End) PlaceKeys(*object, keyWay, timing.origin, rate);
-        if (part_ == MVBarPart::End) object->stillFrom = 0;  // a clip is played until its new end
         if (part_ == MVBarPart::Media && object->stillFrom > 0) object->stillFrom += timing.inPoint - object->inPoint;
+        // A clip is played until its new end, unless it only stands still for a shorter time.
+        const bool isPaused = way <= 0 && timing.inPoint + timing.duration > bar.stillFrom;
+        if (part_ == MVBarPart::End) object->stillFrom = isPaused ? bar.stillFrom : 0;
         object->inPoint = timing.inPoint;
         object->origin = timing.origin;
         object->duration = timing.duration;

@@ -29,6 +29,7 @@ struct MVDraggedBar {
     MVObjectTiming timing;
     bool isClip = false;      // true if the object plays a source, and can't be longer than it
     int64_t mediaLength = 0;  // length of the source in milliseconds, at the object's speed
+    int64_t stillFrom = 0;    // see MVObject
 };
 
 // The dragged ends lie on frames, or where the source ends; the others keep their time. At least one frame stays. A
