@@ -175,17 +175,18 @@ const MVObject* FindKeeper(const MVSourceComposition& composition, const MVSlide
     return nullptr;
 }
 
-// False if something moves, appears or disappears later on the page: the user has added that to the words.
-bool HasOnlyWordsBehind(const MVSourceComposition& composition, const MVSlideArrangement& show, const MVNewPage& page,
-                        double length) {
+// False if something appears or disappears during the last `time` of that slide: the user has added that to the words.
+bool HasOnlyWordsThen(const MVSourceComposition& composition, const MVSlideArrangement& show, const MVNewPage& page,
+                      size_t slide, double time) {
     const MVPage& source = show.pages[page.source];
-    const double end = source.start + length;
-    const auto comesOrGoesLater = [&](const MVObject& object) {
+    const double end = show.slides[source.slides.first + slide].end, start = end - time;
+    const auto comesOrGoesThen = [&](const MVObject& object) {
         const MVTimeSpan span = GetTimeSpan(object);
         if (IsNeverSeen(object) || object.Serial() == source.photo || GetSharedTime(span, source) <= 0) return false;
-        return span.start > end - 1 || (span.end > end + 1 && span.end < source.end - show.tolerance);
+        return (span.start > start - 1 && span.start < end - 1) ||
+               (span.end > start + 1 && span.end < end - show.tolerance);
     };
-    return std::ranges::none_of(composition.Objects(), comesOrGoesLater);
+    return std::ranges::none_of(composition.Objects(), comesOrGoesThen);
 }
 
 // Takes the time from the page in which nothing but the last picture of its clip was seen.
@@ -194,13 +195,14 @@ void EndWithClip(const MVSourceComposition& composition, const MVObject& clip, M
     const double length = page.GetLength();
     const double own =
         GetTimeSpan(clip).start + static_cast<double>(clip.GetPlayedDuration()) - show.pages[page.source].start;
-    double& still = page.lengths[FindLastSlide(composition, clip, page)];
+    const size_t slide = FindLastSlide(composition, clip, page);
+    double& still = page.lengths[slide];
     if (clip.stillFrom == 0 || still <= length - own) return;
     // A length that was typed for the last slide may cut its words off.
     const bool cutsOff = &page == &show.row.back() && std::ranges::any_of(composition.Objects(), [&](const auto& each) {
         return each.flags & kIsWords && each.GetStart() < show.end && GetTimeSpan(each).end > show.end + 1;
     });
-    if (cutsOff || !HasOnlyWordsBehind(composition, show, page, own)) return;
+    if (cutsOff || !HasOnlyWordsThen(composition, show, page, slide, length - own)) return;
     page.ownLength = own;
     if (show.keepsLengths) return;
     still -= length - own;
@@ -691,7 +693,9 @@ void ReturnOwnLengths(const MVSourceComposition& composition, MVSlideArrangement
         if (own == 0) continue;
         page.mayOverlap = GetOwnNote(*photo) & kMayOverlap;
         if (std::abs(own - length) < 2) continue;
-        if (own < length && !(page.CanBeShorter(own) && HasOnlyWordsBehind(composition, show, page, own))) continue;
+        const bool canBeShorter =
+            page.CanBeShorter(own) && HasOnlyWordsThen(composition, show, page, page.main, length - own);
+        if (own < length && !canBeShorter) continue;
         page.ownLength = own;
         if (!show.keepsLengths) page.SetLength(own);
     }
