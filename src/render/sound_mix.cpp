@@ -237,6 +237,7 @@ NamedSound MixBuilder::MakeNestedSound(const MVObject& object, const MVSourceCom
         mix = MakeMix(source, kSampleRate, kChannels);
     } else {
         const auto scaled = CloneNode(source, MVCopy::Exact);
+        for (MVObject& inner : scaled->Objects()) inner.duration = inner.GetPlayedDuration();  // backwards, too
         scaled->ScaleSpeed(object.speed);
         scaled->duration = object.GetFullDuration();
         mix = MakeMix(*scaled, kSampleRate, kChannels);

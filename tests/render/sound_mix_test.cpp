@@ -103,11 +103,15 @@ TEST_F(SoundMixTest, ReversedVideosAndTheirSoundStayTogether) {
 }
 
 TEST_F(SoundMixTest, PausedVideosAreSilent) {
-    MVSourceComposition composition("Сцена", {16, 9}, 6000);
+    MVSourceComposition composition("Сцена", {16, 9}, 6000), outer("Снаружи", {16, 9}, 6000);
     const MVVideoSource source(path_, {}, 6000, kRate, 1, kRate * kSeconds);
     composition.AppendChild(std::make_unique<MVObjectVideo>(source)).stillFrom = 2000;
-    for (int second = 0; second < kSeconds; ++second)
-        EXPECT_NEAR(LevelAt(composition, second * 1000 + 450, ToneOfSecond(second)), second < 2, 0.05) << second;
+    outer.AppendChild(std::make_unique<MVObjectComposition>(&composition)).ChangeSpeed(-1);
+    for (int second = 0; second < kSeconds; ++second) {
+        const int time = second * 1000 + 450, tone = ToneOfSecond(second);
+        EXPECT_NEAR(LevelAt(composition, time, tone), second < 2, 0.05) << second;
+        EXPECT_NEAR(LevelAt(outer, 5900 - time, tone), second < 2, 0.05) << second << ", backwards";
+    }
 }
 
 TEST_F(SoundMixTest, CutPartsSoundLikeTheWhole) {
