@@ -96,7 +96,7 @@ protected:
                 caption.GetTransform().GetPosition().SetKeyAtTime({0, 0}, arrival + 600);
             }
         }
-        const int64_t length = IsChosen(70) ? 3500 : end - start + 700;
+        const int64_t length = IsChosen(70) ? 3500 : end - start;
         if (IsChosen(30))
             Add(MVAudioSource("/b.wav", 1000, 1, length).CreateObject(), "words " + name, start, start + length);
     }

@@ -572,7 +572,7 @@ TEST_F(SlideShow, WordsFollowAPhotoThatIsCutAndPasted) {
     session.commands.Add(ListEditCommands());
     for (const auto& [time, times_] :
          {std::pair(0, "a 4000-8000 b 8000-12000 c 0-4000 d 12000-16000 слова 0-4600 "),
-          {16'000, "a 0-4000 b 4000-8000 c 12000-16000 d 8000-12000 слова 12000-16600 "}}) {
+          {16'000, "a 0-4000 b 4000-8000 c 12000-16600 d 8000-12000 слова 12000-16600 "}}) {
         Composition().SelectObject(*find("c"));
         session.commands.Run(session, kCmdCut);
         session.SetCurrentTime(time);
@@ -887,7 +887,7 @@ TEST_F(SlideShow, PhotosAreCutAndPastedWithTheirSlides) {
          "титул 0-16000 подпись 4500-7500 a 0-4000 b 4000-8000 c 8000-12000 d 12000-16000 слова 8000-12600 "
          "песня 0-16000 "},
         {"d", nullptr,
-         "титул 0-12000 подпись 4500-7500 a 0-4000 b 4000-8000 c 8000-12000 слова 8000-12600 песня 0-12000 ",
+         "титул 0-12600 подпись 4500-7500 a 0-4000 b 4000-8000 c 8000-12600 слова 8000-12600 песня 0-12600 ",
          "титул 0-16000 подпись 4500-7500 a 0-4000 b 4000-8000 c 8000-12000 d 12000-16000 слова 8000-12600 "
          "песня 0-16000 "},
     };
@@ -998,7 +998,7 @@ TEST_F(SlideShow, APhotoThatIsMovedToAnEmptySlideFillsIt) {
             session.commands.Run(session, kCmdPaste);
             EXPECT_THAT(times(), testing::HasSubstr("подпись 4500-7500 d 4000-8000 "));
             EXPECT_EQ(find("c")->GetStart(), 8000) << "the slide keeps its length";
-            EXPECT_EQ(Composition().duration, 12'000 + (leavesCaption ? length : 0));
+            EXPECT_EQ(Composition().duration, leavesCaption ? 12'000 + length : 12'600);
             UndoAll();
         }
     }

@@ -43,8 +43,8 @@ TEST_F(SlideShow, KeepsFadesCaptionsAndWords) {
          "титул 0-16000 подпись 8500-11500 a 4000-8000 b 8000-12000 c 0-4000 d 12000-16000 слова 0-4600 "
          "песня 0-16000 "},
         {[&] { return MoveSlide(task, session, 3, 4); },
-         "титул 0-16000 подпись 4500-7500 a 0-4000 b 4000-8000 c 12000-16000 d 8000-12000 слова 12000-16600 "
-         "песня 0-16000 "},
+         "титул 0-16600 подпись 4500-7500 a 0-4000 b 4000-8000 c 12000-16600 d 8000-12000 слова 12000-16600 "
+         "песня 0-16600 "},
         {[&] { return DeleteSlide(task, session, 0); },
          "титул 0-12000 подпись 500-3500 b 0-4000 c 4000-8000 d 8000-12000 слова 4000-8600 песня 0-12000 "},
         {[&] { return DeleteSlide(task, session, 3); },
@@ -1288,7 +1288,7 @@ TEST_F(SlideShow, APhotoThatWasAddedInTheTimelineHasASlide) {
     Composition().SelectObject(*find("e"));
     session.commands.Add(ListEditCommands());
     session.commands.Run(session, kCmdCut);
-    EXPECT_EQ(Composition().duration, 12'000);
+    EXPECT_EQ(Composition().duration, 12'600) << "until the words end";
     session.SetCurrentTime(Composition().duration);
     session.commands.Run(session, kCmdPaste);
     EXPECT_EQ(starts(), before);
@@ -1982,6 +1982,7 @@ TEST_F(SlideShow, ATitleStaysWholeIfAPhotoFadesOutInFrontOfIt) {
 
 // Their keys, and so their slides, still begin where they did.
 TEST_F(SlideShow, PhotosWithDraggedEndsStayWhole) {
+    Composition().DeleteObject(*find("слова"));
     for (const auto& [start, end] :
          std::vector<std::pair<int64_t, int64_t>>{{7500, 12'000}, {8500, 11'000}, {8000, 12'700}}) {
         MVObject& photo = *find("c");
@@ -1990,7 +1991,7 @@ TEST_F(SlideShow, PhotosWithDraggedEndsStayWhole) {
         EXPECT_EQ(MoveSlide(task, session, SlideOf("d"), SlideOf("a")), LResult::Done);
         EXPECT_EQ(find("c")->GetStart(), start + 4000);
         EXPECT_EQ(find("c")->GetEnd(), std::min<int64_t>(end + 4000, 16'000));
-        EXPECT_EQ(Composition().GetChildren().size(), 8U);
+        EXPECT_EQ(Composition().GetChildren().size(), 7U);
         session.Undo();
     }
 }
@@ -2641,8 +2642,8 @@ TEST_F(SlideShow, ACaptionStaysAwayFromTheStartOfAPhoto) {
     find("подпись")->duration = 7000;
     EXPECT_EQ(MoveSlide(task, session, 4, 3), LResult::Done);
     EXPECT_EQ(times(),
-              "титул 0-16000 подпись 1 13000-16000 подпись 8000-12000 a 0-4000 b 4000-8000 c 12000-16000 d 8000-12000 "
-              "слова 12000-16600 песня 0-16000 ");
+              "титул 0-16600 подпись 1 13000-16600 подпись 8000-12000 a 0-4000 b 4000-8000 c 12000-16600 d 8000-12000 "
+              "слова 12000-16600 песня 0-16600 ");
 }
 
 TEST_F(SlideShow, SubtitlesStayWithTheirPhotos) {
@@ -2991,7 +2992,7 @@ TEST_F(SlideShow, EmptyTimeStaysAtTheEnd) {
     find("d")->duration = 3000;
     EXPECT_EQ(MoveSlide(task, session, SlideOf("d"), SlideOf("c")), LResult::Done);
     EXPECT_EQ(GetTimeSpan(*find("d")), (MVTimeSpan{8000, 11'000}));
-    EXPECT_EQ(GetTimeSpan(*find("c")), (MVTimeSpan{11'000, 15'000}));
+    EXPECT_EQ(GetTimeSpan(*find("c")), (MVTimeSpan{11'000, 15'600}));
     EXPECT_EQ(Composition().duration, 16'000);
     PlaceNewPhoto();
     EXPECT_EQ(added_[0]->GetStart(), 15'000);
@@ -3865,7 +3866,7 @@ TEST_F(SlideShow, AShowLastsAsLongAsItsMusicWithoutTheLastPhoto) {
         MVEdit edit(session, "");
         AddObject(session, edit, std::make_unique<MVObjectText>("конец")).SetName("конец");
     }
-    EXPECT_EQ(find("конец")->GetStart(), 12'000) << "not on the photo before it";
+    EXPECT_EQ(find("конец")->GetStart(), 12'600) << "not on the photo before it";
 }
 
 TEST_F(SlideShow, ATextLastsAsLongAsTheSlideThatIsSeen) {

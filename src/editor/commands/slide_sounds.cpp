@@ -16,6 +16,7 @@ namespace {
 // In milliseconds; what is shorter may be heard together with others, and slides don't wait
 constexpr double kShortestWords = 1000;
 constexpr double kShortestVoice = 3000;  // in the middle of a slide, from the timeline; a noise may be shorter
+constexpr double kLatestVoice = 1000;    // there, any shorter one begins by then
 
 bool IsSaid(const MVObject& sound) { return sound.flags & kIsWords; }
 
@@ -513,8 +514,7 @@ MVMusic* FindLastWords(std::vector<MVMusic>& music, const MVSlideArrangement& sh
 bool IsVoice(const MVMusic& music, const MVSlideArrangement& show) {
     const double length = music.GetSpan().GetLength();
     if (!music.isWords || IsStereo(*music.sounds[0]) || length < kShortestWords) return false;
-    const bool beginsWithPage = music.GetStart() < show.pages[FindPageOf(music, show)].seen + show.tolerance;
-    return beginsWithPage || length >= kShortestVoice;
+    return length >= kShortestVoice || music.GetStart() < show.pages[FindPageOf(music, show)].seen + kLatestVoice;
 }
 
 // From now on, voices from the timeline aren't heard together with others, either.
@@ -560,15 +560,14 @@ void LetVoicesEnd(const MVSourceComposition& composition, const std::vector<MVMu
     }
 }
 
-// When the last voice from the timeline ends in a new row, if it was heard to its end before, and would go on for more
-// than a moment behind the last page.
+// When the last voice from the timeline ends in a new row, if it was heard to its end before, and would be cut off.
 double FindEndOfVoices(const std::vector<MVMusic>& music, const MVSlideArrangement& show) {
     const double pagesEnd = show.GetStart(show.row.size());
     double last = 0;
     for (const Voice& voice : ListVoices(music, show)) {
         const MVPage& page = show.pages[voice.home];
         const bool isSeen = voice.before.start < page.end - page.rest;  // something then
-        const bool isCutOff = voice.before.end < show.end + 1 && voice.now.end >= pagesEnd + kShortestWords;
+        const bool isCutOff = voice.before.end < show.end + 1 && voice.now.end > pagesEnd + show.tolerance;
         if (isSeen && isCutOff && !AreAddedWords(*voice.words)) last = std::max(last, voice.now.end);
     }
     return last;
