@@ -750,6 +750,9 @@ TEST_F(SlideShow, NewWordsDontFollowABellInTheMiddleOfTheirPhoto) {
     PlaceOnSlides(session.GetProject(), Composition(), words, {}, true);
     EXPECT_EQ(words[0]->GetStart(), 0);
     EXPECT_EQ(find("bell")->GetStart(), 1500);
+    find("bell")->origin = 500;  // as a voice that was put there by ear
+    PlaceOnSlides(session.GetProject(), Composition(), words, {}, true);
+    EXPECT_EQ(words[0]->GetStart(), 2100);
 }
 
 TEST_F(SlideShow, APartOfASpeechBelongsToThePhotoThatHasFadedInThen) {
@@ -808,6 +811,26 @@ TEST_F(SlideShow, APhotoHasItsOwnLengthWithoutItsWordsThoughTheNextOneWasPulledO
     for (const double value : {0, 1}) next.GetTransform().GetOpacity().SetKeyAtTime(value, 1000 * value);
     DeleteObjects(session, added, "");
     EXPECT_EQ(find("b")->duration, 4000);
+}
+
+TEST_F(SlideShow, ACaptionFadesOutAsBeforeThoughItsPhotoWaitsForWords) {
+    session.showsStoryboard = true;
+    Composition().DeleteObject(*find("слова"));
+    Add<MVObjectText>("дата", 8000, 12'000);
+    for (const int time : {0, 1000, 3000, 4000})
+        find("дата")->GetTransform().GetOpacity().SetKeyAtTime(time % 4000 > 0, time);
+    const std::string before = times();
+    std::vector<MVSerial> added;
+    for (const auto& [photo, length] : {std::pair{"c", 9000}, {"d", 3000}}) {
+        session.SetCurrentTime(find(photo)->GetStart());
+        std::unique_ptr<MVObject> words[] = {MVAudioSource("/w.wav", 1000, 1, length).CreateObject()};
+        PlaceOnSlides(session.GetProject(), Composition(), words, {}, true);
+        added.push_back(Composition().AppendChild(std::move(words[0])).Serial());
+    }
+    EXPECT_EQ(find("c")->duration, 9000);
+    EXPECT_EQ(GetFadeOut(*find("дата")), 1000);
+    DeleteObjects(session, added, "");
+    EXPECT_EQ(times(), before);
 }
 
 TEST_F(SlideShow, ALastFilmThatStandsStillKeepsWhatTheUserHasSet) {
