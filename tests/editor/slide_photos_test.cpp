@@ -3470,6 +3470,21 @@ TEST_F(SlideShow, PhotosThatAllBeginAtOnceHaveSlidesWhenTheyAreSeen) {
     }
 }
 
+TEST_F(SlideShow, AHiddenPhotoCoversNone) {
+    Composition().RemoveChildren();
+    Composition().duration = 20'000;
+    for (const int64_t start : {0, 10'000, 0}) {
+        MVObject& photo = Composition().InsertChild(0, photo_.CreateObject());
+        photo_.path += '+';
+        photo.origin = start;
+        photo.duration = 10'000;
+    }
+    Object(0).duration = 5000;
+    Object(0).flags |= MVObject::Hidden;
+    EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    EXPECT_EQ(GetTimeSpan(Object(2)), (MVTimeSpan{0, 10'000})) << "the one behind it";
+}
+
 TEST_F(SlideShow, PhotosOfAnAlbumHaveSlidesThoughOnlyOneFadesIn) {
     Composition().RemoveChildren();
     Composition().duration = 20'000;

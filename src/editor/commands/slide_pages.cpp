@@ -98,8 +98,10 @@ bool IsBackground(const Scene& photo, const std::vector<Scene>& all) {
     return count > 1 && 2 * covered > photo.GetLength();
 }
 
+// Those behind it are also seen while its eye is closed.
 bool HasTransparentParts(const MVObject& photo) {
-    return photo.Type() == MVNodeType::ImageObject && HasAlpha(photo.GetSourceFormat().GetType());
+    return photo.Has(MVObject::Hidden) ||
+           (photo.Type() == MVNodeType::ImageObject && HasAlpha(photo.GetSourceFormat().GetType()));
 }
 
 // True for a frame around photos, or a drawn title, for example: there mostly is an opaque photo behind it. Others may
