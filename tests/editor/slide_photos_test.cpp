@@ -3485,6 +3485,20 @@ TEST_F(SlideShow, AHiddenPhotoCoversNone) {
     EXPECT_EQ(GetTimeSpan(Object(2)), (MVTimeSpan{0, 10'000})) << "the one behind it";
 }
 
+TEST_F(SlideShow, ATitleThatFadesInOverAPhotoHasASlide) {
+    Composition().RemoveChildren();
+    Composition().duration = 15'000;
+    Add<MVObjectText>("титул", 0, 4000);
+    for (const int64_t start : {3000, 9000}) SetTimeSpan(AddPhoto(), start, start + 6000);
+    for (const size_t index : {0, 1}) {
+        for (const double value : {0, 1}) Object(index).GetTransform().GetOpacity().SetKeyAtTime(value, 1000 * value);
+    }
+    const auto pages = [&] { return ListPages(Composition(), ListSlides(Composition())).size(); };
+    EXPECT_EQ(pages(), 3U);
+    EXPECT_EQ(MoveSlide(task, session, 0, 1), LResult::Done);
+    EXPECT_EQ(pages(), 3U) << times();
+}
+
 TEST_F(SlideShow, PhotosOfAnAlbumHaveSlidesThoughOnlyOneFadesIn) {
     Composition().RemoveChildren();
     Composition().duration = 20'000;

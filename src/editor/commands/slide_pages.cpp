@@ -208,8 +208,8 @@ std::vector<Scene> ListTitles(const MVSourceComposition& composition, const std:
             const MVTimeSpan page{start, next == photos.end() ? end : next->start};
             if (IsWithoutPhoto(page, photos)) titles.push_back({page, &object, false, true});
         } else if (!IsNeverSeen(object)) {
-            const double last = std::min(span.end, end);
-            if (IsWithoutPhoto({span.start, last}, photos)) titles.push_back({{GetSlideStart(object), last}, &object});
+            const double last = std::min(span.end, end), seen = std::min(GetSeenTime(object), (span.start + last) / 2);
+            if (IsWithoutPhoto({seen, last}, photos)) titles.push_back({{GetSlideStart(object), last}, &object});
         }
     }
     return titles;
