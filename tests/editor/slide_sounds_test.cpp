@@ -753,6 +753,10 @@ TEST_F(SlideShow, NewWordsDontFollowABellInTheMiddleOfTheirPhoto) {
     find("bell")->origin = 500;  // as a voice that was put there by ear
     PlaceOnSlides(session.GetProject(), Composition(), words, {}, true);
     EXPECT_EQ(words[0]->GetStart(), 2100);
+    Composition().DeleteObject(*find("bell"));
+    Composition().AppendChild(MVAudioSource("/voice.wav", 1000, 1, 2400).CreateObject()).origin = 1500;
+    PlaceOnSlides(session.GetProject(), Composition(), words, {}, true);
+    EXPECT_EQ(words[0]->GetStart(), 3900) << "a whole sentence";
 }
 
 TEST_F(SlideShow, APartOfASpeechBelongsToThePhotoThatHasFadedInThen) {

@@ -15,7 +15,7 @@ namespace {
 
 // In milliseconds; what is shorter may be heard together with others, and slides don't wait
 constexpr double kShortestWords = 1000;
-constexpr double kShortestVoice = 3000;  // in the middle of a slide, from the timeline; a noise may be shorter
+constexpr double kShortestVoice = 2000;  // in the middle of a slide, from the timeline; a noise may be shorter
 constexpr double kLatestVoice = 1000;    // there, any shorter one begins by then
 
 bool IsSaid(const MVObject& sound) { return sound.flags & kIsWords; }
