@@ -72,7 +72,8 @@ public:
                        : LImageFormat(format.GetType(), format.GetWidth(), format.GetHeight());
         format_.SetPixelAspect(format.GetPixelAspect());
         if (!(format_.frameRate > 0)) format_.frameRate = format_.variableRate = kUsualFrameRate;
-        duration_ = composition_->duration;
+        // Another frame for a single millisecond would make the film longer.
+        duration_ = std::max<int64_t>(OnNearFrame(composition_->duration, composition_->format.frameRate), 1);
         for (FrameRenderer& renderer : renderers_) renderer.SetFrameRate(format_.frameRate);
     }
 

@@ -27,8 +27,11 @@ TEST(CompositionSource, FramesAndTheirTimes) {
         int64_t duration;
         double frameRate;
         int64_t frames, last;
-    } const videos[] = {
-        {10'000, 30, 300, 9966}, {65'000, 24, 1560, 64'958}, {1001, 30000.0 / 1001, 30, 967}, {100, 0, 3, 66}};
+    } const videos[] = {{10'000, 30, 300, 9966},
+                        {10'001, 30, 300, 9966},
+                        {65'000, 24, 1560, 64'958},
+                        {1001, 30000.0 / 1001, 30, 967},
+                        {100, 0, 3, 66}};
     for (const auto& [duration, frameRate, frames, last] : videos) {
         const LMediaSourceRef source = Video(duration, frameRate);
         LVideoFrame frame;
