@@ -3485,6 +3485,22 @@ TEST_F(SlideShow, AHiddenPhotoCoversNone) {
     EXPECT_EQ(GetTimeSpan(Object(2)), (MVTimeSpan{0, 10'000})) << "the one behind it";
 }
 
+TEST_F(SlideShow, AnAddressIsOneAgainWhenTheLastPhotoReturnsBelowIt) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    Composition().duration = 30'000;
+    Add<MVObjectText>("адрес", 16'600, 30'000);
+    for (const int64_t start : {0, 10'000}) {
+        photo_.path += '+';
+        SetTimeSpan(Composition().AppendChild(photo_.CreateObject()), start, start + 10'000);
+    }
+    for (const double time : {0, 10'000})
+        Object(2).GetTransform().GetScale().SetKeyAtTime({1 + time / 20'000, 1}, time);
+    for (const auto& [from, to] : {std::pair(1, 0), {0, 1}})
+        EXPECT_EQ(MoveSlide(task, session, from, to), LResult::Done);
+    EXPECT_EQ(GetTimeSpan(*find("адрес")), (MVTimeSpan{16'600, 30'000})) << times();
+}
+
 TEST_F(SlideShow, ATitleThatFadesInOverAPhotoHasASlide) {
     Composition().RemoveChildren();
     Composition().duration = 15'000;

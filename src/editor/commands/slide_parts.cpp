@@ -73,11 +73,12 @@ void Stretch(MVObject& part, int64_t start, int64_t end) {
     }
 }
 
-// True if a slide without a photo begins only with one of its keys.
+// True if a slide without a photo begins only with one of its keys, and not also with the last one of a photo.
 bool BeginsDrawnSlide(MVObject& part) {
     std::vector<double> own, others;
     VisitSlideKeys(static_cast<const MVSourceComposition&>(*part.Parent()),
                    [&](const MVObject& object, MVPropertyId, const MVKey& key, double time) {
+                       if (&object != &part && IsPicture(object)) others.push_back(time);
                        if (key.flags & kBeginsAnySlide) (&object == &part ? own : others).push_back(time);
                    });
     return std::ranges::any_of(own, [&](double time) {
@@ -148,9 +149,9 @@ bool AreSameWhole(const MVObject& part, const MVObject& other) {
     const bool haveAllKeys = HasAllKeys(*copies[0]) && HasAllKeys(*copies[1]);
     for (const auto& copy : copies) {
         RememberWaitForFade(*copy, 0);
-        if (haveAllKeys) {  // slides may begin with those of one of them
+        SetNote(copy->GetTransform().GetScale().userData, 0);  // it may be a drawing of its own since then
+        if (haveAllKeys) {                                     // slides may begin with those of one of them
             VisitLookKeys(*copy, [](MVKey& key) { key.flags &= ~uint64_t{kBeginsDrawnPage | kOfOtherPart}; });
-            SetNote(copy->GetTransform().GetScale().userData, 0);  // and it may be a drawing of its own since then
             continue;
         }
         ForgetSlideMarks(*copy);
