@@ -837,6 +837,17 @@ TEST_F(SlideShow, ACaptionFadesOutAsBeforeThoughItsPhotoWaitsForWords) {
     EXPECT_EQ(times(), before);
 }
 
+TEST_F(SlideShow, ACaptionInTheMiddleOfAPhotoStaysWithItsWords) {
+    Composition().DeleteObject(*find("слова"));
+    Add<MVObjectText>("дата", 14'500, 15'500);
+    for (int i = 0; i < 4; ++i) find("дата")->GetTransform().GetOpacity().SetKeyAtTime(i % 3 > 0, 1000.0 / 3 * i);
+    session.SetCurrentTime(12'000);
+    std::unique_ptr<MVObject> words[] = {MVAudioSource("/w.wav", 1000, 1, 9000).CreateObject()};
+    PlaceOnSlides(session.GetProject(), Composition(), words, {}, true);
+    EXPECT_EQ(find("d")->duration, 9000);
+    EXPECT_EQ(GetTimeSpan(*find("дата")), (MVTimeSpan{14'500, 15'500}));
+}
+
 TEST_F(SlideShow, ALastFilmThatStandsStillKeepsWhatTheUserHasSet) {
     Composition().RemoveChildren();
     Composition().duration = 9000;

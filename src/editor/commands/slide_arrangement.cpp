@@ -316,7 +316,10 @@ Parts MoveObject(MVSourceComposition& composition, const MVSlideArrangement& sho
 
 double MVNewPage::GetLength() const { return std::accumulate(lengths.begin(), lengths.end(), 0.0); }
 
-bool MVNewPage::CanBeShorter(double length) const { return lengths[main] + length - GetLength() >= length / 8; }
+bool MVNewPage::CanBeShorter(double length) const {
+    constexpr double kShortestSlide = 20;  // in milliseconds
+    return lengths[main] + length - GetLength() >= kShortestSlide;
+}
 
 void MVNewPage::SetLength(double length) {
     const double before = GetLength();
@@ -345,19 +348,9 @@ double MVSlideArrangement::GetLengthFor(double image, size_t page) const {
 }
 
 MVNewPage MVSlideArrangement::Keep(size_t page) const {
-    MVNewPage kept{page, {}};
-    double longest = 0;
-    for (size_t i = pages[page].slides.first; i < pages[page].slides.last; ++i) {
-        const double length = GetSeenSlide(i).GetLength();
-        const auto isThen = [&](const MVTimeSpan& fade) { return GetSharedTime(fade, slides[i]) > kBesideFade; };
-        const bool isFade = slides[i].start < pages[page].seen - kBesideFade || std::ranges::any_of(fades, isThen);
-        // The last one that is no fade, so that words for details of the photo stay with these.
-        if ((!isFade || longest == 0) && 2 * length >= longest) {
-            kept.main = kept.lengths.size();
-            longest = isFade ? 1 : std::max(longest, length);
-        }
-        kept.lengths.push_back(length);
-    }
+    MVNewPage kept{page, {}, pages[page].main};
+    for (size_t i = pages[page].slides.first; i < pages[page].slides.last; ++i)
+        kept.lengths.push_back(GetSeenSlide(i).GetLength());
     return kept;
 }
 
@@ -563,10 +556,6 @@ MVSlideArrangement KeepSlides(const MVSourceComposition& composition, bool isPar
     show.end = static_cast<double>(composition.duration);
     show.tolerance = GetSlideTolerance(composition);
     LeaveEmptyEnd(composition, show);
-    for (const MVObject& object : composition.Objects()) {
-        const double end = GetTimeSpan(object).end;
-        show.fades.push_back({end - GetFadeOut(object), end});
-    }
     for (size_t i = 0; i < show.pages.size(); ++i) show.row.push_back(show.Keep(i));
     return show;
 }

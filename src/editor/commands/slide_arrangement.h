@@ -41,7 +41,6 @@ struct MVNewPage {
 struct MVSlideArrangement {
     std::vector<MVSlide> slides;  // as they are
     std::vector<MVPage> pages;
-    std::vector<MVTimeSpan> fades;  // when anything fades out
     std::vector<MVNewPage> row;     // as they shall be
     double begin = 0, end = 0;      // of the existing show. Pages that are about to be added begin after it
     double empty = 0;               // the time behind its last page. New pages fill it, or else it stays at the end

@@ -48,6 +48,15 @@ bool IsWithoutPhoto(const MVTimeSpan& span, const std::vector<Scene>& photos) {
     return 3 * shared < span.GetLength() && 4 * withFades < 3 * span.GetLength();
 }
 
+// How long anything fades out that ends then
+double GetLastFade(const MVSourceComposition& composition, double end) {
+    double fade = 0;
+    for (const MVObject& object : composition.Objects()) {
+        if (std::abs(GetTimeSpan(object).end - end) < 1) fade = std::max(fade, GetFadeOut(object));
+    }
+    return fade;
+}
+
 double GetSharedTime(const Scene& photo, const std::vector<Scene>& others) {
     double shared = 0;
     for (const Scene& other : others)
@@ -570,6 +579,26 @@ std::vector<double> FindStartsOfTitles(const MVSourceComposition& composition) {
     return starts;
 }
 
+// Words for details of a photo stay with these, so it's in the last part of the page where the photo doesn't move for a
+// moment. What fades out at the end of that still does so; other captions keep their times.
+size_t FindMainSlide(const MVSourceComposition& composition, const std::vector<MVSlide>& slides, const MVPage& page) {
+    MVObject* const photo = composition.FindObject(page.photo);
+    const auto isSeen = [&](size_t slide) { return slides[slide].start > page.seen - kBesideFade; };
+    const auto beginsPart = [&](size_t slide) { return !photo || CountStateKeys(*photo, slides[slide].start) > 0; };
+    size_t main = page.slides.first;
+    double longest = 0;
+    for (size_t first = main, end = first; first < page.slides.last; first = end) {
+        do ++end;
+        while (end < page.slides.last && !(isSeen(end) && (beginsPart(end) || !isSeen(end - 1))));
+        const MVTimeSpan part{slides[first].start, slides[end - 1].end};
+        if (!isSeen(first) || 2 * part.GetLength() < longest) continue;
+        longest = std::max(longest, part.GetLength());
+        const double fade = part.end - GetLastFade(composition, part.end);
+        for (main = end - 1; main > first && slides[main].start > fade - 1;) --main;
+    }
+    return main - page.slides.first;
+}
+
 std::vector<MVPage> ListPages(const MVSourceComposition& composition, const std::vector<MVSlide>& slides, bool isPart) {
     std::vector<Scene> scenes = ListScenes(composition, slides);
     if (!isPart && HasBackground(composition, scenes, slides)) scenes.clear();
@@ -597,6 +626,7 @@ std::vector<MVPage> ListPages(const MVSourceComposition& composition, const std:
         pages[i].fadeIn = pages[i - 1].fadeIn;
         pages[i].standsStill = pages[i - 1].standsStill;
     }
+    for (MVPage& page : pages) page.main = FindMainSlide(composition, slides, page);
     return pages;
 }
 
