@@ -3289,6 +3289,20 @@ TEST_F(SlideShow, ASubtitleAtTheEndOfAClipKeepsItsFadeThoughThatIsUnderAnotherOn
     EXPECT_THAT(fade.CopyKeyTimes(), ElementsAre(3500, 4500));
 }
 
+TEST_F(SlideShow, FadesOfASubtitleFitIntoAFasterClip) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    Composition().duration = 8000;
+    MVObject& clip = Composition().AppendChild(MVVideoSource("/a.mp4", LMediaVideoFormat(kPhoto), 8000).CreateObject());
+    AddPhoto();
+    Add<MVObjectText>("титр", 1000, 4000);
+    MVNumberParameter& fades = find("титр")->GetTransform().GetOpacity();
+    for (const double time : {0, 1000, 2000, 3000}) fades.SetKeyAtTime(time == 1000 || time == 2000, time);
+    SetObjectSpeed(session, clip.Serial(), 2);
+    EXPECT_EQ(GetTimeSpan(*find("титр")), (MVTimeSpan{500, 2000}));
+    for (const MVSlide& slide : ListSlides(Composition())) EXPECT_GT(slide.GetLength(), 300);
+}
+
 TEST_F(SlideShow, AClipIsNotPlayedBeyondItsEndThoughItsCaptionFadesOutThere) {
     Composition().DeleteObject(*find("a"));
     const size_t place = Composition().IndexOfChild(*find("b")) + 1;

@@ -211,15 +211,17 @@ bool UncoverNext(const MVSourceComposition& composition, MVSlideArrangement& sho
 }
 
 // When a slide begins, from the start of a page that has become `length` long, as its clip is played more slowly. What
-// fades in or out then does so for as long as before.
+// fades in or out then does so for as long as before, unless that gets too short.
 double SlowDown(const MVSourceComposition& composition, const MVPage& page, double time, const MVNewPage& slower,
                 double length) {
     const auto slowDown = [&](double other) { return std::min(slower.SlowDown(other - page.start), length); };
     for (MVObject& object : composition.Objects()) {
         const MVTimeSpan span = GetTimeSpan(object);
         const double in = GetFadeIn(object), out = HasFadedOut(object) ? GetFadeOut(object) : 0;
-        if (in > 0 && IsSame(time, span.start + in)) return slowDown(span.start) + in;
-        if (out > 0 && IsSame(time, span.end - out)) return slowDown(span.end) - out;
+        const double start = slowDown(span.start), end = slowDown(span.end);
+        const double pace = std::min((end - start) * 3 / 4 / std::max(in + out, 1.0), 1.0);  // if there is no time
+        if (in > 0 && IsSame(time, span.start + in)) return start + in * pace;
+        if (out > 0 && IsSame(time, span.end - out)) return end - out * pace;
     }
     return slowDown(time);
 }
