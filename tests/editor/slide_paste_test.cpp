@@ -716,8 +716,8 @@ TEST_F(SlideShow, ASoundReturnsWithItsPhotoThoughAnotherOneHasTheSameSound) {
         session.SetCurrentTime(4000);
         session.commands.Run(session, kCmdPaste);
         EXPECT_THAT(times(), testing::StartsWith("слова 0-4600 "));
-        EXPECT_THAT(times(), testing::HasSubstr("c 4000-8000 "));
-        EXPECT_THAT(times(), testing::HasSubstr("слова 4000-8600 "));
+        EXPECT_THAT(times(), testing::HasSubstr("c 4600-8600 "));
+        EXPECT_THAT(times(), testing::HasSubstr("слова 4600-9200 "));
         session.Undo();
         session.showsStoryboard = false;
         session.commands.Run(session, kCmdPaste);

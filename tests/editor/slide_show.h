@@ -66,7 +66,7 @@ protected:
         opacity().SetKeyAtTime(0, 0);
         opacity().SetKeyAtTime(1, 1000);
         Composition().AppendChild(MVAudioSource("/слова.wav", 1000, 1, 4600).CreateObject()).origin = 8000;
-        Composition().AppendChild(MVAudioSource("/песня.wav", 1000, 1, 17'000).CreateObject()).duration = 16'000;
+        Composition().AppendChild(MVAudioSource("/песня.wav", 1000, 2, 17'000).CreateObject()).duration = 16'000;
     }
     template <class T>
     void Add(const char* name, int64_t start, int64_t end) {

@@ -383,6 +383,14 @@ TEST_F(SlideShow, ANarrationFromTheTimelineIsHeardToItsEndWithFewerPhotos) {
     EXPECT_EQ(GetTimeSpan(later), (MVTimeSpan{0, 22'000}));
 }
 
+TEST_F(SlideShow, AShortNarrationOfAllPhotosIsHeardToItsEndWithFewerOfThem) {
+    for (const char* name : {"слова", "песня"}) Composition().DeleteObject(*find(name));
+    Composition().AppendChild(MVAudioSource("/рассказ.wav", 1000, 1, 14'000).CreateObject());
+    EXPECT_EQ(DeleteSlide(task, session, SlideOf("c")), LResult::Done);
+    EXPECT_EQ(GetTimeSpan(*find("рассказ")), (MVTimeSpan{0, 14'000}));
+    EXPECT_EQ(GetTimeSpan(*find("d")), (MVTimeSpan{8000, 14'000}));
+}
+
 TEST_F(SlideShow, VoicesFromTheTimelineAreNotHeardTogetherAfterAMove) {
     for (const char* name : {"титул", "подпись", "песня"}) Composition().DeleteObject(*find(name));
     MVObject& voice = Composition().AppendChild(MVAudioSource("/голос.wav", 1000, 1, 4000).CreateObject());

@@ -445,8 +445,9 @@ double FindEndOfTales(const MVSourceComposition& composition, const std::vector<
     double last = 0;
     for (const MVMusic& each : music) {
         const MVObject& tale = *each.sounds[0];
-        const bool isForAll = !each.isWords || show.CountPages() == 0;
-        if (!isForAll || !IsTale(tale) || !IsPlayedToItsEnd(tale) || each.GetEnd() >= show.end + 1) continue;
+        const bool isShort = !each.isWords && !IsStereo(tale) && IsShort(tale);  // for words, it's heard on many photos
+        const bool isTold = IsTale(tale) && (!each.isWords || show.CountPages() == 0);
+        if (!(isTold || isShort) || !IsPlayedToItsEnd(tale) || each.GetEnd() >= show.end + 1) continue;
         const double start = MVSlideRow(composition, show, 0).PlaceSound(tale, each, music)[0].to.start;
         last = std::max(last, start + each.GetSpan().GetLength());
     }
@@ -548,12 +549,12 @@ std::vector<Voice> ListVoices(const std::vector<MVMusic>& music, const MVSlideAr
 // words. Films can't, and keep a narration that was cut to fit them.
 void LetVoicesEnd(const MVSourceComposition& composition, const std::vector<MVMusic>& music,
                   const MVSlideArrangement& show) {
+    constexpr double kBreath = 300;  // in milliseconds; recordings begin and end with silence
     const std::vector<Voice> voices = ListVoices(music, show);
     for (const Voice& voice : voices) {
         if (FindClip(composition, show.pages[voice.home])) continue;
         for (const Voice& next : voices) {
-            const bool areTogether =
-                voice.now.start < next.now.start && GetSharedTime(voice.now, next.now) >= kShortestWords;
+            const bool areTogether = voice.now.start < next.now.start && GetSharedTime(voice.now, next.now) >= kBreath;
             if (!areTogether || GetSharedTime(voice.before, next.before) >= 1) continue;
             for (const MVMusic* const words : {voice.words, next.words}) words->sounds[0]->flags |= kIsWords;
         }
