@@ -6,6 +6,7 @@
 #include "editor/commands/composition_commands.h"
 #include "editor/commands/edit_commands.h"
 #include "editor/commands/object_commands.h"
+#include "editor/commands/slide_arrangement.h"
 #include "editor/write_value.h"
 #include "model/text_object.h"
 #include "model/time_math.h"
@@ -29,6 +30,14 @@ TEST(SlidePages, AreSeenBeforeTheNextOneBeginsThoughTheyFadeInForLonger) {
     MVPage page{{0, 466.7}, {0, 1}};
     page.seen = 1000;
     EXPECT_EQ(page.FindSeenTime(0), 465) << "the next one is shown from 466 on";
+}
+
+TEST(SlidePages, FadeInForAsLongWhenTheyGetMuchShorter) {
+    MVNewPage page{.source = 0, .lengths = {1000, 1000, 2000, 5000}, .main = 3, .firstSeen = 1};
+    page.SetLength(3000);
+    EXPECT_THAT(page.lengths, ElementsAre(1000, 250, 500, 1250));
+    page.SetLength(900);
+    EXPECT_THAT(page.lengths, ElementsAre(300, 75, 150, 375)) << "there is no time for that";
 }
 
 TEST_F(SlidesTest, TheFirstOneLastsASecondAndTheNextOnesAreCopies) {

@@ -326,7 +326,12 @@ void MVNewPage::SetLength(double length) {
     if (CanBeShorter(length)) {
         lengths[main] += length - before;
     } else {
-        for (double& slide : lengths) slide = std::max(std::round(slide * length / before), 1.0);
+        const auto first = lengths.begin() + static_cast<ptrdiff_t>(firstSeen);
+        const double fadeIn = std::accumulate(lengths.begin(), first, 0.0);
+        const bool hasTime = 2 * fadeIn < length;
+        const double pace = hasTime ? (length - fadeIn) / (before - fadeIn) : length / before;
+        for (auto slide = hasTime ? first : lengths.begin(); slide != lengths.end(); ++slide)
+            *slide = std::max(std::round(*slide * pace), 1.0);
         lengths[main] = std::max(lengths[main] + length - GetLength(), 1.0);
     }
 }
@@ -349,8 +354,10 @@ double MVSlideArrangement::GetLengthFor(double image, size_t page) const {
 
 MVNewPage MVSlideArrangement::Keep(size_t page) const {
     MVNewPage kept{page, {}, pages[page].main};
-    for (size_t i = pages[page].slides.first; i < pages[page].slides.last; ++i)
+    for (size_t i = pages[page].slides.first; i < pages[page].slides.last; ++i) {
+        kept.firstSeen += slides[i].end < pages[page].seen + 1;
         kept.lengths.push_back(GetSeenSlide(i).GetLength());
+    }
     return kept;
 }
 
