@@ -2761,19 +2761,23 @@ TEST_F(SlideShow, TheLastFilmStandsStillUntilItsWordsEnd) {
 }
 
 TEST_F(SlideShow, ASubtitleThatEndsWithTheLastFilmsFadeDoesSoWhereverThatIs) {
-    Composition().RemoveChildren();
-    MVObject& film = Composition().AppendChild(MVVideoSource("/f.mp4", LMediaVideoFormat(kPhoto), 7000).CreateObject());
-    film.GetTransform().GetPosition().AddKeyAtTime(0);
-    for (const double time : {6000, 7000}) film.GetTransform().GetOpacity().SetKeyAtTime((7000 - time) / 1000, time);
-    Composition().duration = 7000;
-    Add<MVObjectText>("титр", 0, 6000);
-    added_.push_back(MVAudioSource("/w.wav", 1000, 1, 9000).CreateObject());
-    const size_t place = PlaceOnSlides(session.GetProject(), Composition(), added_, {}, true);
-    Composition().InsertChild(place, std::move(added_[0]));
-    EXPECT_EQ(find("титр")->GetEnd(), 8000) << "the film stands still before it fades out";
-    AddPhoto();
-    EXPECT_EQ(film.GetEnd(), 7000);
-    EXPECT_EQ(find("титр")->GetEnd(), 6000);
+    for (const double end : {7000, 6980}) {  // when the film has faded out; also on its last frame
+        Composition().RemoveChildren();
+        MVObject& film =
+            Composition().AppendChild(MVVideoSource("/f.mp4", LMediaVideoFormat(kPhoto), 7000).CreateObject());
+        film.GetTransform().GetPosition().AddKeyAtTime(0);
+        for (const double time : {6000.0, end}) film.GetTransform().GetOpacity().SetKeyAtTime(time < end, time);
+        Composition().duration = 7000;
+        Add<MVObjectText>("титр", 0, 6000);
+        added_.clear();
+        added_.push_back(MVAudioSource("/w.wav", 1000, 1, 9000).CreateObject());
+        const size_t place = PlaceOnSlides(session.GetProject(), Composition(), added_, {}, true);
+        Composition().InsertChild(place, std::move(added_[0]));
+        EXPECT_EQ(find("титр")->GetEnd(), 8000) << "the film stands still before it fades out";
+        AddPhoto();
+        EXPECT_EQ(film.GetEnd(), 7000);
+        EXPECT_EQ(find("титр")->GetEnd(), 6000);
+    }
 }
 
 TEST_F(SlideShow, TheLastFilmWaitsForVoicesFromTheTimeline) {

@@ -727,9 +727,9 @@ void KeepWordsApart(const MVSourceComposition& composition, const std::vector<MV
 
 size_t FindLastSlide(const MVSourceComposition& composition, const MVObject& clip, const MVNewPage& page) {
     double fade = 0;
+    const double lastFrame = GetTimeSpan(clip).end - FrameLength(composition.format.frameRate);
     for (const MVObject& object : composition.Objects()) {
-        const bool endsWithClip =
-            object.GetEnd() == clip.GetEnd() && GetLastSeenTime(object) > GetTimeSpan(clip).end - 1;
+        const bool endsWithClip = object.GetEnd() == clip.GetEnd() && GetLastSeenTime(object) > lastFrame - 1;
         if (endsWithClip) fade = std::max(fade, GetFadeOut(object));
     }
     size_t slide = page.lengths.size() - 1;
