@@ -3303,6 +3303,20 @@ TEST_F(SlideShow, FadesOfASubtitleFitIntoAFasterClip) {
     for (const MVSlide& slide : ListSlides(Composition())) EXPECT_GT(slide.GetLength(), 300);
 }
 
+TEST_F(SlideShow, ATitleThatFadesInBehindAHardCutDoesSoAloneAgain) {
+    Composition().RemoveChildren();
+    Composition().duration = 17'000;
+    Composition().AppendChild(MVVideoSource("/f.mp4", LMediaVideoFormat(kPhoto), 7000).CreateObject());
+    Add<MVObjectText>("титр", 7000, 12'000);
+    MVObject& photo = Composition().InsertChild(0, photo_.CreateObject());
+    SetTimeSpan(photo, 11'000, 17'000);
+    for (MVObject* const each : {find("титр"), &photo}) {
+        for (const double value : {0, 1}) each->GetTransform().GetOpacity().SetKeyAtTime(value, 1000 * value);
+    }
+    for (const size_t place : {2, 0}) EXPECT_EQ(MoveSlide(task, session, SlideOf("f"), place), LResult::Done);
+    EXPECT_EQ(GetTimeSpan(*find("титр")), (MVTimeSpan{7000, 12'000})) << times();
+}
+
 TEST_F(SlideShow, AClipIsNotPlayedBeyondItsEndThoughItsCaptionFadesOutThere) {
     Composition().DeleteObject(*find("a"));
     const size_t place = Composition().IndexOfChild(*find("b")) + 1;

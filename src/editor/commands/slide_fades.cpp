@@ -178,6 +178,11 @@ bool FadesOnlyOverLast(MVObject& photo) {
     return !keys.empty() && (keys.front().flags & (kFadesOverLast | kFadesAtStart)) == kFadesOverLast;
 }
 
+bool FadesAlone(MVObject& photo) {
+    const auto keys = FindFadeIn(photo);
+    return !keys.empty() && (keys.front().flags & (kFadesOverLast | kFadesAtStart)) == kFadesAtStart;
+}
+
 double GetWaitForFade(const MVObject& caption) {
     const uint32_t wait = GetNote(caption.GetTransform().GetAnchor().userData);
     return wait & kPhotoMark ? 0 : wait;  // a small picture may have been a photo, with another length there

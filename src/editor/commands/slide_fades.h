@@ -39,6 +39,7 @@ void TakeFades(MVObject& from, double both, MVObject& photo);
 
 // False if it also fades in as the first photo.
 bool FadesOnlyOverLast(MVObject& photo);
+bool FadesAlone(MVObject& photo);  // and not over what comes before it
 // In milliseconds; see GetNote
 double GetWaitForFade(const MVObject& caption);
 void RememberWaitForFade(MVObject& caption, double wait);

@@ -620,7 +620,7 @@ std::vector<MVPage> ListPages(const MVSourceComposition& composition, const std:
     // The first photo had nothing yet over which it could fade in.
     const bool isUsual = std::ranges::any_of(pages, [](const MVPage& page) { return page.fadeIn > 0; });
     MVObject* const first = isUsual ? composition.FindObject(pages[0].photo) : nullptr;
-    if (first) pages[0].fadeIn = std::max(GetFadeIn(*first), GetEntrance(*first));
+    if (first && !FadesAlone(*first)) pages[0].fadeIn = std::max(GetFadeIn(*first), GetEntrance(*first));
     for (size_t i = 1; i < pages.size(); ++i) {  // it also fades in if it begins with one of these
         if (!pages[i].goesOn) continue;
         pages[i].fadeIn = pages[i - 1].fadeIn;
@@ -698,6 +698,7 @@ void RememberPages(const MVSourceComposition& composition, const std::vector<MVP
         MVObject* const photo = composition.FindObject(page.photo);
         if (!photo) continue;
         if (IsPicture(*photo)) SetSlideKeys(*photo, page.start, page.seen, GetSlideTolerance(composition));
+        if (page.isTitle && page.fadeIn == 0) RememberFade(*photo, true, 0);  // behind a hard cut
         if (isFirst || page.fadeIn > 0) {
             RememberFade(*photo, isFirst, page.fadeIn);
             for (MVObject* const other : ListBeside(composition, *photo)) RememberFade(*other, isFirst, page.fadeIn);
