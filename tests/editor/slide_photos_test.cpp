@@ -3485,16 +3485,16 @@ TEST_F(SlideShow, PhotosHaveSlidesThoughOnlyATitleFades) {
 }
 
 TEST_F(SlideShow, PhotosThatAllBeginAtOnceHaveSlidesWhenTheyAreSeen) {
-    for (const bool isSmall : {false, true}) {  // then all are seen at once
+    for (const bool isNarrow : {false, true}) {  // then all are seen at once
         Composition().RemoveChildren();
         Composition().duration = 18'000;
         for (const int64_t end : {18'000, 12'000, 6000}) {
             MVObject& photo = Composition().InsertChild(0, photo_.CreateObject());
             photo.duration = end;
-            if (isSmall) photo.GetTransform().GetScale().constant = MVPoint(1, 1) * (static_cast<double>(end) / 18'000);
+            if (isNarrow) photo.GetTransform().GetScale().constant.x = 0.4 + static_cast<double>(end) / 30'000;
         }
         EXPECT_EQ(AddSlide(task, session), LResult::Done);
-        EXPECT_EQ(starts(), isSmall ? std::vector<double>{0} : (std::vector<double>{0, 6000, 12'000}));
+        EXPECT_EQ(starts(), isNarrow ? std::vector<double>{0} : (std::vector<double>{0, 6000, 12'000}));
     }
 }
 

@@ -138,12 +138,12 @@ bool HidesOthers(const MVObject& photo, double seen) {
 }
 
 // True if the next photo hides all of this one as soon as it has faded in.
-bool IsHiddenBy(const MVSourceComposition& composition, const MVObject& photo, const Scene& next) {
+bool IsHiddenBy(const MVSourceComposition& composition, const MVObject& photo, const MVObject& next, double seen) {
     constexpr double kMargin = 0.02;
     const MVRectangle behind = FindSeenBox(composition, photo);
-    const MVRectangle box = FindSeenBox(composition, *next.object, next.object->GetLocalTime(next.alone.start));
+    const MVRectangle box = FindSeenBox(composition, next, next.GetLocalTime(seen));
     return box.left < behind.left + kMargin && box.right > behind.right - kMargin && box.top < behind.top + kMargin &&
-           box.bottom > behind.bottom - kMargin && !HasTransparentParts(*next.object);
+           box.bottom > behind.bottom - kMargin && !HasTransparentParts(next);
 }
 
 // In the timeline, photos may last until the end, each below those that follow it. They end where these cover them for
@@ -160,7 +160,7 @@ void EndBelowOthers(const MVSourceComposition& composition, std::vector<Scene>& 
         for (size_t next = i; next-- > 0;) {
             if (!coversEnd(photos[next])) continue;
             photo.end = photos[next].alone.start;
-            photo.goesOn |= !IsHiddenBy(composition, *photo.object, photos[next]);
+            photo.goesOn |= !IsHiddenBy(composition, *photo.object, *photos[next].object, photos[next].alone.start);
             next = i;  // what ends there may cover it before
         }
     }
@@ -559,8 +559,7 @@ double FindSeenStart(const MVSourceComposition& composition, const MVObject& pho
             const MVTimeSpan hidden = GetTimeSpan(other);
             const bool hidesStart = hidden.start <= start && hidden.end < span.end - kBesideFade &&
                                     IsLargePicture(composition, other) && !HasSlideKeys(other) &&
-                                    !HasTransparentParts(other) && HidesOthers(other, start) &&
-                                    !IsSeenBehind(composition, photo, other);
+                                    HidesOthers(other, start) && IsHiddenBy(composition, photo, other, start);
             if (hidesStart) start = std::max(start, hidden.end);
         }
     }
