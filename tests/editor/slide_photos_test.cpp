@@ -3491,7 +3491,8 @@ TEST_F(SlideShow, PhotosThatAllBeginAtOnceHaveSlidesWhenTheyAreSeen) {
         for (const int64_t end : {18'000, 12'000, 6000}) {
             MVObject& photo = Composition().InsertChild(0, photo_.CreateObject());
             photo.duration = end;
-            if (isNarrow) photo.GetTransform().GetScale().constant.x = 0.4 + static_cast<double>(end) / 30'000;
+            photo.GetTransform().GetScale().constant = {1.8, 1.8};  // it fills the frame
+            if (isNarrow) photo.GetTransform().GetScale().constant.x = 0.9 + static_cast<double>(end) / 20'000;
         }
         EXPECT_EQ(AddSlide(task, session), LResult::Done);
         EXPECT_EQ(starts(), isNarrow ? std::vector<double>{0} : (std::vector<double>{0, 6000, 12'000}));
