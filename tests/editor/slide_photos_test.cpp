@@ -3484,6 +3484,17 @@ TEST_F(SlideShow, PhotosHaveSlidesThoughOnlyATitleFades) {
     EXPECT_EQ(ListPages(Composition(), ListSlides(Composition())).size(), 2U) << "a photo, and the title behind it";
 }
 
+TEST_F(SlideShow, APhotoThatLastedUntilTheEndBelowOthersGetsTheLengthThatIsTyped) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    Composition().duration = 18'000;
+    for (const int64_t start : {0, 4000, 11'000})
+        SetTimeSpan(Composition().InsertChild(0, photo_.CreateObject()), start, 18'000);
+    EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    SetObjectDuration(session, Object(2).Serial(), 6000);
+    EXPECT_EQ(starts(), (std::vector<double>{0, 6000, 13'000}));
+}
+
 TEST_F(SlideShow, PhotosThatAllBeginAtOnceHaveSlidesWhenTheyAreSeen) {
     for (const bool isNarrow : {false, true}) {  // then all are seen at once
         Composition().RemoveChildren();

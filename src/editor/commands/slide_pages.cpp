@@ -550,20 +550,23 @@ std::vector<std::pair<const MVObject*, MVTimeSpan>> ListPhotoTimes(const MVSourc
     return times;
 }
 
-double FindSeenStart(const MVSourceComposition& composition, const MVObject& photo) {
-    const MVTimeSpan span = GetTimeSpan(photo);
-    double start = span.start, last = -HUGE_VAL;
-    while (std::exchange(last, start) < start) {
+MVTimeSpan FindUncoveredTime(const MVSourceComposition& composition, const MVObject& photo) {
+    MVTimeSpan seen = GetTimeSpan(photo), last;
+    while (std::exchange(last, seen) != seen) {
         for (MVObject& other : composition.Objects()) {
             if (&other == &photo) break;  // the next ones lie behind it
             const MVTimeSpan hidden = GetTimeSpan(other);
-            const bool hidesStart = hidden.start <= start && hidden.end < span.end - kBesideFade &&
-                                    IsLargePicture(composition, other) && !HasSlideKeys(other) &&
-                                    HidesOthers(other, start) && IsHiddenBy(composition, photo, other, start);
-            if (hidesStart) start = std::max(start, hidden.end);
+            const bool hidesStart = hidden.start <= seen.start && hidden.end < seen.end - kBesideFade;
+            const bool hidesEnd = hidden.end >= seen.end && hidden.start > seen.start + kBesideFade;
+            const double time = std::max(hidden.start, seen.start);
+            if (!(hidesStart || hidesEnd) || !IsLargePicture(composition, other) || HasSlideKeys(other) ||
+                !HidesOthers(other, time) || !IsHiddenBy(composition, photo, other, time))
+                continue;
+            if (hidesStart) seen.start = std::max(seen.start, hidden.end);
+            if (hidesEnd) seen.end = std::min(seen.end, hidden.start);
         }
     }
-    return start;
+    return seen;
 }
 
 std::vector<double> FindStartsOfTitles(const MVSourceComposition& composition) {

@@ -34,9 +34,9 @@ void MarkFilm(MVEdit&& edit, MVSourceComposition& composition) {
     std::erase_if(seen, [](const MVObject* object) { return IsSound(*object); });
     for (MVObject* const object : seen) {
         if (object->Type() != MVNodeType::ImageObject) continue;
-        const int64_t hidden = RoundToInteger(FindSeenStart(composition, *object)) - object->GetStart();
-        edit.Change(*object).inPoint += hidden;
-        object->duration -= hidden;
+        const MVTimeSpan seen = FindUncoveredTime(composition, *object);
+        edit.Change(*object).inPoint = RoundToInteger(seen.start) - object->origin;
+        object->duration = RoundToInteger(seen.GetLength());
     }
     for (MVObject* const object : seen) {
         if (!IsPicture(*object)) continue;
