@@ -1747,6 +1747,20 @@ TEST_F(SlideShow, ANestedCompositionLastsAsLongAsTheSlideOntoWhichItIsPasted) {
     EXPECT_EQ(Composition().GetSelectedObjects().at(0)->duration, 8000) << times();
 }
 
+TEST_F(SlideShow, APartOfAFilmIsPastedIntoAnEmptyComposition) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    Composition().RemoveChildren();
+    Composition().duration = 8000;
+    Add<MVObjectText>("титр", 1000, 5000);
+    for (int i = 0; i < 4; ++i) find("титр")->GetTransform().GetOpacity().SetKeyAtTime(i % 3 > 0, 4000.0 / 3 * i);
+    Composition().AppendChild(MVVideoSource("/f.mp4", LMediaVideoFormat(kPhoto), 8000).CreateObject()).SetName("f");
+    CopyWholeSlide(session, 1);
+    Composition().RemoveChildren();
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_TRUE(find("f")) << times();
+}
+
 TEST_F(SlideShow, AGroupFromTheTimelineIsPastedOntoOneSlide) {
     session.commands.Add(ListEditCommands());
     Composition().DeleteObject(*find("титул"));

@@ -526,6 +526,7 @@ void ReturnSpeech(const MVClipboard& clipboard, PastedShow& pasted, MVSourceComp
 void LeaveOutBefore(const MVObject& first, double tolerance, MVSlideArrangement& added) {
     const double start = GetTimeSpan(first).start + tolerance;
     std::erase_if(added.pages, [=](const MVPage& each) { return each.end < start; });
+    if (!added.pages.empty()) added.pages[0].goesOn = false;
 }
 
 // Adds whole slides in front of the page, and returns the first one.
