@@ -3510,6 +3510,22 @@ TEST_F(SlideShow, PhotosThatAllBeginAtOnceHaveSlidesWhenTheyAreSeen) {
     }
 }
 
+TEST_F(SlideShow, PhotosThatAllLastUntilTheEndHaveLengthsOfTheirOwn) {
+    session.showsStoryboard = true;
+    for (const char* const name : {"титул", "подпись", "слова", "песня"}) Composition().DeleteObject(*find(name));
+    for (const char* const name : {"b", "c", "d"}) Composition().MoveInOrder({find(name)}, Object(0), false);
+    for (const char* const name : {"a", "b", "c"}) find(name)->duration = 16'000 - find(name)->GetStart();
+    SetObjectDuration(session, find("a")->Serial(), 6000);
+    EXPECT_THAT(starts(), testing::IsSupersetOf({0, 5000, 9000, 13'000})) << times();
+    session.Undo();
+
+    session.SetCurrentTime(9000);
+    DeleteObjects(session, {find("c")->Serial()}, "");
+    MVEdit edit(session, "");
+    const MVObject& added = ExchangePhoto(session, edit, *FindDeletedPhoto(session), photo_.CreateObject());
+    EXPECT_EQ(GetTimeSpan(added), (MVTimeSpan{8000, 12'000}));
+}
+
 TEST_F(SlideShow, AHiddenPhotoCoversNone) {
     Composition().RemoveChildren();
     Composition().duration = 20'000;

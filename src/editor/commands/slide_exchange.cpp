@@ -55,6 +55,16 @@ void BeginWithSlide(MVObject& photo, int64_t start, double aspect) {
     place.AddKeyAtTime(static_cast<double>(photo.inPoint));
 }
 
+// In the timeline, photos may last until the end, each below the next one. Another one there would stay behind all of
+// these.
+void EndWithPage(const MVSlideArrangement& show, MVObject& photo) {
+    const auto page = std::ranges::find(show.pages, photo.Serial(), &MVPage::photo);
+    if (page == show.pages.end() || photo.GetSourceDuration() > 0) return;
+    const MVSlideRange home = show.GetPagesLike(static_cast<size_t>(page - show.pages.begin()));
+    const double end = show.GetTime(home).end + show.GetFadeAfter(home.last - 1);
+    if (GetTimeSpan(photo).end > end + show.tolerance) SetTimeSpan(photo, photo.GetStart(), RoundToInteger(end));
+}
+
 bool HasWords(const MVSourceComposition& composition, const MVSlideArrangement& show, size_t page) {
     const std::vector<std::vector<MVObject*>> contents = ListContents(composition, show);
     return std::ranges::any_of(contents[show.GetPagesLike(page).first],
@@ -113,11 +123,12 @@ MVObject& ExchangePhoto(MVEditorSession& session, MVEdit& edit, const MVDeletedP
     ReturnPhoto(session, edit, deleted);
     MVSourceComposition& composition = *session.GetComposition();
     MVObject& old = *composition.FindObject(deleted.photo);
+    const MVSlideArrangement before = KeepSlides(composition);
+    EndWithPage(before, old);
     const bool wasForClip = LastedForClip(deleted);
     const auto length = static_cast<double>(photo->duration);
     BeginWithSlide(*photo, old.GetStart(), composition.GetAspect());
     photo->duration = old.duration;  // also of a shorter film, which gets its own length below
-    const MVSlideArrangement before = KeepSlides(composition);
     const MVSlideRange oldHome = before.FindHome(old);
     const bool wasBesideCopy = IsBesideCopy(composition, before, oldHome, old);
     TakeFades(old, oldHome.Count() > 0 ? before.pages[oldHome.first].fadeIn : 0, *photo);

@@ -586,7 +586,9 @@ void FitPages(const MVSourceComposition& composition, MVSlideArrangement& show, 
               const MVObject& object, double length) {
     const double before = show.GetStart(pages.last) - show.GetStart(pages.first);
     const bool isCut = UncoverNext(composition, show, pages.first);
-    const double fade = isCut ? 0 : std::max(static_cast<double>(object.duration) - before, 0.0);
+    // Photos may last until the end, each below the next one.
+    const double longer = std::max(static_cast<double>(object.duration) - before, 0.0);
+    const double fade = isCut ? 0 : std::min(longer, show.GetFadeAfter(pages.last - 1));
     double rest = std::max(std::round(length) - fade, std::ceil(length / 2));  // it may be shorter than the fade
     const double pace = rest / before;
     for (size_t i = pages.first; i < pages.last; ++i) {
