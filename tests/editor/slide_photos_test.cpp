@@ -3526,6 +3526,14 @@ TEST_F(SlideShow, PhotosThatAllLastUntilTheEndHaveLengthsOfTheirOwn) {
     EXPECT_EQ(GetTimeSpan(added), (MVTimeSpan{8000, 12'000}));
 }
 
+TEST_F(SlideShow, ATitleThatMovesLaterBeginsItsSlideAtOnce) {
+    Add<MVObjectText>("конец", 16'000, 26'000);
+    Composition().duration = 26'000;
+    for (const double time : {4000, 8000})
+        find("конец")->GetTransform().GetPosition().SetKeyAtTime({time / 1e4, 0}, time);
+    EXPECT_THAT(starts(), testing::Contains(16'000));
+}
+
 TEST_F(SlideShow, AHiddenPhotoCoversNone) {
     Composition().RemoveChildren();
     Composition().duration = 20'000;

@@ -383,6 +383,23 @@ TEST_F(SlideShow, ANarrationFromTheTimelineIsHeardToItsEndWithFewerPhotos) {
     EXPECT_EQ(GetTimeSpan(later), (MVTimeSpan{0, 22'000}));
 }
 
+TEST_F(SlideShow, ANarrationStaysBehindTheTitle) {
+    Composition().RemoveChildren();
+    Composition().duration = 34'000;
+    Add<MVObjectText>("титул", 0, 4000);
+    for (const char* const name : {"a", "b", "c"}) {
+        photo_.path = photo_.name = name;
+        SetTimeSpan(Composition().AppendChild(photo_.CreateObject()), 10'000 * (*name - 'a') + 4000,
+                    10'000 * (*name - 'a') + 14'000);
+    }
+    Composition().AppendChild(MVAudioSource("/рассказ.wav", 1000, 1, 26'000).CreateObject()).origin = 4000;
+    EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    for (const auto& [from, to, start] : {std::tuple(3, 0, 14'000), {0, 3, 4000}, {1, 0, 14'000}, {0, 1, 4000}}) {
+        EXPECT_EQ(MoveSlide(task, session, from, to), LResult::Done);
+        EXPECT_EQ(find("рассказ")->GetStart(), start);
+    }
+}
+
 TEST_F(SlideShow, AShortNarrationOfAllPhotosIsHeardToItsEndWithFewerOfThem) {
     for (const char* name : {"слова", "песня"}) Composition().DeleteObject(*find(name));
     Composition().AppendChild(MVAudioSource("/рассказ.wav", 1000, 1, 14'000).CreateObject());

@@ -479,10 +479,9 @@ double GetSlideStart(const MVObject& object) {
         transform.GetPosition().HasKeys() ? transform.GetPosition() : transform.GetAnchor();
     const MVTimeSpan span{std::max(GetTimeSpan(object).start, 0.0), GetTimeSpan(object).end};
     const auto own = std::ranges::find_if_not(marked.Keys(), IsMarkOfOther);
-    // If a photo moves from its first key on, that tells when it moves, and not when its slide begins.
+    // If it moves from its first key on, that tells when it moves, and not when its slide begins.
     const auto keys = transform.GetPosition().Keys();
-    const bool isPhoto = IsPicture(object) && !(object.flags & kHasPoses);
-    const bool moves = isPhoto && keys.size() > 1 && keys[0].value != keys[1].value;
+    const bool moves = !(object.flags & kHasPoses) && keys.size() > 1 && keys[0].value != keys[1].value;
     const bool isMarked = own != marked.Keys().end() && !moves;
     double first = isMarked ? static_cast<double>(object.origin) + own->time : span.start;
     const auto fade = transform.GetOpacity().Keys();

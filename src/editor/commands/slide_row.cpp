@@ -712,6 +712,10 @@ std::vector<MVSlideRow::SoundStart> MVSlideRow::FindStarts(const MVMusic& music,
     const double start = music.GetStart();
     const size_t home = show_.FindFirstPage(music.GetSpan());
     if (start < show_.begin || (home == 0 && !music.isWords)) return {{start}};
+    const auto isTitle = [&](size_t source) { return source + 1 == home && !show_.pages[source].HasPhoto(); };
+    const size_t title = FindPage(isTitle);  // behind which a narration still begins, also if it's no longer the first
+    if (!music.isWords && !IsStereo(*music.sounds[0]) && title + 1 < show_.row.size())
+        return {{starts_[title + 1] + start - show_.pages[home].start}};
     if (!music.isWords && home == show_.FindFirstPhoto())
         return {{std::max(starts_[FindBeginning(home)] + start - show_.pages[home].start, show_.begin)}};
     if (AreSongs(music)) {
