@@ -1415,6 +1415,18 @@ TEST_F(SlideShow, SubtitlesStayWithThePicturesOfAFilmOfAnyLength) {
     EXPECT_EQ(ListSlides(Composition())[0].end, 3000) << "where it begins to fade out";
 }
 
+TEST_F(SlideShow, ASubtitleThatBeginsBeforeItsFilmKeepsItsEnd) {
+    for (const char* const name : {"титул", "подпись", "b", "c", "d"}) Composition().DeleteObject(*find(name));
+    SetTimeSpan(Composition().AppendChild(MVVideoSource("/f.mp4", LMediaVideoFormat(kPhoto), 6000).CreateObject()),
+                4000, 10'000);
+    Composition().duration = 10'000;
+    Add<MVObjectText>("титр", 3200, 6500);
+    for (int i = 0; i < 3; ++i) {
+        AddPhoto();
+        EXPECT_EQ(GetTimeSpan(*find("титр")), (MVTimeSpan{3200, 6500})) << i;
+    }
+}
+
 TEST_F(SlideShow, EachPartOfANarrationGoesWithItsPhoto) {
     session.showsStoryboard = true;
     Composition().RemoveChildren();

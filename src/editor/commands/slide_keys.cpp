@@ -471,7 +471,7 @@ void SetEnd(MVObject& object, int64_t end) {
 
 double GetOwnTime(const MVObject& object, double now) {
     const uint32_t note = GetNote(object.GetTransform().GetAnchor().userData);
-    const bool isKnown = !IsPicture(object) && (note & kPhotoMark) == GetMarkOfTime(now);
+    const bool isKnown = !IsPicture(object) && now >= 0 && (note & kPhotoMark) == GetMarkOfTime(now);
     return isKnown ? note & ~kPhotoMark : now;
 }
 
