@@ -4,6 +4,8 @@
 
 #include "corelib/settings/variants.h"
 #include "editor/command_ids.h"
+#include "editor/commands/slide_drawings.h"
+#include "editor/commands/slide_list.h"
 #include "editor/write_value.h"
 #include "editor_dialogs/menu_parts.h"
 #include "gui/paint/paint_control.h"
@@ -109,9 +111,13 @@ void AddVertex(const MVCanvasView& view, MVSerial path, int segment, platform::P
         if (each->Serial() != path) continue;
         const bool isMask = composition->GetSelectionMode() == MVSelectionMode::Masks;
         MVEdit edit(view.session, isMask ? "Добавить вершину маски" : "Добавить вершину фигуры");
-        const MVObject& object = edit.Change(*composition->GetEditedObject());
+        MVObject& object = edit.Change(*composition->GetEditedObject());
         const double time = object.GetLocalTime(composition->currentTime);
         const MVPoint place = object.WorldToLocal(view.ViewToComposition(at), time);
+        for (MVObject* const part : isMask ? std::vector<MVObject*>() : ListPartsWithSameVertices(object)) {
+            auto& outline = static_cast<MVVertexPath&>(*FindLook(edit.Change(*part), MVPropertyId::VertexPath));
+            outline.InsertVertex(place, static_cast<size_t>(segment), static_cast<double>(part->inPoint));
+        }
         const size_t added = each->InsertVertex(place, static_cast<size_t>(segment), time);
         DeselectVertices(*composition);
         each->SelectVertex(added);

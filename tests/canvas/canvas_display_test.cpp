@@ -224,7 +224,10 @@ TEST_F(CanvasDisplay, VerticesAreReshapedOnTheCurrentSlideAlone) {
     }
 }
 
-TEST_F(CanvasDisplay, AShapeTurnsIntoTheNextSlideThoughThatGetsAVertex) {
+class CanvasDisplayOnSlides : public CanvasDisplay, public testing::WithParamInterface<bool> {};
+INSTANTIATE_TEST_SUITE_P(, CanvasDisplayOnSlides, testing::Bool());
+
+TEST_P(CanvasDisplayOnSlides, AShapeTurnsIntoTheNextOneThoughThatGetsAVertex) {
     auto& shape = Composition().AppendChild(std::make_unique<MVObjectShape>("Капля"));
     shape.GetVertexPath().SetRectangle(-0.1, -0.1, 0.2, 0.2);
     shape.duration = Composition().duration;
@@ -232,7 +235,9 @@ TEST_F(CanvasDisplay, AShapeTurnsIntoTheNextSlideThoughThatGetsAVertex) {
     for (int i = 0; i < 2; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
     session.showsStoryboard = true;
     session.SetCurrentTime(1000);
-    Composition().SelectObject(shape, MVSelectionMode::Vertices);
+    const bool hasOtherColour = GetParam();  // then it is divided between the slides
+    if (hasOtherColour) MVEdit(session, "").KeepOnSlide(shape);
+    Composition().SelectObject(*Composition().GetVisibleObjectsAt(1000).at(0), MVSelectionMode::Vertices);
     const auto at = [&](double y) { return display.GetCanvasView().CompositionToView({0, y}); };
     Drive([&](Driver& user) {
         user.click({.tag = kDisplay, .at = at(0.1)}, 1);

@@ -207,6 +207,15 @@ bool HasOtherParts(const std::vector<MVObject*>& parts) {
     });
 }
 
+std::vector<MVObject*> ListPartsWithSameVertices(MVObject& part) {
+    std::vector<MVObject*> parts = static_cast<const MVSourceComposition&>(*part.Parent()).ListObjects();
+    std::erase_if(parts, [&](MVObject* other) {
+        const bool isOther = other != &part && GetDrawing(part) != 0 && GetDrawing(*other) == GetDrawing(part);
+        return !isOther || !FindLook(*other, MVPropertyId::VertexPath) || !HaveSameVertices(*other, part);
+    });
+    return parts;
+}
+
 void SeparateDrawings(const std::vector<MVObject*>& copies) {
     std::map<uint64_t, MVObject*> first;  // copies of each original drawing
     for (MVObject* const copy : copies) {
