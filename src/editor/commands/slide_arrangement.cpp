@@ -129,8 +129,8 @@ void SetDuration(MVProject& project, MVSourceComposition& composition, int64_t d
 }
 
 // The page ends later by `way`, or earlier, and what lies on its clip is seen with the same pictures.
-void MoveEnd(const MVSourceComposition& composition, const MVObject& clip, MVNewPage& page, double way) {
-    for (size_t slide = FindLastSlide(composition, clip, page) + 1; way != 0 && slide-- > 0;) {
+void MoveEnd(MVNewPage& page, double way) {
+    for (size_t slide = page.main + 1; way != 0 && slide-- > 0;) {
         const double length = std::max(page.lengths[slide] + way, 1.0);
         way -= length - std::exchange(page.lengths[slide], length);
     }
@@ -164,7 +164,7 @@ void KeepEndsOfClips(const MVSourceComposition& composition, MVSlideArrangement&
         // A photo that is copied still fades in over what was there before the original, too.
         const bool isCopied = next && std::ranges::count(show.row, next->source, &MVNewPage::source) > 1;
         if (photo && (isOverEnd || !isCopied)) RememberEndOfClip(*photo, isOverEnd);
-        if (page.regained != 0) MoveEnd(composition, *clip, page, page.regained);
+        if (page.regained != 0) MoveEnd(page, page.regained);
     }
 }
 

@@ -580,23 +580,29 @@ std::vector<double> FindStartsOfTitles(const MVSourceComposition& composition) {
     return starts;
 }
 
-// Words for details of a photo stay with these, so it's in the last part of the page where the photo doesn't move for a
-// moment. What fades out at the end of that still does so; other captions keep their times.
+// A photo may be shown in parts, such as its details. Words for these stay there if the last one gets longer, unless it
+// is only there for a moment. A clip always goes on, or stands still, at its end. What fades out at the end of that
+// part still does so afterwards.
 size_t FindMainSlide(const MVSourceComposition& composition, const std::vector<MVSlide>& slides, const MVPage& page) {
     MVObject* const photo = composition.FindObject(page.photo);
-    const auto isSeen = [&](size_t slide) { return slides[slide].start > page.seen - kBesideFade; };
-    const auto beginsPart = [&](size_t slide) { return !photo || CountStateKeys(*photo, slides[slide].start) > 0; };
-    size_t main = page.slides.first;
-    double longest = 0;
-    for (size_t first = main, end = first; first < page.slides.last; first = end) {
-        do ++end;
-        while (end < page.slides.last && !(isSeen(end) && (beginsPart(end) || !isSeen(end - 1))));
-        const MVTimeSpan part{slides[first].start, slides[end - 1].end};
-        if (!isSeen(first) || 2 * part.GetLength() < longest) continue;
-        longest = std::max(longest, part.GetLength());
-        const double fade = part.end - GetLastFade(composition, part.end);
-        for (main = end - 1; main > first && slides[main].start > fade - 1;) --main;
+    const bool isClip = photo && photo->GetSourceDuration() > 0;
+    std::vector<MVSlideRange> parts;  // since it has faded in
+    for (size_t i = page.slides.first; i < page.slides.last; ++i) {
+        if (slides[i].start <= page.seen - kBesideFade) continue;
+        if (parts.empty() || !photo || CountStateKeys(*photo, slides[i].start) > 0) parts.push_back({i, i});
+        parts.back().last = i + 1;
     }
+    const auto getLength = [&](const MVSlideRange& part) {
+        return slides[part.last - 1].end - slides[part.first].start;
+    };
+    double longest = 0;
+    for (const MVSlideRange& part : parts) longest = std::max(longest, getLength(part));
+    while (!isClip && !parts.empty() && 2 * getLength(parts.back()) < longest) parts.pop_back();
+    if (parts.empty()) return 0;
+    const MVSlideRange last = parts.back();
+    const double end = slides[last.last - 1].end, fade = end - GetLastFade(composition, end);
+    size_t main = last.last - 1;
+    while (main > last.first && slides[main].start > fade - 1) --main;
     return main - page.slides.first;
 }
 

@@ -176,11 +176,12 @@ const MVObject* FindKeeper(const MVSourceComposition& composition, const MVSlide
     return nullptr;
 }
 
-// False if something appears or disappears during the last `time` of that slide: the user has added that to the words.
+// False if something appears or disappears during the last `time` of the slide that gets longer with the page: the user
+// has added that to the words.
 bool HasOnlyWordsThen(const MVSourceComposition& composition, const MVSlideArrangement& show, const MVNewPage& page,
-                      size_t slide, double time) {
+                      double time) {
     const MVPage& source = show.pages[page.source];
-    const double end = show.slides[source.slides.first + slide].end, start = end - time;
+    const double end = show.slides[source.slides.first + page.main].end, start = end - time;
     const auto comesOrGoesThen = [&](const MVObject& object) {
         const MVTimeSpan span = GetTimeSpan(object);
         if (IsNeverSeen(object) || object.Serial() == source.photo || GetSharedTime(span, source) <= 0) return false;
@@ -196,14 +197,13 @@ void EndWithClip(const MVSourceComposition& composition, const MVObject& clip, M
     const double length = page.GetLength();
     const double own =
         GetTimeSpan(clip).start + static_cast<double>(clip.GetPlayedDuration()) - show.pages[page.source].start;
-    const size_t slide = FindLastSlide(composition, clip, page);
-    double& still = page.lengths[slide];
+    double& still = page.lengths[page.main];
     if (clip.stillFrom == 0 || still <= length - own) return;
     // A length that was typed for the last slide may cut its words off.
     const bool cutsOff = &page == &show.row.back() && std::ranges::any_of(composition.Objects(), [&](const auto& each) {
         return each.flags & kIsWords && each.GetStart() < show.end && GetTimeSpan(each).end > show.end + 1;
     });
-    if (cutsOff || !HasOnlyWordsThen(composition, show, page, slide, length - own)) return;
+    if (cutsOff || !HasOnlyWordsThen(composition, show, page, length - own)) return;
     page.ownLength = own;
     if (show.keepsLengths) return;
     still -= length - own;
@@ -214,10 +214,10 @@ void EndWithClip(const MVSourceComposition& composition, const MVObject& clip, M
 void Lengthen(const MVSourceComposition& composition, MVSlideArrangement& show, size_t page, double time) {
     MVNewPage& longer = show.row[page];
     const double length = longer.GetLength();
-    if (const MVObject* const clip = FindClip(composition, show.pages[longer.source])) {
+    if (FindClip(composition, show.pages[longer.source])) {
         if (page + 1 < show.row.size()) return;
         if (longer.ownLength == 0) longer.ownLength = length;
-        longer.lengths[FindLastSlide(composition, *clip, longer)] += time;
+        longer.lengths[longer.main] += time;
         return;
     }
     const double end = show.GetStart(page) + length;
@@ -693,8 +693,7 @@ void ReturnOwnLengths(const MVSourceComposition& composition, MVSlideArrangement
         if (own == 0) continue;
         page.mayOverlap = GetOwnNote(*photo) & kMayOverlap;
         if (std::abs(own - length) < 2) continue;
-        const bool canBeShorter =
-            page.CanBeShorter(own) && HasOnlyWordsThen(composition, show, page, page.main, length - own);
+        const bool canBeShorter = page.CanBeShorter(own) && HasOnlyWordsThen(composition, show, page, length - own);
         if (own < length && !canBeShorter) continue;
         page.ownLength = own;
         if (!show.keepsLengths) page.SetLength(own);
@@ -723,18 +722,6 @@ void KeepWordsApart(const MVSourceComposition& composition, const std::vector<MV
     const double pagesEnd = show.GetStart(show.row.size());
     LengthenUntil(composition, show, show.row.size() - 1, end);
     show.empty = std::max(show.empty - (show.GetStart(show.row.size()) - pagesEnd), 0.0);
-}
-
-size_t FindLastSlide(const MVSourceComposition& composition, const MVObject& clip, const MVNewPage& page) {
-    double fade = 0;
-    const double lastFrame = GetTimeSpan(clip).end - FrameLength(composition.format.frameRate);
-    for (const MVObject& object : composition.Objects()) {
-        const bool endsWithClip = object.GetEnd() == clip.GetEnd() && GetLastSeenTime(object) > lastFrame - 1;
-        if (endsWithClip) fade = std::max(fade, GetFadeOut(object));
-    }
-    size_t slide = page.lengths.size() - 1;
-    for (double rest = page.lengths[slide]; slide > 0 && rest < fade + 1; rest += page.lengths[slide]) --slide;
-    return slide;
 }
 
 void RememberOwnLength(MVObject& photo, const MVNewPage& page) {

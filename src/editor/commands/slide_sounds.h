@@ -39,9 +39,6 @@ void ReturnOwnLengths(const MVSourceComposition& composition, MVSlideArrangement
 void KeepWordsApart(const MVSourceComposition& composition, const std::vector<MVMusic>& music, MVSlideArrangement& show,
                     std::optional<size_t> newPage = {});
 
-// The slide of a new page that gets longer or shorter with its clip: the last one, unless something fades out then
-size_t FindLastSlide(const MVSourceComposition& composition, const MVObject& clip, const MVNewPage& page);
-
 // For the photo or title of a new page that lasts longer for words: it has its own length again when they don't need
 // the time. Call it when its keys are in their places.
 void RememberOwnLength(MVObject& photo, const MVNewPage& page);
