@@ -61,6 +61,7 @@ void ClosePage(const MVSourceComposition& composition, const std::vector<MVObjec
         if (!IsAnimatedWithin(composition, left, isDeleted)) {
             show.slides[left.slides.first].end = left.end;  // the end of a fade began another one
             left.slides.last = left.slides.first + 1;
+            left.main = 0;
         }
         show.row[i] = show.Keep(i);
     }

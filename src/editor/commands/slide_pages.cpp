@@ -48,13 +48,14 @@ bool IsWithoutPhoto(const MVTimeSpan& span, const std::vector<Scene>& photos) {
     return 3 * shared < span.GetLength() && 4 * withFades < 3 * span.GetLength();
 }
 
-// How long anything fades out that ends then
-double GetLastFade(const MVSourceComposition& composition, double end) {
-    double fade = 0;
-    for (const MVObject& object : composition.Objects()) {
-        if (std::abs(GetTimeSpan(object).end - end) < 1) fade = std::max(fade, GetFadeOut(object));
-    }
-    return fade;
+// In or out
+bool DoesAnythingFade(const MVSourceComposition& composition, const MVTimeSpan& slide) {
+    const double least = std::min(kBesideFade, slide.GetLength() / 2);
+    return std::ranges::any_of(composition.Objects(), [&](MVObject& object) {
+        const MVTimeSpan span = GetTimeSpan(object);
+        return GetSharedTime({span.start, GetSeenTime(object)}, slide) > least ||
+               GetSharedTime({span.end - GetFadeOut(object), span.end}, slide) > least;
+    });
 }
 
 double GetSharedTime(const Scene& photo, const std::vector<Scene>& others) {
@@ -600,9 +601,8 @@ size_t FindMainSlide(const MVSourceComposition& composition, const std::vector<M
     while (!isClip && !parts.empty() && 2 * getLength(parts.back()) < longest) parts.pop_back();
     if (parts.empty()) return 0;
     const MVSlideRange last = parts.back();
-    const double end = slides[last.last - 1].end, fade = end - GetLastFade(composition, end);
     size_t main = last.last - 1;
-    while (main > last.first && slides[main].start > fade - 1) --main;
+    while (main > last.first && DoesAnythingFade(composition, slides[main])) --main;
     return main - page.slides.first;
 }
 
