@@ -3534,6 +3534,18 @@ TEST_F(SlideShow, ATitleThatMovesLaterBeginsItsSlideAtOnce) {
     EXPECT_THAT(starts(), testing::Contains(16'000));
 }
 
+TEST_F(SlideShow, AFilmWithSubtitlesThatFadeIsOnePage) {
+    Composition().RemoveChildren();
+    Composition().duration = 12'000;
+    Composition().AppendChild(MVVideoSource("/f.mp4", LMediaVideoFormat(kPhoto), 12'000).CreateObject()).SetName("f");
+    Add<MVObjectText>("титр", 1000, 5000);
+    for (const double time : {0, 1000}) find("титр")->GetTransform().GetOpacity().SetKeyAtTime(time / 1000, time);
+    PlaceNewPhoto(0);
+    EXPECT_EQ(GetTimeSpan(*added_[0]), (MVTimeSpan{0, 5000}));
+    EXPECT_EQ(GetTimeSpan(*find("f")), (MVTimeSpan{5000, 17'000}));
+    EXPECT_EQ(find("титр")->GetStart(), 6000);
+}
+
 TEST_F(SlideShow, AHiddenPhotoCoversNone) {
     Composition().RemoveChildren();
     Composition().duration = 20'000;

@@ -862,6 +862,24 @@ TEST_F(SlideShow, ACaptionFadesOutAsBeforeThoughItsPhotoWaitsForWords) {
     EXPECT_EQ(times(), before);
 }
 
+TEST_F(SlideShow, LongWordsStayWithoutTheirFilmWhichFadedIn) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    Composition().duration = 13'000;
+    SetTimeSpan(Composition().AppendChild(photo_.CreateObject()), 0, 7000);
+    MVVideoSource source("/f.mp4", LMediaVideoFormat(kPhoto), 7000);
+    MVObject& film = Composition().InsertChild(0, source.CreateObject());
+    film.origin = 6000;
+    for (const double time : {0, 1000}) film.GetTransform().GetOpacity().SetKeyAtTime(time / 1000, time);
+    session.SetCurrentTime(7000);
+    added_.push_back(MVAudioSource("/w.wav", 1000, 1, 9000).CreateObject());
+    PlaceOnSlides(session.GetProject(), Composition(), added_, {}, true);
+    const MVObject& words = Composition().AppendChild(std::move(added_[0]));
+    EXPECT_EQ(DuplicateSlide(task, session, 1), LResult::Done);
+    DeleteObjects(session, {film.Serial()}, "");
+    EXPECT_EQ(words.duration, 9000) << times();
+}
+
 TEST_F(SlideShow, ACaptionInTheMiddleOfAPhotoStaysWithItsWords) {
     Composition().DeleteObject(*find("слова"));
     Add<MVObjectText>("дата", 14'500, 15'500);

@@ -49,8 +49,11 @@ bool AreTitlesAnimated(const MVSourceComposition& composition) {
         hasKeys = true;
         hasSlides |= object.flags & kHasPoses || key.flags & kBeginsAnySlide || HasPose(object, time);
     });
-    const size_t photos = hasKeys && !hasSlides ? ListPhotoTimes(composition).size() : 0;
-    return photos > 0 && photos + FindStartsOfTitles(composition).size() > 1;
+    if (!hasKeys || hasSlides) return false;
+    const auto photos = ListPhotoTimes(composition);
+    const bool hasFilm =
+        std::ranges::any_of(photos, [](const auto& each) { return each.first->GetSourceDuration() > 0; });
+    return hasFilm || (!photos.empty() && photos.size() + FindStartsOfTitles(composition).size() > 1);
 }
 
 // Photos and titles that were added in the timeline have no keys, or only some that animate them later. Among photos

@@ -184,7 +184,8 @@ bool HasOnlyWordsThen(const MVSourceComposition& composition, const MVSlideArran
     const double end = show.slides[source.slides.first + page.main].end, start = end - time;
     const auto comesOrGoesThen = [&](const MVObject& object) {
         const MVTimeSpan span = GetTimeSpan(object);
-        if (IsNeverSeen(object) || object.Serial() == source.photo || !show.FindHome(object).Has(page.source)) return false;
+        if (IsNeverSeen(object) || object.Serial() == source.photo || !show.FindHome(object).Has(page.source))
+            return false;
         return (span.start > start - 1 && span.start < end - 1) ||
                (span.end > start + 1 && span.end < end - show.tolerance);
     };
