@@ -394,7 +394,7 @@ TEST_F(SlideShow, ANarrationStaysBehindTheTitle) {
     }
     Composition().AppendChild(MVAudioSource("/рассказ.wav", 1000, 1, 26'000).CreateObject()).origin = 4000;
     EXPECT_EQ(AddSlide(task, session), LResult::Done);
-    for (const auto& [from, to, start] : {std::tuple(3, 0, 14'000), {0, 3, 4000}, {1, 0, 14'000}, {0, 1, 4000}}) {
+    for (const auto& [from, to, start] : {std::tuple(3, 0, 14'000), {0, 3, 4000}, {1, 0, 0}, {0, 1, 4000}}) {
         EXPECT_EQ(MoveSlide(task, session, from, to), LResult::Done);
         EXPECT_EQ(find("рассказ")->GetStart(), start);
     }

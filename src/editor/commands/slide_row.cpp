@@ -706,16 +706,29 @@ void MVSlideRow::AddSlides(MVPlacement& placement, const MVSlideRange& pages) co
     }
 }
 
+// A narration of all photos begins behind the title, also if other photos come before that. Without one, it begins with
+// the first photo.
+std::optional<size_t> MVSlideRow::FindStartOfTale(size_t home) const {
+    const bool beganWithPhoto = home == 0 && show_.pages[0].HasPhoto();
+    const bool hadTitle = home > 0 && !show_.pages[home - 1].HasPhoto();
+    for (size_t i = 0; i < show_.row.size(); ++i) {
+        const bool isBehindTitle = i > 0 && show_.row[i].source == home && show_.row[i - 1].source + 1 == home;
+        if (beganWithPhoto ? GetSource(i).HasPhoto() : hadTitle && isBehindTitle) return i;
+    }
+    return {};
+}
+
 // Words go with their page, at their full length. So does the start of music, unless it begins with the show.
 std::vector<MVSlideRow::SoundStart> MVSlideRow::FindStarts(const MVMusic& music,
                                                            const std::vector<MVMusic>& all) const {
     const double start = music.GetStart();
     const size_t home = show_.FindFirstPage(music.GetSpan());
-    if (start < show_.begin || (home == 0 && !music.isWords)) return {{start}};
-    const auto isTitle = [&](size_t source) { return source + 1 == home && !show_.pages[source].HasPhoto(); };
-    const size_t title = FindPage(isTitle);  // behind which a narration still begins, also if it's no longer the first
-    if (!music.isWords && !IsStereo(*music.sounds[0]) && title + 1 < show_.row.size())
-        return {{starts_[title + 1] + start - show_.pages[home].start}};
+    if (start < show_.begin) return {{start}};
+    if (!music.isWords && !IsStereo(*music.sounds[0])) {
+        if (const std::optional<size_t> page = FindStartOfTale(home))
+            return {{starts_[*page] + start - show_.pages[home].start}};
+    }
+    if (home == 0 && !music.isWords) return {{start}};
     if (!music.isWords && home == show_.FindFirstPhoto())
         return {{std::max(starts_[FindBeginning(home)] + start - show_.pages[home].start, show_.begin)}};
     if (AreSongs(music)) {

@@ -113,6 +113,7 @@ private:
     };
     // How long words would only wait for the fade of their photo, if they wait for others there
     std::optional<double> GetWaitBehindWords(const MVSlideRange& pages, const MVMusic& words) const;
+    std::optional<size_t> FindStartOfTale(size_t home) const;  // none if it begins like other music
     std::vector<SoundStart> FindStarts(const MVMusic& music, const std::vector<MVMusic>& all) const;
     // On a page that repeats theirs. If it is shorter now, words still wait for the end of those before them.
     double FindStartOn(size_t page, const MVMusic& music, const std::vector<MVMusic>& all) const;
