@@ -3546,6 +3546,15 @@ TEST_F(SlideShow, AFilmWithSubtitlesThatFadeIsOnePage) {
     EXPECT_EQ(find("титр")->GetStart(), 6000);
 }
 
+TEST_F(SlideShow, ACaptionThatBeginsBeforeTheLastPhotoStillFadesIn) {
+    Add<MVObjectText>("дата", 11'600, 15'000);
+    MVNumberParameter& fade = find("дата")->GetTransform().GetOpacity();
+    for (const double time : {0, 1000}) fade.SetKeyAtTime(time / 1000, time);
+    AddPhoto();
+    EXPECT_EQ(find("дата")->GetStart(), 11'600);
+    EXPECT_EQ(fade.GetValueAtTime(static_cast<double>(find("дата")->inPoint)), 0);
+}
+
 TEST_F(SlideShow, AHiddenPhotoCoversNone) {
     Composition().RemoveChildren();
     Composition().duration = 20'000;

@@ -462,6 +462,10 @@ MVPlacement MVSlideRow::PlaceOnPages(const MVObject& object, const MVSlideRange&
         placement.fadeOut = 0;
     }
     if (begins && ends && home.Count() == 1 && !placement.hasNewStart) PlaceCaption(object, placement);
+    const double length = placement.to.GetLength() + placement.fadeOut;
+    if (begins && ends && placement.hasSameSlides && std::abs(length - span.GetLength()) < 1 &&
+        !(object.flags & kHasPoses))
+        placement.isOnlyMoved = true;  // also what it changes before its page begins
     // It would belong to the next page.
     const bool isShort = home.Count() == 1 && !placement.isPhoto && 3 * placement.to.GetLength() < placement.fadeOut;
     if (isShort) placement.fadeOut = placement.endWay = 0;
