@@ -3289,6 +3289,19 @@ TEST_F(SlideShow, ASubtitleAtTheEndOfAClipKeepsItsFadeThoughThatIsUnderAnotherOn
     EXPECT_THAT(fade.CopyKeyTimes(), ElementsAre(3500, 4500));
 }
 
+TEST_F(SlideShow, NoDetailIsNearlyGoneWhenItsPhotoGetsShorter) {
+    session.showsStoryboard = true;
+    const MVSerial photo = find("c")->Serial();
+    SetObjectDuration(session, photo, 15'000);
+    for (const double time : {0, 5000, 10'000})
+        find("c")->GetTransform().GetPosition().SetKeyAtTime({time / 20'000, 0}, time);
+    SetObjectDuration(session, photo, 13'000);
+    EXPECT_THAT(starts(), testing::IsSupersetOf({8000, 13'000, 18'000, 21'000})) << "the last one is long enough";
+    session.Undo();
+    SetObjectDuration(session, photo, 10'500);
+    EXPECT_THAT(starts(), testing::IsSupersetOf({8000, 11'500, 15'000, 18'500}));
+}
+
 TEST_F(SlideShow, FadesOfASubtitleFitIntoAFasterClip) {
     session.showsStoryboard = true;
     Composition().RemoveChildren();

@@ -316,15 +316,11 @@ Parts MoveObject(MVSourceComposition& composition, const MVSlideArrangement& sho
 
 double MVNewPage::GetLength() const { return std::accumulate(lengths.begin(), lengths.end(), 0.0); }
 
-bool MVNewPage::CanBeShorter(double length) const {
-    constexpr double kShortestSlide = 20;  // in milliseconds
-    return lengths[main] + length - GetLength() >= kShortestSlide;
-}
-
 void MVNewPage::SetLength(double length) {
-    const double before = GetLength();
-    if (CanBeShorter(length)) {
-        lengths[main] += length - before;
+    constexpr double kShortestSlide = 20;  // in milliseconds
+    const double before = GetLength(), rest = lengths[main] + length - before;
+    if (length >= before || rest >= std::max(shortestMain, kShortestSlide)) {
+        lengths[main] = rest;
     } else {
         const auto first = lengths.begin() + static_cast<ptrdiff_t>(firstSeen);
         const double fadeIn = std::accumulate(lengths.begin(), first, 0.0);
@@ -353,7 +349,7 @@ double MVSlideArrangement::GetLengthFor(double image, size_t page) const {
 }
 
 MVNewPage MVSlideArrangement::Keep(size_t page) const {
-    MVNewPage kept{page, {}, pages[page].main};
+    MVNewPage kept{.source = page, .main = pages[page].main, .shortestMain = pages[page].shortestMain};
     for (size_t i = pages[page].slides.first; i < pages[page].slides.last; ++i) {
         kept.firstSeen += slides[i].end < pages[page].seen + 1;
         kept.lengths.push_back(GetSeenSlide(i).GetLength());

@@ -20,6 +20,7 @@ struct MVNewPage {
     size_t source;                // the index of the existing page that it repeats
     std::vector<double> lengths;  // of its slides
     size_t main = 0;              // the slide that gets longer or shorter with the page, unlike fades
+    double shortestMain = 0;      // see MVPage
     size_t firstSeen = 0;         // the slide at which its photo has faded in
     double regained = 0;          // how much of its clip's end is seen again, as no photo fades in over that
     double wordsFrom = 0;         // until then, its words wait for those about the film before
@@ -36,7 +37,6 @@ struct MVNewPage {
         return time > played ? std::max(time, played * pace) : std::round(time * pace);
     }
     void SetLength(double length);
-    bool CanBeShorter(double length) const;  // so that only its main slide is
 };
 
 struct MVSlideArrangement {

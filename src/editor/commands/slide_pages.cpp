@@ -582,29 +582,36 @@ std::vector<double> FindStartsOfTitles(const MVSourceComposition& composition) {
     return starts;
 }
 
-// A photo may be shown in parts, such as its details. Words for these stay there if the last one gets longer, unless it
-// is only there for a moment. A clip always goes on, or stands still, at its end. What fades out at the end of that
-// part still does so afterwards.
-size_t FindMainSlide(const MVSourceComposition& composition, const std::vector<MVSlide>& slides, const MVPage& page) {
+// A photo may be shown in parts, such as its details. The last one gets longer or shorter, unless it is only there for
+// a moment: words for others stay with these. A clip always goes on, or stands still, at its end. What fades in or out
+// does so for as long as before.
+void SetMainSlide(const MVSourceComposition& composition, const std::vector<MVSlide>& slides, MVPage& page) {
     MVObject* const photo = composition.FindObject(page.photo);
     const bool isClip = photo && photo->GetSourceDuration() > 0;
+    const auto beginsPart = [&](size_t slide) {
+        return !photo || (!isClip && CountStateKeys(*photo, slides[slide].start) > 0);
+    };
     std::vector<MVSlideRange> parts;  // since it has faded in
     for (size_t i = page.slides.first; i < page.slides.last; ++i) {
         if (slides[i].start <= page.seen - kBesideFade) continue;
-        if (parts.empty() || !photo || CountStateKeys(*photo, slides[i].start) > 0) parts.push_back({i, i});
+        if (parts.empty() || beginsPart(i)) parts.push_back({i, i});
         parts.back().last = i + 1;
     }
     const auto getLength = [&](const MVSlideRange& part) {
         return slides[part.last - 1].end - slides[part.first].start;
     };
-    double longest = 0;
-    for (const MVSlideRange& part : parts) longest = std::max(longest, getLength(part));
-    while (!isClip && !parts.empty() && 2 * getLength(parts.back()) < longest) parts.pop_back();
-    if (parts.empty()) return 0;
-    const MVSlideRange last = parts.back();
-    size_t main = last.last - 1;
-    while (main > last.first && DoesAnythingFade(composition, slides[main])) --main;
-    return main - page.slides.first;
+    MVSlideRange own;  // the part that gets longer
+    double longest = 0, least = 0;
+    for (const MVSlideRange& part : parts) {
+        if (2 * getLength(part) < longest) continue;
+        own = part;
+        least = std::exchange(longest, std::max(longest, getLength(part))) / 2;
+    }
+    if (own.Count() == 0) return;
+    size_t main = own.last - 1;
+    while (main > own.first && DoesAnythingFade(composition, slides[main])) --main;
+    page.main = main - page.slides.first;
+    page.shortestMain = least - (getLength(own) - slides[main].GetLength());
 }
 
 std::vector<MVPage> ListPages(const MVSourceComposition& composition, const std::vector<MVSlide>& slides, bool isPart) {
@@ -634,7 +641,7 @@ std::vector<MVPage> ListPages(const MVSourceComposition& composition, const std:
         pages[i].fadeIn = pages[i - 1].fadeIn;
         pages[i].standsStill = pages[i - 1].standsStill;
     }
-    for (MVPage& page : pages) page.main = FindMainSlide(composition, slides, page);
+    for (MVPage& page : pages) SetMainSlide(composition, slides, page);
     return pages;
 }
 

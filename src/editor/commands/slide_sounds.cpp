@@ -694,10 +694,10 @@ void ReturnOwnLengths(const MVSourceComposition& composition, MVSlideArrangement
         if (own == 0) continue;
         page.mayOverlap = GetOwnNote(*photo) & kMayOverlap;
         if (std::abs(own - length) < 2) continue;
-        const bool canBeShorter = page.CanBeShorter(own) && HasOnlyWordsThen(composition, show, page, length - own);
-        if (own < length && !canBeShorter) continue;
+        const double rest = page.lengths[page.main] + own - length;
+        if (own < length && (rest < 1 || !HasOnlyWordsThen(composition, show, page, length - own))) continue;
         page.ownLength = own;
-        if (!show.keepsLengths) page.SetLength(own);
+        if (!show.keepsLengths) page.lengths[page.main] = rest;
     }
 }
 
