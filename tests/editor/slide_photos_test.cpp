@@ -3559,6 +3559,19 @@ TEST_F(SlideShow, AFilmWithSubtitlesThatFadeIsOnePage) {
     EXPECT_EQ(find("титр")->GetStart(), 6000);
 }
 
+TEST_F(SlideShow, DrawingsThatMoveOverAFilmHaveSlidesOfTheirOwn) {
+    Composition().RemoveChildren();
+    Composition().duration = 12'000;
+    for (const int64_t start : {0, 4000, 8000}) {
+        Add<MVObjectShape>("", start, start + 4000);
+        for (const double time : {0, 4000})
+            Object(start / 4000).GetTransform().GetScale().SetKeyAtTime({1 + time / 4000, 1}, time);
+    }
+    Composition().AppendChild(MVVideoSource("/f.mp4", LMediaVideoFormat(kPhoto), 12'000).CreateObject());
+    EXPECT_EQ(DeleteSlide(task, session, 1), LResult::Done);
+    EXPECT_EQ(starts(), (std::vector<double>{0, 4000})) << times();
+}
+
 TEST_F(SlideShow, ACaptionThatBeginsBeforeTheLastPhotoStillFadesIn) {
     Add<MVObjectText>("дата", 11'600, 15'000);
     MVNumberParameter& fade = find("дата")->GetTransform().GetOpacity();

@@ -51,9 +51,8 @@ bool AreTitlesAnimated(const MVSourceComposition& composition) {
     });
     if (!hasKeys || hasSlides) return false;
     const auto photos = ListPhotoTimes(composition);
-    const bool hasFilm =
-        std::ranges::any_of(photos, [](const auto& each) { return each.first->GetSourceDuration() > 0; });
-    return hasFilm || (!photos.empty() && photos.size() + FindStartsOfTitles(composition).size() > 1);
+    if (photos.size() == 1 && photos[0].first->GetSourceDuration() > 0 && HasOnlyFades(composition)) return true;
+    return !photos.empty() && photos.size() + FindStartsOfTitles(composition).size() > 1;
 }
 
 // Photos and titles that were added in the timeline have no keys, or only some that animate them later. Among photos
@@ -172,6 +171,14 @@ size_t FindSlideAtTime(const std::vector<MVSlide>& slides, double milliseconds) 
     const auto start = [](const MVSlide& slide) { return std::floor(slide.start); };
     const auto after = std::ranges::upper_bound(slides, milliseconds, {}, start);
     return after == slides.begin() ? 0 : static_cast<size_t>(after - slides.begin()) - 1;
+}
+
+bool HasOnlyFades(const MVSourceComposition& composition) {
+    bool hasOthers = false;
+    VisitSlideKeys(composition, [&](MVObject&, MVPropertyId look, const MVKey&, double) {
+        hasOthers |= look != MVPropertyId::Opacity;
+    });
+    return !hasOthers;
 }
 
 MVAnimationBase* FindLook(MVObject& object, MVPropertyId id) { return As<MVAnimationBase>(object.FindById(id)); }

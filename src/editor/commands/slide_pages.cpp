@@ -467,8 +467,8 @@ bool HasBackground(const MVSourceComposition& composition, const std::vector<Sce
                    const std::vector<MVSlide>& slides) {
     const double tolerance = GetSlideTolerance(composition);
     return scenes.size() == 1 && !scenes[0].hasLostPhoto && !RemembersPhoto(*scenes[0].object) &&
-           scenes[0].object->GetSourceDuration() == 0 && scenes[0].start < slides.front().start + tolerance &&
-           scenes[0].end > slides.back().start + tolerance;
+           !(scenes[0].object->GetSourceDuration() > 0 && HasOnlyFades(composition)) &&
+           scenes[0].start < slides.front().start + tolerance && scenes[0].end > slides.back().start + tolerance;
 }
 
 }  // namespace
