@@ -3581,6 +3581,24 @@ TEST_F(SlideShow, ACaptionThatBeginsBeforeTheLastPhotoStillFadesIn) {
     EXPECT_EQ(fade.GetValueAtTime(static_cast<double>(find("дата")->inPoint)), 0);
 }
 
+TEST_F(SlideShow, AFilmFadesOverAnotherOneThoughThatWasBehindAMagnifiedDetail) {
+    Composition().RemoveChildren();
+    Composition().duration = 25'000;
+    const std::tuple<const char*, int64_t, int64_t> films[] = {
+        {"c", 19'000, 25'000}, {"b", 11'000, 19'000}, {"a", 0, 12'000}};
+    for (const auto& [name, start, end] : films) {
+        MVVideoSource source(std::string(1, '/') + name, LMediaVideoFormat(kPhoto), end - start);
+        SetTimeSpan(Composition().AppendChild(source.CreateObject()), start, end);
+    }
+    for (const double time : {0, 1000}) find("b")->GetTransform().GetOpacity().SetKeyAtTime(time / 1000, time);
+    MVObject& detail = Composition().InsertChild(0, CloneNode(*find("a")));
+    detail.duration = 11'000;
+    detail.GetTransform().GetScale().constant = {2, 2};
+    detail.GetMasks().AppendChild(MVMask::CreateRectangular({-0.2, -0.2, 0.4, 0.4}, ""));
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("c"), SlideOf("b")), LResult::Done);
+    EXPECT_EQ(find("b")->GetStart(), find("c")->GetEnd() - 1000) << times();
+}
+
 TEST_F(SlideShow, AHiddenPhotoCoversNone) {
     Composition().RemoveChildren();
     Composition().duration = 20'000;

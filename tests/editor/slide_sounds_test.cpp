@@ -2807,6 +2807,25 @@ TEST_F(SlideShow, TheLastFilmStandsStillUntilItsWordsEnd) {
     }
 }
 
+TEST_F(SlideShow, AMagnifiedDetailStandsStillTogetherWithItsFilm) {
+    Composition().RemoveChildren();
+    Composition().duration = 4000;
+    MVVideoSource source("/f.mp4", LMediaVideoFormat(kPhoto), 7000);
+    for (int i = 0; i < 2; ++i) Composition().AppendChild(source.CreateObject()).duration = 4000;
+    Object(0).SetName("деталь");
+    Object(0).GetMasks().AppendChild(MVMask::CreateRectangular({-0.2, -0.2, 0.4, 0.4}, ""));
+    session.SetCurrentTime(0);
+    added_.push_back(MVAudioSource("/w.wav", 1000, 1, 6000).CreateObject());
+    PlaceOnSlides(session.GetProject(), Composition(), added_, {}, true);
+    Composition().AppendChild(std::move(added_[0]));
+    for (int i = 0; i < 2; ++i) {
+        EXPECT_EQ(Object(i).duration, 6000);
+        EXPECT_EQ(Object(i).stillFrom, 4000);
+    }
+    AddPhoto();
+    for (const MVObject& clip : Composition().Objects()) EXPECT_EQ(clip.stillFrom, 0) << clip.GetName();
+}
+
 TEST_F(SlideShow, ASubtitleThatEndsWithTheLastFilmsFadeDoesSoWhereverThatIs) {
     for (const double end : {7000, 6980}) {  // when the film has faded out; also on its last frame
         Composition().RemoveChildren();

@@ -168,6 +168,22 @@ void KeepEndsOfClips(const MVSourceComposition& composition, MVSlideArrangement&
     }
 }
 
+// A film that stands still until its words end does so together with its magnified details in front of it.
+void PauseDetails(const MVSourceComposition& composition) {
+    std::vector<MVObject*> clips = composition.ListObjects();  // from the front
+    std::erase_if(clips,
+                  [](const MVObject* object) { return !IsPicture(*object) || object->GetSourceDuration() == 0; });
+    for (auto film = clips.rbegin(); film != clips.rend(); ++film) {
+        const int64_t end = (*film)->GetStart() + (*film)->GetPlayedDuration();
+        for (auto detail = film + 1; detail != clips.rend(); ++detail) {
+            const MVTimeSpan span = GetTimeSpan(**detail);
+            if (!ShowSameFile(**film, **detail) || !IsMostlyWithin(span, GetTimeSpan(**film))) continue;
+            const bool goesOn = (*film)->stillFrom > 0 && (*detail)->GetStart() < end && (*detail)->GetEnd() > end;
+            (*detail)->stillFrom = goesOn ? (*detail)->inPoint + end - (*detail)->GetStart() : 0;
+        }
+    }
+}
+
 // Without slides, the objects stay. But a photo that was added as a slide goes with that, together with what is on it.
 // What lies beyond the end of the show may come back when that gets longer.
 void DropSlides(MVSourceComposition& composition, const MVSlideArrangement& show) {
@@ -591,6 +607,7 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
     }
     LinkParents(divided);
     show.MarkSlides(composition);
+    PauseDetails(composition);
     borders.LetPhotosFade();
 }
 

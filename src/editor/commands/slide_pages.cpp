@@ -114,13 +114,20 @@ bool HasTransparentParts(const MVObject& photo) {
            (photo.Type() == MVNodeType::ImageObject && HasAlpha(photo.GetSourceFormat().GetType()));
 }
 
+bool HasMask(const MVObject& photo) {
+    return std::ranges::any_of(photo.GetMasks().Masks(), [](const MVMask& mask) { return mask.enabled; });
+}
+
 // True for a frame around photos, or a drawn title, for example: there mostly is an opaque photo behind it. Others may
-// only have transparent corners. `photos` begins with what is in front.
+// only have transparent corners. So is a magnified detail of the photo behind it. `photos` begins with what is in
+// front.
 bool IsFrame(const Scene& picture, const std::vector<Scene>& photos) {
-    if (!HasTransparentParts(*picture.object)) return false;
+    const bool isFrame = HasTransparentParts(*picture.object);
+    if (!isFrame && !HasMask(*picture.object)) return false;
     double shared = 0;
     for (size_t i = photos.size(); i-- > 0 && photos[i].object != picture.object;) {
-        if (!HasTransparentParts(*photos[i].object))
+        const MVObject& behind = *photos[i].object;
+        if (isFrame ? !HasTransparentParts(behind) : ShowSameFile(behind, *picture.object))
             shared += std::max(GetSharedTime(picture.alone, photos[i].alone), 0.0);  // without fades
     }
     return 2 * shared > picture.GetLength();
@@ -128,13 +135,11 @@ bool IsFrame(const Scene& picture, const std::vector<Scene>& photos) {
 
 // False for a double exposure, for example
 bool HidesOthers(const MVObject& photo, double seen) {
-    const auto isMask = [](const MVMask& mask) { return mask.enabled; };
     const auto showsOthers = [](const MVEffect& effect) {
         return effect.enabled && HasEffectTrait(effect.effectId, MVEffectType::AddsTransparency);
     };
     const double opacity = photo.GetTransform().GetOpacity().GetValueAtTime(seen - static_cast<double>(photo.origin));
-    return opacity > 0.99 && photo.blendMode == 0 && photo.erasedDiscs.empty() &&
-           std::ranges::none_of(photo.GetMasks().Masks(), isMask) &&
+    return opacity > 0.99 && photo.blendMode == 0 && photo.erasedDiscs.empty() && !HasMask(photo) &&
            std::ranges::none_of(photo.GetEffects().Effects(), showsOthers);
 }
 
