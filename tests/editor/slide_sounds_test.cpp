@@ -400,6 +400,16 @@ TEST_F(SlideShow, ANarrationStaysBehindTheTitle) {
     }
 }
 
+TEST_F(SlideShow, PhotosLastUntilWhatWasSaidBeforeThemEnds) {
+    Composition().RemoveChildren();
+    Composition().duration = kNewDuration;
+    Composition().AppendChild(MVAudioSource("/w.wav", 1000, 1, 12'000).CreateObject());
+    for (const int64_t end : {12'000, 12'000, 15'000}) {
+        AddPhoto();
+        EXPECT_EQ(Composition().duration, end);
+    }
+}
+
 TEST_F(SlideShow, AShortNarrationOfAllPhotosIsHeardToItsEndWithFewerOfThem) {
     for (const char* name : {"слова", "песня"}) Composition().DeleteObject(*find(name));
     Composition().AppendChild(MVAudioSource("/рассказ.wav", 1000, 1, 14'000).CreateObject());
