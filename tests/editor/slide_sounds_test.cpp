@@ -1443,6 +1443,21 @@ TEST_F(SlideShow, SubtitlesStayWithThePicturesOfAFilmOfAnyLength) {
     EXPECT_EQ(ListSlides(Composition())[0].end, 3000) << "where it begins to fade out";
 }
 
+TEST_F(SlideShow, SubtitlesThatFadeStayWithThePicturesOfAShorterFilm) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    Composition().duration = 9000;
+    MVObject& film = Composition().AppendChild(MVVideoSource("/f.mp4", LMediaVideoFormat(kPhoto), 9000).CreateObject());
+    AddPhoto();
+    Add<MVObjectText>("титр", 1000, 4000);
+    for (int i = 0; i < 4; ++i) find("титр")->GetTransform().GetOpacity().SetKeyAtTime(i % 3 > 0, 1000 * i);
+    for (const int64_t length : {4000, 9000}) {
+        SetObjectDuration(session, film.Serial(), length);
+        EXPECT_EQ(GetTimeSpan(*find("титр")), (MVTimeSpan{1000, 4000})) << length;
+        EXPECT_THAT(find("титр")->GetTransform().GetOpacity().CopyKeyTimes(), ElementsAre(0, 1000, 2000, 3000));
+    }
+}
+
 TEST_F(SlideShow, ASubtitleThatBeginsBeforeItsFilmKeepsItsEnd) {
     for (const char* const name : {"титул", "подпись", "b", "c", "d"}) Composition().DeleteObject(*find(name));
     SetTimeSpan(Composition().AppendChild(MVVideoSource("/f.mp4", LMediaVideoFormat(kPhoto), 6000).CreateObject()),

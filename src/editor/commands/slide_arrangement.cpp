@@ -130,6 +130,7 @@ void SetDuration(MVProject& project, MVSourceComposition& composition, int64_t d
 
 // The page ends later by `way`, or earlier, and what lies on its clip is seen with the same pictures.
 void MoveEnd(MVNewPage& page, double way) {
+    page.hasNewEnd = true;
     for (size_t slide = page.main + 1; way != 0 && slide-- > 0;) {
         const double length = std::max(page.lengths[slide] + way, 1.0);
         way -= length - std::exchange(page.lengths[slide], length);
@@ -334,6 +335,7 @@ double MVNewPage::GetLength() const { return std::accumulate(lengths.begin(), le
 
 void MVNewPage::SetLength(double length) {
     constexpr double kShortestSlide = 20;  // in milliseconds
+    hasNewEnd = shortestMain == 0;
     const double before = GetLength(), rest = lengths[main] + length - before;
     if (length >= before || rest >= std::max(shortestMain, kShortestSlide)) {
         lengths[main] = rest;

@@ -616,7 +616,7 @@ void SetMainSlide(const MVSourceComposition& composition, const std::vector<MVSl
     size_t main = own.last - 1;
     while (main > own.first && DoesAnythingFade(composition, slides[main])) --main;
     page.main = main - page.slides.first;
-    page.shortestMain = least - (getLength(own) - slides[main].GetLength());
+    if (least > 0) page.shortestMain = std::max(least - (getLength(own) - slides[main].GetLength()), 1.0);
 }
 
 std::vector<MVPage> ListPages(const MVSourceComposition& composition, const std::vector<MVSlide>& slides, bool isPart) {

@@ -18,7 +18,7 @@ struct MVPage : MVTimeSpan {
     MVSlideRange slides;
     MVSerial photo = 0;         // or a title, with which it begins; 0 if something else follows on the same page
     size_t main = 0;            // of the slides, the one that gets longer or shorter with the page: no fade
-    double shortestMain = 0;    // the least length of that, beside other details of its photo
+    double shortestMain = 0;    // the least length of that, beside other details of its photo; 0 without these
     double seen = 0;            // when it has faded in
     bool goesOn = false;        // true if the page before it has the same photo, or had it, and that is no title
     bool hasLostPhoto = false;  // see MarkLostPhoto

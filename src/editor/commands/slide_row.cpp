@@ -492,11 +492,12 @@ void MVSlideRow::PlaceCaption(const MVObject& caption, MVPlacement& placement) c
     const auto times = captionTimes_.find(page.source);
     const bool isCaption = times != captionTimes_.end() && !placement.isPhoto && !IsNeverSeen(caption);
     if (!isCaption || page.pace != 1 || !KeepsCaptionTimes(page.source)) return;
-    if (page.regained == 0 && !KeepsBeginning(placement)) return;
+    if (!page.hasNewEnd && !KeepsBeginning(placement)) return;
     const MVPage& source = show_.pages[page.source];
     const MVTimeSpan own = GetOwnSpan(caption, source, show_.tolerance);
     const double length = page.GetLength(), last = std::ranges::max(times->second, {}, &MVTimeSpan::end).end;
-    double kept = last <= length ? last : length - placement.slides.back().length;  // until then, all have their times
+    const double fixed = page.hasNewEnd ? 0 : length - placement.slides.back().length;
+    double kept = last <= length ? last : fixed;  // until then, all have their times
     for (const auto& [start, end] : times->second) {
         for (const double time : {start, end}) {
             if (time <= length - kShortest) kept = std::max(kept, time);
