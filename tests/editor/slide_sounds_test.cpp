@@ -410,6 +410,20 @@ TEST_F(SlideShow, PhotosLastUntilWhatWasSaidBeforeThemEnds) {
     }
 }
 
+TEST_F(SlideShow, PhotosDontWaitForSentencesThatWillGetOthers) {
+    Composition().RemoveChildren();
+    Composition().duration = kNewDuration;
+    for (const int64_t start : {0, 5000, 10'000}) {
+        MVObject& words = Composition().AppendChild(MVAudioSource("/w.wav", 1000, 1, 5000).CreateObject());
+        words.origin = start;
+        words.flags |= kIsWords | (start > 0 ? kFollowsWords : 0);
+    }
+    for (const int64_t end : {5000, 10'000, 15'000}) {
+        AddPhoto();
+        EXPECT_EQ(Composition().duration, end);
+    }
+}
+
 TEST_F(SlideShow, AShortNarrationOfAllPhotosIsHeardToItsEndWithFewerOfThem) {
     for (const char* name : {"слова", "песня"}) Composition().DeleteObject(*find(name));
     Composition().AppendChild(MVAudioSource("/рассказ.wav", 1000, 1, 14'000).CreateObject());

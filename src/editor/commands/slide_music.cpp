@@ -151,9 +151,10 @@ const MVMusic* FindLastBefore(const MVMusic& next, const std::vector<MVMusic>& a
 
 bool IsStereo(const MVObject& sound) { return static_cast<MVAudioSource*>(sound.GetSource())->channels > 1; }
 bool IsShort(const MVObject& sound) { return static_cast<double>(GetLongestDuration(sound)) <= kLongestSpeech; }
-bool IsTale(const MVObject& sound) {
-    return !IsStereo(sound) && !IsShort(sound) && static_cast<double>(GetLongestDuration(sound)) < kUsualSong;
+bool IsTold(const MVObject& sound) {
+    return !IsStereo(sound) && static_cast<double>(GetLongestDuration(sound)) < kUsualSong;
 }
+bool IsTale(const MVObject& sound) { return IsTold(sound) && !IsShort(sound); }
 
 // Words may last longer than their photo, but not through the next one.
 bool AreWordsByTime(const MVTimeSpan& sound, const MVSlideArrangement& show, bool isCutOff, bool isVoice) {

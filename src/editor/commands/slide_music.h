@@ -26,6 +26,7 @@ bool AreWordsByTime(const MVTimeSpan& sound, const MVSlideArrangement& show, boo
 // Music mostly is, and voices mostly aren't.
 bool IsStereo(const MVObject& sound);
 bool IsShort(const MVObject& sound);  // its file is no longer than words
+bool IsTold(const MVObject& sound);   // a voice, and shorter than songs
 bool IsTale(const MVObject& sound);   // told over the whole show, together with songs
 
 // True for music that is longer than melodies and words, or would be if it weren't cut off.

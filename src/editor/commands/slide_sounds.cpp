@@ -440,20 +440,17 @@ double FindEndOfWords(const WordsOfPages& words, std::optional<size_t> newPage, 
     return last;
 }
 
-// The same for what was told over the whole show, or before that had any slides. Several sentences will get photos of
-// their own.
+// The same for what was told over the whole show, or before that had any slides. Several short sentences will get
+// photos of their own.
 double FindEndOfTales(const MVSourceComposition& composition, const std::vector<MVMusic>& music,
                       const MVSlideArrangement& show) {
+    const auto isTold = [](const MVObject& object) { return IsSound(object) && IsTold(object); };
+    const bool isAlone = std::ranges::count_if(composition.Objects(), isTold) == 1;
     double last = 0;
-    const auto isTold = [](const MVMusic& each) {
-        return IsTale(*each.sounds[0]) || (IsShort(*each.sounds[0]) && !IsStereo(*each.sounds[0]));
-    };
-    const bool isOnly = std::ranges::count_if(music, isTold) == 1;
     for (const MVMusic& each : music) {
         const MVObject& tale = *each.sounds[0];
-        const bool isAlone = isOnly && each.sounds.size() == 1;
         const bool isForAll = !each.isWords || (show.CountPages() == 0 && (isAlone || IsTale(tale)));
-        if (!isTold(each) || !isForAll || !IsPlayedToItsEnd(tale) || each.GetEnd() >= show.end + 1) continue;
+        if (!isForAll || !IsTold(tale) || !IsPlayedToItsEnd(tale) || each.GetEnd() >= show.end + 1) continue;
         const double start = MVSlideRow(composition, show, 0).PlaceSound(tale, each, music)[0].to.start;
         last = std::max(last, start + each.GetSpan().GetLength());
     }
