@@ -131,6 +131,7 @@ std::vector<MVSlide> ListSlides(const MVSourceComposition& composition) {
     const auto end = static_cast<double>(composition.duration);
     std::vector<double> times = FindStartsWithoutKeys(composition);
     std::erase_if(times, [=](double time) { return time >= end; });
+    std::vector<double> ends;  // of pictures that move until then
     const double photosEnd = FindEndBeforeSounds(composition);
     for (MVObject& object : composition.Objects()) {
         const MVKey* const beside = IsPicture(object) ? FindStartBesideFade(object) : nullptr;
@@ -155,11 +156,18 @@ std::vector<MVSlide> ListSlides(const MVSourceComposition& composition) {
                                                                            : exact;
                 const double time = std::clamp(start, span.start, span.end);  // ends are rounded to milliseconds
                 if (time >= 0 && time < end && exact < span.end + 2) times.push_back(time);
+                if (isCut && time == span.end) ends.push_back(time);
             }
         }
     }
     std::ranges::sort(times);
     times.erase(std::unique(times.begin(), times.end(), IsSame), times.end());
+    const double tolerance = GetSlideTolerance(composition);
+    for (const double last : ends) {  // the next one may begin a frame later, by a slip of the mouse
+        const auto next = std::ranges::upper_bound(times, last);
+        if (next != times.end() && *next - last < tolerance && next != times.begin() && next[-1] == last)
+            times.erase(next - 1);
+    }
     std::vector<MVSlide> slides;
     for (size_t i = 0; i < times.size(); ++i) {
         slides.push_back({times[i], i + 1 < times.size() ? times[i + 1] : end});
