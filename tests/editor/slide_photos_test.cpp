@@ -3599,6 +3599,20 @@ TEST_F(SlideShow, AFilmFadesOverAnotherOneThoughThatWasBehindAMagnifiedDetail) {
     EXPECT_EQ(find("b")->GetStart(), find("c")->GetEnd() - 1000) << times();
 }
 
+TEST_F(SlideShow, ACaptionThatBeginsBeforeItsPhotoWaitsForOthers) {
+    Add<MVObjectText>("раз", 2000, 4000);
+    Add<MVObjectText>("два", 11'000, 16'000);  // of the last photo
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("a"), SlideOf("c")), LResult::Done);
+    EXPECT_EQ(GetTimeSpan(*find("раз")), (MVTimeSpan{10'000, 12'000})) << times();
+    EXPECT_EQ(find("два")->GetStart(), 12'000);
+}
+
+TEST_F(SlideShow, PhotosThatEndAFrameEarlyLeaveNoSlide) {
+    find("c")->duration = 3970;
+    for (const double time : {0, 3970}) find("c")->GetTransform().GetScale().SetKeyAtTime({1 + time / 4000, 1}, time);
+    EXPECT_THAT(starts(), ElementsAre(0, 4000, 5000, 8000, 12'000));
+}
+
 TEST_F(SlideShow, AHiddenPhotoCoversNone) {
     Composition().RemoveChildren();
     Composition().duration = 20'000;

@@ -524,7 +524,18 @@ void MVSlideRow::PlaceStart(const MVTimeSpan& span, const MVSlideRange& home, MV
     const bool hasTime = page == 0 ? home.first == 0 : span.start >= show_.begin;
     if (lead > 0 && (lead < show_.tolerance || !hasTime)) return;
     placement.from.start = span.start;
-    if (!show_.LosesLead(page, span.start)) placement.to.start = MapTime(page, span.start);
+    if (!show_.LosesLead(page, span.start) && !HasCaptionUntilEnd(page - 1, lead))
+        placement.to.start = MapTime(page, span.start);
+}
+
+bool MVSlideRow::HasCaptionUntilEnd(size_t page, double lead) const {
+    if (page >= show_.row.size() || lead < show_.tolerance || show_.HasSameNext(page)) return false;
+    const MVPage& source = GetSource(page);
+    return std::ranges::any_of(composition_.Objects(), [&](const MVObject& object) {
+        const MVTimeSpan span = GetTimeSpan(object);
+        return object.Type() == MVNodeType::TextObject && span.start > source.start - show_.tolerance &&
+               span.start < source.end && span.end > source.end - lead + show_.tolerance;
+    });
 }
 
 MVObject* MVSlideRow::FindPhotoOf(size_t source) const {

@@ -84,6 +84,8 @@ private:
     // There, they keep their times if it gets another end. Those that no longer fit share the rest of its time, until
     // it is longer again.
     void PlaceCaption(const MVObject& caption, MVPlacement& placement) const;
+    // True for others than before, beside which what comes `lead` before the next page can't be read.
+    bool HasCaptionUntilEnd(size_t page, double lead) const;
     void PlaceStart(const MVTimeSpan& span, const MVSlideRange& home, MVPlacement& placement) const;
     // For an object that also ended on the last page of its placement before
     void PlaceEnd(const MVObject& object, const MVSlideRange& home, MVPlacement& placement) const;
