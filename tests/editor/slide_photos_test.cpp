@@ -3613,6 +3613,20 @@ TEST_F(SlideShow, PhotosThatEndAFrameEarlyLeaveNoSlide) {
     EXPECT_THAT(starts(), ElementsAre(0, 4000, 5000, 8000, 12'000));
 }
 
+TEST_F(SlideShow, PhotosKeepTheirSlidesWithoutTheOnlyCaptionThatFaded) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    Composition().duration = 10'000;
+    for (const int64_t start : {0, 5000}) {
+        SetTimeSpan(Composition().InsertChild(0, photo_.CreateObject()), start, start + 5000);
+        photo_.path += '+';
+    }
+    Add<MVObjectText>("дата", 1000, 4000);
+    for (const double time : {0, 1000}) find("дата")->GetTransform().GetOpacity().SetKeyAtTime(time / 1000, time);
+    DeleteObjects(session, {find("дата")->Serial()}, "");
+    EXPECT_EQ(starts(), (std::vector<double>{0, 5000}));
+}
+
 TEST_F(SlideShow, AHiddenPhotoCoversNone) {
     Composition().RemoveChildren();
     Composition().duration = 20'000;

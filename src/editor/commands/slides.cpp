@@ -637,4 +637,7 @@ void DeleteObjects(MVEditorSession& session, const std::vector<MVSerial>& object
     deleteAll(true);  // a song that followed another one would be taken for words, and vanish with their photo
     if (session.showsStoryboard && !changesPages) StopWaiting(session.GetProject(), composition, show);
     if (changesPages) show.MarkSlides(composition);  // they may have been the last thing on a slide
+    // Photos may only have had slides because a title had keys.
+    const std::vector<MVSlide> left(show.pages.begin(), show.pages.end());
+    if (session.showsStoryboard && !changesPages && ListSlides(composition).empty()) MarkSlides(composition, left);
 }
