@@ -149,7 +149,7 @@ bool IsHiddenBy(const MVSourceComposition& composition, const MVObject& photo, c
     const MVRectangle behind = FindSeenBox(composition, photo);
     const MVRectangle box = FindSeenBox(composition, next, next.GetLocalTime(seen));
     return box.left < behind.left + kMargin && box.right > behind.right - kMargin && box.top < behind.top + kMargin &&
-           box.bottom > behind.bottom - kMargin && !HasTransparentParts(next);
+           box.bottom > behind.bottom - kMargin && !HasTransparentParts(next) && HidesOthers(next, seen);
 }
 
 // In the timeline, photos may last until the end, each below those that follow it. They end where these cover them for
@@ -564,10 +564,8 @@ MVTimeSpan FindUncoveredTime(const MVSourceComposition& composition, const MVObj
             const MVTimeSpan hidden = GetTimeSpan(other);
             const bool hidesStart = hidden.start <= seen.start && hidden.end < seen.end - kBesideFade;
             const bool hidesEnd = hidden.end >= seen.end && hidden.start > seen.start + kBesideFade;
-            const double time = std::max(hidden.start, seen.start);
-            if (!(hidesStart || hidesEnd) || !IsLargePicture(composition, other) || HasSlideKeys(other) ||
-                !HidesOthers(other, time) || !IsHiddenBy(composition, photo, other, time))
-                continue;
+            if (!hidesStart && !hidesEnd) continue;
+            if (!IsLargePicture(composition, other) || !IsHiddenBy(composition, photo, other, hidden.start)) continue;
             if (hidesStart) seen.start = std::max(seen.start, hidden.end);
             if (hidesEnd) seen.end = std::min(seen.end, hidden.start);
         }

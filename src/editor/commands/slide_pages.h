@@ -101,8 +101,8 @@ double GetSlideStart(const MVObject& object);
 // When photos are seen, in order of time. Backgrounds of others, and what lies on them, aren't among them.
 std::vector<std::pair<const MVObject*, MVTimeSpan>> ListPhotoTimes(const MVSourceComposition& composition);
 
-// In the timeline, only the ends of photos may have been pulled, each in front of those that follow it, or only their
-// starts. Returns when others no longer hide the photo, and when they do so for good.
+// For a film without keys. In the timeline, only the ends of photos may have been pulled, each in front of those that
+// follow it, or only their starts. Returns when others no longer hide the photo, and when they do so for good.
 MVTimeSpan FindUncoveredTime(const MVSourceComposition& composition, const MVObject& photo);
 
 MVRectangle FindBox(const MVObject& object);  // in the middle of its time: it may fly in, and out

@@ -28,15 +28,15 @@ constexpr double kFirstLength = 1000;  // in milliseconds
 constexpr char kUndoName[] = "Добавить ключ анимации", kDurationChanged[] = "Изменить длительность объекта";
 
 // Makes slides of its images and videos, or else a single one. More keys than that would let scenes float to their new
-// places when they are moved later.
+// places when they are moved later. Images are only there while no other one hides them.
 void MarkFilm(MVEdit&& edit, MVSourceComposition& composition) {
     std::vector<MVObject*> seen = composition.ListObjects();
     std::erase_if(seen, [](const MVObject* object) { return IsSound(*object); });
     for (MVObject* const object : seen) {
         if (object->Type() != MVNodeType::ImageObject) continue;
-        const MVTimeSpan seen = FindUncoveredTime(composition, *object);
-        edit.Change(*object).inPoint = RoundToInteger(seen.start) - object->origin;
-        object->duration = RoundToInteger(seen.GetLength());
+        const MVTimeSpan uncovered = FindUncoveredTime(composition, *object);
+        edit.Change(*object).inPoint = RoundToInteger(uncovered.start) - object->origin;
+        object->duration = RoundToInteger(uncovered.GetLength());
     }
     for (MVObject* const object : seen) {
         if (!IsPicture(*object)) continue;
