@@ -25,6 +25,12 @@ std::span<MVAnimationKey<double>> FindFadeIn(MVObject& photo) {
     return isFade ? keys.first(static_cast<size_t>(end - keys.begin()) + 1) : keys.first(0);
 }
 
+// Whether it fades in over another photo, at the start of the show, or both: the flags for these
+uint64_t GetPlacesOfFade(MVObject& photo) {
+    const auto keys = FindFadeIn(photo);
+    return keys.empty() ? 0 : keys.front().flags & (kFadesOverLast | kFadesAtStart);
+}
+
 // Those with which a photo may be pushed or zoomed in
 std::array<MVAnimationBase*, 2> ListMoves(MVObject& photo) {
     return {&photo.GetTransform().GetPosition(), &photo.GetTransform().GetScale()};
@@ -173,15 +179,8 @@ bool FadesOverEndOfClip(MVObject& photo) {
     return key && key->flags & kFadesOverEnd;
 }
 
-bool FadesOnlyOverLast(MVObject& photo) {
-    const auto keys = FindFadeIn(photo);
-    return !keys.empty() && (keys.front().flags & (kFadesOverLast | kFadesAtStart)) == kFadesOverLast;
-}
-
-bool FadesAlone(MVObject& photo) {
-    const auto keys = FindFadeIn(photo);
-    return !keys.empty() && (keys.front().flags & (kFadesOverLast | kFadesAtStart)) == kFadesAtStart;
-}
+bool FadesOnlyOverLast(MVObject& photo) { return GetPlacesOfFade(photo) == kFadesOverLast; }
+bool FadesAlone(MVObject& photo) { return GetPlacesOfFade(photo) == kFadesAtStart; }
 
 double GetWaitForFade(const MVObject& caption) {
     const uint32_t wait = GetNote(caption.GetTransform().GetAnchor().userData);

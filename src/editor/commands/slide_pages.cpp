@@ -716,10 +716,10 @@ void RememberPages(const MVSourceComposition& composition, const std::vector<MVP
         MVObject* const photo = composition.FindObject(page.photo);
         if (!photo) continue;
         if (IsPicture(*photo)) SetSlideKeys(*photo, page.start, page.seen, GetSlideTolerance(composition));
-        if (page.isTitle && page.fadeIn == 0) RememberFade(*photo, true, 0);  // behind a hard cut
-        if (isFirst || page.fadeIn > 0) {
-            RememberFade(*photo, isFirst, page.fadeIn);
-            for (MVObject* const other : ListBeside(composition, *photo)) RememberFade(*other, isFirst, page.fadeIn);
+        const bool fadesAlone = isFirst || (page.isTitle && page.fadeIn == 0);  // the latter behind a hard cut
+        if (fadesAlone || page.fadeIn > 0) {
+            RememberFade(*photo, fadesAlone, page.fadeIn);
+            for (MVObject* const other : ListBeside(composition, *photo)) RememberFade(*other, fadesAlone, page.fadeIn);
         }
         if (!isFirst && (&page)[-1].lentEnd > 0) RememberEndOfClip(*photo, true);
         MVObject* const last = isFirst || page.goesOn ? nullptr : composition.FindObject((&page)[-1].photo);
