@@ -105,7 +105,10 @@ void MVEdit::Record(const MVChange& change) {
     if (changed && beforePart_ && !HasSlideKeyAt(*changed, beforePart_->end) &&
         GetTimeSpan(*changed).start < beforePart_->start + 1)
         changedInPart_.insert(change.object);
-    if (!hasChanged_ || step_ != session_.step_) step_ = session_.RecordUndoStep(name_, mergeKey_);
+    if (!hasChanged_ || step_ != session_.step_) {
+        session_.usedNextSlide_ = {session_.nextSlide_, session_.GetUndoSteps().CountSteps()};
+        step_ = session_.RecordUndoStep(name_, mergeKey_);
+    }
     hasChanged_ = true;
     session_.cut_ = nullptr;
     session_.nextSlide_ = {};

@@ -255,7 +255,8 @@ void MVEditorSession::Restore(bool (MVManagerUndo::*step)(MVProject&, MVClipboar
     ++step_;
     cut_ = undo_.IsBeforeReturn() ? returnedCut_ : nullptr;
     pasted_ = {};
-    nextSlide_ = {};
+    // Who has taken back a new photo tries another one in the same place.
+    nextSlide_ = usedNextSlide_.second == undo_.CountSteps() ? usedNextSlide_.first : MVNextSlide();
     const MVSourceComposition* const composition = GetComposition();
     if (!composition || !newSlide_.AreShown(*composition)) newSlide_ = {};
     SetModified(true);

@@ -207,5 +207,6 @@ private:
     std::shared_ptr<const MVCutPages> cut_, returnedCut_;
     MVShownSlides pasted_;  // just before, or left before deleted ones: the next that are pasted come behind them
     MVNextSlide nextSlide_;
+    std::pair<MVNextSlide, size_t> usedNextSlide_;  // by the last edit, and how many steps could be undone before that
     MVShownSlides newSlide_;
 };

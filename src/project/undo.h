@@ -55,6 +55,7 @@ public:
     // True if undo has brought back the state in which ReturnCut was called last.
     bool IsBeforeReturn() const { return CanRedo() && states_[position_].snapshot == beforeReturn_; }
 
+    size_t CountSteps() const { return position_; }  // that can be undone
     bool CanUndo() const { return position_ > 0; }
     bool CanRedo() const { return position_ + 1 < states_.size(); }
     std::string GetUndoCaption() const;  // the menu's text: "Отменить: Удалить объекты"

@@ -461,6 +461,23 @@ TEST_F(SlideShow, AnExchangedPhotoChangesNothingElse) {
     EXPECT_NEAR(opacity().GetValueAtTime(500), 0.5, 0.1);
 }
 
+TEST_F(SlideShow, AnotherPhotoIsTriedInTheSamePlaceAfterUndo) {
+    session.showsStoryboard = true;
+    session.SetCurrentTime(9000);
+    DeleteObjects(session, {find("c")->Serial()}, "");
+    for (int i = 0; i < 2; ++i) {
+        ASSERT_TRUE(FindDeletedPhoto(session)) << i;
+        const std::shared_ptr<const MVDeletedPhoto> deleted = FindDeletedPhoto(session);
+        {
+            MVEdit edit(session, "");
+            EXPECT_EQ(ExchangePhoto(session, edit, *deleted, photo_.CreateObject()).GetStart(), 8000);
+        }
+        session.Undo();
+    }
+    session.Undo();
+    EXPECT_FALSE(FindDeletedPhoto(session)) << "it's there again";
+}
+
 TEST_F(SlideShow, CaptionsPassIntoEachOtherWhenACopiedPhotoIsExchanged) {
     session.showsStoryboard = true;
     find("a")->duration = 5000;
