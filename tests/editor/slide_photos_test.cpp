@@ -3644,6 +3644,13 @@ TEST_F(SlideShow, PhotosKeepTheirSlidesWithoutTheOnlyCaptionThatFaded) {
     EXPECT_EQ(starts(), (std::vector<double>{0, 5000}));
 }
 
+TEST_F(SlideShow, AHeadingThatReachesIntoAPhotoKeepsItsEnd) {
+    Add<MVObjectText>("глава", 0, 9700);  // two photos, and the start of the third one
+    for (const auto& [from, to] : {std::pair("b", "c"), {"b", "c"}})
+        EXPECT_EQ(MoveSlide(task, session, SlideOf(from), SlideOf(to)), LResult::Done);
+    EXPECT_EQ(GetTimeSpan(*find("глава")), (MVTimeSpan{0, 9700})) << times();
+}
+
 TEST_F(SlideShow, AHiddenPhotoCoversNone) {
     Composition().RemoveChildren();
     Composition().duration = 20'000;

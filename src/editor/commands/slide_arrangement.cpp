@@ -431,7 +431,7 @@ double MVSlideArrangement::GetLeadOfWords(size_t newPage, double lead, double le
 bool MVSlideArrangement::IsBeside(const MVTimeSpan& span, size_t page) const {
     const MVPage& other = pages[page];
     const MVTimeSpan seen{other.start, other.end - other.rest};
-    return GetSharedTime(span, seen) < std::min(span.GetLength() / 4, seen.GetLength() / 2);
+    return GetSharedTime(span, seen) < std::min(span.GetLength() / 3, seen.GetLength() / 2);
 }
 
 size_t MVSlideArrangement::FindFirstPage(const MVTimeSpan& span) const {
