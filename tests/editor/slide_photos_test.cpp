@@ -9,6 +9,7 @@
 #include "editor/commands/slide_clipboard.h"
 #include "editor/commands/slide_exchange.h"
 #include "editor/commands/slide_fades.h"
+#include "editor/commands/slide_flags.h"
 #include "editor/commands/time_commands.h"
 #include "editor/messages.h"
 #include "editor/write_value.h"
@@ -3345,6 +3346,34 @@ TEST_F(SlideShow, ATitleThatFadesInBehindAHardCutDoesSoAloneAgain) {
     }
     for (const size_t place : {2, 0}) EXPECT_EQ(MoveSlide(task, session, SlideOf("f"), place), LResult::Done);
     EXPECT_EQ(GetTimeSpan(*find("титр")), (MVTimeSpan{7000, 12'000})) << times();
+}
+
+// Behind two photos, on a slide that was made without one. It was pulled to the left, to fade in over the second photo.
+class TitleOverLastSlide : public SlideShow {
+protected:
+    TitleOverLastSlide() {
+        Composition().RemoveChildren();
+        Composition().duration = 15'000;
+        Add<MVObjectShape>("титул", 9000, 15'000);
+        MVTransform& title = find("титул")->GetTransform();
+        title.GetAnchor().AddKeyAtTime(1000).flags |= kBeginsDrawnPage;
+        for (const double value : {0, 1}) title.GetOpacity().SetKeyAtTime(value, 1000 * value);
+        for (const int64_t start : {0, 5000}) {
+            MVObject& photo = Composition().AppendChild(photo_.CreateObject());
+            SetTimeSpan(photo, start, start + 5000);
+            photo.GetTransform().GetPosition().AddKeyAtTime(0);
+        }
+    }
+    size_t SlideAt(double time) { return FindSlideAtTime(ListSlides(Composition()), time); }
+};
+
+TEST_F(TitleOverLastSlide, ItsCopyGoesWithItsOwnSlide) {
+    EXPECT_EQ(DuplicateSlide(task, session, SlideAt(10'000)), LResult::Done);
+    EXPECT_EQ(MoveSlide(task, session, SlideAt(15'000), SlideAt(5000)), LResult::Done);
+    EXPECT_EQ(times(), "титул 1 4000-10000 титул 14000-20000 d 0-5000 d 10000-15000 ");
+    session.Undo();
+    EXPECT_EQ(DeleteSlide(task, session, SlideAt(15'000)), LResult::Done);
+    EXPECT_EQ(times(), "титул 9000-15000 d 0-5000 d 5000-10000 ");
 }
 
 TEST_F(SlideShow, AClipIsNotPlayedBeyondItsEndThoughItsCaptionFadesOutThere) {

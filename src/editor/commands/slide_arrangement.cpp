@@ -481,7 +481,14 @@ size_t MVSlideArrangement::FindPlaceFor(size_t page, size_t place) const {
 MVSlideRange MVSlideArrangement::FindHome(const MVObject& object) const {
     const auto own = std::ranges::find(pages, object.Serial(), &MVPage::photo);
     if (own != pages.end() && !own->isTitle) return GetPagesLike(static_cast<size_t>(own - pages.begin()));
-    MVSlideRange home = FindHome(GetTimeSpan(object));
+    MVTimeSpan span = GetTimeSpan(object);
+    const double seen = GetSeenTime(object);
+    const size_t page = FindPageAtTime(pages, seen + kBesideFade);
+    // A title on a drawn page may fade in over the page before that.
+    const bool fadesOverLast = page > 0 && pages[page].isDrawn && seen > span.start && !IsNeverSeen(object) &&
+                               seen < pages[page].start + kBesideFade && span.start > pages[page - 1].start + tolerance;
+    if (fadesOverLast) span.start = pages[page].start;
+    MVSlideRange home = FindHome(span);
     if (home.Count() > 1 && IsPlayedBehind(object, home)) ++home.last;  // each page has its own part of it
     return home;
 }

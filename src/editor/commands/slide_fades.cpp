@@ -18,7 +18,7 @@ double GetOpacity(const MVObject& object, double time) {
 }
 
 // The keys with which a photo fades in. They lie before its start if it has nothing over which it could do so.
-std::span<MVAnimationKey<double>> FindFadeIn(MVObject& photo) {
+auto FindFadeIn(auto& photo) {
     const auto keys = photo.GetTransform().GetOpacity().Keys();
     const auto end = std::ranges::find_if(keys, [](const auto& key) { return key.value > 0.9; });
     const bool isFade = end != keys.end() && keys.front().value < 0.1;
@@ -264,7 +264,7 @@ void SetSlideKeys(MVObject& photo, double pageStart, double seen, double frame) 
         keys[0].time = pageStart - origin;
 }
 
-double GetSeenTime(MVObject& photo) {
+double GetSeenTime(const MVObject& photo) {
     const auto keys = FindFadeIn(photo);
     const auto start = static_cast<double>(photo.GetStart());
     return keys.empty() ? start : std::max(start, static_cast<double>(photo.origin) + keys.back().time);

@@ -53,7 +53,7 @@ std::vector<MVKey*> FindKeysBesideStart(MVObject& photo, double frame);
 // Keys that lie beside the starts of the photo's slides come there: they were set by eye, or before its bar was pulled.
 // `seen` is when it has come in on its page; both times are the composition's.
 void SetSlideKeys(MVObject& photo, double pageStart, double seen, double frame);
-double GetSeenTime(MVObject& photo);  // when it has faded in, in the composition's time
+double GetSeenTime(const MVObject& photo);  // when it has faded in, in the composition's time
 // Call it after the photo was moved, with the time of the only position key that it had before: if it was moved on the
 // slide on which its fade ends, it also was there while it faded in, and if it was moved while another slide was shown,
 // it is there on its own.
