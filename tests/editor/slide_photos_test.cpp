@@ -3648,9 +3648,14 @@ TEST_F(SlideShow, AFilmFadesOverAnotherOneThoughThatWasBehindAMagnifiedDetail) {
 TEST_F(SlideShow, ACaptionThatBeginsBeforeItsPhotoWaitsForOthers) {
     Add<MVObjectText>("раз", 2000, 4000);
     Add<MVObjectText>("два", 11'000, 16'000);  // of the last photo
+    const std::pair<int, double> fades[] = {{0, 0}, {1000, 1}, {4000, 1}, {5000, 0}};
+    for (const auto& [time, value] : fades) find("два")->GetTransform().GetOpacity().SetKeyAtTime(value, time);
     EXPECT_EQ(MoveSlide(task, session, SlideOf("a"), SlideOf("c")), LResult::Done);
     EXPECT_EQ(GetTimeSpan(*find("раз")), (MVTimeSpan{10'000, 12'000})) << times();
-    EXPECT_EQ(find("два")->GetStart(), 12'000);
+    const MVObject& later = *find("два");
+    EXPECT_EQ(later.GetStart(), 12'000);
+    for (const int64_t time : {later.inPoint, later.inPoint + later.duration})
+        EXPECT_EQ(later.GetTransform().GetOpacity().GetValueAtTime(static_cast<double>(time)), 0);
 }
 
 TEST_F(SlideShow, PhotosThatEndAFrameEarlyLeaveNoSlide) {

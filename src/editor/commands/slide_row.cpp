@@ -456,6 +456,10 @@ MVPlacement MVSlideRow::PlaceOnPages(const MVObject& object, const MVSlideRange&
         placement.fadeOut = GetFadeOut(pages.last - 1);
     }
     if (begins && !placement.isPhoto && !(object.flags & kHasPoses)) WaitForFade(object, placement);
+    // What can't begin before its page as it did still fades in, and out.
+    const bool losesLead = first.start - span.start >= show_.tolerance && placement.to.start == starts_[pages.first];
+    if (begins && ends && home.Count() == 1 && losesLead && !placement.isPhoto && !(object.flags & kHasPoses))
+        placement.hasNewStart = true;
     const bool isLong = home.Count() > 1 || show_.IsPlayedBehind(object, home);
     if (begins && ends && isLong && !placement.isPhoto && IsPlayedToItsEnd(object)) {  // there, too
         placement.to.end = std::min(placement.to.start + span.GetLength(), std::max(GetEnd(), placement.to.end));
