@@ -3376,6 +3376,28 @@ TEST_F(TitleOverLastSlide, ItsCopyGoesWithItsOwnSlide) {
     EXPECT_EQ(times(), "титул 9000-15000 d 0-5000 d 5000-10000 ");
 }
 
+TEST_F(TitleOverLastSlide, FadesInOverACaption) {
+    Add<MVObjectText>("подпись", 500, 5000);
+    EXPECT_EQ(MoveSlide(task, session, SlideAt(0), SlideAt(5000)), LResult::Done);
+    EXPECT_EQ(GetTimeSpan(*find("титул")), (MVTimeSpan{9000, 15'000})) << times();
+}
+
+TEST_F(TitleOverLastSlide, FadesInAgainAfterItWasTheFirstOne) {
+    for (const bool hasText : {false, true}) {
+        if (hasText) Add<MVObjectText>("текст", 10'000, 15'000);
+        const std::string before = times();
+        const auto getFirstOpacity = [&] {
+            const MVObject& title = *find("титул");
+            return title.GetTransform().GetOpacity().GetValueAtTime(static_cast<double>(title.inPoint));
+        };
+        EXPECT_EQ(MoveSlide(task, session, SlideAt(10'000), 0), LResult::Done);
+        EXPECT_EQ(getFirstOpacity(), 1);
+        EXPECT_EQ(MoveSlide(task, session, 0, SlideAt(10'000)), LResult::Done);
+        EXPECT_EQ(getFirstOpacity(), 0);
+        EXPECT_EQ(times(), before);
+    }
+}
+
 TEST_F(SlideShow, AClipIsNotPlayedBeyondItsEndThoughItsCaptionFadesOutThere) {
     Composition().DeleteObject(*find("a"));
     const size_t place = Composition().IndexOfChild(*find("b")) + 1;

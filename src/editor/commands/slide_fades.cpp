@@ -116,6 +116,12 @@ bool FadesOverLast(MVObject& photo) {
     return key && key->flags & kFadesOverLast;
 }
 
+double GetCutFadeIn(const MVObject& title) {
+    const auto keys = FindFadeIn(title);
+    const auto start = static_cast<double>(title.inPoint);
+    return !keys.empty() && keys.back().time < start + kBesideFade ? std::max(start - keys.front().time, 0.0) : 0;
+}
+
 double GetCutFadeOut(const MVObject& photo) {
     const auto end = static_cast<double>(photo.inPoint + photo.duration);
     const auto keys = photo.GetTransform().GetOpacity().Keys();

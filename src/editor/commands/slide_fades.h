@@ -8,6 +8,7 @@
 constexpr double kBesideFade = 250;
 
 double GetFadeIn(MVObject& photo);            // in milliseconds; 0 if it doesn't fade in
+double GetCutFadeIn(const MVObject& title);   // if all of it lies before its start, as nothing was there before it
 double GetFadeOut(const MVObject& photo);     // how long it fades out
 double GetCutFadeOut(const MVObject& photo);  // the part behind its end, which was cut off as nothing followed it
 // How long it is pushed or zoomed in over the one before it, which is there for `both` of that, or was so elsewhere.

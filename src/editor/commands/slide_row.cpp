@@ -446,7 +446,7 @@ MVPlacement MVSlideRow::PlaceOnPages(const MVObject& object, const MVSlideRange&
     placement.isPhoto = last.photo == object.Serial();
     placement.keepsFades = home.Count() > 1 && !keepsOrder_;
     const bool begins = BeginsWith(home, pages), ends = show_.row[pages.last - 1].source + 1 == home.last;
-    if (begins) PlaceStart(span, home, placement);
+    if (begins) PlaceStart(object, home, placement);
     // Behind the last page, too: there may be hidden poses.
     placement.losesNextPose = !placement.isPhoto && !show_.HasSameNext(pages.last - 1);
     placement.endedThere = ends;
@@ -456,9 +456,10 @@ MVPlacement MVSlideRow::PlaceOnPages(const MVObject& object, const MVSlideRange&
         placement.fadeOut = GetFadeOut(pages.last - 1);
     }
     if (begins && !placement.isPhoto && !(object.flags & kHasPoses)) WaitForFade(object, placement);
-    // What can't begin before its page as it did still fades in, and out.
+    // What can't begin before its page as it did still fades in, and out. But a title without a photo is there at once.
     const bool losesLead = first.start - span.start >= show_.tolerance && placement.to.start == starts_[pages.first];
-    if (begins && ends && home.Count() == 1 && losesLead && !placement.isPhoto && !(object.flags & kHasPoses))
+    if (begins && ends && home.Count() == 1 && losesLead && !first.isDrawn && !placement.isPhoto &&
+        !(object.flags & kHasPoses))
         placement.hasNewStart = true;
     const bool isLong = home.Count() > 1 || show_.IsPlayedBehind(object, home);
     if (begins && ends && isLong && !placement.isPhoto && IsPlayedToItsEnd(object)) {  // there, too
@@ -467,7 +468,7 @@ MVPlacement MVSlideRow::PlaceOnPages(const MVObject& object, const MVSlideRange&
     }
     if (begins && ends && home.Count() == 1 && !placement.hasNewStart) PlaceCaption(object, placement);
     const double length = placement.to.GetLength() + placement.fadeOut;
-    if (begins && ends && placement.hasSameSlides && std::abs(length - span.GetLength()) < 1 &&
+    if (begins && ends && placement.hasSameSlides && std::abs(length - (span.end - placement.from.start)) < 1 &&
         !(object.flags & kHasPoses))
         placement.isOnlyMoved = true;  // also what it changes before its page begins
     // It would belong to the next page.
@@ -498,6 +499,8 @@ void MVSlideRow::PlaceCaption(const MVObject& caption, MVPlacement& placement) c
     if (!isCaption || page.pace != 1 || !KeepsCaptionTimes(page.source)) return;
     if (!page.hasNewEnd && !KeepsBeginning(placement)) return;
     const MVPage& source = show_.pages[page.source];
+    const double way = placement.from.start - GetTimeSpan(caption).start;
+    if (source.isDrawn && std::abs(way) > show_.tolerance) return;  // loses its fade, or has it again
     const MVTimeSpan own = GetOwnSpan(caption, source, show_.tolerance);
     const double length = page.GetLength(), last = std::ranges::max(times->second, {}, &MVTimeSpan::end).end;
     const double fixed = page.hasNewEnd ? 0 : length - placement.slides.back().length;
@@ -522,14 +525,22 @@ void MVSlideRow::PlaceCaption(const MVObject& caption, MVPlacement& placement) c
 }
 
 // In the timeline, a photo may have got an earlier start than its slide. It keeps that if there is time for it.
-void MVSlideRow::PlaceStart(const MVTimeSpan& span, const MVSlideRange& home, MVPlacement& placement) const {
+void MVSlideRow::PlaceStart(const MVObject& object, const MVSlideRange& home, MVPlacement& placement) const {
     const size_t page = placement.pages.first;
+    const MVTimeSpan span = GetTimeSpan(object);
+    // A title that was the first one fades in over the page before it again.
+    const bool wasFirst = home.first == 0 && page > 0 && GetSource(page).isDrawn;
+    if (const double fade = wasFirst ? GetCutFadeIn(object) : 0; fade > 0) {
+        placement.from.start = span.start - fade;
+        placement.to.start = starts_[page] - fade;
+        return;
+    }
     const double lead = GetSource(page).start - span.start;
     const bool hasTime = page == 0 ? home.first == 0 : span.start >= show_.begin;
     if (lead > 0 && (lead < show_.tolerance || !hasTime)) return;
     placement.from.start = span.start;
-    if (!show_.LosesLead(page, span.start) && !HasCaptionUntilEnd(page - 1, lead))
-        placement.to.start = MapTime(page, span.start);
+    const bool waits = !GetSource(page).isDrawn && HasCaptionUntilEnd(page - 1, lead);  // a title covers the caption
+    if (!show_.LosesLead(page, span.start) && !waits) placement.to.start = MapTime(page, span.start);
 }
 
 bool MVSlideRow::HasCaptionUntilEnd(size_t page, double lead) const {
