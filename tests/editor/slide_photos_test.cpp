@@ -3348,6 +3348,19 @@ TEST_F(SlideShow, ATitleThatFadesInBehindAHardCutDoesSoAloneAgain) {
     EXPECT_EQ(GetTimeSpan(*find("титр")), (MVTimeSpan{7000, 12'000})) << times();
 }
 
+TEST_F(SlideShow, ACaptionThatEndsBesideAFadeStillFadesOutThere) {
+    Composition().DeleteObject(*find("подпись"));
+    find("a")->duration = 5000;
+    Add<MVObjectText>("титр", 1000, 5200);
+    MVNumberParameter& opacity = find("титр")->GetTransform().GetOpacity();
+    for (const double value : {1, 0}) opacity.SetKeyAtTime(value, 4200 - 1000 * value);
+    for (const auto& [from, to, end] : {std::tuple("b", "c", 4200), {"b", "c", 5200}}) {
+        EXPECT_EQ(MoveSlide(task, session, SlideOf(from), SlideOf(to)), LResult::Done);
+        EXPECT_EQ(find("титр")->GetEnd(), end) << times();
+        EXPECT_EQ(opacity.Keys().back().time, end - 1000);
+    }
+}
+
 // Behind two photos, on a slide that was made without one. It was pulled to the left, to fade in over the second photo.
 class TitleOverLastSlide : public SlideShow {
 protected:

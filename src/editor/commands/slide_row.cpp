@@ -676,8 +676,10 @@ void MVSlideRow::PlaceEnd(const MVObject& object, const MVSlideRange& home, MVPl
     }
     if (placement.isPhoto || object.flags & kHasPoses) return;
     const double restBefore = std::max(rest, 0.0), way = placement.fadeOut - restBefore;
-    const bool comesAndGoes =  // between two photos, such as a black cover
-        !IsMostlyWithin(span, show_.GetTime(home)) || span.GetLength() < 2 * std::abs(way);
+    MVTimeSpan time = show_.GetTime(home);
+    time.end += show_.GetFadeAfter(home.last - 1);  // until then, its photo is there
+    const bool comesAndGoes =                       // between two photos, such as a black cover
+        !IsMostlyWithin(span, time) || span.GetLength() < 2 * std::abs(way);
     if (comesAndGoes) return;
     placement.endWay = way;
     placement.takesEndAlong = restBefore > show_.tolerance;
@@ -698,6 +700,8 @@ double MVSlideRow::GetRestOverNext(const MVSlideRange& home, size_t page, double
     const double lostFade = home.last < show_.pages.size() ? show_.pages[home.last].lostFade : 0;
     const bool wasDragged = lostFade == 0 || std::abs(rest - lostFade) > kBesideFade;
     const bool keepsBeside = wasDragged && home.last != show_.CountPages() && !isLast && beside >= show_.tolerance;
+    // It was put by eye, and still stays for a fade, like what ends with its page.
+    if (keepsBeside && beside < kBesideFade && fade > 0) return fade + beside;
     return std::min(rest, fade + (keepsBeside ? beside : 0));
 }
 
