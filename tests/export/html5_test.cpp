@@ -375,6 +375,7 @@ TEST_F(Html5Test, Videos) {
         const size_t bytes = first.GetType() == PixelBGRA32 ? 4 : 3;
         EXPECT_GT(first.Row(200)[40 * bytes], 250);
         EXPECT_LT(first.Row(200)[130 * bytes], 5);
+        EXPECT_NEAR(first.Row(20)[91 * bytes], first.Row(20)[86 * bytes], 20) << "no black is mixed into the edge";
     }
 }
 

@@ -46,7 +46,10 @@ std::optional<Place> ComputeRasterBounds(const MVObject& object, double time, do
     const MVMatrix toUnits = object.GetTransform().GetWorldMatrix(0);
     const MVRectangle bounds = GetBox(TransformQuad(toUnits, MVQuad(extent)));
     const MVEffectView view = GetEffectView(extent, toUnits * MVMatrix{.a = pixelsPerUnit, .d = pixelsPerUnit});
-    const int margin = GetEffectMargin(object, time, view.pixelScale, std::max(most.width, most.height));
+    // The soft edges of letters and shapes reach beyond these.
+    const int edge = object.GetSourceFormat().GetWidth() > 0 ? 0 : 1;
+    const int margin =
+        std::max(GetEffectMargin(object, time, view.pixelScale, std::max(most.width, most.height)), edge);
     const double width = bounds.width() * pixelsPerUnit + 2 * margin;
     const double height = bounds.height() * pixelsPerUnit + 2 * margin;
     if (!(width > 0) || !(height > 0) || !std::isfinite(width * height)) return std::nullopt;
@@ -70,19 +73,51 @@ Place PlaceOnCanvas(const MVSourceComposition& composition, LSize canvas) {
     return {canvas, {.a = pixels, .d = pixels, .tx = canvas.width / 2.0, .ty = canvas.height / 2.0}};
 }
 
+// Videos have fewer pixels for colours than for light. So what is transparent gets the colours beside it, or these
+// would be mixed with black. In `frame`, empty pixels are 0.
+void SpreadColors(LImageBuffer& frame, int height) {
+    constexpr int kReach = 8;
+    const int width = frame.GetWidth();
+    std::vector<uint32_t> last(static_cast<size_t>(width));
+    std::vector<int> distance(last.size(), kReach);
+    const auto spread = [&](uint32_t& pixel, size_t lane) {
+        if (pixel) {
+            last[lane] = pixel;
+            distance[lane] = 0;
+        } else if (distance[lane]++ < kReach) {
+            pixel = last[lane];
+        }
+    };
+    for (int y = 0; y < height; ++y) {
+        auto* const row = frame.Row<uint32_t>(y);
+        for (int x = 0; x < width; ++x) spread(row[x], 0);
+        distance[0] = kReach;
+        for (int x = width; x-- > 0;) spread(row[x], 0);
+        distance[0] = kReach;
+    }
+    const auto spreadRow = [&](int y) {
+        for (int x = 0; x < width; ++x) spread(frame.Row<uint32_t>(y)[x], static_cast<size_t>(x));
+    };
+    for (int y = 0; y < height; ++y) spreadRow(y);
+    std::ranges::fill(distance, kReach);
+    for (int y = height; y-- > 0;) spreadRow(y);
+}
+
 // Writes the straight colours into the upper half of `frame`, and their alpha as grey into the lower half.
 void StackAlphaBelowColor(const LImageBuffer& picture, LImageBuffer& frame) {
+    constexpr uint32_t kLeastAlpha = 16;  // nobody can tell the colours of what is fainter
     ParallelRows(picture.GetHeight(), [&](int first, int last) {
         for (int y = first; y < last; ++y) {
             const auto* const from = picture.Row<uint32_t>(y);
             auto *const color = frame.Row<uint32_t>(y), *const alpha = frame.Row<uint32_t>(y + picture.GetHeight());
             for (int x = 0; x < picture.GetWidth(); ++x) {
                 const uint32_t a = from[x] >> 24;
-                color[x] = a ? from[x] | 0xFF000000 : 0;
+                color[x] = a >= kLeastAlpha ? from[x] | 0xFF000000 : 0;
                 alpha[x] = 0xFF000000 | a * 0x010101;
             }
         }
     });
+    SpreadColors(frame, picture.GetHeight());
 }
 
 // Renders what a video on the page shows, at the times at which the exported composition has its frames. So both change
