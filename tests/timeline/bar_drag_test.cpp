@@ -164,6 +164,20 @@ TEST_F(BarDrag, BeginsAwayFromThePressAndStaysInTheComposition) {
     EXPECT_TRUE(canComeBack(scale.ToX(static_cast<double>(Composition().duration)) - 2));
 }
 
+TEST_F(BarDrag, ARowOfClipsMovesByTheLengthOfOne) {
+    const MVTimeScale scale{.width = 3000, .start = 0, .end = 30'000, .extent = 30'000};
+    Composition().duration = 30'000;
+    for (int i = 0; i < 2; ++i) {
+        Object(i).origin = 10'000 * (i + 1);
+        Object(i).inPoint = 0;
+        Object(i).duration = 10'000;
+        Object(i).selected = true;
+    }
+    MVBarDrag(session, scale, Object(0).Serial(), MVBarPart::Bar, 1500, {}).Move({{2500, 0}});
+    EXPECT_EQ(Object(0).GetStart(), 20'000);
+    EXPECT_EQ(Object(1).GetStart(), 30'000) << "just outside";
+}
+
 TEST_F(BarDrag, UnseenBarsGoAlong) {
     const MVTimeScale scale{.width = 3000, .start = 0, .end = 30'000, .extent = 30'000};
     for (const int64_t start : {Composition().duration, -Object(1).duration}) {

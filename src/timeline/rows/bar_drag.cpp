@@ -26,15 +26,19 @@ MVDraggedBar Remember(const MVObject& object) {
     return bar;
 }
 
-// Limits the way of the bars, so that at least one frame of each stays within the composition, and `grip` milliseconds
-// of the pressed one. Those that were outside, where nobody sees them, go along.
+// Limits the way of the bars, so that `grip` milliseconds of the pressed one stay within the composition, and at least
+// one frame of those that are trimmed. Others may just leave it: clips in a row are moved by the length of one. Those
+// that were outside, where nobody sees them, go along.
 int64_t LimitOffset(std::span<const MVDraggedBar> bars, MVBarPart part, int64_t offset, int64_t grip, MVSerial pressed,
                     const MVSourceComposition& composition) {
     const int64_t frame = RoundToInteger(FrameLength(composition.format.frameRate));
     int64_t least = -kFarthestTime, most = kFarthestTime;
     for (const MVDraggedBar& bar : bars) {
         const int64_t start = bar.timing.GetStart();
-        const int64_t kept = std::max(frame, bar.object == pressed ? std::min(grip, bar.timing.duration) : 0);
+        const bool isPressed = bar.object == pressed;
+        const int64_t kept = isPressed                ? std::max(frame, std::min(grip, bar.timing.duration))
+                             : part == MVBarPart::Bar ? 0
+                                                      : frame;
         if (start >= composition.duration || start + bar.timing.duration <= 0) continue;
         if (part == MVBarPart::Bar || part == MVBarPart::End) {
             least = std::max(least, kept - start - bar.timing.duration);
