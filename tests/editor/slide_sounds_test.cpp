@@ -408,6 +408,13 @@ TEST_F(SlideShow, PhotosLastUntilWhatWasSaidBeforeThemEnds) {
         AddPhoto();
         EXPECT_EQ(Composition().duration, end);
     }
+
+    Composition().RemoveChildren();  // it was longer than the empty composition
+    Composition().duration = kNewDuration;
+    Composition().AppendChild(MVAudioSource("/w.wav", 1000, 1, 45'000).CreateObject()).duration = kNewDuration;
+    for (int i = 0; i < 2; ++i) AddPhoto();
+    EXPECT_EQ(Composition().duration, 45'000);
+    EXPECT_EQ(find("w")->duration, 45'000);
 }
 
 TEST_F(SlideShow, PhotosDontWaitForSentencesThatWillGetOthers) {

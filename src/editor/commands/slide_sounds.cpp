@@ -450,9 +450,12 @@ double FindEndOfTales(const MVSourceComposition& composition, const std::vector<
     for (const MVMusic& each : music) {
         const MVObject& tale = *each.sounds[0];
         const bool isForAll = !each.isWords || (show.CountPages() == 0 && (isAlone || IsTale(tale)));
-        if (!isForAll || !IsTold(tale) || !IsPlayedToItsEnd(tale) || each.GetEnd() >= show.end + 1) continue;
+        // The empty composition may have been shorter.
+        const bool isCut = show.CountPages() == 0 && each.sounds.size() == 1 && std::abs(each.GetEnd() - show.end) < 1;
+        if (!isForAll || !IsTold(tale) || !(isCut || IsPlayedToItsEnd(tale)) || each.GetEnd() >= show.end + 1) continue;
         const double start = MVSlideRow(composition, show, 0).PlaceSound(tale, each, music)[0].to.start;
-        last = std::max(last, start + each.GetSpan().GetLength());
+        last = std::max(last,
+                        start + (isCut ? static_cast<double>(GetLongestDuration(tale)) : each.GetSpan().GetLength()));
     }
     return last;
 }
