@@ -99,6 +99,8 @@ void MVRecoveryFile::Delete() {
 void MVRecoveryFile::Finish() { writer_.StopAndWait(); }
 
 void MVRecoveryFile::WriteNow(const State& state) {
+    // An earlier run may have died while it deleted its files, and the folder with them.
+    if (path_.empty()) CreateFolderTree(folder_, 0700);
     // Replaces the latest file of an earlier run, so that Find never returns an older one.
     std::string path = path_.empty() ? Find(folder_) : path_;
     if (path.empty()) path = JoinPath(folder_, kFirstName);

@@ -258,6 +258,14 @@ TEST(UndoFolder, LatestSnapshot) {
     EXPECT_FALSE(FileExists(folder)) << "a normal end leaves nothing behind";
 }
 
+TEST(UndoFolder, IsMadeAgainIfItIsMissing) {
+    const std::string folder = ScratchFolder() + "/states";
+    MVManagerUndo undo(folder);
+    undo.KeepState(MVProject(), nullptr);
+    undo.FinishWriting();
+    EXPECT_EQ(MVManagerUndo::FindLatestSnapshot(folder), folder + "/000.apj");
+}
+
 namespace {
 
 // The states that may be found after a crash during writing: the previous one or one of the new ones.
