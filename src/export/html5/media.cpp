@@ -105,7 +105,7 @@ void SpreadColors(LImageBuffer& frame, int height) {
 
 // Writes the straight colours into the upper half of `frame`, and their alpha as grey into the lower half.
 void StackAlphaBelowColor(const LImageBuffer& picture, LImageBuffer& frame) {
-    constexpr uint32_t kLeastAlpha = 16;  // nobody can tell the colours of what is fainter
+    constexpr uint32_t kLeastAlpha = 16;  // what is fainter has few levels for colours, and takes those beside it
     ParallelRows(picture.GetHeight(), [&](int first, int last) {
         for (int y = first; y < last; ++y) {
             const auto* const from = picture.Row<uint32_t>(y);
@@ -118,6 +118,15 @@ void StackAlphaBelowColor(const LImageBuffer& picture, LImageBuffer& frame) {
         }
     });
     SpreadColors(frame, picture.GetHeight());
+    ParallelRows(picture.GetHeight(), [&](int first, int last) {  // far from these, as in a wide glow, it has its own
+        for (int y = first; y < last; ++y) {
+            const auto* const from = picture.Row<uint32_t>(y);
+            auto* const color = frame.Row<uint32_t>(y);
+            for (int x = 0; x < picture.GetWidth(); ++x) {
+                if (color[x] == 0 && from[x] >> 24) color[x] = from[x] | 0xFF000000;
+            }
+        }
+    });
 }
 
 // Renders what a video on the page shows, at the times at which the exported composition has its frames. So both change
