@@ -418,16 +418,26 @@ TEST_F(SlideShow, PhotosLastUntilWhatWasSaidBeforeThemEnds) {
 }
 
 TEST_F(SlideShow, PhotosDontWaitForSentencesThatWillGetOthers) {
-    Composition().RemoveChildren();
-    Composition().duration = kNewDuration;
-    for (const int64_t start : {0, 5000, 10'000}) {
-        MVObject& words = Composition().AppendChild(MVAudioSource("/w.wav", 1000, 1, 5000).CreateObject());
-        words.origin = start;
-        words.flags |= kIsWords | (start > 0 ? kFollowsWords : 0);
-    }
-    for (const int64_t end : {5000, 10'000, 15'000}) {
-        AddPhoto();
-        EXPECT_EQ(Composition().duration, end);
+    const struct {
+        std::vector<int64_t> sentences, ends;  // how long they are, and the show with each new photo
+    } shows[] = {
+        {{5000, 5000, 5000}, {5000, 10'000, 15'000}},
+        {{4000, 4000, 4000}, {5000, 12'000, 15'000}},  // only the one that is said then is heard to its end
+        {{12'000, 3000}, {5000, 15'000, 15'000}},      // each has a photo
+    };
+    for (const auto& [sentences, ends] : shows) {
+        Composition().RemoveChildren();
+        Composition().duration = kNewDuration;
+        int64_t start = 0;
+        for (const int64_t length : sentences) {
+            MVObject& words = Composition().AppendChild(MVAudioSource("/w.wav", 1000, 1, length).CreateObject());
+            words.flags |= kIsWords | (start > 0 ? kFollowsWords : 0);
+            words.origin = std::exchange(start, start + length);
+        }
+        for (const int64_t end : ends) {
+            AddPhoto();
+            EXPECT_EQ(Composition().duration, end);
+        }
     }
 }
 

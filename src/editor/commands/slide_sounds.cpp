@@ -460,6 +460,26 @@ double FindEndOfTales(const MVSourceComposition& composition, const std::vector<
     return last;
 }
 
+// When sentences end that a new photo would cut off at the end of the show. Those that begin behind it will get photos
+// of their own, unless there already is one for each.
+double FindEndOfSentences(const MVSourceComposition& composition, const std::vector<MVMusic>& music,
+                          const MVSlideArrangement& show) {
+    if (show.row.size() == 1 || show.row.back().source < show.CountPages()) return 0;
+    const MVSlideRow row(composition, show, 0);
+    const double pagesEnd = show.GetStart(show.row.size()) - show.tolerance;
+    double last = 0;
+    for (const MVMusic& words : music) {
+        if (!AreAddedWords(words) || words.GetStart() >= show.end) continue;
+        const bool haveAllPhotos = words.sounds.size() <= show.row.size();
+        for (const MVObject* const sentence : words.sounds) {
+            for (const MVPlacement& place : row.PlaceSound(*sentence, words, music)) {
+                if (haveAllPhotos || place.to.start < pagesEnd) last = std::max(last, place.to.end);
+            }
+        }
+    }
+    return last;
+}
+
 // False for a song. A long recording is for the whole show if it is the first sound, and begins with that.
 bool IsForPage(const MVSourceComposition& composition, const MVObject& sound, const MVSlideArrangement& show,
                size_t current, bool isRecorded) {
@@ -722,7 +742,8 @@ void KeepWordsApart(const MVSourceComposition& composition, const std::vector<MV
     const double wordsEnd = std::exchange(show.wordsEnd, 0),
                  talesEnd = hasTypedEnd ? 0 : FindEndOfTales(composition, music, show);
     const bool mayWait = !hasTypedEnd && EndsWithPhoto(composition, show);
-    const double voicesEnd = mayWait ? FindEndOfVoices(music, show) : 0;
+    const double voicesEnd =
+        mayWait ? std::max(FindEndOfVoices(music, show), FindEndOfSentences(composition, music, show)) : 0;
     const double end = std::max({FindEndOfWords(words, newPage, show, hasTypedEnd), talesEnd, voicesEnd, wordsEnd});
     // The last page stays until all is said, though a song may go on.
     const double pagesEnd = show.GetStart(show.row.size());
