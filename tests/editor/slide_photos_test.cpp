@@ -598,6 +598,7 @@ TEST_F(SlideShow, AFilmComesInAsThePhotoForWhichItIsExchanged) {
     Composition().MoveInOrder({&pushed}, *find("a"), false);
     pushed.GetTransform().GetPosition().SetKeyAtTime({1.8, 0}, 0);
     pushed.GetTransform().GetPosition().SetKeyAtTime({0.1, 0}, 1000);
+    pushed.GetTransform().GetScale().constant = {2, 2};
     session.SetCurrentTime(14'000);
     DeleteObjects(session, {pushed.Serial()}, "");
     const auto deleted = FindDeletedPhoto(session);
@@ -608,8 +609,9 @@ TEST_F(SlideShow, AFilmComesInAsThePhotoForWhichItIsExchanged) {
     EXPECT_EQ(film.GetStart(), 12'000);
     EXPECT_EQ(film.duration, 9000);
     EXPECT_EQ(Composition().duration, 21'000);
-    EXPECT_NEAR(film.GetTransform().GetPosition().GetValueAtTime(0).x, 1.7, 1e-9);
-    EXPECT_EQ(film.GetTransform().GetPosition().GetValueAtTime(1000).x, 0) << "it fills the frame";
+    EXPECT_EQ(film.GetTransform().GetPosition().GetValueAtTime(0).x, 1.8);
+    EXPECT_EQ(film.GetTransform().GetPosition().GetValueAtTime(1000).x, 0.1) << "it lies where the photo lay";
+    EXPECT_EQ(film.GetTransform().GetScale().constant.x, 2) << "files of one size";
     edit.End();
     Add<MVObjectText>("имя", 12'000, 21'000);
     session.SetCurrentTime(14'000);

@@ -55,6 +55,23 @@ void BeginWithSlide(MVObject& photo, int64_t start, double aspect) {
     place.AddKeyAtTime(static_cast<double>(photo.inPoint));
 }
 
+// Who has enlarged, turned or moved the old photo wants that for the new one, too.
+void TakePlace(MVObject& old, double aspect, MVObject& photo) {
+    MVTransform &from = old.GetTransform(), &transform = photo.GetTransform();
+    const double whole = GetScaleOfSlide(photo, aspect), wholeOld = GetScaleOfSlide(old, aspect);
+    if (from.GetParentTransform() || IsNearZero(whole) || IsNearZero(wholeOld)) return;
+    const auto take = [way = static_cast<double>(old.inPoint - photo.inPoint)](const auto& look, auto& taken) {
+        taken.constant = look.constant;
+        taken.ReplaceKeys({look.Keys().begin(), look.Keys().end()});
+        taken.MapKeyTimes(way, 1);
+    };
+    take(from.GetPosition(), transform.GetPosition());
+    take(from.GetRotation(), transform.GetRotation());
+    take(from.GetScale(), transform.GetScale());
+    const auto fit = [ratio = whole / wholeOld](const MVPoint& value) { return value * ratio; };
+    transform.GetScale().MapValues(fit, fit);
+}
+
 // In the timeline, photos may last until the end, each below the next one. Another one there would stay behind all of
 // these.
 void EndWithPage(const MVSlideArrangement& show, MVObject& photo) {
@@ -127,11 +144,13 @@ MVObject& ExchangePhoto(MVEditorSession& session, MVEdit& edit, const MVDeletedP
     EndWithPage(before, old);
     const bool wasForClip = LastedForClip(deleted);
     const auto length = static_cast<double>(photo->duration);
+    const bool isCopied = HasSlideKeys(*photo);
     BeginWithSlide(*photo, old.GetStart(), composition.GetAspect());
     photo->duration = old.duration;  // also of a shorter film, which gets its own length below
     const MVSlideRange oldHome = before.FindHome(old);
     const bool wasBesideCopy = IsBesideCopy(composition, before, oldHome, old);
     TakeFades(old, oldHome.Count() > 0 ? before.pages[oldHome.first].fadeIn : 0, *photo);
+    if (!isCopied) TakePlace(old, composition.GetAspect(), *photo);
     MVObject& added = composition.InsertChild(composition.IndexOfChild(old), std::move(photo));
     RememberPhoto(added);
     // The old one may only have lasted longer until words end, which were perhaps deleted with it. A film has its own

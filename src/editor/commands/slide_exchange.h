@@ -28,7 +28,8 @@ std::shared_ptr<MVDeletedPhoto> KeepPhotoBeforeDelete(const MVSourceComposition&
 // The photo of a slide that was deleted just now, alone or with others. Null as soon as something else changes, or
 // another slide is shown. Ask before an edit, which forgets it.
 std::shared_ptr<const MVDeletedPhoto> FindDeletedPhoto(const MVEditorSession& session);
-// Puts the new one in its place, with the fades and the length of the old one. A film has its own length.
+// Puts the new one in its place, with the fades and the length of the old one. It also lies as that, unless it was
+// copied. A film has its own length.
 MVObject& ExchangePhoto(MVEditorSession& session, MVEdit& edit, const MVDeletedPhoto& deleted,
                         std::unique_ptr<MVObject> photo);
 // The same with a photo that was just pasted alone. False, without any change, if something else was pasted. `last`:

@@ -180,10 +180,13 @@ void MakeSlide(MVObject& picture, double start, double aspect) {
     picture.origin = RoundToInteger(start) - picture.inPoint;
     MVTransform& transform = picture.GetTransform();
     transform.GetPosition().AddKeyAtTime(static_cast<double>(picture.inPoint));
+    const double scale = GetScaleOfSlide(picture, aspect);
+    if (scale > 0) transform.GetScale().constant = {scale, scale};
+}
+
+double GetScaleOfSlide(const MVObject& picture, double aspect) {
     const MVRectangle bounds = picture.GetBoundsAtTime(0);
-    if (bounds.empty()) return;
-    const double scale = std::min(aspect / bounds.width(), 1 / bounds.height());
-    transform.GetScale().constant = {scale, scale};
+    return bounds.empty() ? 0 : std::min(aspect / bounds.width(), 1 / bounds.height());
 }
 
 double FindEndOfCaptions(const MVSourceComposition& composition, const MVPage& page,

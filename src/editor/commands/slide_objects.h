@@ -43,6 +43,7 @@ double GetFirstSlideLength(const MVSourceComposition& composition, double shorte
 
 // A new image or video gets a slide of its own, and fills the frame.
 void MakeSlide(MVObject& picture, double start, double aspect);
+double GetScaleOfSlide(const MVObject& picture, double aspect);  // with which it does so; 0 if it is empty
 
 // Sets the times of objects that are about to be added. Images and videos fill the frame and become new slides in front
 // of `nextSlide`, or else at the end; but if the current slide is empty, or has lost its photo, they fill that, and
