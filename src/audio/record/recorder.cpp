@@ -198,15 +198,18 @@ void LSoundRecorder::SetWriting(bool isWriting) {
 
 void LSoundRecorder::Report() {
     if (!isRunning_) return;
-    if (ended_) return Stop();
+    const bool hasEnded = ended_;  // perhaps after news that nobody has heard yet, if the program was busy
     Progress now;
     {
         const std::scoped_lock guard(progressLock_);
         now = progress_;
         progress_.hasNewState = false;
     }
-    if (!listener_) return;
-    listener_->OnRecordPosition(now.time);
-    if (isRunning_) listener_->OnRecordLevels(now.levels);
-    if (isRunning_ && now.hasNewState) now.isWriting ? listener_->OnRecordingStarted() : listener_->OnWaitingForSound();
+    if (listener_) {
+        listener_->OnRecordPosition(now.time);
+        if (isRunning_) listener_->OnRecordLevels(now.levels);
+        if (isRunning_ && now.hasNewState)
+            now.isWriting ? listener_->OnRecordingStarted() : listener_->OnWaitingForSound();
+    }
+    if (hasEnded && ended_) Stop();  // the listener may have begun the next recording
 }
