@@ -384,6 +384,29 @@ TEST_F(SlideShow, AColorIsForTheCurrentSlideAlone) {
     }
 }
 
+TEST_F(SlideShow, AColorThatWasAnimatedInTheTimelineGoesOnChangingBetweenSlides) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    Add<MVObjectShape>("лиса", 0, 4000);
+    Composition().duration = 4000;
+    auto& fox = static_cast<MVObjectShape&>(*find("лиса"));
+    for (int i = 0; i < 4; ++i) {
+        fox.GetTransform().GetPosition().SetKeyAtTime({0.1 * i, 0}, 1000 * i);
+        fox.GetFillColor().SetKeyAtTime({0.2 * i, 0, 0}, 1000 * i);
+    }
+    for (const auto& [from, to] : {std::pair(1, 3), {3, 1}})
+        EXPECT_EQ(MoveSlide(task, session, from, to), LResult::Done);
+    EXPECT_NEAR(fox.GetTransform().GetPosition().GetValueAtTime(3900).x, 0.3, 0.001)
+        << "nothing follows the last slide";
+    session.SetCurrentTime(2000);
+    {
+        MVEdit edit(session, "");
+        WriteValue(edit, Composition(), fox, fox.GetFillColor(), MVColor{0, 1, 0});
+    }
+    EXPECT_EQ(times(), "лиса 0-4000 ");
+    EXPECT_NEAR(fox.GetFillColor().GetValueAtTime(1500).green, 0.5, 0.01);
+}
+
 TEST_F(SlideShow, EffectsMasksAndBlendingAreForTheCurrentSlideAlone) {
     session.showsStoryboard = true;
     session.commands.Add(ListObjectCommands());

@@ -408,8 +408,13 @@ void PlaceObject(MVObject& object, const MVTimeSpan& span, const MVSlideArrangem
     const bool isFigure = hadPoses && !IsPicture(object) && object.Type() != MVNodeType::TextObject;
     const bool staysInPlace = show.IsSlideShow() && !isFigure;
     const bool hasOnePose = !IsPicture(object) && placement.pages.Count() == 1 && show.row.size() > 1;
-    if (!staysInPlace && !placement.hasSameSlides && !placement.isShowInOrder && placement.pages.Count() > 1)
+    // Until slides are copied, what was animated in the timeline only has the keys that it needs for that.
+    const bool getsPoses = !placement.isShowInOrder && (hadPoses || show.CopiesSlides());
+    if (getsPoses && !staysInPlace && !placement.hasSameSlides && placement.pages.Count() > 1)
         object.flags |= kHasPoses;
+    // What was animated still goes on to a slide that was only deleted.
+    const bool isReordered = !show.IsSlideShow() && !placement.hasSameSlides;
+    const bool losesWay = placement.losesNextPose && (hadPoses || isReordered);
     std::vector<MVAnimationBase*> others = CollectParameters(object);
     for (const MVSlideLook& look : kSlideLooks) {
         MVAnimationBase* const parameter = FindLook(object, look.id);
@@ -417,10 +422,10 @@ void PlaceObject(MVObject& object, const MVTimeSpan& span, const MVSlideArrangem
         std::erase(others, parameter);
         const bool mayFade = placement.keepsFades && (!placement.isPhoto || look.id == MVPropertyId::Opacity);
         if (mayFade && KeepFades(*parameter, object.origin, show, span, placement)) continue;
-        const bool changes = look.isState && (!placement.isShowInOrder || parameter->HasKeys());
+        const bool changes = look.isState && (getsPoses || parameter->HasKeys());
         const bool isNeeded = !staysInPlace && !hasOnePose && (changes || show.hasAllKeys);
         const bool isPlace = look.isState || look.id == MVPropertyId::Anchor;
-        const bool stops = hadPoses && placement.losesNextPose && (isPlace || !placement.endedThere);
+        const bool stops = losesWay && ((hadPoses && isPlace) || !placement.endedThere);
         arrange(*parameter, [&](auto& value) { Arrange(value, show, placement, isNeeded, stops, look.isState); });
     }
     // On a single slide, and with the source of a clip, they stay at the same times of the object. But a longer slide
