@@ -624,6 +624,21 @@ TEST_F(SlideShow, AFilmComesInAsThePhotoForWhichItIsExchanged) {
     EXPECT_EQ(find("имя")->GetEnd(), 17'000);
 }
 
+TEST_F(SlideShow, TheSecondPartOfACutFilmBeginsAtOnceWhereverItIsMoved) {
+    session.showsStoryboard = true;
+    Composition().DeleteObject(*find("слова"));
+    std::unique_ptr<MVObject> film = MVVideoSource("/b.mp4", LMediaVideoFormat(kPhoto), 9000).CreateObject();
+    film->SetName("фильм");
+    film->inPoint = 4000;
+    for (const double time : {0, 500}) film->GetTransform().GetOpacity().SetKeyAtTime(time / 500, time);
+    film->GetTransform().GetOpacity().Keys()[0].flags |= kFadesOverLast;
+    SetTimeSpan(Composition().InsertChild(0, std::move(film)), 12'000, 16'000);
+    SetTimeSpan(*find("d"), 16'000, 20'000);
+    Composition().duration = 20'000;
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("фильм"), SlideOf("c")), LResult::Done);
+    EXPECT_EQ(find("b")->GetEnd(), 8000) << "the film doesn't fade in over it";
+}
+
 TEST_F(SlideShow, AFilmInPlaceOfAPhotoShowsItsEndWhileTheNextOneFadesIn) {
     session.showsStoryboard = true;
     SetTimeSpan(*find("a"), 0, 5000);

@@ -17,11 +17,13 @@ double GetOpacity(const MVObject& object, double time) {
     return object.GetTransform().GetOpacity().GetValueAtTime(time - static_cast<double>(object.origin));
 }
 
-// The keys with which a photo fades in. They lie before its start if it has nothing over which it could do so.
+// The keys with which a photo fades in. They lie just before its start if it has nothing over which it could do so, and
+// long before that in the second part of one that was cut, which doesn't fade in.
 auto FindFadeIn(auto& photo) {
     const auto keys = photo.GetTransform().GetOpacity().Keys();
     const auto end = std::ranges::find_if(keys, [](const auto& key) { return key.value > 0.9; });
-    const bool isFade = end != keys.end() && keys.front().value < 0.1;
+    const bool isFade = end != keys.end() && keys.front().value < 0.1 &&
+                        end->time > static_cast<double>(photo.inPoint) - 2;  // both were rounded
     return isFade ? keys.first(static_cast<size_t>(end - keys.begin()) + 1) : keys.first(0);
 }
 
@@ -202,8 +204,8 @@ void AdaptFadeIn(MVObject& photo, bool isFirst) {
     const auto keys = FindFadeIn(photo);
     const auto start = static_cast<double>(photo.inPoint);
     const double after = keys.back().time - start;
-    const bool isBefore = after < 2;                // both were rounded
-    if (isBefore == isFirst || after < -2) return;  // the latter in the second part of a photo that was cut
+    const bool isBefore = after < 2;
+    if (isBefore == isFirst) return;
     const double way = start - (isFirst ? keys.back() : keys.front()).time;
     MVKey* const slideStart = FindStartBesideFade(photo);
     for (MVKey& key : keys) key.time += way;
