@@ -1639,6 +1639,9 @@ TEST_F(SlideShow, WordsOnADrawnSlideDontStopWhatWasAnimatedThereInTheTimeline) {
     EXPECT_EQ(SetSlideLength(task, session, 0, 14'500), LResult::Done);
     Add<MVObjectShape>("стрелка", 0, 14'500);
     for (const double time : {1000, 2500}) find("стрелка")->GetTransform().GetScale().SetKeyAtTime({time, time}, time);
+    EXPECT_EQ(MoveSlide(task, session, 0, 3), LResult::Done);
+    EXPECT_THAT(starts(), ElementsAre(0, 1000, 2000, 3500)) << "it is moved with all that is animated there";
+    EXPECT_EQ(MoveSlide(task, session, 1, 0), LResult::Done);
     for (const auto& [time, length, start, end] : {std::tuple{0, 12'000, 0, 14'500}, {5000, 4000, 12'000, 16'000}}) {
         session.SetCurrentTime(time);
         std::unique_ptr<MVObject> words[] = {MVAudioSource("/b.wav", 1000, 1, length).CreateObject()};

@@ -292,15 +292,21 @@ std::vector<Scene> ListScenes(const MVSourceComposition& composition, const std:
 // were made without a photo
 struct Marks {
     std::vector<bool> isPage, isPose, isDrawn;
+    std::vector<MVTimeSpan> changing;  // when there is what changes there, but neither comes nor goes
 };
 Marks FindMarks(const MVSourceComposition& composition, const std::vector<MVSlide>& slides) {
     const std::vector<bool> none(slides.size());
-    Marks marks{none, none, none};
+    Marks marks{none, none, none, std::vector<MVTimeSpan>(slides.size(), {HUGE_VAL, -HUGE_VAL})};
     VisitSlideKeys(composition, [&](MVObject& object, MVPropertyId look, const MVKey& key, double time) {
         const auto found = std::ranges::lower_bound(slides, time - kTolerance, {}, &MVSlide::start);
         if (found == slides.end() || !IsSame(found->start, time)) return;
         const auto slide = static_cast<size_t>(found - slides.begin());
         if (key.flags & kBeginsDrawnPage) marks.isDrawn[slide] = true;
+        const MVTimeSpan span = GetTimeSpan(object);
+        const bool isWithin = time > span.start + 1 && time < span.end - 1 && look != MVPropertyId::Anchor;
+        MVTimeSpan& changing = marks.changing[slide];
+        changing = isWithin ? MVTimeSpan{std::min(changing.start, span.start), std::max(changing.end, span.end)}
+                            : MVTimeSpan{-HUGE_VAL, HUGE_VAL};
         if (look == MVPropertyId::Opacity) return;
         marks.isPage[slide] = true;
         // Photos may zoom, and what lies on them may fly in and grow. That isn't another slide.
@@ -331,6 +337,18 @@ bool ShowsMore(const MVSourceComposition& composition, const Scene& scene, doubl
     });
 }
 
+// True if only what is on the last of these pages changes then. It was animated in the timeline, where that page is one
+// of several that were drawn.
+bool IsPartOfDrawnPage(const Marks& marks, const std::vector<MVSlide>& slides, const std::vector<MVPage>& pages,
+                       size_t slide) {
+    if (pages.empty() || !pages.back().isDrawn || std::ranges::count(marks.isDrawn, true) < 2) return false;
+    const auto next = std::find(marks.isDrawn.begin() + static_cast<ptrdiff_t>(slide), marks.isDrawn.end(), true);
+    const double end = next == marks.isDrawn.end() ? slides.back().end
+                                                   : slides[static_cast<size_t>(next - marks.isDrawn.begin())].start;
+    const MVTimeSpan& changing = marks.changing[slide];
+    return changing.GetLength() > 0 && changing.start > pages.back().start - 1 && changing.end < end + 1;
+}
+
 // Divides the slides into pages. For each scene, `firstPages` gets the one with which it begins.
 std::vector<MVPage> DivideSlides(const MVSourceComposition& composition, const std::vector<MVSlide>& slides,
                                  const std::vector<Scene>& scenes, std::vector<size_t>& firstPages) {
@@ -350,8 +368,10 @@ std::vector<MVPage> DivideSlides(const MVSourceComposition& composition, const s
         const bool isBehindPhoto = last && !last->hasLostPhoto && std::abs(start - last->end) < 1;
         // A photo that fades out may end over a drawn page, which goes on. The time behind the last photo is a page.
         const bool goesOn = isBehindPhoto && pages.back().isDrawn, isBehind = isBehindPhoto && next == scenes.size();
-        const bool beginsPage = pages.empty() || scenes.empty() || beginsScene || marks.isDrawn[i] || marks.isPose[i] ||
-                                (!goesOn && (isBehind || (isAlone && marks.isPage[i])));
+        const bool isPart = IsPartOfDrawnPage(marks, slides, pages, i);
+        const bool isDrawn = !isPart && (scenes.empty() || (isAlone && marks.isPage[i]));
+        const bool beginsPage =
+            pages.empty() || beginsScene || marks.isDrawn[i] || marks.isPose[i] || (!goesOn && (isBehind || isDrawn));
         if (beginsScene) firstPages.push_back(pages.size());
         if (beginsPage) {
             pages.push_back({slides[i], {i, i}});
