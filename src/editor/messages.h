@@ -47,6 +47,7 @@ struct AddFiles {
     std::vector<std::string> paths;
     std::optional<size_t> slide = {};  // in front of which new slides come; else they come to the end
     bool areRecorded = false;          // just now, so that they aren't music
+    bool isOnSlide = false;            // they were dropped on the current one
 };
 
 struct ReplaceObjectSource {  // lets the user choose the new file

@@ -101,8 +101,8 @@ MVTimelinePane::MVTimelinePane(MVEditorSession& session)
         const std::optional<size_t> next = storyboard_.FindNextSlide(at);
         platform::View* const slides = storyboard_.GetView();
         slides->window()->setFocus(slides);  // as after a click: Delete takes the slide that is added
-        storyboard_.SelectSlideAt(at);
-        session_.requests.Send(editor::AddFiles{paths, next});
+        const bool isOnSlide = storyboard_.SelectSlideAt(at);
+        session_.requests.Send(editor::AddFiles{.paths = paths, .slide = next, .isOnSlide = isOnSlide});
     };
     slideDrops_.AcceptFiles(addToSlide);
     slideDrops_.Accept<MVDraggedMedia>(

@@ -635,19 +635,23 @@ TEST_F(PanesTest, DeleteTakesTheSlideOfACompositionThatWasJustChosen) {
 }
 
 TEST_F(PanesTest, WordsComeToTheSlideOnWhichTheyAreDropped) {
-    const std::string words = JoinPath(ScratchFolder(), "слова.wav");
+    const std::string words = JoinPath(ScratchFolder(), "слова.wav"), verse = JoinPath(ScratchFolder(), "стих.wav");
     RunTool("ffmpeg -v error -f lavfi -i sine=d=1 '" + words + "'");
+    RunTool("ffmpeg -v error -f lavfi -i sine=d=25 '" + verse + "'");
     Run({MakeProject()}, [&](Driver& user) {
         ShowTwoSlides(user);
-        user.click({.tag = 325, .at = platform::Point{30, 50}});
-        user.dropFiles({.tag = 325, .at = platform::Point{110, 50}}, {words});
-        user.key("Return");  // sound is to be heard
-        user.onMain([&] {
-            for (const MVObject* object : editor_->GetSession().GetComposition()->ListObjects()) {
-                if (object->GetName() == "слова") EXPECT_EQ(object->GetStart(), 2000);
-            }
-        });
-        EXPECT_THAT(ObjectNames(), HasSubstr("слова"));
+        for (const std::string& dropped : {words, verse}) {
+            user.click({.tag = 325, .at = platform::Point{30, 50}});
+            user.dropFiles({.tag = 325, .at = platform::Point{110, 50}}, {dropped});
+            if (dropped == words) user.key("Return");  // sound is to be heard
+            user.onMain([&] {
+                const std::vector<MVObject*> objects = editor_->GetSession().GetComposition()->ListObjects();
+                const auto sound = std::ranges::find_if(objects, [](const MVObject* each) { return each->HasSound(); });
+                ASSERT_NE(sound, objects.end());
+                EXPECT_EQ((*sound)->GetStart(), 2000) << dropped;
+            });
+            user.key("Ctrl+Z");
+        }
     });
 }
 

@@ -16,6 +16,7 @@
 #include "editor/commands/composition_commands.h"
 #include "editor/commands/selection_commands.h"
 #include "editor/commands/slide_exchange.h"
+#include "editor/commands/slide_music.h"
 #include "editor/commands/slide_objects.h"
 #include "editor/commands/slides.h"
 #include "editor/conditions.h"
@@ -281,9 +282,10 @@ void MVAddMedia::InsertLoadedMedia(MVEdit& edit, const Items& items, const edito
         const size_t behind = GroupSlides(ListPages(composition, slides))[own].last;  // a fade is a slide, too
         next = behind < slides.size() ? std::optional(behind) : std::nullopt;
     }
-    const size_t place = isSlideShow && !added.empty()
-                             ? PlaceOnSlides(session_.GetProject(), composition, added, next, files.areRecorded)
-                             : 0;
+    const auto isVoice = [](const auto& object) { return IsSound(*object) && IsTold(*object); };
+    const bool areWords = files.areRecorded || (files.isOnSlide && std::ranges::all_of(added, isVoice));
+    const size_t place =
+        isSlideShow && !added.empty() ? PlaceOnSlides(session_.GetProject(), composition, added, next, areWords) : 0;
     const auto picture = std::ranges::find_if_not(added, [](const auto& object) { return IsSound(*object); });
     if (isSlideShow && !firstSlide && picture != added.end()) firstSlide = (*picture)->GetStart();
     for (auto& object : added) {

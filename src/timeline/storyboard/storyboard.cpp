@@ -417,9 +417,11 @@ std::optional<size_t> MVStoryBoard::FindNextSlide(Point at) const {
     return static_cast<size_t>(layout_.FindGapAt(std::max(at.x, 0.0)));
 }
 
-void MVStoryBoard::SelectSlideAt(Point at) {
+bool MVStoryBoard::SelectSlideAt(Point at) {
     const int slide = layout_.first + static_cast<int>(std::max(at.x, 0.0) / layout_.GetPitch());
-    if (slide < layout_.CountSlides()) SelectSlide(slide);
+    if (slide >= layout_.CountSlides()) return false;
+    SelectSlide(slide);
+    return true;
 }
 
 void MVStoryBoard::DeselectOtherSlides() {

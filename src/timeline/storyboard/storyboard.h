@@ -19,7 +19,7 @@ public:
     std::function<void()> onPageChanged;
 
     void Refresh();                          // call it when the storyboard becomes visible
-    void SelectSlideAt(platform::Point at);  // nothing happens beside the slides
+    bool SelectSlideAt(platform::Point at);  // false beside the slides: nothing happens
     // The slide in front of which something is dropped; none if there are no slides yet.
     std::optional<size_t> FindNextSlide(platform::Point at) const;
     void FinishClick();  // selects the slide that is being clicked, although the mouse button is still held
