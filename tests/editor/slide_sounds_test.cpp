@@ -383,6 +383,16 @@ TEST_F(SlideShow, ANarrationFromTheTimelineIsHeardToItsEndWithFewerPhotos) {
     EXPECT_EQ(GetTimeSpan(later), (MVTimeSpan{0, 22'000}));
 }
 
+// Until they return, nothing else tells it from a narration of all photos.
+TEST_F(SlideShow, ANarrationOfTheLastPhotosStaysWithThemThoughTheyWereTheFirstOnes) {
+    for (const char* name : {"титул", "подпись", "слова", "песня"}) Composition().DeleteObject(*find(name));
+    Composition().AppendChild(MVAudioSource("/рассказ.wav", 1000, 1, 12'000).CreateObject()).origin = 4000;
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("a"), SlideOf("d")), LResult::Done);
+    EXPECT_EQ(find("рассказ")->GetStart(), 0);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("a"), 0), LResult::Done);
+    EXPECT_EQ(GetTimeSpan(*find("рассказ")), (MVTimeSpan{4000, 16'000}));
+}
+
 TEST_F(SlideShow, ANarrationStaysBehindTheTitle) {
     Composition().RemoveChildren();
     Composition().duration = 34'000;
@@ -653,6 +663,24 @@ TEST_F(SlideShow, AFasterFilmFadesOutAtItsEndThoughItWaitsForWords) {
         EXPECT_THAT(find(name)->GetTransform().GetOpacity().CopyKeyTimes(), ElementsAre(6500, 7500)) << name;
     }
     EXPECT_EQ(find("f")->GetPlayedDuration(), 3500);
+}
+
+TEST_F(SlideShow, AVoiceThatHasWaitedForWordsBeginsAfterItsOwnPauseWithoutThem) {
+    Composition().RemoveChildren();
+    Composition().duration = 7000;
+    MVObject& film = Composition().AppendChild(MVVideoSource("/f.mp4", LMediaVideoFormat(kPhoto), 7000).CreateObject());
+    film.GetTransform().GetPosition().AddKeyAtTime(0);
+    AddPhoto();
+    MVObject& voice = Composition().AppendChild(MVAudioSource("/голос.wav", 1000, 1, 3000).CreateObject());
+    voice.origin = 8500;
+    session.showsStoryboard = true;
+    session.SetCurrentTime(0);
+    added_.push_back(MVAudioSource("/w.wav", 1000, 1, 12'000).CreateObject());
+    PlaceOnSlides(session.GetProject(), Composition(), added_, {}, true);
+    const MVSerial words = Composition().AppendChild(std::move(added_[0])).Serial();
+    EXPECT_EQ(voice.GetStart(), 12'000);
+    DeleteObjects(session, {words}, "");
+    EXPECT_EQ(voice.GetStart(), 8500);
 }
 
 TEST_F(SlideShow, FurtherWordsWaitWithThoseOnTheirPhoto) {
@@ -2922,4 +2950,27 @@ TEST_F(SlideShow, TheLastFilmWaitsForVoicesFromTheTimeline) {
     session.Undo();
     DeleteObjects(session, {find("a")->Serial()}, "");
     EXPECT_EQ(times(), "f 0-12000 w 0-12000 ");
+}
+
+TEST_F(SlideShow, ALastNestedCompositionWaitsForVoicesFromTheTimeline) {
+    for (const char* name : {"титул", "подпись", "d", "слова", "песня"}) Composition().DeleteObject(*find(name));
+    MVSourceComposition nested("мультик", LAspectRatio{16, 9}, 3000);
+    MVObject& last = Composition().AppendChild(nested.CreateObject());
+    last.origin = 12'000;
+    last.GetTransform().GetPosition().AddKeyAtTime(0);
+    Composition().AppendChild(MVAudioSource("/голос.wav", 1000, 1, 4000).CreateObject()).origin = 12'000;
+    EXPECT_EQ(SetSlideLength(task, session, 0, 6000), LResult::Done);
+    EXPECT_EQ(GetTimeSpan(last), (MVTimeSpan{14'000, 18'000}));
+    EXPECT_EQ(last.stillFrom, 3000);
+}
+
+TEST_F(SlideShow, WordsBehindTheLastPhotoMoveWithIt) {
+    for (const char* name : {"титул", "подпись", "d", "песня"}) Composition().DeleteObject(*find(name));
+    find("слова")->origin = 12'500;
+    Composition().duration = 18'000;
+    EXPECT_EQ(SetSlideLength(task, session, 0, 10'000), LResult::Done);
+    EXPECT_EQ(find("слова")->GetStart(), 18'500);
+    EXPECT_EQ(Composition().duration, 23'100);
+    EXPECT_EQ(SetSlideLength(task, session, SlideOf("c"), 10'000), LResult::Done);
+    EXPECT_EQ(find("слова")->GetStart(), 18'500) << "the user fills the white slide behind it";
 }

@@ -93,12 +93,11 @@ void LeaveEmptyEnd(const MVSourceComposition& composition, MVSlideArrangement& s
 // In the timeline, something may have been said behind the last page. It is still heard until new pages fill that time.
 void KeepWordsBehind(const std::vector<MVMusic>& allMusic, MVSlideArrangement& show) {
     const double end = show.pages[std::max<size_t>(show.CountPages(), 1) - 1].end;
-    const double way = std::min(show.GetStart(show.row.size()) - end, 0.0);
     for (const MVMusic& music : allMusic) {
         const MVTimeSpan span = music.GetSpan();
         const bool isHeard = span.start >= end && span.start < show.end;
         if (isHeard && span.GetLength() <= kLongestSpeech)
-            show.wordsEnd = std::max(show.wordsEnd, std::min(span.end, show.end) + way);
+            show.wordsEnd = std::max(show.wordsEnd, std::min(span.end, show.end) + show.GetWayBehindEnd(span.start));
     }
 }
 
@@ -213,6 +212,15 @@ struct Move {
     std::vector<MVPlacement> places;  // empty if its pages are deleted
 };
 
+// True for a voice from the timeline that is heard on several photos, and now begins with the first one. There, it
+// would be taken for what is told about all of them.
+bool BecomesTale(const MVSlideArrangement& show, const MVMusic& voice, double newStart) {
+    const MVTimeSpan span = voice.GetSpan();
+    if (voice.isWords || IsStereo(*voice.sounds[0]) || show.FindHome(span).Count() == 0) return false;
+    const auto before = std::span(show.pages).first(show.FindFirstPage(span));
+    return std::ranges::any_of(before, &MVPage::HasPhoto) && newStart < show.begin + show.tolerance;
+}
+
 // Finds the new places of all objects, which also remember what they are if nothing else will tell it there.
 std::vector<Move> PlanMoves(const MVSourceComposition& composition, const MVSlideArrangement& show,
                             const MVSlideRow& row, const std::vector<MVMusic>& allMusic) {
@@ -221,6 +229,10 @@ std::vector<Move> PlanMoves(const MVSourceComposition& composition, const MVSlid
         for (MVObject* const sound : music.sounds) {
             if (AreSongs(music)) sound->flags |= kIsSong;  // it may get as short as words
             moves.push_back({sound, GetTimeSpan(*sound), row.PlaceSound(*sound, music, allMusic)});
+        }
+        const std::vector<MVPlacement>& places = moves[moves.size() - music.sounds.size()].places;
+        if (!places.empty() && BecomesTale(show, music, places[0].to.start)) {
+            for (MVObject* const sound : music.sounds) sound->flags |= kIsWords;
         }
     }
     const auto showsPhoto = [&](const MVNewPage& page) { return show.pages[page.source].ShowsPhoto(); };
@@ -273,7 +285,7 @@ void RememberWhole(const MVSlideArrangement& show, const MVTimeSpan& span, const
 void MoveSoundTo(MVObject& sound, const MVSlideArrangement& show, const MVPlacement& place) {
     const int64_t before = sound.GetStart();
     SetTimeSpan(sound, RoundToInteger(place.to.start), RoundToInteger(place.to.end));
-    double time = 0, ownTime = 0;  // on its page
+    double time = 0, ownTime = 0, pause = 0;  // on its page
     if (place.pages.Count() > 0) {
         const MVNewPage& page = show.row[place.pages.first];
         const MVPage& source = show.pages[page.source];
@@ -282,12 +294,15 @@ void MoveSoundTo(MVObject& sound, const MVSlideArrangement& show, const MVPlacem
         sound.GetTransform().GetAnchor().MapKeyTimes(way, 1);
         time = GetTimeSpan(sound).start - start;
         ownTime = GetOwnTime(sound, timeBefore);
-        const bool hasWaited = GetWaitForFade(sound) > 0 || GetNote(sound.GetTransform().GetScale().userData) > 0;
+        const uint32_t waitForWords = GetNote(sound.GetTransform().GetScale().userData);
+        const bool hasWaited = GetWaitForFade(sound) > 0 || waitForWords > 0;
+        const double ownStart = static_cast<double>(before) - waitForWords;
+        if (ownStart > source.seen + kBesideFade) pause = ownStart - source.start;
         const bool isForLength = page.pace == 1 && page.GetLength() < source.GetLength() - 1 && !hasWaited;
         if (sound.flags & kFollowsWords || !(isForLength || ownTime > timeBefore)) ownTime = 0;
     }
     RememberWaitForFade(sound, place.wait);
-    RememberWaitForWords(sound, show);
+    RememberWaitForWords(sound, show, pause);
     if (place.wait == 0 && ownTime > std::max(time, 0.0) + 1) RememberOwnTime(sound, time, ownTime);
 }
 
@@ -359,6 +374,15 @@ double MVSlideArrangement::GetStart(size_t newPage) const {
 double MVSlideArrangement::GetEnd() const {
     const double last = GetStart(row.size());
     return std::max({last, wordsEnd, std::min(last + empty, end)});
+}
+
+double MVSlideArrangement::GetWayBehindEnd(double start) const {
+    constexpr double kFar = 5000;  // in milliseconds; such words aren't about the last page
+    const size_t last = std::max<size_t>(CountPages(), 1) - 1;
+    const bool isLast = row.back().source == last && std::ranges::count(row, last, &MVNewPage::source) == 1;
+    const bool moves = isLast && start < pages[last].end + kFar;
+    const double lastWay = moves ? std::max(GetStart(row.size() - 1) - pages[last].start, 0.0) : 0;
+    return std::min(GetStart(row.size()) - pages[last].end, lastWay);
 }
 
 double MVSlideArrangement::GetLengthFor(double image, size_t page) const {

@@ -60,6 +60,8 @@ struct MVSlideArrangement {
 
     double GetStart(size_t newPage) const;
     double GetEnd() const;  // of the new show
+    // By how much words move that begin then, behind the last page: with that, unless it or new pages fill their time
+    double GetWayBehindEnd(double start) const;
     // For an image that fills an existing page: that of the page, or its own if nothing follows at once
     double GetLengthFor(double image, size_t page) const;
     MVNewPage Keep(size_t page) const;              // with its length, up to where nothing but words is left

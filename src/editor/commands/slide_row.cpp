@@ -140,6 +140,10 @@ std::vector<MVPlacement> MVSlideRow::PlaceSound(const MVObject& sound, const MVM
     if (musicStart >= lastStart && show_.FindHome(music.GetSpan()).Count() == 0) {
         // A song waits there for more slides, but words stay with hidden ones.
         const bool isWaiting = !music.isWords && musicStart >= show_.end;
+        if (music.isWords && musicStart < show_.end) {
+            const double way = show_.GetWayBehindEnd(musicStart);
+            return {{.to = {span.start + way, span.end + way}, .wait = wait}};
+        }
         if (!isWaiting) return {{.to = StayBeyondEnd(span), .wait = wait}};
         // It may wait behind a film for which the song before was cut off.
         const double way = std::max(MoveWithFilm(musicStart, &MVTimeSpan::end).value_or(0) - musicStart, 0.0);

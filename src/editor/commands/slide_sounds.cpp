@@ -489,7 +489,7 @@ bool IsForPage(const MVSourceComposition& composition, const MVObject& sound, co
 
 bool EndsWithPhoto(const MVSourceComposition& composition, const MVSlideArrangement& show) {
     const MVObject* const photo = composition.FindObject(show.pages[show.row.back().source].photo);
-    return photo && IsPicture(*photo);
+    return photo && (IsPicture(*photo) || photo->GetSourceDuration() > 0);
 }
 
 // A tale is heard to its end, though that may come before the user has added all photos. Until then, the last one
@@ -770,11 +770,11 @@ double GetWaitForWords(const MVMusic& words, const MVSlideArrangement& show) {
     return words.GetStart() - show.pages[FindPageOf(words, show)].start > wait - show.tolerance ? wait : 0;
 }
 
-void RememberWaitForWords(MVObject& sound, const MVSlideArrangement& show) {
+void RememberWaitForWords(MVObject& sound, const MVSlideArrangement& show, double pause) {
     double wait = 0;
     for (size_t i = 0; i < show.row.size(); ++i) {
         const double from = show.row[i].wordsFrom;
-        if (from > 0 && IsSame(GetTimeSpan(sound).start, show.GetStart(i) + from)) wait = from;
+        if (from > 0 && IsSame(GetTimeSpan(sound).start, show.GetStart(i) + from)) wait = std::max(from - pause, 0.0);
     }
     SetNote(sound.GetTransform().GetScale().userData, RoundToInteger(wait));
 }

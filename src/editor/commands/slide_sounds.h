@@ -45,8 +45,8 @@ void RememberOwnLength(MVObject& photo, const MVNewPage& page);
 
 // How much later words begin on their page, as they have waited for those about a film. Elsewhere, they don't.
 double GetWaitForWords(const MVMusic& words, const MVSlideArrangement& show);
-// Notes it if words have got such a place in the new row.
-void RememberWaitForWords(MVObject& sound, const MVSlideArrangement& show);
+// Notes it if words have got such a place in the new row. Without others, they would begin after that `pause`.
+void RememberWaitForWords(MVObject& sound, const MVSlideArrangement& show, double pause = 0);
 
 // Words that were added to the same page as these, and follow them
 std::vector<MVObject*> ListWordsBehind(const MVSourceComposition& composition, const MVObject& words,
