@@ -427,6 +427,20 @@ TEST_F(SlideShow, PhotosLastUntilWhatWasSaidBeforeThemEnds) {
     EXPECT_EQ(find("w")->duration, 45'000);
 }
 
+TEST_F(SlideShow, SentencesFromTheTimelineKeepTheirTimesWhenThereArePhotos) {
+    Composition().RemoveChildren();
+    Composition().duration = 20'000;
+    for (const int start : {0, 5000, 11'000}) {
+        const std::string path = FormatString("/%d.wav", start);
+        Composition().AppendChild(MVAudioSource(path, 1000, 1, 5000).CreateObject()).origin = start;
+    }
+    for (const int end : {16'000, 16'000, 16'000, 20'000}) {  // the last photo stays until all is said
+        AddPhoto();
+        EXPECT_EQ(Composition().duration, end);
+        EXPECT_THAT(times(), testing::HasSubstr("0 0-5000 5000 5000-10000 11000 11000-16000"));
+    }
+}
+
 TEST_F(SlideShow, PhotosDontWaitForSentencesThatWillGetOthers) {
     const struct {
         std::vector<int64_t> sentences, ends;  // how long they are, and the show with each new photo

@@ -762,7 +762,8 @@ std::vector<MVSlideRow::SoundStart> MVSlideRow::FindStarts(const MVMusic& music,
                                                            const std::vector<MVMusic>& all) const {
     const double start = music.GetStart();
     const size_t home = show_.FindFirstPage(music.GetSpan());
-    if (start < show_.begin) return {{start}};
+    const bool wasBeforePages = show_.CountPages() == 0 && start < show_.end;  // in the timeline
+    if (start < show_.begin || (wasBeforePages && !(music.sounds[0]->flags & kIsWords))) return {{start}};
     if (!music.isWords && !IsStereo(*music.sounds[0])) {
         if (const std::optional<size_t> page = FindStartOfTale(home))
             return {{starts_[*page] + start - show_.pages[home].start}};
@@ -818,7 +819,7 @@ double MVSlideRow::MapStart(size_t page, const MVMusic& music) const {
     const double start = MapTime(page, part.start), length = MapTime(page, part.end) - start;
     const double distance = span.start - part.start;
     const bool isForWords = show_.row[page].ownLength > 0;  // nothing else needs the time that the page gets or loses
-    if (isForWords && distance >= 0 && distance < length) return start + distance;
+    if (isForWords && distance >= 0) return start + distance;
     const double newDistance =
         show_.LosesLead(page, span.start)
             ? -show_.GetLeadOfWords(page, -distance, span.GetLength())

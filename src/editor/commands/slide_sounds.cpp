@@ -440,19 +440,20 @@ double FindEndOfWords(const WordsOfPages& words, std::optional<size_t> newPage, 
     return last;
 }
 
-// The same for what was told over the whole show, or before that had any slides. Several short sentences will get
-// photos of their own.
+// The same for what was told over the whole show, or before that had any slides. Several short sentences that
+// were recorded will get photos of their own.
 double FindEndOfTales(const MVSourceComposition& composition, const std::vector<MVMusic>& music,
                       const MVSlideArrangement& show) {
     const auto isTold = [](const MVObject& object) { return IsSound(object) && IsTold(object); };
-    const bool isAlone = std::ranges::count_if(composition.Objects(), isTold) == 1;
+    const bool isAlone = std::ranges::count_if(composition.Objects(), isTold) == 1, isNewShow = show.CountPages() == 0;
     double last = 0;
     for (const MVMusic& each : music) {
         const MVObject& tale = *each.sounds[0];
-        const bool isForAll = !each.isWords || (show.CountPages() == 0 && (isAlone || IsTale(tale)));
+        const bool isForAll = !each.isWords || (isNewShow && (isAlone || IsTale(tale) || !AreAddedWords(each)));
         // The empty composition may have been shorter.
-        const bool isCut = show.CountPages() == 0 && each.sounds.size() == 1 && std::abs(each.GetEnd() - show.end) < 1;
-        if (!isForAll || !IsTold(tale) || !(isCut || IsPlayedToItsEnd(tale)) || each.GetEnd() >= show.end + 1) continue;
+        const bool isCut = isNewShow && each.sounds.size() == 1 && std::abs(each.GetEnd() - show.end) < 1;
+        const bool isHeard = isNewShow || IsPlayedToItsEnd(tale);
+        if (!isForAll || !IsTold(tale) || !isHeard || each.GetEnd() >= show.end + 1) continue;
         const double start = MVSlideRow(composition, show, 0).PlaceSound(tale, each, music)[0].to.start;
         last = std::max(last,
                         start + (isCut ? static_cast<double>(GetLongestDuration(tale)) : each.GetSpan().GetLength()));
