@@ -4125,6 +4125,30 @@ TEST_F(SlidesTest, AWhiteSlideStaysAsLongAsTheFilmOfWhichItWasACopy) {
     EXPECT_EQ(AddPhoto().GetStart(), 30'000);
 }
 
+// It had got the place that belonged to each photo, and ran back between them.
+TEST_F(SlideShow, ARibbonGoesOnInOneDirectionOverAllPhotos) {
+    session.showsStoryboard = true;
+    const std::function<void()> changes[] = {
+        [&] { (void)MoveSlide(task, session, SlideOf("d"), 0); },
+        [&] { (void)DeleteSlide(task, session, SlideOf("c")); },
+        [&] { Composition().InsertChild(PlaceNewPhoto(0), std::move(added_[0])); },
+    };
+    MVObject& ribbon = *find("титул");
+    MVPointParameter& position = ribbon.GetTransform().GetPosition();
+    const auto getPlace = [&](int64_t time) { return position.GetValueAtTime(ribbon.GetLocalTime(time)).x; };
+    for (const auto& change : changes) {
+        position.RemoveKeys();
+        for (const double part : {0.0, 0.3, 0.55, 1.0}) {
+            const double time = part * static_cast<double>(ribbon.duration);
+            position.SetKeyAtTime({part * part, 0}, static_cast<double>(ribbon.inPoint) + time);
+        }
+        change();
+        for (int64_t time = 1000; time < Composition().duration; time += 1000)
+            EXPECT_GT(getPlace(time), getPlace(time - 1000)) << &change - changes << " at " << time;
+        EXPECT_EQ(getPlace(Composition().duration), 1);
+    }
+}
+
 TEST_F(SlideShow, ATextOverSeveralPhotosIsAlsoOnThoseThatComeBetweenThem) {
     SetTimeSpan(*find("подпись"), 4000, 12'000);  // on b and c
     const std::pair<const char*, MVTimeSpan> photos[] = {{"c", {4000, 17'000}}, {"b", {9000, 22'000}}};

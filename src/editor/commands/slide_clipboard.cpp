@@ -99,15 +99,16 @@ bool RepeatCopiedSlide(MVEditorSession& session) {
     const std::shared_ptr<const MVCutPages> copied = session.GetCut();
     if (!copied || !copied->isCopied || !session.showsStoryboard) return false;
     const MVSourceComposition& composition = *session.GetComposition();
-    const std::vector<MVSlide> slides = ListSlides(composition);
-    const size_t count = slides.size();
+    const MVSlideArrangement before = KeepSlides(composition);
     const auto time = static_cast<double>(composition.currentTime);
-    const bool isAtEnd = IsBehindLastPage(composition, ListPages(composition, slides), time);
-    const size_t next = isAtEnd ? count : FindSlideAtTime(slides, time);
+    const bool isAtEnd = IsBehindLastPage(composition, before.pages, time);
+    const size_t next = isAtEnd ? before.slides.size() : FindSlideAtTime(before.slides, time);
     LPlainTaskContext task;
     if (DuplicateSlide(task, session, *copied->slide, next) != LResult::Done) return false;
     SelectNothing(session);
-    const size_t shift = next <= *copied->slide ? ListSlides(composition).size() - count : 0;
-    KeepTaken(session, {.slide = *copied->slide + shift, .isCopied = true});
+    // What moves over all photos may divide them in other places now.
+    const std::vector<MVPage> pages = KeepSlides(composition).pages;
+    const size_t shift = next <= *copied->slide ? pages.size() - before.pages.size() : 0;
+    KeepTaken(session, {.slide = pages[before.FindPageWith(*copied->slide) + shift].slides.first, .isCopied = true});
     return true;
 }

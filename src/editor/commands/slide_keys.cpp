@@ -222,6 +222,31 @@ bool KeepFades(MVAnimationBase& look, int64_t origin, const MVSlideArrangement& 
     return true;
 }
 
+// What is on its way whenever one photo follows another, such as a ribbon, belongs to none of them: it goes on at one
+// pace. False if it rests then, or gets another look there.
+bool KeepWay(MVAnimationBase& look, int64_t origin, const MVSlideArrangement& show, const MVTimeSpan& span,
+             const MVPlacement& placement) {
+    const size_t first = FindPageAtTime(show.pages, span.start), last = FindPageAtTime(show.pages, span.end - 1);
+    const auto pages = show.GetPages({first + 1, last + 1});
+    const auto movesAt = [&](const MVPage& page) {
+        return VisitParameter(look, [time = page.start - static_cast<double>(origin)](const auto& value) {
+            const auto next = std::ranges::upper_bound(value.Keys(), time - 1, {}, &MVKey::time);
+            const bool isBetween = next != value.Keys().begin() && next != value.Keys().end() && next->time > time + 1;
+            return isBetween && !(next[-1].value == next->value);
+        });
+    };
+    const bool haveScenes = std::ranges::all_of(pages, &MVPage::HasScene);
+    if (pages.empty() || !haveScenes || !std::ranges::all_of(pages, movesAt)) return false;
+    const double pace = placement.to.GetLength() / span.GetLength();
+    const std::vector<double> before = look.CopyKeyTimes();
+    for (MVKey& key : look.KeyList()) {
+        const double distance = static_cast<double>(origin) + key.time - span.start;
+        key.time = placement.from.start - static_cast<double>(origin) + std::round(distance * pace);
+    }
+    StretchHandles(look, before);
+    return true;
+}
+
 bool IsOnSlide(const MVKey& key, const MVSlide& slide) {
     return key.time >= slide.start - kTolerance && key.time < slide.end - kTolerance;
 }
@@ -421,7 +446,9 @@ void PlaceObject(MVObject& object, const MVTimeSpan& span, const MVSlideArrangem
         if (!parameter) continue;
         std::erase(others, parameter);
         const bool mayFade = placement.keepsFades && (!placement.isPhoto || look.id == MVPropertyId::Opacity);
-        if (mayFade && KeepFades(*parameter, object.origin, show, span, placement)) continue;
+        if (mayFade && (KeepFades(*parameter, object.origin, show, span, placement) ||
+                        KeepWay(*parameter, object.origin, show, span, placement)))
+            continue;
         const bool changes = look.isState && (getsPoses || parameter->HasKeys());
         const bool isNeeded = !staysInPlace && !hasOnePose && (changes || show.hasAllKeys);
         const bool isPlace = look.isState || look.id == MVPropertyId::Anchor;
