@@ -4867,3 +4867,15 @@ TEST_F(SlideShow, TheCaptionOfADeletedPhotoNoLongerWaitsForItsFade) {
     EXPECT_EQ(GetTimeSpan(*find("подпись")), (MVTimeSpan{4000, 8000})) << times();
     EXPECT_EQ(starts(), (std::vector<double>{0, 4000, 8000, 12'000}));
 }
+
+TEST_F(SlideShow, ACaptionKeepsTheStartThatWasTypedForIt) {
+    for (const char* name : {"титул", "подпись", "c", "слова", "песня"}) Composition().DeleteObject(*find(name));
+    MVObject& film = Composition().AppendChild(MVVideoSource("/f.mp4", LMediaVideoFormat(kPhoto), 4000).CreateObject());
+    film.origin = 8000;
+    film.GetTransform().GetPosition().AddKeyAtTime(0);
+    Add<MVObjectText>("имя", 9600, 11'000);
+    for (const int opacity : {0, 1}) find("имя")->GetTransform().GetOpacity().SetKeyAtTime(opacity, 500 * opacity);
+    EXPECT_EQ(SetSlideLength(task, session, SlideOf("f"), 800), LResult::Done);
+    EXPECT_EQ(MoveSlide(task, session, 0, SlideOf("b")), LResult::Done);
+    EXPECT_EQ(find("имя")->GetStart() - film.GetStart(), 800);
+}

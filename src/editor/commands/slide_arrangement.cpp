@@ -298,7 +298,8 @@ void MoveSoundTo(MVObject& sound, const MVSlideArrangement& show, const MVPlacem
         const bool hasWaited = GetWaitForFade(sound) > 0 || waitForWords > 0;
         const double ownStart = static_cast<double>(before) - waitForWords;
         if (ownStart > source.seen + kBesideFade) pause = ownStart - source.start;
-        const bool isForLength = page.pace == 1 && page.GetLength() < source.GetLength() - 1 && !hasWaited;
+        const bool isForLength =
+            page.pace == 1 && page.GetLength() < source.GetLength() - 1 && !hasWaited && timeBefore < page.typedEnd - 1;
         if (sound.flags & kFollowsWords || !(isForLength || ownTime > timeBefore)) ownTime = 0;
     }
     RememberWaitForFade(sound, place.wait);
@@ -335,7 +336,8 @@ Parts MoveObject(MVSourceComposition& composition, const MVSlideArrangement& sho
         } else if (!IsNeverSeen(*object)) {
             RememberWaitForFade(*parts[i], places[i].wait);
             const double time = GetTimeSpan(*parts[i]).start - show.GetStart(places[i].pages.first);
-            const bool isEarlier = ownTime > time + 1 && show.row[places[i].pages.first].pace == 1;
+            const MVNewPage& page = show.row[places[i].pages.first];
+            const bool isEarlier = ownTime > time + 1 && page.pace == 1 && before.start - pageStart < page.typedEnd - 1;
             if (places[i].wait == 0 && isEarlier) RememberOwnTime(*parts[i], time, ownTime);
             if (places[i].ownDuration > 0) RememberOwnDuration(*parts[i], places[i].ownDuration);
         }

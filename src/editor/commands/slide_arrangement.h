@@ -23,6 +23,7 @@ struct MVNewPage {
     double shortestMain = 0;      // see MVPage
     size_t firstSeen = 0;         // the slide at which its photo has faded in
     bool hasNewEnd = false;       // captions keep their times, though slides begin with their fades
+    double typedEnd = HUGE_VAL;   // of a slide whose length was typed: what begins then or later has a new time
     double regained = 0;          // how much of its clip's end is seen again, as no photo fades in over that
     double wordsFrom = 0;         // until then, its words wait for those about the film before
     double wordsWay = 0;          // see MVSlideRow::GetWayByFade

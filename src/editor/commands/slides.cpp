@@ -455,6 +455,7 @@ LResult SetSlideLength(LTaskContext& task, MVEditorSession& session, size_t slid
     const double newLength = std::min(std::round(milliseconds + others) - others, longest);
     if (!UncoverNext(*session.GetComposition(), show, page) && IsSame(length, newLength)) return LResult::Done;
     length = newLength;
+    show.row[page].typedEnd = show.slides[slide].end - show.pages[page].start;
     const LResult result = Apply(task, session, show, page);
     const double way = show.GetStart(page) - show.pages[page].start;  // a film may get shorter for a longer fade
     if (result == LResult::Done) session.SetCurrentTime(RoundToInteger(show.slides[slide].start + way));
