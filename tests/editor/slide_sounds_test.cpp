@@ -487,6 +487,17 @@ TEST_F(SlideShow, VoicesFromTheTimelineAreNotHeardTogetherAfterAMove) {
     }
 }
 
+TEST_F(SlideShow, AVoiceThatBeginsBeforeItsPhotoWaitsForTheLastOne) {
+    for (const char* name : {"титул", "подпись", "песня"}) Composition().DeleteObject(*find(name));
+    Composition().AppendChild(MVAudioSource("/голос.wav", 1000, 1, 4000).CreateObject()).origin = 5500;
+    for (const int64_t start : {10'000, 10'500}) {  // mostly heard on the last photo
+        find("слова")->origin = start;
+        EXPECT_EQ(DeleteSlide(task, session, SlideOf("c")), LResult::Done);
+        EXPECT_EQ(find("слова")->GetStart(), 9500);
+        session.Undo();
+    }
+}
+
 TEST_F(SlideShow, NewWordsFollowAVoiceFromTheTimeline) {
     session.SetCurrentTime(9000);
     std::unique_ptr<MVObject> words[] = {MVAudioSource("/w.wav", 1000, 1, 3000).CreateObject()};

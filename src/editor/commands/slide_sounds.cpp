@@ -79,10 +79,12 @@ WordsOfPages ListAddedWords(const std::vector<MVMusic>& music, const MVSlideArra
             page = show.row[*later].source;
         }
         const double wait = GetWaitForWords(each, show);
-        const double start = std::max(span.start - wait - show.pages[page].start, 0.0);
+        const double early = hasMoved || page == 0 ? 0 : std::max(show.pages[page].start - span.start, 0.0);
+        const bool isOverLast = early > 0 && early >= show.pages[page - 1].rest + show.tolerance;  // it always is
+        const double start = isOverLast ? -early : std::max(span.start - wait - show.pages[page].start, 0.0);
         const double way = start - span.start;
         const double lastStart = GetTimeSpan(*each.sounds.back()).start + way, end = span.end + way;
-        const double lead = hasMoved ? 0 : std::clamp(show.pages[page].start - span.start, 0.0, show.pages[page].cut);
+        const double lead = isOverLast ? 0 : std::min(early, show.pages[page].cut);
         PageWords& all = words.try_emplace(page, start, lastStart, end, hasMoved, lead, wait > 0, false).first->second;
         all.start = std::min(all.start, start);
         all.lastStart = std::max(all.lastStart, lastStart);
@@ -258,8 +260,8 @@ void FindWaysOfWords(const MVSourceComposition& composition, const std::vector<M
 
 // When a new page begins, from which the times of its words are counted
 double GetStartFor(const PageWords& words, const MVSlideArrangement& show, size_t newPage) {
-    const double way = show.row[newPage].wordsWay,
-                 wait = std::max(show.row[newPage].wordsFrom - words.start - way, 0.0);
+    const double way = show.row[newPage].wordsWay, from = show.row[newPage].wordsFrom;
+    const double wait = from > 0 ? std::max(from - words.start - way, 0.0) : 0;
     return show.GetStart(newPage) + way + wait - show.GetLeadOfWords(newPage, words.lead, words.end);
 }
 
@@ -270,11 +272,12 @@ void Delay(const MVSourceComposition& composition, const PageWords& words, size_
     MVNewPage& page = show.row[newPage];
     const MVPage& source = show.pages[page.source];
     const MVObject* const clip = FindClip(composition, source);
-    const double start = std::max(page.wordsFrom, words.start + page.wordsWay) + time, length = words.end - words.start;
+    const double now = words.start + page.wordsWay, length = words.end - words.start;
+    const double start = (page.wordsFrom > 0 ? std::max(page.wordsFrom, now) : now) + time;
     // If the photo's own length is shorter than they are, they go on over the next one, but enough of them is heard
     // here to belong to it.
-    const double now = page.ownLength > 0 ? page.ownLength : page.GetLength();
-    const double own = FindOnlyPhoto(composition, show, page.source) && !words.areSeveral ? now : length;
+    const double photo = page.ownLength > 0 ? page.ownLength : page.GetLength();
+    const double own = FindOnlyPhoto(composition, show, page.source) && !words.areSeveral ? photo : length;
     const double rest = start + std::clamp(own, length / 3, length) - page.GetLength();
     const bool isLast = newPage + 1 == show.row.size(), canLast = (areNew || words.haveWaited) && (isLast || !clip);
     if (canLast && rest > 0) Lengthen(composition, show, newPage, rest);
@@ -564,10 +567,15 @@ std::vector<Voice> ListVoices(const std::vector<MVMusic>& music, const MVSlideAr
         if (!AreAddedWords(each) && !IsVoice(each, show)) continue;
         const MVTimeSpan span = each.GetSpan();
         const size_t home = FindPageOf(each, show);
+        const auto add = [&](size_t page, double start) {
+            voices.push_back({&each, show.row[page].source, span, {start, start + span.GetLength()}});
+        };
+        const size_t count = voices.size();
         for (size_t i = 0; i < show.row.size(); ++i) {
-            const double way = show.GetStart(i) - show.pages[home].start;
-            if (show.row[i].source == home) voices.push_back({&each, home, span, {span.start + way, span.end + way}});
+            if (show.row[i].source == home) add(i, show.GetStart(i) + span.start - show.pages[home].start);
         }
+        if (count < voices.size()) continue;
+        if (const std::optional<size_t> later = FindLaterPage(each, music, show)) add(*later, show.GetStart(*later));
     }
     return voices;
 }
