@@ -164,7 +164,8 @@ public:
     // Attaches them to the object's parent, without moving them on the canvas.
     void DetachChildren(const MVObject& object);
     void DeleteObject(const MVObject& object);  // its children are detached first
-    void DeleteSelectedObjects();               // except locked ones
+    void DeleteObjects(std::vector<const MVObject*> objects);
+    void DeleteSelectedObjects();  // except locked ones
 
     // Changes the times of everything for playing at that speed; below 0 backwards. The inverse doesn't restore the old
     // times exactly, so use it on copies only.

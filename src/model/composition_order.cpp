@@ -1,6 +1,7 @@
 // Order, parents and times of the objects in a composition.
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <unordered_map>
 
 #include "model/composition.h"
@@ -158,8 +159,22 @@ void MVSourceComposition::DeleteObject(const MVObject& object) {
     TakeChild(object);
 }
 
+void MVSourceComposition::DeleteObjects(std::vector<const MVObject*> objects) {
+    const auto depthOf = [](const MVObject* object) {
+        int depth = 0;
+        const MVTransform* parent = &object->GetTransform();
+        while ((parent = parent->GetParentTransform())) ++depth;
+        return depth;
+    };
+    // Without a parent, an object stays as it is at the current time, or was at its end. So children go first: what is
+    // attached to them would move along.
+    std::ranges::stable_sort(objects, std::greater(), depthOf);
+    for (const MVObject* const object : objects) DeleteObject(*object);
+}
+
 void MVSourceComposition::DeleteSelectedObjects() {
-    for (const MVObject* object : MovableObjects(*this)) DeleteObject(*object);
+    const std::vector<MVObject*> objects = MovableObjects(*this);
+    DeleteObjects({objects.begin(), objects.end()});
 }
 
 void MVSourceComposition::ScaleSpeed(double factor) {

@@ -206,6 +206,20 @@ TEST_F(Composition, DeletingForgetsTheSelection) {
     EXPECT_EQ(composition.GetSelectionMode(), MVSelectionMode::Object);
 }
 
+TEST_F(Composition, WhatIsLeftStaysInPlaceThoughSeveralParentsAreDeleted) {
+    Add("abc");
+    (*this)['a'].GetTransform().GetPosition().SetKeyAtTime({0, 0}, 0);
+    (*this)['a'].GetTransform().GetPosition().SetKeyAtTime({1, 0}, 1000);
+    (*this)['b'].duration = 500;  // c stays where it is then
+    (*this)['b'].GetTransform().LinkParent(&(*this)['a'].GetTransform());
+    (*this)['c'].GetTransform().LinkParent(&(*this)['b'].GetTransform());
+    composition.currentTime = 800;
+    const double place = (*this)['c'].GetTransform().GetWorldMatrix(800).tx;
+    Select("ab");
+    composition.DeleteSelectedObjects();
+    EXPECT_NEAR((*this)['c'].GetTransform().GetWorldMatrix(800).tx, place, 1e-9);
+}
+
 TEST_F(Composition, WhatIsSelected) {
     auto& text = composition.AppendChild(std::make_unique<MVObjectText>("Титр"));
     auto& shape = composition.AppendChild(std::make_unique<MVObjectShape>("Круг"));

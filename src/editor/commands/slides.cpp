@@ -620,10 +620,13 @@ void DeleteObjects(MVEditorSession& session, const std::vector<MVSerial>& object
     const bool changesPages =
         session.showsStoryboard && hasPhotos && ClosePages(composition, {objects.begin(), objects.end()}, show);
     const auto deleteAll = [&](bool sounds) {
+        std::vector<const MVObject*> found;
         for (const MVSerial serial : objects) {
             const MVObject* const object = composition.FindObject(serial);
-            if (object && IsSound(*object) == sounds) composition.DeleteObject(*object);
+            const bool isNext = object && IsSound(*object) == sounds && std::ranges::count(found, object) == 0;
+            if (isNext) found.push_back(object);
         }
+        composition.DeleteObjects(found);
     };
     deleteAll(false);
     if (changesPages) {
