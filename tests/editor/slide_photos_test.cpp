@@ -990,6 +990,19 @@ TEST_F(SlideShow, APhotoThatFadesOutDoesSoInFrontOfAnyOther) {
     EXPECT_THAT(fade.CopyKeyTimes(), testing::ElementsAre(3000, 4000)) << "d would cover it";
 }
 
+TEST_F(SlideShow, APhotoThatHasFadedOutOverTheNextOneDoesSoAgainAfterItWasLast) {
+    Composition().DeleteObject(*find("слова"));
+    find("c")->duration = 5000;
+    MVNumberParameter& fade = find("c")->GetTransform().GetOpacity();
+    fade.SetKeyAtTime(1, 4000);
+    fade.SetKeyAtTime(0, 5000);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("d"), 0), LResult::Done);
+    EXPECT_EQ(find("c")->duration, 4000);
+    EXPECT_EQ(MoveSlide(task, session, 0, starts().size() - 1), LResult::Done);
+    EXPECT_EQ(find("c")->duration, 5000);
+    EXPECT_EQ(fade.GetValueAtTime(4500), 0.5);
+}
+
 TEST_F(SlideShow, AFilmFadesOutAlsoWhereAPhotoFadesInOverItsEnd) {
     Composition().DeleteObject(*find("c"));
     const size_t place = Composition().IndexOfChild(*find("d"));

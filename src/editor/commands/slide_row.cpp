@@ -665,8 +665,11 @@ void MVSlideRow::PlaceEnd(const MVObject& object, const MVSlideRange& home, MVPl
         const double own = seen > 0 ? std::min(seen, both) : both;
         if (own > 0 && fadeOut > 0)
             placement.fadePace = IsSame(own, both) ? fadeOut / own : std::min(fadeOut / own, 1.0);
-        // What changes until its end still does so if it now has such a fade, or no longer.
-        if ((own > 0) != (fadeOut > 0) && ChangesUntilEnd(*composition_.FindObject(object.Serial())))
+        // What changes until its end still does so if it now has such a fade, or no longer. But a photo that has faded
+        // out in front of the next one does so only where there is one.
+        const bool wasInFront = home.last >= show_.CountPages() || show_.pages[home.last].fadeIn == 0;
+        const bool fadesOverNext = own > 0 && fadeOut == 0 && wasInFront && HasFadedOut(object);
+        if ((own > 0) != (fadeOut > 0) && !fadesOverNext && ChangesUntilEnd(*composition_.FindObject(object.Serial())))
             placement.endWay = fadeOut - own;
         placement.isOnlyMoved &= placement.fadePace == 1;
     } else {
