@@ -458,6 +458,40 @@ TEST_F(SlideShow, ANewCompositionLastsAsLongAsWhatIsPastedIntoIt) {
     EXPECT_THAT(starts(), ElementsAre(0, 1000, 2000));
 }
 
+TEST_F(SlideShow, WhatLiesOverPhotosIsntDoubledWhenASlideComesBackFromAnotherComposition) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    const MVSerial film = Composition().Serial();
+    CopyWholeSlide(session, 1);
+    AddComposition(session, MakeComposition(session.GetProject()));
+    session.commands.Run(session, kCmdPaste);
+    CopyWholeSlide(session, 0);
+    ChangeActiveComposition(session, film);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(std::ranges::count(Composition().ListObjects(), "титул", &MVObject::GetName), 1);
+}
+
+TEST_F(SlideShow, AHeadingIsntDoubledByAPhotoFromAnotherVersion) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    SetTimeSpan(*find("подпись"), 4000, 12'000);  // on b and c
+    const MVSerial film = Composition().Serial();
+    for (const bool isWhole : {true, false}) {
+        CopyComposition(session);
+        const MVSerial version = Composition().Serial();
+        ChangeActiveComposition(session, film);
+        EXPECT_EQ(MoveSlide(task, session, SlideOf("c"), 0), LResult::Done);
+        Composition().SelectObjects([&](const MVObject& each) { return Composition().IsObjectThere(each, 0); });
+        isWhole ? CopyWholeSlide(session, 0) : void(session.commands.Run(session, kCmdCopy));
+        ChangeActiveComposition(session, version);
+        session.SetCurrentTime(9000);
+        session.commands.Run(session, kCmdPaste);
+        const auto isHeading = [](const MVObject* each) { return each->GetName().starts_with("подпись"); };
+        EXPECT_EQ(std::ranges::count_if(Composition().GetVisibleObjectsAt(9000), isHeading), 1) << isWhole;
+        UndoAll();
+    }
+}
+
 TEST_F(SlideShow, AChapterFromTheTimelineKeepsTheSlideOfItsHeading) {
     session.commands.Add(ListEditCommands());
     Composition().RemoveChildren();

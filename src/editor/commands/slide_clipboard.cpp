@@ -21,7 +21,10 @@ std::unique_ptr<MVSourceComposition> ClonePage(const MVSourceComposition& compos
     const size_t index = show.FindPageWith(slide);
     const double start = show.pages[index].start;
     for (MVObject& object : clone->Objects()) {
-        if (show.FindHome(object).Count() < 2) ForgetWhole(object);
+        const auto isPart = [&](const MVObject& other) { return GetWhole(other) == GetWhole(object); };
+        const bool isOnly =  // and no part of a heading, here or in the film from which it was pasted
+            GetWhole(object) == object.Serial() && std::ranges::count_if(clone->Objects(), isPart) == 1;
+        if (show.FindHome(object).Count() < 2 && isOnly) ForgetWhole(object);
     }
     const std::vector<MVObject*> content = ListContents(*clone, show)[show.GetPagesLike(index).first];
     for (MVObject* const object : clone->ListObjects()) {

@@ -160,9 +160,17 @@ const MVObject& FindFirstSong(const MVSourceComposition& objects, const MVObject
     return last == all.end() ? song : FindFirstSong(objects, **last);
 }
 
-// Titles and music of the whole show return to all of it, and aren't doubled.
+// True for a heading over several photos, for example. New slides may bring a part of it.
+bool LiesOverPhotos(const MVObject& object, const MVSlideArrangement& show, size_t fewest) {
+    const MVSlideRange home = show.FindHome(object);
+    const auto isOtherPhoto = [&](const MVPage& page) { return page.ShowsPhoto() && page.photo != object.Serial(); };
+    return !IsSound(object) && home.Count() >= fewest && std::ranges::any_of(show.GetPages(home), isOtherPhoto);
+}
+
+// Titles and music of the whole show return to all of it, and aren't doubled. Neither are headings that lie over the
+// photos on both sides of the page before which the pasted ones come.
 void ReturnWhatLasts(const MVClipboard& clipboard, PastedShow& pasted, MVSourceComposition& composition,
-                     const MVSlideArrangement& show) {
+                     const MVSlideArrangement& show, size_t page) {
     const bool hasOnePage = show.pages.size() < 2;  // only songs can be told from what belongs to that
     const std::vector<MVMusic> music = ListMusic(composition, show);
     const bool hasSongs = std::ranges::any_of(music, [](const MVMusic& each) { return !each.isWords; });
@@ -181,9 +189,11 @@ void ReturnWhatLasts(const MVClipboard& clipboard, PastedShow& pasted, MVSourceC
         const bool isLong = !IsMostlyWithin(GetTimeSpan(*object), GetTimeSpan(photo));
         const bool isForAll = IsSound(*object) ? isMusicOfAll(*object, photo)
                                                : clipboard.IsFrom(composition) && show.IsForWholeShow(*object);
-        MVObject* const original =
-            isLong || IsSound(*object) ? FindOriginal(clipboard, composition, show, *object) : nullptr;
-        if (original && LastsThroughShow(*original, show, music)) {
+        MVObject* const original = FindOriginal(clipboard, composition, show, *object);
+        const bool isForShow = (isLong || IsSound(*object)) && original && LastsThroughShow(*original, show, music);
+        const bool goesOnThere = original && page > 0 && LiesOverPhotos(*original, show, 2) &&
+                                 show.FindHome(*original).Has(page - 1) && show.FindHome(*original).Has(page);
+        if (isForShow || goesOnThere) {
             UseOriginal(pasted, *object, *original);
         } else if (isLong && isForAll) {
             MoveObjects(pasted.objects, {object}, composition);
@@ -463,13 +473,6 @@ void FitNewComposition(MVProject& project, MVSourceComposition& composition) {
     if (end < kNewDuration) SetCompositionDuration(project, composition, end);
 }
 
-// True for a heading over several photos, for example. New slides may bring a part of it.
-bool LiesOverPhotos(const MVObject& object, const MVSlideArrangement& show, size_t fewest) {
-    const MVSlideRange home = show.FindHome(object);
-    const auto isOtherPhoto = [&](const MVPage& page) { return page.ShowsPhoto() && page.photo != object.Serial(); };
-    return !IsSound(object) && home.Count() >= fewest && std::ranges::any_of(show.GetPages(home), isOtherPhoto);
-}
-
 // The gap behind a shorter clip stays away, and so does what its captions showed there.
 void CutAtEnd(MVSourceComposition& pasted, int64_t end) {
     for (MVObject& object : pasted.Objects()) {
@@ -572,12 +575,12 @@ double FindTimeBehind(const MVShownSlides& last, const MVSourceComposition& comp
 size_t PlacePhotos(const MVClipboard& clipboard, PastedShow& pasted, MVSourceComposition& composition, size_t page,
                    MVSlideArrangement& show) {
     const bool wasEmpty = composition.GetChildren().empty();
-    ReturnWhatLasts(clipboard, pasted, composition, show);
+    size_t place = page < show.pages.size() ? show.GetPagesLike(page).first : page;
+    ReturnWhatLasts(clipboard, pasted, composition, show, place);
     if (wasEmpty) {  // its default length doesn't cut off longer songs
         for (const MVObject& song : composition.Objects())
             show.end = std::max(show.end, GetTimeSpan(song).end + 2 * show.tolerance);
     }
-    size_t place = page < show.pages.size() ? show.GetPagesLike(page).first : page;
     Filled filled = FindLeftPages(pasted, show, place);
     if (filled.empty()) filled = FillLostPages(pasted, show, place);
     if (!filled.empty()) place = std::min(place, filled.begin()->first);
