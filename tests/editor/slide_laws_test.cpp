@@ -66,7 +66,8 @@ protected:
             made = MVVideoSource("/a.mp4", LMediaVideoFormat(format), 60'000).CreateObject();
             made->inPoint = 3000;
         }
-        const int64_t photoEnd = end + (goesOn ? kFade + 20 * (Any(5) - 2) : 0);  // set by eye
+        const int64_t byEye = made->GetSourceDuration() > 0 ? 0 : 20 * (Any(5) - 2);
+        const int64_t photoEnd = end + (goesOn ? kFade + byEye : 0);
         const size_t place = fade_ == Fade::Behind ? Composition().GetChildren().size() : 0;
         MVObject& photo = Add(std::move(made), name, start, photoEnd, place);
         const auto first = static_cast<double>(photo.inPoint), last = first + static_cast<double>(photo.duration);
@@ -131,7 +132,9 @@ protected:
         Pages pages;
         const std::vector<MVObject*> photos = Photos();
         for (size_t i = 0; i < photos.size(); ++i) {
-            const int64_t start = photos[i]->GetStart(), end = EndOfPage(i), middle = (start + end) / 2;
+            const bool isFilm = photos[i]->GetSourceDuration() > 0;  // it keeps its end, over which others fade in
+            const int64_t start = photos[i]->GetStart(), end = isFilm ? photos[i]->GetEnd() : EndOfPage(i);
+            const int64_t middle = (start + end) / 2, captionsEnd = end - (isFilm ? kFade : 0);
             const double moved =
                 photos[i]->GetTransform().GetPosition().GetValueAtTime(photos[i]->GetLocalTime(middle)).x;
             std::string& page = pages.emplace_back(GetBaseName(*photos[i]));
@@ -145,11 +148,12 @@ protected:
             if (background > 0.3) page += ", with background";
             std::vector<std::string> others;
             for (const MVObject& object : Composition().Objects()) {
-                if (IsPicture(object) || object.GetStart() < start || object.GetStart() >= end) continue;
+                if (IsPicture(object) || object.GetStart() < start || object.GetStart() >= EndOfPage(i)) continue;
                 // A caption waits for the fade of its photo, where it has one.
                 const bool mayWait = !IsSound(object) && object.GetStart() == start + kFade;
                 const int64_t from = mayWait ? start : object.GetStart();
-                const int64_t length = IsSound(object) ? object.duration : std::min(object.GetEnd(), end) - from;
+                const int64_t length =
+                    IsSound(object) ? object.duration : std::min(object.GetEnd(), captionsEnd) - from;
                 const bool isSeen =
                     IsSound(object) || Composition().IndexOfChild(object) < Composition().IndexOfChild(*photos[i]);
                 if (!isSeen) page += ", in front of its caption";

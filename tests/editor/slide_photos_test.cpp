@@ -302,8 +302,9 @@ TEST_F(SlideShow, WhatCoversAPictureStaysUntilTheNextOneHasFadedIn) {
         for (const double time : {0, 1000}) next.GetTransform().GetOpacity().SetKeyAtTime(time / 1000, start + time);
         Add<MVObjectShape>("мозаика", 0, areParts ? 5000 : 10'000);
         EXPECT_EQ(MoveSlide(task, session, SlideOf("d"), SlideOf("b")), LResult::Done);
-        EXPECT_EQ(find("d")->GetStart(), 5000);
-        EXPECT_EQ(find("мозаика")->GetEnd(), 6000) << times();
+        const int64_t fade = areParts ? 4000 : 5000;  // films keep their ends
+        EXPECT_EQ(find("d")->GetStart(), fade);
+        EXPECT_EQ(find("мозаика")->GetEnd(), fade + 1000) << times();
     }
 }
 
@@ -3500,10 +3501,11 @@ TEST_F(SlideShow, AClipStaysCutThoughAPhotoFadedInOverItsEnd) {
         Composition().InsertChild(place, MVVideoSource("/c.mp4", LMediaVideoFormat(kPhoto), 5000).CreateObject());
     clip.SetName("c");
     SetTimeSpan(clip, 8000, 12'000);
-    EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), SlideOf("c")), LResult::Done);
-    EXPECT_EQ(clip.duration, 5000);
-    EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), SlideOf("c")), LResult::Done);
-    EXPECT_EQ(clip.duration, 4000);
+    for (const int64_t start : {7000, 4000}) {
+        EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), SlideOf("c")), LResult::Done);
+        EXPECT_EQ(clip.duration, 4000);
+        EXPECT_EQ(find("b")->GetStart(), start);
+    }
 }
 
 TEST_F(SlideShow, ACutClipLosesNothingElseBetweenPhotosThatFadeIn) {

@@ -152,18 +152,11 @@ void KeepEndsOfClips(const MVSourceComposition& composition, MVSlideArrangement&
         page.regained = show.pages[page.source].lentEnd;
         const MVObject* const clip = composition.FindObject(show.pages[page.source].photo);
         const double length = page.GetLength() + page.regained;
-        // Words may go on behind its end, so that the photo doesn't fade in over that. If more of the clip was cut off,
-        // that is only seen under a fade.
-        double cut = clip && clip->GetSourceDuration() > 0
-                         ? static_cast<double>(clip->GetFullDuration() - clip->inPoint) - length
-                         : HUGE_VAL;
-        if (std::abs(cut) < show.tolerance) cut = 0;
-        const bool lends = cut == 0 || (hasSameNext && cut > 0);
-        const bool isOverEnd = lends && fade > cut && 2 * fade < length + cut;
-        if (isOverEnd) page.regained -= fade - cut;
-        // A photo that is copied still fades in over what was there before the original, too.
-        const bool isCopied = next && std::ranges::count(show.row, next->source, &MVNewPage::source) > 1;
-        if (photo && (isOverEnd || !isCopied)) RememberEndOfClip(*photo, isOverEnd);
+        // Words may go on behind its end, so that the photo doesn't fade in over that.
+        const bool isClip = clip && clip->GetSourceDuration() > 0;
+        const bool isPaused =
+            isClip && static_cast<double>(clip->GetFullDuration() - clip->inPoint) < length - show.tolerance;
+        if (isClip && !isPaused && 2 * fade < length) page.regained -= fade;
         if (page.regained != 0) MoveEnd(page, page.regained);
     }
 }

@@ -166,12 +166,9 @@ MVObject& ExchangePhoto(MVEditorSession& session, MVEdit& edit, const MVDeletedP
         home.Count() > 0 && (added.GetSourceDuration() > 0 || (wasForClip && !HasWords(composition, show, home.first)));
     if (hasNewLength) {
         // While the next photo fades in, a film shows its end. A photo lasts for so much longer.
-        const bool isClip = added.GetSourceDuration() > 0;
-        const double fade = isClip ? 0 : std::max(GetTimeSpan(added).end - show.GetTime(home).end, 0.0);
+        const double fade =
+            added.GetSourceDuration() > 0 ? 0 : std::max(GetTimeSpan(added).end - show.GetTime(home).end, 0.0);
         FitPages(composition, show, home, added, length + fade);
-        MVObject* const next =
-            home.last < show.CountPages() ? composition.FindObject(show.pages[home.last].photo) : nullptr;
-        if (next) RememberEndOfClip(*next, isClip);
         KeepWordsApart(composition, ListMusic(composition, show), show, home.first);
     }
     if (hasNewLength || wasForClip || wasBesideCopy || ownLength > 0)

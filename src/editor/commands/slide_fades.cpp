@@ -177,16 +177,6 @@ void RememberFade(MVObject& photo, bool isFirst, double both) {
     if (both > 0 && isSeen) flags |= kFadesOverLast;
 }
 
-void RememberEndOfClip(MVObject& photo, bool isOverEnd) {
-    MVKey* const key = FindFirstKeyOfEntrance(photo);
-    if (key) key->flags = isOverEnd ? key->flags | kFadesOverEnd : key->flags & ~kFadesOverEnd;
-}
-
-bool FadesOverEndOfClip(MVObject& photo) {
-    const MVKey* const key = FindFirstKeyOfEntrance(photo);
-    return key && key->flags & kFadesOverEnd;
-}
-
 bool FadesOnlyOverLast(MVObject& photo) { return GetPlacesOfFade(photo) == kFadesOverLast; }
 bool FadesAlone(MVObject& photo) { return GetPlacesOfFade(photo) == kFadesAtStart; }
 

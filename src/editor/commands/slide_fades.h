@@ -24,8 +24,6 @@ bool IsLaterInFront(const MVSourceComposition& composition, const MVObject& earl
 // Call it before the photo gets other neighbours. `both` is how long the one before it is still there behind it.
 void RememberFade(MVObject& photo, bool isFirst, double both);
 bool FadesOverLast(MVObject& photo);  // or is pushed or zoomed in over the photo before it, now or earlier
-void RememberEndOfClip(MVObject& photo, bool isOverEnd);  // that the one before it is a clip, whose end is seen then
-bool FadesOverEndOfClip(MVObject& photo);
 // At the start of the show, a photo that usually fades in over another one is there at once. Elsewhere, it fades again.
 void AdaptFadeIn(MVObject& photo, bool isFirst);
 

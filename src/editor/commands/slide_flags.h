@@ -34,11 +34,10 @@ enum MVSlideObjectFlags : uint32_t {
 };
 constexpr uint32_t GetPhotoMark(MVSerial photo) { return static_cast<uint32_t>(photo) << 21; }
 
-enum MVSlideKeyFlags : uint64_t {
+enum MVSlideKeyFlags : uint64_t {  // older projects also have bit 48
     // Of the first opacity key; or of that of its place or size, if a photo is pushed or zoomed in
     kFadesOverLast = uint64_t{1} << 40,  // the photo fades in over the one before it
     kFadesAtStart = uint64_t{1} << 41,   // also if it is the first one
-    kFadesOverEnd = uint64_t{1} << 48,   // that was a clip, whose end is only seen then
     // Of a key of its place or size: from then on, the next photo pushes it away
     kLeavesForNext = uint64_t{1} << 51,
     // Of a key of the anchor

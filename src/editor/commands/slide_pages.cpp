@@ -385,13 +385,11 @@ std::vector<MVPage> DivideSlides(const MVSourceComposition& composition, const s
 
 // How much of a clip's end is only seen while the next photo or title comes in over it
 double FindLentEnd(const Scene& clip, const Scene& next) {
-    if (!IsPlayedToItsEnd(*clip.object)) return 0;
+    if (clip.object->GetSourceDuration() == 0) return 0;
     const double seen = GetSeenTime(*next.object) + GetEntrance(*next.object, clip.end - next.start);
     const bool goesOn = clip.end >= seen + kBesideFade;  // behind the next photo
-    // What came behind the clip later fades in over what the user had cut off, or over its last picture.
-    const bool cameLater = FadesOverLast(*next.object) && !FadesOverEndOfClip(*next.object);
     const auto end = static_cast<double>(clip.object->origin + clip.object->GetFullDuration());
-    return goesOn || cameLater ? 0 : std::max(std::min(end, clip.end) - next.start, 0.0);
+    return goesOn ? 0 : std::max(std::min(end, clip.end) - next.start, 0.0);
 }
 
 // `next` is null if the photo ends with its last page.
@@ -741,7 +739,6 @@ void RememberPages(const MVSourceComposition& composition, const std::vector<MVP
             RememberFade(*photo, fadesAlone, page.fadeIn);
             for (MVObject* const other : ListBeside(composition, *photo)) RememberFade(*other, fadesAlone, page.fadeIn);
         }
-        if (!isFirst && (&page)[-1].lentEnd > 0) RememberEndOfClip(*photo, true);
         MVObject* const last = isFirst || page.goesOn ? nullptr : composition.FindObject((&page)[-1].photo);
         if (last && page.fadeIn > 0 && GetEntrance(*photo) > 0) RememberWayOut(*last, page.start);
     }
