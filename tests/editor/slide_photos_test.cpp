@@ -625,6 +625,22 @@ TEST_F(SlideShow, AFilmComesInAsThePhotoForWhichItIsExchanged) {
     EXPECT_EQ(find("имя")->GetEnd(), 17'000);
 }
 
+TEST_F(SlideShow, TheTitleOfACopiedFilmWaitsForItsFadeToo) {
+    Composition().RemoveChildren();
+    Add<MVObjectText>("титул", 5000, 7000);
+    for (const int start : {0, 4000}) {
+        photo_.path += '+';
+        MVVideoSource file(photo_.path, LMediaVideoFormat(kPhoto), 20'000);
+        MVObject& film = Composition().InsertChild(1, file.CreateObject());
+        SetTimeSpan(film, start, start + 5000);
+        for (const double time : {0, 1000}) film.GetTransform().GetOpacity().SetKeyAtTime(time / 1000, time);
+    }
+    Composition().duration = 9000;
+    EXPECT_EQ(DuplicateSlide(task, session, FindSlideAtTime(ListSlides(Composition()), 4000)), LResult::Done);
+    EXPECT_THAT(times(), testing::AllOf(testing::HasSubstr(" 5000-7000"), testing::HasSubstr(" 9000-11000")))
+        << times();
+}
+
 TEST_F(SlideShow, TheSecondPartOfACutFilmBeginsAtOnceWhereverItIsMoved) {
     session.showsStoryboard = true;
     Composition().DeleteObject(*find("слова"));

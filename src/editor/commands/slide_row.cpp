@@ -621,7 +621,9 @@ void MVSlideRow::WaitForFade(const MVObject& caption, MVPlacement& placement) co
     const MVTimeSpan span = GetTimeSpan(caption);
     const double distance = span.start - page.start;
     placement.wait = GetWaitForFade(caption);
-    const bool goesOn = index > 0 && HasPartOn(index - 1, caption);
+    const bool isAfterCopy = index > 0 && show_.row[index - 1].source == show_.row[index].source;
+    const bool goesOn =
+        index > 0 && HasPartOn(index - 1, caption) && !(isAfterCopy && span.end < page.end - show_.tolerance);
     if (IsThereAtOnce(index) || goesOn) {
         // What comes after other captions of the photo hasn't waited, though it may begin when that has faded in.
         const bool followsOthers = !goesOn && HasEarlyCaptions(index) && show_.FindHome(caption).Count() == 1;
