@@ -943,10 +943,11 @@ TEST_F(SlideShow, LaterPhotosStayInFrontOfOneThatFadesInOverCaptions) {
     Composition().RemoveChildren();
     Composition().duration = kNewDuration;
     session.showsStoryboard = true;
-    for (const char* name : {"a", "b", "c"}) {
+    for (const char* name : {"a", "b", "c", "d"}) {
         const size_t place = PlaceNewPhoto();
         Composition().InsertChild(place, std::move(added_[0])).SetName(name);
     }
+    SetTimeSpan(Composition().InsertChild(0, std::make_unique<MVObjectText>("last")), 15'000, 20'000);
     SetTimeSpan(Composition().InsertChild(0, std::make_unique<MVObjectText>("first")), 0, 5000);
     SetTimeSpan(Composition().InsertChild(0, std::make_unique<MVObjectText>("second")), 5000, 10'000);
     const auto fadeIn = [&](const char* name, int64_t start, int64_t end) {
@@ -955,11 +956,13 @@ TEST_F(SlideShow, LaterPhotosStayInFrontOfOneThatFadesInOverCaptions) {
     };
     fadeIn("b", 4000, 10'000);
     EXPECT_EQ(SetSlideLength(task, session, 3, 6000), LResult::Done);
-    EXPECT_EQ(times(), "second 5000-10000 c 10000-16000 b 4000-10000 first 0-5000 a 0-5000 ");
+    EXPECT_EQ(times(),
+              "second 5000-10000 last 16000-21000 d 16000-21000 c 10000-16000 b 4000-10000 first 0-5000 a 0-5000 ");
     session.Undo();
     fadeIn("c", 9000, 15'000);
     EXPECT_EQ(SetSlideLength(task, session, 0, 3000), LResult::Done);
-    EXPECT_EQ(times(), "c 8000-14000 second 4000-9000 b 3000-9000 first 0-4000 a 0-4000 ");
+    EXPECT_EQ(times(),
+              "last 14000-19000 d 14000-19000 c 8000-14000 second 4000-9000 b 3000-9000 first 0-4000 a 0-4000 ");
     session.Undo();
     const size_t place = PlaceNewPhoto(SlideOf("c"));
     Composition().InsertChild(place, std::move(added_[0])).SetName("new");

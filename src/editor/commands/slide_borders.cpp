@@ -132,7 +132,5 @@ void MVSlideBorders::FadeOverPhoto(MVObject& last, MVObject& next, size_t page) 
         if (!beside[isBehind].empty()) composition_.MoveInOrder(beside[isBehind], next, isBehind);
     }
     const std::vector<MVObject*> objects = composition_.ListObjects();
-    for (size_t i = composition_.IndexOfChild(next) + 1; i < objects.size(); ++i) {
-        if (IsMostlyWithin(GetTimeSpan(*objects[i]), GetTimeSpan(last))) hidden_.insert(objects[i]);
-    }
+    hidden_.insert(objects.begin() + static_cast<ptrdiff_t>(composition_.IndexOfChild(next)) + 1, objects.end());
 }

@@ -29,5 +29,5 @@ private:
     std::map<size_t, MVObject*> drawn_;   // what goes on behind a page without a photo
     std::optional<double> front_;         // when the photo in front of the next one began
     int laterInFront_ = 0;                // how many more photos lie in front of earlier ones than of later ones
-    std::set<const MVObject*> hidden_;    // captions behind the next photo, as that fades in over them
+    std::set<const MVObject*> hidden_;    // what lies behind a photo that fades in over others
 };
