@@ -1075,6 +1075,19 @@ TEST_F(SlideShow, APhotoThatWasPulledOverAnotherOneByEyeHasOneSlideBehindItsFade
     EXPECT_EQ(ListSlides(Composition()).size(), 4U) << "nothing fades there";
 }
 
+TEST_F(SlideShow, WhiteBetweenTwoPhotosReturnsWithTheFirstOne) {
+    for (const char* name : {"титул", "подпись", "слова", "d"}) Composition().DeleteObject(*find(name));
+    session.showsStoryboard = true;
+    Composition().duration = 12'000;
+    find("a")->GetTransform().GetOpacity().SetKeyAtTime(1, 3500);
+    find("a")->GetTransform().GetOpacity().SetKeyAtTime(0, 4000);
+    SetTimeSpan(*find("b"), 4000, 9000);
+    for (const double time : {0, 1000}) find("c")->GetTransform().GetOpacity().SetKeyAtTime(time / 1000, time);
+    for (const char* const place : {"c", "b"})
+        EXPECT_EQ(MoveSlide(task, session, SlideOf("a"), SlideOf(place)), LResult::Done);
+    EXPECT_EQ(GetTimeSpan(*find("a")), (MVTimeSpan{0, 4000})) << "b doesn't fade in over it";
+}
+
 TEST_F(SlideShow, ALineOfTextRunsEvenlyOverDrawnSlidesAndPhotos) {
     session.showsStoryboard = true;
     Composition().RemoveChildren();

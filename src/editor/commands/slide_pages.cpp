@@ -734,11 +734,9 @@ void RememberPages(const MVSourceComposition& composition, const std::vector<MVP
         MVObject* const photo = composition.FindObject(page.photo);
         if (!photo) continue;
         if (IsPicture(*photo)) SetSlideKeys(*photo, page.start, page.seen, GetSlideTolerance(composition));
-        const bool fadesAlone = isFirst || (page.isTitle && page.fadeIn == 0);  // the latter behind a hard cut
-        if (fadesAlone || page.fadeIn > 0) {
-            RememberFade(*photo, fadesAlone, page.fadeIn);
-            for (MVObject* const other : ListBeside(composition, *photo)) RememberFade(*other, fadesAlone, page.fadeIn);
-        }
+        const bool fadesAlone = isFirst || page.fadeIn == 0;  // the latter behind a hard cut, or white
+        RememberFade(*photo, fadesAlone, page.fadeIn);
+        for (MVObject* const other : ListBeside(composition, *photo)) RememberFade(*other, fadesAlone, page.fadeIn);
         MVObject* const last = isFirst || page.goesOn ? nullptr : composition.FindObject((&page)[-1].photo);
         if (last && page.fadeIn > 0 && GetEntrance(*photo) > 0) RememberWayOut(*last, page.start);
     }
