@@ -407,6 +407,23 @@ TEST_F(SlideShow, AColorThatWasAnimatedInTheTimelineGoesOnChangingBetweenSlides)
     EXPECT_NEAR(fox.GetFillColor().GetValueAtTime(1500).green, 0.5, 0.01);
 }
 
+// It ends with the show, where no other slide begins to which it could lead.
+TEST_F(SlideShow, TheLastMovementOfAnAnimationGoesAlongWithItsSlide) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    Add<MVObjectShape>("лиса", 0, 6000);
+    Composition().duration = 6000;
+    MVPointParameter& place = find("лиса")->GetTransform().GetPosition();
+    for (const auto& [time, x] : {std::pair(0, 0.0), {2000, 0.1}, {4000, 0.1}, {6000, 0.5}})
+        place.SetKeyAtTime({x, 0}, time);
+    for (const auto& [from, to, time] : {std::tuple(1, 2, 3000), {2, 1, 5000}}) {
+        EXPECT_EQ(MoveSlide(task, session, from, to), LResult::Done);
+        EXPECT_NEAR(place.GetValueAtTime(time).x, 0.3, 0.05) << "half-way";
+        EXPECT_THAT(starts(), ElementsAre(0, 2000, 4000));
+    }
+    EXPECT_EQ(place.Keys().back().time, 6000);
+}
+
 TEST_F(SlideShow, EffectsMasksAndBlendingAreForTheCurrentSlideAlone) {
     session.showsStoryboard = true;
     session.commands.Add(ListObjectCommands());

@@ -55,6 +55,8 @@ enum MVSlideKeyFlags : uint64_t {  // older projects also have bit 48
     kMovesOn = uint64_t{1} << 49,
     // What moves where it was divided has all keys in each part. Beyond its ends, these begin no slides.
     kOfOtherPart = uint64_t{1} << 50,
+    // What ended with the show ends before another slide now: this begins no slide, either.
+    kEndsWay = uint64_t{1} << 52,
 };
 constexpr int kMarkShift = 32;  // of kPhotoMark in the flags of a key
 

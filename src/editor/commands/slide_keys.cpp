@@ -44,6 +44,24 @@ public:
         key.time = to;
         key.Set(MVKey::Selected, false);
     }
+    // The end of a way with which the show ended. Before another slide, it is there until that begins.
+    void CopyEnd(const MVSlide& slide, const MVSlide& newSlide) {
+        const auto found = std::ranges::find_if(old_.Keys(), [&](const Key& key) {
+            return IsSame(key.time, slide.end) && !(key.flags & (kLeadsOn | kLedToDeleted));
+        });
+        if (found == old_.Keys().end()) return;
+        Key& moved = keys_.emplace_back(*found);
+        moved.time = newSlide.end - 1;
+        moved.previous.time *= pace_;
+        moved.flags |= kEndsWay;
+    }
+    // True if it ends its way with the show again, where its last slide ends.
+    bool EndsAgain(double end) {
+        if (keys_.empty() || !(keys_.back().flags & kEndsWay) || keys_.back().time < end - 1) return false;
+        keys_.back().time = end;
+        keys_.back().flags &= ~uint64_t{kEndsWay};
+        return true;
+    }
     // Those up to a frame before the end of the slide, where something ends that is played backwards. They keep that
     // distance. Others within a slide lie beyond the ends of their object.
     void CopyLast(const MVSlide& slide, const MVSlide& newSlide, double frame) {
@@ -120,7 +138,7 @@ bool IsOnKeptWay(const MVKeyedValue<T>& value, const MVSlideArrangement& show,
 
 template <class T>
 void Arrange(MVAnimatedValue<T>& value, const MVSlideArrangement& show, const MVPlacement& placement, bool isNeeded,
-             bool stops, bool isState) {
+             bool stops, bool isState, double wayEnd) {
     const bool isKeyed = !placement.hasSameSlides && ((value.HasKeys() && !placement.isShowInOrder) || isNeeded);
     if (!value.HasKeys() && !isKeyed) return;
     NewKeys<T> keys(value);
@@ -150,6 +168,8 @@ void Arrange(MVAnimatedValue<T>& value, const MVSlideArrangement& show, const MV
         keys.Copy(hasArrived ? show.slides[placement.slides[i - 1].source].end : source.start, time,
                   slide.length / source.GetLength(), needsKey || beginsLater);
         keys.CopyLast(source, {time, time + slide.length}, show.tolerance);
+        const bool isFollowed = i + 1 < placement.slides.size();
+        if (isFollowed && std::abs(source.end - wayEnd) < 1) keys.CopyEnd(source, {time, time + slide.length});
         time += slide.length;
     }
     // Keys behind the end of the show move along with its last slide. If another one follows, a key ends the way to the
@@ -158,7 +178,8 @@ void Arrange(MVAnimatedValue<T>& value, const MVSlideArrangement& show, const MV
     const double end = placement.slides.empty() ? show.slides[last].end : show.GetSeenSlide(last).end;
     if (placement.takesEndAlong || (last + 1 == show.slides.size() && placement.pages.last >= show.row.size())) {
         keys.CopyRest(end, time, placement.fadePace);
-    } else if (!stops && value.GetValueAtTime(show.slides[last].start) != value.GetValueAtTime(end)) {
+    } else if (!(placement.pages.last >= show.row.size() && keys.EndsAgain(time)) && !stops &&
+               value.GetValueAtTime(show.slides[last].start) != value.GetValueAtTime(end)) {
         keys.Copy(end, time, 1, keys.HadAny(end, HUGE_VAL));
     }
     keys.MoveTo(value, placement.from.start);
@@ -434,12 +455,15 @@ void PlaceObject(MVObject& object, const MVTimeSpan& span, const MVSlideArrangem
     const bool staysInPlace = show.IsSlideShow() && !isFigure;
     const bool hasOnePose = !IsPicture(object) && placement.pages.Count() == 1 && show.row.size() > 1;
     // Until slides are copied, what was animated in the timeline only has the keys that it needs for that.
-    const bool getsPoses = !placement.isShowInOrder && (hadPoses || show.CopiesSlides());
+    const bool areCopied = show.CopiesSlides(), getsPoses = !placement.isShowInOrder && (hadPoses || areCopied);
     if (getsPoses && !staysInPlace && !placement.hasSameSlides && placement.pages.Count() > 1)
         object.flags |= kHasPoses;
     // What was animated still goes on to a slide that was only deleted.
     const bool isReordered = !show.IsSlideShow() && !placement.hasSameSlides;
     const bool losesWay = placement.losesNextPose && (hadPoses || isReordered);
+    // Copies repeat its last movement, and hidden slides go on with it.
+    const bool goesOn = areCopied || object.flags & kWasShortened || GetTimeSpan(object).end > show.end + 1;
+    const double wayEnd = goesOn ? HUGE_VAL : span.end;
     std::vector<MVAnimationBase*> others = CollectParameters(object);
     for (const MVSlideLook& look : kSlideLooks) {
         MVAnimationBase* const parameter = FindLook(object, look.id);
@@ -453,7 +477,8 @@ void PlaceObject(MVObject& object, const MVTimeSpan& span, const MVSlideArrangem
         const bool isNeeded = !staysInPlace && !hasOnePose && (changes || show.hasAllKeys);
         const bool isPlace = look.isState || look.id == MVPropertyId::Anchor;
         const bool stops = losesWay && ((hadPoses && isPlace) || !placement.endedThere);
-        arrange(*parameter, [&](auto& value) { Arrange(value, show, placement, isNeeded, stops, look.isState); });
+        arrange(*parameter,
+                [&](auto& value) { Arrange(value, show, placement, isNeeded, stops, look.isState, wayEnd); });
     }
     // On a single slide, and with the source of a clip, they stay at the same times of the object. But a longer slide
     // must not show what has become another part of it, or was on the next slide.

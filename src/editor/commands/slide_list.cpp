@@ -212,6 +212,7 @@ void VisitSlideKeys(const MVSourceComposition& composition,
 }
 
 bool IsOfOtherPart(const MVObject& object, const MVKey& key) {
+    if (key.flags & kEndsWay) return true;
     const double time = static_cast<double>(object.origin) + key.time;
     return key.flags & kOfOtherPart && GetSharedTime({time - 1, time + 1}, GetTimeSpan(object)) < 0;
 }
