@@ -63,7 +63,7 @@ protected:
         const LImageFormat format(PixelBGR24, 1280, 720);
         std::unique_ptr<MVObject> made = MVImageSource(name, format).CreateObject();
         if (IsChosen(15)) {
-            made = MVVideoSource("/a.mp4", LMediaVideoFormat(format), 60'000).CreateObject();
+            made = MVVideoSource("/" + name + ".mp4", LMediaVideoFormat(format), 60'000).CreateObject();
             made->inPoint = 3000;
         }
         const int64_t byEye = made->GetSourceDuration() > 0 ? 0 : 20 * (Any(5) - 2);

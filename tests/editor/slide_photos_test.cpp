@@ -3540,6 +3540,20 @@ TEST_F(SlideShow, AClipStaysCutThoughAPhotoFadedInOverItsEnd) {
     }
 }
 
+TEST_F(SlideShow, AFilmThatFadesOutOverTheNextPhotoKeepsItsEndWithoutThat) {
+    session.showsStoryboard = true;
+    for (const char* name : {"титул", "подпись", "слова", "b"}) Composition().DeleteObject(*find(name));
+    MVObject& film =
+        Composition().InsertChild(0, MVVideoSource("/b.mp4", LMediaVideoFormat(kPhoto), 9000).CreateObject());
+    film.SetName("фильм");
+    SetTimeSpan(film, 4000, 9000);
+    for (const double time : {0, 1000}) film.GetTransform().GetOpacity().SetKeyAtTime(1 - time / 1000, 4000 + time);
+    for (const auto& [from, to] : {std::pair{"фильм", "d"}, {"фильм", "c"}}) {
+        EXPECT_EQ(MoveSlide(task, session, SlideOf(from), SlideOf(to)), LResult::Done);
+        EXPECT_EQ(film.duration, 5000) << times();
+    }
+}
+
 TEST_F(SlideShow, ACutClipLosesNothingElseBetweenPhotosThatFadeIn) {
     session.showsStoryboard = true;
     Composition().RemoveChildren();

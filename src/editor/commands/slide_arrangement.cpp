@@ -136,16 +136,14 @@ void MoveEnd(MVNewPage& page, double way) {
     }
 }
 
-// If a photo fades in over the end of a clip, that is only seen then. Without the photo, the clip's page has that time
+// The end of a clip may only be seen while it fades into the next photo. Without that, the clip's page has this time
 // again.
 void KeepEndsOfClips(const MVSourceComposition& composition, MVSlideArrangement& show) {
     const MVSlideRow row(composition, show, 0);
     for (size_t i = 0; i < show.row.size(); ++i) {
         MVNewPage& page = show.row[i];
-        const MVNewPage* const next = i + 1 < show.row.size() ? &show.row[i + 1] : nullptr;
-        MVObject* const photo = next ? composition.FindObject(show.pages[next->source].photo) : nullptr;
-        const double fade = photo && FadesOverLast(*photo) ? row.GetFadeOut(i) : 0;
-        const bool hasSameNext = show.HasSameNext(i) && show.pages[next->source].lostFade == 0;
+        const double fade = row.GetFadeOut(i);
+        const bool hasSameNext = show.HasSameNext(i) && show.pages[page.source + 1].lostFade == 0;
         // It may have got another length.
         const bool hasSameFade = fade == 0 || std::abs(fade - show.GetFadeAfter(page.source)) < show.tolerance;
         if (hasSameNext && hasSameFade) continue;

@@ -383,11 +383,11 @@ std::vector<MVPage> DivideSlides(const MVSourceComposition& composition, const s
     return pages;
 }
 
-// How much of a clip's end is only seen while the next photo or title comes in over it
+// How much of a clip's end is only seen while the next photo or title comes in over it, or while it fades out itself
 double FindLentEnd(const Scene& clip, const Scene& next) {
     if (clip.object->GetSourceDuration() == 0) return 0;
     const double seen = GetSeenTime(*next.object) + GetEntrance(*next.object, clip.end - next.start);
-    const bool goesOn = clip.end >= seen + kBesideFade;  // behind the next photo
+    const bool goesOn = clip.end >= seen + kBesideFade && !HasFadedOut(*clip.object);  // behind the next photo
     const auto end = static_cast<double>(clip.object->origin + clip.object->GetFullDuration());
     return goesOn ? 0 : std::max(std::min(end, clip.end) - next.start, 0.0);
 }
@@ -412,10 +412,10 @@ void FindFades(const MVSourceComposition& composition, const Scene& photo, const
     if (isLaterInFront) {
         nextPage.fadeIn = both;
         nextPage.seen = next->start + GetEntrance(*next->object, both);
-        last->lentEnd = FindLentEnd(photo, *next);
     } else {
         nextPage.seen = photo.end;
     }
+    last->lentEnd = FindLentEnd(photo, *next);
     // Users who drag photos over each other may let them share somewhat more than the fade.
     const double longer = photo.end - GetSeenTime(*next->object);
     const bool fadesIn = next->isPhoto && GetFadeIn(*next->object) > 0;
