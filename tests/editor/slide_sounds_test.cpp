@@ -761,6 +761,18 @@ TEST_F(SlideShow, APauseBeforeWordsStaysBehindALongerPhoto) {
     EXPECT_EQ(said[1]->GetStart(), before[1] + 1000);
 }
 
+TEST_F(SlideShow, SentencesThatWereCutByEarGoWithTheirPhotos) {
+    for (const char* name : {"слова", "песня"}) Composition().DeleteObject(*find(name));
+    for (const auto& [start, end] : {std::pair{0, 4280}, {4280, 7800}, {7800, 12'000}}) {
+        MVObject& part = Composition().AppendChild(MVAudioSource("/r.wav", 1000, 1, 14'000).CreateObject());
+        part.flags |= kIsWords;
+        part.inPoint = start;
+        part.duration = end - start;
+    }
+    EXPECT_EQ(DeleteSlide(task, session, SlideOf("b")), LResult::Done);
+    EXPECT_THAT(times(), testing::EndsWith("c 4500-8500 d 8500-12500 r 0-4280 r 4300-8500 "));
+}
+
 TEST_F(SlideShow, ASpeechStaysWholeThoughACoughWasCutOut) {
     for (const char* name : {"слова", "песня"}) Composition().DeleteObject(*find(name));
     for (const int64_t start : {0, 6300}) {  // the second part begins in the middle of "b"

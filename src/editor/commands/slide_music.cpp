@@ -7,7 +7,9 @@
 
 namespace {
 
-constexpr int64_t kLongestPause = 1000;  // in milliseconds, between two songs
+// In milliseconds
+constexpr int64_t kLongestPause = 1000;  // between two songs
+constexpr double kBesideSlide = 1000;    // between the start of a slide and its words, if these were cut from others
 
 const std::string& GetPath(const MVObject& sound) { return static_cast<MVAudioSource*>(sound.GetSource())->path; }
 
@@ -108,8 +110,8 @@ bool Sounds::IsCutWithinSlide(const MVObject& last, const MVObject& next) const 
     const bool isRest = GetPath(next) == GetPath(last) && next.inPoint >= last.inPoint + last.duration;
     // It may have waited until the photo had faded in, and for words about a film.
     const double start = GetTimeSpan(next).start - GetNote(next.GetTransform().GetScale().userData);
-    const auto beginsThen = [&](const MVPage& page) {
-        return start > page.start - show_.tolerance && start < page.seen + show_.tolerance;
+    const auto beginsThen = [&](const MVPage& page) {  // users cut by ear
+        return start > page.start - kBesideSlide && start < page.seen + kBesideSlide;
     };
     return isRest && std::ranges::none_of(show_.pages, beginsThen);
 }
