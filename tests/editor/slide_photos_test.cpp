@@ -625,6 +625,18 @@ TEST_F(SlideShow, AFilmComesInAsThePhotoForWhichItIsExchanged) {
     EXPECT_EQ(find("имя")->GetEnd(), 17'000);
 }
 
+TEST_F(SlideShow, WhatIsBetweenTheSamePhotosStaysAsItIs) {
+    Composition().MoveInOrder({find("b")}, Object(0), false);
+    SetTimeSpan(*find("a"), 0, 4800);
+    opacity().RetimeKey(opacity().Keys()[1], 800);
+    Add<MVObjectText>("субтитр", 1500, 3500);
+    SetTimeSpan(*find("подпись"), 3500, 5000);  // most of it is on b, which fades in then
+    Composition().MoveInOrder({find("субтитр"), find("подпись")}, Object(0), false);
+    AddPhoto();
+    EXPECT_EQ(GetTimeSpan(*find("субтитр")), (MVTimeSpan{1500, 3500}));
+    EXPECT_EQ(GetTimeSpan(*find("подпись")), (MVTimeSpan{3500, 5000}));
+}
+
 TEST_F(SlideShow, TheTitleOfACopiedFilmWaitsForItsFadeToo) {
     Composition().RemoveChildren();
     Add<MVObjectText>("титул", 5000, 7000);

@@ -161,6 +161,7 @@ MVObject& ExchangePhoto(MVEditorSession& session, MVEdit& edit, const MVDeletedP
     before.MarkSlides(composition);  // an empty one may have begun with a key of the old photo
 
     MVSlideArrangement show = KeepSlides(composition);
+    show.hasOtherPhoto = true;
     const MVSlideRange home = show.FindHome(added);
     const bool hasNewLength =
         home.Count() > 0 && (added.GetSourceDuration() > 0 || (wasForClip && !HasWords(composition, show, home.first)));

@@ -119,6 +119,16 @@ std::vector<MVPlacement> MVSlideRow::Place(const MVObject& object) const {
         return {{.from = span, .to = to, .isOnlyMoved = true}};
     }
     if (!IsDivided(object) && IsOnAll(object) && !IsInterrupted(object)) return {PlaceOnAll(object)};
+    const std::optional<size_t> samePage = home.Count() == 1 ? FindSamePage(home.first) : std::nullopt;
+    if (samePage && !(object.flags & kHasPoses)) {
+        const double way = starts_[*samePage] - show_.pages[home.first].start;
+        return {{.from = span,
+                 .to = {span.start + way, span.end + way},
+                 .pages = {*samePage, *samePage + 1},
+                 .isOnlyMoved = true,
+                 .isPhoto = show_.pages[home.first].photo == object.Serial(),
+                 .wait = GetWaitForFade(object)}};
+    }
     std::vector<MVPlacement> places = PlaceParts(object, home);
     const bool beginsBefore = !places.empty() && places[0].to.start < show_.begin;
     if (HasPartBefore(span, home) && !beginsBefore) {
@@ -130,6 +140,21 @@ std::vector<MVPlacement> MVSlideRow::Place(const MVObject& object) const {
     const auto own = std::ranges::find_if(places, isOwn);
     if (IsDivided(object) && own != places.end()) std::iter_swap(places.begin(), own);
     return places;
+}
+
+std::optional<size_t> MVSlideRow::FindSamePage(size_t source) const {
+    const size_t page = FindPage([=](size_t each) { return each == source; }), count = show_.CountPages();
+    const auto isSame = [&](size_t newPage, size_t own) {
+        return newPage < show_.row.size() && show_.row[newPage].source == own && !show_.pages[own].hasLostPhoto &&
+               show_.row[newPage].lengths == show_.Keep(own).lengths;
+    };
+    const bool hasSameLast = source == 0 ? page == 0 : page > 0 && isSame(page - 1, source - 1);
+    const bool hasSameNext = source + 1 >= count ? page + 1 == show_.row.size() : isSame(page + 1, source + 1);
+    const bool isAlone = std::ranges::count(show_.row, source, &MVNewPage::source) == 1;
+    return show_.IsSlideShow() && !show_.hasAllKeys && !show_.hasOtherPhoto && isAlone && isSame(page, source) &&
+                   hasSameLast && hasSameNext
+               ? std::optional(page)
+               : std::nullopt;
 }
 
 std::vector<MVPlacement> MVSlideRow::PlaceSound(const MVObject& sound, const MVMusic& music,

@@ -61,6 +61,10 @@ private:
     MVPlacement PlaceOnAll(const MVObject& object) const;
 
     // What is on some pages
+
+    // The new page that repeats this one between the same neighbours, which all keep their lengths. What is on it stays
+    // as it is.
+    std::optional<size_t> FindSamePage(size_t source) const;
     MVSlideRange FindNewPhotos(size_t page) const;  // that follow each other there; an empty range if it has none
     // True if it is new, and what lies there over the photos on both sides also lies on it.
     bool IsWithin(size_t page, const MVSlideRange& home) const;
