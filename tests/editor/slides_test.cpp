@@ -280,6 +280,16 @@ TEST_F(SlidesTest, DoNotShareAnObjectForAFrame) {
     EXPECT_EQ(Names(), "левый");
 }
 
+TEST_F(SlidesTest, TakeAlongWhatBeginsAFrameBesideThem) {
+    session.showsStoryboard = true;
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    MVObject& dot = Composition().InsertChild(0, std::make_unique<MVObjectShape>("точка"));
+    SetTimeSpan(dot, 980, 2000);
+    for (const double time : {60, 500}) dot.GetTransform().GetScale().SetKeyAtTime({time, time}, time);
+    EXPECT_EQ(MoveSlide(task, session, 1, 0), LResult::Done);
+    EXPECT_THAT(starts(), ElementsAre(0, 40, 480, 1000, 2000));
+}
+
 TEST_F(SlidesTest, LeaveWhatLiesBeforeTheFirstOne) {
     for (const double start : {1000, 2000}) position(0).SetKeyAtTime({}, start);
     Object(0).duration = 3000;

@@ -340,13 +340,14 @@ bool ShowsMore(const MVSourceComposition& composition, const Scene& scene, doubl
 // True if only what is on the last of these pages changes then. It was animated in the timeline, where that page is one
 // of several that were drawn.
 bool IsPartOfDrawnPage(const Marks& marks, const std::vector<MVSlide>& slides, const std::vector<MVPage>& pages,
-                       size_t slide) {
+                       size_t slide, double tolerance) {
     if (pages.empty() || !pages.back().isDrawn || std::ranges::count(marks.isDrawn, true) < 2) return false;
     const auto next = std::find(marks.isDrawn.begin() + static_cast<ptrdiff_t>(slide), marks.isDrawn.end(), true);
     const double end = next == marks.isDrawn.end() ? slides.back().end
                                                    : slides[static_cast<size_t>(next - marks.isDrawn.begin())].start;
     const MVTimeSpan& changing = marks.changing[slide];
-    return changing.GetLength() > 0 && changing.start > pages.back().start - 1 && changing.end < end + 1;
+    return changing.GetLength() > 0 && changing.start > pages.back().start - tolerance &&
+           changing.end < end + tolerance;
 }
 
 // Divides the slides into pages. For each scene, `firstPages` gets the one with which it begins.
@@ -368,7 +369,7 @@ std::vector<MVPage> DivideSlides(const MVSourceComposition& composition, const s
         const bool isBehindPhoto = last && !last->hasLostPhoto && std::abs(start - last->end) < 1;
         // A photo that fades out may end over a drawn page, which goes on. The time behind the last photo is a page.
         const bool goesOn = isBehindPhoto && pages.back().isDrawn, isBehind = isBehindPhoto && next == scenes.size();
-        const bool isPart = IsPartOfDrawnPage(marks, slides, pages, i);
+        const bool isPart = IsPartOfDrawnPage(marks, slides, pages, i, GetSlideTolerance(composition));
         const bool isDrawn = !isPart && (scenes.empty() || (isAlone && marks.isPage[i]));
         const bool beginsPage =
             pages.empty() || beginsScene || marks.isDrawn[i] || marks.isPose[i] || (!goesOn && (isBehind || isDrawn));
