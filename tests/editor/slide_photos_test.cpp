@@ -637,6 +637,26 @@ TEST_F(SlideShow, WhatIsBetweenTheSamePhotosStaysAsItIs) {
     EXPECT_EQ(GetTimeSpan(*find("подпись")), (MVTimeSpan{3500, 5000}));
 }
 
+TEST_F(SlideShow, FilmsThatFadeIntoEachOtherBothDoSoForTheTypedTime) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    for (const int start : {0, 5000}) {
+        photo_.path += '+';
+        MVVideoSource file(photo_.path, LMediaVideoFormat(kPhoto), 20'000);
+        MVObject& film = Composition().InsertChild(0, file.CreateObject());
+        SetTimeSpan(film, start, start + 6000);
+        for (const double time : {0, 1000}) film.GetTransform().GetOpacity().SetKeyAtTime(time / 1000, time);
+    }
+    Composition().duration = 11'000;
+    MVNumberParameter& fade = Object(1).GetTransform().GetOpacity();
+    fade.RemoveKeys();
+    fade.SetKeyAtTime(1, 5000);
+    fade.SetKeyAtTime(0, 6000);
+    EXPECT_EQ(SetSlideLength(task, session, 1, 1600), LResult::Done);
+    EXPECT_EQ(starts(), (std::vector<double>{0, 4400, 6000}));
+    EXPECT_THAT(fade.CopyKeyTimes(), testing::ElementsAre(4400, 6000));
+}
+
 TEST_F(SlideShow, TheTitleOfACopiedFilmWaitsForItsFadeToo) {
     Composition().RemoveChildren();
     Add<MVObjectText>("титул", 5000, 7000);

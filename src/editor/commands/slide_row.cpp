@@ -703,7 +703,8 @@ void MVSlideRow::PlaceEnd(const MVObject& object, const MVSlideRange& home, MVPl
         placement.fadeOut = HasPartOn(page + 1, object) ? 0 : GetRestOverNext(home, page, rest);
     }
     const bool isClip = placement.isPhoto && object.GetSourceDuration() > 0 && show_.row[page].pace == 1;
-    if (isClip && home.Count() == placement.pages.Count() &&
+    const bool keepsFade = placement.fadePace == 1 || !HasFadedOut(object);
+    if (isClip && keepsFade && home.Count() == placement.pages.Count() &&
         std::abs(placement.to.GetLength() + placement.fadeOut - span.GetLength()) < show_.tolerance) {
         placement.isOnlyMoved = true;  // what it changes does so with the same pictures, also under a fade
         placement.endWay = 0;
