@@ -30,6 +30,23 @@ TEST_F(SlideShow, ACaptionIsPastedOntoTheCurrentSlide) {
     }
 }
 
+TEST_F(SlideShow, AFilmThatIsCopiedWithALaterPhotoStaysCut) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    for (const char* name : {"титул", "подпись", "слова", "песня", "a"}) Composition().DeleteObject(*find(name));
+    MVObject& film = Composition().AppendChild(MVVideoSource("/b.mp4", LMediaVideoFormat(kPhoto), 9000).CreateObject());
+    film.SetName("фильм");
+    film.duration = 5000;  // "b" fades in over its end, and "c" over that of "b"
+    SetTimeSpan(*find("c"), 7000, 12'000);
+    for (const double time : {0, 1000}) find("c")->GetTransform().GetOpacity().SetKeyAtTime(time / 1000, time);
+    Select("фильм, c");
+    session.commands.Run(session, kCmdCopy);
+    session.SetCurrentTime(Composition().duration);
+    session.commands.Run(session, kCmdPaste);
+    for (const MVObject* const pasted : Composition().GetSelectedObjects())
+        EXPECT_EQ(pasted->duration, 5000) << times();
+}
+
 TEST_F(SlideShow, ACopyOfWhatWasCutOffDoesntLeadBehindTheEnd) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());

@@ -219,6 +219,12 @@ int64_t FindSceneEnd(const PastedShow& pasted, const MVObject& photo) {
     return end;
 }
 
+// How long a photo that comes behind a film fades in over the end of that; 0 behind other photos, which last longer
+int64_t GetFadeOverFilm(const MVObject& last, MVObject& photo) {
+    const double fade = FadesOverLast(photo) ? std::max(GetFadeIn(photo), GetEntrance(photo)) : 0;
+    return last.GetSourceDuration() > 0 && 2 * fade < GetTimeSpan(last).GetLength() ? RoundToInteger(fade) : 0;
+}
+
 // Photos that were copied from several places follow each other, and take along what was copied with them.
 void CloseGaps(PastedShow& pasted, int64_t start) {
     struct Scene {
@@ -226,14 +232,18 @@ void CloseGaps(PastedShow& pasted, int64_t start) {
     };
     std::map<const MVObject*, Scene> scenes;  // of the photos
     Scene* last = nullptr;
+    const MVObject* lastPhoto = nullptr;
     int64_t end = start, lastEnd = pasted.photos[0]->GetStart();
     pasted.objects.duration = start;
-    for (const MVObject* const photo : pasted.photos) {
+    for (MVObject* const photo : pasted.photos) {
         const bool keepsDistance = last && photo->flags & kKeepsDistance;
         if (keepsDistance) last->end = std::max(last->end, photo->GetStart());
-        const int64_t both = std::max<int64_t>(lastEnd - photo->GetStart(), 0);
+        const bool isNewNext = lastPhoto && lastEnd == lastPhoto->GetEnd() && photo->GetStart() >= lastEnd;
+        const int64_t both =
+            isNewNext ? GetFadeOverFilm(*lastPhoto, *photo) : std::max<int64_t>(lastEnd - photo->GetStart(), 0);
         const int64_t way = keepsDistance ? last->way : end - both - photo->GetStart();
         lastEnd = FindSceneEnd(pasted, *photo);
+        lastPhoto = photo;
         last = &(scenes[photo] = {lastEnd, way});
         end = lastEnd + way;
         pasted.objects.duration = std::max(pasted.objects.duration, end);  // an earlier one may last longer
