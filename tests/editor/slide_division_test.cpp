@@ -424,6 +424,23 @@ TEST_F(SlideShow, TheLastMovementOfAnAnimationGoesAlongWithItsSlide) {
     EXPECT_EQ(place.Keys().back().time, 6000);
 }
 
+TEST_F(SlideShow, TheCopyOfADrawnSlideRepeatsWhatIsAnimatedThere) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    Composition().duration = 5000;
+    Add<MVObjectShape>("рыцарь", 0, 5000);
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    EXPECT_EQ(SetSlideLength(task, session, 0, 4000), LResult::Done);
+    Add<MVObjectShape>("стрелка", 0, 4000);
+    for (const double time : {1000, 2000}) find("стрелка")->GetTransform().GetScale().SetKeyAtTime({time, 1}, time);
+    EXPECT_EQ(DuplicateSlide(task, session, 0), LResult::Done);
+    EXPECT_THAT(starts(), ElementsAre(0, 1000, 2000, 4000, 5000, 6000, 8000));
+    for (const int64_t time : {3900, 7900}) {  // it doesn't shrink again before the copy
+        MVObject& arrow = *Composition().GetVisibleObjectsAt(time).front();
+        EXPECT_EQ(arrow.GetTransform().GetScale().GetValueAtTime(arrow.GetLocalTime(time)).x, 2000) << time;
+    }
+}
+
 TEST_F(SlideShow, EffectsMasksAndBlendingAreForTheCurrentSlideAlone) {
     session.showsStoryboard = true;
     session.commands.Add(ListObjectCommands());

@@ -256,8 +256,10 @@ void RememberWhole(const MVSlideArrangement& show, const MVTimeSpan& span, const
     // With photos, a copied title is only the same drawing beside the original, and not behind other slides.
     const bool isTitle = isDrawing && show.IsSlideShow() && home.Count() == 1 && !HasOtherParts(parts);
     const bool isCaption = !isDrawing && home.Count() == 1;  // it may have been copied from a title
+    const bool isRepeated = home.Count() == 1 && ChangesWithin(*parts[0], show.pages[home.first]);
     for (size_t i = 1; i < parts.size(); ++i) {
-        if (isCaption || (isTitle && places[i].pages.first > places[i - 1].pages.last)) SeparateDrawings({parts[i]});
+        if (isCaption || isRepeated || (isTitle && places[i].pages.first > places[i - 1].pages.last))
+            SeparateDrawings({parts[i]});
     }
     // What lay over several photos, perhaps also over drawn slides beside them; also a part of it that is copied
     const bool wasOnPhotos = std::ranges::any_of(show.GetPages(home), &MVPage::ShowsPhoto);

@@ -198,6 +198,17 @@ bool HasSlideKeys(MVObject& object) {
     });
 }
 
+bool ChangesWithin(MVObject& object, const MVTimeSpan& span) {
+    const auto isWithin = [&](const MVKey& key) {
+        const double time = static_cast<double>(object.origin) + key.time;
+        return time > span.start + 1 && time < span.end - 1;
+    };
+    return std::ranges::any_of(kSlideLooks, [&](const MVSlideLook& look) {
+        MVAnimationBase* const parameter = FindLook(object, look.id);
+        return parameter && std::ranges::any_of(parameter->KeyList(), isWithin);
+    });
+}
+
 void VisitSlideKeys(const MVSourceComposition& composition,
                     const std::function<void(MVObject& object, MVPropertyId look, MVKey& key, double time)>& action) {
     for (MVObject& object : composition.Objects()) {

@@ -399,8 +399,10 @@ std::vector<size_t> MVSlideRow::ListPagesWith(const MVObject& object, const MVSl
 std::vector<MVSlideRange> MVSlideRow::FindParts(const MVObject& object, const MVSlideRange& home) const {
     const MVTimeSpan span = GetTimeSpan(object);
     const bool isClip = object.GetSourceDuration() > 0, isPhoto = show_.pages[home.first].photo == object.Serial();
-    const bool isShared = home.Count() > 1 || object.flags & kWasOnAll || (!show_.IsSlideShow() && !object.isSketch);
-    const auto isOwn = [&](size_t page) { return IsDivided(object) && page == show_.ownPage; };
+    const bool isOwn =
+        object.isSketch || ChangesWithin(*composition_.FindObject(object.Serial()), show_.pages[home.first]);
+    const bool isShared = home.Count() > 1 || object.flags & kWasOnAll || (!show_.IsSlideShow() && !isOwn);
+    const auto isOnOwn = [&](size_t page) { return IsDivided(object) && page == show_.ownPage; };
     const auto isThereFromStart = [&](const MVPage& page) {  // or since its photo has faded in
         const bool fadesIn = page.seen > page.start + show_.tolerance;
         return span.start < (fadesIn ? page.seen + kBesideFade : page.start + show_.tolerance);
@@ -416,7 +418,7 @@ std::vector<MVSlideRange> MVSlideRow::FindParts(const MVObject& object, const MV
     for (const size_t page : ListPagesWith(object, home)) {
         const size_t source = show_.row[page].source;
         const bool isHome = home.Has(source), follows = !parts.empty() && parts.back().last == page;
-        const bool isDivided = isOwn(page) || (page > 0 && isOwn(page - 1));
+        const bool isDivided = isOnOwn(page) || (page > 0 && isOnOwn(page - 1));
         const bool isNew = isHome && (!isShared || isDivided || !goesOn(last, source));
         if (!follows || isNew) parts.push_back({page, page});
         parts.back().last = page + 1;
