@@ -439,6 +439,10 @@ TEST_F(SlideShow, TheCopyOfADrawnSlideRepeatsWhatIsAnimatedThere) {
         MVObject& arrow = *Composition().GetVisibleObjectsAt(time).front();
         EXPECT_EQ(arrow.GetTransform().GetScale().GetValueAtTime(arrow.GetLocalTime(time)).x, 2000) << time;
     }
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(DeleteSlide(task, session, 3), LResult::Done);
+    EXPECT_THAT(starts(), ElementsAre(0, 1000, 2000));
+    EXPECT_EQ(DeleteSlide(task, session, 1), LResult::Done);
+    EXPECT_THAT(starts(), ElementsAre()) << "it was a single one with its arrow";
 }
 
 TEST_F(SlideShow, EffectsMasksAndBlendingAreForTheCurrentSlideAlone) {

@@ -303,7 +303,8 @@ Marks FindMarks(const MVSourceComposition& composition, const std::vector<MVSlid
         const auto slide = static_cast<size_t>(found - slides.begin());
         if (key.flags & kBeginsDrawnPage) marks.isDrawn[slide] = true;
         const MVTimeSpan span = GetTimeSpan(object);
-        const bool isWithin = time > span.start + 1 && time < span.end - 1 && look != MVPropertyId::Anchor;
+        const bool mayBegin = object.flags & kHasPoses || look == MVPropertyId::Anchor;
+        const bool isWithin = !mayBegin && time > span.start + 1 && time < span.end - 1;
         MVTimeSpan& changing = marks.changing[slide];
         changing = isWithin ? MVTimeSpan{std::min(changing.start, span.start), std::max(changing.end, span.end)}
                             : MVTimeSpan{-HUGE_VAL, HUGE_VAL};
@@ -337,11 +338,10 @@ bool ShowsMore(const MVSourceComposition& composition, const Scene& scene, doubl
     });
 }
 
-// True if only what is on the last of these pages changes then. It was animated in the timeline, where that page is one
-// of several that were drawn.
+// True if only what is on the last of these pages changes then: it was animated in the timeline after that was drawn.
 bool IsPartOfDrawnPage(const Marks& marks, const std::vector<MVSlide>& slides, const std::vector<MVPage>& pages,
                        size_t slide, double tolerance) {
-    if (pages.empty() || !pages.back().isDrawn || std::ranges::count(marks.isDrawn, true) < 2) return false;
+    if (pages.empty() || !pages.back().isDrawn) return false;
     const auto next = std::find(marks.isDrawn.begin() + static_cast<ptrdiff_t>(slide), marks.isDrawn.end(), true);
     const double end = next == marks.isDrawn.end() ? slides.back().end
                                                    : slides[static_cast<size_t>(next - marks.isDrawn.begin())].start;
@@ -354,6 +354,7 @@ bool IsPartOfDrawnPage(const Marks& marks, const std::vector<MVSlide>& slides, c
 std::vector<MVPage> DivideSlides(const MVSourceComposition& composition, const std::vector<MVSlide>& slides,
                                  const std::vector<Scene>& scenes, std::vector<size_t>& firstPages) {
     const Marks marks = FindMarks(composition, slides);
+    const bool haveParts = std::ranges::count(marks.isDrawn, true) > 1 || HasDrawnSlides(composition);
     std::vector<MVPage> pages;
     for (size_t i = 0; i < slides.size(); ++i) {
         const double start = slides[i].start;
@@ -369,7 +370,7 @@ std::vector<MVPage> DivideSlides(const MVSourceComposition& composition, const s
         const bool isBehindPhoto = last && !last->hasLostPhoto && std::abs(start - last->end) < 1;
         // A photo that fades out may end over a drawn page, which goes on. The time behind the last photo is a page.
         const bool goesOn = isBehindPhoto && pages.back().isDrawn, isBehind = isBehindPhoto && next == scenes.size();
-        const bool isPart = IsPartOfDrawnPage(marks, slides, pages, i, GetSlideTolerance(composition));
+        const bool isPart = haveParts && IsPartOfDrawnPage(marks, slides, pages, i, GetSlideTolerance(composition));
         const bool isDrawn = !isPart && (scenes.empty() || (isAlone && marks.isPage[i]));
         const bool beginsPage =
             pages.empty() || beginsScene || marks.isDrawn[i] || marks.isPose[i] || (!goesOn && (isBehind || isDrawn));
