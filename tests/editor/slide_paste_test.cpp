@@ -488,6 +488,22 @@ TEST_F(SlideShow, WhatLiesOverPhotosIsntDoubledWhenASlideComesBackFromAnotherCom
     EXPECT_EQ(std::ranges::count(Composition().ListObjects(), "титул", &MVObject::GetName), 1);
 }
 
+// The first slide begins with the first key.
+TEST_F(SlideShow, WhatRestsBeforeTheFirstSlideIsStillOnOneThatWasCutAndPasted) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    Composition().RemoveChildren();
+    Composition().duration = 6000;
+    Add<MVObjectShape>("лиса", 0, 6000);
+    for (const int time : {1000, 3000, 4500})
+        find("лиса")->GetTransform().GetPosition().SetKeyAtTime({time * 1e-4, 0}, time);
+    EXPECT_EQ(CutWholeSlide(task, session, 2), LResult::Done);
+    MVEdit(session, "").ChangeComposition();
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(Composition().duration, 6000);
+    EXPECT_EQ(Composition().GetVisibleObjectsAt(5000).size(), 1U);
+}
+
 TEST_F(SlideShow, AHeadingIsntDoubledByAPhotoFromAnotherVersion) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());

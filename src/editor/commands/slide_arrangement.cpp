@@ -402,11 +402,6 @@ size_t MVSlideArrangement::CountPages() const {
     return static_cast<size_t>(std::ranges::count_if(pages, [&](const MVPage& page) { return page.start < end; }));
 }
 
-bool MVSlideArrangement::CopiesSlides() const {
-    std::vector<int> copies(pages.size());
-    return hasAllKeys || std::ranges::any_of(row, [&](const MVNewPage& page) { return ++copies[page.source] > 1; });
-}
-
 size_t MVSlideArrangement::FindPageWith(size_t slide) const {
     const auto hasSlide = [=](const MVPage& page) { return page.slides.Has(slide); };
     return static_cast<size_t>(std::ranges::find_if(pages, hasSlide) - pages.begin());

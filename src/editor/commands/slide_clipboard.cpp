@@ -12,6 +12,13 @@
 
 namespace {
 
+// In the timeline, something may have begun before the first slide.
+void CutTo(MVObject& object, const MVTimeSpan& page) {
+    const int64_t end = std::min(object.GetEnd(), RoundToInteger(page.end));
+    object.inPoint += std::max<int64_t>(RoundToInteger(page.start) - object.GetStart(), 0);
+    object.duration = end - object.GetStart();
+}
+
 // The composition with nothing but the page on which the slide is, at its time. All of it is selected, and so is a mark
 // for the page itself, which may be empty. Music isn't on any slide.
 std::unique_ptr<MVSourceComposition> ClonePage(const MVSourceComposition& composition, size_t slide) {
@@ -45,7 +52,7 @@ std::unique_ptr<MVSourceComposition> ClonePage(const MVSourceComposition& compos
     for (MVObject& object : clone->Objects()) {
         object.flags &= ~kWasOnAll;
         if (IsPhoto(*clone, object)) object.flags |= kHadPage;
-        if (!IsSound(object)) object.duration = std::min(object.duration, RoundToInteger(all.end) - object.GetStart());
+        if (!IsSound(object)) CutTo(object, all);
         object.origin += RoundToInteger(start - show.begin);
         object.selected = true;
     }

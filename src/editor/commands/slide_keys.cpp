@@ -454,15 +454,15 @@ void PlaceObject(MVObject& object, const MVTimeSpan& span, const MVSlideArrangem
     const bool isFigure = hadPoses && !IsPicture(object) && object.Type() != MVNodeType::TextObject;
     const bool staysInPlace = show.IsSlideShow() && !isFigure;
     const bool hasOnePose = !IsPicture(object) && placement.pages.Count() == 1 && show.row.size() > 1;
-    // Until slides are copied, what was animated in the timeline only has the keys that it needs for that.
-    const bool areCopied = show.CopiesSlides(), getsPoses = !placement.isShowInOrder && (hadPoses || areCopied);
+    // What was animated in the timeline only has the keys that it needs for that, as long as its slides are only moved.
+    const bool getsPoses = !placement.isShowInOrder && (hadPoses || !show.OnlyMovesSlides());
     if (getsPoses && !staysInPlace && !placement.hasSameSlides && placement.pages.Count() > 1)
         object.flags |= kHasPoses;
     // What was animated still goes on to a slide that was only deleted.
     const bool isReordered = !show.IsSlideShow() && !placement.hasSameSlides;
     const bool losesWay = placement.losesNextPose && (hadPoses || isReordered);
-    // Copies repeat its last movement, and hidden slides go on with it.
-    const bool goesOn = areCopied || object.flags & kWasShortened || GetTimeSpan(object).end > show.end + 1;
+    // Hidden slides may go on with its last movement.
+    const bool goesOn = object.flags & kWasShortened || GetTimeSpan(object).end > show.end + 1;
     const double wayEnd = goesOn ? HUGE_VAL : span.end;
     std::vector<MVAnimationBase*> others = CollectParameters(object);
     for (const MVSlideLook& look : kSlideLooks) {
