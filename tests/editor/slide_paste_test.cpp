@@ -504,6 +504,35 @@ TEST_F(SlideShow, WhatRestsBeforeTheFirstSlideIsStillOnOneThatWasCutAndPasted) {
     EXPECT_EQ(Composition().GetVisibleObjectsAt(5000).size(), 1U);
 }
 
+TEST_F(SlideShow, AFigureGoesOnGlidingWhenItsSlidesAreCopiedToAnotherCompositionAndBack) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    Composition().RemoveChildren();
+    Composition().duration = 1000;
+    Add<MVObjectShape>("лиса", 0, 1000);
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    find("лиса")->GetTransform().GetPosition().SetKeyAtTime({0.4, 0}, 1000);
+    const MVSerial film = Composition().Serial();
+    AddComposition(session, MakeComposition(session.GetProject()));
+    const MVSerial other = Composition().Serial();
+    const auto getPlace = [&] {
+        const MVObject& fox = *Composition().GetVisibleObjectsAt(500).at(0);
+        return fox.GetTransform().GetPosition().GetValueAtTime(fox.GetLocalTime(500)).x;
+    };
+    const auto copy = [&](MVSerial from, size_t slide, MVSerial to, int64_t time) {
+        ChangeActiveComposition(session, from);
+        CopyWholeSlide(session, slide);
+        ChangeActiveComposition(session, to);
+        session.SetCurrentTime(time);
+        session.commands.Run(session, kCmdPaste);
+    };
+    for (const size_t slide : {0, 1}) copy(film, slide, other, 1000 * static_cast<int64_t>(slide));
+    EXPECT_NEAR(getPlace(), 0.2, 0.05);
+    copy(other, 0, film, 0);
+    EXPECT_EQ(DeleteSlide(task, session, 1), LResult::Done);
+    EXPECT_NEAR(getPlace(), 0.2, 0.05);
+}
+
 TEST_F(SlideShow, AHeadingIsntDoubledByAPhotoFromAnotherVersion) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());

@@ -29,9 +29,11 @@ std::unique_ptr<MVSourceComposition> ClonePage(const MVSourceComposition& compos
     const double start = show.pages[index].start;
     for (MVObject& object : clone->Objects()) {
         const auto isPart = [&](const MVObject& other) { return GetWhole(other) == GetWhole(object); };
-        const bool isOnly =  // and no part of a heading, here or in the film from which it was pasted
-            GetWhole(object) == object.Serial() && std::ranges::count_if(clone->Objects(), isPart) == 1;
-        if (show.FindHome(object).Count() < 2 && isOnly) ForgetWhole(object);
+        const bool isOfHeading =  // here, or in the film from which it was pasted
+            show.FindHome(object).Count() > 1 || GetWhole(object) != object.Serial() ||
+            std::ranges::count_if(clone->Objects(), isPart) > 1;
+        const bool isDrawn = !show.pages[index].HasPhoto();  // then it leads to the next slide
+        if (isDrawn || !isOfHeading) ForgetWhole(object);
     }
     const std::vector<MVObject*> content = ListContents(*clone, show)[show.GetPagesLike(index).first];
     for (MVObject* const object : clone->ListObjects()) {
