@@ -3584,6 +3584,8 @@ TEST_F(SlideShow, AFilmThatFadesOutOverTheNextPhotoKeepsItsEndWithoutThat) {
         EXPECT_EQ(MoveSlide(task, session, SlideOf(from), SlideOf(to)), LResult::Done);
         EXPECT_EQ(film.duration, 5000) << times();
     }
+    EXPECT_EQ(find("c")->GetStart(), 8000) << "it fades out over that again";
+    EXPECT_EQ(film.GetTransform().GetOpacity().GetValueAtTime(5000), 0);
 }
 
 TEST_F(SlideShow, ACutClipLosesNothingElseBetweenPhotosThatFadeIn) {

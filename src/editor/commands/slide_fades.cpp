@@ -202,6 +202,15 @@ void AdaptFadeIn(MVObject& photo, bool isFirst) {
     if (slideStart) slideStart->time = keys.back().time;
 }
 
+void AdaptFadeOut(MVObject& film, bool isFollowed) {
+    const auto keys = film.GetTransform().GetOpacity().Keys();
+    const auto last = std::ranges::find_if(keys.rbegin(), keys.rend(), [](const auto& key) { return key.value > 0.9; });
+    if (last == keys.rend() || last == keys.rbegin()) return;
+    const auto end = static_cast<double>(film.inPoint + film.duration);
+    const double way = end - (isFollowed ? keys.back() : *last).time;
+    for (auto key = keys.rbegin(); key != last + 1; ++key) key->time += way;
+}
+
 void RememberWayOut(MVObject& photo, double start) {
     for (MVAnimationBase* const look : ListMoves(photo)) {
         const MVKeyList keys = look->KeyList();

@@ -26,6 +26,8 @@ void RememberFade(MVObject& photo, bool isFirst, double both);
 bool FadesOverLast(MVObject& photo);  // or is pushed or zoomed in over the photo before it, now or earlier
 // At the start of the show, a photo that usually fades in over another one is there at once. Elsewhere, it fades again.
 void AdaptFadeIn(MVObject& photo, bool isFirst);
+// The same for a film that fades out in front of the next photo: without one, it is there until its end.
+void AdaptFadeOut(MVObject& film, bool isFollowed);
 
 // For a photo that moves away while the next one is pushed in, from that time of the composition on. Where another one
 // fades in over it, it stands still.

@@ -441,7 +441,11 @@ void PlaceObject(MVObject& object, const MVTimeSpan& span, const MVSlideArrangem
             anchor.RetimeKey(*mark, std::round(placement.begin) - static_cast<double>(object.origin));
         return SetEnd(object, RoundToInteger(placement.to.end + placement.fadeOut));
     }
-    if (placement.isOnlyMoved) return SetTime(object, show, placement);
+    if (placement.isOnlyMoved) {
+        SetTime(object, show, placement);
+        if (placement.fadesOverNext) AdaptFadeOut(object, placement.fadeOut > 0);
+        return;
+    }
     const int64_t origin = RoundToInteger(placement.to.start) - RoundToInteger(placement.from.start) + object.origin;
     const auto arrange = [&](MVAnimationBase& parameter, const auto& action) {
         parameter.MapKeyTimes(static_cast<double>(-object.origin), 1);

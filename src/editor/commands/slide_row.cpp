@@ -674,6 +674,7 @@ void MVSlideRow::PlaceEnd(const MVObject& object, const MVSlideRange& home, MVPl
     placement.isOnlyMoved =
         BeginsWith(home, placement.pages) && placement.hasSameSlides && show_.IsSlideShow() && !(wasLast && !isLast);
     placement.takesEndAlong = placement.isPhoto;
+    const bool wasInFront = home.last >= show_.CountPages() || show_.pages[home.last].fadeIn == 0;
     // In the timeline, a photo may have got an earlier end. That gap remains until the page gets another length, unless
     // it is a slip of the mouse, where another photo was perhaps seen.
     const bool hasGap = show_.KeepsLength(show_.row[page]) && rest < -kBesideFade && !IsPlayedToItsEnd(object);
@@ -696,7 +697,6 @@ void MVSlideRow::PlaceEnd(const MVObject& object, const MVSlideRange& home, MVPl
             placement.fadePace = IsSame(own, both) ? fadeOut / own : std::min(fadeOut / own, 1.0);
         // What changes until its end still does so if it now has such a fade, or no longer. But a photo that has faded
         // out in front of the next one does so only where there is one.
-        const bool wasInFront = home.last >= show_.CountPages() || show_.pages[home.last].fadeIn == 0;
         const bool fadesOverNext = own > 0 && fadeOut == 0 && wasInFront && HasFadedOut(object);
         if ((own > 0) != (fadeOut > 0) && !fadesOverNext && ChangesUntilEnd(*composition_.FindObject(object.Serial())))
             placement.endWay = fadeOut - own;
@@ -710,6 +710,7 @@ void MVSlideRow::PlaceEnd(const MVObject& object, const MVSlideRange& home, MVPl
         std::abs(placement.to.GetLength() + placement.fadeOut - span.GetLength()) < show_.tolerance) {
         placement.isOnlyMoved = true;  // what it changes does so with the same pictures, also under a fade
         placement.endWay = 0;
+        placement.fadesOverNext = source.fadeOut > 0 && wasInFront;
     }
     if (placement.isPhoto || object.flags & kHasPoses) return;
     const double restBefore = std::max(rest, 0.0), way = placement.fadeOut - restBefore;
