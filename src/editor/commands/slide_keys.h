@@ -21,10 +21,9 @@ struct MVPlacement {
     bool keepsFades = false;     // for several pages that have got another order
     double fadeOut = 0;          // how long it is still there after its last slide
     double fadePace = 1;         // how much longer that is than before
-    bool fadesOverNext =
-        false;             // true for a clip that fades out in front of the next photo, and only where there is one
-    double endWay = 0;     // by which its end moves beyond that slide, with what changes there
-    bool isPhoto = false;  // of these pages
+    bool fadesOverNext = false;  // of a clip, which then needs AdaptFadeOut
+    double endWay = 0;           // by which its end moves beyond that slide, with what changes there
+    bool isPhoto = false;        // of these pages
     bool takesEndAlong = false;  // what it shows after its last slide goes along
     bool losesNextPose = false;  // another slide follows now: it doesn't move on to its next pose
     bool endedThere = false;     // it ended there before, too: only its state can have led on to the next slide
