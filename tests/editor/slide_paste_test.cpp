@@ -533,6 +533,25 @@ TEST_F(SlideShow, AFigureGoesOnGlidingWhenItsSlidesAreCopiedToAnotherComposition
     EXPECT_NEAR(getPlace(), 0.2, 0.05);
 }
 
+TEST_F(SlidesTest, ADrawingDoesntTurnIntoItsCopyFromTheTimeline) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    session.SetCurrentTime(1000);
+    DeleteObjects(session, {find("левый")->Serial()}, "");
+    MVObject& drawing = *find("левый 1");  // on the first slide
+    const MVPoint place = drawing.GetTransform().GetPosition().GetValueAtTime(900);
+    session.showsStoryboard = false;
+    Composition().SelectObject(drawing);
+    for (const int command : {kCmdCopy, kCmdPaste}) session.commands.Run(session, command);
+    MVObject& copy = *Composition().GetSelectedObjects().at(0);
+    SetTimeSpan(copy, 1000, 2000);
+    copy.GetTransform().GetPosition().MapValues([](const MVPoint&) { return MVPoint{0.5, 0}; }, std::identity());
+    session.showsStoryboard = true;
+    MVEdit(session, "").ChangeComposition();
+    EXPECT_EQ(drawing.GetTransform().GetPosition().GetValueAtTime(900), place);
+}
+
 TEST_F(SlideShow, AHeadingIsntDoubledByAPhotoFromAnotherVersion) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());

@@ -731,10 +731,15 @@ void PlacePasted(MVEditorSession& session, MVEdit& edit, MVShownSlides& last) {
     MVSourceComposition& composition = edit.ChangeComposition();
     const std::vector<MVObject*> objects = composition.GetSelectedObjects();
     if (!session.showsStoryboard) {
-        for (const MVObject* const object : objects) {
-            if (IsMarkOfSlide(*object) || FindWordsThatStayed(session.GetClipboard(), composition, *object))
+        std::vector<MVObject*> copies;  // while what was cut is still the same drawing
+        for (MVObject* const object : objects) {
+            if (IsMarkOfSlide(*object) || FindWordsThatStayed(session.GetClipboard(), composition, *object)) {
                 composition.DeleteObject(*object);
+            } else if (session.GetClipboard().FindOriginal(composition, *object)) {
+                copies.push_back(object);
+            }
         }
+        SeparateDrawings(copies);
         return ForgetPages(composition);
     }
     session.GetPlayback().Stop();
