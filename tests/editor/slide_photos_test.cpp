@@ -1055,6 +1055,20 @@ TEST_F(SlideShow, APhotoThatHasFadedOutOverTheNextOneDoesSoAgainAfterItWasLast) 
     EXPECT_EQ(fade.GetValueAtTime(4500), 0.5);
 }
 
+TEST_F(SlideShow, APhotoKeepsItsFadeOverTheNextOneThoughAnotherFadedInOverIt) {
+    Composition().DeleteObject(*find("слова"));
+    opacity().RemoveKeys();
+    for (const char* const name : {"a", "b"}) find(name)->duration = 5000;
+    for (const double time : {0, 1000}) {
+        find("a")->GetTransform().GetOpacity().SetKeyAtTime(1 - time / 1000, 4000 + time);
+        find("c")->GetTransform().GetOpacity().SetKeyAtTime(time / 1000, time);
+    }
+    Composition().MoveInOrder({find("c")}, Object(0), false);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), SlideOf("d")), LResult::Done);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), SlideOf("c")), LResult::Done);
+    EXPECT_EQ(find("a")->duration, 5000) << times();
+}
+
 TEST_F(SlideShow, AFilmFadesOutAlsoWhereAPhotoFadesInOverItsEnd) {
     Composition().DeleteObject(*find("c"));
     const size_t place = Composition().IndexOfChild(*find("d"));

@@ -177,6 +177,18 @@ void RememberFade(MVObject& photo, bool isFirst, double both) {
     if (both > 0 && isSeen) flags |= kFadesOverLast;
 }
 
+void RememberFadeOut(MVObject& photo, bool isOverNext) {
+    const auto keys = photo.GetTransform().GetOpacity().Keys();
+    if (keys.empty()) return;
+    uint64_t& flags = keys.back().flags;
+    flags = isOverNext ? flags | kFadesOverNext : flags & ~kFadesOverNext;
+}
+
+bool FadesOverNext(const MVObject& photo) {
+    const auto keys = photo.GetTransform().GetOpacity().Keys();
+    return !keys.empty() && keys.back().flags & kFadesOverNext && keys.back().value < 0.1;
+}
+
 bool FadesOnlyOverLast(MVObject& photo) { return GetPlacesOfFade(photo) == kFadesOverLast; }
 bool FadesAlone(MVObject& photo) { return GetPlacesOfFade(photo) == kFadesAtStart; }
 

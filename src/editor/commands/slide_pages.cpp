@@ -737,9 +737,12 @@ void RememberPages(const MVSourceComposition& composition, const std::vector<MVP
         if (!photo) continue;
         if (IsPicture(*photo)) SetSlideKeys(*photo, page.start, page.seen, GetSlideTolerance(composition));
         const bool fadesAlone = isFirst || page.fadeIn == 0;  // the latter behind a hard cut, or white
-        RememberFade(*photo, fadesAlone, page.fadeIn);
-        for (MVObject* const other : ListBeside(composition, *photo)) RememberFade(*other, fadesAlone, page.fadeIn);
         MVObject* const last = isFirst || page.goesOn ? nullptr : composition.FindObject((&page)[-1].photo);
+        // Where both change, either of them may only do so for now, together with the other one.
+        if (last && page.fadeIn == 0) RememberFadeOut(*last, (&page)[-1].fadeOut > 0 && HasFadedOut(*last));
+        const double both = last && FadesOverNext(*last) && FadesAlone(*photo) ? 0 : page.fadeIn;
+        RememberFade(*photo, fadesAlone, both);
+        for (MVObject* const other : ListBeside(composition, *photo)) RememberFade(*other, fadesAlone, both);
         if (last && page.fadeIn > 0 && GetEntrance(*photo) > 0) RememberWayOut(*last, page.start);
     }
 }

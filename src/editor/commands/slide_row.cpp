@@ -264,7 +264,9 @@ double MVSlideRow::GetFadeOut(size_t page) const {
     const bool isOverLast = !next.standsStill || show_.HasSameNext(page);
     // A photo that fades out itself does so earlier, unless it was in front of the one behind it.
     const size_t source = show_.row[page].source;
-    const bool wasBehindNext = source + 1 < show_.CountPages() && show_.pages[source + 1].fadeIn > 0;
+    const MVObject* const photo = FindPhotoOf(source);
+    const bool wasBehindNext =
+        source + 1 < show_.CountPages() && show_.pages[source + 1].fadeIn > 0 && !(photo && FadesOverNext(*photo));
     const double own = wasBehindNext ? 0 : show_.pages[source].fadeOut;
     const double before = next.fadeIn > 0 && isOverLast ? next.fadeIn : own;
     if (before < 1) return 0;  // keys lie between milliseconds
