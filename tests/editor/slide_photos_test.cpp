@@ -1134,6 +1134,20 @@ TEST_F(SlideShow, WhiteBetweenTwoPhotosReturnsWithTheFirstOne) {
     EXPECT_EQ(GetTimeSpan(*find("a")), (MVTimeSpan{0, 4000})) << "b doesn't fade in over it";
 }
 
+TEST_F(SlideShow, ALogoOverDrawnSlidesGetsNoPoses) {
+    Composition().RemoveChildren();
+    Composition().duration = 2000;
+    Add<MVObjectShape>("лиса", 0, 2000);
+    for (int i = 0; i < 4; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    MVObject& logo = Composition().InsertChild(0, photo_.CreateObject());
+    SetTimeSpan(logo, 0, Composition().duration);
+    logo.GetTransform().GetScale().constant = {0.1, 0.1};
+    logo.GetTransform().GetOpacity().SetKeyAtTime(0, 0);
+    logo.GetTransform().GetOpacity().SetKeyAtTime(1, 500);
+    EXPECT_EQ(MoveSlide(task, session, starts().size() - 1, 0), LResult::Done);
+    EXPECT_FALSE(logo.GetTransform().GetPosition().HasKeys()) << "it would glide when it is moved";
+}
+
 TEST_F(SlideShow, ALineOfTextRunsEvenlyOverDrawnSlidesAndPhotos) {
     session.showsStoryboard = true;
     Composition().RemoveChildren();

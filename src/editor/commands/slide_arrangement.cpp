@@ -233,8 +233,9 @@ std::vector<Move> PlanMoves(const MVSourceComposition& composition, const MVSlid
     for (MVObject& object : composition.Objects()) {
         if (IsSound(object)) continue;
         const MVSlideRange home = show.FindHome(object);
-        // An image behind several drawn slides stays their background, also on one of them.
-        const bool isBackground = object.Type() == MVNodeType::ImageObject && home.Count() > 1 && !show.IsSlideShow();
+        // A large image behind several drawn slides stays their background, also on one of them.
+        const bool isBackground = object.Type() == MVNodeType::ImageObject && IsLargePicture(composition, object) &&
+                                  home.Count() > 1 && !show.IsSlideShow();
         if (isBackground) object.flags |= kHasPoses;
         const bool isOnAll = hasPhotos && show.IsForWholeShow(object);
         if (row.IsDivided(object) && isOnAll) object.flags |= kWasOnAll;
