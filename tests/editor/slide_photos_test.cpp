@@ -5002,3 +5002,10 @@ TEST_F(SlideShow, ACaptionKeepsTheStartThatWasTypedForIt) {
     EXPECT_EQ(MoveSlide(task, session, 0, SlideOf("b")), LResult::Done);
     EXPECT_EQ(find("имя")->GetStart() - film.GetStart(), 800);
 }
+
+TEST_F(SlideShow, ALogoStillGrowsOnItsPhotoThoughThatIsNoLongerTheLastOne) {
+    MVPointParameter& size = find("титул")->GetTransform().GetScale();
+    for (const double time : {13'000, 14'000}) size.SetKeyAtTime({time / 10'000, 1}, time);
+    AddPhoto();
+    EXPECT_THAT(size.CopyKeyTimes(), testing::ElementsAre(13'000, 14'000));
+}

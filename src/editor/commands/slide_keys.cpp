@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 #include <span>
 #include <utility>
 
@@ -198,6 +199,15 @@ void StretchHandles(MVAnimationBase& look, const std::vector<double>& before) {
     });
 }
 
+std::optional<double> FindNewStart(size_t slide, const MVPlacement& placement) {
+    double time = placement.begin;
+    for (const MVPlacement::Slide& each : placement.slides) {
+        if (each.source == slide) return time;
+        time += each.length;
+    }
+    return {};
+}
+
 // Something that lasts for several pages, such as a title, fades in where it appears, and out where it disappears.
 // False if it also changes in between, or if there is no time for that.
 bool KeepFades(MVAnimationBase& look, int64_t origin, const MVSlideArrangement& show, const MVTimeSpan& span,
@@ -235,9 +245,15 @@ bool KeepFades(MVAnimationBase& look, int64_t origin, const MVSlideArrangement& 
     if (areDrawn && isPart && lastIn && firstOut && !VisitParameter(look, rests)) return false;
     const MVTimeSpan &from = placement.from, &to = placement.to;
     const std::vector<double> before = look.CopyKeyTimes();
+    // What has changed long before the end, unless it has faded out, stays on its page.
+    const double rest = span.end - static_cast<double>(origin) - before.back();
+    const bool isOnPage = firstOut && rest > kLongestFade && look.Id() != MVPropertyId::Opacity;
+    const std::optional<double> pageStart = isOnPage ? FindNewStart(last.slides.first, placement) : std::nullopt;
+    if (isOnPage && !pageStart) return false;
+    const double wayOut = pageStart ? *pageStart - last.start : to.end - span.end;
     for (MVKey& key : look.KeyList()) {
         const bool isIn = static_cast<double>(origin) + key.time < inEnd;
-        key.time += isIn ? from.start - span.start : from.start - to.start + to.end - span.end;
+        key.time += isIn ? from.start - span.start : from.start - to.start + wayOut;
     }
     StretchHandles(look, before);
     return true;
