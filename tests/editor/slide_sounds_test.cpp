@@ -498,6 +498,26 @@ TEST_F(SlideShow, AVoiceThatBeginsBeforeItsPhotoWaitsForTheLastOne) {
     }
 }
 
+TEST_F(SlideShow, AVoiceBeginsBeforeItsPhotoAgainAfterThatWasTheFirstOne) {
+    for (const char* name : {"титул", "подпись", "d", "песня"}) Composition().DeleteObject(*find(name));
+    Composition().duration = 12'000;
+    opacity().ReplaceKeys({});
+    find("слова")->origin = 7400;
+    Composition().AppendChild(MVAudioSource("/голос.wav", 1000, 1, 4800).CreateObject()).origin = 2600;
+    EXPECT_EQ(MoveSlide(task, session, 0, 2), LResult::Done);
+    EXPECT_EQ(find("голос")->GetStart(), 0);
+    EXPECT_EQ(find("слова")->GetStart(), 4800) << "two voices at once";
+    EXPECT_EQ(MoveSlide(task, session, 2, 0), LResult::Done);
+    EXPECT_EQ(find("голос")->GetStart(), 2600);
+    EXPECT_EQ(find("слова")->GetStart(), 7400);
+}
+
+TEST_F(SlideShow, AVoiceIsNotHeardTogetherWithItsCopy) {
+    for (const char* name : {"титул", "подпись", "песня"}) Composition().DeleteObject(*find(name));
+    EXPECT_EQ(DuplicateSlide(task, session, SlideOf("c")), LResult::Done);
+    EXPECT_GE(find("слова 1")->GetStart(), find("слова")->GetEnd());
+}
+
 TEST_F(SlideShow, NewWordsFollowAVoiceFromTheTimeline) {
     session.SetCurrentTime(9000);
     std::unique_ptr<MVObject> words[] = {MVAudioSource("/w.wav", 1000, 1, 3000).CreateObject()};
@@ -2118,6 +2138,21 @@ TEST_F(SlideShow, SentencesFollowEachOther) {
     for (const double length : {6000, 1000}) {  // one of them can't be heard on such a short slide
         EXPECT_EQ(SetSlideLength(task, session, SlideOf("d"), length), LResult::Done);
         EXPECT_EQ(find("d")->duration, length == 6000 ? 6000 : 7000);
+    }
+}
+
+TEST_F(SlideShow, ASlideLastsUntilItsSentencesEndWhateverChangesLater) {
+    for (const char* name : {"титул", "подпись", "слова", "песня"}) Composition().DeleteObject(*find(name));
+    for (const int64_t length : {3000, 1500}) {
+        session.SetCurrentTime(0);
+        added_.clear();
+        added_.push_back(MVAudioSource("/w.wav", 1000, 1, length).CreateObject());
+        PlaceOnSlides(session.GetProject(), Composition(), added_, {}, true);
+        Composition().AppendChild(std::move(added_[0]));
+    }
+    for (int i = 0; i < 2; ++i) {
+        EXPECT_EQ(find("b")->GetStart(), 4500);
+        EXPECT_EQ(MoveSlide(task, session, SlideOf("c"), SlideOf("d")), LResult::Done);
     }
 }
 

@@ -278,12 +278,17 @@ void RememberWhole(const MVSlideArrangement& show, const MVTimeSpan& span, const
 // Words may begin earlier or later on their page than before. A mark with which that begins stays there.
 void MoveSoundTo(MVObject& sound, const MVSlideArrangement& show, const MVPlacement& place) {
     const int64_t before = sound.GetStart();
+    const double lostLead =
+        place.pages.Count() > 0 ? GetLostLead(sound, show.pages[show.row[place.pages.first].source].start) : 0;
     SetTimeSpan(sound, RoundToInteger(place.to.start), RoundToInteger(place.to.end));
     double time = 0, ownTime = 0, pause = 0;  // on its page
     if (place.pages.Count() > 0) {
         const MVNewPage& page = show.row[place.pages.first];
         const MVPage& source = show.pages[page.source];
         const double start = show.GetStart(place.pages.first), timeBefore = static_cast<double>(before) - source.start;
+        const double lead = lostLead - timeBefore;
+        const bool isLost = place.pages.first == 0 && lead > 0 && lead < GetTimeSpan(sound).GetLength();
+        RememberLostLead(sound, isLost ? lead : 0);
         const double way = static_cast<double>(sound.GetStart() - before) - (start - source.start);
         sound.GetTransform().GetAnchor().MapKeyTimes(way, 1);
         time = GetTimeSpan(sound).start - start;

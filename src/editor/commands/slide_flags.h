@@ -64,7 +64,8 @@ constexpr int kMarkShift = 32;  // of kPhotoMark in the flags of a key
 
 // The parameters of an object's transform have room for a note, in the upper half of their userData:
 // - Position: the photo of a page notes its own serial number, and so do captions whose photo was deleted in the
-//   timeline. So copies have no mark.
+//   timeline. So copies have no mark. Voices note by how much they began before their photo until that was the first
+//   one.
 // - Anchor: captions and words note how long they have waited for the fade of their photo, while that is there at once;
 //   or captions, when they appeared on their slide before that got too short, with a mark of their time there. A photo
 //   or title that only lasts longer until words end, or that the user has made shorter than these, notes its own

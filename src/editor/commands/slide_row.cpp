@@ -847,6 +847,8 @@ double MVSlideRow::FindStartOn(size_t page, const MVMusic& music, const std::vec
 double MVSlideRow::MapStart(size_t page, const MVMusic& music) const {
     const MVPage& source = GetSource(page);
     const MVTimeSpan span = music.GetSpan();
+    const double lead = GetLostLead(*music.sounds[0], source.start);
+    if (lead > 0 && !show_.LosesLead(page, source.start - lead)) return std::max(starts_[page] - lead, show_.begin);
     // In the empty time behind a photo, they belong to what follows.
     const bool isBehindPhoto = span.start > source.end - source.rest - 1;
     if (isBehindPhoto && show_.HasSameNext(page) && !show_.HasGapBefore(page + 1)) return starts_[page + 1];

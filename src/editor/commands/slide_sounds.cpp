@@ -18,6 +18,8 @@ constexpr double kShortestWords = 1000;
 constexpr double kShortestVoice = 2000;  // in the middle of a slide, from the timeline; a noise may be shorter
 constexpr double kLatestVoice = 1000;    // there, any shorter one begins by then
 
+constexpr uint32_t kIsLead = 1U << 31;  // in the note that RememberLostLead makes: that is no serial number
+
 bool IsSaid(const MVObject& sound) { return sound.flags & kIsWords; }
 
 // A new sound begins with the current page if it is short, or if there are recorded words or music already. But if that
@@ -79,8 +81,10 @@ WordsOfPages ListAddedWords(const std::vector<MVMusic>& music, const MVSlideArra
             page = show.row[*later].source;
         }
         const double wait = GetWaitForWords(each, show);
-        const double early = hasMoved || page == 0 ? 0 : std::max(show.pages[page].start - span.start, 0.0);
-        const bool isOverLast = early > 0 && early >= show.pages[page - 1].rest + show.tolerance;  // it always is
+        const double pageStart = show.pages[page].start, lost = GetLostLead(*each.sounds[0], pageStart);
+        const double early = hasMoved ? 0 : std::max(pageStart - span.start + lost, 0.0);
+        const double gap = page == 0 ? 0 : show.pages[page - 1].rest;
+        const bool isOverLast = early > 0 && early >= gap + show.tolerance;  // it always is
         const double start = isOverLast ? -early : std::max(span.start - wait - show.pages[page].start, 0.0);
         const double way = start - span.start;
         const double lastStart = GetTimeSpan(*each.sounds.back()).start + way, end = span.end + way;
@@ -262,7 +266,8 @@ void FindWaysOfWords(const MVSourceComposition& composition, const std::vector<M
 double GetStartFor(const PageWords& words, const MVSlideArrangement& show, size_t newPage) {
     const double way = show.row[newPage].wordsWay, from = show.row[newPage].wordsFrom;
     const double wait = from > 0 ? std::max(from - words.start - way, 0.0) : 0;
-    return show.GetStart(newPage) + way + wait - show.GetLeadOfWords(newPage, words.lead, words.end);
+    const double start = show.GetStart(newPage) + way + wait - show.GetLeadOfWords(newPage, words.lead, words.end);
+    return std::max(start, show.begin - words.start);
 }
 
 // Lets the words on a new page begin later by `time`, unless they would mostly be heard behind it, on other pages. If
@@ -393,10 +398,8 @@ void LetWordsEnd(const MVSourceComposition& composition, const WordsOfPages& wor
         const PageWords& own = words.at(page.source);
         const bool areNew = page.source == newPage;
         if (!MustEndOnPage(own, page, areNew, show)) continue;
-        // Later, a moment of them may go on over the fade of the next photo.
         const size_t last = FindLastPart(composition, show, i);
-        const double end = GetStartFor(own, show, i) + own.end, rest = end - show.GetStart(last + 1);
-        if (areNew || rest >= kShortestWords) LengthenUntil(composition, show, last, end);
+        LengthenUntil(composition, show, last, GetStartFor(own, show, i) + own.end);
         // Films are made in this order: a photo, its words, the next photo. So it keeps their length.
         const bool isLast =
             !own.areSeveral && i + 1 == show.row.size() && !FindClip(composition, show.pages[page.source]);
@@ -564,34 +567,43 @@ struct Voice {  // from the timeline, or added words
 std::vector<Voice> ListVoices(const std::vector<MVMusic>& music, const MVSlideArrangement& show) {
     std::vector<Voice> voices;
     for (const MVMusic& each : music) {
-        if (!AreAddedWords(each) && !IsVoice(each, show)) continue;
         const MVTimeSpan span = each.GetSpan();
+        if (!(AreAddedWords(each) || IsVoice(each, show)) || show.FindHome(span).Count() == 0) continue;
         const size_t home = FindPageOf(each, show);
-        const auto add = [&](size_t page, double start) {
+        const auto add = [&](size_t page, double newStart) {
+            const double start = std::max(newStart, show.begin);
             voices.push_back({&each, show.row[page].source, span, {start, start + span.GetLength()}});
         };
-        const size_t count = voices.size();
+        const double distance =
+            span.start - GetLostLead(*each.sounds[0], show.pages[home].start) - show.pages[home].start;
+        const bool isOnlyPose = show.GetPagesLike(home).Count() > 1;  // if that is repeated, it is heard once
+        bool isLeft = false;
         for (size_t i = 0; i < show.row.size(); ++i) {
-            if (show.row[i].source == home) add(i, show.GetStart(i) + span.start - show.pages[home].start);
+            const MVNewPage& page = show.row[i];
+            if (page.source != home || (isLeft && (isOnlyPose || page.isSilent))) continue;
+            add(i, show.GetStart(i) + distance);
+            isLeft = true;
         }
-        if (count < voices.size()) continue;
+        if (isLeft) continue;
         if (const std::optional<size_t> later = FindLaterPage(each, music, show)) add(*later, show.GetStart(*later));
     }
     return voices;
 }
 
 // If a voice from the timeline would go on over another one, and didn't before, its photo lasts longer, as for added
-// words. Films can't, and keep a narration that was cut to fit them.
+// words. Behind a film, the other one waits.
 void LetVoicesEnd(const MVSourceComposition& composition, const std::vector<MVMusic>& music,
                   const MVSlideArrangement& show) {
     constexpr double kBreath = 300;  // in milliseconds; recordings begin and end with silence
-    const std::vector<Voice> voices = ListVoices(music, show);
-    for (const Voice& voice : voices) {
-        if (FindClip(composition, show.pages[voice.home])) continue;
-        for (const Voice& next : voices) {
-            const bool areTogether = voice.now.start < next.now.start && GetSharedTime(voice.now, next.now) >= kBreath;
-            if (!areTogether || GetSharedTime(voice.before, next.before) >= 1) continue;
-            for (const MVMusic* const words : {voice.words, next.words}) words->sounds[0]->flags |= kIsWords;
+    std::vector<Voice> voices = ListVoices(music, show);
+    std::ranges::stable_sort(voices, {}, [](const Voice& voice) { return voice.now.start; });
+    for (auto voice = voices.begin(); voice != voices.end(); ++voice) {
+        for (auto next = voice + 1; next != voices.end(); ++next) {
+            const double both = GetSharedTime(voice->now, next->now);
+            const bool wereTogether = voice->words != next->words && GetSharedTime(voice->before, next->before) >= 1;
+            if (both < kBreath || wereTogether) continue;
+            for (const MVMusic* const words : {voice->words, next->words}) words->sounds[0]->flags |= kIsWords;
+            if (FindClip(composition, show.pages[voice->home])) next->now = {voice->now.end, next->now.end + both};
         }
     }
 }
@@ -772,6 +784,16 @@ void RememberOwnLength(MVObject& photo, const MVNewPage& page) {
     const uint32_t mark =
         1U << 31 | GetLengthMark(photo, page.GetLength()) << kLengthShift | (page.mayOverlap ? kMayOverlap : 0);
     SetNote(photo.GetTransform().GetAnchor().userData, isNoted ? note | mark : 0);
+}
+
+double GetLostLead(const MVObject& sound, double pageStart) {
+    const uint32_t note = GetNote(sound.GetTransform().GetPosition().userData);
+    const bool beginsWithPage = std::abs(GetTimeSpan(sound).start - pageStart) < 1;
+    return beginsWithPage && note & kIsLead ? note & ~kIsLead : 0;
+}
+
+void RememberLostLead(MVObject& sound, double lead) {
+    SetNote(sound.GetTransform().GetPosition().userData, lead > 0 ? static_cast<uint32_t>(lead) | kIsLead : 0);
 }
 
 double GetWaitForWords(const MVMusic& words, const MVSlideArrangement& show) {

@@ -43,6 +43,11 @@ void KeepWordsApart(const MVSourceComposition& composition, const std::vector<MV
 // the time. Call it when its keys are in their places.
 void RememberOwnLength(MVObject& photo, const MVNewPage& page);
 
+// A voice from the timeline may begin before its photo. If that becomes the first one, it remembers by how much.
+// Returns 0 if it no longer begins with its page.
+double GetLostLead(const MVObject& sound, double pageStart);
+void RememberLostLead(MVObject& sound, double lead);
+
 // How much later words begin on their page, as they have waited for those about a film. Elsewhere, they don't.
 double GetWaitForWords(const MVMusic& words, const MVSlideArrangement& show);
 // Notes it if words have got such a place in the new row. Without others, they would begin after that `pause`.
