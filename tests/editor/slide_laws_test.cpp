@@ -97,7 +97,9 @@ protected:
                 caption.GetTransform().GetPosition().SetKeyAtTime({0, 0}, arrival + 600);
             }
         }
-        const int64_t length = IsChosen(70) ? 3500 : end - start;
+        // If those about a film went on over the next photo, its own words would wait.
+        const int64_t longest = photo.GetSourceDuration() > 0 ? 2500 : end - start;
+        const int64_t length = std::min<int64_t>(IsChosen(70) ? 3500 : end - start, longest);
         if (IsChosen(30))
             Add(MVAudioSource("/b.wav", 1000, 1, length).CreateObject(), "words " + name, start, start + length);
     }
