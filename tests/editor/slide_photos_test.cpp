@@ -1134,7 +1134,7 @@ TEST_F(SlideShow, WhiteBetweenTwoPhotosReturnsWithTheFirstOne) {
     EXPECT_EQ(GetTimeSpan(*find("a")), (MVTimeSpan{0, 4000})) << "b doesn't fade in over it";
 }
 
-TEST_F(SlideShow, ALogoOverDrawnSlidesGetsNoPoses) {
+TEST_F(SlideShow, ALogoThatFadesOverDrawnSlidesLeavesThemWhole) {
     Composition().RemoveChildren();
     Composition().duration = 2000;
     Add<MVObjectShape>("лиса", 0, 2000);
@@ -1144,7 +1144,9 @@ TEST_F(SlideShow, ALogoOverDrawnSlidesGetsNoPoses) {
     logo.GetTransform().GetScale().constant = {0.1, 0.1};
     logo.GetTransform().GetOpacity().SetKeyAtTime(0, 0);
     logo.GetTransform().GetOpacity().SetKeyAtTime(1, 500);
-    EXPECT_EQ(MoveSlide(task, session, starts().size() - 1, 0), LResult::Done);
+    Add<MVObjectText>("титр", 0, 1000);
+    EXPECT_EQ(MoveSlide(task, session, 0, starts().size() - 1), LResult::Done);
+    EXPECT_EQ(GetTimeSpan(*find("титр")).GetLength(), 1000) << times();
     EXPECT_FALSE(logo.GetTransform().GetPosition().HasKeys()) << "it would glide when it is moved";
 }
 

@@ -305,8 +305,10 @@ Marks FindMarks(const MVSourceComposition& composition, const std::vector<MVSlid
         const MVTimeSpan span = GetTimeSpan(object);
         const bool mayBegin = object.flags & kHasPoses || look == MVPropertyId::Anchor;
         const bool isWithin = !mayBegin && time > span.start + 1 && time < span.end - 1;
+        // A logo over several slides may fade on one of them.
+        const MVTimeSpan own = look == MVPropertyId::Opacity ? MVTimeSpan{time, time + 1} : span;
         MVTimeSpan& changing = marks.changing[slide];
-        changing = isWithin ? MVTimeSpan{std::min(changing.start, span.start), std::max(changing.end, span.end)}
+        changing = isWithin ? MVTimeSpan{std::min(changing.start, own.start), std::max(changing.end, own.end)}
                             : MVTimeSpan{-HUGE_VAL, HUGE_VAL};
         if (look == MVPropertyId::Opacity) return;
         marks.isPage[slide] = true;
