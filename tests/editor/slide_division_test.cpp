@@ -445,6 +445,22 @@ TEST_F(SlideShow, TheCopyOfADrawnSlideRepeatsWhatIsAnimatedThere) {
     EXPECT_THAT(starts(), ElementsAre()) << "it was a single one with its arrow";
 }
 
+TEST_F(SlideShow, TheEndOfAMovementThatWasDraggedInTheTimelineStaysWhenSlidesMove) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    Add<MVObjectShape>("лиса", 0, 6000);
+    Composition().duration = 6000;
+    MVPointParameter& place = find("лиса")->GetTransform().GetPosition();
+    for (const auto& [time, x] : {std::pair(0, 0.0), {2000, 0.1}, {4000, 0.1}, {6000, 0.5}})
+        place.SetKeyAtTime({x, 0}, time);
+    EXPECT_EQ(MoveSlide(task, session, 2, 1), LResult::Done);
+    ASSERT_EQ(place.Keys()[2].time, 3999);
+    place.RetimeKey(place.Keys()[2], 3000);
+    EXPECT_THAT(starts(), ElementsAre(0, 2000, 3000, 4000));
+    EXPECT_EQ(MoveSlide(task, session, 1, 2), LResult::Done);
+    EXPECT_NEAR(place.GetValueAtTime(2000).x, 0.5, 0.01);
+}
+
 TEST_F(SlideShow, EffectsMasksAndBlendingAreForTheCurrentSlideAlone) {
     session.showsStoryboard = true;
     session.commands.Add(ListObjectCommands());

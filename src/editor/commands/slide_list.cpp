@@ -150,7 +150,7 @@ std::vector<MVSlide> ListSlides(const MVSourceComposition& composition) {
                 const double exact = GetTime(composition, object, key);
                 const bool endsThere = std::abs(exact - photosEnd) < 1 && GetTimeSpan(object).end == photosEnd;
                 if (endsThere && !(key.flags & kBeginsAnySlide)) continue;
-                if (IsOfOtherPart(object, key)) continue;
+                if (IsOfOtherPart(object, *parameter, key)) continue;
                 const double start = &key == beside                        ? GetSeenTime(object)
                                      : std::ranges::count(first, &key) > 0 ? span.start
                                                                            : exact;
@@ -216,14 +216,17 @@ void VisitSlideKeys(const MVSourceComposition& composition,
             MVAnimationBase* const parameter = FindLook(object, look.id);
             if (!parameter) continue;
             for (MVKey& key : parameter->KeyList()) {
-                if (!IsOfOtherPart(object, key)) action(object, look.id, key, GetTime(composition, object, key));
+                if (!IsOfOtherPart(object, *parameter, key))
+                    action(object, look.id, key, GetTime(composition, object, key));
             }
         }
     }
 }
 
-bool IsOfOtherPart(const MVObject& object, const MVKey& key) {
-    if (key.flags & kEndsWay) return true;
+bool IsOfOtherPart(const MVObject& object, MVAnimationBase& look, const MVKey& key) {
+    // The user may have dragged it away from the key of the next slide, or deleted that.
+    const auto isNext = [&](const MVKey& other) { return IsSame(other.time, key.time + 1); };
+    if (key.flags & kEndsWay && std::ranges::any_of(look.KeyList(), isNext)) return true;
     const double time = static_cast<double>(object.origin) + key.time;
     return key.flags & kOfOtherPart && GetSharedTime({time - 1, time + 1}, GetTimeSpan(object)) < 0;
 }
@@ -267,8 +270,9 @@ void MarkSlides(const MVSourceComposition& composition, const std::vector<MVSlid
         const auto isSeen = [&](const MVObject& object) { return IsSeenDuring(object, slide); };
         const auto hasMark = [&](MVObject& object) {
             const double time = slide.start - static_cast<double>(object.origin);
-            const MVKey* const key = object.GetTransform().GetAnchor().FindKeyAtTime(time);
-            return key && !IsOfOtherPart(object, *key);
+            MVPointParameter& anchor = object.GetTransform().GetAnchor();
+            const MVKey* const key = anchor.FindKeyAtTime(time);
+            return key && !IsOfOtherPart(object, anchor, *key);
         };
         bool isMarked =
             IsAnythingSeen(composition, slide)

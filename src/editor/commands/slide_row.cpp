@@ -28,7 +28,7 @@ bool MovesAt(MVObject& object, double time) {
 bool IsPartOfWay(MVObject& object) {
     return std::ranges::any_of(kSlideLooks, [&](const MVSlideLook& look) {
         MVAnimationBase* const parameter = FindLook(object, look.id);
-        const auto isOfOther = [&](const MVKey& key) { return IsOfOtherPart(object, key); };
+        const auto isOfOther = [&](const MVKey& key) { return IsOfOtherPart(object, *parameter, key); };
         return parameter && std::ranges::any_of(parameter->KeyList(), isOfOther);
     });
 }
