@@ -504,9 +504,9 @@ int MVClipboard::CountItemsUsing(const MVSourceComposition& composition) const {
 }
 
 void MVClipboard::RemoveItemsUsing(const MVSourceComposition& composition) {
-    for (const MVObject* object : objects_.ListObjects()) {
-        if (object->GetSource() == &composition) objects_.DeleteObject(*object);
-    }
+    std::vector<MVObject*> objects = objects_.ListObjects();
+    std::erase_if(objects, [&](const MVObject* object) { return object->GetSource() != &composition; });
+    objects_.DeleteObjects({objects.begin(), objects.end()});
 }
 
 void MVClipboard::RestoreCompositionLinks(const MVProject& project) {

@@ -163,9 +163,9 @@ public:
     void SelectDescendants(const MVObject& object, bool select) const;        // except locked ones
     // Attaches them to the object's parent, without moving them on the canvas.
     void DetachChildren(const MVObject& object);
-    void DeleteObject(const MVObject& object);  // its children are detached first
-    void DeleteObjects(std::vector<const MVObject*> objects);
-    void DeleteSelectedObjects();  // except locked ones
+    void DeleteObject(const MVObject& object);                 // its children are detached first
+    void DeleteObjects(std::vector<const MVObject*> objects);  // children first: else what is attached to them jumps
+    void DeleteSelectedObjects();                              // except locked ones
 
     // Changes the times of everything for playing at that speed; below 0 backwards. The inverse doesn't restore the old
     // times exactly, so use it on copies only.

@@ -199,9 +199,9 @@ int CountCompositionsUsingItem(const MVProject& project, const MVProjectItem& it
 void RemoveItemFromProject(MVProject& project, const MVProjectItem& item) {
     const bool isComposition = item.Type() == MVNodeType::CompositionItem;  // other items are deleted with their object
     for (const auto& composition : project.compositions) {
-        for (const MVObject* object : composition->ListObjects()) {
-            if (object->GetSource() == &item) composition->DeleteObject(*object);
-        }
+        std::vector<MVObject*> objects = composition->ListObjects();
+        std::erase_if(objects, [&](const MVObject* object) { return object->GetSource() != &item; });
+        composition->DeleteObjects({objects.begin(), objects.end()});
     }
     if (!isComposition) return;
     if (project.GetActiveComposition() == &item) project.activeComposition = 0;
