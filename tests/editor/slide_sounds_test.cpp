@@ -1887,6 +1887,20 @@ TEST_F(SlideShow, PhotosThatShareWordsHaveTheirLengthsAgainWhenAllHaveMoved) {
     EXPECT_EQ(verse.GetStart(), find("a")->GetStart());
 }
 
+TEST_F(SlideShow, APauseBeforeWordsMakesNoPhotoLongerOnceOthersAreBetweenThem) {
+    for (const char* name : {"титул", "подпись", "песня"}) Composition().DeleteObject(*find(name));
+    opacity().ReplaceKeys({});
+    MVObject& verse = Composition().AppendChild(MVAudioSource("/v.wav", 1000, 1, 8250).CreateObject());
+    verse.flags |= kIsWords;  // over "a" and "b"
+    find("слова")->flags |= kIsWords;
+    find("слова")->origin = verse.GetEnd();
+    const std::string before = times();
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), SlideOf("c")), LResult::Done);
+    EXPECT_EQ(find("слова")->GetStart(), find("c")->GetStart() + 250);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), SlideOf("c")), LResult::Done);
+    EXPECT_EQ(times(), before);
+}
+
 TEST_F(SlideShow, PosesOnAPhotoKeepTheLengthsThatTheyNeedForTheirWords) {
     for (const char* name : {"песня", "титул", "слова"}) Composition().DeleteObject(*find(name));
     opacity().DropKeys(0);

@@ -373,7 +373,8 @@ void SeparateWords(const MVSourceComposition& composition, const WordsOfPages& w
             isClip && (IsShorter(show.row[*last], show) || show.row[*last].wordsFrom > 0);
         const double pause = GetPause(composition, nextWords, nextPage, show);
         const size_t lastPart = FindLastPart(composition, show, *last);
-        const bool isLonger = next > lastPart && (getBoth() > 0 || show.row[lastPart].ownLength > 0);
+        const bool wasLonger = show.row[lastPart].ownLength > 0 && show.HasSameNext(lastPart);
+        const bool isLonger = next > lastPart && (getBoth() > 0 || wasLonger);
         if (mustEnd && isLonger && getBoth() + pause > 0) Lengthen(composition, show, lastPart, getBoth() + pause);
         const bool canWait = nextWords.end > 0 && (mustEnd || isCut || nextWords.haveWaited);
         if (canWait && getBoth() >= 1) Delay(composition, nextWords, next, getBoth(), mustEnd || isCut, show);
