@@ -793,6 +793,22 @@ TEST_F(SlideShow, SentencesThatWereCutByEarGoWithTheirPhotos) {
     EXPECT_THAT(times(), testing::EndsWith("c 4500-8500 d 8500-12500 r 0-4280 r 4300-8500 "));
 }
 
+// They are cut from one recording. The second one is heard over three photos.
+TEST_F(SlideShow, SentencesOverSeveralPhotosAreNotHeardTogetherWithoutOneOfThem) {
+    for (const char* name : {"титул", "слова", "песня"}) Composition().DeleteObject(*find(name));
+    opacity().ReplaceKeys({});
+    for (const auto& [start, end] : {std::pair{0, 3500}, {3500, 11'700}, {11'700, 16'000}}) {
+        MVObject& part = Composition().AppendChild(MVAudioSource("/r.wav", 1000, 1, 16'000).CreateObject());
+        part.inPoint = start;
+        part.duration = end - start;
+    }
+    EXPECT_EQ(DeleteSlide(task, session, SlideOf("c")), LResult::Done);
+    EXPECT_THAT(times(), testing::EndsWith("r 0-3500 r 3500-11700 r 11700-16000 "));
+    session.Undo();
+    EXPECT_EQ(DeleteSlide(task, session, SlideOf("b")), LResult::Done);  // it is mostly heard behind that
+    EXPECT_THAT(times(), testing::EndsWith("r 0-3500 r 4000-12200 r 12200-16500 "));
+}
+
 TEST_F(SlideShow, ASpeechStaysWholeThoughACoughWasCutOut) {
     for (const char* name : {"слова", "песня"}) Composition().DeleteObject(*find(name));
     for (const int64_t start : {0, 6300}) {  // the second part begins in the middle of "b"

@@ -30,7 +30,8 @@ private:
     bool RemembersSong(const MVObject& sound) const;  // false for a sentence that was cut from it
     bool IsSong(const MVObject& sound) const;
     bool IsRestOfSong(const MVObject& sound) const;  // that was cut: it may be as short as words
-    bool HasNextSong(const MVObject& last) const;    // without a pause
+    bool IsCutFromSpeech(const MVObject& sound) const;
+    bool HasNextSong(const MVObject& last) const;  // without a pause
     // True for parts of a recording that was cut in the middle of a slide. One that begins with a slide belongs to
     // that.
     bool IsCutWithinSlide(const MVObject& last, const MVObject& next) const;
@@ -58,6 +59,7 @@ bool Sounds::AreWords(const MVObject& sound) const {
     if (show_.pages.empty() || RemembersSong(sound)) return false;
     if (sound.flags & kIsWords) return true;
     if (IsRestOfSong(sound)) return false;
+    if (IsCutFromSpeech(sound)) return true;
     // With a song, the first photo may have got as long as that.
     const MVTimeSpan span = GetTimeSpan(sound);
     const bool isSong = span.GetLength() >= kUsualSong && show_.FindFirstPage(span) == 0;
@@ -77,6 +79,13 @@ bool Sounds::IsRestOfSong(const MVObject& sound) const {
                const bool isLong = static_cast<double>(other->duration) > kLongestSpeech;
                return other != &sound && isLong && GetPath(*other) == GetPath(sound);
            });
+}
+
+// A sentence may be heard over several photos.
+bool Sounds::IsCutFromSpeech(const MVObject& sound) const {
+    const bool isSentence = !IsStereo(sound) && GetTimeSpan(sound).GetLength() <= kLongestSpeech;
+    return isSentence && show_.IsSlideShow() &&
+           std::ranges::any_of(all, [&](const MVObject* other) { return AreOfOneRecording(*other, sound); });
 }
 
 bool Sounds::HasNextSong(const MVObject& last) const {
@@ -157,6 +166,10 @@ bool IsTold(const MVObject& sound) {
     return !IsStereo(sound) && static_cast<double>(GetLongestDuration(sound)) < kUsualSong;
 }
 bool IsTale(const MVObject& sound) { return IsTold(sound) && !IsShort(sound); }
+
+bool AreOfOneRecording(const MVObject& sound, const MVObject& other) {
+    return GetPath(sound) == GetPath(other) && sound.inPoint != other.inPoint;
+}
 
 // Words may last longer than their photo, but not through the next one.
 bool AreWordsByTime(const MVTimeSpan& sound, const MVSlideArrangement& show, bool isCutOff, bool isVoice) {

@@ -29,6 +29,8 @@ bool IsShort(const MVObject& sound);  // its file is no longer than words
 bool IsTold(const MVObject& sound);   // a voice, and shorter than songs
 bool IsTale(const MVObject& sound);   // told over the whole show, together with songs
 
+bool AreOfOneRecording(const MVObject& sound, const MVObject& other);  // two parts of it, and no copies
+
 // True for music that is longer than melodies and words, or would be if it weren't cut off.
 bool AreSongs(const MVMusic& music);
 // The last song that had ended when this one began, or null. They are never heard together.

@@ -837,7 +837,8 @@ std::optional<size_t> FindLaterPage(const MVMusic& speech, const std::vector<MVM
     const MVTimeSpan words = speech.GetSpan();
     const auto isReply = [&](const MVMusic& other) {
         const double start = other.GetStart();  // it may have waited until these had ended
-        return AreAddedWords(other) && start > words.start && start < words.end + 1;
+        return AreAddedWords(other) && start > words.start && start < words.end + 1 &&
+               !AreOfOneRecording(*other.sounds[0], *speech.sounds[0]);
     };
     if (AreAddedWords(speech) && std::ranges::any_of(all, isReply)) return {};
     const auto staysElsewhere = [&](const MVMusic& other) {  // on a copy of its page
