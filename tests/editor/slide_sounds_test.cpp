@@ -383,6 +383,19 @@ TEST_F(SlideShow, ANarrationFromTheTimelineIsHeardToItsEndWithFewerPhotos) {
     EXPECT_EQ(GetTimeSpan(later), (MVTimeSpan{0, 22'000}));
 }
 
+// Old records have one channel, too.
+TEST_F(SlideShow, ASongThatBeganWithTheTitleStaysAtTheStart) {
+    for (const char* name : {"подпись", "слова", "песня"}) Composition().DeleteObject(*find(name));
+    for (MVObject& object : Composition().Objects()) object.origin += 4000;
+    Composition().duration = 20'000;
+    Add<MVObjectText>("Начало", 0, 4000);
+    Composition().AppendChild(MVAudioSource("/романс.wav", 1000, 1, 90'000).CreateObject()).duration = 20'000;
+    for (int i = 0; i < 2; ++i) {
+        EXPECT_EQ(MoveSlide(task, session, 1, 0), LResult::Done);
+        EXPECT_EQ(find("романс")->GetStart(), 0);
+    }
+}
+
 // Until they return, nothing else tells it from a narration of all photos.
 TEST_F(SlideShow, ANarrationOfTheLastPhotosStaysWithThemThoughTheyWereTheFirstOnes) {
     for (const char* name : {"титул", "подпись", "слова", "песня"}) Composition().DeleteObject(*find(name));
@@ -1573,6 +1586,21 @@ TEST_F(SlideShow, SubtitlesStayWithThePicturesOfAFilmOfAnyLength) {
 
     EXPECT_EQ(SetSlideLength(task, session, 0, 3000), LResult::Done);
     EXPECT_EQ(ListSlides(Composition())[0].end, 3000) << "where it begins to fade out";
+}
+
+TEST_F(SlideShow, ASubtitleKeepsItsLengthThoughWhatLiesOverItIsCutOff) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    Composition().duration = 9000;
+    Composition().AppendChild(MVVideoSource("/f.mp4", LMediaVideoFormat(kPhoto), 9000).CreateObject());
+    AddPhoto();
+    Add<MVObjectText>("титр", 0, 3500);
+    Add<MVObjectShape>("рамка", 1200, 6200);
+    for (const double length : {4000, 9000}) {
+        EXPECT_EQ(SetSlideLength(task, session, 0, length), LResult::Done);
+        EXPECT_EQ(GetTimeSpan(*find("титр")), (MVTimeSpan{0, 3500}));
+        EXPECT_EQ(GetTimeSpan(*find("рамка")), (MVTimeSpan{1200, std::min(length, 6200.0)}));
+    }
 }
 
 TEST_F(SlideShow, SubtitlesThatFadeStayWithThePicturesOfAShorterFilm) {

@@ -280,6 +280,8 @@ void MoveSoundTo(MVObject& sound, const MVSlideArrangement& show, const MVPlacem
     const int64_t before = sound.GetStart();
     const double lostLead =
         place.pages.Count() > 0 ? GetLostLead(sound, show.pages[show.row[place.pages.first].source].start) : 0;
+    const bool hasTitle = show.IsSlideShow() && !show.pages[0].HasPhoto();
+    if (hasTitle && std::abs(static_cast<double>(before) - show.begin) < show.tolerance) sound.flags |= kBeganWithTitle;
     SetTimeSpan(sound, RoundToInteger(place.to.start), RoundToInteger(place.to.end));
     double time = 0, ownTime = 0, pause = 0;  // on its page
     if (place.pages.Count() > 0) {

@@ -16,6 +16,8 @@ enum MVSlideObjectFlags : uint32_t {
     kFollowsWords = 1 << 11,  // words that follow others on their slide
     kIsSong = 1 << 12,        // only those that are too long for words
     kIsWords = 1 << 13,       // belongs to the slide with which it begins
+    // Of any sound that has begun with the opening title: it tells nothing about the first photo
+    kBeganWithTitle = 1 << 8,
 
     // Copied slides share it, with a pose on each; the user may have deleted some of their keys. An image is their
     // background, and no photo.

@@ -536,8 +536,10 @@ void MVSlideRow::PlaceCaption(const MVObject& caption, MVPlacement& placement) c
     if (source.isDrawn && std::abs(way) > show_.tolerance) return;  // loses its fade, or has it again
     const MVTimeSpan own = GetOwnSpan(caption, source, show_.tolerance);
     const double length = page.GetLength(), last = std::ranges::max(times->second, {}, &MVTimeSpan::end).end;
+    const double lastStart = std::ranges::max(times->second, {}, &MVTimeSpan::start).start;
     const double fixed = page.hasNewEnd ? 0 : length - placement.slides.back().length;
-    double kept = last <= length ? last : fixed;  // until then, all have their times
+    // Until then, all have their times. What begins early enough may just end with the page.
+    double kept = last <= length || lastStart <= length - kShortest ? length : fixed;
     for (const auto& [start, end] : times->second) {
         for (const double time : {start, end}) {
             if (time <= length - kShortest) kept = std::max(kept, time);
@@ -800,7 +802,7 @@ std::vector<MVSlideRow::SoundStart> MVSlideRow::FindStarts(const MVMusic& music,
     const size_t home = show_.FindFirstPage(music.GetSpan());
     const bool wasBeforePages = show_.CountPages() == 0 && start < show_.end;  // in the timeline
     if (start < show_.begin || (wasBeforePages && !(music.sounds[0]->flags & kIsWords))) return {{start}};
-    if (!music.isWords && !IsStereo(*music.sounds[0])) {
+    if (!music.isWords && !IsStereo(*music.sounds[0]) && !(music.sounds[0]->flags & kBeganWithTitle)) {
         if (const std::optional<size_t> page = FindStartOfTale(home))
             return {{starts_[*page] + start - show_.pages[home].start}};
     }
