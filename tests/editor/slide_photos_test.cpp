@@ -1836,6 +1836,22 @@ TEST_F(SlideShow, AWhiteSlideOverWhichAPhotoFadesOutIsOnePage) {
     EXPECT_EQ(GetTimeSpan(*find("d")).start, ListPages(Composition(), slides).rbegin()[1].start);
 }
 
+TEST_F(SlideShow, APhotoFadesOutOverTheWhiteSlideBehindItAgainAfterOthersFadedInOverIt) {
+    session.showsStoryboard = true;
+    EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    DeleteObjects(session, {find("d 1")->Serial()}, "");
+    for (const char* const name : {"b", "d"}) find(name)->duration += 1000;
+    for (const double time : {0, 1000}) {
+        find("c")->GetTransform().GetOpacity().SetKeyAtTime(time / 1000, time);
+        find("d")->GetTransform().GetOpacity().SetKeyAtTime(1 - time / 1000, 4000 + time);
+    }
+    Composition().MoveInOrder({find("c")}, Object(0), false);
+    const MVTimeSpan before = GetTimeSpan(*find("d"));
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("d"), SlideOf("c")), LResult::Done);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("d"), SlideOf("c")), LResult::Done);
+    EXPECT_EQ(GetTimeSpan(*find("d")), before) << times();
+}
+
 TEST_F(SlidesTest, AClosingTitleOnSeveralSlidesLastsUntilTheEnd) {
     session.showsStoryboard = true;
     for (int i = 0; i < 2; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);

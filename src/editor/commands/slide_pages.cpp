@@ -735,13 +735,15 @@ bool IsBeforePhoto(const MVSourceComposition& composition, const MVPage& page, c
 void RememberPages(const MVSourceComposition& composition, const std::vector<MVPage>& pages) {
     for (const MVPage& page : pages) {
         const bool isFirst = &page == &pages[0];
-        MVObject* const photo = composition.FindObject(page.photo);
+        MVObject *const photo = composition.FindObject(page.photo), *const last =
+                                                                        isFirst || page.goesOn
+                                                                            ? nullptr
+                                                                            : composition.FindObject((&page)[-1].photo);
+        // Where both change, either of them may only do so for now, together with the other one.
+        if (last && page.fadeIn == 0) RememberFadeOut(*last, (&page)[-1].fadeOut > 0 && HasFadedOut(*last));
         if (!photo) continue;
         if (IsPicture(*photo)) SetSlideKeys(*photo, page.start, page.seen, GetSlideTolerance(composition));
         const bool fadesAlone = isFirst || page.fadeIn == 0;  // the latter behind a hard cut, or white
-        MVObject* const last = isFirst || page.goesOn ? nullptr : composition.FindObject((&page)[-1].photo);
-        // Where both change, either of them may only do so for now, together with the other one.
-        if (last && page.fadeIn == 0) RememberFadeOut(*last, (&page)[-1].fadeOut > 0 && HasFadedOut(*last));
         const double both = last && FadesOverNext(*last) && FadesAlone(*photo) ? 0 : page.fadeIn;
         RememberFade(*photo, fadesAlone, both);
         for (MVObject* const other : ListBeside(composition, *photo)) RememberFade(*other, fadesAlone, both);
