@@ -1204,6 +1204,22 @@ TEST_F(SlidesTest, EachBeginANestedCompositionAnew) {
     EXPECT_THAT(seen, ElementsAre(0, 1000, 2000, 3000, 4000));
 }
 
+TEST_F(SlidesTest, WhatIsAttachedToANestedCompositionGoesAlongOnEachSlide) {
+    session.showsStoryboard = true;
+    MVSourceComposition camel("верблюд", LAspectRatio{16, 9}, 20'000);
+    MVObject& nested = Composition().AppendChild(camel.CreateObject());
+    find("левый")->GetTransform().LinkParent(&nested.GetTransform());
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    int count = 0;
+    for (const MVObject& each : Composition().Objects()) {
+        const MVTransform* const parent = each.GetTransform().GetParentTransform();
+        if (!parent) continue;
+        EXPECT_EQ(each.GetStart(), static_cast<const MVObject&>(*parent->Parent()).GetStart());
+        ++count;
+    }
+    EXPECT_EQ(count, 3) << times();
+}
+
 TEST_F(SlidesTest, EachBeginASmallVideoAnew) {
     session.showsStoryboard = true;
     const LMediaVideoFormat format(LImageFormat(PixelBGRA32, 1280, 720));

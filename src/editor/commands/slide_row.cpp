@@ -33,6 +33,13 @@ bool IsPartOfWay(MVObject& object) {
     });
 }
 
+// A clip, or a nested composition, begins anew on each copy of its page, together with what is attached to it.
+bool BeginsAnew(const MVObject& object) {
+    if (object.GetSourceDuration() > 0) return true;
+    const MVTransform* const parent = object.GetTransform().GetParentTransform();
+    return parent && BeginsAnew(static_cast<const MVObject&>(*parent->Parent()));
+}
+
 // True for a photo that zooms, moves or fades until it ends, and comes to no rest shortly before that.
 bool ChangesUntilEnd(MVObject& photo) {
     const MVTimeSpan span = GetTimeSpan(photo);
@@ -304,8 +311,7 @@ bool MVSlideRow::HasMoved(size_t home) const {
 
 bool MVSlideRow::IsOnAll(const MVObject& object) const {
     if (object.flags & kWasOnAll) return false;  // other slides lack it
-    // A clip, or a nested composition, begins anew on each copy of its page.
-    if (object.GetSourceDuration() > 0 && show_.CountPages() == 1 && show_.row.size() > 1) return false;
+    if (BeginsAnew(object) && show_.CountPages() == 1 && show_.row.size() > 1) return false;
     // It may be on all photos, but not on the opening before them.
     const size_t first = show_.FindFirstPage(GetTimeSpan(object));
     const bool isLeft = std::ranges::any_of(show_.row, [=](const MVNewPage& page) { return page.source >= first; });
@@ -400,7 +406,7 @@ std::vector<size_t> MVSlideRow::ListPagesWith(const MVObject& object, const MVSl
 // is copied with it.
 std::vector<MVSlideRange> MVSlideRow::FindParts(const MVObject& object, const MVSlideRange& home) const {
     const MVTimeSpan span = GetTimeSpan(object);
-    const bool isClip = object.GetSourceDuration() > 0, isPhoto = show_.pages[home.first].photo == object.Serial();
+    const bool isClip = BeginsAnew(object), isPhoto = show_.pages[home.first].photo == object.Serial();
     const bool isOwn =
         object.isSketch || ChangesWithin(*composition_.FindObject(object.Serial()), show_.pages[home.first]);
     const bool isShared = home.Count() > 1 || object.flags & kWasOnAll || (!show_.IsSlideShow() && !isOwn);
