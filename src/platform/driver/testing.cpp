@@ -210,38 +210,58 @@ void typeKey(const Keystroke& stroke) {
 
 // Menus, as Qt shows them
 
-QAction* findAction(const QWidget& menu, const std::string& title) {
-    for (QAction* action : menu.actions()) {
+struct Menu {
+    struct Item {
+        std::string title;
+        QRect place;
+    };
+
+    QWidget* widget = nullptr;
+    std::vector<Item> items;  // without submenus
+};
+
+void listActions(Menu& menu, const auto& widget) {
+    for (QAction* action : widget.actions()) {
         QString text = action->text().section('\t', 0, 0);
         text.replace("&&", "\1").remove('&').replace('\1', '&');
-        if (fromQt(text) == title) return action;
+        if (!text.isEmpty()) menu.items.push_back({fromQt(text), widget.actionGeometry(action)});
     }
-    return nullptr;
 }
 
-bool clickMenu(const std::string& title) {
-    QRect place;
-    QWidget* menu = QApplication::activePopupWidget();
-    if (auto* open = qobject_cast<QMenu*>(menu)) {
-        if (QAction* action = findAction(*open, title)) place = open->actionGeometry(action);
-    } else if (auto* list = menu ? menu->findChild<QListWidget*>() : nullptr) {  // the list of a combo box
-        const QList<QListWidgetItem*> found = list->findItems(toQt(title), Qt::MatchExactly);
-        menu = list->viewport();
-        if (!found.isEmpty()) place = list->visualItemRect(found.front());
+// The open one, or the menu bar
+Menu findMenu() {
+    Menu menu{.widget = QApplication::activePopupWidget()};
+    if (const auto* open = qobject_cast<QMenu*>(menu.widget)) {
+        listActions(menu, *open);
+    } else if (auto* list = menu.widget ? menu.widget->findChild<QListWidget*>() : nullptr) {  // of a combo box
+        menu.widget = list->viewport();
+        for (int i = 0; i < list->count(); ++i) {
+            menu.items.push_back({fromQt(list->item(i)->text()), list->visualItemRect(list->item(i))});
+        }
     } else {
-        for (Window* window = findWindow({}); window && !menu; window = window->impl().parent.get()) {
-            menu = window->impl().bar;
+        for (Window* window = findWindow({}); window && !menu.widget; window = window->impl().parent.get()) {
+            menu.widget = window->impl().bar;
         }
         for (Window* window : Window::Impl::all()) {  // the user can also click into the menu bar of another window
-            if (!menu && !modalWindow() && window->isVisible()) menu = window->impl().bar;
+            if (!menu.widget && !modalWindow() && window->isVisible()) menu.widget = window->impl().bar;
         }
-        auto* bar = qobject_cast<QMenuBar*>(menu);
-        QAction* const action = bar ? findAction(*bar, title) : nullptr;
-        if (action) place = bar->actionGeometry(action);
+        if (const auto* bar = qobject_cast<QMenuBar*>(menu.widget)) listActions(menu, *bar);
     }
-    if (place.isEmpty()) return false;
-    clickAt(menu->window()->windowHandle(), menu->mapTo(menu->window(), place.center()), Qt::LeftButton);
-    return true;
+    return menu;
+}
+
+// Clicks the first item on that way, whose title may contain slashes, too, and returns the rest of the way.
+std::string clickMenu(const std::string& way, std::string& failure) {
+    const Menu menu = findMenu();
+    for (const auto& [title, place] : menu.items) {
+        if (!(way + '/').starts_with(title + '/') || place.isEmpty()) continue;
+        clickAt(menu.widget->window()->windowHandle(), menu.widget->mapTo(menu.widget->window(), place.center()),
+                Qt::LeftButton);
+        return way.substr(std::min(title.size() + 1, way.size()));
+    }
+    failure = FormatString("no menu item \"%s\"; there are:", way);
+    for (const Menu::Item& item : menu.items) failure += " \"" + item.title + '"';
+    return {};
 }
 
 // Reports
@@ -389,10 +409,10 @@ void Driver::type(const std::string& text) {
 }
 
 void Driver::pick(const std::string& menuPath) {
-    for (std::string_view rest = menuPath; !rest.empty(); rest.remove_prefix(rest.empty() ? 0 : 1)) {
-        post([this, menuPath, title = std::string(TakeUntil(rest, "/"))] {
-            if (!clickMenu(title)) fail(FormatString("no \"%s\" on the way to menu item \"%s\"", title, menuPath));
-        });
+    for (std::string rest = menuPath; !rest.empty();) {
+        std::string failure;
+        postWait([&] { rest = clickMenu(rest, failure); });
+        if (!failure.empty()) fail(failure);
         settle();
     }
 }
