@@ -1852,6 +1852,18 @@ TEST_F(SlideShow, APhotoFadesOutOverTheWhiteSlideBehindItAgainAfterOthersFadedIn
     EXPECT_EQ(GetTimeSpan(*find("d")), before) << times();
 }
 
+// It appears there when the photo before it has faded out.
+TEST_F(SlideShow, ACopiedSlideIsOneThoughItsTextAppearsLater) {
+    session.showsStoryboard = true;
+    EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    DeleteObjects(session, {find("d 1")->Serial()}, "");
+    const std::vector<double> before = starts();
+    Add<MVObjectText>("имена", static_cast<int64_t>(before.back()) + 1000, Composition().duration);
+    find("имена")->GetTransform().GetAnchor().AddKeyAtTime(-1000).flags |= kBeginsDrawnPage;
+    EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    EXPECT_EQ(starts().size(), before.size() + 1) << times();
+}
+
 TEST_F(SlidesTest, AClosingTitleOnSeveralSlidesLastsUntilTheEnd) {
     session.showsStoryboard = true;
     for (int i = 0; i < 2; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);

@@ -408,11 +408,14 @@ void SetTime(MVObject& object, const MVSlideArrangement& show, const MVPlacement
 void MoveKeysOn(MVObject& part, const MVPlacement& placement) {
     const double start = placement.from.start - static_cast<double>(part.origin);
     const double pace = placement.hasSameSlides ? 1 : placement.to.GetLength() / placement.from.GetLength();
+    // What appears later than its page may mark the start of that.
+    const double pageStart = start + placement.begin - placement.to.start;
     for (const MVSlideLook& look : kSlideLooks) {
         MVAnimationBase* const parameter = FindLook(part, look.id);
         if (!parameter) continue;
         VisitParameter(*parameter, [=](auto& value) {
             for (auto& key : value.Keys()) {
+                if (std::abs(key.time - pageStart) < 1) continue;
                 key.time = start + (key.time - start) * pace;
                 key.previous.time *= pace;
                 key.next.time *= pace;
