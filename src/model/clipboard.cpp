@@ -199,6 +199,13 @@ void ReturnVertices(MVVertexPath& path, MVVertexPath& before) {
     path.SetSelection(before.GetSelection());
 }
 
+// What a centered text says now stays in its place, and what keys let it say at other times is centered there, too.
+void KeepAlignedEdge(MVObjectText& text, double time) {
+    if (text.alignment == MVTextAlign::Left || text.alignedEdge) return;
+    const MVTextDrawing& drawing = text.LayoutAtTime(time);
+    if (!drawing.IsEmpty()) text.alignedEdge = GetAlignedEdge(drawing, text.alignment);
+}
+
 }  // namespace
 
 void MVClipboard::Clear() {
@@ -467,6 +474,7 @@ void MVClipboard::PastePart(const Part& part, MVObject& object, double now, doub
         auto* const text = node.Id() == MVPropertyId::Text ? As<MVObjectText>(&object) : nullptr;
         const MVObject* const from = static_cast<const MVSourceComposition&>(*object.Parent()).FindObject(part.object);
         const auto* const other = text && !text->GetText().HasKeys() ? As<MVObjectText>(from) : nullptr;
+        if (text && parameter->HasKeys()) KeepAlignedEdge(*text, now);
         if (other) text->font = other->font;  // the place of the letters depends on it
         const size_t place = FindPlace(part, object);
         const bool isOfOther = part.object != object.Serial() || place != part.place;

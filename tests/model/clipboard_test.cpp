@@ -6,6 +6,7 @@
 #include "model/shape_object.h"
 #include "model/source_object.h"
 #include "model/text_object.h"
+#include "platform/loop.h"
 
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -424,6 +425,31 @@ TEST_F(Clipboard, TextsAreNamedAfterAPastedText) {
     to.SetName("Север");
     clipboard.Paste(&composition);
     EXPECT_EQ(to.GetName(), "Север") << "the user's names stay";
+}
+
+TEST_F(Clipboard, PastedNamesAreCenteredWhereTheTextIs) {
+    const platform::App fonts("model_tests");
+    auto& from = composition.AppendChild(std::make_unique<MVObjectText>("из"));
+    auto& to = composition.AppendChild(std::make_unique<MVObjectText>("в"));
+    const auto say = [](const char* name) {
+        MVString text;
+        text.SetText(name);
+        return text;
+    };
+    from.GetText().SetKeyAtTime(say("Анна"), 0);
+    from.GetText().SetKeyAtTime(say("Анна Константиновна"), 2000);
+    to.GetText().constant = say("Анна");
+    to.alignment = MVTextAlign::Centre;
+    const auto getMiddle = [&](double time) {
+        const MVRectangle box = to.GetBoundsAtTime(time);
+        return (box.left + box.right) / 2;
+    };
+    const double middle = getMiddle(0);
+    composition.SelectPart(from, MVSelectionMode::Object, &from.GetText());
+    clipboard.Copy(&composition);
+    composition.SelectObject(to);
+    clipboard.Paste(&composition);
+    for (const double time : {0, 2000}) EXPECT_NEAR(getMiddle(time), middle, 0.01);
 }
 
 TEST_F(Clipboard, PartsReturnToTheirPlace) {
