@@ -34,10 +34,12 @@ MVProject& MVEdit::ChangeProject() {
 
 MVSourceComposition& MVEdit::ChangeSelection(MVChange::Kind kind) {
     const auto cut = session_.cut_;
+    const auto history = session_.slideHistory_;
     const MVShownSlides pasted = session_.pasted_;
     const MVNextSlide next = session_.nextSlide_;
     session_.GetUndoSteps().CanRedo() ? AddNews({kind}) : Record({kind});
     session_.cut_ = kind <= MVChange::Selection ? cut : nullptr;
+    session_.slideHistory_ = kind <= MVChange::Selection ? history : nullptr;
     session_.pasted_ = pasted;
     session_.nextSlide_ = next;
     return *session_.GetComposition();
@@ -111,6 +113,7 @@ void MVEdit::Record(const MVChange& change) {
     }
     hasChanged_ = true;
     session_.cut_ = nullptr;
+    session_.slideHistory_ = nullptr;
     session_.nextSlide_ = {};
     const MVSourceComposition* const composition = session_.GetComposition();
     if (composition && composition->Serial() == session_.pasted_.composition) session_.pasted_ = {};

@@ -254,6 +254,7 @@ void MVEditorSession::Restore(bool (MVManagerUndo::*step)(MVProject&, MVClipboar
     if (change || !kept_.empty()) KeepState();
     ++step_;
     cut_ = undo_.IsBeforeReturn() ? returnedCut_ : nullptr;
+    slideHistory_ = nullptr;
     pasted_ = {};
     // Who has taken back a new photo tries another one in the same place.
     nextSlide_ = usedNextSlide_.second == undo_.CountSteps() ? usedNextSlide_.first : MVNextSlide();
@@ -366,6 +367,7 @@ void MVEditorSession::Forget() {
     ForgetCut();
     pasted_ = newSlide_ = {};
     nextSlide_ = {};
+    slideHistory_ = nullptr;
     hoveredObject_ = 0;
     undo_.Reset();
     kept_.clear();

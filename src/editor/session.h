@@ -29,6 +29,7 @@
 
 struct MVCutPages;
 struct MVDeletedPhoto;
+class MVSlideHistory;
 
 // Tells the panes what has changed. Each kind includes the kinds above it.
 struct MVChange {
@@ -130,6 +131,9 @@ public:
     const MVShownSlides& GetSlideBeforePasted() const { return pasted_; }
     // Gives the open composition the objects that it had earlier. Call it in an edit: pointers to objects don't last.
     void ReturnObjects(const MVSourceComposition& before);
+    // Earlier shows with other slides. Null when anything but these and the selection has changed.
+    void KeepSlideHistory(std::shared_ptr<MVSlideHistory> history) { slideHistory_ = std::move(history); }
+    const std::shared_ptr<MVSlideHistory>& GetSlideHistory() const { return slideHistory_; }
     // The slide that "+" has just made, until another one is shown, whatever changes on it
     void KeepNewSlide(const MVShownSlides& slide) { newSlide_ = slide; }
     const MVShownSlides& GetNewSlide() const { return newSlide_; }
@@ -205,6 +209,7 @@ private:
     int step_ = 0;                                       // increases with each recorded or restored state
     Merging merging_;
     std::shared_ptr<const MVCutPages> cut_, returnedCut_;
+    std::shared_ptr<MVSlideHistory> slideHistory_;
     MVShownSlides pasted_;  // just before, or left before deleted ones: the next that are pasted come behind them
     MVNextSlide nextSlide_;
     std::pair<MVNextSlide, size_t> usedNextSlide_;  // by the last edit, and how many steps could be undone before that

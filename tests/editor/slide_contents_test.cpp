@@ -184,6 +184,7 @@ TEST_F(SlideContentsTest, StayOnTheirSlides) {
         random_.seed(static_cast<unsigned>(round));
         Composition().RemoveChildren();
         Composition().duration = 5000;
+        session.KeepSlideHistory({});
         session.SetCurrentTime(0);
         copied_.reset();
         Any(2) ? AddText() : AddShape();

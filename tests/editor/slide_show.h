@@ -44,6 +44,28 @@ protected:
     size_t SlideOf(const char* photo) {
         return FindSlideAtTime(ListSlides(Composition()), static_cast<double>(find(photo)->GetStart()));
     }
+    // Something else was changed before: else the slides would return to an earlier show by themselves.
+    LResult AddSlide(LTaskContext& context, MVEditorSession& edited) {
+        edited.KeepSlideHistory({});
+        return ::AddSlide(context, edited);
+    }
+    LResult MoveSlide(LTaskContext& context, MVEditorSession& edited, size_t from, size_t to) {
+        edited.KeepSlideHistory({});
+        return ::MoveSlide(context, edited, from, to);
+    }
+    LResult DuplicateSlide(LTaskContext& context, MVEditorSession& edited, size_t slide,
+                           std::optional<size_t> next = {}) {
+        edited.KeepSlideHistory({});
+        return ::DuplicateSlide(context, edited, slide, next);
+    }
+    LResult DeleteSlide(LTaskContext& context, MVEditorSession& edited, size_t slide) {
+        edited.KeepSlideHistory({});
+        return ::DeleteSlide(context, edited, slide);
+    }
+    LResult SetSlideLength(LTaskContext& context, MVEditorSession& edited, size_t slide, double milliseconds) {
+        edited.KeepSlideHistory({});
+        return ::SetSlideLength(context, edited, slide, milliseconds);
+    }
     LPlainTaskContext task;
 };
 

@@ -1007,6 +1007,34 @@ TEST_F(SlidesTest, AreRearrangedWithoutLosingAnything) {
     }
 }
 
+TEST_F(SlideShow, SlidesThatReturnLeaveNoTrace) {
+    Add<MVObjectText>("заметка", 3000, 9000);  // from one photo to the third: it belongs to none
+    Add<MVObjectText>("вторая", 7800, 12'300);
+    Composition().AppendChild(MVAudioSource("/дальше.wav", 1000, 1, 3000).CreateObject()).origin = 7000;
+    const std::string before = times();
+    const auto move = [&](const char* photo, size_t to) {
+        EXPECT_EQ(::MoveSlide(task, session, SlideOf(photo), to), LResult::Done);
+    };
+    move("b", SlideOf("d"));
+    EXPECT_NE(times(), before);
+    move("b", SlideOf("c"));
+    EXPECT_EQ(times(), before);
+
+    EXPECT_EQ(::DuplicateSlide(task, session, SlideOf("c")), LResult::Done);
+    EXPECT_EQ(::SetSlideLength(task, session, 0, 7000), LResult::Done);
+    EXPECT_EQ(::DeleteSlide(task, session, SlideOf("c")), LResult::Done);
+    EXPECT_EQ(::SetSlideLength(task, session, 0, 4000), LResult::Done);
+    EXPECT_EQ(times(), before);
+
+    move("b", SlideOf("d"));
+    {
+        MVEdit edit(session, "");
+        edit.Change(*find("титул")).SetName("новый");
+    }
+    move("b", SlideOf("c"));
+    EXPECT_NE(find("новый"), nullptr);
+}
+
 }  // namespace
 
 // The words of a picture card, and their translation, which appears together with them

@@ -7,6 +7,7 @@
 #include "editor/commands/slide_arrangement.h"
 #include "editor/commands/slide_contents.h"
 #include "editor/commands/slide_fades.h"
+#include "editor/commands/slide_history.h"
 #include "editor/commands/slide_objects.h"
 #include "editor/commands/slide_parts.h"
 #include "editor/commands/slide_sounds.h"
@@ -35,12 +36,9 @@ bool LastedForClip(const MVDeletedPhoto& deleted) {
 
 // All is as it was before, but for what was deleted with the photo.
 void ReturnPhoto(MVEditorSession& session, MVEdit& edit, const MVDeletedPhoto& deleted) {
-    MVSourceComposition& composition = edit.ChangeComposition();
-    SetCompositionDuration(session.GetProject(), composition, deleted.before.duration);
-    session.ReturnObjects(deleted.before);
-    edit.ChangeComposition(MVChange::Replaced);
+    ReturnShow(session, edit, deleted.before);
+    MVSourceComposition& composition = *session.GetComposition();
     composition.ClearSelection();
-    composition.bookmarks = deleted.before.bookmarks;
     composition.currentTime = deleted.before.currentTime;
     DeleteObjects(session, deleted.others);
     session.KeepNextSlide({});  // the others may have been photos, too: they aren't exchanged

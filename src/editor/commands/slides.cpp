@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <set>
 #include <utility>
 
 #include "editor/commands/composition_commands.h"
@@ -12,6 +13,7 @@
 #include "editor/commands/slide_exchange.h"
 #include "editor/commands/slide_fades.h"
 #include "editor/commands/slide_flags.h"
+#include "editor/commands/slide_history.h"
 #include "editor/commands/slide_keys.h"
 #include "editor/commands/slide_music.h"
 #include "editor/commands/slide_objects.h"
@@ -85,18 +87,37 @@ void CloseStart(MVSourceComposition& composition, MVSlideArrangement& show) {
     show.end -= std::exchange(show.begin, 0);
 }
 
+// The new row is that of an earlier show, with the lengths that its pages had then.
+void ReturnTo(const MVSourceComposition& earlier, MVEditorSession& session, MVEdit& edit, MVSlideArrangement& show) {
+    std::set<MVSerial> selected;
+    for (const MVObject* const object : session.GetSelectedObjects()) selected.insert(object->Serial());
+    ReturnShow(session, edit, earlier);
+    MVSourceComposition& composition = *session.GetComposition();
+    composition.SelectObjects([&](const MVObject& object) { return selected.contains(object.Serial()); });
+    const MVSlideArrangement now = KeepSlides(composition);
+    for (size_t i = 0; i < show.row.size(); ++i) show.row[i].lengths = now.row[i].lengths;
+    show.begin = now.begin;
+}
+
 // Afterwards, that page of the new arrangement is shown.
 LResult Apply(LTaskContext& task, MVEditorSession& session, MVSlideArrangement& show, size_t page, double time = 0) {
     if (task.ShouldStop()) return LResult::Cancelled;  // not later, when only some objects have moved
     if (session.GetComposition()->GetChildren().empty()) return LResult::Failed;
     session.GetPlayback().Stop();
+    const auto history = session.GetSlideHistory() ? session.GetSlideHistory() : std::make_shared<MVSlideHistory>();
+    const auto earlier = history->Follow(*session.GetComposition(), show);
     {
         MVEdit edit(session, kUndoName);
-        MVProject& project = edit.ChangeProject();
-        if (!show.row.empty()) CloseStart(*session.GetComposition(), show);
-        ArrangeObjects(project, *session.GetComposition(), show);
-        JoinParts(*session.GetComposition());
+        if (earlier) {
+            ReturnTo(*earlier, session, edit, show);
+        } else {
+            MVProject& project = edit.ChangeProject();
+            if (!show.row.empty()) CloseStart(*session.GetComposition(), show);
+            ArrangeObjects(project, *session.GetComposition(), show);
+            JoinParts(*session.GetComposition());
+        }
     }
+    session.KeepSlideHistory(history);
     session.SetCurrentTime(FindSeenTime(*session.GetComposition(), show.GetStart(page) + time));
     return LResult::Done;
 }
