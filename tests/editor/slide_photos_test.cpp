@@ -1069,6 +1069,20 @@ TEST_F(SlideShow, APhotoKeepsItsFadeOverTheNextOneThoughAnotherFadedInOverIt) {
     EXPECT_EQ(find("a")->duration, 5000) << times();
 }
 
+TEST_F(SlideShow, WhiteBetweenTwoPhotosStaysThoughTheSecondOneCameInWithAnother) {
+    Composition().DeleteObject(*find("слова"));
+    opacity().RemoveKeys();
+    find("a")->duration = 5000;
+    for (const double time : {0, 1000}) {
+        find("a")->GetTransform().GetOpacity().SetKeyAtTime(1 - time / 1000, 4000 + time);
+        opacity().SetKeyAtTime(1 - time / 1000, 3500 + time / 2);
+        find("c")->GetTransform().GetOpacity().SetKeyAtTime(time / 1000, time);
+    }
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), SlideOf("c")), LResult::Done);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), SlideOf("c")), LResult::Done);
+    EXPECT_EQ(find("b")->duration, 4000) << times();
+}
+
 TEST_F(SlideShow, AFilmFadesOutAlsoWhereAPhotoFadesInOverItsEnd) {
     Composition().DeleteObject(*find("c"));
     const size_t place = Composition().IndexOfChild(*find("d"));

@@ -410,7 +410,9 @@ void FindFades(const MVSourceComposition& composition, const Scene& photo, const
     // A title may reach over the next photo for less than its fade.
     const double fadeIn = photo.isPhoto || !next->isPhoto ? 0 : GetFadeIn(*next->object);
     const double both = std::max(photo.end - next->start, fadeIn);
-    const bool isLaterInFront = IsLaterInFront(composition, *photo.object, *next->object);
+    // Where both change, the later one may only do so together with the other one for now, and through white elsewhere.
+    const bool isThroughWhite = FadesOverNext(*photo.object) && FadesAlone(*next->object);
+    const bool isLaterInFront = IsLaterInFront(composition, *photo.object, *next->object) && !isThroughWhite;
     MVPage& nextPage = last[1];
     if (!isLaterInFront || HasFadedOut(*photo.object)) last->fadeOut = both;
     if (isLaterInFront) {
@@ -735,18 +737,15 @@ bool IsBeforePhoto(const MVSourceComposition& composition, const MVPage& page, c
 void RememberPages(const MVSourceComposition& composition, const std::vector<MVPage>& pages) {
     for (const MVPage& page : pages) {
         const bool isFirst = &page == &pages[0];
-        MVObject *const photo = composition.FindObject(page.photo), *const last =
-                                                                        isFirst || page.goesOn
-                                                                            ? nullptr
-                                                                            : composition.FindObject((&page)[-1].photo);
+        MVObject* const photo = composition.FindObject(page.photo);
+        MVObject* const last = isFirst || page.goesOn ? nullptr : composition.FindObject((&page)[-1].photo);
         // Where both change, either of them may only do so for now, together with the other one.
         if (last && page.fadeIn == 0) RememberFadeOut(*last, (&page)[-1].fadeOut > 0 && HasFadedOut(*last));
         if (!photo) continue;
         if (IsPicture(*photo)) SetSlideKeys(*photo, page.start, page.seen, GetSlideTolerance(composition));
         const bool fadesAlone = isFirst || page.fadeIn == 0;  // the latter behind a hard cut, or white
-        const double both = last && FadesOverNext(*last) && FadesAlone(*photo) ? 0 : page.fadeIn;
-        RememberFade(*photo, fadesAlone, both);
-        for (MVObject* const other : ListBeside(composition, *photo)) RememberFade(*other, fadesAlone, both);
+        RememberFade(*photo, fadesAlone, page.fadeIn);
+        for (MVObject* const other : ListBeside(composition, *photo)) RememberFade(*other, fadesAlone, page.fadeIn);
         if (last && page.fadeIn > 0 && GetEntrance(*photo) > 0) RememberWayOut(*last, page.start);
     }
 }
