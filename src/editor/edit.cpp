@@ -7,6 +7,7 @@
 #include "editor/commands/slide_drawings.h"
 #include "editor/commands/slide_fades.h"
 #include "editor/commands/slide_hidden.h"
+#include "editor/commands/slide_history.h"
 #include "editor/commands/slide_list.h"
 #include "editor/commands/slide_parts.h"
 #include "editor/commands/slide_rest.h"
@@ -87,7 +88,9 @@ void MVEdit::ChangeOtherParts() {
         if (!changed || others.empty()) continue;
         for (const MVSerial part : others) {
             MVObject* const other = session_.FindObject(part);
-            if (other && !parts.contains(part)) ChangeOtherPart(*other, *changed);
+            if (!other || parts.contains(part)) continue;
+            if (session_.slideHistory_) session_.slideHistory_->KeepEdited(*other);
+            ChangeOtherPart(*other, *changed);
         }
         AddNews({MVChange::Structure});
     }
@@ -113,7 +116,12 @@ void MVEdit::Record(const MVChange& change) {
     }
     hasChanged_ = true;
     session_.cut_ = nullptr;
-    session_.slideHistory_ = nullptr;
+    const MVObject* const edited = change.kind == MVChange::Object ? session_.FindObject(change.object) : nullptr;
+    if (edited && session_.slideHistory_) {
+        session_.slideHistory_->KeepEdited(*edited);
+    } else {
+        session_.slideHistory_ = nullptr;
+    }
     session_.nextSlide_ = {};
     const MVSourceComposition* const composition = session_.GetComposition();
     if (composition && composition->Serial() == session_.pasted_.composition) session_.pasted_ = {};

@@ -1027,12 +1027,13 @@ TEST_F(SlideShow, SlidesThatReturnLeaveNoTrace) {
     EXPECT_EQ(times(), before);
 
     move("b", SlideOf("d"));
-    {
+    for (const char* const name : {"титул", "подпись"}) {
         MVEdit edit(session, "");
-        edit.Change(*find("титул")).SetName("новый");
+        edit.Change(*find(name)).blendMode = 1;
     }
     move("b", SlideOf("c"));
-    EXPECT_NE(find("новый"), nullptr);
+    EXPECT_EQ(times(), before);
+    for (const char* const name : {"титул", "подпись"}) EXPECT_EQ(find(name)->blendMode, 1);
 }
 
 }  // namespace

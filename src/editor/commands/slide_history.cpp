@@ -15,6 +15,34 @@ bool AreSame(const std::vector<double>& lengths, const std::vector<double>& othe
     return std::ranges::equal(lengths, others, [](double a, double b) { return std::abs(a - b) < 1; });
 }
 
+// For an object that only looks different since the earlier show: gives it the time that it had then, and all that the
+// storyboard remembered of it. False if it has got other keys.
+bool ReturnInTime(MVObject& earlier, MVObject& object) {
+    constexpr uint64_t kOfUser = MVKey::Automatic | MVKey::Selected;
+    std::map<MVSerial, MVAnimationBase*> before;
+    for (MVAnimationBase* const parameter : CollectParameters(earlier)) before[parameter->Serial()] = parameter;
+    for (MVAnimationBase* const parameter : CollectParameters(object)) {
+        const auto found = before.find(parameter->Serial());
+        if (found == before.end()) continue;  // of a new effect
+        MVKeyList keys = parameter->KeyList(), keysBefore = found->second->KeyList();
+        if (!AreSame(parameter->CopyKeyTimes(), found->second->CopyKeyTimes())) return false;
+        for (size_t i = 0; i < keys.size(); ++i)
+            keys[i].flags = (keys[i].flags & kOfUser) | (keysBefore[i].flags & ~kOfUser);
+    }
+    MVTransform &from = earlier.GetTransform(), &to = object.GetTransform();
+    to.GetPosition().userData = from.GetPosition().userData;
+    to.GetAnchor().userData = from.GetAnchor().userData;
+    to.GetScale().userData = from.GetScale().userData;
+    constexpr uint32_t kOwnFlags =
+        MVObject::Hidden | MVObject::Muted | MVObject::Solo | MVObject::Locked | MVObject::Collapsed;
+    object.flags = (object.flags & kOwnFlags) | (earlier.flags & ~kOwnFlags);
+    object.origin = earlier.origin;
+    object.inPoint = earlier.inPoint;
+    object.duration = earlier.duration;
+    object.stillFrom = earlier.stillFrom;
+    return true;
+}
+
 }  // namespace
 
 bool MVSlideHistory::Page::operator==(const Page& other) const {
@@ -32,8 +60,8 @@ void MVSlideHistory::Begin(const MVSourceComposition& composition, const MVSlide
     count_ = pages_.size();
 }
 
-std::shared_ptr<const MVSourceComposition> MVSlideHistory::Follow(const MVSourceComposition& composition,
-                                                                  const MVSlideArrangement& show) {
+std::unique_ptr<MVSourceComposition> MVSlideHistory::Follow(const MVSourceComposition& composition,
+                                                            const MVSlideArrangement& show) {
     const bool isSame = !earlier_.empty() && earlier_.back().composition->Serial() == composition.Serial();
     if (!isSame || pages_.size() != show.CountPages()) Begin(composition, show);
     std::vector<Page> pages;
@@ -50,11 +78,34 @@ std::shared_ptr<const MVSourceComposition> MVSlideHistory::Follow(const MVSource
         return nullptr;
     }
     const auto same = std::ranges::find(earlier_, pages, &Show::pages);
-    const auto found = same == earlier_.end() ? nullptr : same->composition;
+    auto returned = same == earlier_.end() ? nullptr : Return(*same, composition);
     if (earlier_.size() == kMostShows) earlier_.erase(earlier_.begin());
-    earlier_.push_back({std::make_shared<MVSourceComposition>(composition, MVCopy::Exact), std::move(pages_)});
+    earlier_.push_back({CloneNode(composition, MVCopy::Exact), std::move(pages_), {}});
     pages_ = std::move(pages);
-    return found;
+    return returned;
+}
+
+void MVSlideHistory::KeepEdited(const MVObject& object) {
+    for (Show& show : earlier_) show.edited.emplace(object.Serial(), GetTimeSpan(object));
+}
+
+std::unique_ptr<MVSourceComposition> MVSlideHistory::Return(const Show& show, const MVSourceComposition& current) {
+    auto returned = CloneNode(*show.composition, MVCopy::Exact);
+    const auto isAttached = [](const MVSourceComposition& composition, const MVObject& object) {
+        return composition.FindParentObject(object) || composition.HasChildObjects(object);
+    };
+    for (const auto& [serial, span] : show.edited) {
+        const MVObject* const edited = current.FindObject(serial);
+        MVObject* const earlier = returned->FindObject(serial);
+        if (!edited || !earlier || !(GetTimeSpan(*edited) == span)) return nullptr;
+        if (isAttached(current, *edited) || isAttached(*returned, *earlier)) return nullptr;
+        auto object = CloneNode(*edited, MVCopy::Exact);
+        if (!ReturnInTime(*earlier, *object)) return nullptr;
+        const size_t place = returned->IndexOfChild(*earlier);
+        returned->TakeChild(*earlier);
+        returned->InsertChild(place, std::move(object));
+    }
+    return returned;
 }
 
 void ReturnShow(MVEditorSession& session, MVEdit& edit, const MVSourceComposition& earlier) {

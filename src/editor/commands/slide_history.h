@@ -1,8 +1,9 @@
 // Who brings the slides back into an earlier order finds the show as it was then: photos that are moved away and back,
 // copies that are deleted, and lengths that are typed anew leave no trace. The session keeps the earlier shows until
-// something else is edited.
+// more than the look of some objects is edited.
 #pragma once
 
+#include <map>
 #include <memory>
 #include <vector>
 
@@ -12,10 +13,10 @@ struct MVSlideArrangement;
 
 class MVSlideHistory {
 public:
-    // Call it before the show gets its new row. Returns the earlier one that had the same pages in the same order, or
-    // null.
-    std::shared_ptr<const MVSourceComposition> Follow(const MVSourceComposition& composition,
-                                                      const MVSlideArrangement& show);
+    // Call it before the show gets its new row. Returns the earlier one that had the same pages in the same order, with
+    // what was edited since then, or null.
+    std::unique_ptr<MVSourceComposition> Follow(const MVSourceComposition& composition, const MVSlideArrangement& show);
+    void KeepEdited(const MVObject& object);  // before it changes
 
 private:
     struct Page {
@@ -24,11 +25,13 @@ private:
         bool operator==(const Page& other) const;
     };
     struct Show {
-        std::shared_ptr<const MVSourceComposition> composition;
+        std::unique_ptr<MVSourceComposition> composition;
         std::vector<Page> pages;
+        std::map<MVSerial, MVTimeSpan> edited;  // since then; and when these objects were there before
     };
 
     void Begin(const MVSourceComposition& composition, const MVSlideArrangement& show);
+    static std::unique_ptr<MVSourceComposition> Return(const Show& show, const MVSourceComposition& current);
 
     std::vector<Show> earlier_;
     std::vector<Page> pages_;  // of the current show
