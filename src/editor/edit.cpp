@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "editor/commands/slide_cut.h"
 #include "editor/commands/slide_division.h"
 #include "editor/commands/slide_drawings.h"
 #include "editor/commands/slide_fades.h"
@@ -35,11 +36,13 @@ MVProject& MVEdit::ChangeProject() {
 
 MVSourceComposition& MVEdit::ChangeSelection(MVChange::Kind kind) {
     const auto cut = session_.cut_;
+    const auto editedCut = session_.editedCut_;
     const auto history = session_.slideHistory_;
     const MVShownSlides pasted = session_.pasted_;
     const MVNextSlide next = session_.nextSlide_;
     session_.GetUndoSteps().CanRedo() ? AddNews({kind}) : Record({kind});
     session_.cut_ = kind <= MVChange::Selection ? cut : nullptr;
+    session_.editedCut_ = kind <= MVChange::Selection ? editedCut : nullptr;
     session_.slideHistory_ = kind <= MVChange::Selection ? history : nullptr;
     session_.pasted_ = pasted;
     session_.nextSlide_ = next;
@@ -89,11 +92,17 @@ void MVEdit::ChangeOtherParts() {
         for (const MVSerial part : others) {
             MVObject* const other = session_.FindObject(part);
             if (!other || parts.contains(part)) continue;
-            if (session_.slideHistory_) session_.slideHistory_->KeepEdited(*other);
+            KeepEdited(*other);
             ChangeOtherPart(*other, *changed);
         }
         AddNews({MVChange::Structure});
     }
+}
+
+// Earlier shows can still return.
+void MVEdit::KeepEdited(const MVObject& object) {
+    if (session_.slideHistory_) session_.slideHistory_->KeepEdited(object);
+    if (session_.editedCut_ && session_.editedCut_->before) session_.editedCut_->before->KeepEdited(object);
 }
 
 void MVEdit::Record(const MVChange& change) {
@@ -116,11 +125,11 @@ void MVEdit::Record(const MVChange& change) {
     }
     hasChanged_ = true;
     session_.cut_ = nullptr;
-    const MVObject* const edited = change.kind == MVChange::Object ? session_.FindObject(change.object) : nullptr;
-    if (edited && session_.slideHistory_) {
-        session_.slideHistory_->KeepEdited(*edited);
+    if (const MVObject* const edited = change.kind == MVChange::Object ? session_.FindObject(change.object) : nullptr) {
+        KeepEdited(*edited);
     } else {
         session_.slideHistory_ = nullptr;
+        session_.editedCut_ = nullptr;
     }
     session_.nextSlide_ = {};
     const MVSourceComposition* const composition = session_.GetComposition();

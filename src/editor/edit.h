@@ -50,6 +50,7 @@ public:
 
 private:
     void Record(const MVChange& change);
+    void KeepEdited(const MVObject& object);
     void AddNews(const MVChange& change);
     void Show(bool isStep);
     void ListParts(const MVObject& changed);

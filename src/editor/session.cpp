@@ -202,7 +202,7 @@ void MVEditorSession::Redo() { Restore(&MVManagerUndo::Redo); }
 
 void MVEditorSession::KeepCut(std::shared_ptr<const MVCutPages> pages) {
     undo_.KeepCut();
-    cut_ = std::move(pages);
+    cut_ = editedCut_ = std::move(pages);
 }
 
 void MVEditorSession::ReturnCut(const std::function<void(MVProject&)>& change) {
@@ -255,6 +255,7 @@ void MVEditorSession::Restore(bool (MVManagerUndo::*step)(MVProject&, MVClipboar
     ++step_;
     cut_ = undo_.IsBeforeReturn() ? returnedCut_ : nullptr;
     slideHistory_ = nullptr;
+    editedCut_ = cut_;
     pasted_ = {};
     // Who has taken back a new photo tries another one in the same place.
     nextSlide_ = usedNextSlide_.second == undo_.CountSteps() ? usedNextSlide_.first : MVNextSlide();

@@ -116,8 +116,10 @@ public:
     // when anything but the selection changes. Until then, ReturnCut can paste the objects: it restores the state
     // before the cut, and lets `change` adapt it. If that is undone, it can be called again.
     void KeepCut(std::shared_ptr<const MVCutPages> pages);
-    void ForgetCut() { cut_ = returnedCut_ = nullptr; }
+    void ForgetCut() { cut_ = returnedCut_ = editedCut_ = nullptr; }
     const std::shared_ptr<const MVCutPages>& GetCut() const { return cut_; }
+    // The same as long as only the look of objects has changed. Then its `before` tells what to return.
+    const std::shared_ptr<const MVCutPages>& GetEditedCut() const { return editedCut_; }
     void ReturnCut(const std::function<void(MVProject& project)>& change);
     // The slide behind the one that was just deleted: photos that are added come in front of it. Call KeepNextSlide
     // when everything else has changed.
@@ -208,7 +210,7 @@ private:
     std::vector<std::function<void(MVProject&)>> kept_;  // see KeepThroughUndo
     int step_ = 0;                                       // increases with each recorded or restored state
     Merging merging_;
-    std::shared_ptr<const MVCutPages> cut_, returnedCut_;
+    std::shared_ptr<const MVCutPages> cut_, returnedCut_, editedCut_;
     std::shared_ptr<MVSlideHistory> slideHistory_;
     MVShownSlides pasted_;  // just before, or left before deleted ones: the next that are pasted come behind them
     MVNextSlide nextSlide_;

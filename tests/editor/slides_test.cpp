@@ -7,6 +7,7 @@
 #include "editor/commands/edit_commands.h"
 #include "editor/commands/object_commands.h"
 #include "editor/commands/slide_arrangement.h"
+#include "editor/commands/slide_clipboard.h"
 #include "editor/write_value.h"
 #include "model/text_object.h"
 #include "model/time_math.h"
@@ -1034,6 +1035,14 @@ TEST_F(SlideShow, SlidesThatReturnLeaveNoTrace) {
     move("b", SlideOf("c"));
     EXPECT_EQ(times(), before);
     for (const char* const name : {"титул", "подпись"}) EXPECT_EQ(find(name)->blendMode, 1);
+
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    EXPECT_EQ(CutWholeSlide(task, session, SlideOf("c")), LResult::Done);
+    MVEdit(session, "").Change(*find("титул")).blendMode = 2;
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(times(), before);
+    EXPECT_EQ(find("титул")->blendMode, 2);
 }
 
 }  // namespace

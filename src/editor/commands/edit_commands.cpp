@@ -272,6 +272,7 @@ void Cut(MVEditorSession& session) {
     };
     const bool returns = std::ranges::any_of(composition->GetSelectedObjects(), isHere);
     MVCutPages pages = session.showsStoryboard ? FindCutPages(*composition) : MVCutPages();
+    if (session.showsStoryboard) pages.before = std::make_shared<MVEarlierShow>(*composition);
     std::vector<MVSerial> cut;
     for (const MVObject* const object : composition->GetSelectedObjects()) cut.push_back(object->Serial());
     const int64_t duration = composition->duration;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 
 #include "editor/commands/slide_arrangement.h"
 #include "editor/commands/slide_contents.h"
@@ -27,9 +28,11 @@ void MovePages(MVProject& project, std::optional<size_t> slide, size_t place) {
     place = std::min(place, show.row.size());
     if (!moved.empty()) place = show.FindPlaceFor(moved[0].source, place);
     show.row.insert(show.row.begin() + static_cast<ptrdiff_t>(place), moved.begin(), moved.end());
-    ArrangeObjects(project, composition, show);
-    JoinParts(composition);
-    LeadToNextSlides(composition);
+    if (!std::ranges::is_sorted(show.row, {}, &MVNewPage::source)) {  // else all is as it was before the cut
+        ArrangeObjects(project, composition, show);
+        JoinParts(composition);
+        LeadToNextSlides(composition);
+    }
     composition.currentTime = FindSeenTime(composition, show.GetStart(place));
     if (!slide) return;
     composition.ClearSelection();
@@ -46,6 +49,22 @@ void ShowSelected(MVProject& project) {
     if (selected.empty() || std::ranges::any_of(selected, isSeen)) return;
     const MVObject& first = **std::ranges::min_element(selected, {}, &MVObject::GetStart);
     composition.currentTime = FindSeenTime(composition, GetTimeSpan(first).start);
+}
+
+// Restores the state before the cut, and lets `change` adapt it. What was edited since then stays. False, without any
+// change, if it doesn't fit.
+bool Return(MVEditorSession& session, const std::function<void(MVProject&)>& change) {
+    if (session.GetCut()) {
+        session.ReturnCut(change);
+        return true;
+    }
+    const auto before = session.GetEditedCut()->before->Return(*session.GetComposition());
+    if (!before) return false;
+    MVEdit edit(session, "Вставить объекты");
+    ReturnShow(session, edit, *before);
+    session.GetComposition()->currentTime = before->currentTime;
+    change(session.GetProject());
+    return true;
 }
 
 }  // namespace
@@ -99,17 +118,17 @@ MVCutPages FindCutPages(const MVSourceComposition& whole) {
 }
 
 bool ReturnCut(MVEditorSession& session) {
-    const std::shared_ptr<const MVCutPages> cut = session.GetCut();
+    const std::shared_ptr<const MVCutPages> cut = session.GetCut() ? session.GetCut() : session.GetEditedCut();
     if (!cut || cut->isCopied || !(session.showsStoryboard || cut->hadPhotos)) return false;
+    if (!session.GetCut() && !cut->before) return false;
     const MVSourceComposition& composition = *session.GetComposition();
     const int64_t time = composition.currentTime;
     const auto isThen = [=](const MVTimeSpan& page) { return page.start <= time && time < page.end; };
     if (!session.showsStoryboard || std::ranges::any_of(cut->returnTimes, isThen)) {
-        session.ReturnCut([time, keepsTimes = !cut->hadPhotos](MVProject& project) {
+        return Return(session, [time, keepsTimes = !cut->hadPhotos](MVProject& project) {
             if (keepsTimes) project.GetActiveComposition()->currentTime = time;
             ShowSelected(project);
         });
-        return true;
     }
     if (!cut->areWhole || (!cut->slide && HasLostPhoto(composition, time))) return false;
     // The cut may have changed the lengths of other pages, which have to last as long as their words.
@@ -120,6 +139,5 @@ bool ReturnCut(MVEditorSession& session) {
     for (const MVTimeSpan& page : cut->wordsLeft) {  // these pages move, too
         if (page.end <= time && place > 0) --place;
     }
-    session.ReturnCut([=, slide = cut->slide](MVProject& project) { MovePages(project, slide, place); });
-    return true;
+    return Return(session, [=, slide = cut->slide](MVProject& project) { MovePages(project, slide, place); });
 }

@@ -6,6 +6,7 @@
 #include <optional>
 #include <vector>
 
+#include "editor/commands/slide_history.h"
 #include "editor/commands/slide_list.h"
 #include "editor/session.h"
 
@@ -21,6 +22,7 @@ struct MVCutPages {
     // When all returns as it was: on pages on which something remains, on those after them unless they have lost
     // another photo, and on those that share something that was cut.
     std::vector<MVTimeSpan> returnTimes;
+    std::shared_ptr<MVEarlierShow> before;  // the cut
 };
 
 // True if small pictures are copied or cut without a photo: they come onto the current page, also if they had one of

@@ -36,6 +36,7 @@ bool ReturnInTime(MVObject& earlier, MVObject& object) {
     constexpr uint32_t kOwnFlags =
         MVObject::Hidden | MVObject::Muted | MVObject::Solo | MVObject::Locked | MVObject::Collapsed;
     object.flags = (object.flags & kOwnFlags) | (earlier.flags & ~kOwnFlags);
+    object.selected = earlier.selected;
     object.origin = earlier.origin;
     object.inPoint = earlier.inPoint;
     object.duration = earlier.duration;
@@ -62,7 +63,7 @@ void MVSlideHistory::Begin(const MVSourceComposition& composition, const MVSlide
 
 std::unique_ptr<MVSourceComposition> MVSlideHistory::Follow(const MVSourceComposition& composition,
                                                             const MVSlideArrangement& show) {
-    const bool isSame = !earlier_.empty() && earlier_.back().composition->Serial() == composition.Serial();
+    const bool isSame = !earlier_.empty() && earlier_.back().show.GetComposition() == composition.Serial();
     if (!isSame || pages_.size() != show.CountPages()) Begin(composition, show);
     std::vector<Page> pages;
     for (const MVNewPage& page : show.row) {
@@ -78,32 +79,44 @@ std::unique_ptr<MVSourceComposition> MVSlideHistory::Follow(const MVSourceCompos
         return nullptr;
     }
     const auto same = std::ranges::find(earlier_, pages, &Show::pages);
-    auto returned = same == earlier_.end() ? nullptr : Return(*same, composition);
+    auto returned = same == earlier_.end() ? nullptr : same->show.Return(composition);
     if (earlier_.size() == kMostShows) earlier_.erase(earlier_.begin());
-    earlier_.push_back({CloneNode(composition, MVCopy::Exact), std::move(pages_), {}});
+    earlier_.push_back({MVEarlierShow(composition), std::move(pages_)});
     pages_ = std::move(pages);
     return returned;
 }
 
 void MVSlideHistory::KeepEdited(const MVObject& object) {
-    for (Show& show : earlier_) show.edited.emplace(object.Serial(), GetTimeSpan(object));
+    for (Show& each : earlier_) each.show.KeepEdited(object);
 }
 
-std::unique_ptr<MVSourceComposition> MVSlideHistory::Return(const Show& show, const MVSourceComposition& current) {
-    auto returned = CloneNode(*show.composition, MVCopy::Exact);
-    const auto isAttached = [](const MVSourceComposition& composition, const MVObject& object) {
-        return composition.FindParentObject(object) || composition.HasChildObjects(object);
+MVEarlierShow::MVEarlierShow(const MVSourceComposition& composition)
+    : composition_(CloneNode(composition, MVCopy::Exact)) {}
+
+void MVEarlierShow::KeepEdited(const MVObject& object) { edited_.emplace(object.Serial(), GetTimeSpan(object)); }
+
+std::unique_ptr<MVSourceComposition> MVEarlierShow::Return(const MVSourceComposition& current) const {
+    auto returned = CloneNode(*composition_, MVCopy::Exact);
+    const auto getParent = [](const MVSourceComposition& composition, const MVObject& object) {
+        const MVObject* const parent = composition.FindParentObject(object);
+        return parent ? parent->Serial() : 0;
     };
-    for (const auto& [serial, span] : show.edited) {
+    std::map<MVSerial, MVSerial> parents;
+    for (const MVObject& object : returned->Objects()) parents[object.Serial()] = getParent(*returned, object);
+    for (const auto& [serial, span] : edited_) {
         const MVObject* const edited = current.FindObject(serial);
         MVObject* const earlier = returned->FindObject(serial);
         if (!edited || !earlier || !(GetTimeSpan(*edited) == span)) return nullptr;
-        if (isAttached(current, *edited) || isAttached(*returned, *earlier)) return nullptr;
+        if (getParent(current, *edited) != parents[serial]) return nullptr;
         auto object = CloneNode(*edited, MVCopy::Exact);
         if (!ReturnInTime(*earlier, *object)) return nullptr;
         const size_t place = returned->IndexOfChild(*earlier);
         returned->TakeChild(*earlier);
         returned->InsertChild(place, std::move(object));
+    }
+    for (const auto& [child, parent] : parents) {
+        if (parent)
+            returned->FindObject(child)->GetTransform().LinkParent(&returned->FindObject(parent)->GetTransform());
     }
     return returned;
 }

@@ -11,12 +11,27 @@
 
 struct MVSlideArrangement;
 
+// A composition as it was before some change of its slides, until more than the look of objects is edited
+class MVEarlierShow {
+public:
+    explicit MVEarlierShow(const MVSourceComposition& composition);
+
+    MVSerial GetComposition() const { return composition_->Serial(); }
+    void KeepEdited(const MVObject& object);  // before it changes
+    // With what was edited since then; null if that doesn't fit
+    std::unique_ptr<MVSourceComposition> Return(const MVSourceComposition& current) const;
+
+private:
+    std::unique_ptr<MVSourceComposition> composition_;
+    std::map<MVSerial, MVTimeSpan> edited_;  // objects, and when they were there before
+};
+
 class MVSlideHistory {
 public:
     // Call it before the show gets its new row. Returns the earlier one that had the same pages in the same order, with
     // what was edited since then, or null.
     std::unique_ptr<MVSourceComposition> Follow(const MVSourceComposition& composition, const MVSlideArrangement& show);
-    void KeepEdited(const MVObject& object);  // before it changes
+    void KeepEdited(const MVObject& object);
 
 private:
     struct Page {
@@ -25,13 +40,11 @@ private:
         bool operator==(const Page& other) const;
     };
     struct Show {
-        std::unique_ptr<MVSourceComposition> composition;
+        MVEarlierShow show;
         std::vector<Page> pages;
-        std::map<MVSerial, MVTimeSpan> edited;  // since then; and when these objects were there before
     };
 
     void Begin(const MVSourceComposition& composition, const MVSlideArrangement& show);
-    static std::unique_ptr<MVSourceComposition> Return(const Show& show, const MVSourceComposition& current);
 
     std::vector<Show> earlier_;
     std::vector<Page> pages_;  // of the current show
