@@ -383,6 +383,47 @@ TEST_F(SlideShow, ANarrationFromTheTimelineIsHeardToItsEndWithFewerPhotos) {
     EXPECT_EQ(GetTimeSpan(later), (MVTimeSpan{0, 22'000}));
 }
 
+TEST_F(SlideShow, SoundsStayWholeThoughSomethingWasLeftOut) {
+    for (const char* name : {"титул", "подпись", "слова"}) Composition().DeleteObject(*find(name));
+    MVObject& song = *find("песня");
+    MVObject& rest = Composition().AppendChild(CloneNode(song));
+    rest.SetName("дальше");
+    song.duration = 7000;
+    rest.inPoint = 8000;  // a second was left out
+    rest.origin = -1000;
+    rest.duration = 9000;
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("a"), SlideOf("d")), LResult::Done);
+    EXPECT_EQ(find("песня")->GetStart(), 0);
+    EXPECT_EQ(find("дальше")->GetStart(), 7000);
+}
+
+TEST_F(SlideShow, WordsStayWithACutFilm) {
+    Composition().RemoveChildren();
+    Composition().duration = 9000;
+    for (int64_t i = 0; i < 3; ++i) {
+        MVObject& part =
+            Composition().AppendChild(MVVideoSource("/f.mp4", LMediaVideoFormat(kPhoto), 30'000).CreateObject());
+        part.inPoint = 6000 * i;
+        part.origin = -3000 * i;
+        part.duration = 3000;
+        part.GetTransform().GetPosition().AddKeyAtTime(static_cast<double>(part.inPoint));
+    }
+    Composition().AppendChild(MVAudioSource("/w.wav", 1000, 1, 8000).CreateObject());
+    AddPhoto();
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("photo"), 0), LResult::Done);
+    EXPECT_EQ(find("w")->GetStart(), find("photo")->GetEnd()) << times();
+}
+
+TEST_F(SlideShow, WordsThatWereCutWithTheirPhotoStayCut) {
+    for (const char* name : {"титул", "подпись", "слова", "песня", "b", "c", "d"})
+        Composition().DeleteObject(*find(name));
+    Composition().duration = 4000;
+    MVObject& words = Composition().AppendChild(MVAudioSource("/w.wav", 1000, 1, 18'000).CreateObject());
+    SetTimeSpan(words, 1000, 4000);
+    AddPhoto();
+    EXPECT_EQ(words.duration, 3000);
+}
+
 // Old records have one channel, too.
 TEST_F(SlideShow, ASongThatBeganWithTheTitleStaysAtTheStart) {
     for (const char* name : {"подпись", "слова", "песня"}) Composition().DeleteObject(*find(name));

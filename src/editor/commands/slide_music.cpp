@@ -31,7 +31,8 @@ private:
     bool IsSong(const MVObject& sound) const;
     bool IsRestOfSong(const MVObject& sound) const;  // that was cut: it may be as short as words
     bool IsCutFromSpeech(const MVObject& sound) const;
-    bool HasNextSong(const MVObject& last) const;  // without a pause
+    bool IsAboutOneFilm(const MVObject& sound) const;  // though that was cut into several parts
+    bool HasNextSong(const MVObject& last) const;      // without a pause
     // True for parts of a recording that was cut in the middle of a slide. One that begins with a slide belongs to
     // that.
     bool IsCutWithinSlide(const MVObject& last, const MVObject& next) const;
@@ -59,7 +60,7 @@ bool Sounds::AreWords(const MVObject& sound) const {
     if (show_.pages.empty() || RemembersSong(sound)) return false;
     if (sound.flags & kIsWords) return true;
     if (IsRestOfSong(sound)) return false;
-    if (IsCutFromSpeech(sound)) return true;
+    if (IsCutFromSpeech(sound) || (IsVoice(sound) && IsAboutOneFilm(sound))) return true;
     // With a song, the first photo may have got as long as that.
     const MVTimeSpan span = GetTimeSpan(sound);
     const bool isSong = span.GetLength() >= kUsualSong && show_.FindFirstPage(span) == 0;
@@ -86,6 +87,15 @@ bool Sounds::IsCutFromSpeech(const MVObject& sound) const {
     const bool isSentence = !IsStereo(sound) && GetTimeSpan(sound).GetLength() <= kLongestSpeech;
     return isSentence && show_.IsSlideShow() &&
            std::ranges::any_of(all, [&](const MVObject* other) { return AreOfOneRecording(*other, sound); });
+}
+
+bool Sounds::IsAboutOneFilm(const MVObject& sound) const {
+    const std::span<const MVPage> pages = show_.GetPages(show_.FindHome(GetTimeSpan(sound)));
+    const MVObject* const first = pages.empty() ? nullptr : composition_.FindObject(pages[0].photo);
+    return first && first->GetSourceDuration() > 0 && std::ranges::all_of(pages, [&](const MVPage& page) {
+               const MVObject* const film = composition_.FindObject(page.photo);
+               return film && ShowSameFile(*first, *film);
+           });
 }
 
 bool Sounds::HasNextSong(const MVObject& last) const {
@@ -132,7 +142,9 @@ bool Sounds::AreOnePiece(const MVObject& last, const MVObject& next) const {
         return isNext && (next.flags & kFollowsWords || IsCutWithinSlide(last, next));
     }
     if (IsPasted(next)) return false;
-    const bool isCut = next.origin == last.origin && next.GetStart() == last.GetEnd() && GetPath(next) == GetPath(last);
+    const bool isCut =  // perhaps with something left out
+        next.GetStart() == last.GetEnd() && next.inPoint >= last.inPoint + last.duration &&
+        GetPath(next) == GetPath(last);
     if (isCut) return IsSong(next) || IsSong(last);
     if (!show_.IsSlideShow() && IsVoice(last) && IsVoice(next)) return false;  // each fits what is drawn there
     // What begins earlier is heard together with a song that lasts until the end of the show, or until the next one.
@@ -182,7 +194,8 @@ bool AreWordsByTime(const MVTimeSpan& sound, const MVSlideArrangement& show, boo
     const size_t count = show.CountPages();
     const bool beginsWithShow = count > 0 && sound.start < pages[0].start + show.tolerance;
     const double end = beginsWithShow ? pages[count - 1].end : show.end;
-    if (home.first == 0 && sound.end > end - show.tolerance) return !isMusic;
+    const bool isOnOnlyPhoto = home.first == 0 && home.last >= count;
+    if (home.first == 0 && sound.end > end - show.tolerance) return !isMusic || (isVoice && isOnOnlyPhoto);
     if (home.last >= count || IsMostlyWithin(sound, photo)) return true;
     const size_t next = show.GetPagesLike(home.last).last;
     // With only two photos, what begins with the show may be music, unless it is a voice.
