@@ -2831,6 +2831,25 @@ TEST_F(SlideShow, ACaptionStaysAwayFromTheStartOfAPhoto) {
               "слова 12000-16600 песня 0-16600 ");
 }
 
+TEST_F(SlideShow, ATextOverPhotosChangesWhenTheNextOneHasFadedIn) {
+    session.showsStoryboard = true;
+    for (const char* const name : {"титул", "подпись", "слова", "песня"}) Composition().DeleteObject(*find(name));
+    for (const char* const name : {"c", "d"}) {  // as b does
+        MVObject& photo = *find(name);
+        for (const double time : {0, 1000}) photo.GetTransform().GetOpacity().SetKeyAtTime(time / 1000, time);
+    }
+    Add<MVObjectText>("цена", 5000, 16'000);
+    auto& text = static_cast<MVObjectText*>(find("цена"))->GetText();
+    for (const int time : {0, 4000, 8000}) text.AddKeyAtTime(time).value.SetText(std::to_string(time));
+    EXPECT_EQ(DeleteSlide(task, session, SlideOf("c") + 1), LResult::Done);
+    const MVObjectText& price = *static_cast<MVObjectText*>(find("цена"));
+    const auto getPrice = [&](double time) {
+        return price.GetText().GetValueAtTime(time - static_cast<double>(price.origin)).GetText();
+    };
+    EXPECT_EQ(getPrice(find("d")->GetStart() + 500), "0");
+    EXPECT_EQ(getPrice(find("d")->GetStart() + 1000), "8000");
+}
+
 TEST_F(SlideShow, SubtitlesStayWithTheirPhotos) {
     auto& subtitles = Composition().InsertChild(0, std::make_unique<MVObjectText>("субтитры"));
     subtitles.duration = 16'000;

@@ -307,6 +307,11 @@ double FindPace(const MVKeyedValue<T>& value, const MVSlide& slide, double lengt
     return needed > room ? room / needed : 1;
 }
 
+bool IsFadeIn(const MVSlideArrangement& show, size_t slide) {
+    const auto page = std::ranges::find_if(show.pages, [=](const MVPage& each) { return each.slides.Has(slide); });
+    return page != show.pages.end() && show.slides[slide].end < page->seen + 1;
+}
+
 // Letters, masks and effects don't make slides, but may change from one slide to the next, or in the middle of one.
 template <class T>
 void ArrangeOther(MVAnimatedValue<T>& value, const MVSlideArrangement& show, const MVPlacement& placement) {
@@ -325,7 +330,9 @@ void ArrangeOther(MVAnimatedValue<T>& value, const MVSlideArrangement& show, con
         const MVSlide& source = show.slides[slide.source];
         const bool goesOn = last && last + 1 == &source;
         if (last && !goesOn) addKey(last->end - 1, time - 1);
-        if (!goesOn && !old.FindKeyAtTime(source.start)) addKey(source.start, time);
+        // While a photo fades in, a text that changes with it is still that of the page before.
+        const bool isFade = std::is_same_v<T, MVString> && last && IsFadeIn(show, slide.source);
+        if (!goesOn && !isFade && !old.FindKeyAtTime(source.start)) addKey(source.start, time);
         const bool isLonger = slide.length > source.GetLength() + 1;
         const double pace = FindPace(old, source, slide.length);
         for (const Key& key : old.Keys()) {
