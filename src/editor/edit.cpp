@@ -102,7 +102,9 @@ void MVEdit::ChangeOtherParts() {
 // Earlier shows can still return.
 void MVEdit::KeepEdited(const MVObject& object) {
     if (session_.slideHistory_) session_.slideHistory_->KeepEdited(object);
-    if (session_.editedCut_ && session_.editedCut_->before) session_.editedCut_->before->KeepEdited(object);
+    const MVCutPages* const cut = session_.editedCut_.get();
+    if (cut && cut->before) cut->before->KeepEdited(object);
+    if (cut && cut->history) cut->history->KeepEdited(object);
 }
 
 void MVEdit::Record(const MVChange& change) {

@@ -1043,6 +1043,13 @@ TEST_F(SlideShow, SlidesThatReturnLeaveNoTrace) {
     session.commands.Run(session, kCmdPaste);
     EXPECT_EQ(times(), before);
     EXPECT_EQ(find("титул")->blendMode, 2);
+
+    for (const char* const next : {"b", "d"}) {  // elsewhere, and back
+        EXPECT_EQ(CutWholeSlide(task, session, SlideOf("c")), LResult::Done);
+        session.SetCurrentTime(find(next)->GetStart());
+        session.commands.Run(session, kCmdPaste);
+        EXPECT_EQ(times() == before, *next == 'd');
+    }
 }
 
 }  // namespace

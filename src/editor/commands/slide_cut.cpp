@@ -13,8 +13,9 @@
 namespace {
 
 // The page with that slide, or those of selected photos, behind so many other pages
-void MovePages(MVProject& project, std::optional<size_t> slide, size_t place) {
-    MVSourceComposition& composition = *project.GetActiveComposition();
+void MovePages(MVEditorSession& session, std::optional<size_t> slide, size_t place, MVSlideHistory* history) {
+    MVProject& project = session.GetProject();
+    MVSourceComposition& composition = *session.GetComposition();
     if (!slide) KeepOwnParts(project, composition);
     MVSlideArrangement show = KeepSlides(composition);
     const auto isMoved = [&](const MVNewPage& page) {
@@ -28,7 +29,11 @@ void MovePages(MVProject& project, std::optional<size_t> slide, size_t place) {
     place = std::min(place, show.row.size());
     if (!moved.empty()) place = show.FindPlaceFor(moved[0].source, place);
     show.row.insert(show.row.begin() + static_cast<ptrdiff_t>(place), moved.begin(), moved.end());
-    if (!std::ranges::is_sorted(show.row, {}, &MVNewPage::source)) {  // else all is as it was before the cut
+    const bool hasMoved = !std::ranges::is_sorted(show.row, {}, &MVNewPage::source);  // else all is as before the cut
+    if (const auto earlier = hasMoved && history ? history->Follow(composition, show) : nullptr) {
+        ReturnShow(session, *earlier);
+        show = KeepSlides(composition);
+    } else if (hasMoved) {
         ArrangeObjects(project, composition, show);
         JoinParts(composition);
         LeadToNextSlides(composition);
@@ -139,5 +144,10 @@ bool ReturnCut(MVEditorSession& session) {
     for (const MVTimeSpan& page : cut->wordsLeft) {  // these pages move, too
         if (page.end <= time && place > 0) --place;
     }
-    return Return(session, [=, slide = cut->slide](MVProject& project) { MovePages(project, slide, place); });
+    const auto history = cut->history ? std::make_shared<MVSlideHistory>(*cut->history) : nullptr;
+    if (history) history->KeepPlaces(composition);
+    const auto move = [&, slide = cut->slide](MVProject&) { MovePages(session, slide, place, history.get()); };
+    if (!Return(session, move)) return false;
+    session.KeepSlideHistory(history);
+    return true;
 }

@@ -81,6 +81,7 @@ std::unique_ptr<MVSourceComposition> MVSlideHistory::Follow(const MVSourceCompos
     const auto same = std::ranges::find(earlier_, pages, &Show::pages);
     auto returned = same == earlier_.end() ? nullptr : same->show.Return(composition);
     if (earlier_.size() == kMostShows) earlier_.erase(earlier_.begin());
+    KeepPlaces(composition);
     earlier_.push_back({MVEarlierShow(composition), std::move(pages_)});
     pages_ = std::move(pages);
     return returned;
@@ -90,10 +91,24 @@ void MVSlideHistory::KeepEdited(const MVObject& object) {
     for (Show& each : earlier_) each.show.KeepEdited(object);
 }
 
+void MVSlideHistory::KeepPlaces(const MVSourceComposition& current) {
+    for (Show& each : earlier_) each.show.KeepPlaces(current);
+}
+
 MVEarlierShow::MVEarlierShow(const MVSourceComposition& composition)
     : composition_(CloneNode(composition, MVCopy::Exact)) {}
 
-void MVEarlierShow::KeepEdited(const MVObject& object) { edited_.emplace(object.Serial(), GetTimeSpan(object)); }
+void MVEarlierShow::KeepEdited(const MVObject& object) {
+    std::optional<MVTimeSpan>& span = edited_[object.Serial()];
+    if (!span) span = GetTimeSpan(object);
+}
+
+void MVEarlierShow::KeepPlaces(const MVSourceComposition& current) {
+    for (auto& [serial, span] : edited_) {
+        const MVObject* const object = current.FindObject(serial);
+        if (object && span == GetTimeSpan(*object)) span.reset();
+    }
+}
 
 std::unique_ptr<MVSourceComposition> MVEarlierShow::Return(const MVSourceComposition& current) const {
     auto returned = CloneNode(*composition_, MVCopy::Exact);
@@ -106,7 +121,7 @@ std::unique_ptr<MVSourceComposition> MVEarlierShow::Return(const MVSourceComposi
     for (const auto& [serial, span] : edited_) {
         const MVObject* const edited = current.FindObject(serial);
         MVObject* const earlier = returned->FindObject(serial);
-        if (!edited || !earlier || !(GetTimeSpan(*edited) == span)) return nullptr;
+        if (!edited || !earlier || (span && !(GetTimeSpan(*edited) == *span))) return nullptr;
         if (getParent(current, *edited) != parents[serial]) return nullptr;
         auto object = CloneNode(*edited, MVCopy::Exact);
         if (!ReturnInTime(*earlier, *object)) return nullptr;
@@ -122,9 +137,14 @@ std::unique_ptr<MVSourceComposition> MVEarlierShow::Return(const MVSourceComposi
 }
 
 void ReturnShow(MVEditorSession& session, MVEdit& edit, const MVSourceComposition& earlier) {
-    MVSourceComposition& composition = edit.ChangeComposition();
+    edit.ChangeComposition();
+    ReturnShow(session, earlier);
+    edit.ChangeComposition(MVChange::Replaced);
+}
+
+void ReturnShow(MVEditorSession& session, const MVSourceComposition& earlier) {
+    MVSourceComposition& composition = *session.GetComposition();
     SetCompositionDuration(session.GetProject(), composition, earlier.duration);
     session.ReturnObjects(earlier);
-    edit.ChangeComposition(MVChange::Replaced);
     composition.bookmarks = earlier.bookmarks;
 }

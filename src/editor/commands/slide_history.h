@@ -5,6 +5,7 @@
 
 #include <map>
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "editor/edit.h"
@@ -17,13 +18,15 @@ public:
     explicit MVEarlierShow(const MVSourceComposition& composition);
 
     MVSerial GetComposition() const { return composition_->Serial(); }
-    void KeepEdited(const MVObject& object);  // before it changes
+    void KeepEdited(const MVObject& object);              // before it changes
+    void KeepPlaces(const MVSourceComposition& current);  // before slides move: what was edited goes with them
     // With what was edited since then; null if that doesn't fit
     std::unique_ptr<MVSourceComposition> Return(const MVSourceComposition& current) const;
 
 private:
-    std::unique_ptr<MVSourceComposition> composition_;
-    std::map<MVSerial, MVTimeSpan> edited_;  // objects, and when they were there before
+    std::shared_ptr<const MVSourceComposition> composition_;
+    // Objects, and when they were there, unless slides have moved since then: the user may change that, too.
+    std::map<MVSerial, std::optional<MVTimeSpan>> edited_;
 };
 
 class MVSlideHistory {
@@ -32,6 +35,7 @@ public:
     // what was edited since then, or null.
     std::unique_ptr<MVSourceComposition> Follow(const MVSourceComposition& composition, const MVSlideArrangement& show);
     void KeepEdited(const MVObject& object);
+    void KeepPlaces(const MVSourceComposition& current);
 
 private:
     struct Page {
@@ -53,3 +57,4 @@ private:
 
 // Gives the open composition its earlier objects, bookmarks and length. Pointers to its objects don't last.
 void ReturnShow(MVEditorSession& session, MVEdit& edit, const MVSourceComposition& earlier);
+void ReturnShow(MVEditorSession& session, const MVSourceComposition& earlier);  // within an edit, or a return of a cut
