@@ -1204,6 +1204,32 @@ TEST_F(SlidesTest, EachBeginANestedCompositionAnew) {
     EXPECT_THAT(seen, ElementsAre(0, 1000, 2000, 3000, 4000));
 }
 
+TEST_F(SlidesTest, ANewLetterOnACopiedSlideStaysThereWhenThatGetsLonger) {
+    session.showsStoryboard = true;
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    const auto say = [](const char* letter) {
+        MVString text;
+        text.SetText(letter);
+        return text;
+    };
+    MVObjectText& letters = Composition().AppendChild(std::make_unique<MVObjectText>("буквы"));
+    SetTimeSpan(letters, 0, Composition().duration);
+    for (const MVSlide& slide : ListSlides(Composition()))
+        letters.GetText().SetKeyAtTime(say(slide.start == 0 ? "а" : "б"), slide.start);
+    EXPECT_EQ(DuplicateSlide(task, session, 1), LResult::Done);
+    const MVSlide copy = ListSlides(Composition())[2];
+    session.SetCurrentTime(std::llround(copy.start));
+    MVObjectText& own = letters;
+    {
+        MVEdit edit(session, "");
+        edit.KeepOnSlide(own);
+        edit.Change(own).GetText().SetKeyAtTime(say("в"), copy.start - static_cast<double>(own.origin));
+    }
+    EXPECT_EQ(SetSlideLength(task, session, 2, copy.GetLength() + 1000), LResult::Done);
+    const double last = copy.end + 500 - static_cast<double>(own.origin);
+    EXPECT_EQ(own.GetText().GetValueAtTime(last).GetText(), "в") << times();
+}
+
 TEST_F(SlidesTest, WhatIsAttachedToANestedCompositionGoesAlongOnEachSlide) {
     session.showsStoryboard = true;
     MVSourceComposition camel("верблюд", LAspectRatio{16, 9}, 20'000);

@@ -324,12 +324,16 @@ void ArrangeOther(MVAnimatedValue<T>& value, const MVSlideArrangement& show, con
         key.flags = old.userData & MVKey::Automatic;
         key.time = to;
     };
+    // Texts change at once. All else would glide to its next look before the slide ends.
+    const auto keepLook = [&](double from, double to) {
+        if constexpr (!std::is_same_v<T, MVString>) addKey(from, to);
+    };
     double time = placement.begin;
     const MVSlide* last = nullptr;
     for (const MVPlacement::Slide& slide : placement.slides) {
         const MVSlide& source = show.slides[slide.source];
         const bool goesOn = last && last + 1 == &source;
-        if (last && !goesOn) addKey(last->end - 1, time - 1);
+        if (last && !goesOn) keepLook(last->end - 1, time - 1);
         // While a photo fades in, a text that changes with it is still that of the page before.
         const bool isFade = std::is_same_v<T, MVString> && last && IsFadeIn(show, slide.source);
         if (!goesOn && !isFade && !old.FindKeyAtTime(source.start)) addKey(source.start, time);
@@ -342,21 +346,21 @@ void ArrangeOther(MVAnimatedValue<T>& value, const MVSlideArrangement& show, con
                                                               : time + (key.time - source.start) * pace;
             moved.previous.time *= pace;
             moved.next.time *= pace;
-            if (IsLastLook(key, source) && isLonger) addKey(key.time, time + slide.length - 1);
+            if (IsLastLook(key, source) && isLonger) keepLook(key.time, time + slide.length - 1);
         }
         time += slide.length;
         last = &source;
     }
     const auto isLater = [&](const Key& key) { return last && key.time >= last->end - kTolerance; };
     const bool hasWayOut = !keys.empty() && keys.back().time >= time - 1;
-    if (std::ranges::any_of(old.Keys(), isLater) && !hasWayOut) addKey(last->end - 1, time - 1);  // the way to them
+    if (std::ranges::any_of(old.Keys(), isLater) && !hasWayOut) keepLook(last->end - 1, time - 1);  // the way to them
     std::ranges::stable_sort(keys, {}, &Key::time);
     value.ReplaceKeys(std::move(keys));
     for (const Key& key : value.Keys()) value.UpdateKeyHandles(key);
 }
 
 bool HasKeysBehind(const MVAnimationBase& parameter, double time) {
-    return std::ranges::any_of(parameter.CopyKeyTimes(), [=](double each) { return each > time + 1; });
+    return std::ranges::any_of(parameter.CopyKeyTimes(), [=](double each) { return each > time; });
 }
 
 // On a slide that has got shorter, all keys come to lie within it: the letters of a text have to appear, for example.
@@ -516,7 +520,8 @@ void PlaceObject(MVObject& object, const MVTimeSpan& span, const MVSlideArrangem
     const size_t next = placement.slides.empty() ? show.slides.size() : placement.slides.back().source + 1;
     const double slideEnd = next < show.slides.size() ? show.slides[next].start : span.end;
     const bool wentOn = !isOnSeveral && span.end > slideEnd + 1;
-    const double end = std::min(span.end, slideEnd) - static_cast<double>(object.origin);
+    // The next slide may begin with a key; and what ends here, end with one.
+    const double end = std::min(span.end, slideEnd) - static_cast<double>(object.origin) + (wentOn ? -1 : 1);
     if ((((isOnSeveral || isLonger) && !placement.hasSameSlides) || wentOn) && !object.GetSourceDuration()) {
         for (MVAnimationBase* parameter : others) {
             if (isOnSeveral ? parameter->HasKeys() : HasKeysBehind(*parameter, end))
