@@ -1008,6 +1008,24 @@ TEST_F(SlidesTest, AreRearrangedWithoutLosingAnything) {
     }
 }
 
+TEST_F(SlidesTest, APoseThatChangedStaysOnItsSlideWhenAnotherOneReturns) {
+    session.showsStoryboard = true;
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    const auto place = [&](int64_t time, double x) {
+        session.SetCurrentTime(time);
+        MVEdit edit(session, "");
+        WriteValue(edit, Composition(), Object(0), position(0), MVPoint{x, 0});
+    };
+    for (int i = 0; i < 3; ++i) place(1000 * i, 0.1 * i);
+    EXPECT_EQ(::MoveSlide(task, session, 1, 2), LResult::Done);
+    place(1000, 0.5);
+    EXPECT_EQ(::MoveSlide(task, session, 2, 1), LResult::Done);
+    std::vector<double> places;
+    for (const int64_t time : {0, 1000, 2000})
+        places.push_back(position(0).GetValueAtTime(Object(0).GetLocalTime(time)).x);
+    EXPECT_THAT(places, testing::ElementsAre(0, 0.1, 0.5));
+}
+
 TEST_F(SlideShow, SlidesThatReturnLeaveNoTrace) {
     Add<MVObjectText>("заметка", 3000, 9000);  // from one photo to the third: it belongs to none
     Add<MVObjectText>("вторая", 7800, 12'300);
@@ -1023,7 +1041,7 @@ TEST_F(SlideShow, SlidesThatReturnLeaveNoTrace) {
 
     EXPECT_EQ(::DuplicateSlide(task, session, SlideOf("c")), LResult::Done);
     EXPECT_EQ(::SetSlideLength(task, session, 0, 7000), LResult::Done);
-    EXPECT_EQ(::DeleteSlide(task, session, SlideOf("c")), LResult::Done);
+    EXPECT_EQ(::DeleteSlide(task, session, SlideOf("c 1")), LResult::Done);
     EXPECT_EQ(::SetSlideLength(task, session, 0, 4000), LResult::Done);
     EXPECT_EQ(times(), before);
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <set>
 #include <utility>
 
 #include "editor/commands/slide_arrangement.h"
@@ -16,18 +17,17 @@ bool AreSame(const std::vector<double>& lengths, const std::vector<double>& othe
 }
 
 // For an object that only looks different since the earlier show: gives it the time that it had then, and all that the
-// storyboard remembered of it. False if it has got other keys.
+// storyboard remembered of it. False if it has got other keys or effects.
 bool ReturnInTime(MVObject& earlier, MVObject& object) {
     constexpr uint64_t kOfUser = MVKey::Automatic | MVKey::Selected;
-    std::map<MVSerial, MVAnimationBase*> before;
-    for (MVAnimationBase* const parameter : CollectParameters(earlier)) before[parameter->Serial()] = parameter;
-    for (MVAnimationBase* const parameter : CollectParameters(object)) {
-        const auto found = before.find(parameter->Serial());
-        if (found == before.end()) continue;  // of a new effect
-        MVKeyList keys = parameter->KeyList(), keysBefore = found->second->KeyList();
-        if (!AreSame(parameter->CopyKeyTimes(), found->second->CopyKeyTimes())) return false;
-        for (size_t i = 0; i < keys.size(); ++i)
-            keys[i].flags = (keys[i].flags & kOfUser) | (keysBefore[i].flags & ~kOfUser);
+    const std::vector<MVAnimationBase*> before = CollectParameters(earlier), now = CollectParameters(object);
+    if (before.size() != now.size()) return false;
+    for (size_t i = 0; i < now.size(); ++i) {
+        if (before[i]->Id() != now[i]->Id() || !AreSame(now[i]->CopyKeyTimes(), before[i]->CopyKeyTimes()))
+            return false;
+        MVKeyList keys = now[i]->KeyList(), keysBefore = before[i]->KeyList();
+        for (size_t key = 0; key < keys.size(); ++key)
+            keys[key].flags = (keys[key].flags & kOfUser) | (keysBefore[key].flags & ~kOfUser);
     }
     MVTransform &from = earlier.GetTransform(), &to = object.GetTransform();
     to.GetPosition().userData = from.GetPosition().userData;
@@ -44,16 +44,23 @@ bool ReturnInTime(MVObject& earlier, MVObject& object) {
     return true;
 }
 
+// True for a figure with a pose on each of its slides: when these return, its keys don't tell to which one they belong.
+bool ChangesBetweenPages(MVObject& object, const MVSlideArrangement& show) {
+    const MVSlideRange home = show.FindHome(object);
+    const auto changes = [](const MVAnimationBase* parameter) { return parameter->CopyKeyTimes().size() > 1; };
+    return home.Count() > 0 && show.GetPagesLike(home.first).last < home.last &&
+           std::ranges::any_of(CollectParameters(object), changes);
+}
+
 }  // namespace
 
 bool MVSlideHistory::Page::operator==(const Page& other) const {
     return number == other.number && AreSame(lengths, other.lengths);
 }
 
-void MVSlideHistory::Begin(const MVSourceComposition& composition, const MVSlideArrangement& show) {
+void MVSlideHistory::Begin(const MVSlideArrangement& show) {
     earlier_.clear();
     pages_.clear();
-    if (ListSlides(composition).empty()) return;  // the first one is about to be made
     for (const size_t count = show.CountPages(); pages_.size() < count;)
         pages_.push_back({pages_.size(), show.Keep(pages_.size()).lengths});
     // A length that is typed for the last slide takes the place of all that comes behind it.
@@ -64,12 +71,17 @@ void MVSlideHistory::Begin(const MVSourceComposition& composition, const MVSlide
 std::unique_ptr<MVSourceComposition> MVSlideHistory::Follow(const MVSourceComposition& composition,
                                                             const MVSlideArrangement& show) {
     const bool isSame = !earlier_.empty() && earlier_.back().show.GetComposition() == composition.Serial();
-    if (!isSame || pages_.size() != show.CountPages()) Begin(composition, show);
+    if (ListSlides(composition).empty()) {  // the first one is about to be made
+        earlier_.clear();
+        return nullptr;
+    }
+    if (!isSame || pages_.size() != show.CountPages()) Begin(show);
     std::vector<Page> pages;
+    std::set<size_t> sources;
     for (const MVNewPage& page : show.row) {
         const bool isOld = page.source < pages_.size();
         Page next = isOld ? pages_[page.source] : Page();
-        if (!isOld || page.isSilent) next.number = count_++;
+        if (!isOld || !sources.insert(page.source).second) next.number = count_++;
         if (!isOld || !AreSame(page.lengths, show.Keep(page.source).lengths)) next.lengths = page.lengths;
         pages.push_back(std::move(next));
     }
@@ -116,13 +128,14 @@ std::unique_ptr<MVSourceComposition> MVEarlierShow::Return(const MVSourceComposi
         const MVObject* const parent = composition.FindParentObject(object);
         return parent ? parent->Serial() : 0;
     };
+    const MVSlideArrangement showNow = KeepSlides(current), showBefore = KeepSlides(*returned);
     std::map<MVSerial, MVSerial> parents;
     for (const MVObject& object : returned->Objects()) parents[object.Serial()] = getParent(*returned, object);
     for (const auto& [serial, span] : edited_) {
-        const MVObject* const edited = current.FindObject(serial);
-        MVObject* const earlier = returned->FindObject(serial);
+        MVObject *const edited = current.FindObject(serial), *const earlier = returned->FindObject(serial);
         if (!edited || !earlier || (span && !(GetTimeSpan(*edited) == *span))) return nullptr;
         if (getParent(current, *edited) != parents[serial]) return nullptr;
+        if (ChangesBetweenPages(*edited, showNow) || ChangesBetweenPages(*earlier, showBefore)) return nullptr;
         auto object = CloneNode(*edited, MVCopy::Exact);
         if (!ReturnInTime(*earlier, *object)) return nullptr;
         const size_t place = returned->IndexOfChild(*earlier);

@@ -39,7 +39,7 @@ public:
 
 private:
     struct Page {
-        size_t number = 0;  // it keeps that wherever it is moved, and so do its copies
+        size_t number = 0;  // it keeps that wherever it is moved
         std::vector<double> lengths;
         bool operator==(const Page& other) const;
     };
@@ -48,7 +48,7 @@ private:
         std::vector<Page> pages;
     };
 
-    void Begin(const MVSourceComposition& composition, const MVSlideArrangement& show);
+    void Begin(const MVSlideArrangement& show);
 
     std::vector<Show> earlier_;
     std::vector<Page> pages_;  // of the current show
