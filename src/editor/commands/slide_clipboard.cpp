@@ -93,7 +93,6 @@ LResult CutWholeSlide(LTaskContext& task, MVEditorSession& session, size_t slide
     if (!HasSlide(session, slide)) return LResult::Failed;
     const MVSourceComposition& composition = *session.GetComposition();
     const auto clone = ClonePage(composition, slide);
-    const auto before = std::make_shared<MVEarlierShow>(composition);
     const auto history = session.GetSlideHistory() ? std::make_shared<MVSlideHistory>(*session.GetSlideHistory())
                                                    : std::make_shared<MVSlideHistory>();
     const std::vector<MVSlideRange> groups = GroupSlides(ListPages(composition, ListSlides(composition)));
@@ -104,7 +103,7 @@ LResult CutWholeSlide(LTaskContext& task, MVEditorSession& session, size_t slide
         if (!wasOnly && IsSound(*object) && composition.FindObject(object->Serial())) object->flags |= kStayed;
     }
     session.GetClipboard().Copy(clone.get());
-    KeepTaken(session, {.slide = slide, .hadPhotos = true, .areWhole = true, .before = before, .history = history});
+    KeepTaken(session, {.slide = slide, .hadPhotos = true, .areWhole = true, .history = history});
     SelectNothing(session);
     if (isLast) session.SetCurrentTime(composition.duration);  // so that it returns to the end
     return LResult::Done;

@@ -63,7 +63,14 @@ bool Return(MVEditorSession& session, const std::function<void(MVProject&)>& cha
         session.ReturnCut(change);
         return true;
     }
-    const auto before = session.GetEditedCut()->before->Return(*session.GetComposition());
+    const MVSourceComposition& composition = *session.GetComposition();
+    const MVCutPages& cut = *session.GetEditedCut();
+    std::unique_ptr<MVSourceComposition> before;
+    if (cut.slide) {
+        before = session.GetSlideHistory() ? session.GetSlideHistory()->ReturnLast(composition) : nullptr;
+    } else {
+        before = cut.before->Return(composition, {});
+    }
     if (!before) return false;
     MVEdit edit(session, "Вставить объекты");
     ReturnShow(session, edit, *before);
@@ -125,7 +132,7 @@ MVCutPages FindCutPages(const MVSourceComposition& whole) {
 bool ReturnCut(MVEditorSession& session) {
     const std::shared_ptr<const MVCutPages> cut = session.GetCut() ? session.GetCut() : session.GetEditedCut();
     if (!cut || cut->isCopied || !(session.showsStoryboard || cut->hadPhotos)) return false;
-    if (!session.GetCut() && !cut->before) return false;
+    if (!session.GetCut() && !cut->slide && !cut->before) return false;
     const MVSourceComposition& composition = *session.GetComposition();
     const int64_t time = composition.currentTime;
     const auto isThen = [=](const MVTimeSpan& page) { return page.start <= time && time < page.end; };

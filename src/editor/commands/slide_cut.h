@@ -22,8 +22,8 @@ struct MVCutPages {
     // When all returns as it was: on pages on which something remains, on those after them unless they have lost
     // another photo, and on those that share something that was cut.
     std::vector<MVTimeSpan> returnTimes;
-    std::shared_ptr<MVEarlierShow> before;    // the cut
-    std::shared_ptr<MVSlideHistory> history;  // until then
+    std::shared_ptr<MVEarlierShow> before;    // the cut; null for a slide
+    std::shared_ptr<MVSlideHistory> history;  // of a slide, until then
 };
 
 // True if small pictures are copied or cut without a photo: they come onto the current page, also if they had one of

@@ -2,10 +2,14 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
+#include <ranges>
 #include <set>
 #include <utility>
 
 #include "editor/commands/slide_arrangement.h"
+#include "editor/commands/slide_flags.h"
+#include "model/shape_object.h"
 #include "project/project_items.h"
 
 namespace {
@@ -16,23 +20,90 @@ bool AreSame(const std::vector<double>& lengths, const std::vector<double>& othe
     return std::ranges::equal(lengths, others, [](double a, double b) { return std::abs(a - b) < 1; });
 }
 
+// When the pages of two shows begin; equal places in both lists stand for the same page.
+struct PageStarts {
+    std::vector<MVTimeSpan> earlier, now;
+
+    // The time in one show of what is at that time in the other one; none if its page isn't there.
+    static std::optional<double> Map(double time, const std::vector<MVTimeSpan>& from,
+                                     const std::vector<MVTimeSpan>& to) {
+        for (size_t i = 0; i < from.size(); ++i) {  // keys may lie beside a frame
+            if (time >= from[i].start - 0.5 && time < from[i].end - 0.5) return time - from[i].start + to[i].start;
+        }
+        return {};
+    }
+};
+
+// The keys are those of the earlier show again, with the values that they have got since then. False if the user has
+// moved some.
+template <class T>
+bool ReturnKeys(const MVKeyedValue<T>& earlier, double earlierOrigin, MVKeyedValue<T>& value, double origin,
+                const PageStarts& pages) {
+    constexpr uint64_t kOfUser = MVKey::Automatic | MVKey::Selected;
+    std::vector<MVAnimationKey<T>> keys(earlier.Keys().begin(), earlier.Keys().end());
+    if (earlier.HasKeys() != value.HasKeys()) {  // they may only mark where slides begin
+        const auto rests = [look = value.GetValueAtTime(0)](const auto& key) { return key.value == look; };
+        if (!std::ranges::all_of(value.Keys(), rests) || !std::ranges::all_of(keys, rests)) return false;
+        value.constant = value.GetValueAtTime(0);
+        value.ReplaceKeys(std::move(keys));
+        return true;
+    }
+    for (MVAnimationKey<T>& key : keys) {
+        const std::optional<double> time = PageStarts::Map(earlierOrigin + key.time, pages.earlier, pages.now);
+        if (!time) continue;
+        const auto isSame = [=](const MVKey& now) { return std::abs(origin + now.time - *time) < 1; };
+        const auto now = std::ranges::find_if(value.Keys(), isSame);
+        if (now == value.Keys().end()) return false;
+        if (key.value != now->value) key.value = now->value;
+        key.flags = (now->flags & kOfUser) | (key.flags & ~kOfUser);
+    }
+    for (const MVAnimationKey<T>& key : value.Keys()) {
+        const std::optional<double> time = PageStarts::Map(origin + key.time, pages.now, pages.earlier);
+        if (!time) return false;
+        const double local = *time - earlierOrigin;
+        const bool isOld = std::ranges::any_of(keys, [=](const MVKey& old) { return std::abs(old.time - local) < 1; });
+        if (isOld || key.value == earlier.GetValueAtTime(local)) continue;  // or it only marks where a slide begins
+        keys.push_back(key);
+        keys.back().time = local;
+    }
+    std::ranges::stable_sort(keys, {}, &MVKey::time);
+    value.ReplaceKeys(std::move(keys));
+    for (const MVKey& key : value.Keys()) value.UpdateKeyHandles(key);
+    value.userData = earlier.userData;
+    return true;
+}
+
+// True if they differ in more than their keys, as far as a slide can have its own look.
+bool HaveOtherLooks(MVObject& object, MVObject& other) {
+    const std::vector<MVAnimationBase*> looks = CollectParameters(object), otherLooks = CollectParameters(other);
+    const auto isOther = [](MVAnimationBase* look, MVAnimationBase* otherLook) {
+        return VisitParameter(*look, [=](auto& value) {
+            auto& otherValue = static_cast<std::remove_reference_t<decltype(value)>&>(*otherLook);
+            return !value.HasKeys() && value.constant != otherValue.constant;
+        });
+    };
+    for (size_t i = 0; i < std::min(looks.size(), otherLooks.size()); ++i) {
+        if (looks[i]->Type() == otherLooks[i]->Type() && isOther(looks[i], otherLooks[i])) return true;
+    }
+    const auto *shape = As<MVObjectShape>(&object), *otherShape = As<MVObjectShape>(&other);
+    return object.blendMode != other.blendMode || object.erasedDiscs != other.erasedDiscs ||
+           (shape && otherShape && shape->fillKind != otherShape->fillKind);
+}
+
 // For an object that only looks different since the earlier show: gives it the time that it had then, and all that the
 // storyboard remembered of it. False if it has got other keys or effects.
-bool ReturnInTime(MVObject& earlier, MVObject& object) {
-    constexpr uint64_t kOfUser = MVKey::Automatic | MVKey::Selected;
+bool ReturnInTime(MVObject& earlier, MVObject& object, const PageStarts& pages) {
     const std::vector<MVAnimationBase*> before = CollectParameters(earlier), now = CollectParameters(object);
     if (before.size() != now.size()) return false;
     for (size_t i = 0; i < now.size(); ++i) {
-        if (before[i]->Id() != now[i]->Id() || !AreSame(now[i]->CopyKeyTimes(), before[i]->CopyKeyTimes()))
-            return false;
-        MVKeyList keys = now[i]->KeyList(), keysBefore = before[i]->KeyList();
-        for (size_t key = 0; key < keys.size(); ++key)
-            keys[key].flags = (keys[key].flags & kOfUser) | (keysBefore[key].flags & ~kOfUser);
+        if (before[i]->Type() != now[i]->Type() || before[i]->Id() != now[i]->Id()) return false;
+        const bool isSame = VisitParameter(*now[i], [&](auto& value) {
+            const auto& valueBefore = static_cast<std::remove_reference_t<decltype(value)>&>(*before[i]);
+            return ReturnKeys(valueBefore, static_cast<double>(earlier.origin), value,
+                              static_cast<double>(object.origin), pages);
+        });
+        if (!isSame) return false;
     }
-    MVTransform &from = earlier.GetTransform(), &to = object.GetTransform();
-    to.GetPosition().userData = from.GetPosition().userData;
-    to.GetAnchor().userData = from.GetAnchor().userData;
-    to.GetScale().userData = from.GetScale().userData;
     constexpr uint32_t kOwnFlags =
         MVObject::Hidden | MVObject::Muted | MVObject::Solo | MVObject::Locked | MVObject::Collapsed;
     object.flags = (object.flags & kOwnFlags) | (earlier.flags & ~kOwnFlags);
@@ -42,14 +113,6 @@ bool ReturnInTime(MVObject& earlier, MVObject& object) {
     object.duration = earlier.duration;
     object.stillFrom = earlier.stillFrom;
     return true;
-}
-
-// True for a figure with a pose on each of its slides: when these return, its keys don't tell to which one they belong.
-bool ChangesBetweenPages(MVObject& object, const MVSlideArrangement& show) {
-    const MVSlideRange home = show.FindHome(object);
-    const auto changes = [](const MVAnimationBase* parameter) { return parameter->CopyKeyTimes().size() > 1; };
-    return home.Count() > 0 && show.GetPagesLike(home.first).last < home.last &&
-           std::ranges::any_of(CollectParameters(object), changes);
 }
 
 }  // namespace
@@ -91,12 +154,26 @@ std::unique_ptr<MVSourceComposition> MVSlideHistory::Follow(const MVSourceCompos
         return nullptr;
     }
     const auto same = std::ranges::find(earlier_, pages, &Show::pages);
-    auto returned = same == earlier_.end() ? nullptr : same->show.Return(composition);
+    auto returned = same == earlier_.end() ? nullptr : Return(*same, composition);
     if (earlier_.size() == kMostShows) earlier_.erase(earlier_.begin());
     KeepPlaces(composition);
     earlier_.push_back({MVEarlierShow(composition), std::move(pages_)});
     pages_ = std::move(pages);
     return returned;
+}
+
+std::unique_ptr<MVSourceComposition> MVSlideHistory::ReturnLast(const MVSourceComposition& current) const {
+    return earlier_.empty() ? nullptr : Return(earlier_.back(), current);
+}
+
+std::unique_ptr<MVSourceComposition> MVSlideHistory::Return(const Show& show,
+                                                            const MVSourceComposition& current) const {
+    std::vector<size_t> places;
+    for (const Page& page : show.pages) {
+        const auto now = std::ranges::find(pages_, page.number, &Page::number);
+        places.push_back(static_cast<size_t>(now - pages_.begin()));
+    }
+    return show.show.Return(current, places);
 }
 
 void MVSlideHistory::KeepEdited(const MVObject& object) {
@@ -122,22 +199,35 @@ void MVEarlierShow::KeepPlaces(const MVSourceComposition& current) {
     }
 }
 
-std::unique_ptr<MVSourceComposition> MVEarlierShow::Return(const MVSourceComposition& current) const {
+std::unique_ptr<MVSourceComposition> MVEarlierShow::Return(const MVSourceComposition& current,
+                                                           const std::vector<size_t>& places) const {
     auto returned = CloneNode(*composition_, MVCopy::Exact);
     const auto getParent = [](const MVSourceComposition& composition, const MVObject& object) {
         const MVObject* const parent = composition.FindParentObject(object);
         return parent ? parent->Serial() : 0;
     };
-    const MVSlideArrangement showNow = KeepSlides(current), showBefore = KeepSlides(*returned);
+    const MVSlideArrangement show = KeepSlides(*returned);
+    const std::vector<MVPage> pagesNow = KeepSlides(current).pages;
+    const auto isGone = [&](size_t page) { return page >= places.size() || places[page] >= pagesNow.size(); };
+    PageStarts pages;
+    for (size_t i = 0; i < show.pages.size(); ++i) {
+        if (isGone(i)) continue;
+        pages.earlier.push_back(show.pages[i]);
+        pages.now.push_back(pagesNow[places[i]]);
+    }
     std::map<MVSerial, MVSerial> parents;
     for (const MVObject& object : returned->Objects()) parents[object.Serial()] = getParent(*returned, object);
     for (const auto& [serial, span] : edited_) {
         MVObject *const edited = current.FindObject(serial), *const earlier = returned->FindObject(serial);
+        if (!edited && !earlier) continue;  // a copy that is no longer there
         if (!edited || !earlier || (span && !(GetTimeSpan(*edited) == *span))) return nullptr;
         if (getParent(current, *edited) != parents[serial]) return nullptr;
-        if (ChangesBetweenPages(*edited, showNow) || ChangesBetweenPages(*earlier, showBefore)) return nullptr;
+        // On the slide that returns, a copied figure looks as it did there.
+        const MVSlideRange home = show.FindHome(*earlier);
+        const bool returns = std::ranges::any_of(std::views::iota(home.first, home.last), isGone);
+        if (returns && earlier->flags & kHasPoses && HaveOtherLooks(*earlier, *edited)) return nullptr;
         auto object = CloneNode(*edited, MVCopy::Exact);
-        if (!ReturnInTime(*earlier, *object)) return nullptr;
+        if (!ReturnInTime(*earlier, *object, pages)) return nullptr;
         const size_t place = returned->IndexOfChild(*earlier);
         returned->TakeChild(*earlier);
         returned->InsertChild(place, std::move(object));

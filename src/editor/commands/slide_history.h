@@ -20,8 +20,9 @@ public:
     MVSerial GetComposition() const { return composition_->Serial(); }
     void KeepEdited(const MVObject& object);              // before it changes
     void KeepPlaces(const MVSourceComposition& current);  // before slides move: what was edited goes with them
-    // With what was edited since then; null if that doesn't fit
-    std::unique_ptr<MVSourceComposition> Return(const MVSourceComposition& current) const;
+    // With what was edited since then; null if that doesn't fit. `places` tells where the pages of then are now.
+    std::unique_ptr<MVSourceComposition> Return(const MVSourceComposition& current,
+                                                const std::vector<size_t>& places) const;
 
 private:
     std::shared_ptr<const MVSourceComposition> composition_;
@@ -34,6 +35,8 @@ public:
     // Call it before the show gets its new row. Returns the earlier one that had the same pages in the same order, with
     // what was edited since then, or null.
     std::unique_ptr<MVSourceComposition> Follow(const MVSourceComposition& composition, const MVSlideArrangement& show);
+    // The show before the last change
+    std::unique_ptr<MVSourceComposition> ReturnLast(const MVSourceComposition& current) const;
     void KeepEdited(const MVObject& object);
     void KeepPlaces(const MVSourceComposition& current);
 
@@ -49,6 +52,7 @@ private:
     };
 
     void Begin(const MVSlideArrangement& show);
+    std::unique_ptr<MVSourceComposition> Return(const Show& show, const MVSourceComposition& current) const;
 
     std::vector<Show> earlier_;
     std::vector<Page> pages_;  // of the current show
