@@ -1024,6 +1024,15 @@ TEST_F(SlidesTest, APoseThatChangedStaysOnItsSlideWhenAnotherOneReturns) {
     for (const int64_t time : {0, 1000, 2000})
         places.push_back(position(0).GetValueAtTime(Object(0).GetLocalTime(time)).x);
     EXPECT_THAT(places, testing::ElementsAre(0, 0.1, 0.5));
+
+    // A copied one still glides when another has changed.
+    session.commands.Add(ListEditCommands());
+    CopyWholeSlide(session, 1);
+    place(0, 0.3);
+    session.SetCurrentTime(2000);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(ListSlides(Composition()).size(), 4U);
+    EXPECT_EQ(Composition().ListObjects().size(), 2U) << times();
 }
 
 TEST_F(SlideShow, SlidesThatReturnLeaveNoTrace) {

@@ -86,7 +86,8 @@ void KeepTaken(MVEditorSession& session, const MVCutPages& taken) {
 void CopyWholeSlide(MVEditorSession& session, size_t slide) {
     if (!HasSlide(session, slide)) return;
     session.GetClipboard().Copy(ClonePage(*session.GetComposition(), slide).get());
-    KeepTaken(session, {.slide = slide, .isCopied = true});
+    const auto before = std::make_shared<MVEarlierShow>(*session.GetComposition());
+    KeepTaken(session, {.slide = slide, .isCopied = true, .before = before});
 }
 
 LResult CutWholeSlide(LTaskContext& task, MVEditorSession& session, size_t slide) {
@@ -110,9 +111,10 @@ LResult CutWholeSlide(LTaskContext& task, MVEditorSession& session, size_t slide
 }
 
 bool RepeatCopiedSlide(MVEditorSession& session) {
-    const std::shared_ptr<const MVCutPages> copied = session.GetCut();
+    const std::shared_ptr<const MVCutPages> copied = session.GetCut() ? session.GetCut() : session.GetEditedCut();
     if (!copied || !copied->isCopied || !session.showsStoryboard) return false;
     const MVSourceComposition& composition = *session.GetComposition();
+    if (!session.GetCut() && !(copied->before && copied->before->IsSameOn(*copied->slide, composition))) return false;
     const MVSlideArrangement before = KeepSlides(composition);
     const auto time = static_cast<double>(composition.currentTime);
     const bool isAtEnd = IsBehindLastPage(composition, before.pages, time);

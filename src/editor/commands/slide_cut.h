@@ -22,7 +22,7 @@ struct MVCutPages {
     // When all returns as it was: on pages on which something remains, on those after them unless they have lost
     // another photo, and on those that share something that was cut.
     std::vector<MVTimeSpan> returnTimes;
-    std::shared_ptr<MVEarlierShow> before;    // the cut; null for a slide
+    std::shared_ptr<MVEarlierShow> before;    // null if a slide was cut: its history is enough
     std::shared_ptr<MVSlideHistory> history;  // of a slide, until then
 };
 

@@ -90,6 +90,28 @@ bool HaveOtherLooks(MVObject& object, MVObject& other) {
            (shape && otherShape && shape->fillKind != otherShape->fillKind);
 }
 
+// Compares what they show when the page begins, and their keys on it: the next pose only changes the way to that.
+bool HaveSameKeys(MVObject& object, MVObject& other, const MVTimeSpan& page) {
+    const std::vector<MVAnimationBase*> looks = CollectParameters(object), otherLooks = CollectParameters(other);
+    const auto isSame = [&](MVAnimationBase* look, MVAnimationBase* otherLook) {
+        return VisitParameter(*look, [&](auto& value) {
+            auto& otherValue = static_cast<std::remove_reference_t<decltype(value)>&>(*otherLook);
+            const double start = page.start - static_cast<double>(object.origin), end = start + page.GetLength();
+            std::vector<double> times = value.CopyKeyTimes();
+            std::ranges::copy(otherValue.CopyKeyTimes(), std::back_inserter(times));
+            std::erase_if(times, [=](double time) { return time < start || time > end - 1.5; });
+            times.push_back(start);
+            return std::ranges::all_of(
+                times, [&](double time) { return value.GetValueAtTime(time) == otherValue.GetValueAtTime(time); });
+        });
+    };
+    if (object.origin != other.origin || looks.size() != otherLooks.size()) return false;
+    for (size_t i = 0; i < looks.size(); ++i) {
+        if (looks[i]->Type() != otherLooks[i]->Type() || !isSame(looks[i], otherLooks[i])) return false;
+    }
+    return true;
+}
+
 // For an object that only looks different since the earlier show: gives it the time that it had then, and all that the
 // storyboard remembered of it. False if it has got other keys or effects.
 bool ReturnInTime(MVObject& earlier, MVObject& object, const PageStarts& pages) {
@@ -197,6 +219,17 @@ void MVEarlierShow::KeepPlaces(const MVSourceComposition& current) {
         const MVObject* const object = current.FindObject(serial);
         if (object && span == GetTimeSpan(*object)) span.reset();
     }
+}
+
+bool MVEarlierShow::IsSameOn(size_t slide, const MVSourceComposition& current) const {
+    const MVSlideArrangement show = KeepSlides(*composition_);
+    const MVTimeSpan page = show.pages[show.FindPageWith(slide)];
+    return std::ranges::all_of(edited_, [&](const auto& each) {
+        MVObject *const earlier = composition_->FindObject(each.first), *const now = current.FindObject(each.first);
+        if (!earlier || !now || !(GetTimeSpan(*earlier) == GetTimeSpan(*now))) return false;
+        return GetSharedTime(GetTimeSpan(*now), page) < 1 ||
+               (!HaveOtherLooks(*earlier, *now) && HaveSameKeys(*earlier, *now, page));
+    });
 }
 
 std::unique_ptr<MVSourceComposition> MVEarlierShow::Return(const MVSourceComposition& current,

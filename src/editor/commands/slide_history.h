@@ -20,6 +20,7 @@ public:
     MVSerial GetComposition() const { return composition_->Serial(); }
     void KeepEdited(const MVObject& object);              // before it changes
     void KeepPlaces(const MVSourceComposition& current);  // before slides move: what was edited goes with them
+    bool IsSameOn(size_t slide, const MVSourceComposition& current) const;  // nothing there was edited
     // With what was edited since then; null if that doesn't fit. `places` tells where the pages of then are now.
     std::unique_ptr<MVSourceComposition> Return(const MVSourceComposition& current,
                                                 const std::vector<size_t>& places) const;
