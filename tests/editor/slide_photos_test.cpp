@@ -1069,6 +1069,19 @@ TEST_F(SlideShow, APhotoKeepsItsFadeOverTheNextOneThoughAnotherFadedInOverIt) {
     EXPECT_EQ(find("a")->duration, 5000) << times();
 }
 
+TEST_F(SlideShow, ACaptionFliesInForAsLongThoughItNoLongerWaitsForAFade) {
+    Composition().DeleteObject(*find("слова"));
+    find("a")->duration = 5000;
+    Composition().MoveInOrder({find("b")}, Object(0), false);
+    MVObject& caption = *find("подпись");
+    SetTimeSpan(caption, 5000, 7000);
+    caption.GetTransform().GetPosition().SetKeyAtTime({1, 0}, 200);
+    caption.GetTransform().GetPosition().SetKeyAtTime({0, 0}, 1200);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), 0), LResult::Done);
+    EXPECT_EQ(GetTimeSpan(caption), (MVTimeSpan{0, 3000})) << times();
+    EXPECT_THAT(caption.GetTransform().GetPosition().CopyKeyTimes(), testing::ElementsAre(200, 1200));
+}
+
 TEST_F(SlideShow, WhiteBetweenTwoPhotosStaysThoughTheSecondOneCameInWithAnother) {
     Composition().DeleteObject(*find("слова"));
     opacity().RemoveKeys();

@@ -547,8 +547,15 @@ void SetEnd(MVObject& object, int64_t end) {
         const MVKeyList keys = parameter->KeyList();
         // What fades in late, or has blinked, and is there at the end doesn't fade out.
         const bool mayFadeOut = look.id != MVPropertyId::Opacity || hasFadedOut;
+        // What is on its way in the middle comes in if it then rests for longer than it has waited.
+        const auto comesIn = [&](size_t key) {
+            const double wait = key > 0 ? keys[key - 1].time - start : HUGE_VAL, rest = start + length - keys[key].time;
+            return rest > std::max(wait, kBesideFade) && VisitParameter(*parameter, [=](const auto& value) {
+                       return value.Keys()[key - 1].value != value.Keys()[key].value;
+                   });
+        };
         size_t fade = keys.size();
-        while (mayFadeOut && fade > 0 && keys[fade - 1].time > start + length / 2) --fade;
+        while (mayFadeOut && fade > 0 && keys[fade - 1].time > start + length / 2 && !comesIn(fade - 1)) --fade;
         const double last = fade > 0 ? keys[fade - 1].time : start;
         const double latest = fade < keys.size() ? keys[fade].time + newLength - length - 1 : start + newLength;
         const std::vector<double> before = parameter->CopyKeyTimes();
