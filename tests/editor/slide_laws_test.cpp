@@ -2,17 +2,13 @@
 // change nothing but that list: what lay on a photo still does, and the photo is still seen as before.
 #include <random>
 
-#include "corelib/text/format.h"
 #include "editor/command_ids.h"
 #include "editor/commands/edit_commands.h"
 #include "editor/commands/object_commands.h"
 #include "editor/commands/slide_clipboard.h"
-#include "editor/commands/slide_objects.h"
-#include "editor/commands/slides.h"
 #include "editor/write_value.h"
-#include "model/source_object.h"
 #include "model/text_object.h"
-#include "tests/editor/editor_test.h"
+#include "tests/editor/slide_show.h"
 
 namespace {
 
@@ -23,7 +19,7 @@ enum class Fade { None, FromBackground, InFront, Behind, Both };
 
 using Pages = std::vector<std::string>;  // the photo, how it is seen, and what lies on it
 
-class SlideLawsTest : public EditorSessionTest {
+class SlideLawsTest : public SlidesTest {
 protected:
     SlideLawsTest() {
         session.commands.Add(ListEditCommands());
@@ -212,7 +208,6 @@ protected:
 
     std::mt19937 random_{3};
     Fade fade_ = Fade::None;
-    LPlainTaskContext task;
 };
 
 TEST_F(SlideLawsTest, CommandsChangeOnlyTheListOfPages) {
