@@ -2844,6 +2844,18 @@ TEST_F(SlideShow, ACaptionStaysAwayFromTheStartOfAPhoto) {
               "слова 12000-16600 песня 0-16600 ");
 }
 
+TEST_F(SlideShow, ATransparentFilmOverPhotosIsNone) {
+    session.showsStoryboard = true;
+    find("a")->duration = 5000;  // until b has faded in
+    const LImageFormat transparent(PixelBGRA32, 1280, 720);
+    MVObject& snow =
+        Composition().InsertChild(0, MVVideoSource("/снег.mov", LMediaVideoFormat(transparent), 8000).CreateObject());
+    snow.duration = 7900;
+    session.SetCurrentTime(6000);
+    DeleteObjects(session, {snow.Serial()}, "");
+    EXPECT_EQ(find("a")->GetEnd(), 5000) << times();
+}
+
 TEST_F(SlideShow, ATextOverPhotosChangesWhenTheNextOneHasFadedIn) {
     session.showsStoryboard = true;
     for (const char* const name : {"титул", "подпись", "слова", "песня"}) Composition().DeleteObject(*find(name));

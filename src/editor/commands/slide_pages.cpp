@@ -110,8 +110,7 @@ bool IsBackground(const Scene& photo, const std::vector<Scene>& all) {
 
 // Those behind it are also seen while its eye is closed.
 bool HasTransparentParts(const MVObject& photo) {
-    return photo.Has(MVObject::Hidden) ||
-           (photo.Type() == MVNodeType::ImageObject && HasAlpha(photo.GetSourceFormat().GetType()));
+    return photo.Has(MVObject::Hidden) || (IsPicture(photo) && HasAlpha(photo.GetSourceFormat().GetType()));
 }
 
 bool HasMask(const MVObject& photo) {
