@@ -127,8 +127,8 @@ void MVEdit::Record(const MVChange& change) {
     }
     hasChanged_ = true;
     session_.cut_ = nullptr;
-    if (const MVObject* const edited = change.kind == MVChange::Object ? session_.FindObject(change.object) : nullptr) {
-        KeepEdited(*edited);
+    if (changed) {  // in the timeline, more than the look may change
+        KeepEdited(*changed);
     } else {
         session_.slideHistory_ = nullptr;
         session_.editedCut_ = nullptr;

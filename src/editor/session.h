@@ -133,7 +133,7 @@ public:
     const MVShownSlides& GetSlideBeforePasted() const { return pasted_; }
     // Gives the open composition the objects that it had earlier. Call it in an edit: pointers to objects don't last.
     void ReturnObjects(const MVSourceComposition& before);
-    // Earlier shows with other slides. Null when anything but these and the selection has changed.
+    // Earlier shows with other slides. Null when more than these and the look of objects has changed.
     void KeepSlideHistory(std::shared_ptr<MVSlideHistory> history) { slideHistory_ = std::move(history); }
     const std::shared_ptr<MVSlideHistory>& GetSlideHistory() const { return slideHistory_; }
     // The slide that "+" has just made, until another one is shown, whatever changes on it

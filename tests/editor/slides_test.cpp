@@ -1054,6 +1054,7 @@ TEST_F(SlideShow, SlidesThatReturnLeaveNoTrace) {
     EXPECT_EQ(::SetSlideLength(task, session, 0, 4000), LResult::Done);
     EXPECT_EQ(times(), before);
 
+    session.showsStoryboard = true;
     move("b", SlideOf("d"));
     for (const char* const name : {"титул", "подпись"}) {
         MVEdit edit(session, "");
@@ -1064,7 +1065,6 @@ TEST_F(SlideShow, SlidesThatReturnLeaveNoTrace) {
     for (const char* const name : {"титул", "подпись"}) EXPECT_EQ(find(name)->blendMode, 1);
 
     session.commands.Add(ListEditCommands());
-    session.showsStoryboard = true;
     EXPECT_EQ(CutWholeSlide(task, session, SlideOf("c")), LResult::Done);
     MVEdit(session, "").Change(*find("титул")).blendMode = 2;
     session.commands.Run(session, kCmdPaste);
@@ -1077,6 +1077,37 @@ TEST_F(SlideShow, SlidesThatReturnLeaveNoTrace) {
         session.commands.Run(session, kCmdPaste);
         EXPECT_EQ(times() == before, *next == 'd');
     }
+}
+
+TEST_F(SlideShow, WhatWasMovedOnASlideStaysThereWhenAllReturn) {
+    session.showsStoryboard = true;
+    EXPECT_EQ(::SetSlideLength(task, session, 0, 5000), LResult::Done);
+    MVEdit(session, "").Change(*find("подпись")).origin += 1000;
+    EXPECT_EQ(::SetSlideLength(task, session, 0, 4000), LResult::Done);
+    for (const double length : {6000, 4000}) {
+        EXPECT_EQ(::SetSlideLength(task, session, SlideOf("d"), length), LResult::Done);
+        EXPECT_EQ(find("подпись")->GetStart(), 5500);
+    }
+}
+
+TEST_F(SlideShow, ACopyStaysAsItIsWhenTheChangedSlideIsDeleted) {
+    session.showsStoryboard = true;
+    EXPECT_EQ(::DuplicateSlide(task, session, SlideOf("c")), LResult::Done);
+    MVEdit(session, "").Change(*find("c")).blendMode = 1;
+    EXPECT_EQ(::DeleteSlide(task, session, SlideOf("c")), LResult::Done);
+    for (const MVObject& each : Composition().Objects()) EXPECT_EQ(each.blendMode, 0) << each.GetName();
+}
+
+// In the timeline, only one of them is changed.
+TEST_F(SlideShow, EachPartOfAHeadingKeepsItsTextWhenSlidesReturn) {
+    session.showsStoryboard = true;
+    Add<MVObjectText>("имя", 4000, 12'000);
+    EXPECT_EQ(::MoveSlide(task, session, SlideOf("b"), SlideOf("d")), LResult::Done);
+    session.showsStoryboard = false;
+    MVEdit(session, "").Change(*find("имя")).blendMode = 1;
+    session.showsStoryboard = true;
+    EXPECT_EQ(::MoveSlide(task, session, SlideOf("b"), SlideOf("c")), LResult::Done);
+    EXPECT_TRUE(find("имя 1")) << times();
 }
 
 }  // namespace

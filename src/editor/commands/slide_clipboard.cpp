@@ -96,6 +96,7 @@ LResult CutWholeSlide(LTaskContext& task, MVEditorSession& session, size_t slide
     const auto clone = ClonePage(composition, slide);
     const auto history = session.GetSlideHistory() ? std::make_shared<MVSlideHistory>(*session.GetSlideHistory())
                                                    : std::make_shared<MVSlideHistory>();
+    history->KeepPlaces(composition);
     const std::vector<MVSlideRange> groups = GroupSlides(ListPages(composition, ListSlides(composition)));
     const bool isLast = groups[slide].last == groups.size();
     if (const LResult result = DeleteSlide(task, session, slide); result != LResult::Done) return result;

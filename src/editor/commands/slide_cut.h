@@ -1,6 +1,6 @@
-// What was cut in the storyboard comes back from the state before the cut, as long as nothing but the selection has
-// changed since then. So titles, words and music, which the cut has moved or shortened, are as they were. Otherwise,
-// PlacePasted has to find a place for the copies.
+// What was cut in the storyboard comes back from the state before the cut, as long as nothing but the look of objects
+// has changed since then. So titles, words and music, which the cut has moved or shortened, are as they were.
+// Otherwise, PlacePasted has to find a place for the copies.
 #pragma once
 
 #include <optional>

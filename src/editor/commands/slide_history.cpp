@@ -175,8 +175,10 @@ std::unique_ptr<MVSourceComposition> MVSlideHistory::Follow(const MVSourceCompos
         earlier_.clear();
         return nullptr;
     }
-    const auto same = std::ranges::find(earlier_, pages, &Show::pages);
-    auto returned = same == earlier_.end() ? nullptr : Return(*same, composition);
+    const auto same = std::ranges::find(earlier_.rbegin(), earlier_.rend(), pages, &Show::pages);
+    auto returned = same == earlier_.rend() ? nullptr : Return(*same, composition);
+    // What was edited may fill a page there, or no longer do so.
+    if (returned && KeepSlides(*returned).row.size() != pages.size()) returned = nullptr;
     if (earlier_.size() == kMostShows) earlier_.erase(earlier_.begin());
     KeepPlaces(composition);
     earlier_.push_back({MVEarlierShow(composition), std::move(pages_)});
@@ -203,22 +205,29 @@ void MVSlideHistory::KeepEdited(const MVObject& object) {
 }
 
 void MVSlideHistory::KeepPlaces(const MVSourceComposition& current) {
-    for (Show& each : earlier_) each.show.KeepPlaces(current);
+    std::erase_if(earlier_, [&](Show& each) { return !each.show.KeepPlaces(current); });
 }
 
 MVEarlierShow::MVEarlierShow(const MVSourceComposition& composition)
     : composition_(CloneNode(composition, MVCopy::Exact)) {}
 
-void MVEarlierShow::KeepEdited(const MVObject& object) {
-    std::optional<MVTimeSpan>& span = edited_[object.Serial()];
-    if (!span) span = GetTimeSpan(object);
+MVEarlierShow::Times MVEarlierShow::GetTimes(const MVObject& object) {
+    return {static_cast<double>(object.inPoint), static_cast<double>(object.origin),
+            static_cast<double>(object.duration), static_cast<double>(object.stillFrom), object.speed};
 }
 
-void MVEarlierShow::KeepPlaces(const MVSourceComposition& current) {
-    for (auto& [serial, span] : edited_) {
+void MVEarlierShow::KeepEdited(const MVObject& object) {
+    std::optional<Times>& times = edited_[object.Serial()];
+    if (!times) times = GetTimes(object);
+}
+
+bool MVEarlierShow::KeepPlaces(const MVSourceComposition& current) {
+    for (auto& [serial, times] : edited_) {
         const MVObject* const object = current.FindObject(serial);
-        if (object && span == GetTimeSpan(*object)) span.reset();
+        if (object && times && *times != GetTimes(*object)) return false;
+        times.reset();
     }
+    return true;
 }
 
 bool MVEarlierShow::IsSameOn(size_t slide, const MVSourceComposition& current) const {
@@ -250,10 +259,10 @@ std::unique_ptr<MVSourceComposition> MVEarlierShow::Return(const MVSourceComposi
     }
     std::map<MVSerial, MVSerial> parents;
     for (const MVObject& object : returned->Objects()) parents[object.Serial()] = getParent(*returned, object);
-    for (const auto& [serial, span] : edited_) {
+    for (const auto& [serial, times] : edited_) {
         MVObject *const edited = current.FindObject(serial), *const earlier = returned->FindObject(serial);
         if (!edited && !earlier) continue;  // a copy that is no longer there
-        if (!edited || !earlier || (span && !(GetTimeSpan(*edited) == *span))) return nullptr;
+        if (!edited || !earlier || (times && *times != GetTimes(*edited))) return nullptr;
         if (getParent(current, *edited) != parents[serial]) return nullptr;
         // On the slide that returns, a copied figure looks as it did there.
         const MVSlideRange home = show.FindHome(*earlier);

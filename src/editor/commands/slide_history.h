@@ -3,6 +3,7 @@
 // more than the look of some objects is edited.
 #pragma once
 
+#include <array>
 #include <map>
 #include <memory>
 #include <optional>
@@ -18,8 +19,10 @@ public:
     explicit MVEarlierShow(const MVSourceComposition& composition);
 
     MVSerial GetComposition() const { return composition_->Serial(); }
-    void KeepEdited(const MVObject& object);              // before it changes
-    void KeepPlaces(const MVSourceComposition& current);  // before slides move: what was edited goes with them
+    void KeepEdited(const MVObject& object);  // before it changes
+    // Call it before slides move: what was edited goes with them. False if the user has moved or cut some of that: this
+    // show can't return any more.
+    bool KeepPlaces(const MVSourceComposition& current);
     bool IsSameOn(size_t slide, const MVSourceComposition& current) const;  // nothing there was edited
     // With what was edited since then; null if that doesn't fit. `places` tells where the pages of then are now.
     std::unique_ptr<MVSourceComposition> Return(const MVSourceComposition& current,
@@ -27,8 +30,11 @@ public:
 
 private:
     std::shared_ptr<const MVSourceComposition> composition_;
-    // Objects, and when they were there, unless slides have moved since then: the user may change that, too.
-    std::map<MVSerial, std::optional<MVTimeSpan>> edited_;
+    using Times = std::array<double, 5>;
+    static Times GetTimes(const MVObject& object);
+
+    // Objects, and the times that they had before, unless slides have moved since then
+    std::map<MVSerial, std::optional<Times>> edited_;
 };
 
 class MVSlideHistory {

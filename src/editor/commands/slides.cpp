@@ -95,10 +95,6 @@ void ReturnTo(const MVSourceComposition& earlier, MVEditorSession& session, MVEd
     MVSourceComposition& composition = *session.GetComposition();
     composition.SelectObjects([&](const MVObject& object) { return selected.contains(object.Serial()); });
     const MVSlideArrangement now = KeepSlides(composition);
-    if (now.row.size() < show.row.size()) {
-        fprintf(stderr, "BAD %zu %zu\n", now.row.size(), show.row.size());
-        return;
-    }
     for (size_t i = 0; i < show.row.size(); ++i) show.row[i].lengths = now.row[i].lengths;
     show.begin = now.begin;
 }
