@@ -1110,6 +1110,16 @@ TEST_F(SlideShow, EachPartOfAHeadingKeepsItsTextWhenSlidesReturn) {
     EXPECT_TRUE(find("имя 1")) << times();
 }
 
+TEST_F(SlideShow, AHeadingIsChangedAsAWholeThoughItWasDividedBefore) {
+    session.showsStoryboard = true;
+    Add<MVObjectText>("имя", 4000, 12'000);
+    EXPECT_EQ(::MoveSlide(task, session, SlideOf("b"), SlideOf("d")), LResult::Done);
+    EXPECT_EQ(::MoveSlide(task, session, SlideOf("b"), SlideOf("c")), LResult::Done);
+    MVEdit(session, "").Change(*find("имя")).blendMode = 1;
+    EXPECT_EQ(::MoveSlide(task, session, SlideOf("b"), SlideOf("d")), LResult::Done);
+    EXPECT_EQ(find("имя 1")->blendMode, 1) << times();
+}
+
 }  // namespace
 
 // The words of a picture card, and their translation, which appears together with them

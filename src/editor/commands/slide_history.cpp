@@ -257,6 +257,13 @@ std::unique_ptr<MVSourceComposition> MVEarlierShow::Return(const MVSourceComposi
         pages.earlier.push_back(show.pages[i]);
         pages.now.push_back(pagesNow[places[i]]);
     }
+    // What is one object now may have had several parts then: all of them would need the changes.
+    const auto isJoined = [&](const MVObject& object) {
+        if (current.FindObject(object.Serial())) return false;
+        const MVSlideRange home = show.FindHome(object);
+        return home.Count() > 0 && !isGone(home.first);
+    };
+    if (!edited_.empty() && std::ranges::any_of(returned->Objects(), isJoined)) return nullptr;
     std::map<MVSerial, MVSerial> parents;
     for (const MVObject& object : returned->Objects()) parents[object.Serial()] = getParent(*returned, object);
     for (const auto& [serial, times] : edited_) {
