@@ -124,8 +124,9 @@ bool IsFrame(const Scene& picture, const std::vector<Scene>& photos) {
     const bool isFrame = HasTransparentParts(*picture.object);
     if (!isFrame && !HasMask(*picture.object)) return false;
     double shared = 0;
-    for (size_t i = photos.size(); i-- > 0 && photos[i].object != picture.object;) {
+    for (size_t i = photos.size(); i-- > 0;) {
         const MVObject& behind = *photos[i].object;
+        if (&behind == picture.object) break;
         if (isFrame ? !HasTransparentParts(behind) : ShowSameFile(behind, *picture.object))
             shared += std::max(GetSharedTime(picture.alone, photos[i].alone), 0.0);  // without fades
     }
