@@ -1031,6 +1031,22 @@ TEST_F(SlideShow, TheLastPhotoChangesUntilItsEndAlsoWhereTheNextOneFadesIn) {
     EXPECT_THAT(zoom.CopyKeyTimes(), testing::ElementsAre(0, 4000));
 }
 
+TEST_F(SlideShow, APhotoThatWasCutOnItsWayZoomsOnEvenly) {
+    Composition().DeleteObject(*find("слова"));
+    find("d")->GetTransform().GetOpacity().SetKeyAtTime(0, 0);
+    find("d")->GetTransform().GetOpacity().SetKeyAtTime(1, 1000);
+    MVObject& photo = *find("c");
+    photo.GetTransform().GetScale().SetKeyAtTime({1, 1}, 0);
+    photo.GetTransform().GetScale().SetKeyAtTime({2, 2}, 5000);
+    MVObject& rest = Composition().InsertChild(Composition().IndexOfChild(photo), CloneNode(photo));
+    rest.SetName("rest");
+    photo.duration = rest.inPoint = 2000;
+    rest.duration = 3000;
+    EXPECT_EQ(DeleteSlide(task, session, SlideOf("d")), LResult::Done);
+    EXPECT_EQ(find("rest")->GetEnd(), 12'000) << times();
+    EXPECT_THAT(find("rest")->GetTransform().GetScale().CopyKeyTimes(), testing::ElementsAre(0, 5000));
+}
+
 TEST_F(SlideShow, APhotoThatFadesOutDoesSoInFrontOfAnyOther) {
     find("a")->duration = 5000;  // b fades in over it
     MVNumberParameter& fade = find("c")->GetTransform().GetOpacity();

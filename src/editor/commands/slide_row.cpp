@@ -40,9 +40,11 @@ bool BeginsAnew(const MVObject& object) {
     return parent && BeginsAnew(static_cast<const MVObject&>(*parent->Parent()));
 }
 
-// True for a photo that zooms, moves or fades until it ends, and comes to no rest shortly before that.
+// True for a photo that zooms, moves or fades until it ends, and comes to no rest shortly before that. If it was cut on
+// its way in the timeline, the part before it has the same keys, and both keep them.
 bool ChangesUntilEnd(MVObject& photo) {
     const MVTimeSpan span = GetTimeSpan(photo);
+    if (MovesAt(photo, span.start - 1) && MovesAt(photo, span.start + 1)) return false;
     bool changes = false;
     for (const MVSlideLook& look : kSlideLooks) {
         const MVAnimationBase* const parameter = FindLook(photo, look.id);
