@@ -2971,6 +2971,15 @@ TEST_F(SlideShow, TitlesFadeWhereTheyBeginAndEnd) {
     }
 }
 
+TEST_F(SlideShow, ALogoThatEndsLongBeforeTheLastPhotoLastsForAShorterOneBehindIt) {
+    Composition().duration = 20'000;
+    find("d")->duration = 8000;
+    find("титул")->duration = 16'500;
+    MVEdit(session, "").ChangeProject();
+    PlaceNewPhoto();
+    EXPECT_EQ(find("титул")->GetEnd(), 25'000);
+}
+
 TEST_F(SlideShow, ACaptionOfTwoPhotosDoesNotGoOn) {
     Composition().RemoveChildren();
     PlaceNewPhoto();

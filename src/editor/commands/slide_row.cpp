@@ -320,20 +320,20 @@ bool MVSlideRow::IsOnAll(const MVObject& object) const {
     return isLeft && show_.IsForWholeShow(object);
 }
 
-// It keeps its distance from both ends, but is still there for most of the first and last page: otherwise, it would be
-// taken for what belongs only to some pages. A clip that has nothing more to show could last longer. If it began after
-// the opening titles, it does so again.
+// It keeps its distance from both ends if it is still there for most of the first and last page. Otherwise, it is there
+// for all of these: it would be taken for what belongs only to some pages. A clip that has nothing more to show could
+// last longer. If it began after the opening titles, it does so again.
 MVPlacement MVSlideRow::PlaceOnAll(const MVObject& object) const {
     const MVTimeSpan span = GetTimeSpan(object);
-    const auto limit = [](double distance, const MVNewPage& page) {
-        return std::clamp(distance, 0.0, std::max(page.GetLength() / 2 - 1, 0.0));
+    const auto fit = [](double distance, const MVNewPage& page) {
+        return 2 * distance < page.GetLength() - 1 ? std::max(distance, 0.0) : 0;
     };
     const size_t home = show_.FindFirstPage(span) < show_.FindFirstPhoto() ? 0 : show_.FindFirstPhoto();
     const size_t first = FindBeginning(home);
     // It ends with what is seen last. If it was also there in the empty time behind that, it ends when it did.
     const double seenEnd = show_.pages[show_.CountPages() - 1].end - show_.onlyWords;
-    const double lead = limit(span.start - show_.pages[home].start, show_.row[first]),
-                 rest = IsPlayedToItsEnd(object) ? 0 : limit(seenEnd - span.end, show_.row.back());
+    const double lead = fit(span.start - show_.pages[home].start, show_.row[first]),
+                 rest = IsPlayedToItsEnd(object) ? 0 : fit(seenEnd - span.end, show_.row.back());
     const double end = span.end <= seenEnd + show_.tolerance    ? starts_.back() - rest
                        : span.end > show_.end - show_.tolerance ? GetEnd()
                                                                 : std::clamp(span.end, starts_.back(), GetEnd());
