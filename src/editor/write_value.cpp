@@ -62,6 +62,28 @@ void StartWriting(MVEdit& edit, MVSourceComposition& composition, MVObject& obje
     if (isFirst) composition.DeselectAllKeys();
 }
 
+std::vector<MVKeyId> ListUnseenPoses(const MVSourceComposition& composition, const MVObject& parent,
+                                     const MVAnimationBase& parameter) {
+    if (parent.Type() != MVNodeType::NullObject || !(parent.flags & kHasPoses)) return {};
+    const std::vector<MVObject*> attached = composition.CollectDescendants(parent);
+    const auto origin = static_cast<double>(parent.origin), now = parent.GetLocalTime(composition.currentTime);
+    return VisitParameter(parameter, [&](const auto& value) {
+        const auto current = value.GetValueAtTime(now);
+        std::vector<MVKeyId> unseen;
+        for (const auto& key : value.Keys()) {
+            const double next = &key == &value.Keys().back() ? HUGE_VAL : (&key)[1].time;
+            const bool isSeen = std::ranges::any_of(attached, [&](const MVObject* object) {
+                return !IsNeverSeen(*object) &&
+                       GetSharedTime(GetTimeSpan(*object), {origin + key.time, origin + next}) > 1;
+            });
+            const bool isNow = key.time <= now && now < next;
+            if (isNow && !isSeen) return std::vector<MVKeyId>();
+            if (!isNow && !isSeen && key.value == current) unseen.push_back(key.id);
+        }
+        return unseen;
+    });
+}
+
 bool IsOneOfSeveral(const MVObject& object) {
     const auto& composition = static_cast<const MVSourceComposition&>(*object.Parent());
     return object.selected && std::ranges::any_of(composition.Objects(), [&](const MVObject& other) {

@@ -29,16 +29,24 @@ bool BelongsToSlide(MVObject& object, const MVAnimationBase& parameter);
 // key at the current time would divide it, and what belongs to the slide changes only there.
 void StartWriting(MVEdit& edit, MVSourceComposition& composition, MVObject& object, MVAnimationBase& parameter);
 
+// The keys of a parent on other slides that go along with its current value, as they are equal and nothing attached to
+// it is seen there. Otherwise, what is only on this slide would glide away from its place.
+std::vector<MVKeyId> ListUnseenPoses(const MVSourceComposition& composition, const MVObject& parent,
+                                     const MVAnimationBase& parameter);
+
 // After the edit, exactly the keys that it has set are selected, or none if it is an edit of several objects.
 template <class T>
 void WriteValue(MVEdit& edit, MVSourceComposition& composition, MVObject& object, MVAnimatedValue<T>& parameter,
                 T value) {
     StartWriting(edit, composition, object, parameter);
     MoveKeyToCurrentTime(composition, object, parameter);
+    const std::vector<MVKeyId> unseen = ListUnseenPoses(composition, object, parameter);
+    for (const MVKeyId pose : unseen) parameter.FindKey(pose)->value = value;
     if (MVKey* const key = parameter.SetValueAtTime(std::move(value), object.GetLocalTime(composition.currentTime))) {
         key->Set(MVKey::Selected, !IsOneOfSeveral(object));
         parameter.UpdateKeyHandles(*key);
     }
+    for (const MVKeyId pose : unseen) parameter.UpdateKeyHandles(*parameter.FindKey(pose));
 }
 
 // True if an edit on the canvas changes an object that isn't there now. It gets no key, which nobody would see.

@@ -1557,6 +1557,24 @@ TEST_F(SlidesTest, ANewParentIsMovedOnTheCurrentOneAlone) {
     }
 }
 
+TEST_F(SlidesTest, WhatIsOnOneSlideStandsStillThereThoughItsParentWasMoved) {
+    session.commands.Add(ListObjectCommands());
+    session.showsStoryboard = true;
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    session.SetCurrentTime(1000);
+    session.commands.Run(session, kCmdParentObject);
+    MVTransform& parent = Object(0).GetTransform();
+    SetTimeSpan(*find("левый"), 1000, 2000);
+    find("левый")->GetTransform().LinkParent(&parent);
+    {
+        MVEdit edit(session, "");
+        WriteValue(edit, Composition(), Object(0), parent.GetPosition(), MVPoint{0.3, 0});
+    }
+    EXPECT_NEAR(parent.GetPosition().GetValueAtTime(1900).x, 0.3, 1e-9);
+    EXPECT_EQ(MoveSlide(task, session, 1, 0), LResult::Done);
+    EXPECT_NEAR(parent.GetPosition().GetValueAtTime(Object(0).GetLocalTime(900)).x, 0.3, 1e-9);
+}
+
 // An arrow that grows on the last slide makes three of it.
 TEST_F(SlidesTest, ATextOnAnAnimatedSlideIsOneAgainWhenAllOfThatHasMoved) {
     session.showsStoryboard = true;
