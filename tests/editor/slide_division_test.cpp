@@ -1575,6 +1575,26 @@ TEST_F(SlidesTest, WhatIsOnOneSlideStandsStillThereThoughItsParentWasMoved) {
     EXPECT_NEAR(parent.GetPosition().GetValueAtTime(Object(0).GetLocalTime(900)).x, 0.3, 1e-9);
 }
 
+TEST_F(SlidesTest, WhatIsCutAndPastedLaterStandsWhereItsParentHadPutIt) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    MVObject& parent = Composition().InsertChild(0, std::make_unique<MVObjectNull>("Родитель"));
+    parent.duration = 3000;
+    parent.flags |= kHasPoses;
+    for (const double time : {0, 1000, 2000})
+        parent.GetTransform().GetPosition().SetKeyAtTime({time == 1000 ? 0.3 : 0, 0}, time);
+    SetTimeSpan(*find("левый"), 1000, 2000);
+    find("левый")->GetTransform().LinkParent(&parent.GetTransform());
+    const double place = find("левый")->LocalToWorld({}, 0).x;
+    EXPECT_EQ(CutWholeSlide(task, session, 1), LResult::Done);
+    session.ForgetCut();  // as after another edit
+    session.SetCurrentTime(1000);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(find("левый")->GetStart(), 1000);
+    EXPECT_NEAR(find("левый")->LocalToWorld({}, find("левый")->GetLocalTime(1000)).x, place, 1e-9);
+}
+
 // An arrow that grows on the last slide makes three of it.
 TEST_F(SlidesTest, ATextOnAnAnimatedSlideIsOneAgainWhenAllOfThatHasMoved) {
     session.showsStoryboard = true;
