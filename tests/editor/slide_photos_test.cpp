@@ -2980,6 +2980,25 @@ TEST_F(SlideShow, ALogoThatEndsLongBeforeTheLastPhotoLastsForAShorterOneBehindIt
     EXPECT_EQ(find("титул")->GetEnd(), 25'000);
 }
 
+// Small photos without keys are seen beside it.
+TEST_F(SlideShow, ANameThatEndsBeforeItsSlideDoesNotFillThatAmongSmallPhotos) {
+    Composition().RemoveChildren();
+    Composition().duration = 18'000;
+    Add<MVObjectShape>("имя", 4500, 6700);
+    for (const double time : {0, 200, 1800})
+        find("имя")->GetTransform().GetOpacity().SetKeyAtTime(time > 0 ? 1 : 0, time);
+    for (const int64_t start : {0, 4800, 12'000}) {
+        MVObject& photo = Composition().AppendChild(photo_.CreateObject());
+        if (start < 12'000) photo.GetTransform().GetScale().constant = {0.4, 0.4};
+        SetTimeSpan(photo, start, start == 0 ? 4800 : start + 6000);
+    }
+    Add<MVObjectShape>("лист", 12'000, 18'000);
+    AddTwoPoses(*find("лист"), 12'000);
+    EXPECT_THAT(starts(), testing::ElementsAre(4500, 4700, 6300, 12'000, 14'000));
+    EXPECT_EQ(SetSlideLength(task, session, 2, 7000), LResult::Done);
+    EXPECT_LT(find("имя")->GetEnd(), 7000);
+}
+
 TEST_F(SlideShow, ACaptionOfTwoPhotosDoesNotGoOn) {
     Composition().RemoveChildren();
     PlaceNewPhoto();

@@ -238,6 +238,10 @@ double MVSlideRow::Stretch(size_t slide, double time, double end, double length,
                            : newKept + (distance - kept) / (before - kept) * (length - newKept);
 }
 
+bool MVSlideRow::GoesOnBehindTitle(const MVPage& page) const {
+    return page.isTitle && page.rest > 0 && IsAnythingSeen(composition_, {page.end - page.rest, page.end});
+}
+
 double MVSlideRow::MapTime(size_t page, double time) const {
     const MVPage& source = GetSource(page);
     const MVNewPage& target = show_.row[page];
@@ -261,7 +265,7 @@ double MVSlideRow::MapTime(size_t page, double time) const {
     if (time > last.end) return start + length + time - last.end;
     // The photo comes to fill a gap at its end, together with what lies on it.
     const double photoEnd = source.end - source.rest;
-    const bool isFilled = photoEnd > last.start && !IsSame(kept, last.GetLength());
+    const bool isFilled = photoEnd > last.start && !IsSame(kept, last.GetLength()) && !GoesOnBehindTitle(source);
     const double end = isFilled ? photoEnd : last.end;
     const bool isForWords = target.ownLength > 0;
     return start + std::min(Stretch(source.slides.last - 1, std::min(time, end), end, kept, isForWords), length);
@@ -689,7 +693,8 @@ void MVSlideRow::PlaceEnd(const MVObject& object, const MVSlideRange& home, MVPl
     const bool wasInFront = home.last >= show_.CountPages() || show_.pages[home.last].fadeIn == 0;
     // In the timeline, a photo may have got an earlier end. That gap remains until the page gets another length, unless
     // it is a slip of the mouse, where another photo was perhaps seen.
-    const bool hasGap = show_.KeepsLength(show_.row[page]) && rest < -kBesideFade && !IsPlayedToItsEnd(object);
+    const bool isKept = show_.KeepsLength(show_.row[page]) || GoesOnBehindTitle(source);
+    const bool hasGap = isKept && rest < -kBesideFade && !IsPlayedToItsEnd(object);
     if (placement.isPhoto ? hasGap : rest <= 0) {
         placement.from.end = span.end;
         placement.to.end = MapTime(page, span.end);
