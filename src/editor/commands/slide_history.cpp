@@ -69,7 +69,6 @@ bool ReturnKeys(const MVKeyedValue<T>& earlier, double earlierOrigin, MVKeyedVal
     std::ranges::stable_sort(keys, {}, &MVKey::time);
     value.ReplaceKeys(std::move(keys));
     for (const MVKey& key : value.Keys()) value.UpdateKeyHandles(key);
-    value.userData = earlier.userData;
     return true;
 }
 
@@ -121,6 +120,7 @@ bool ReturnInTime(MVObject& earlier, MVObject& object, const PageStarts& pages) 
         if (before[i]->Type() != now[i]->Type() || before[i]->Id() != now[i]->Id()) return false;
         const bool isSame = VisitParameter(*now[i], [&](auto& value) {
             const auto& valueBefore = static_cast<std::remove_reference_t<decltype(value)>&>(*before[i]);
+            value.userData = valueBefore.userData;
             return ReturnKeys(valueBefore, static_cast<double>(earlier.origin), value,
                               static_cast<double>(object.origin), pages);
         });
