@@ -4287,6 +4287,27 @@ TEST_F(SlideShow, WhatComesAndGoesOnASlideStillDoesSoOnAShorterOne) {
         EXPECT_NEAR(radius.GetValueAtTime(time), value, 0.02) << time;
 }
 
+TEST_F(SlideShow, WhatChangesBeforeTheFirstSlideStillDoesSo) {
+    Composition().RemoveChildren();
+    Composition().duration = 10'000;
+    Add<MVObjectShape>("река", 0, 10'000);
+    MVObject& river = *find("река");
+    MVEffect& blur = river.GetEffects().AppendChild(CloneEffectParams(EffectBlurSharpen));
+    auto& radius = static_cast<MVNumberParameter&>(*blur.GetChildren()[0]);
+    for (const double value : {0, 1, 2}) radius.SetKeyAtTime(value, 2000 * value);
+    for (const double time : {5000, 6000, 8000, 9000}) river.GetTransform().GetPosition().SetKeyAtTime({time, 0}, time);
+    const std::function<void()> changes[] = {
+        [&] { (void)SetSlideLength(task, session, 1, 3000); }, [&] { (void)DuplicateSlide(task, session, 1); },
+        [&] { (void)MoveSlide(task, session, 3, 1); },         [&] { (void)MoveSlide(task, session, 2, 0); },
+        [&] { (void)DeleteSlide(task, session, 0); },
+    };
+    for (const auto& change : changes) {
+        change();
+        for (const double time : {0, 1000, 2000, 3000, 4000}) EXPECT_EQ(radius.GetValueAtTime(time), time / 2000);
+        EXPECT_EQ(starts().front(), 5000);
+    }
+}
+
 // Its last key lies where its slide ends, as the time marker snaps there.
 TEST_F(SlideShow, WhatMovesOverAPhotoGoesOnDoingSo) {
     session.showsStoryboard = true;

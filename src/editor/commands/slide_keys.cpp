@@ -328,11 +328,15 @@ void ArrangeOther(MVAnimatedValue<T>& value, const MVSlideArrangement& show, con
     const auto keepLook = [&](double from, double to) {
         if constexpr (!std::is_same_v<T, MVString>) addKey(from, to);
     };
+    // In the timeline, it may already have changed before the first slide begins.
+    const bool isFirst = placement.begin <= show.begin;
+    const auto isEarlier = [&](const Key& key) { return key.time < show.begin - kTolerance; };
+    if (isFirst) std::ranges::copy_if(old.Keys(), std::back_inserter(keys), isEarlier);
     double time = placement.begin;
     const MVSlide* last = nullptr;
     for (const MVPlacement::Slide& slide : placement.slides) {
         const MVSlide& source = show.slides[slide.source];
-        const bool goesOn = last && last + 1 == &source;
+        const bool goesOn = last ? last + 1 == &source : isFirst && slide.source == 0;
         if (last && !goesOn) keepLook(last->end - 1, time - 1);
         // While a photo fades in, a text that changes with it is still that of the page before.
         const bool isFade = std::is_same_v<T, MVString> && last && IsFadeIn(show, slide.source);
