@@ -3965,6 +3965,18 @@ TEST_F(SlideShow, ACaptionThatBeginsBeforeItsPhotoWaitsForOthers) {
         EXPECT_EQ(later.GetTransform().GetOpacity().GetValueAtTime(static_cast<double>(time)), 0);
 }
 
+// Its bar was dragged there by eye.
+TEST_F(SlideShow, APhotoThatBeginsBeforeItsFadeDoesSoOnItsNewPage) {
+    MVObject& photo = *find("d");
+    SetTimeSpan(photo, 11'440, 16'000);
+    photo.GetTransform().GetPosition().Keys()[0].time = 560;
+    for (const double value : {0, 1}) photo.GetTransform().GetOpacity().SetKeyAtTime(value, 60 + 500 * value);
+    Add<MVObjectText>("раз", 0, 4000);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("d") + 1, 1), LResult::Done);
+    EXPECT_EQ(find("d")->GetStart(), 3940) << times();
+    EXPECT_EQ(Composition().currentTime, 4500);
+}
+
 TEST_F(SlideShow, PhotosThatEndAFrameEarlyLeaveNoSlide) {
     find("c")->duration = 3970;
     for (const double time : {0, 3970}) find("c")->GetTransform().GetScale().SetKeyAtTime({1 + time / 4000, 1}, time);

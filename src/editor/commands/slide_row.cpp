@@ -586,7 +586,8 @@ void MVSlideRow::PlaceStart(const MVObject& object, const MVSlideRange& home, MV
     const bool hasTime = page == 0 ? home.first == 0 : span.start >= show_.begin;
     if (lead > 0 && (lead < show_.tolerance || !hasTime)) return;
     placement.from.start = span.start;
-    const bool waits = !GetSource(page).isDrawn && HasCaptionUntilEnd(page - 1, lead);  // a title covers the caption
+    const bool mayWait = !placement.isPhoto && !GetSource(page).isDrawn;  // a title covers the caption
+    const bool waits = mayWait && HasCaptionUntilEnd(page - 1, lead);
     if (!show_.LosesLead(page, span.start) && !waits) placement.to.start = MapTime(page, span.start);
 }
 
