@@ -36,10 +36,14 @@ MVKey* FindKeyInFrame(const MVSourceComposition& composition, const MVObject& ob
     return nearest;
 }
 
-void MoveKeyToCurrentTime(const MVSourceComposition& composition, const MVObject& object, MVAnimationBase& parameter) {
+double MoveKeyToCurrentTime(const MVSourceComposition& composition, MVObject& object, MVAnimationBase& parameter) {
     const double time = object.GetLocalTime(composition.currentTime);
     const MVKey* const key = FindKeyInFrame(composition, object, parameter, composition.currentTime);
-    if (key && !IsSame(key->time, time)) parameter.RetimeKey(*key, time);
+    if (!key || IsSame(key->time, time)) return time;
+    // A slide may begin there, with the keys of other objects. The current time can be a rounded one on it.
+    if (key->time < time && key->time > time - 2 && MakesSlides(object, parameter)) return key->time;
+    parameter.RetimeKey(*key, time);
+    return time;
 }
 
 bool BelongsToSlide(MVObject& object, const MVAnimationBase& parameter) {

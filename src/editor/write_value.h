@@ -13,8 +13,9 @@ MVKey* FindKeyInFrame(const MVSourceComposition& composition, const MVObject& ob
                       int64_t time);
 
 // If the current frame has a key that isn't exactly at the current time, moves it there. A change of speed leaves keys
-// between two frames, and a new value would otherwise get its own key and last for only one frame.
-void MoveKeyToCurrentTime(const MVSourceComposition& composition, const MVObject& object, MVAnimationBase& parameter);
+// between two frames, and a new value would otherwise get its own key and last for only one frame. Returns the time of
+// the object to which a new value belongs.
+double MoveKeyToCurrentTime(const MVSourceComposition& composition, MVObject& object, MVAnimationBase& parameter);
 
 // True if other objects are selected as well. An edit of all of them selects none of the keys that it sets: what the
 // user deletes or copies next are these objects.
@@ -39,10 +40,10 @@ template <class T>
 void WriteValue(MVEdit& edit, MVSourceComposition& composition, MVObject& object, MVAnimatedValue<T>& parameter,
                 T value) {
     StartWriting(edit, composition, object, parameter);
-    MoveKeyToCurrentTime(composition, object, parameter);
+    const double time = MoveKeyToCurrentTime(composition, object, parameter);
     const std::vector<MVKeyId> unseen = ListUnseenPoses(composition, object, parameter);
     for (const MVKeyId pose : unseen) parameter.FindKey(pose)->value = value;
-    if (MVKey* const key = parameter.SetValueAtTime(std::move(value), object.GetLocalTime(composition.currentTime))) {
+    if (MVKey* const key = parameter.SetValueAtTime(std::move(value), time)) {
         key->Set(MVKey::Selected, !IsOneOfSeveral(object));
         parameter.UpdateKeyHandles(*key);
     }

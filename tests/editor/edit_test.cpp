@@ -251,6 +251,21 @@ TEST_F(MVEditTest, ANewValueReplacesTheKeyOfItsFrame) {
     EXPECT_EQ(rotation.GetValueAtTime(1000), 50);
 }
 
+// A title that was added in the timeline begins a moment later than its slide, which is shown from then on.
+TEST_F(MVEditTest, ANewValueDividesNoSlideThatBeginsAMomentBefore) {
+    for (const size_t object : {0, 1}) {
+        for (const double time : {0, 999}) Object(object).GetTransform().GetRotation().AddKeyAtTime(time);
+    }
+    const size_t slides = ListSlides(Composition()).size();
+    Composition().currentTime = 1000;
+    {
+        MVEdit edit(session, "Повернуть");
+        WriteValue(edit, Composition(), Object(0), Object(0).GetTransform().GetRotation(), 50.0);
+    }
+    EXPECT_EQ(ListSlides(Composition()).size(), slides);
+    EXPECT_NEAR(Object(0).GetTransform().GetRotation().GetValueAtTime(1000), 50, 1e-9);
+}
+
 TEST_F(MVEditTest, WhatWasHiddenBeforeABeatStaysHidden) {
     MVNumberParameter& opacity = Object(0).GetTransform().GetOpacity();
     for (const auto& [time, value] : {std::pair{994.0, 0.0}, {1008.0, 1.0}}) opacity.SetKeyAtTime(value, time);

@@ -91,10 +91,10 @@ void MVMoveVertices::Move(const MVPointer& pointer) {
     const bool isFirst = !edit_.HasChanged();
     MVObject& object = *composition->GetEditedObject();
     StartWriting(edit_, *composition, object, *path);
-    for (MVVertexPath* each : ListEditedPaths(*composition)) {
-        if (each == path || each->HasSelectedVertices()) MoveKeyToCurrentTime(*composition, object, *each);
+    double time = object.GetLocalTime(composition->currentTime);
+    for (MVVertexPath* each : ListEditedPaths(*composition)) {  // several masks, or one outline
+        if (each == path || each->HasSelectedVertices()) time = MoveKeyToCurrentTime(*composition, object, *each);
     }
-    const double time = object.GetLocalTime(composition->currentTime);
     if (isFirst && (pullsHandles_ || part_ != MVVertexHit::Vertex)) {
         vertex_ = PrepareHandles(*path, vertex_, time);
     } else if (isFirst) {

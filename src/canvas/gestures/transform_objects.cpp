@@ -162,8 +162,7 @@ static bool NudgeVertices(const MVCanvasView& view, MVPoint offset) {
     const MVPoint local = object.GetTransform().GetWorldMatrix(time).inverse().mapOffset(offset);
     for (MVVertexPath* path : paths) {
         if (!path->HasSelectedVertices()) continue;
-        MoveKeyToCurrentTime(composition, object, *path);
-        path->MoveSelectedVertices(local, time);
+        path->MoveSelectedVertices(local, MoveKeyToCurrentTime(composition, object, *path));
     }
     return true;
 }
