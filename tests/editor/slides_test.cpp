@@ -914,6 +914,19 @@ TEST_F(SlidesTest, StillBeginWithKeysThatAShorterBarLacks) {
     EXPECT_EQ(starts(), before);
 }
 
+TEST_F(SlidesTest, DontBeginWithASmallPhotoAmongDrawings) {
+    Composition().RemoveChildren();
+    Composition().duration = 9000;
+    MVObject& photo = Composition().InsertChild(0, MVImageSource("/photo.png", kPhoto).CreateObject());
+    photo.GetTransform().GetScale().constant = {0.2, 0.2};
+    SetTimeSpan(photo, 4000, 9000);
+    MVObject& drawing = Composition().AppendChild(std::make_unique<MVObjectShape>(""));
+    for (const double time : {0, 3000, 6000}) drawing.GetTransform().GetPosition().SetKeyAtTime({time, 0}, time);
+    drawing.duration = 9000;
+    EXPECT_EQ(DuplicateSlide(task, session, 2), LResult::Done);
+    EXPECT_THAT(starts(), ElementsAre(0, 3000, 6000, 9000));
+}
+
 TEST_F(SlidesTest, BeginWithWhatTurnsBackwards) {
     position(1).SetKeyAtTime({}, 0);
     SetTimeSpan(Object(0), 1000, 2000);
