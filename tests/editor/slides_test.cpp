@@ -914,6 +914,21 @@ TEST_F(SlidesTest, StillBeginWithKeysThatAShorterBarLacks) {
     EXPECT_EQ(starts(), before);
 }
 
+TEST_F(SlidesTest, KeepTheirPaceIfTheNextOneIsDeleted) {
+    Composition().RemoveChildren();
+    Composition().duration = 6000;
+    MVObject& drawing = Composition().AppendChild(std::make_unique<MVObjectShape>(""));
+    drawing.duration = 6000;
+    MVNumberParameter& rotation = drawing.GetTransform().GetRotation();
+    for (const double time : {0, 2000, 4000}) rotation.SetKeyAtTime(std::min(time, 2000.0), time);
+    rotation.Keys()[1].previous = {-1500, 0};  // it slows down
+    rotation.Keys()[1].Set(MVKey::Automatic, false);
+    const double middle = rotation.GetValueAtTime(1000);
+    EXPECT_GT(middle, 1100);
+    EXPECT_EQ(DeleteSlide(task, session, 1), LResult::Done);
+    EXPECT_EQ(rotation.GetValueAtTime(1000), middle);
+}
+
 TEST_F(SlidesTest, DontBeginWithASmallPhotoAmongDrawings) {
     Composition().RemoveChildren();
     Composition().duration = 9000;

@@ -26,8 +26,9 @@ public:
             if (key.time < time - kTolerance) keys_.emplace_back(key).time += way;
         }
     }
-    // Copies the key, or makes one if it is needed. The slide that begins there becomes longer by `pace`.
-    void Copy(double from, double to, double pace, bool isNeeded) {
+    // Copies the key, or makes one if it is needed. The slide that begins there becomes longer by `pace`. The one
+    // before it has ended at `lastEnd`.
+    void Copy(double from, double to, double pace, bool isNeeded, double lastEnd) {
         const double lastPace = std::exchange(pace_, pace);
         const auto found = std::ranges::find_if(old_.Keys(), [=](const Key& key) { return IsSame(key.time, from); });
         if (found == old_.Keys().end() && !isNeeded) return;
@@ -44,6 +45,12 @@ public:
         }
         key.time = to;
         key.Set(MVKey::Selected, false);
+        // Where another slide has followed, the value had the same way there if it has arrived at the same place.
+        const auto last =
+            std::ranges::find_if(old_.Keys(), [=](const Key& each) { return IsSame(each.time, lastEnd); });
+        if (last == old_.Keys().end() || last->flags & MVKey::Automatic || !(last->value == key.value)) return;
+        key.previous = {last->previous.time * lastPace, last->previous.value};
+        key.Set(MVKey::Automatic, false);
     }
     // The end of a way with which the show ended. Before another slide, it is there until that begins.
     void CopyEnd(const MVSlide& slide, const MVSlide& newSlide) {
@@ -152,7 +159,7 @@ void Arrange(MVAnimatedValue<T>& value, const MVSlideArrangement& show, const MV
     }
     size_t arrival = placement.slides.size();  // the first of new photos behind all others
     while (arrival > 0 && show.slides[placement.slides[arrival - 1].source].start >= show.end) --arrival;
-    double time = placement.begin;
+    double time = placement.begin, lastEnd = HUGE_VAL;
     for (size_t i = 0; i < placement.slides.size(); ++i) {
         const MVPlacement::Slide& slide = placement.slides[i];
         const MVSlide source = show.GetSeenSlide(slide.source);
@@ -167,7 +174,8 @@ void Arrange(MVAnimatedValue<T>& value, const MVSlideArrangement& show, const MV
             isKeyed && slide.beginsPage && !isNew && !rests && !IsOnKeptWay(value, show, placement.slides, i, stops);
         const bool beginsLater = time <= placement.begin && keys.HadAny(-HUGE_VAL, source.start);  // than its keys
         keys.Copy(hasArrived ? show.slides[placement.slides[i - 1].source].end : source.start, time,
-                  slide.length / source.GetLength(), needsKey || beginsLater);
+                  slide.length / source.GetLength(), needsKey || beginsLater, lastEnd);
+        lastEnd = source.end;
         keys.CopyLast(source, {time, time + slide.length}, show.tolerance);
         const bool isFollowed = i + 1 < placement.slides.size();
         if (isFollowed && std::abs(source.end - wayEnd) < 1) keys.CopyEnd(source, {time, time + slide.length});
@@ -181,7 +189,7 @@ void Arrange(MVAnimatedValue<T>& value, const MVSlideArrangement& show, const MV
         keys.CopyRest(end, time, placement.fadePace);
     } else if (!(placement.pages.last >= show.row.size() && keys.EndsAgain(time)) && !stops &&
                value.GetValueAtTime(show.slides[last].start) != value.GetValueAtTime(end)) {
-        keys.Copy(end, time, 1, keys.HadAny(end, HUGE_VAL));
+        keys.Copy(end, time, 1, keys.HadAny(end, HUGE_VAL), end);
     }
     keys.MoveTo(value, placement.from.start);
 }
