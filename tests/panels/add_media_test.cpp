@@ -78,11 +78,13 @@ TEST_F(AddMediaTest, NewPhotosTakeThePlaceOfADeletedOne) {
     ASSERT_EQ(getRow(), "абв");
     session.SetCurrentTime(5000);
     MVObject& second = *Composition().GetVisibleObjectsAt(5000).at(0);
-    SetTimeSpan(second, 4000, 10'000);  // it fades in over the first one
-    for (const double time : {0, 1000}) second.GetTransform().GetOpacity().SetKeyAtTime(time / 1000, time);
+    SetTimeSpan(second, 3940, 10'000);  // its bar was dragged over the first one by eye, and it fades in somewhat later
+    second.GetTransform().GetPosition().Keys()[0].time = 1060;
+    for (const double time : {0, 1000}) second.GetTransform().GetOpacity().SetKeyAtTime(time / 1000, 60 + time);
     DeleteObjects(session, {second.Serial()}, "");
     media.AddFiles({{files[3], files[4]}});
     EXPECT_EQ(getRow(), "агдв");
+    EXPECT_EQ(Composition().currentTime, 5000) << "the first new one is seen";
     LPlainTaskContext task;
     ASSERT_EQ(DeleteSlide(task, session, 1), LResult::Done);
     for (const int64_t time : {0, 5000}) session.SetCurrentTime(time);

@@ -268,17 +268,17 @@ void MVAddMedia::InsertLoadedMedia(MVEdit& edit, const Items& items, const edito
         SetCompositionDuration(session_.GetProject(), composition, duration);
     if (!isSlideShow) ChooseSizes(objects, composition.GetAspect());
     composition.ClearSelection();
-    std::optional<int64_t> firstSlide;  // the first new one, which is shown
+    std::optional<double> firstSlide;  // the start of the first new one, which is shown
     std::optional<size_t> next = files.slide;
     std::span<std::unique_ptr<MVObject>> added = objects;
     for (auto& object : objects) object->selected = !isSlideShow;  // selects only what is visible; most slides aren't
     if (deleted) {
         std::ranges::stable_partition(objects, [](const auto& object) { return !IsSound(*object); });
         objects[0]->SetName(MakeFreeObjectName(composition, objects[0]->GetName()));
-        firstSlide = ExchangePhoto(session_, edit, *deleted, std::move(objects[0])).GetStart();
+        firstSlide = GetSlideStart(ExchangePhoto(session_, edit, *deleted, std::move(objects[0])));
         added = added.subspan(1);
         const std::vector<MVSlide> slides = ListSlides(composition);
-        const size_t own = FindSlideAtTime(slides, static_cast<double>(*firstSlide));
+        const size_t own = FindSlideAtTime(slides, *firstSlide);
         const size_t behind = GroupSlides(ListPages(composition, slides))[own].last;  // a fade is a slide, too
         next = behind < slides.size() ? std::optional(behind) : std::nullopt;
     }
@@ -287,14 +287,14 @@ void MVAddMedia::InsertLoadedMedia(MVEdit& edit, const Items& items, const edito
     const size_t place =
         isSlideShow && !added.empty() ? PlaceOnSlides(session_.GetProject(), composition, added, next, areWords) : 0;
     const auto picture = std::ranges::find_if_not(added, [](const auto& object) { return IsSound(*object); });
-    if (isSlideShow && !firstSlide && picture != added.end()) firstSlide = (*picture)->GetStart();
+    if (isSlideShow && !firstSlide && picture != added.end()) firstSlide = GetSlideStart(**picture);
     for (auto& object : added) {
         object->SetName(MakeFreeObjectName(composition, object->GetName()));
         composition.InsertChild(place, std::move(object));
     }
     edit.End();
     if (firstSlide) {
-        session_.SetCurrentTime(FindSeenTime(composition, static_cast<double>(*firstSlide)));
+        session_.SetCurrentTime(FindSeenTime(composition, *firstSlide));
         KeepSelected(session_);  // in the storyboard, Delete takes the new slide
     }
     if (hasSound) OfferToHearSound();
