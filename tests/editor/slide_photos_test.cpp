@@ -3319,6 +3319,12 @@ TEST_F(SlideShow, AShowBeginsWithItsFilmThoughTheStartOfThatWasCut) {
               "песня 0-14000 ");
 }
 
+TEST_F(SlideShow, PhotosStayBehindATitleThatIsSeenOverAllOfThem) {
+    for (MVObject& object : Composition().Objects()) object.origin += object.GetName() == "титул" ? 0 : 3000;
+    EXPECT_EQ(SetSlideLength(task, session, SlideOf("d"), 5000), LResult::Done);
+    EXPECT_EQ(find("a")->GetStart(), 3000) << times();
+}
+
 TEST_F(SlideShow, ChaptersAndFadesComeAlongWhenTheWhiteStartGoes) {
     for (const char* name : {"подпись", "слова", "песня"}) Composition().DeleteObject(*find(name));
     find("a")->inPoint = 3000;

@@ -55,14 +55,17 @@ void MarkFilm(MVEdit&& edit, MVSourceComposition& composition) {
 auto At(std::vector<MVNewPage>& row, size_t index) { return row.begin() + static_cast<ptrdiff_t>(index); }
 
 // In the timeline, the beginning of the first film may have been cut. The show begins with it now, and not with white.
+// But if photos were put behind a title, that stays, also if it is seen over all of them.
 void CloseStart(MVSourceComposition& composition, MVSlideArrangement& show) {
     const double begin = show.begin;
+    if (begin < show.tolerance || !show.pages[0].ShowsPhoto()) return;
+    const bool isCut =
+        static_cast<double>(composition.FindObject(show.pages[0].photo)->inPoint) > begin - show.tolerance;
     const auto isEarlier = [=](const MVObject& object) { return GetTimeSpan(object).start < begin - 1; };
     const auto isSeen = [&](const MVObject& object) {
-        const bool isForAll = IsSound(object) ? object.flags & kIsSong : show.IsForWholeShow(object);
-        return isEarlier(object) && !isForAll;
+        if (IsSound(object)) return isEarlier(object) && !(object.flags & kIsSong);
+        return isEarlier(object) && !IsNeverSeen(object) && !(isCut && show.IsForWholeShow(object));
     };
-    if (begin < show.tolerance || !show.pages[0].ShowsPhoto()) return;
     if (std::ranges::any_of(composition.Objects(), isSeen)) return;
     const int64_t way = RoundToInteger(begin);
     int64_t songEnd = kFarthestTime;  // of the one that goes on beginning with the show; others follow it
