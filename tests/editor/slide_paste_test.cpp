@@ -207,6 +207,26 @@ TEST_F(SlideShow, ACaptionIsPastedWithItsParentOntoTheCurrentSlide) {
     EXPECT_GE(Composition().GetSelectedObjects().at(0)->GetStart(), 12'000);
 }
 
+TEST_F(SlideShow, ALogoOfAnotherFilmIsNoCaptionOfThePastedPhoto) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    opacity().SetKeyAtTime(0, 0);
+    opacity().SetKeyAtTime(1, 1000);
+    find("a")->duration = 5000;
+    for (const char* name : {"титул", "подпись"}) Composition().DeleteObject(*find(name));
+    MVObject& logo = Composition().InsertChild(0, MVImageSource("/logo.png", kPhoto).CreateObject());
+    logo.duration = 16'000;
+    logo.GetTransform().GetScale().constant = {0.1, 0.1};
+    CopyWholeSlide(session, SlideOf("b"));
+    AddComposition(session, MakeComposition(session.GetProject()));
+    for (const char* name : {"x", "y"}) AddPhoto().SetName(name);
+    Composition().InsertChild(0, std::make_unique<MVObjectText>("цена")).duration = find("x")->duration;
+    session.SetCurrentTime(find("y")->GetStart());
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(find("x")->GetEnd(), find("b")->GetStart() + 1000) << times();
+    EXPECT_EQ(find("цена")->GetEnd(), find("x")->GetEnd()) << times();
+}
+
 TEST_F(SlideShow, AFigureAlsoMovesOnFromSlideToSlideWhereTheseAreCopied) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());

@@ -4966,6 +4966,22 @@ TEST_F(SlideShow, ABadgeEndsWithItsPhotoThoughThatFliesIn) {
     }
 }
 
+TEST_F(SlideShow, ACaptionFadesOutWithItsPhotoBesideAHeading) {
+    for (const char* name : {"b", "c", "d"}) {
+        MVObject& photo = *find(name);
+        Composition().InsertChild(0, Composition().TakeChild(photo));
+        photo.GetTransform().GetOpacity().SetKeyAtTime(0, 0);
+        photo.GetTransform().GetOpacity().SetKeyAtTime(1, 1000);
+    }
+    for (const char* name : {"a", "b", "c"}) find(name)->duration = 5000;
+    SetTimeSpan(*find("подпись"), 0, 5000);
+    SetTimeSpan(*find("титул"), 8000, 16'000);  // of the last two photos
+    find("титул")->GetTransform().GetPosition().constant = {0, -0.4};
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("d"), SlideOf("b")), LResult::Done);
+    EXPECT_EQ(find("d")->GetStart(), 4000) << times();
+    EXPECT_EQ(find("подпись")->GetEnd(), 5000) << times();
+}
+
 TEST_F(SlideShow, PhotosOfACollageKeepTheirOrder) {
     Composition().RemoveChildren();
     Composition().duration = 0;

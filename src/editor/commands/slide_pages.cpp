@@ -504,6 +504,11 @@ bool HasBackground(const MVSourceComposition& composition, const std::vector<Sce
 
 MVRectangle FindBox(const MVObject& object) { return FindBox(object, object.inPoint + object.duration / 2); }
 
+bool Overlap(const MVObject& object, const MVObject& other) {
+    const MVRectangle a = FindBox(object), b = FindBox(other);
+    return a.left <= b.right && b.left <= a.right && a.top <= b.bottom && b.top <= a.bottom;
+}
+
 double GetSlideStart(const MVObject& object) {
     const MVTransform& transform = object.GetTransform();
     const MVPointParameter& marked =

@@ -190,10 +190,6 @@ void KeepOwnFades(MVObject& copy, const MVObject& part) {
     if (opacity.HasKeys()) opacity.MapValues(adapt, adapt);
 }
 
-bool Overlap(const MVRectangle& a, const MVRectangle& b) {
-    return a.left < b.right && b.left < a.right && a.top < b.bottom && b.top < a.bottom;
-}
-
 // True if something that is seen together with the second one, and in the same place, lies between them.
 bool IsAnyBetween(const MVSourceComposition& composition, const MVObject& object, const MVObject& other) {
     const auto [first, last] = std::minmax({composition.IndexOfChild(object), composition.IndexOfChild(other)});
@@ -201,7 +197,7 @@ bool IsAnyBetween(const MVSourceComposition& composition, const MVObject& object
     return std::any_of(objects.begin() + static_cast<ptrdiff_t>(first) + 1,
                        objects.begin() + static_cast<ptrdiff_t>(last), [&](const MVObject* each) {
                            return !IsNeverSeen(*each) && GetSharedTime(GetTimeSpan(*each), GetTimeSpan(other)) > 0 &&
-                                  Overlap(FindBox(*each), FindBox(other));
+                                  Overlap(*each, other);
                        });
 }
 

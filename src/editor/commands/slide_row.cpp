@@ -102,8 +102,10 @@ void MVSlideRow::NoteStart(const MVObject& object, size_t page) {
     }
     if (GetWaitForFade(object) > 0) waiting_.insert(page);
     // A logo over several photos, or a title over all, is no caption, also if copied slides each have their own one.
+    // Neither is a part of it that came with a slide from another film.
     const MVSlideRange pages = show_.FindHome(object);
-    if (pages.Count() > 1 && (IsPicture(object) || show_.IsForWholeShow(object))) return;
+    const bool isOnSeveral = pages.Count() > 1, isPart = GetWhole(object) != object.Serial();
+    if (IsPicture(object) ? isOnSeveral || isPart : isOnSeveral && show_.IsForWholeShow(object)) return;
     for (size_t i = page + 1; i < pages.last; ++i) captions_.emplace(i, &object);
     if (!IsBeforePhoto(composition_, home, object)) return;
     const auto isSameLogo = [&](const MVObject& other) {
@@ -627,10 +629,11 @@ bool MVSlideRow::HasFade(size_t page) const {
     return GetSource(page).hasLostPhoto ? GetSource(page).lostFade > 0 : photo && FadesOnlyOverLast(*photo);
 }
 
-bool MVSlideRow::HasEarlyCaptions(size_t page) const {
-    const size_t source = show_.row[page].source;
-    const auto [first, last] = captions_.equal_range(source);
-    return std::any_of(first, last, [&](const auto& each) { return page == 0 || !HasPartOn(page - 1, *each.second); });
+bool MVSlideRow::HasEarlyCaptions(size_t page, const MVObject* last) const {
+    const auto [first, end] = captions_.equal_range(show_.row[page].source);
+    return std::any_of(first, end, [&](const auto& each) {
+        return (page == 0 || !HasPartOn(page - 1, *each.second)) && (!last || Overlap(*each.second, *last));
+    });
 }
 
 bool MVSlideRow::IsThereAtOnce(size_t page) const {
@@ -720,7 +723,7 @@ void MVSlideRow::PlaceEnd(const MVObject& object, const MVSlideRange& home, MVPl
             placement.endWay = fadeOut - own;
         placement.isOnlyMoved &= placement.fadePace == 1;
     } else {
-        placement.fadeOut = HasPartOn(page + 1, object) ? 0 : GetRestOverNext(home, page, rest);
+        placement.fadeOut = HasPartOn(page + 1, object) ? 0 : GetRestOverNext(object, home, page, rest);
     }
     const bool isClip = placement.isPhoto && object.GetSourceDuration() > 0 && show_.row[page].pace == 1;
     const bool keepsFade = placement.fadePace == 1 || !HasFadedOut(object);
@@ -741,14 +744,15 @@ void MVSlideRow::PlaceEnd(const MVObject& object, const MVSlideRange& home, MVPl
     placement.takesEndAlong = restBefore > show_.tolerance;
 }
 
-double MVSlideRow::GetRestOverNext(const MVSlideRange& home, size_t page, double rest) const {
+double MVSlideRow::GetRestOverNext(const MVObject& object, const MVSlideRange& home, size_t page, double rest) const {
     if (!GetSource(page).HasPhoto() && rest < show_.tolerance) return rest;  // a drawing may end behind its last key
     const double beside = rest - show_.GetFadeAfter(home.last - 1);
     const bool isLast = page + 1 == show_.row.size(), endedWithPhoto = std::abs(beside) < 1;
     // Others than before may have their own captions at once, and so has a copy of the page. But a title without a
     // photo is all that the next one can fade in over.
-    const bool isCovered = !isLast && GetSource(page).HasPhoto() &&
-                           (FadesOverSamePicture(page + 1) || (!show_.HasSameNext(page) && HasEarlyCaptions(page + 1)));
+    const bool isCovered =
+        !isLast && GetSource(page).HasPhoto() &&
+        (FadesOverSamePicture(page + 1) || (!show_.HasSameNext(page) && HasEarlyCaptions(page + 1, &object)));
     const double fade = isCovered ? 0 : GetFadeOut(page);
     if (endedWithPhoto) return fade;
     // What was dragged somewhat beyond its page keeps that, unless its page was the last one, or is that now. Neither

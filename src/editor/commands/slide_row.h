@@ -96,14 +96,14 @@ private:
     // For an object that also ended on the last page of its placement before
     void PlaceEnd(const MVObject& object, const MVSlideRange& home, MVPlacement& placement) const;
     // How long something that isn't a photo is still there behind its last new page, if it was behind that for `rest`
-    double GetRestOverNext(const MVSlideRange& home, size_t page, double rest) const;
+    double GetRestOverNext(const MVObject& object, const MVSlideRange& home, size_t page, double rest) const;
     MVObject* FindPhotoOf(size_t source) const;  // of an existing page; null for a title
     bool ShowSamePicture(size_t source, size_t next) const;
     bool FadesOverSamePicture(size_t page) const;  // as a copy of the page before it: nobody sees that
     bool HasFade(size_t page) const;               // usually; also if its photo was deleted
     bool IsThereAtOnce(size_t page) const;         // though it has a fade
-    // True if there are captions that don't wait until its photo has faded in.
-    bool HasEarlyCaptions(size_t page) const;
+    // True if there are captions that don't wait until its photo has faded in, and would lie on `last` if that did.
+    bool HasEarlyCaptions(size_t page, const MVObject* last = nullptr) const;
     bool HasPartOn(size_t page, const MVObject& object) const;  // of a logo or heading: itself, or another part of it
     // Captions that last as long as their photo mostly appear when that has faded in. Where it is there at once, or
     // was deleted, they don't wait, and neither does what goes on from the page before.
