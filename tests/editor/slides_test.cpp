@@ -954,6 +954,17 @@ TEST_F(SlidesTest, BeginWithWhatTurnsBackwards) {
     EXPECT_NEAR(rotation.GetValueAtTime(Object(0).GetLocalTime(3000)), 45, 2);
 }
 
+// Slides may begin a moment before a frame.
+TEST_F(SlidesTest, WhatGetsSlowerStillBeginsWithItsSlide) {
+    session.showsStoryboard = true;
+    Composition().duration = 5000;
+    for (const double time : {0, 1032}) Object(0).GetTransform().GetRotation().AddKeyAtTime(time);
+    SetTimeSpan(Object(1), 1032, 5000);
+    for (const double time : {0, 1000}) Object(1).GetTransform().GetRotation().AddKeyAtTime(time);
+    SetObjectSpeed(session, Object(1).Serial(), 0.5);
+    EXPECT_THAT(starts(), testing::ElementsAre(0, 1032, 3033));
+}
+
 TEST_F(SlidesTest, ClipsEndOnAFrameAtAnySpeed) {
     const auto make = [&](int64_t length) -> MVObject& {
         MVVideoSource source("/a.mp4", LMediaVideoFormat(LImageFormat(PixelBGRA32, 16, 9)), length);

@@ -90,10 +90,10 @@ void ChangeSpeedInPlace(MVObject& object, double speed, bool hasSlides) {
             static_cast<Value::Keyed&>(value) = static_cast<const Value&>(*before);
         });
     }
-    const auto first = static_cast<double>(object.inPoint);  // rounded, unlike the keys
+    const auto first = static_cast<double>(object.inPoint);  // rounded, unlike the keys, which may be on a frame now
     for (MVAnimationBase* parameter : look) {
         for (const MVKey& key : parameter->KeyList()) {
-            if (std::abs(key.time - first) >= 1) continue;
+            if (std::abs(key.time - first) >= 2) continue;
             parameter->RetimeKey(key, first);
             break;
         }
