@@ -468,11 +468,14 @@ void MVClipboard::PastePart(const Part& part, MVObject& object, double now, doub
             if (path) ReturnVertices(*path, static_cast<MVVertexPath&>(*part.node));
             return;
         }
-        auto* const shape = As<MVObjectShape>(&object);
+        const MVObject* const from = static_cast<const MVSourceComposition&>(*object.Parent()).FindObject(part.object);
+        // Its own keys may be those of a fill that it doesn't show. So may all keys of a line without any.
+        const auto* const source = As<MVObjectShape>(from);
+        const bool isShown = from != &object && !(source && source->fillKind == MVObjectShape::None);
+        auto* const shape = isShown ? As<MVObjectShape>(&object) : nullptr;
         if (shape && node.Id() == MVPropertyId::FillColor) shape->fillKind = MVObjectShape::Solid;
         if (shape && node.Id() == MVPropertyId::Gradient) shape->fillKind = MVObjectShape::Gradient;
         auto* const text = node.Id() == MVPropertyId::Text ? As<MVObjectText>(&object) : nullptr;
-        const MVObject* const from = static_cast<const MVSourceComposition&>(*object.Parent()).FindObject(part.object);
         const auto* const other = text && !text->GetText().HasKeys() ? As<MVObjectText>(from) : nullptr;
         if (text && parameter->HasKeys()) KeepAlignedEdge(*text, now);
         if (other) text->font = other->font;  // the place of the letters depends on it

@@ -408,6 +408,12 @@ TEST_F(Clipboard, APastedFillIsSeen) {
     };
     EXPECT_EQ(copyAndPaste(from.GetGradient()), MVObjectShape::Gradient);
     EXPECT_EQ(copyAndPaste(from.GetFillColor()), MVObjectShape::Solid);
+
+    from.fillKind = to.fillKind = MVObjectShape::None;  // keys of a line's pose
+    EXPECT_EQ(copyAndPaste(from.GetFillColor()), MVObjectShape::None);
+    composition.SelectObject(from);
+    clipboard.Paste(&composition);
+    EXPECT_EQ(from.fillKind, MVObjectShape::None);
 }
 
 TEST_F(Clipboard, TextsAreNamedAfterAPastedText) {
