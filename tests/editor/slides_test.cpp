@@ -1118,6 +1118,21 @@ TEST_F(SlideShow, SlidesThatReturnLeaveNoTrace) {
     }
 }
 
+TEST_F(SlideShow, AHeadingReturnsWholeThoughItsPartsWereChanged) {
+    session.showsStoryboard = true;
+    Add<MVObjectText>("имя", 4000, 12'000);
+    Add<MVObjectText>("вторая", 7800, 12'300);
+    const std::string before = times();
+    for (const char* const part : {"имя", "имя 1"}) {
+        EXPECT_EQ(::MoveSlide(task, session, SlideOf("b"), SlideOf("d")), LResult::Done);
+        const int32_t look = find("имя")->blendMode + 1;
+        MVEdit(session, "").Change(*find(part)).blendMode = look;
+        EXPECT_EQ(::MoveSlide(task, session, SlideOf("b"), SlideOf("c")), LResult::Done);
+        EXPECT_EQ(times(), before);
+        EXPECT_EQ(find("имя")->blendMode, look);
+    }
+}
+
 TEST_F(SlideShow, WhatWasMovedOnASlideStaysThereWhenAllReturn) {
     session.showsStoryboard = true;
     EXPECT_EQ(::SetSlideLength(task, session, 0, 5000), LResult::Done);

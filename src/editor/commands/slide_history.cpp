@@ -9,6 +9,7 @@
 
 #include "editor/commands/slide_arrangement.h"
 #include "editor/commands/slide_flags.h"
+#include "editor/commands/slide_parts.h"
 #include "model/shape_object.h"
 #include "project/project_items.h"
 
@@ -212,8 +213,10 @@ MVEarlierShow::MVEarlierShow(const MVSourceComposition& composition)
     : composition_(CloneNode(composition, MVCopy::Exact)) {}
 
 MVEarlierShow::Times MVEarlierShow::GetTimes(const MVObject& object) {
-    return {static_cast<double>(object.inPoint), static_cast<double>(object.origin),
-            static_cast<double>(object.duration), static_cast<double>(object.stillFrom), object.speed};
+    // What shows the same all the time may begin anywhere in itself.
+    const int64_t inPoint = object.GetSourceDuration() > 0 ? object.inPoint : 0;
+    return {static_cast<double>(object.GetStart()), static_cast<double>(object.GetEnd()), static_cast<double>(inPoint),
+            static_cast<double>(object.stillFrom), object.speed};
 }
 
 void MVEarlierShow::KeepEdited(const MVObject& object) {
@@ -264,12 +267,20 @@ std::unique_ptr<MVSourceComposition> MVEarlierShow::Return(const MVSourceComposi
         return home.Count() > 0 && !isGone(home.first);
     };
     if (!edited_.empty() && std::ranges::any_of(returned->Objects(), isJoined)) return nullptr;
+    // A heading may have been divided since then. Both parts were changed alike.
+    const auto isPartOfEdited = [&](const MVObject& part) {
+        return std::ranges::any_of(ListEqualParts(part), [&](MVSerial other) {
+            return edited_.contains(other) && returned->FindObject(other);
+        });
+    };
     std::map<MVSerial, MVSerial> parents;
     for (const MVObject& object : returned->Objects()) parents[object.Serial()] = getParent(*returned, object);
     for (const auto& [serial, times] : edited_) {
         MVObject *const edited = current.FindObject(serial), *const earlier = returned->FindObject(serial);
         if (!edited && !earlier) continue;  // a copy that is no longer there
-        if (!edited || !earlier || (times && *times != GetTimes(*edited))) return nullptr;
+        if (!edited || (times && *times != GetTimes(*edited))) return nullptr;
+        if (!earlier && isPartOfEdited(*edited)) continue;
+        if (!earlier) return nullptr;
         if (getParent(current, *edited) != parents[serial]) return nullptr;
         // On the slide that returns, a copied figure looks as it did there.
         const MVSlideRange home = show.FindHome(*earlier);
