@@ -47,6 +47,7 @@ public:
     void End();   // ends the edit; later changes need another call
 
     bool HasChanged() const { return hasChanged_; }
+    bool IsOnSlide() const { return session_.showsStoryboard; }
 
 private:
     void Record(const MVChange& change);

@@ -41,7 +41,8 @@ void WriteValue(MVEdit& edit, MVSourceComposition& composition, MVObject& object
                 T value) {
     StartWriting(edit, composition, object, parameter);
     const double time = MoveKeyToCurrentTime(composition, object, parameter);
-    const std::vector<MVKeyId> unseen = ListUnseenPoses(composition, object, parameter);
+    const std::vector<MVKeyId> unseen =
+        edit.IsOnSlide() ? ListUnseenPoses(composition, object, parameter) : std::vector<MVKeyId>();
     for (const MVKeyId pose : unseen) parameter.FindKey(pose)->value = value;
     if (MVKey* const key = parameter.SetValueAtTime(std::move(value), time)) {
         key->Set(MVKey::Selected, !IsOneOfSeveral(object));
