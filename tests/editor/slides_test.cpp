@@ -954,6 +954,17 @@ TEST_F(SlidesTest, BeginWithWhatTurnsBackwards) {
     EXPECT_NEAR(rotation.GetValueAtTime(Object(0).GetLocalTime(3000)), 45, 2);
 }
 
+// Its beginning was cut in the timeline.
+TEST_F(SlidesTest, DontBeginWithKeysBeforeANestedCompositionIsSeen) {
+    MVSourceComposition bird("птица", LAspectRatio{16, 9}, 10'000);
+    MVObject& nested = Composition().AppendChild(std::make_unique<MVObjectComposition>(&bird));
+    nested.inPoint = 1500;
+    nested.duration = 1500;
+    for (const double time : {0, 1000, 2000}) nested.GetTransform().GetPosition().SetKeyAtTime({time, 0}, time);
+    EXPECT_THAT(starts(), ElementsAre(1500, 2000));
+    Composition().DeleteObject(nested);
+}
+
 // Slides may begin a moment before a frame.
 TEST_F(SlidesTest, WhatGetsSlowerStillBeginsWithItsSlide) {
     session.showsStoryboard = true;

@@ -140,9 +140,10 @@ std::vector<MVSlide> ListSlides(const MVSourceComposition& composition) {
         for (const MVSlideLook& look : kSlideLooks) {
             const bool isAnchor = look.id == MVPropertyId::Anchor;
             if (IsSound(object) && !isAnchor) continue;  // it was dragged together with what is seen
-            // What was cut off from a photo has no slides: its first key marks its start then. A picture on drawn
-            // slides has a pose on each, and may appear in the middle of one.
-            const bool isCut = IsPicture(object) && !isAnchor && !(object.flags & kHasPoses);
+            // What was cut off from a photo, or from a nested composition, has no slides: its first key marks its start
+            // then. A picture on drawn slides has a pose on each, and may appear in the middle of one.
+            const bool isCut =
+                (IsPicture(object) || object.GetSourceDuration() > 0) && !isAnchor && !(object.flags & kHasPoses);
             MVTimeSpan span{-HUGE_VAL, HUGE_VAL};
             if (isCut) span = {std::max(GetTimeSpan(object).start, 0.0), GetTimeSpan(object).end};
             MVAnimationBase* const parameter = FindLook(object, look.id);
