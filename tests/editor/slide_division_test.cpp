@@ -1595,6 +1595,17 @@ TEST_F(SlidesTest, WhatIsCutAndPastedLaterStandsWhereItsParentHadPutIt) {
     EXPECT_NEAR(find("левый")->LocalToWorld({}, find("левый")->GetLocalTime(1000)).x, place, 1e-9);
 }
 
+// The first slide begins with the second frame.
+TEST_F(SlidesTest, WhatIsThereFromTheFirstFrameStaysSoWhenItIsDeletedOnALaterSlide) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    for (const double time : {33, 1000, 2000}) position(0).SetKeyAtTime({time / 10'000, 0}, time);
+    session.SetCurrentTime(2500);
+    Composition().SelectObject(Object(1));
+    session.commands.Run(session, kCmdDelete);
+    EXPECT_EQ(times(), "левый 0-3000 правый 1 0-2000 ");
+}
+
 // An arrow that grows on the last slide makes three of it.
 TEST_F(SlidesTest, ATextOnAnAnimatedSlideIsOneAgainWhenAllOfThatHasMoved) {
     session.showsStoryboard = true;

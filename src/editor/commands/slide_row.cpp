@@ -585,8 +585,8 @@ void MVSlideRow::PlaceStart(const MVObject& object, const MVSlideRange& home, MV
         return;
     }
     const double lead = GetSource(page).start - span.start;
-    const bool hasTime = page == 0 ? home.first == 0 : span.start >= show_.begin;
-    if (lead > 0 && (lead < show_.tolerance || !hasTime)) return;
+    const bool hasTime = page == 0 ? home.first == 0 : span.start >= show_.begin && lead >= show_.tolerance;
+    if (lead > 0 && !hasTime) return;
     placement.from.start = span.start;
     const bool mayWait = !placement.isPhoto && !GetSource(page).isDrawn;  // a title covers the caption
     const bool waits = mayWait && HasCaptionUntilEnd(page - 1, lead);
