@@ -914,6 +914,19 @@ TEST_F(SlidesTest, StillBeginWithKeysThatAShorterBarLacks) {
     EXPECT_EQ(starts(), before);
 }
 
+TEST_F(SlidesTest, LeadToEachOtherAgainWhereTheyMeet) {
+    session.showsStoryboard = true;
+    for (int i = 0; i < 4; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    MVObject& square = Composition().AppendChild(std::make_unique<MVObjectShape>(""));
+    const std::vector<double> before = starts();
+    SetTimeSpan(square, std::llround(before[2]), Composition().duration);
+    square.flags |= kHasPoses;
+    MVPointParameter& scale = square.GetTransform().GetScale();
+    for (const size_t slide : {2, 3}) scale.SetKeyAtTime({slide - 1.0, 1}, square.GetLocalTime(before[slide]));
+    for (const size_t slide : {2, 3}) EXPECT_EQ(MoveSlide(task, session, slide, slide - 1), LResult::Done);
+    EXPECT_EQ(scale.GetValueAtTime(static_cast<double>(square.inPoint + square.duration)).x, 2) << times();
+}
+
 TEST_F(SlidesTest, KeepTheirPaceIfTheNextOneIsDeleted) {
     Composition().RemoveChildren();
     Composition().duration = 6000;

@@ -268,8 +268,9 @@ void RememberWhole(const MVSlideArrangement& show, const MVTimeSpan& span, const
     const bool isWhole = home.Count() > 1 || wasPart;
     // On a drawn slide of which something else that moves there has made several
     const bool liesOver =
-        home.Count() > 1 && std::ranges::none_of(show.GetPages(home).subspan(1),
-                                                 [&](const MVPage& page) { return HasPose(*parts[0], page.start); });
+        home.Count() > 1 && std::ranges::none_of(show.GetPages(home).subspan(1), [&](const MVPage& page) {
+            return CountStateKeys(*parts[0], page.start) > 0;
+        });
     const bool areParts =
         !isDrawing || wasOnPhotos || wasPart || liesOver || std::ranges::any_of(places, &MVPlacement::movesOn);
     if (isWhole && areParts && !places[0].isPhoto) RememberParts(parts);
