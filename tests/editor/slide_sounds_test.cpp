@@ -2995,6 +2995,23 @@ TEST_F(SlideShow, WordsBehindTheLastClipAreHeardToTheirEnd) {
     EXPECT_EQ(times(), "");
 }
 
+// A pause between them was cut out. The first one has waited until its photo had faded in.
+TEST_F(SlideShow, SentencesThatFollowEachOtherAtOnceStillDoWithoutAFade) {
+    Composition().DeleteObject(*find("слова"));
+    find("a")->duration = 5000;
+    opacity().SetKeyAtTime(0, 0);
+    opacity().SetKeyAtTime(1, 1000);
+    for (const int64_t start : {0, 2000}) {
+        MVObject& words = Composition().AppendChild(MVAudioSource("/речь.wav", 1000, 1, 9000).CreateObject());
+        words.SetName(start == 0 ? "первая" : "вторая");
+        words.inPoint = start > 0 ? 2500 : 0;
+        SetTimeSpan(words, 5000 + start, start > 0 ? 8000 : 7000);
+    }
+    EXPECT_EQ(DeleteSlide(task, session, SlideOf("a")), LResult::Done);
+    EXPECT_EQ(find("первая")->GetStart(), 0) << times();
+    EXPECT_EQ(find("вторая")->GetStart(), 2000) << times();
+}
+
 }  // namespace
 
 // Two sentences, of which the first one is said over three photos

@@ -859,7 +859,10 @@ double MVSlideRow::FindStartOn(size_t page, const MVMusic& music, const std::vec
     if (wordsFrom > 0) start = std::max(start, starts_[page] + wordsFrom);
     const MVTimeSpan part = FindPart(composition_, show_.slides, GetSource(page), music.GetStart());
     const MVMusic* const last = FindWordsBefore(music, all, part.start);
-    return last ? std::max(start, std::round(FindStartOn(page, *last, all)) + last->GetSpan().GetLength()) : start;
+    if (!last) return start;
+    const double lastEnd = std::round(FindStartOn(page, *last, all)) + last->GetSpan().GetLength();
+    const bool followsAtOnce = std::abs(music.GetStart() - last->GetEnd()) < 1;  // for example, a pause was cut out
+    return followsAtOnce ? lastEnd : std::max(start, lastEnd);
 }
 
 // They keep their distance from the start of the page, or of the detail of its photo. Only if that gets too short do
