@@ -469,12 +469,12 @@ void MVClipboard::PastePart(const Part& part, MVObject& object, double now, doub
             return;
         }
         const MVObject* const from = static_cast<const MVSourceComposition&>(*object.Parent()).FindObject(part.object);
-        // Its own keys may be those of a fill that it doesn't show. So may all keys of a line without any.
+        auto* const shape = from == &object ? nullptr : As<MVObjectShape>(&object);  // its own fill may be another one
         const auto* const source = As<MVObjectShape>(from);
-        const bool isShown = from != &object && !(source && source->fillKind == MVObjectShape::None);
-        auto* const shape = isShown ? As<MVObjectShape>(&object) : nullptr;
-        if (shape && node.Id() == MVPropertyId::FillColor) shape->fillKind = MVObjectShape::Solid;
-        if (shape && node.Id() == MVPropertyId::Gradient) shape->fillKind = MVObjectShape::Gradient;
+        const bool isFilled = !source || source->fillKind != MVObjectShape::None;  // a line may have a colour, too
+        const auto getKind = [=](int32_t kind) { return isFilled ? kind : MVObjectShape::None; };
+        if (shape && node.Id() == MVPropertyId::FillColor) shape->fillKind = getKind(MVObjectShape::Solid);
+        if (shape && node.Id() == MVPropertyId::Gradient) shape->fillKind = getKind(MVObjectShape::Gradient);
         auto* const text = node.Id() == MVPropertyId::Text ? As<MVObjectText>(&object) : nullptr;
         const auto* const other = text && !text->GetText().HasKeys() ? As<MVObjectText>(from) : nullptr;
         if (text && parameter->HasKeys()) KeepAlignedEdge(*text, now);

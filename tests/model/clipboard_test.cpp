@@ -409,7 +409,7 @@ TEST_F(Clipboard, APastedFillIsSeen) {
     EXPECT_EQ(copyAndPaste(from.GetGradient()), MVObjectShape::Gradient);
     EXPECT_EQ(copyAndPaste(from.GetFillColor()), MVObjectShape::Solid);
 
-    from.fillKind = to.fillKind = MVObjectShape::None;  // keys of a line's pose
+    from.fillKind = MVObjectShape::None;  // it may have keys of a colour all the same
     EXPECT_EQ(copyAndPaste(from.GetFillColor()), MVObjectShape::None);
     composition.SelectObject(from);
     clipboard.Paste(&composition);
