@@ -851,6 +851,13 @@ TEST_F(SlidesTest, KeepLimbsOnTheirBody) {
     }
 }
 
+TEST_F(SlidesTest, WhatIsPlayedFasterHasItsKeysOnWholeMilliseconds) {
+    MVNumberParameter& look = Object(0).GetTransform().GetRotation();
+    for (const double time : {0, 633, 634, 2000}) look.SetKeyAtTime(time, time);
+    SetObjectSpeed(session, Object(0).Serial(), 1.25);
+    EXPECT_THAT(look.CopyKeyTimes(), ElementsAre(0, 506, 507, 1600));
+}
+
 // Otherwise, masks would leave what they follow in a video.
 TEST_F(SlidesTest, WithoutThemAnimationsShowTheSameFramesBackwards) {
     constexpr int kFrames = 90;
@@ -912,6 +919,23 @@ TEST_F(SlidesTest, StillBeginWithKeysThatAShorterBarLacks) {
     EXPECT_EQ(MoveSlide(task, session, 5, 2), LResult::Done);  // the bar is divided
     EXPECT_EQ(MoveSlide(task, session, 1, 4), LResult::Done);
     EXPECT_EQ(starts(), before);
+}
+
+TEST_F(SlidesTest, MayBeginBetweenTwoMilliseconds) {
+    Composition().RemoveChildren();
+    Composition().duration = 9000;
+    for (const int64_t start : {0, 4000}) {
+        MVObject& text = Composition().AppendChild(std::make_unique<MVObjectText>(""));
+        SetTimeSpan(text, start, start + 4000);
+        for (const double time : {0.0, 506.4, 1600.1}) {
+            text.GetTransform().GetPosition().SetKeyAtTime({time, 0}, time);
+            text.GetTransform().GetOpacity().SetKeyAtTime(time / 2000, time);
+        }
+    }
+    for (size_t count = starts().size(); count-- > 1;) {
+        EXPECT_EQ(DeleteSlide(task, session, 0), LResult::Done);
+        EXPECT_EQ(starts().size(), count);
+    }
 }
 
 TEST_F(SlidesTest, LeadToEachOtherAgainWhereTheyMeet) {

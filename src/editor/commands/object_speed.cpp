@@ -92,6 +92,8 @@ void ChangeSpeedInPlace(MVObject& object, double speed, bool hasSlides) {
     }
     const auto first = static_cast<double>(object.inPoint);  // rounded, unlike the keys, which may be on a frame now
     for (MVAnimationBase* parameter : look) {
+        double last = -HUGE_VAL;  // slides that begin with them are moved by whole milliseconds
+        for (MVKey& key : parameter->KeyList()) last = key.time = std::max(std::round(key.time), last + 1);
         for (const MVKey& key : parameter->KeyList()) {
             if (std::abs(key.time - first) >= 2) continue;
             parameter->RetimeKey(key, first);

@@ -268,7 +268,10 @@ void MarkSlides(const MVSourceComposition& composition, const std::vector<MVSlid
     };
     const std::vector<MVSlide> marked = ListSlides(composition);
     const bool hasOnlySounds = std::ranges::all_of(composition.Objects(), IsSound);
-    for (const MVSlide& slide : slides) {
+    for (MVSlide slide : slides) {
+        const auto isSameStart = [&](const MVSlide& each) { return std::abs(each.start - slide.start) < 1; };
+        const auto same = std::ranges::find_if(marked, isSameStart);
+        if (same != marked.end()) slide.start = same->start;  // it was computed from the lengths, which are rounded
         const auto isSeen = [&](const MVObject& object) { return IsSeenDuring(object, slide); };
         const auto hasMark = [&](MVObject& object) {
             const double time = slide.start - static_cast<double>(object.origin);
@@ -276,11 +279,9 @@ void MarkSlides(const MVSourceComposition& composition, const std::vector<MVSlid
             const MVKey* const key = anchor.FindKeyAtTime(time);
             return key && !IsOfOtherPart(object, anchor, *key);
         };
-        bool isMarked =
-            IsAnythingSeen(composition, slide)
-                ? std::ranges::any_of(marked, [&](const MVSlide& each) { return IsSame(each.start, slide.start); }) &&
-                      !HasOnlyFadesAt(composition, slide.start)
-                : std::ranges::any_of(composition.Objects(), hasMark);
+        bool isMarked = IsAnythingSeen(composition, slide)
+                            ? same != marked.end() && !HasOnlyFadesAt(composition, slide.start)
+                            : std::ranges::any_of(composition.Objects(), hasMark);
         MVObject* nearest = nullptr;  // what appears last until then, or else the next thing
         const auto getDistance = [&](const MVObject& object) {
             const double distance = slide.start - GetTimeSpan(object).start;
