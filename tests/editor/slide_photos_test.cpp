@@ -2971,6 +2971,16 @@ TEST_F(SlideShow, TitlesFadeWhereTheyBeginAndEnd) {
     }
 }
 
+TEST_F(SlideShow, AHeadingOverAllPhotosBeginsWithTheSameSlideOfTheFirstOne) {
+    for (const double time : {0, 1500}) find("a")->GetTransform().GetRotation().SetKeyAtTime(time, time);
+    MVObject& heading = *find("титул");
+    SetTimeSpan(heading, 1500, 16'000);
+    for (const double time : {0, 500}) heading.GetTransform().GetOpacity().SetKeyAtTime(time / 500, time);
+    EXPECT_EQ(SetSlideLength(task, session, 0, 2500), LResult::Done);
+    EXPECT_EQ(GetTimeSpan(heading), (MVTimeSpan{2500, 17'000}));
+    EXPECT_NEAR(heading.GetTransform().GetOpacity().GetValueAtTime(heading.GetLocalTime(2750)), 0.5, 1e-9);
+}
+
 TEST_F(SlideShow, ALogoThatEndsLongBeforeTheLastPhotoLastsForAShorterOneBehindIt) {
     Composition().duration = 20'000;
     find("d")->duration = 8000;

@@ -338,13 +338,15 @@ MVPlacement MVSlideRow::PlaceOnAll(const MVObject& object) const {
     const size_t first = FindBeginning(home);
     // It ends with what is seen last. If it was also there in the empty time behind that, it ends when it did.
     const double seenEnd = show_.pages[show_.CountPages() - 1].end - show_.onlyWords;
-    const double lead = fit(span.start - show_.pages[home].start, show_.row[first]),
+    const bool isSameFirst = show_.row[first].source == home;  // an earlier slide of it may have got longer
+    const double lead = isSameFirst ? std::max(MapTime(first, span.start) - starts_[first], 0.0)
+                                    : fit(span.start - show_.pages[home].start, show_.row[first]),
                  rest = IsPlayedToItsEnd(object) ? 0 : fit(seenEnd - span.end, show_.row.back());
     const double end = span.end <= seenEnd + show_.tolerance    ? starts_.back() - rest
                        : span.end > show_.end - show_.tolerance ? GetEnd()
                                                                 : std::clamp(span.end, starts_.back(), GetEnd());
     MVPlacement placement{{GetSource(first).start + lead, span.end}, {starts_[first] + lead, end}};
-    if (object.GetSourceDuration() > 0) placement.from.start = span.start;
+    if (object.GetSourceDuration() > 0 || (isSameFirst && lead > 0)) placement.from.start = span.start;
     if (span.start < show_.begin) placement.from.start = placement.to.start = span.start;  // before the first slide
     AddSlides(placement, {first, show_.row.size()});
     placement.keepsFades = !keepsOrder_;
