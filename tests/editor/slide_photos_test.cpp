@@ -2979,6 +2979,9 @@ TEST_F(SlideShow, AHeadingOverAllPhotosBeginsWithTheSameSlideOfTheFirstOne) {
     EXPECT_EQ(SetSlideLength(task, session, 0, 2500), LResult::Done);
     EXPECT_EQ(GetTimeSpan(heading), (MVTimeSpan{2500, 17'000}));
     EXPECT_NEAR(heading.GetTransform().GetOpacity().GetValueAtTime(heading.GetLocalTime(2750)), 0.5, 1e-9);
+    session.Undo();
+    EXPECT_EQ(DeleteSlide(task, session, 0), LResult::Done);
+    EXPECT_EQ(GetTimeSpan(*find("титул")), (MVTimeSpan{0, 12'000})) << "the next photo had it from the start";
 }
 
 TEST_F(SlideShow, ALogoThatEndsLongBeforeTheLastPhotoLastsForAShorterOneBehindIt) {

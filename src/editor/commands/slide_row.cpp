@@ -339,8 +339,14 @@ MVPlacement MVSlideRow::PlaceOnAll(const MVObject& object) const {
     // It ends with what is seen last. If it was also there in the empty time behind that, it ends when it did.
     const double seenEnd = show_.pages[show_.CountPages() - 1].end - show_.onlyWords;
     const bool isSameFirst = show_.row[first].source == home;  // an earlier slide of it may have got longer
+    // What began much later than a photo that is deleted was there from the start of the next one.
+    constexpr double kLongestLead = 1000;  // in milliseconds
+    const double leadBefore = span.start - show_.pages[home].start;
+    const bool isLost =
+        leadBefore > kLongestLead && FindPage([=](size_t each) { return each == home; }) == show_.row.size();
     const double lead = isSameFirst ? std::max(MapTime(first, span.start) - starts_[first], 0.0)
-                                    : fit(span.start - show_.pages[home].start, show_.row[first]),
+                        : isLost    ? 0
+                                    : fit(leadBefore, show_.row[first]),
                  rest = IsPlayedToItsEnd(object) ? 0 : fit(seenEnd - span.end, show_.row.back());
     const double end = span.end <= seenEnd + show_.tolerance    ? starts_.back() - rest
                        : span.end > show_.end - show_.tolerance ? GetEnd()
