@@ -2984,6 +2984,16 @@ TEST_F(SlideShow, AHeadingOverAllPhotosBeginsWithTheSameSlideOfTheFirstOne) {
     EXPECT_EQ(GetTimeSpan(*find("титул")), (MVTimeSpan{0, 12'000})) << "the next photo had it from the start";
 }
 
+TEST_F(SlideShow, AHeadingOverAllPhotosEndsWithTheSameSlideOfTheLastOne) {
+    for (const double time : {0, 2500}) find("d")->GetTransform().GetRotation().SetKeyAtTime(time, time);
+    find("титул")->duration = 14'500;
+    EXPECT_EQ(SetSlideLength(task, session, starts().size() - 1, 5000), LResult::Done);
+    EXPECT_EQ(find("титул")->GetEnd(), 14'500) << times();
+    session.Undo();
+    EXPECT_EQ(DeleteSlide(task, session, SlideOf("d")), LResult::Done);
+    EXPECT_EQ(find("титул")->GetEnd(), find("c")->GetEnd()) << "the photo before had it until its end";
+}
+
 TEST_F(SlideShow, ALogoThatEndsLongBeforeTheLastPhotoLastsForAShorterOneBehindIt) {
     Composition().duration = 20'000;
     find("d")->duration = 8000;

@@ -331,23 +331,25 @@ bool MVSlideRow::IsOnAll(const MVObject& object) const {
 // last longer. If it began after the opening titles, it does so again.
 MVPlacement MVSlideRow::PlaceOnAll(const MVObject& object) const {
     const MVTimeSpan span = GetTimeSpan(object);
-    const auto fit = [](double distance, const MVNewPage& page) {
-        return 2 * distance < page.GetLength() - 1 ? std::max(distance, 0.0) : 0;
+    // What was far from the edge of a photo that is deleted was there for all of the next one.
+    const auto fit = [&](double distance, size_t home, const MVNewPage& page) {
+        constexpr double kFar = 1000;  // in milliseconds
+        const bool isLost = distance > kFar && FindPage([=](size_t each) { return each == home; }) == show_.row.size();
+        return !isLost && 2 * distance < page.GetLength() - 1 ? std::max(distance, 0.0) : 0;
     };
     const size_t home = show_.FindFirstPage(span) < show_.FindFirstPhoto() ? 0 : show_.FindFirstPhoto();
     const size_t first = FindBeginning(home);
     // It ends with what is seen last. If it was also there in the empty time behind that, it ends when it did.
     const double seenEnd = show_.pages[show_.CountPages() - 1].end - show_.onlyWords;
     const bool isSameFirst = show_.row[first].source == home;  // an earlier slide of it may have got longer
-    // What began much later than a photo that is deleted was there from the start of the next one.
-    constexpr double kLongestLead = 1000;  // in milliseconds
-    const double leadBefore = span.start - show_.pages[home].start;
-    const bool isLost =
-        leadBefore > kLongestLead && FindPage([=](size_t each) { return each == home; }) == show_.row.size();
     const double lead = isSameFirst ? std::max(MapTime(first, span.start) - starts_[first], 0.0)
-                        : isLost    ? 0
-                                    : fit(leadBefore, show_.row[first]),
-                 rest = IsPlayedToItsEnd(object) ? 0 : fit(seenEnd - span.end, show_.row.back());
+                                    : fit(span.start - show_.pages[home].start, home, show_.row[first]);
+    const size_t last = show_.CountPages() - 1, newLast = show_.row.size() - 1;
+    const bool endsEarlier =  // than the last slide of the same photo begins
+        show_.row.back().source == last && span.end < show_.slides[show_.pages[last].slides.last - 1].start + 1;
+    const double rest = IsPlayedToItsEnd(object) ? 0
+                        : endsEarlier            ? starts_.back() - MapTime(newLast, span.end)
+                                                 : fit(seenEnd - span.end, last, show_.row.back());
     const double end = span.end <= seenEnd + show_.tolerance    ? starts_.back() - rest
                        : span.end > show_.end - show_.tolerance ? GetEnd()
                                                                 : std::clamp(span.end, starts_.back(), GetEnd());
