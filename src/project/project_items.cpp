@@ -219,7 +219,9 @@ void RenameComposition(MVProject& project, MVSourceComposition& composition, con
 
 void SetCompositionDuration(MVProject& project, MVSourceComposition& composition, int64_t duration) {
     if (project.FindComposition(composition.Serial()) != &composition) return;
+    const bool isLonger = duration >= composition.duration;
     SetLength(project, composition, duration);
+    if (isLonger) return;  // what still goes beyond the end may be seen when that moves again
     for (MVObject& object : composition.Objects()) {
         const int64_t before = std::max<int64_t>(-object.GetStart(), 0);  // what lies before the composition's start
         object.duration = std::min(object.duration, before + duration);

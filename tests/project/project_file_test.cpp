@@ -319,8 +319,10 @@ TEST(ProjectItems, ShorterCompositions) {
     EXPECT_EQ(inner.currentTime, 4000);
     EXPECT_EQ(within.duration, 4000);
     EXPECT_EQ(earlier.GetEnd(), 4000);
+    within.duration = 20'000;
     for (const int64_t duration : {4000, 8000}) {
         SetCompositionDuration(*project, inner, duration);
+        EXPECT_EQ(within.duration, 20'000) << "what goes on behind the end may be seen later";
         for (size_t i = 0; i < std::size(cases); ++i) {
             MVObject& shown = composition.Objects()[i + 1];
             EXPECT_EQ(shown.GetStart(), cases[i].laterStart) << i;
