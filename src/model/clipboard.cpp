@@ -296,7 +296,9 @@ void MVClipboard::CopyPart(const MVModelNode& part) {
     } else {
         MoveKeys(*copy, -object.inPoint);
     }
-    parts_.push_back({std::move(copy), owner->Serial(), place});
+    const auto* const shape = As<MVObjectShape>(&object);
+    const bool isFilled = !shape || shape->fillKind != MVObjectShape::None;
+    parts_.push_back({std::move(copy), owner->Serial(), place, isFilled});
 }
 
 void MVClipboard::CopyObjects(const MVSourceComposition& composition) {
@@ -468,14 +470,13 @@ void MVClipboard::PastePart(const Part& part, MVObject& object, double now, doub
             if (path) ReturnVertices(*path, static_cast<MVVertexPath&>(*part.node));
             return;
         }
-        const MVObject* const from = static_cast<const MVSourceComposition&>(*object.Parent()).FindObject(part.object);
-        auto* const shape = from == &object ? nullptr : As<MVObjectShape>(&object);  // its own fill may be another one
-        const auto* const source = As<MVObjectShape>(from);
-        const bool isFilled = !source || source->fillKind != MVObjectShape::None;  // a line may have a colour, too
-        const auto getKind = [=](int32_t kind) { return isFilled ? kind : MVObjectShape::None; };
+        const bool isOwn = part.object == object.Serial();  // it may have got another fill since then
+        auto* const shape = isOwn ? nullptr : As<MVObjectShape>(&object);
+        const auto getKind = [&](int32_t kind) { return part.isFilled ? kind : MVObjectShape::None; };
         if (shape && node.Id() == MVPropertyId::FillColor) shape->fillKind = getKind(MVObjectShape::Solid);
         if (shape && node.Id() == MVPropertyId::Gradient) shape->fillKind = getKind(MVObjectShape::Gradient);
         auto* const text = node.Id() == MVPropertyId::Text ? As<MVObjectText>(&object) : nullptr;
+        const MVObject* const from = static_cast<const MVSourceComposition&>(*object.Parent()).FindObject(part.object);
         const auto* const other = text && !text->GetText().HasKeys() ? As<MVObjectText>(from) : nullptr;
         if (text && parameter->HasKeys()) KeepAlignedEdge(*text, now);
         if (other) text->font = other->font;  // the place of the letters depends on it

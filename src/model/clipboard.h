@@ -49,6 +49,7 @@ private:
         std::unique_ptr<MVModelNode> node;
         MVSerial object;  // to which it belongs
         size_t place;     // of it, or of the effect or mask that it belongs to, in their list
+        bool isFilled;    // false if it belongs to a shape without a fill, which may have keys of a colour all the same
     };
 
     size_t FindPlace(const Part& part, const MVObject& object) const;

@@ -414,6 +414,12 @@ TEST_F(Clipboard, APastedFillIsSeen) {
     composition.SelectObject(from);
     clipboard.Paste(&composition);
     EXPECT_EQ(from.fillKind, MVObjectShape::None);
+
+    from.fillKind = MVObjectShape::Solid;
+    EXPECT_EQ(copyAndPaste(from.GetFillColor()), MVObjectShape::Solid);
+    from.fillKind = to.fillKind = MVObjectShape::None;
+    clipboard.Paste(&composition);
+    EXPECT_EQ(to.fillKind, MVObjectShape::Solid) << "as it was when it was copied";
 }
 
 TEST_F(Clipboard, TextsAreNamedAfterAPastedText) {
