@@ -858,6 +858,16 @@ TEST_F(SlidesTest, WhatIsPlayedFasterHasItsKeysOnWholeMilliseconds) {
     EXPECT_THAT(look.CopyKeyTimes(), ElementsAre(0, 506, 507, 1600));
 }
 
+TEST_F(SlidesTest, WhatChangesAtOnceStillDoesSoThenAtOtherSpeeds) {
+    MVNumberParameter& look = Object(0).GetTransform().GetRotation();
+    for (const double time : {0, 999, 1000}) look.SetKeyAtTime(time < 1000 ? 1 : 2, time);
+    for (const double speed : {4.0, 1.0}) SetObjectSpeed(session, Object(0).Serial(), speed);
+    EXPECT_EQ(look.GetValueAtTime(1000), 2);
+    Object(0).inPoint = 1000;  // it was cut there
+    SetObjectSpeed(session, Object(0).Serial(), 1.25);
+    EXPECT_EQ(look.GetValueAtTime(static_cast<double>(Object(0).inPoint) + 1), 2);
+}
+
 // Otherwise, masks would leave what they follow in a video.
 TEST_F(SlidesTest, WithoutThemAnimationsShowTheSameFramesBackwards) {
     constexpr int kFrames = 90;
