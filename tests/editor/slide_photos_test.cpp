@@ -4989,6 +4989,35 @@ TEST_F(SlideShow, ABadgeEndsWithItsPhotoThoughThatFliesIn) {
     }
 }
 
+TEST_F(SlideShow, WhatRestsBeforeTheFirstSlideDoesSoWhateverComesThere) {
+    Composition().RemoveChildren();
+    Composition().duration = 10'000;
+    Add<MVObjectShape>("река", 0, 10'000);
+    MVObject& river = *find("река");
+    MVEffect& blur = river.GetEffects().AppendChild(CloneEffectParams(EffectBlurSharpen));
+    auto& radius = static_cast<MVNumberParameter&>(*blur.GetChildren()[0]);
+    for (const double time : {5000, 6000, 8000, 9000}) river.GetTransform().GetPosition().SetKeyAtTime({time, 0}, time);
+    for (const double time : {0, 2000, 7999, 8000}) radius.SetKeyAtTime(time < 8000 ? 1 : 9, time);
+    EXPECT_EQ(MoveSlide(task, session, 2, 0), LResult::Done);
+    for (const double time : {4500, 5500, 6500}) EXPECT_EQ(radius.GetValueAtTime(time), time == 5500 ? 9 : 1) << time;
+    EXPECT_EQ(DeleteSlide(task, session, 0), LResult::Done);
+    for (const double time : {4500, 5500, 8500}) EXPECT_EQ(radius.GetValueAtTime(time), time == 8500 ? 9 : 1) << time;
+}
+
+TEST_F(SlideShow, ATextSaysTheSameOnTheFirstSlideThoughItOnlyHasKeysOnLaterOnes) {
+    TellTale(3);
+    Add<MVObjectText>("текст", 0, 3000);
+    MVTextParameter& text = static_cast<MVObjectText*>(find("текст"))->GetText();
+    for (const double time : {1000, 2000}) {
+        MVString letter;
+        letter.SetText(time == 1000 ? "а" : "б");
+        text.SetKeyAtTime(letter, time);
+    }
+    EXPECT_EQ(MoveSlide(task, session, 2, 1), LResult::Done);
+    EXPECT_EQ(text.GetValueAtTime(500).GetText(), "а");
+    EXPECT_EQ(text.GetValueAtTime(1500).GetText(), "б");
+}
+
 TEST_F(SlideShow, ACaptionFadesOutWithItsPhotoBesideAHeading) {
     for (const char* name : {"b", "c", "d"}) {
         MVObject& photo = *find(name);

@@ -337,15 +337,15 @@ void ArrangeOther(MVAnimatedValue<T>& value, const MVSlideArrangement& show, con
         if constexpr (!std::is_same_v<T, MVString>) addKey(from, to);
     };
     // In the timeline, it may already have changed before the first slide begins.
-    const bool isFirst = placement.begin <= show.begin;
     const auto isEarlier = [&](const Key& key) { return key.time < show.begin - kTolerance; };
-    if (isFirst) std::ranges::copy_if(old.Keys(), std::back_inserter(keys), isEarlier);
+    if (placement.begin <= show.begin) std::ranges::copy_if(old.Keys(), std::back_inserter(keys), isEarlier);
+    const bool hasEarlier = !keys.empty();
     double time = placement.begin;
     const MVSlide* last = nullptr;
     for (const MVPlacement::Slide& slide : placement.slides) {
         const MVSlide& source = show.slides[slide.source];
-        const bool goesOn = last ? last + 1 == &source : isFirst && slide.source == 0;
-        if (last && !goesOn) keepLook(last->end - 1, time - 1);
+        const bool goesOn = last ? last + 1 == &source : hasEarlier && slide.source == 0;
+        if ((last || hasEarlier) && !goesOn) keepLook((last ? last->end : show.begin) - 1, time - 1);
         // While a photo fades in, a text that changes with it is still that of the page before.
         const bool isFade = std::is_same_v<T, MVString> && last && IsFadeIn(show, slide.source);
         if (!goesOn && !isFade && !old.FindKeyAtTime(source.start)) addKey(source.start, time);
@@ -534,7 +534,10 @@ void PlaceObject(MVObject& object, const MVTimeSpan& span, const MVSlideArrangem
     const bool wentOn = !isOnSeveral && span.end > slideEnd + 1;
     // The next slide may begin with a key; and what ends here, end with one.
     const double end = std::min(span.end, slideEnd) - static_cast<double>(object.origin) + (wentOn ? -1 : 1);
-    if ((((isOnSeveral || isLonger) && !placement.hasSameSlides) || wentOn) && !object.GetSourceDuration()) {
+    // What begins before the first slide still does so if that was deleted, and the others come nearer.
+    const bool staysBefore = isOnSeveral && placement.to.start < show.begin && placement.slides[0].source > 0;
+    const bool hasSameTimes = placement.hasSameSlides && !staysBefore;
+    if ((((isOnSeveral || isLonger) && !hasSameTimes) || wentOn) && !object.GetSourceDuration()) {
         for (MVAnimationBase* parameter : others) {
             if (isOnSeveral ? parameter->HasKeys() : HasKeysBehind(*parameter, end))
                 arrange(*parameter, [&](auto& value) { ArrangeOther(value, show, placement); });
