@@ -3342,6 +3342,15 @@ TEST_F(SlideShow, AShowBeginsWithItsFilmThoughTheStartOfThatWasCut) {
               "песня 0-14000 ");
 }
 
+TEST_F(SlideShow, ATitleLastsForItsLongerSlideBelowALogo) {
+    for (MVObject& object : Composition().Objects()) object.origin += 4000;
+    Composition().duration = 20'000;
+    SetTimeSpan(*find("титул"), 0, 20'000);
+    Add<MVObjectText>("имя", 0, 3000);  // the first photo was dragged away from it somewhat
+    EXPECT_EQ(SetSlideLength(task, session, 0, 6000), LResult::Done);
+    EXPECT_EQ(find("имя")->GetEnd(), 6000) << times();
+}
+
 TEST_F(SlideShow, PhotosStayBehindATitleThatIsSeenOverAllOfThem) {
     for (MVObject& object : Composition().Objects()) object.origin += object.GetName() == "титул" ? 0 : 3000;
     EXPECT_EQ(SetSlideLength(task, session, SlideOf("d"), 5000), LResult::Done);

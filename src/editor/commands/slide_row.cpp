@@ -241,7 +241,11 @@ double MVSlideRow::Stretch(size_t slide, double time, double end, double length,
 }
 
 bool MVSlideRow::GoesOnBehindTitle(const MVPage& page) const {
-    return page.isTitle && page.rest > 0 && IsAnythingSeen(composition_, {page.end - page.rest, page.end});
+    const MVTimeSpan rest{page.end - page.rest, page.end};
+    return page.isTitle && std::ranges::any_of(composition_.Objects(), [&](const MVObject& object) {
+               const bool isThere = !IsNeverSeen(object) && GetSharedTime(GetTimeSpan(object), rest) >= 1;
+               return isThere && !show_.IsForWholeShow(object);
+           });
 }
 
 double MVSlideRow::MapTime(size_t page, double time) const {

@@ -41,7 +41,8 @@ private:
     }
     // The new time of what was seen at that time on the source of the page. Around the page, distances stay.
     double MapTime(size_t page, double time) const;
-    // True if something else is seen behind its title: that isn't a gap, which the title could fill.
+    // True if something else is seen behind its title, apart from what lies over all slides: that isn't a gap, which
+    // the title could fill.
     bool GoesOnBehindTitle(const MVPage& page) const;
     // The same for the distance from the start of a slide that lasted until `end`. What appears in the middle of it
     // does so after the same time as before, together with its words. If there is no room for that, it comes only as
