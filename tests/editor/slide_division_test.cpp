@@ -1587,12 +1587,18 @@ TEST_F(SlidesTest, WhatIsCutAndPastedLaterStandsWhereItsParentHadPutIt) {
     SetTimeSpan(*find("левый"), 1000, 2000);
     find("левый")->GetTransform().LinkParent(&parent.GetTransform());
     const double place = find("левый")->LocalToWorld({}, 0).x;
-    EXPECT_EQ(CutWholeSlide(task, session, 1), LResult::Done);
-    session.ForgetCut();  // as after another edit
-    session.SetCurrentTime(1000);
-    session.commands.Run(session, kCmdPaste);
+    const auto cutAndPaste = [&] {
+        EXPECT_EQ(CutWholeSlide(task, session, 1), LResult::Done);
+        session.ForgetCut();  // as after another edit
+        session.SetCurrentTime(1000);
+        session.commands.Run(session, kCmdPaste);
+    };
+    cutAndPaste();
     EXPECT_EQ(find("левый")->GetStart(), 1000);
     EXPECT_NEAR(find("левый")->LocalToWorld({}, find("левый")->GetLocalTime(1000)).x, place, 1e-9);
+    const std::string before = times();
+    cutAndPaste();
+    EXPECT_EQ(times(), before) << "no more parents are left";
 }
 
 // The first slide begins with the second frame.

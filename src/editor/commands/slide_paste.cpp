@@ -506,10 +506,11 @@ bool ReturnBelowTitles(const MVClipboard& clipboard, PastedShow& pasted, const M
         const bool isDivided = original && original->flags & kWasOnAll;  // then each slide keeps its part
         // So does one in front of the opening, on which a logo over all photos isn't.
         const bool isBefore = original && !IsSound(*original) && page < show.FindHome(*original).first;
-        // A parent has lost the pose of a slide that was cut. If nothing else is attached to it, the copy takes its
-        // place.
+        // A parent has lost the pose of a slide that was cut. If nothing is attached to it now, what was attached to it
+        // there brings the copy along.
         const bool hasPoses = original && original->Type() == MVNodeType::NullObject && original->flags & kHasPoses;
-        const bool isLeft = hasPoses && original->GetTransform().GetChildTransforms().empty();
+        const auto isParent = [](const MVObject& each) { return !each.GetTransform().GetChildTransforms().empty(); };
+        const bool isLeft = hasPoses && !isParent(*original) && isParent(*object);
         const bool isForAll = original && !isDivided && !isLeft && LastsThroughShow(*original, show, music);
         if (isForAll) hadTitle |= !IsSound(*object);
         if (isForAll && !isBefore) {
