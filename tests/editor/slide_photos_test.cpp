@@ -4337,6 +4337,14 @@ TEST_F(SlideShow, WhatComesAndGoesOnASlideStillDoesSoOnAShorterOne) {
         EXPECT_NEAR(radius.GetValueAtTime(time), value, 0.02) << time;
 }
 
+TEST_F(SlideShow, OtherWordsAreWrittenAfterTheSameTimeOnALongerSlide) {
+    Add<MVObjectText>("цена", 12'000, 16'000);
+    auto& words = static_cast<MVObjectText&>(*find("цена")).GetText();
+    for (const double time : {0, 2100, 4000}) words.AddKeyAtTime(time).value.SetText(std::to_string(time));
+    EXPECT_EQ(SetSlideLength(task, session, SlideOf("d"), 6000), LResult::Done);
+    EXPECT_THAT(words.CopyKeyTimes(), ElementsAre(0, 2100, 4000));
+}
+
 TEST_F(SlideShow, WhatChangesBeforeTheFirstSlideStillDoesSo) {
     Composition().RemoveChildren();
     Composition().duration = 10'000;

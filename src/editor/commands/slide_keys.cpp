@@ -395,7 +395,8 @@ void FitKeys(MVObject& object, const std::vector<MVAnimationBase*>& parameters, 
 void KeepChangesAtEnd(const MVObject& object, const std::vector<MVAnimationBase*>& parameters, double way) {
     constexpr double kBesideEnd = 100;  // in milliseconds
     const auto start = static_cast<double>(object.inPoint), end = start + static_cast<double>(object.duration) - way;
-    const auto moveLast = [=](auto& value) {
+    const auto moveLast = [=]<class T>(MVAnimatedValue<T>& value) {
+        if (std::is_same_v<T, MVString>) return;  // other words are written there after the same time
         const auto keys = value.Keys();
         size_t first = keys.size();
         while (first > 0 && keys[first - 1].time > (start + end) / 2) --first;
