@@ -227,6 +227,25 @@ TEST_F(SlideShow, ALogoOfAnotherFilmIsNoCaptionOfThePastedPhoto) {
     EXPECT_EQ(find("цена")->GetEnd(), find("x")->GetEnd()) << times();
 }
 
+TEST_F(SlideShow, AHeadingStaysOnItsSlidesWhenOthersComeFromItsFilm) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    for (const char* name : {"титул", "подпись", "слова", "песня"}) Composition().DeleteObject(*find(name));
+    Add<MVObjectText>("первая", 0, 8000);
+    Add<MVObjectText>("вторая", 8000, 16'000);
+    const MVSerial film = Composition().Serial();
+    AddComposition(session, MakeComposition(session.GetProject()));
+    const MVSerial copy = Composition().Serial();
+    for (const char* const photo : {"a", "b", "c"}) {
+        session.GetProject().activeComposition = film;
+        CopyWholeSlide(session, SlideOf(photo));
+        session.GetProject().activeComposition = copy;
+        session.SetCurrentTime(Composition().duration);
+        session.commands.Run(session, kCmdPaste);
+    }
+    EXPECT_EQ(find("первая")->GetEnd(), find("c")->GetStart()) << times();
+}
+
 TEST_F(SlideShow, AFigureAlsoMovesOnFromSlideToSlideWhereTheseAreCopied) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());

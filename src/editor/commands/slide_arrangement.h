@@ -34,6 +34,7 @@ struct MVNewPage {
     bool isSilent = false;        // a copy without recorded words
     bool isNewPhoto = false;      // was just added or pasted: it gets the title of the others
     bool isUntitled = false;      // was pasted without what lies over all photos, and stays so
+    bool isFromOther = false;     // was pasted from another film
     double GetLength() const;
     double SlowDown(double time) const {  // from the start of the page
         return time > played ? std::max(time, played * pace) : std::round(time * pace);

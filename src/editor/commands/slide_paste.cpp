@@ -572,9 +572,9 @@ size_t PlaceSlides(const MVClipboard& clipboard, PastedShow& pasted, MVSourceCom
     const bool bringParts = std::ranges::any_of(pasted.objects.Objects(), isPart);  // of titles
     for (MVNewPage& each : show.row) {  // photos from another film get the title of this one
         const bool isNew = each.source >= firstNew;
-        const bool isFromOther = isNew && !clipboard.IsFrom(composition) && show.pages[each.source].HasPhoto();
-        each.isUntitled = isNew && !hadTitle && !isFromOther;
-        each.isNewPhoto = isFromOther && !bringParts;
+        each.isFromOther = isNew && !clipboard.IsFrom(composition) && show.pages[each.source].HasPhoto();
+        each.isUntitled = isNew && !hadTitle && !each.isFromOther;
+        each.isNewPhoto = each.isFromOther && !bringParts;
     }
     MoveObjects(pasted.objects, pasted.objects.ListObjects(), composition, FindPhotoBefore(composition, show, page));
     return firstNew;
