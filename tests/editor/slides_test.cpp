@@ -976,6 +976,20 @@ TEST_F(SlidesTest, KeepTheirPaceIfTheNextOneIsDeleted) {
     EXPECT_EQ(rotation.GetValueAtTime(1000), middle);
 }
 
+TEST_F(SlidesTest, BeginWithPhotosThoughAParentMoves) {
+    Composition().RemoveChildren();
+    Composition().duration = 10'000;
+    for (const int64_t start : {5000, 0})
+        SetTimeSpan(Composition().AppendChild(MVImageSource("/photo.png", kPhoto).CreateObject()), start, start + 5000);
+    MVTransform& parent = Composition().AppendChild(std::make_unique<MVObjectNull>("")).GetTransform();
+    for (const double time : {0, 1000}) {
+        parent.GetScale().SetKeyAtTime({1 + time, 1}, time);
+        parent.GetRotation().SetKeyAtTime(time, time);
+    }
+    EXPECT_EQ(DeleteSlide(task, session, 0), LResult::Done);
+    EXPECT_EQ(Composition().duration, 5000);
+}
+
 TEST_F(SlidesTest, DontBeginWithASmallPhotoAmongDrawings) {
     Composition().RemoveChildren();
     Composition().duration = 9000;

@@ -47,7 +47,8 @@ bool AreTitlesAnimated(const MVSourceComposition& composition) {
     bool hasKeys = false, hasSlides = false;
     VisitSlideKeys(composition, [&](MVObject& object, MVPropertyId, const MVKey& key, double time) {
         hasKeys = true;
-        hasSlides |= object.flags & kHasPoses || key.flags & kBeginsAnySlide || HasPose(object, time);
+        const bool hasPose = HasPose(object, time) && !IsNeverSeen(object);  // a parent only moves what comes and goes
+        hasSlides |= object.flags & kHasPoses || key.flags & kBeginsAnySlide || hasPose;
     });
     if (!hasKeys || hasSlides) return false;
     const auto photos = ListPhotoTimes(composition);
