@@ -2382,6 +2382,18 @@ TEST_F(SlideShow, APhotoThatWasPulledOverTheLastOneIsCopiedFromTheTimelineAsASli
     EXPECT_EQ(Composition().duration, 21'000) << times();
 }
 
+TEST_F(SlideShow, APhotoFromTheTimelineFadesInOverItsNewNeighbour) {
+    session.commands.Add(ListEditCommands());
+    for (const double time : {0, 1000}) opacity().SetKeyAtTime(time / 1000, time);
+    find("a")->duration = 5000;
+    Composition().SelectObject(*find("b"));
+    session.commands.Run(session, kCmdCopy);
+    session.showsStoryboard = true;
+    session.SetCurrentTime(12'000);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(find("c")->GetEnd(), 13'000) << times();
+}
+
 // A copy that faded in again would do so over the background, as the film has nothing more to show.
 TEST_F(SlideShow, AFadeThatWasCutOffStaysAway) {
     Composition().RemoveChildren();

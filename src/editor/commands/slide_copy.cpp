@@ -7,6 +7,7 @@
 #include "editor/commands/slide_contents.h"
 #include "editor/commands/slide_cut.h"
 #include "editor/commands/slide_division.h"
+#include "editor/commands/slide_fades.h"
 #include "editor/commands/slide_keys.h"
 #include "editor/commands/slide_music.h"
 #include "editor/commands/slide_parts.h"
@@ -144,7 +145,10 @@ std::unique_ptr<MVSourceComposition> CloneFromTimeline(const MVSourceComposition
     const MVSlideArrangement show = KeepSlides(composition);
     MarkOpening(*clone, show);
     for (const MVPage& page : show.pages) {
-        if (page.ShowsPhoto()) clone->FindObject(page.photo)->flags |= kHadPage;
+        if (!page.ShowsPhoto()) continue;
+        MVObject& photo = *clone->FindObject(page.photo);
+        photo.flags |= kHadPage;
+        RememberFade(photo, page.fadeIn == 0, page.fadeIn);  // on a slide, it fades in over the one before again
     }
     return clone;
 }
