@@ -1618,10 +1618,15 @@ TEST_F(SlideShow, CaptionsFollowTheFadesOfTheirPhotos) {
         RememberWaitForFade(*find("копия"), 1000);  // where it was copied from
     }
     for (int i = 0; i < 2; ++i) Composition().DeleteObject(*find("копия"));
+    const auto write = [&](const char* name) {  // or else it covers nothing
+        static_cast<MVObjectText&>(*find(name)).GetText().constant.SetText(name);
+    };
     Add<MVObjectText>("первый", 0, 5000);
+    write("первый");
     // The last one may be there before its photo, or together with that, but for a difference that nobody sees.
     for (const auto& [start, end] : {std::pair(8000, 4000), {8940, 5000}}) {
         Add<MVObjectText>("третий", start, 13'000);
+        write("третий");
         EXPECT_EQ(DeleteSlide(task, session, 2), LResult::Done);
         EXPECT_EQ(find("первый")->GetEnd(), end);
         session.Undo();

@@ -332,9 +332,10 @@ bool MVSlideRow::IsOnAll(const MVObject& object) const {
     return isLeft && show_.IsForWholeShow(object);
 }
 
-// It keeps its distance from both ends if it is still there for most of the first and last page. Otherwise, it is there
-// for all of these: it would be taken for what belongs only to some pages. A clip that has nothing more to show could
-// last longer. If it began after the opening titles, it does so again.
+// On the first and last photo of before, it begins and ends with the same slides. On others, it keeps its distance from
+// both ends if it is still there for most of these pages, and is else there for all of them: it would be taken for what
+// belongs only to some pages. A clip that has nothing more to show could last longer. If it began after the opening
+// titles, it does so again.
 MVPlacement MVSlideRow::PlaceOnAll(const MVObject& object) const {
     const MVTimeSpan span = GetTimeSpan(object);
     // What was far from the edge of a photo that is deleted was there for all of the next one.
