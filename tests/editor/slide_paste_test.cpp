@@ -1933,6 +1933,27 @@ TEST_F(SlideShow, AGroupFromTheTimelineIsPastedOntoOneSlide) {
     EXPECT_EQ(find("звук")->GetStart(), 12'000);
 }
 
+TEST_F(SlideShow, AGroupFromAnotherFilmComesAndGoesOnTheSlideWhereItIsPasted) {
+    session.commands.Add(ListEditCommands());
+    const MVSerial film = Composition().Serial();
+    AddComposition(session, MakeComposition(session.GetProject()));
+    Composition().duration = 20'000;
+    Add<MVObjectShape>("карусель", 0, 20'000);
+    Add<MVObjectShape>("утро", 0, 10'000);
+    Add<MVObjectShape>("вечер", 10'000, 20'000);
+    find("вечер")->GetTransform().GetRotation().SetKeyAtTime(1, 5000);
+    Select("карусель, утро, вечер");
+    session.commands.Run(session, kCmdCopy);
+    session.GetProject().activeComposition = film;
+    session.showsStoryboard = true;
+    session.SetCurrentTime(12'000);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(GetTimeSpan(*find("карусель")), (MVTimeSpan{12'000, 16'000}));
+    EXPECT_EQ(GetTimeSpan(*find("утро")), (MVTimeSpan{12'000, 14'000}));
+    EXPECT_EQ(GetTimeSpan(*find("вечер")), (MVTimeSpan{14'000, 16'000}));
+    EXPECT_EQ(find("вечер")->GetTransform().GetRotation().Keys()[0].time, 1000);
+}
+
 TEST_F(SlideShow, AnOpeningIsCopiedWithoutATitleThatBeginsWithThePhotos) {
     session.commands.Add(ListEditCommands());
     session.showsStoryboard = true;

@@ -667,7 +667,7 @@ void PlaceObjects(MVProject& project, const MVClipboard& clipboard, PastedShow& 
     if (isOnPage) std::erase_if(added, AreWords);
     const double stillEnd = wasEmpty || !show.pages.empty() ? 0 : FindStillEnd(composition);
     MoveObjects(pasted.objects, added, composition);
-    if (isOnPage) MoveToPage(composition, added, show, page);
+    if (isOnPage) MoveToPage(composition, added, show, page, !clipboard.IsFrom(composition));
     for (MVObject* const each : added) {
         // It is there before the photo has faded in, and so it stays.
         const bool waits = isOnPage && GetWaitForFade(*each) > 0;

@@ -57,6 +57,36 @@ double GetStartOfFirst(const std::vector<MVObject*>& objects) {
     return objects.empty() ? 0 : GetTimeSpan(**std::ranges::min_element(objects, {}, &MVObject::GetStart)).start;
 }
 
+// A group whose objects come and go at different times does the same on that page, faster or slower.
+void FitGroup(const std::vector<MVObject*>& objects, const MVTimeSpan& page) {
+    MVTimeSpan all{HUGE_VAL, -HUGE_VAL};
+    bool isOneTime = true;
+    for (const MVObject* const object : objects) {
+        if (IsSound(*object) || IsNeverSeen(*object)) continue;
+        const MVTimeSpan span = GetTimeSpan(*object);
+        isOneTime &= all.end < 0 || span == all;
+        all = {std::min(all.start, span.start), std::max(all.end, span.end)};
+    }
+    if (isOneTime) return FillPage(objects, page);
+    const double pace = page.GetLength() / all.GetLength();
+    for (MVObject* const object : objects) {
+        if (IsSound(*object)) continue;
+        const auto start = static_cast<double>(object->inPoint);
+        for (MVAnimationBase* const parameter : CollectParameters(*object)) {
+            VisitParameter(*parameter, [=](auto& value) {
+                for (auto& key : value.Keys()) {
+                    key.time = start + std::round((key.time - start) * pace);
+                    key.previous.time *= pace;
+                    key.next.time *= pace;
+                }
+            });
+        }
+        const MVTimeSpan span = GetTimeSpan(*object);
+        const double newStart = page.start + (span.start - all.start) * pace;
+        SetTimeSpan(*object, RoundToInteger(newStart), RoundToInteger(newStart + span.GetLength() * pace));
+    }
+}
+
 }  // namespace
 
 void FillPage(const std::vector<MVObject*>& objects, const MVTimeSpan& page) {
@@ -74,7 +104,7 @@ void FillPage(const std::vector<MVObject*>& objects, const MVTimeSpan& page) {
 }
 
 void MoveToPage(const MVSourceComposition& composition, std::vector<MVObject*> objects, const MVSlideArrangement& show,
-                size_t place) {
+                size_t place, bool isFromOther) {
     const auto findPart = [&](size_t index, double time) {
         return FindPart(composition, show.slides, show.pages[index], time);
     };
@@ -96,8 +126,10 @@ void MoveToPage(const MVSourceComposition& composition, std::vector<MVObject*> o
     };
     const auto isAlone = [&](const MVObject* object) { return isOnSeveral(object) && !(object->flags & kWasInShow); };
     const auto mayFill = [&](const MVObject* object) { return IsNeverSeen(*object) || isAlone(object); };
-    if (std::ranges::any_of(objects, isAlone) && std::ranges::all_of(objects, mayFill)) {
-        FillPage(objects, page);  // their parents, too, but no sounds
+    const auto wasInShow = [](const MVObject* object) { return object->flags & kWasInShow; };
+    const bool isGroup = isFromOther && std::ranges::none_of(objects, wasInShow);
+    if (std::ranges::any_of(objects, isAlone) && (isGroup || std::ranges::all_of(objects, mayFill))) {
+        FitGroup(objects, page);  // their parents, too, but no sounds
         std::erase_if(objects, [](const MVObject* object) { return !IsSound(*object); });
     }
     std::erase_if(objects, [&](const MVObject* object) { return isOnSeveral(object) && isThere(object); });
