@@ -931,6 +931,15 @@ TEST_F(SlidesTest, StillBeginWithKeysThatAShorterBarLacks) {
     EXPECT_EQ(starts(), before);
 }
 
+TEST_F(SlidesTest, DontBeginWithKeysThatAShorterBarHides) {
+    for (const size_t figure : {0, 1}) {
+        for (const double time : {0, 1000, 2000}) position(figure).SetKeyAtTime({time / 10'000, 0}, time);
+    }
+    Object(1).duration = 500;
+    EXPECT_EQ(SetSlideLength(task, session, 1, 300), LResult::Done);
+    EXPECT_THAT(starts(), ElementsAre(0, 1000, 1300));
+}
+
 TEST_F(SlidesTest, MayBeginBetweenTwoMilliseconds) {
     Composition().RemoveChildren();
     Composition().duration = 9000;

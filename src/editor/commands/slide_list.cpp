@@ -122,6 +122,14 @@ double GetTime(const MVSourceComposition& composition, const MVObject& object, c
     return time;
 }
 
+// True for a key behind the end of an object that was made shorter in the timeline. It begins no slide, unless one was
+// drawn there, or others still move with the object.
+bool IsCutOff(const MVObject& object, const MVKey& key) {
+    const double time = static_cast<double>(object.origin) + key.time;
+    const bool isAlone = !IsNeverSeen(object) && object.GetTransform().GetChildTransforms().empty();
+    return isAlone && !(key.flags & kBeginsAnySlide) && time > GetTimeSpan(object).end + 1;
+}
+
 bool IsSeenDuring(const MVObject& object, const MVTimeSpan& span) {
     return !IsNeverSeen(object) && GetSharedTime(GetTimeSpan(object), span) >= 1;
 }
@@ -153,7 +161,7 @@ std::vector<MVSlide> ListSlides(const MVSourceComposition& composition) {
                 const double exact = GetTime(composition, object, key);
                 const bool endsThere = std::abs(exact - photosEnd) < 1 && GetTimeSpan(object).end == photosEnd;
                 if (endsThere && !(key.flags & kBeginsAnySlide)) continue;
-                if (IsOfOtherPart(object, *parameter, key)) continue;
+                if (IsOfOtherPart(object, *parameter, key) || IsCutOff(object, key)) continue;
                 const double start = &key == beside                        ? GetSeenTime(object)
                                      : std::ranges::count(first, &key) > 0 ? span.start
                                                                            : exact;
@@ -219,7 +227,7 @@ void VisitSlideKeys(const MVSourceComposition& composition,
             MVAnimationBase* const parameter = FindLook(object, look.id);
             if (!parameter) continue;
             for (MVKey& key : parameter->KeyList()) {
-                if (!IsOfOtherPart(object, *parameter, key))
+                if (!IsOfOtherPart(object, *parameter, key) && !IsCutOff(object, key))
                     action(object, look.id, key, GetTime(composition, object, key));
             }
         }
