@@ -2732,6 +2732,12 @@ TEST_F(SlideShow, ANewPhotoComesBehindATitleThoughAnotherOneCoversThat) {
     EXPECT_EQ(PlaceNewPhoto(SlideOf("b")), Composition().IndexOfChild(*find("a")));
 }
 
+TEST_F(SlideShow, ANewPhotoComesBehindATitleThoughAPictureLiesInFrontOfThat) {
+    photo_.path = "/рамка.png";
+    SetTimeSpan(Composition().InsertChild(0, photo_.CreateObject()), 4000, 8000);
+    EXPECT_EQ(PlaceNewPhoto(SlideOf("c")), Composition().IndexOfChild(*find("b")));
+}
+
 TEST_F(SlideShow, CopiesOfACopyAreNumberedLikeIt) {
     for (const char* photo : {"b", "b 1"}) EXPECT_EQ(DuplicateSlide(task, session, SlideOf(photo)), LResult::Done);
     EXPECT_TRUE(find("b 2"));

@@ -358,12 +358,16 @@ const MVObject* FindPhotoBefore(const MVSourceComposition& composition, const MV
         const MVTimeSpan span = GetTimeSpan(photo);
         return span.start < time ? std::max(time - span.end, 0.0) : span.start - time + 1;
     };
+    const MVObject* inFront = nullptr;  // of a title over all slides, which new photos would hide there
     for (const MVObject& object : composition.Objects()) {
+        if (show.pages.size() > 1 && !IsSound(object) && show.IsForWholeShow(object)) {
+            if (nearest) inFront = std::exchange(nearest, nullptr);
+            continue;
+        }
         if (!IsPhoto(composition, object) && !IsLargePicture(composition, object)) continue;
-        if (show.pages.size() > 1 && show.IsForWholeShow(object)) continue;
         if (!nearest || getDistance(object) < getDistance(*nearest)) nearest = &object;
     }
-    return nearest;
+    return nearest ? nearest : inFront;
 }
 
 MVSlideArrangement ListOrMakeSlides(MVSourceComposition& composition, bool addsPhotos) {
