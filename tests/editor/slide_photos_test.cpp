@@ -463,6 +463,26 @@ TEST_F(SlideShow, AnExchangedPhotoChangesNothingElse) {
     EXPECT_NEAR(opacity().GetValueAtTime(500), 0.5, 0.1);
 }
 
+TEST_F(SlideShow, ArrowsFollowTheNewPhotoAsTheyFollowedTheOldOne) {
+    session.showsStoryboard = true;
+    MVTransform& old = find("b")->GetTransform();
+    old.GetScale().AddKeyAtTime(0);
+    old.GetScale().SetKeyAtTime(old.GetScale().GetValueAtTime(0) * 2, 4000);
+    Add<MVObjectShape>("стрелка", 4000, 8000);
+    find("стрелка")->GetTransform().GetPosition().constant = {0.2, 0.1};
+    find("стрелка")->GetTransform().SetParent(&old, 0);
+    const auto getTip = [&](int64_t time) { return find("стрелка")->LocalToWorld({0.1, 0}, time); };
+    const MVPoint start = getTip(0), end = getTip(3999);
+    session.SetCurrentTime(5500);
+    DeleteObjects(session, {find("b")->Serial()}, "");
+    const auto deleted = FindDeletedPhoto(session);
+    MVEdit edit(session, "");
+    ExchangePhoto(session, edit, *deleted,
+                  MVImageSource("/wide.png", LImageFormat(PixelBGRA32, 300, 100)).CreateObject());
+    EXPECT_NEAR(getTip(0).x, start.x, 1e-6);
+    EXPECT_NEAR(getTip(3999).x, end.x, 1e-6);
+}
+
 TEST_F(SlideShow, AnotherPhotoIsTriedInTheSamePlaceAfterUndo) {
     session.showsStoryboard = true;
     session.SetCurrentTime(9000);

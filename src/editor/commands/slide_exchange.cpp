@@ -155,6 +155,11 @@ MVObject& ExchangePhoto(MVEditorSession& session, MVEdit& edit, const MVDeletedP
     // length.
     const uint32_t ownLength = added.GetSourceDuration() > 0 ? 0 : GetNote(old.GetTransform().GetAnchor().userData);
     SetNote(added.GetTransform().GetAnchor().userData, ownLength);
+    for (MVObject& object : composition.Objects()) {
+        MVTransform& transform = object.GetTransform();
+        if (transform.GetParentTransform() == &old.GetTransform())
+            transform.SetParent(&added.GetTransform(), object.GetLocalTime(composition.currentTime));
+    }
     composition.DeleteObject(old);
     before.MarkSlides(composition);  // an empty one may have begun with a key of the old photo
 
