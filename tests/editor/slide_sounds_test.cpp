@@ -541,6 +541,18 @@ TEST_F(SlideShow, VoicesFromTheTimelineAreNotHeardTogetherAfterAMove) {
     }
 }
 
+TEST_F(SlideShow, AVoiceWaitsForTheOneOverAPhotoThatGetsShorter) {
+    for (const char* name : {"титул", "подпись", "песня"}) Composition().DeleteObject(*find(name));
+    Composition().AppendChild(MVAudioSource("/голос.wav", 1000, 1, 3900).CreateObject()).origin = 4000;
+    find("слова")->duration = 3000;
+    opacity().ReplaceKeys({});
+    EXPECT_EQ(SetSlideLength(task, session, SlideOf("b"), 3100), LResult::Done);
+    EXPECT_EQ(find("слова")->GetStart(), 7900) << "there is room on its photo";
+    EXPECT_EQ(GetTimeSpan(*find("c")), (MVTimeSpan{7100, 11'100}));
+    EXPECT_EQ(SetSlideLength(task, session, SlideOf("b"), 4000), LResult::Done);
+    EXPECT_EQ(find("слова")->GetStart(), 8000);
+}
+
 TEST_F(SlideShow, AVoiceThatBeginsBeforeItsPhotoWaitsForTheLastOne) {
     for (const char* name : {"титул", "подпись", "песня"}) Composition().DeleteObject(*find(name));
     Composition().AppendChild(MVAudioSource("/голос.wav", 1000, 1, 4000).CreateObject()).origin = 5500;

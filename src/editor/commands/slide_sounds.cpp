@@ -376,7 +376,10 @@ void SeparateWords(const MVSourceComposition& composition, const WordsOfPages& w
         const bool wasLonger = show.row[lastPart].ownLength > 0 && show.HasSameNext(lastPart);
         const bool isLonger = next > lastPart && (getBoth() > 0 || wasLonger);
         if (mustEnd && isLonger && getBoth() + pause > 0) Lengthen(composition, show, lastPart, getBoth() + pause);
-        const bool canWait = nextWords.end > 0 && (mustEnd || isCut || nextWords.haveWaited);
+        // Who lets the last ones go on over the next photo doesn't want to hear both, or to have that longer, too.
+        const bool hasRoom =
+            IsShorter(show.row[*last], show) && nextWords.end + getBoth() <= show.row[next].GetLength() + 1;
+        const bool canWait = nextWords.end > 0 && (mustEnd || isCut || nextWords.haveWaited || hasRoom);
         if (canWait && getBoth() >= 1) Delay(composition, nextWords, next, getBoth(), mustEnd || isCut, show);
         if (getBoth() <= nextWords.end - nextWords.start) last = next;
     }
@@ -407,12 +410,6 @@ void LetWordsEnd(const MVSourceComposition& composition, const WordsOfPages& wor
         const bool isTitle = !show.pages[page.source].ShowsPhoto();
         if (areNew && (isLast || isTitle)) show.row[last].ownLength = show.row[last].GetLength();
     }
-}
-
-bool HasNewOrder(const MVSlideArrangement& show) {
-    size_t next = 0;
-    const auto isNext = [&](const MVNewPage& each) { return each.source == next++; };
-    return show.row.size() != show.CountPages() || !std::ranges::all_of(show.row, isNext);
 }
 
 // In a copy of a show, a photo at its end still has the length that the user has typed.
@@ -754,7 +751,7 @@ void KeepWordsApart(const MVSourceComposition& composition, const std::vector<MV
     ReturnOwnLengths(composition, show);
     if (show.keepsLengths) return;
     if (newPage) show.row[*newPage].mayOverlap = false;
-    if (HasNewOrder(show)) LetVoicesEnd(composition, music, show);
+    LetVoicesEnd(composition, music, show);
     const bool hasTypedEnd = HasTypedEnd(composition, show);
     FindWaysOfWords(composition, music, show);
     const WordsOfPages words = ListAddedWords(music, show);
