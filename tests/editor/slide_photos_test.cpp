@@ -2758,6 +2758,15 @@ TEST_F(SlideShow, ANewPhotoComesBehindATitleThoughAPictureLiesInFrontOfThat) {
     EXPECT_EQ(PlaceNewPhoto(SlideOf("c")), Composition().IndexOfChild(*find("b")));
 }
 
+TEST_F(SlideShow, ASlideGoesWithAllThatIsOnItThoughTheOneBeforeHasTheSameFrame) {
+    session.showsStoryboard = true;
+    photo_.path = "/рамка.png";
+    for (const int64_t start : {4000, 8000})
+        SetTimeSpan(Composition().InsertChild(0, photo_.CreateObject()), start, start + 4000);
+    DeleteObjects(session, {Object(0).Serial(), find("c")->Serial(), find("слова")->Serial()}, "");
+    EXPECT_EQ(Composition().duration, 12'000) << times();
+}
+
 TEST_F(SlideShow, CopiesOfACopyAreNumberedLikeIt) {
     for (const char* photo : {"b", "b 1"}) EXPECT_EQ(DuplicateSlide(task, session, SlideOf(photo)), LResult::Done);
     EXPECT_TRUE(find("b 2"));

@@ -131,12 +131,14 @@ bool StaysWithoutPhoto(const MVSourceComposition& composition, const MVSlideArra
                        const MVDeleted& isDeleted) {
     const MVObject* const photo = composition.FindObject(show.pages[page].photo);
     if (photo && photo->isSketch) return true;
+    const bool hasPhoto = show.pages[page].ShowsPhoto();
     const auto isOriginal = [&](const MVObject& copy, const MVObject& object) {
         const MVSlideRange home = show.FindHome(object);
         return !isDeleted(&object) && home.Has(page - 1) && !home.Has(page) && IsSameThing(copy, object);
     };
     return page > 0 && std::ranges::any_of(composition.Objects(), [&](const MVObject& copy) {
                if (!isDeleted(&copy) || IsNeverSeen(copy) || !show.FindHome(copy).Has(page)) return false;
+               if (hasPhoto && &copy != photo) return false;  // different photos may have equal frames
                return std::ranges::any_of(composition.Objects(),
                                           [&](const MVObject& object) { return isOriginal(copy, object); });
            });
