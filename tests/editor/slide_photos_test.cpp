@@ -5125,6 +5125,18 @@ TEST_F(SlideShow, ASmallerPhotoInFrontOfAnotherStaysOnItsSlide) {
     EXPECT_EQ(times(), before);
 }
 
+TEST_F(SlideShow, CaptionsKeepTheTimesThatTheUserGaveThemOnAShorterSlide) {
+    Composition().DeleteObject(*find("титул"));
+    EXPECT_EQ(SetSlideLength(task, session, SlideOf("d"), 8000), LResult::Done);
+    for (const int64_t start : {12'500, 15'000, 17'500}) Add<MVObjectText>("надпись", start, start + 2500);
+    EXPECT_EQ(SetSlideLength(task, session, SlideOf("d"), 3000), LResult::Done);
+    Composition().ListObjects().back()->origin -= 500;
+    const auto getCaptions = [&] { return times().substr(times().find("надпись")); };
+    const std::string before = getCaptions();
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("c"), 0), LResult::Done);
+    EXPECT_EQ(getCaptions(), before);
+}
+
 TEST_F(SlideShow, CaptionsWaitForTheFadeOfTheirPhotoOnlyWhereItHasOne) {
     find("a")->duration = 5000;
     SetTimeSpan(*find("подпись"), 5000, 8000);

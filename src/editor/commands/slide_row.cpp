@@ -234,7 +234,7 @@ double MVSlideRow::Stretch(size_t slide, double time, double end, double length,
     const double room = std::max(length - std::min(kShortest, before - kept), kept / before * length);
     const double distance = time - start;
     if (distance >= before) return length;
-    if (isForWords) return std::min(distance, length);
+    if (isForWords || IsSame(length, before)) return std::min(distance, length);
     const double newKept = std::min(own, room);
     return distance < kept ? distance / kept * newKept
                            : newKept + (distance - kept) / (before - kept) * (length - newKept);
@@ -560,7 +560,7 @@ void MVSlideRow::PlaceCaption(const MVObject& caption, MVPlacement& placement) c
     const MVNewPage& page = show_.row[placement.pages.first];
     const auto times = captionTimes_.find(page.source);
     const bool isCaption = times != captionTimes_.end() && !placement.isPhoto && !IsNeverSeen(caption);
-    if (!isCaption || page.pace != 1 || !KeepsCaptionTimes(page.source)) return;
+    if (!isCaption || page.pace != 1 || show_.KeepsLength(page) || !KeepsCaptionTimes(page.source)) return;
     if (!page.hasNewEnd && !KeepsBeginning(placement)) return;
     const MVPage& source = show_.pages[page.source];
     const double way = placement.from.start - GetTimeSpan(caption).start;
