@@ -1954,6 +1954,26 @@ TEST_F(SlideShow, AGroupFromAnotherFilmComesAndGoesOnTheSlideWhereItIsPasted) {
     EXPECT_EQ(find("вечер")->GetTransform().GetRotation().Keys()[0].time, 1000);
 }
 
+TEST_F(SlideShow, ACaptionFromAnotherFilmKeepsItsDistanceFromTheStartOfItsSlide) {
+    session.commands.Add(ListEditCommands());
+    Composition().DeleteObject(*find("титул"));
+    Add<MVObjectText>("имя", 13'000, 15'000);  // on the last slide
+    const MVSerial film = Composition().Serial();
+    for (const bool isStoryboard : {false, true}) {
+        session.GetProject().activeComposition = film;
+        session.showsStoryboard = isStoryboard;
+        session.SetCurrentTime(14'000);
+        Select("имя");
+        session.commands.Run(session, kCmdCopy);
+        AddComposition(session, MakeComposition(session.GetProject()));  // of 5 s
+        session.showsStoryboard = true;
+        AddPhoto();
+        session.SetCurrentTime(100);
+        session.commands.Run(session, kCmdPaste);
+        EXPECT_EQ(GetTimeSpan(*find("имя")), (MVTimeSpan{1000, 3000}));
+    }
+}
+
 TEST_F(SlideShow, AnOpeningIsCopiedWithoutATitleThatBeginsWithThePhotos) {
     session.commands.Add(ListEditCommands());
     session.showsStoryboard = true;

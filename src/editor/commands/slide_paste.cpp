@@ -667,7 +667,14 @@ void PlaceObjects(MVProject& project, const MVClipboard& clipboard, PastedShow& 
     if (isOnPage) std::erase_if(added, AreWords);
     const double stillEnd = wasEmpty || !show.pages.empty() ? 0 : FindStillEnd(composition);
     MoveObjects(pasted.objects, added, composition);
-    if (isOnPage) MoveToPage(composition, added, show, page, !clipboard.IsFrom(composition));
+    if (isOnPage) {
+        const auto isFrom = [&](const auto& film) { return clipboard.IsFrom(*film); };
+        const auto film = std::ranges::find_if(project.compositions, isFrom);
+        if (!isFrom(&composition)) {  // then their slides are looked up there
+            for (MVObject* const each : added) each->origin = clipboard.GetCopiedOrigin(*each);
+        }
+        MoveToPage(composition, added, show, page, film == project.compositions.end() ? nullptr : film->get());
+    }
     for (MVObject* const each : added) {
         // It is there before the photo has faded in, and so it stays.
         const bool waits = isOnPage && GetWaitForFade(*each) > 0;

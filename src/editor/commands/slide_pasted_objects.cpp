@@ -87,6 +87,22 @@ void FitGroup(const std::vector<MVObject*>& objects, const MVTimeSpan& page) {
     }
 }
 
+// The slides among which the objects were copied. The first one begins with the film. A film without any is one, and so
+// is their time if it isn't known.
+MVSlideArrangement ListSlidesOf(const MVSourceComposition* film, const std::vector<MVObject*>& objects) {
+    MVSlideArrangement show = film ? KeepSlides(*film) : MVSlideArrangement();
+    if (!show.pages.empty()) {
+        show.pages[0].start = show.slides[0].start = 0;
+        return show;
+    }
+    MVPage& page = show.pages.emplace_back();
+    page.start = film ? 0 : GetStartOfFirst(objects);
+    page.end = film ? static_cast<double>(film->duration) : HUGE_VAL;
+    page.slides = {0, 1};
+    show.slides = {MVSlide{page}};
+    return show;
+}
+
 }  // namespace
 
 void FillPage(const std::vector<MVObject*>& objects, const MVTimeSpan& page) {
@@ -104,16 +120,21 @@ void FillPage(const std::vector<MVObject*>& objects, const MVTimeSpan& page) {
 }
 
 void MoveToPage(const MVSourceComposition& composition, std::vector<MVObject*> objects, const MVSlideArrangement& show,
-                size_t place, bool isFromOther) {
-    const auto findPart = [&](size_t index, double time) {
-        return FindPart(composition, show.slides, show.pages[index], time);
+                size_t place, const MVSourceComposition* film) {
+    const bool isFromOther = film != &composition;
+    const MVSlideArrangement other = isFromOther ? ListSlidesOf(film, objects) : MVSlideArrangement();
+    const MVSlideArrangement& from = isFromOther ? other : show;
+    const auto findOwnPart = [&](size_t index, double time) {
+        return film ? FindPart(*film, from.slides, from.pages[index], time) : MVTimeSpan(from.pages[index]);
     };
-    const auto getFadeAfter = [&](const MVTimeSpan& part, size_t index) {
-        return part.end < show.pages[index].end ? 0 : show.GetFadeAfter(index);
+    const auto getFadeAfter = [](const MVSlideArrangement& all, const MVTimeSpan& part, size_t index) {
+        return part.end < all.pages[index].end ? 0 : all.GetFadeAfter(index);
     };
-    const MVTimeSpan page = findPart(place, static_cast<double>(composition.currentTime));
-    const double fade = getFadeAfter(page, place) > 0 ? GetFadeForCaptions(composition, show, place, objects) : 0;
+    const MVTimeSpan page =
+        FindPart(composition, show.slides, show.pages[place], static_cast<double>(composition.currentTime));
+    const double fade = getFadeAfter(show, page, place) > 0 ? GetFadeForCaptions(composition, show, place, objects) : 0;
     const auto isThere = [&](const MVObject* object) {
+        if (isFromOther) return false;
         const MVTimeSpan span = GetTimeSpan(*object);
         const MVSlideRange home = show.FindHome(span);
         const bool isParent = object->Type() == MVNodeType::NullObject;  // lasts for the whole show
@@ -122,7 +143,7 @@ void MoveToPage(const MVSourceComposition& composition, std::vector<MVObject*> o
         return isHere && !isParent && !(object->flags & kFilledPage);
     };
     const auto isOnSeveral = [&](const MVObject* object) {
-        return !IsNeverSeen(*object) && show.FindHome(GetTimeSpan(*object)).Count() > 1;
+        return !IsNeverSeen(*object) && from.FindHome(GetTimeSpan(*object)).Count() > 1;
     };
     const auto isAlone = [&](const MVObject* object) { return isOnSeveral(object) && !(object->flags & kWasInShow); };
     const auto mayFill = [&](const MVObject* object) { return IsNeverSeen(*object) || isAlone(object); };
@@ -136,11 +157,11 @@ void MoveToPage(const MVSourceComposition& composition, std::vector<MVObject*> o
     if (objects.empty() || std::ranges::any_of(objects, isThere)) return;
 
     const double first = GetStartOfFirst(objects) + show.tolerance;
-    const size_t sourcePage = FindPageAtTime(show.pages, first);
-    MVTimeSpan source = findPart(sourcePage, first);
+    const size_t sourcePage = FindPageAtTime(from.pages, first);
+    MVTimeSpan source = findOwnPart(sourcePage, first);
     double pageStart = page.start;
-    const double seen = show.pages[sourcePage].seen;
-    const bool fadedIn = seen > show.pages[sourcePage].start + show.tolerance;
+    const double seen = from.pages[sourcePage].seen;
+    const bool fadedIn = seen > from.pages[sourcePage].start + show.tolerance;
     if (seen > source.start + show.tolerance && seen <= first) {  // they came when their photo had faded in
         source.start = first - seen < kBesideFade ? first - show.tolerance : seen;
         pageStart = std::clamp(show.pages[place].seen, page.start, (page.start + page.end) / 2);
@@ -168,11 +189,11 @@ void MoveToPage(const MVSourceComposition& composition, std::vector<MVObject*> o
         const double start = pageStart + distance;
         object->origin = RoundToInteger(start) - object->inPoint;
         if (isSound) continue;
-        const MVSlideRange home = show.FindHome(span);
+        const MVSlideRange home = from.FindHome(span);
         double end = start + span.GetLength() * pace;
         if (fills || home.Count() == 1) {
-            const MVTimeSpan own = findPart(home.first, span.start + show.tolerance);  // may be from another page
-            const double ownEnd = own.end + getFadeAfter(own, home.first);
+            const MVTimeSpan own = findOwnPart(home.first, span.start + show.tolerance);  // may be from another page
+            const double ownEnd = own.end + getFadeAfter(from, own, home.first);
             const bool endedWithPage = span.end > own.end - show.tolerance && span.end < ownEnd + kBesideFade;
             const bool endsWithPage = (fills || endedWithPage) && !IsPlayedToItsEnd(*object);
             end = endsWithPage ? page.end + fade : std::min(end, page.end + fade);
