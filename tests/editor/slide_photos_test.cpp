@@ -463,6 +463,25 @@ TEST_F(SlideShow, AnExchangedPhotoChangesNothingElse) {
     EXPECT_NEAR(opacity().GetValueAtTime(500), 0.5, 0.1);
 }
 
+// A price that changes over a row of photos
+TEST_F(SlideShow, PhotosKeepTheTextThatIsReadOnThem) {
+    Composition().DeleteObject(*find("титул"));
+    Add<MVObjectText>("цена", 0, 16'000);
+    auto& text = static_cast<MVObjectText&>(*find("цена"));
+    text.GetText().constant.SetText("1");
+    text.GetText().AddKeyAtTime(0);
+    text.GetText().AddKeyAtTime(8000);
+    text.GetText().Keys()[1].value.SetText("2");
+    const auto read = [&](const char* photo) {
+        return text.GetText().GetValueAtTime(text.GetLocalTime(find(photo)->GetStart() + 2000)).GetText();
+    };
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), SlideOf("c")), LResult::Done);
+    EXPECT_EQ(read("b") + read("c") + read("d"), "122") << "it fades in";
+    const size_t place = PlaceNewPhoto(0);
+    Composition().InsertChild(place, std::move(added_[0])).SetName("new");
+    EXPECT_EQ(read("new") + read("a"), "11");
+}
+
 TEST_F(SlideShow, ArrowsFollowTheNewPhotoAsTheyFollowedTheOldOne) {
     session.showsStoryboard = true;
     MVTransform& old = find("b")->GetTransform();

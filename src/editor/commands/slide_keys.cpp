@@ -340,15 +340,28 @@ void ArrangeOther(MVAnimatedValue<T>& value, const MVSlideArrangement& show, con
     const auto isEarlier = [&](const Key& key) { return key.time < show.begin - kTolerance; };
     if (placement.begin <= show.begin) std::ranges::copy_if(old.Keys(), std::back_inserter(keys), isEarlier);
     const bool hasEarlier = !keys.empty();
-    double time = placement.begin;
+    // It wasn't there on new slides: there, it looks as on the one before, or else as on the next one.
+    const auto isNew = [&](const MVPlacement::Slide& slide) {
+        return show.slides[slide.source].start >= placement.from.end;
+    };
+    const auto firstOld = std::ranges::find_if_not(placement.slides, isNew);
+    double time = placement.begin, lastLook = show.begin - 1;
+    if (firstOld != placement.slides.end() && !hasEarlier) lastLook = show.slides[firstOld->source].start;
     const MVSlide* last = nullptr;
+    bool needsKey = false;
     for (const MVPlacement::Slide& slide : placement.slides) {
         const MVSlide& source = show.slides[slide.source];
         const bool goesOn = last ? last + 1 == &source : hasEarlier && slide.source == 0;
-        if ((last || hasEarlier) && !goesOn) keepLook((last ? last->end : show.begin) - 1, time - 1);
+        if ((last || hasEarlier) && !goesOn) keepLook(lastLook, time - 1);
         // While a photo fades in, a text that changes with it is still that of the page before.
         const bool isFade = std::is_same_v<T, MVString> && last && IsFadeIn(show, slide.source);
-        if (!goesOn && !isFade && !old.FindKeyAtTime(source.start)) addKey(source.start, time);
+        needsKey |= !goesOn;
+        if (needsKey && !isFade) {
+            const double look = isNew(slide) ? lastLook : source.start;
+            if (isNew(slide) || !old.FindKeyAtTime(look)) addKey(look, time);
+            needsKey = false;
+        }
+        if (!isNew(slide)) lastLook = source.end - 1;
         const bool isLonger = slide.length > source.GetLength() + 1;
         const double pace = FindPace(old, source, slide.length);
         for (const Key& key : old.Keys()) {
