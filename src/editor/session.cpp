@@ -217,6 +217,7 @@ void MVEditorSession::ReturnObjects(const MVSourceComposition& before) {
     MVSourceComposition& composition = *GetComposition();
     composition.CopyChildren(before, MVCopy::Exact);
     LinkCopiedParents(before.ListObjects(), composition.ListObjects(), before.currentTime);
+    project_.RestoreCompositionLinks(composition);
     for (const auto& each : kept_) each(project_);
 }
 

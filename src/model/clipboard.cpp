@@ -532,10 +532,5 @@ void MVClipboard::RemoveItemsUsing(const MVSourceComposition& composition) {
 void MVClipboard::RestoreCompositionLinks(const MVProject& project) {
     // Undo has taken back serial numbers, too. New objects mustn't get those of what was copied or cut.
     SetLastObjectSerial(std::max(LastObjectSerial(), lastSerial_));
-    for (MVObject& object : objects_.Objects()) {
-        if (object.Type() != MVNodeType::CompositionObject) continue;
-        auto& shown = static_cast<MVObjectComposition&>(object);
-        // If it is missing, the serial number is kept: redo may bring the composition back.
-        if (MVSourceComposition* source = project.FindComposition(shown.GetSourceSerial())) shown.SetSource(source);
-    }
+    project.RestoreCompositionLinks(objects_);
 }

@@ -39,6 +39,15 @@ MVObject* MVProject::FindObject(MVSerial serial) const {
     return nullptr;
 }
 
+void MVProject::RestoreCompositionLinks(const MVSourceComposition& copies) const {
+    for (MVObject& object : copies.Objects()) {
+        if (object.Type() != MVNodeType::CompositionObject) continue;
+        auto& shown = static_cast<MVObjectComposition&>(object);
+        // If it is missing, the serial number is kept: redo may bring the composition back.
+        if (MVSourceComposition* source = FindComposition(shown.GetSourceSerial())) shown.SetSource(source);
+    }
+}
+
 void MVProject::ReplaceWith(MVProject& other) {
     willBeReplaced.Notify();
     KeepLooks(*this, other);

@@ -23,6 +23,8 @@ public:
     MVSourceComposition* GetActiveComposition() const { return FindComposition(activeComposition); }
     MVSourceComposition* FindComposition(MVSerial serial) const;
     MVObject* FindObject(MVSerial serial) const;  // in any composition
+    // For copies that were made before the project was replaced: they show its compositions again.
+    void RestoreCompositionLinks(const MVSourceComposition& copies) const;
 
     // Moves the contents of the other project into this one.
     void ReplaceWith(MVProject& other);

@@ -1199,6 +1199,20 @@ TEST_F(SlideShow, SlidesThatReturnLeaveNoTrace) {
     }
 }
 
+TEST_F(SlideShow, ANestedCompositionReturnsThoughACutWasPastedSinceThen) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    auto& rain = session.GetProject().compositions.emplace_back(MakeComposition(session.GetProject()));
+    SetTimeSpan(Composition().InsertChild(0, std::make_unique<MVObjectComposition>(rain.get())), 0, 16'000);
+    for (const bool isAgain : {false, true}) {
+        EXPECT_EQ(CutWholeSlide(task, session, SlideOf("d")), LResult::Done);
+        session.SetCurrentTime(find("b")->GetStart());
+        session.commands.Run(session, kCmdPaste);
+        if (!isAgain) EXPECT_EQ(::MoveSlide(task, session, SlideOf("d"), starts().size() - 1), LResult::Done);
+    }
+    EXPECT_TRUE(Object(0).GetSource());
+}
+
 TEST_F(SlideShow, AHeadingReturnsWholeThoughItsPartsWereChanged) {
     session.showsStoryboard = true;
     Add<MVObjectText>("имя", 4000, 12'000);
