@@ -246,6 +246,25 @@ TEST_F(SlideShow, AHeadingStaysOnItsSlidesWhenOthersComeFromItsFilm) {
     EXPECT_EQ(find("первая")->GetEnd(), find("c")->GetStart()) << times();
 }
 
+TEST_F(SlideShow, WhatLiesOverACopyOfTheFilmLiesOverSlidesFromThatToo) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    Add<MVObjectShape>("дождь", 0, 16'000);
+    find("дождь")->flags |= MVObject::Locked;  // it isn't copied with the slide
+    find("слова")->duration = 7000;
+    const MVSerial film = Composition().Serial();
+    CopyComposition(session);
+    const MVSerial copy = Composition().Serial();
+    session.GetProject().activeComposition = film;
+    CopyWholeSlide(session, SlideOf("c"));  // with its words
+    MVEdit(session, "").ChangeProject().activeComposition = copy;
+    session.SetCurrentTime(5000);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(Composition().duration, 20'000);
+    for (const char* const name : {"титул", "дождь"})
+        EXPECT_EQ(GetTimeSpan(*find(name)), (MVTimeSpan{0, static_cast<double>(Composition().duration)})) << times();
+}
+
 TEST_F(SlideShow, AFigureAlsoMovesOnFromSlideToSlideWhereTheseAreCopied) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());

@@ -34,7 +34,6 @@ struct MVNewPage {
     bool isSilent = false;        // a copy without recorded words
     bool isNewPhoto = false;      // was just added or pasted: it gets the title of the others
     bool isUntitled = false;      // was pasted without what lies over all photos, and stays so
-    bool isFromOther = false;     // was pasted from another film
     double GetLength() const;
     double SlowDown(double time) const {  // from the start of the page
         return time > played ? std::max(time, played * pace) : std::round(time * pace);
@@ -45,20 +44,21 @@ struct MVNewPage {
 struct MVSlideArrangement {
     std::vector<MVSlide> slides;  // as they are
     std::vector<MVPage> pages;
-    std::vector<MVNewPage> row;     // as they shall be
-    double begin = 0, end = 0;      // of the existing show. Pages that are about to be added begin after it
-    double empty = 0;               // the time behind its last page. New pages fill it, or else it stays at the end
-    double onlyWords = 0;           // how long nothing but words is left on the last page: new ones begin before that
-    double wordsEnd = 0;            // the new show lasts until then, if its pages don't
-    double tolerance = 0;           // see GetSlideTolerance
-    bool hasAllKeys = false;        // adds keys even for properties without any; needed if there were no slides
-    bool copiesPhoto = false;       // the only photo is no background, but is copied with all that is on its page
-    bool areWordsApart = false;     // the new pages already last as long as their words need: see KeepWordsApart
-    bool hasOtherPhoto = false;     // one was exchanged: captions beside it may have to wait for its fade
-    bool isCopy = false;            // of a whole show, in an empty composition
-    bool hasTypedEnd = false;       // the user has typed a shorter length for the end, which may cut words off
-    bool keepsLengths = false;      // also if words are longer: for a part that is copied from a longer show
-    std::vector<MVSerial> divided;  // objects that shall be on `ownPage` alone; copies stay on the others
+    std::vector<MVNewPage> row;      // as they shall be
+    double begin = 0, end = 0;       // of the existing show. Pages that are about to be added begin after it
+    double empty = 0;                // the time behind its last page. New pages fill it, or else it stays at the end
+    double onlyWords = 0;            // how long nothing but words is left on the last page: new ones begin before that
+    double wordsEnd = 0;             // the new show lasts until then, if its pages don't
+    double tolerance = 0;            // see GetSlideTolerance
+    bool hasAllKeys = false;         // adds keys even for properties without any; needed if there were no slides
+    bool copiesPhoto = false;        // the only photo is no background, but is copied with all that is on its page
+    bool areWordsApart = false;      // the new pages already last as long as their words need: see KeepWordsApart
+    bool hasOtherPhoto = false;      // one was exchanged: captions beside it may have to wait for its fade
+    bool isCopy = false;             // of a whole show, in an empty composition
+    bool hasTypedEnd = false;        // the user has typed a shorter length for the end, which may cut words off
+    bool keepsLengths = false;       // also if words are longer: for a part that is copied from a longer show
+    std::vector<MVSerial> headings;  // lie over all pages, but not over those that are pasted from their film
+    std::vector<MVSerial> divided;   // objects that shall be on `ownPage` alone; copies stay on the others
     size_t ownPage = 0;
 
     double GetStart(size_t newPage) const;

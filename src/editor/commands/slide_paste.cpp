@@ -547,9 +547,28 @@ void LeaveOutBefore(const MVObject& first, double tolerance, MVSlideArrangement&
     if (!added.pages.empty()) added.pages[0].goesOn = false;
 }
 
+// From which the objects were copied; null if it is gone
+const MVSourceComposition* FindFilm(const MVProject& project, const MVClipboard& clipboard) {
+    const auto isFrom = [&](const auto& film) { return clipboard.IsFrom(*film); };
+    const auto film = std::ranges::find_if(project.compositions, isFrom);
+    return film == project.compositions.end() ? nullptr : film->get();
+}
+
+// Those that came with slides from that film, and lie over some of it only. In a copy of the film, a logo is on all.
+std::vector<MVSerial> ListHeadingsFrom(const MVSourceComposition* film, const MVSourceComposition& composition) {
+    const MVSlideArrangement show = film ? KeepSlides(*film) : MVSlideArrangement();
+    std::vector<MVSerial> headings;
+    for (const MVObject& object : composition.Objects()) {
+        const MVObject* const whole = film ? film->FindObject(GetWhole(object)) : nullptr;
+        if (GetWhole(object) != object.Serial() && !(whole && show.IsForWholeShow(*whole)))
+            headings.push_back(object.Serial());
+    }
+    return headings;
+}
+
 // Adds whole slides in front of the page, and returns the first one.
-size_t PlaceSlides(const MVClipboard& clipboard, PastedShow& pasted, MVSourceComposition& composition, size_t page,
-                   MVSlideArrangement& show) {
+size_t PlaceSlides(const MVSourceComposition* film, const MVClipboard& clipboard, PastedShow& pasted,
+                   MVSourceComposition& composition, size_t page, MVSlideArrangement& show) {
     const int64_t way = FindTimeForPages(composition);
     for (MVObject& object : pasted.objects.Objects()) object.origin += way;
     pasted.objects.duration += way;
@@ -568,13 +587,14 @@ size_t PlaceSlides(const MVClipboard& clipboard, PastedShow& pasted, MVSourceCom
     if (pasted.slide) pasted.objects.DeleteObject(*pasted.slide);
     if (!clipboard.IsFrom(composition)) KeepWholes(pasted.objects.ListObjects());  // the next slides will find them
     const bool hadTitle = ReturnBelowTitles(clipboard, pasted, composition, show, page);
-    const auto isPart = [](const MVObject& object) { return GetWhole(object) != object.Serial(); };
+    const auto isPart = [](const MVObject& object) { return !IsSound(object) && GetWhole(object) != object.Serial(); };
     const bool bringParts = std::ranges::any_of(pasted.objects.Objects(), isPart);  // of titles
+    const bool isFromOther = film != &composition;
+    if (isFromOther) show.headings = ListHeadingsFrom(film, composition);
     for (MVNewPage& each : show.row) {  // photos from another film get the title of this one
-        const bool isNew = each.source >= firstNew;
-        each.isFromOther = isNew && !clipboard.IsFrom(composition) && show.pages[each.source].HasPhoto();
-        each.isUntitled = isNew && !hadTitle && !each.isFromOther;
-        each.isNewPhoto = each.isFromOther && !bringParts;
+        const bool isNew = each.source >= firstNew, getsTitle = isFromOther && show.pages[each.source].HasPhoto();
+        each.isUntitled = isNew && !hadTitle && !getsTitle;
+        each.isNewPhoto = isNew && getsTitle && !bringParts;
     }
     MoveObjects(pasted.objects, pasted.objects.ListObjects(), composition, FindPhotoBefore(composition, show, page));
     return firstNew;
@@ -668,12 +688,11 @@ void PlaceObjects(MVProject& project, const MVClipboard& clipboard, PastedShow& 
     const double stillEnd = wasEmpty || !show.pages.empty() ? 0 : FindStillEnd(composition);
     MoveObjects(pasted.objects, added, composition);
     if (isOnPage) {
-        const auto isFrom = [&](const auto& film) { return clipboard.IsFrom(*film); };
-        const auto film = std::ranges::find_if(project.compositions, isFrom);
-        if (!isFrom(&composition)) {  // then their slides are looked up there
+        const MVSourceComposition* const film = FindFilm(project, clipboard);
+        if (film != &composition) {  // then their slides are looked up there
             for (MVObject* const each : added) each->origin = clipboard.GetCopiedOrigin(*each);
         }
-        MoveToPage(composition, added, show, page, film == project.compositions.end() ? nullptr : film->get());
+        MoveToPage(composition, added, show, page, film);
     }
     for (MVObject* const each : added) {
         // It is there before the photo has faded in, and so it stays.
@@ -717,7 +736,7 @@ void PlaceInShow(MVEditorSession& session, MVEdit& edit, const std::vector<MVObj
         PlaceObjects(project, clipboard, pasted, composition, page, show);
     } else {
         LeaveSongs(session, pasted, composition, show, page);
-        shown = pasted.areSlides ? PlaceSlides(clipboard, pasted, composition, page, show)
+        shown = pasted.areSlides ? PlaceSlides(FindFilm(project, clipboard), clipboard, pasted, composition, page, show)
                                  : PlacePhotos(clipboard, pasted, composition, page, show);
     }
     ForgetPages(composition);

@@ -323,8 +323,7 @@ bool MVSlideRow::HasMoved(size_t home) const {
 
 bool MVSlideRow::IsOnAll(const MVObject& object) const {
     if (object.flags & kWasOnAll) return false;  // other slides lack it
-    // A heading that came with slides from another film isn't over other slides from there.
-    if (GetWhole(object) != object.Serial() && std::ranges::any_of(show_.row, &MVNewPage::isFromOther)) return false;
+    if (std::ranges::count(show_.headings, object.Serial()) > 0) return false;
     if (BeginsAnew(object) && show_.CountPages() == 1 && show_.row.size() > 1) return false;
     // It may be on all photos, but not on the opening before them.
     const size_t first = show_.FindFirstPage(GetTimeSpan(object));
