@@ -482,6 +482,15 @@ TEST_F(SlideShow, PhotosKeepTheTextThatIsReadOnThem) {
     EXPECT_EQ(read("new") + read("a"), "11");
 }
 
+TEST_F(SlideShow, ANewPhotoBetweenOthersIsBehindTheRainThatFallsOnThem) {
+    MVSourceComposition rain("дождь", {16, 9}, 60'000);
+    MVObject& shown = Composition().InsertChild(0, std::make_unique<MVObjectComposition>(&rain));
+    SetTimeSpan(shown, 0, 12'000);
+    const size_t place = PlaceNewPhoto(SlideOf("c"));
+    Composition().InsertChild(place, std::move(added_[0]));
+    EXPECT_EQ(GetTimeSpan(*find("дождь")).end, Composition().duration - 4000) << times();
+}
+
 TEST_F(SlideShow, ArrowsFollowTheNewPhotoAsTheyFollowedTheOldOne) {
     session.showsStoryboard = true;
     MVTransform& old = find("b")->GetTransform();

@@ -406,7 +406,9 @@ bool MVSlideRow::NeedsTitle(size_t page, const MVObject& title, const MVSlideRan
 
 std::vector<size_t> MVSlideRow::ListPagesWith(const MVObject& object, const MVSlideRange& home) const {
     const MVTimeSpan span = GetTimeSpan(object);
-    const bool isClip = object.GetSourceDuration() > 0, wasOnAll = object.flags & kWasOnAll;
+    // Rain that falls in a nested composition goes on, unlike a film.
+    const bool isClip = object.GetSourceDuration() > 0 && object.Type() != MVNodeType::CompositionObject;
+    const bool wasOnAll = object.flags & kWasOnAll;
     const bool isOnAll = !IsDivided(object) && IsOnAll(object);  // but not on the opening
     // What comes and goes between two photos, such as a black cover, isn't over new ones.
     const auto fills = [&](const MVPage& page) { return 2 * GetSharedTime(span, page) >= page.GetLength(); };
