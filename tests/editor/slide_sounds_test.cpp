@@ -553,6 +553,14 @@ TEST_F(SlideShow, AVoiceWaitsForTheOneOverAPhotoThatGetsShorter) {
     EXPECT_EQ(find("слова")->GetStart(), 8000);
 }
 
+TEST_F(SlideShow, ANoiseGoesAlongWithThePartOfItsPhotoThatComesLater) {
+    Composition().AppendChild(MVAudioSource("/удар.wav", 1000, 1, 800).CreateObject()).origin = 5500;
+    for (const double length : {2500, 1000}) {  // of the part before
+        EXPECT_EQ(SetSlideLength(task, session, SlideOf("b"), length), LResult::Done);
+        EXPECT_EQ(find("удар")->GetStart(), 4500 + length);
+    }
+}
+
 TEST_F(SlideShow, AVoiceThatBeginsBeforeItsPhotoWaitsForTheLastOne) {
     for (const char* name : {"титул", "подпись", "песня"}) Composition().DeleteObject(*find(name));
     Composition().AppendChild(MVAudioSource("/голос.wav", 1000, 1, 4000).CreateObject()).origin = 5500;

@@ -884,7 +884,7 @@ double MVSlideRow::FindStartOn(size_t page, const MVMusic& music, const std::vec
 }
 
 // They keep their distance from the start of the page, or of the detail of its photo. Only if that gets too short do
-// they begin earlier.
+// they begin earlier. If the user has typed a length for the slide before theirs, they go along with their own.
 double MVSlideRow::MapStart(size_t page, const MVMusic& music) const {
     const MVPage& source = GetSource(page);
     const MVTimeSpan span = music.GetSpan();
@@ -893,7 +893,9 @@ double MVSlideRow::MapStart(size_t page, const MVMusic& music) const {
     // In the empty time behind a photo, they belong to what follows.
     const bool isBehindPhoto = span.start > source.end - source.rest - 1;
     if (isBehindPhoto && show_.HasSameNext(page) && !show_.HasGapBefore(page + 1)) return starts_[page + 1];
-    if (show_.row[page].pace != 1 && span.start > source.start + show_.tolerance) return MapTime(page, span.start);
+    const bool isBehindTyped = span.start > source.start + show_.row[page].typedEnd - show_.tolerance;
+    const bool hasOtherPace = show_.row[page].pace != 1 && span.start > source.start + show_.tolerance;
+    if (isBehindTyped || hasOtherPace) return MapTime(page, span.start);
     const MVTimeSpan part = FindPart(composition_, show_.slides, source, span.start);
     const double start = MapTime(page, part.start), length = MapTime(page, part.end) - start;
     const double distance = span.start - part.start;
