@@ -2499,6 +2499,15 @@ TEST_F(SlideShow, SentencesThatAreAddedTogetherFollowEachOther) {
     EXPECT_EQ(times(), "a 4000-8000 b 8000-14000 c 0-4000 два 11000-14000 раз 8000-11000 d 14000-18000 ");
 }
 
+TEST_F(SlideShow, SignalsThatAreAddedTogetherAreHeardOnTheCurrentSlide) {
+    session.SetCurrentTime(find("b")->GetStart());
+    for (const int64_t length : {2000, 1000})
+        added_.push_back(MVAudioSource("/new.wav", 1000, 2, length).CreateObject());
+    PlaceOnSlides(session.GetProject(), Composition(), added_);
+    EXPECT_EQ(added_[0]->GetStart(), 4000);
+    EXPECT_EQ(added_[1]->GetStart(), 6000);
+}
+
 TEST_F(SlideShow, WordsThatAreAddedWithAPhotoAreToldOnIt) {
     added_.push_back(MVAudioSource("/new.wav", 1000, 1, 7000).CreateObject());
     added_.push_back(photo_.CreateObject());

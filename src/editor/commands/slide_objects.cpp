@@ -137,9 +137,10 @@ size_t FillSlides(MVProject& project, MVSourceComposition& composition, std::spa
     return place;
 }
 
-bool IsSentence(const std::unique_ptr<MVObject>& object) {
-    return IsSound(*object) && !IsStereo(*object) && static_cast<double>(object->duration) <= kLongestSpeech;
+bool IsShortSound(const std::unique_ptr<MVObject>& object) {
+    return IsSound(*object) && static_cast<double>(object->duration) <= kLongestSpeech;
 }
+bool IsSentence(const std::unique_ptr<MVObject>& object) { return IsShortSound(object) && !IsStereo(*object); }
 
 // Sentences that are added together follow each other on the current slide, or on the first new one.
 size_t PlaceWithSentences(MVProject& project, MVSourceComposition& composition,
@@ -321,9 +322,12 @@ double GetFirstSlideLength(const MVSourceComposition& composition, double shorte
 
 size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition, std::span<std::unique_ptr<MVObject>> added,
                      std::optional<size_t> nextSlide, bool areRecorded) {
-    const auto sentences = std::ranges::stable_partition(added, std::not_fn(IsSentence));
-    if (!sentences.empty() && added.size() > 1)
-        return PlaceWithSentences(project, composition, added, sentences.size(), nextSlide, areRecorded);
+    // Noises and melodies only begin a show together with its songs.
+    const bool areShort = std::ranges::all_of(added, IsShortSound);
+    const size_t sentences =
+        areShort ? added.size() : std::ranges::stable_partition(added, std::not_fn(IsSentence)).size();
+    if (sentences > 0 && added.size() > 1)
+        return PlaceWithSentences(project, composition, added, sentences, nextSlide, areRecorded);
     const auto photoCount = static_cast<size_t>(std::ranges::count_if(added, IsSeen));
     const MVSlideRange white = nextSlide ? MVSlideRange() : FindSlidesToFill(composition, photoCount);
     if (white.Count() > 0) return FillSlides(project, composition, added, white);
