@@ -1169,6 +1169,25 @@ TEST_F(SlideShow, ATitleThatWasDeletedOnOneSlideIsOnceOnNewPhotos) {
     EXPECT_EQ(std::ranges::count_if(Composition().GetVisibleObjectsAt(time), isTitle), 1) << times();
 }
 
+TEST_F(SlideShow, AFigureGoesOnTurningThoughTheBarOfItsParentIsShorter) {
+    Add<MVObjectNull>("ось", 4000, 8000);
+    Add<MVObjectShape>("стрелка", 4000, 12'000);
+    MVTransform& axis = find("ось")->GetTransform();
+    for (const double time : {0, 8000}) axis.GetRotation().SetKeyAtTime(time / 8000, time);
+    find("стрелка")->GetTransform().LinkParent(&axis);
+    const auto getTip = [&](const char* photo) {
+        const int64_t time = find(photo)->GetStart() + 3000;
+        const auto seen = Composition().GetVisibleObjectsAt(time);
+        const auto isArrow = [](const MVObject* each) { return each->GetName().starts_with("стрелка"); };
+        const auto arrow = std::ranges::find_if(seen, isArrow);
+        return arrow == seen.end() ? MVPoint() : (*arrow)->LocalToWorld({1, 0}, (*arrow)->GetLocalTime(time));
+    };
+    const MVPoint before[] = {getTip("b"), getTip("c")};
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), 0), LResult::Done);
+    EXPECT_NEAR(getTip("b").y, before[0].y, 1e-6);
+    EXPECT_NEAR(getTip("c").y, before[1].y, 1e-6);
+}
+
 TEST_F(SlideShow, ABadgeKeepsNoTitleFromNewPhotos) {
     session.showsStoryboard = true;
     Add<MVObjectText>("знак", 0, 16'000);

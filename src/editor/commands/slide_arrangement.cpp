@@ -196,6 +196,20 @@ void DropSlides(MVSourceComposition& composition, const MVSlideArrangement& show
     }
 }
 
+// What is attached to a parent follows it though its own bar may be shorter.
+void ExtendParents(const MVSourceComposition& composition) {
+    for (MVObject& parent : composition.Objects()) {
+        if (parent.Type() != MVNodeType::NullObject) continue;
+        int64_t start = parent.GetStart(), end = parent.GetEnd();
+        for (const MVObject* const follower : composition.CollectDescendants(parent)) {
+            start = std::min(start, follower->GetStart());
+            end = std::max(end, follower->GetEnd());
+        }
+        parent.inPoint += start - parent.GetStart();
+        parent.duration = end - start;
+    }
+}
+
 // Where an object, and what it showed during `span`, comes to in the new row
 struct Move {
     MVObject* object;
@@ -623,6 +637,7 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
     RememberPages(composition, show.pages);
     if (!show.areWordsApart) ReturnOwnLengths(composition, show);
     KeepEndsOfClips(composition, show);
+    ExtendParents(composition);
     const std::vector<MVMusic> allMusic = ListMusic(composition, show);
     KeepWordsApart(composition, allMusic, show);
     KeepWordsBehind(allMusic, show);
