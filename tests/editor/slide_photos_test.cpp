@@ -491,6 +491,15 @@ TEST_F(SlideShow, ANewPhotoBetweenOthersIsBehindTheRainThatFallsOnThem) {
     EXPECT_EQ(GetTimeSpan(*find("дождь")).end, Composition().duration - 4000) << times();
 }
 
+TEST_F(SlideShow, ASmallFilmDoesntFlashOverTheSlideBehindItsShorterPhoto) {
+    MVObject& speaker =
+        Composition().InsertChild(0, MVVideoSource("/s.mp4", LMediaVideoFormat(kPhoto), 6500).CreateObject());
+    speaker.GetTransform().GetScale().constant = {0.2, 0.2};
+    SetTimeSpan(speaker, 4000, 10'500);
+    EXPECT_EQ(SetSlideLength(task, session, SlideOf("c"), 2000), LResult::Done);
+    EXPECT_EQ(GetTimeSpan(*find("s")), (MVTimeSpan{4000, 10'000}));
+}
+
 TEST_F(SlideShow, ArrowsFollowTheNewPhotoAsTheyFollowedTheOldOne) {
     session.showsStoryboard = true;
     MVTransform& old = find("b")->GetTransform();

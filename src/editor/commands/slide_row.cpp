@@ -528,7 +528,10 @@ MVPlacement MVSlideRow::PlaceOnPages(const MVObject& object, const MVSlideRange&
         placement.hasNewStart = true;
     const bool isLong = home.Count() > 1 || show_.IsPlayedBehind(object, home);
     if (begins && ends && isLong && !placement.isPhoto && IsPlayedToItsEnd(object)) {  // there, too
-        placement.to.end = std::min(placement.to.start + span.GetLength(), std::max(GetEnd(), placement.to.end));
+        const double end = std::min(placement.to.start + span.GetLength(), std::max(GetEnd(), placement.to.end));
+        const double latest = starts_[pages.last] + std::max(span.end - last.end, 0.0);
+        const bool flashes = end > latest && end < latest + kShortest;  // over the next slide
+        placement.to.end = flashes ? latest : end;
         placement.fadeOut = 0;
     }
     if (begins && ends && home.Count() == 1 && !placement.hasNewStart) PlaceCaption(object, placement);
