@@ -500,6 +500,14 @@ TEST_F(SlideShow, ASmallFilmDoesntFlashOverTheSlideBehindItsShorterPhoto) {
     EXPECT_EQ(GetTimeSpan(*find("s")), (MVTimeSpan{4000, 10'000}));
 }
 
+TEST_F(SlideShow, AMaskComesNoFrameLateThoughItsSlideBeganBetweenTwo) {
+    Composition().format.frameRate = 25;
+    EXPECT_EQ(SetSlideLength(task, session, SlideOf("a"), 2667), LResult::Done);  // a film at another speed
+    Add<MVObjectShape>("пароль", 8000, 10'667);                                   // 33 frames after the first one of c
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("c"), 0), LResult::Done);
+    EXPECT_EQ(find("пароль")->GetStart(), 33 * 40);
+}
+
 TEST_F(SlideShow, ArrowsFollowTheNewPhotoAsTheyFollowedTheOldOne) {
     session.showsStoryboard = true;
     MVTransform& old = find("b")->GetTransform();

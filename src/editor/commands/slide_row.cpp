@@ -520,6 +520,7 @@ MVPlacement MVSlideRow::PlaceOnPages(const MVObject& object, const MVSlideRange&
     } else if (placement.isPhoto || StaysForFade(object, pages.last - 1)) {
         placement.fadeOut = GetFadeOut(pages.last - 1);
     }
+    if (begins && !placement.isPhoto) ComeInTime(object, placement);
     if (begins && !placement.isPhoto && !(object.flags & kHasPoses)) WaitForFade(object, placement);
     // What can't begin before its page as it did still fades in, and out. But a title without a photo is there at once.
     const bool losesLead = first.start - span.start >= show_.tolerance && placement.to.start == starts_[pages.first];
@@ -612,6 +613,25 @@ void MVSlideRow::PlaceStart(const MVObject& object, const MVSlideRange& home, MV
     const bool mayWait = !placement.isPhoto && !GetSource(page).isDrawn;  // a title covers the caption
     const bool waits = mayWait && HasCaptionUntilEnd(page - 1, lead);
     if (!show_.LosesLead(page, span.start) && !waits) placement.to.start = MapTime(page, span.start);
+}
+
+// Behind a film that is played at another speed, slides begin between two frames. Elsewhere, what was put on a frame
+// there, such as a mask over a password, isn't seen a frame too late.
+void MVSlideRow::ComeInTime(const MVObject& object, MVPlacement& placement) const {
+    const double rate = composition_.format.frameRate, frame = FrameLength(rate);
+    const double before = GetSource(placement.pages.first).start, now = starts_[placement.pages.first];
+    const double start = placement.from.start;
+    const auto getFrame = [=](double time) {
+        return std::round(static_cast<double>(FindFrameFrom(time, rate)) / frame);
+    };
+    const bool isOnPhoto = GetSource(placement.pages.first).ShowsPhoto() && start >= before;
+    if (!isOnPhoto || !IsSame(placement.to.start - start, now - before)) return;
+    const double late = (getFrame(placement.to.start) - getFrame(now)) - (getFrame(start) - getFrame(before));
+    if (late != 1) return;
+    const double way = placement.to.start - (getFrame(placement.to.start) - 1) * frame;
+    if (object.GetSourceDuration() > 0 && object.inPoint < way) return;
+    placement.from.start -= way;
+    placement.to.start -= way;
 }
 
 bool MVSlideRow::HasCaptionUntilEnd(size_t page, double lead) const {
