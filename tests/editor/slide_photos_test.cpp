@@ -3313,6 +3313,18 @@ TEST_F(SlideShow, PhotosOfACollageHaveOneSlide) {
     EXPECT_EQ(find("c")->GetStart(), 2000) << times();
 }
 
+TEST_F(SlideShow, UprightPhotosThatComeOneAfterTheOtherShareASlide) {
+    for (const int64_t wait : {0, 500}) {
+        MVImageSource upright{FormatString("/%d.png", wait), LImageFormat(PixelBGR24, 720, 1280)};
+        MVObject& photo = Composition().InsertChild(0, upright.CreateObject());
+        SetTimeSpan(photo, 4000 + wait, 8000);
+        photo.GetTransform().GetPosition().constant = {wait == 0 ? -0.5 : 0.5, 0};
+    }
+    EXPECT_EQ(ListPages(Composition(), ListSlides(Composition())).size(), 4U) << "in front of another one";
+    Composition().DeleteObject(*find("b"));
+    EXPECT_EQ(ListPages(Composition(), ListSlides(Composition())).size(), 4U);
+}
+
 // In the timeline, the first photo got a later end, which the second one hides. Another photo is needed there only if
 // that comes in over it.
 TEST_F(SlideShow, APhotoGoesOnBehindOneThatFliesIn) {

@@ -76,9 +76,8 @@ std::vector<double> FindStartsWithoutKeys(const MVSourceComposition& composition
         const auto own = std::ranges::find(photos, &picture, [](const auto& each) { return each.first; });
         const MVTimeSpan span = own == photos.end() ? GetTimeSpan(picture) : own->second;
         double shared = 0;
-        for (const auto& [other, seen] : photos) {  // what begins together with it has the same slide
-            const bool beginsThen = std::abs(seen.start - span.start) <= 1;
-            shared += beginsThen ? 0 : std::max(GetSharedTime(span, seen), 0.0);
+        for (const auto& [other, seen] : photos) {  // what comes together with it, or later, may be on its slide
+            if (seen.start < span.start - 1) shared += std::max(GetSharedTime(span, seen), 0.0);
         }
         if (2 * shared < span.GetLength()) starts.push_back(std::max(span.start, 0.0));
     }

@@ -87,6 +87,8 @@ MVRectangle FindSeenBox(const MVSourceComposition& composition, const MVObject& 
 bool IsSeenBehind(const MVSourceComposition& composition, const MVObject& last, const MVObject& photo) {
     const MVRectangle box = FindSeenBox(composition, photo), behind = FindSeenBox(composition, last);
     const double x = behind.width() / 20, y = behind.height() / 20;
+    const double middle = behind.middle().x;
+    if (box.left > middle - x || box.right < middle + x) return true;  // beside it, or on one half of it
     const bool atSides = box.left > behind.left + x || box.right < behind.right - x;
     const bool aboveOrBelow = box.top > behind.top + y || box.bottom < behind.bottom - y;
     constexpr double kSmall = 0.9;
@@ -98,10 +100,11 @@ bool IsSeenBehind(const MVSourceComposition& composition, const MVObject& last, 
 // between what was inserted into it.
 bool IsBackground(const Scene& photo, const std::vector<Scene>& all) {
     int count = 0;
-    double covered = 0;
+    double covered = 0, last = -HUGE_VAL;  // the middle of the last one: what comes before is seen beside it
     auto other = std::ranges::lower_bound(all, photo.start, {}, &Scene::start);
     for (; other != all.end() && other->start < photo.end; ++other) {
-        if (other->object == photo.object || other->end > photo.end) continue;
+        if (other->object == photo.object || other->end > photo.end || other->start < last) continue;
+        last = (other->start + other->end) / 2;
         ++count;
         covered += other->GetLength();
     }
