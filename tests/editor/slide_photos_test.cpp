@@ -2177,6 +2177,14 @@ protected:
     }
 };
 
+TEST_F(FadingShow, EndsWithItsLastPhotoThoughACopyOfThatFadedInOverIt) {
+    EXPECT_EQ(DuplicateSlide(task, session, ListSlides(Composition()).size() - 1), LResult::Done);
+    EXPECT_EQ(find("c")->GetEnd(), 11'000);
+    DeleteObjects(session, {find("c 1")->Serial()}, "");
+    EXPECT_EQ(find("c")->GetEnd(), 10'000) << "the slide behind it stays, and is empty";
+    EXPECT_GT(Composition().duration, 10'000);
+}
+
 TEST_F(FadingShow, KeepsItsFadesTogether) {
     const auto getOpacity = [&](const char* name, int64_t time) {
         return find(name)->GetTransform().GetOpacity().GetValueAtTime(find(name)->GetLocalTime(time));

@@ -156,7 +156,8 @@ std::vector<MVPlacement> MVSlideRow::Place(const MVObject& object) const {
 std::optional<size_t> MVSlideRow::FindSamePage(size_t source) const {
     const size_t page = FindPage([=](size_t each) { return each == source; }), count = show_.CountPages();
     const auto isSame = [&](size_t newPage, size_t own) {
-        return newPage < show_.row.size() && show_.row[newPage].source == own && !show_.pages[own].hasLostPhoto &&
+        const bool losesPhoto = show_.pages[own].hasLostPhoto || show_.pages[own].lostFade > 0;
+        return newPage < show_.row.size() && show_.row[newPage].source == own && !losesPhoto &&
                show_.row[newPage].lengths == show_.Keep(own).lengths;
     };
     const bool hasSameLast = source == 0 ? page == 0 : page > 0 && isSame(page - 1, source - 1);
