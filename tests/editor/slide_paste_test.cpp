@@ -265,6 +265,21 @@ TEST_F(SlideShow, WhatLiesOverACopyOfTheFilmLiesOverSlidesFromThatToo) {
         EXPECT_EQ(GetTimeSpan(*find(name)), (MVTimeSpan{0, static_cast<double>(Composition().duration)})) << times();
 }
 
+TEST_F(SlideShow, APhotoThatIsPartlySeenOverAnotherOneIsNoSlideOnTheCopy) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    MVObject& now = Composition().InsertChild(0, MVImageSource("/now.png", kPhoto).CreateObject());
+    SetTimeSpan(now, 13'000, 16'000);
+    now.GetTransform().GetScale().constant = {4, 4};
+    now.GetMasks().AppendChild(MVMask::CreateRectangular({-0.4, -0.4, 0.4, 0.4}, ""));
+    const size_t slides = ListSlides(Composition()).size();
+    CopyWholeSlide(session, SlideOf("d"));
+    MVEdit(session, "").Change(*find("d")).blendMode = 1;  // so that the original isn't duplicated
+    session.SetCurrentTime(0);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(ListSlides(Composition()).size(), slides + 1);
+}
+
 TEST_F(SlideShow, AFigureAlsoMovesOnFromSlideToSlideWhereTheseAreCopied) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());

@@ -53,7 +53,8 @@ std::unique_ptr<MVSourceComposition> ClonePage(const MVSourceComposition& compos
     clone->ClearSelection();
     for (MVObject& object : clone->Objects()) {
         object.flags &= ~kWasOnAll;
-        if (IsPhoto(*clone, object)) object.flags |= kHadPage;
+        const bool hadPage = std::ranges::count(show.pages, object.Serial(), &MVPage::photo) > 0;  // not lay over one
+        if (hadPage && IsPhoto(*clone, object)) object.flags |= kHadPage;
         if (!IsSound(object)) CutTo(object, all);
         object.origin += RoundToInteger(start - show.begin);
         object.selected = true;
