@@ -508,6 +508,15 @@ TEST_F(SlideShow, AMaskComesNoFrameLateThoughItsSlideBeganBetweenTwo) {
     EXPECT_EQ(find("пароль")->GetStart(), 33 * 40);
 }
 
+TEST_F(SlideShow, ASmallFilmOverSeveralPhotosBeginsNoSlide) {
+    const size_t slides = ListSlides(Composition()).size();
+    MVVideoSource file("/s.mp4", LMediaVideoFormat(kPhoto), 9000);
+    MVObject& speaker = Composition().InsertChild(0, file.CreateObject());
+    speaker.GetTransform().GetScale().constant = {0.2, 0.2};
+    SetTimeSpan(speaker, 7960, 16'000);
+    EXPECT_EQ(ListSlides(Composition()).size(), slides);
+}
+
 TEST_F(SlideShow, ArrowsFollowTheNewPhotoAsTheyFollowedTheOldOne) {
     session.showsStoryboard = true;
     MVTransform& old = find("b")->GetTransform();

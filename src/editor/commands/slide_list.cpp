@@ -75,9 +75,11 @@ std::vector<double> FindStartsWithoutKeys(const MVSourceComposition& composition
         if (!IsPicture(picture) || hasEnded || FindFirstKey(picture) <= GetSlideStart(picture) + 1) continue;
         const auto own = std::ranges::find(photos, &picture, [](const auto& each) { return each.first; });
         const MVTimeSpan span = own == photos.end() ? GetTimeSpan(picture) : own->second;
+        const bool isLarge = IsLargePicture(composition, picture);
         double shared = 0;
-        for (const auto& [other, seen] : photos) {  // what comes together with it, or later, may be on its slide
-            if (seen.start < span.start - 1) shared += std::max(GetSharedTime(span, seen), 0.0);
+        for (const auto& [other, seen] : photos) {  // what comes together with it, or beside it later, is on its slide
+            const bool isOnOther = seen.start < span.start - 1 || (!isLarge && seen.start > span.start + 1);
+            if (isOnOther) shared += std::max(GetSharedTime(span, seen), 0.0);
         }
         if (2 * shared < span.GetLength()) starts.push_back(std::max(span.start, 0.0));
     }
