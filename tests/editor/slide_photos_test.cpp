@@ -517,6 +517,15 @@ TEST_F(SlideShow, ASmallFilmOverSeveralPhotosBeginsNoSlide) {
     EXPECT_EQ(ListSlides(Composition()).size(), slides);
 }
 
+TEST_F(SlideShow, ACaptionGetsNoMoreKeysWhenItsPhotoGetsAnotherLength) {
+    Add<MVObjectText>("имя", 9000, 11'000);
+    MVNumberParameter& fade = find("имя")->GetTransform().GetOpacity();
+    for (const double time : {0, 300, 1700, 2000}) fade.SetKeyAtTime(time == 300 || time == 1700, time);
+    session.showsStoryboard = true;
+    for (const int64_t length : {3000, 4000, 3000}) SetObjectDuration(session, find("c")->Serial(), length);
+    EXPECT_EQ(find("имя")->GetTransform().GetOpacity().Keys().size(), 4);
+}
+
 TEST_F(SlideShow, ArrowsFollowTheNewPhotoAsTheyFollowedTheOldOne) {
     session.showsStoryboard = true;
     MVTransform& old = find("b")->GetTransform();

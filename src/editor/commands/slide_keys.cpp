@@ -177,7 +177,8 @@ void Arrange(MVAnimatedValue<T>& value, const MVSlideArrangement& show, const MV
                   slide.length / source.GetLength(), needsKey || beginsLater, lastEnd);
         lastEnd = source.end;
         keys.CopyLast(source, {time, time + slide.length}, show.tolerance);
-        const bool isFollowed = i + 1 < placement.slides.size();
+        // The slide that has always followed begins with that key.
+        const bool isFollowed = i + 1 < placement.slides.size() && placement.slides[i + 1].source != slide.source + 1;
         if (isFollowed && std::abs(source.end - wayEnd) < 1) keys.CopyEnd(source, {time, time + slide.length});
         time += slide.length;
     }
