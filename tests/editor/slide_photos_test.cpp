@@ -5220,6 +5220,23 @@ TEST_F(SlideShow, CaptionsKeepTheTimesThatTheUserGaveThemOnAShorterSlide) {
     EXPECT_EQ(getCaptions(), before);
 }
 
+TEST_F(SlideShow, CaptionsThatFadeOutHaveTheirTimesAgainWhenTheirPhotoIsAsLongAsBefore) {
+    session.showsStoryboard = true;
+    Composition().DeleteObject(*find("титул"));
+    SetObjectDuration(session, find("d")->Serial(), 7000);
+    for (const int64_t start : {13'000, 15'000}) {
+        Add<MVObjectText>("надпись", start, start + 3000);
+        MVNumberParameter& opacity = Composition().ListObjects().back()->GetTransform().GetOpacity();
+        for (const double time : {0, 300, 2700, 3000}) opacity.SetKeyAtTime(time == 300 || time == 2700, time);
+    }
+    const std::string before = times();
+    for (const int64_t length : {6000, 4000}) {
+        SetObjectDuration(session, find("d")->Serial(), length);
+        SetObjectDuration(session, find("d")->Serial(), 7000);
+        EXPECT_EQ(times(), before) << length;
+    }
+}
+
 TEST_F(SlideShow, CaptionsWaitForTheFadeOfTheirPhotoOnlyWhereItHasOne) {
     find("a")->duration = 5000;
     SetTimeSpan(*find("подпись"), 5000, 8000);

@@ -566,8 +566,10 @@ void MVSlideRow::PlaceCaption(const MVObject& caption, MVPlacement& placement) c
     const MVNewPage& page = show_.row[placement.pages.first];
     const auto times = captionTimes_.find(page.source);
     const bool isCaption = times != captionTimes_.end() && !placement.isPhoto && !IsNeverSeen(caption);
-    if (!isCaption || page.pace != 1 || show_.KeepsLength(page) || !KeepsCaptionTimes(page.source)) return;
-    if (!page.hasNewEnd && !KeepsBeginning(placement)) return;
+    if (!isCaption || page.pace != 1 || show_.KeepsLength(page)) return;
+    const bool keepsTimes = KeepsBeginning(placement) ? GetOwnDuration(caption) > 0 || KeepsCaptionTimes(page.source)
+                                                      : page.hasNewEnd;  // its fades may begin slides that get shorter
+    if (!keepsTimes) return;
     const MVPage& source = show_.pages[page.source];
     const double way = placement.from.start - GetTimeSpan(caption).start;
     if (source.isDrawn && std::abs(way) > show_.tolerance) return;  // loses its fade, or has it again
