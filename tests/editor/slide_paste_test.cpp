@@ -2457,6 +2457,18 @@ TEST_F(SlideShow, APhotoThatWasPulledOverTheLastOneIsCopiedFromTheTimelineAsASli
     EXPECT_EQ(Composition().duration, 21'000) << times();
 }
 
+TEST_F(SlidesTest, AreAllCopiedFromTheTimelineToo) {
+    session.commands.Add(ListEditCommands());
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    for (const int command : {kCmdSelectAll, kCmdCopy}) session.commands.Run(session, command);
+    AddComposition(session, MakeComposition(session.GetProject()));
+    Composition().duration = 1000;
+    AddPhoto();
+    session.showsStoryboard = true;
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_THAT(starts(), ElementsAre(0, 1000, 2000));
+}
+
 TEST_F(SlideShow, APhotoFromTheTimelineFadesInOverItsNewNeighbour) {
     session.commands.Add(ListEditCommands());
     for (const double time : {0, 1000}) opacity().SetKeyAtTime(time / 1000, time);

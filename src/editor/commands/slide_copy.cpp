@@ -144,8 +144,10 @@ std::unique_ptr<MVSourceComposition> CloneFromTimeline(const MVSourceComposition
     auto clone = std::make_unique<MVSourceComposition>(composition, MVCopy::Exact);
     const MVSlideArrangement show = KeepSlides(composition);
     MarkOpening(*clone, show);
+    const bool isWholeShow = composition.selectionDetails & MVSourceComposition::AllChosen;  // with drawn slides
+    for (MVObject& object : clone->Objects()) object.flags |= isWholeShow ? kWasInShow : 0;
     for (const MVPage& page : show.pages) {
-        if (!page.ShowsPhoto()) continue;
+        if (!(page.ShowsPhoto() || (isWholeShow && page.photo))) continue;
         MVObject& photo = *clone->FindObject(page.photo);
         photo.flags |= kHadPage;
         RememberFade(photo, page.fadeIn == 0, page.fadeIn);  // on a slide, it fades in over the one before again
