@@ -1169,6 +1169,30 @@ TEST_F(SlideShow, ATitleThatWasDeletedOnOneSlideIsOnceOnNewPhotos) {
     EXPECT_EQ(std::ranges::count_if(Composition().GetVisibleObjectsAt(time), isTitle), 1) << times();
 }
 
+TEST_F(SlideShow, WhatRestsOnAPhotoDoesSoWhereverThatIsMoved) {
+    const auto getPlace = [&](const char* photo, double seen) {
+        const int64_t time = find(photo)->GetStart() + static_cast<int64_t>(seen);
+        const auto visible = Composition().GetVisibleObjectsAt(time);
+        const auto isBadge = [](const MVObject* each) { return each->GetName().starts_with("значок"); };
+        const auto badge = std::ranges::find_if(visible, isBadge);
+        return badge == visible.end() ? HUGE_VAL : (*badge)->LocalToWorld({0, 0}, (*badge)->GetLocalTime(time)).x;
+    };
+    for (const auto& [start, from] : {std::pair{0, 5500.0}, std::pair{4000, 4500.0}}) {  // over all; only on b and c
+        Add<MVObjectShape>("значок", start, start > 0 ? 12'000 : 16'000);
+        MVPointParameter& place = find("значок")->GetTransform().GetPosition();
+        place.SetKeyAtTime({0, 0}, from - start);
+        place.SetKeyAtTime({1, 0}, from + 2400 - start);  // it moves on b
+        for (const char* const target : {"a", "d"}) {
+            EXPECT_EQ(MoveSlide(task, session, SlideOf("c"), SlideOf(target)), LResult::Done);
+            for (const double seen : {100, 2000, 3900}) EXPECT_EQ(getPlace("c", seen), 1) << target << seen;
+            EXPECT_EQ(getPlace("b", 100), 0);
+            EXPECT_EQ(getPlace("b", 3950), 1);
+            session.Undo();
+        }
+        Composition().DeleteObject(*find("значок"));
+    }
+}
+
 TEST_F(SlideShow, AFigureGoesOnTurningThoughTheBarOfItsParentIsShorter) {
     Add<MVObjectNull>("ось", 4000, 8000);
     Add<MVObjectShape>("стрелка", 4000, 12'000);

@@ -52,16 +52,31 @@ public:
         key.previous = {last->previous.time * lastPace, last->previous.value};
         key.Set(MVKey::Automatic, false);
     }
-    // The end of a way with which the show ended. Before another slide, it is there until that begins.
-    void CopyEnd(const MVSlide& slide, const MVSlide& newSlide) {
+    // The end of a way with which the show ended. Before another slide, it is there until that begins. False without
+    // one.
+    bool CopyEnd(const MVSlide& slide, const MVSlide& newSlide) {
         const auto found = std::ranges::find_if(old_.Keys(), [&](const Key& key) {
             return IsSame(key.time, slide.end) && !(key.flags & (kLeadsOn | kLedToDeleted));
         });
-        if (found == old_.Keys().end()) return;
+        if (found == old_.Keys().end()) return false;
         Key& moved = keys_.emplace_back(*found);
         moved.time = newSlide.end - 1;
         moved.previous.time *= pace_;
         moved.flags |= kEndsWay;
+        return true;
+    }
+    // Where it rests on a slide that others follow now, it doesn't glide to what it shows there.
+    void CopyRestingEnd(const MVSlide& slide, const MVSlide& next, double newEnd) {
+        const T look = old_.GetValueAtTime(slide.end - 1);
+        const auto isOther = [&](const Key& key) {
+            return key.time > slide.start && key.time < slide.end - 1 && !(key.value == look);
+        };
+        const bool rests = old_.GetValueAtTime(slide.start) == look && std::ranges::none_of(old_.Keys(), isOther);
+        if (!rests || old_.GetValueAtTime(next.start) == look) return;
+        Key& key = keys_.emplace_back();
+        key.value = look;
+        key.time = newEnd - 1;
+        key.flags = (old_.userData & MVKey::Automatic) | kEndsWay;
     }
     // True if it ends its way with the show again, where its last slide ends.
     bool EndsAgain(double end) {
@@ -146,7 +161,7 @@ bool IsOnKeptWay(const MVKeyedValue<T>& value, const MVSlideArrangement& show,
 
 template <class T>
 void Arrange(MVAnimatedValue<T>& value, const MVSlideArrangement& show, const MVPlacement& placement, bool isNeeded,
-             bool stops, bool isState, double wayEnd) {
+             bool stops, bool isState, bool isOverPhotos, double objectEnd, double wayEnd) {
     const bool isKeyed = !placement.hasSameSlides && ((value.HasKeys() && !placement.isShowInOrder) || isNeeded);
     if (!value.HasKeys() && !isKeyed) return;
     NewKeys<T> keys(value);
@@ -163,7 +178,7 @@ void Arrange(MVAnimatedValue<T>& value, const MVSlideArrangement& show, const MV
     for (size_t i = 0; i < placement.slides.size(); ++i) {
         const MVPlacement::Slide& slide = placement.slides[i];
         const MVSlide source = show.GetSeenSlide(slide.source);
-        const bool isNew = source.start >= placement.from.end;  // a photo between others: it only moves on there
+        const bool isNew = source.start >= objectEnd;  // a photo between others: it only moves on there
         // Behind the last one, its way has ended. What has faded out there is seen on the new photo, too.
         const bool hasArrived = isState && i > 0 && i == arrival;
         // Where it rests, another key would only make it slower beside that, or begin a second slide of a photo.
@@ -179,7 +194,10 @@ void Arrange(MVAnimatedValue<T>& value, const MVSlideArrangement& show, const MV
         keys.CopyLast(source, {time, time + slide.length}, show.tolerance);
         // The slide that has always followed begins with that key.
         const bool isFollowed = i + 1 < placement.slides.size() && placement.slides[i + 1].source != slide.source + 1;
-        if (isFollowed && std::abs(source.end - wayEnd) < 1) keys.CopyEnd(source, {time, time + slide.length});
+        const bool endsWay =
+            isFollowed && std::abs(source.end - wayEnd) < 1 && keys.CopyEnd(source, {time, time + slide.length});
+        if (isFollowed && !endsWay && isOverPhotos && isKeyed && !isNew)
+            keys.CopyRestingEnd(source, show.GetSeenSlide(placement.slides[i + 1].source), time + slide.length);
         time += slide.length;
     }
     // Keys behind the end of the show move along with its last slide. If another one follows, a key ends the way to the
@@ -244,6 +262,8 @@ bool KeepFades(MVAnimationBase& look, int64_t origin, const MVSlideArrangement& 
         if (time >= inEnd && !firstOut) firstOut = &key;
     }
     if (first.end > last.start || !isWithinPage || in + out > placement.to.GetLength()) return false;
+    constexpr double kLongestEntrance = 2000;  // what moves for longer walks over its first page, and rests on others
+    if (look.Id() != MVPropertyId::Opacity && in > kLongestEntrance) return false;
     const auto rests = [&](const auto& value) {
         return value.GetValueAtTime(lastIn->time) == value.GetValueAtTime(firstOut->time);
     };
@@ -323,7 +343,8 @@ bool IsFadeIn(const MVSlideArrangement& show, size_t slide) {
 
 // Letters, masks and effects don't make slides, but may change from one slide to the next, or in the middle of one.
 template <class T>
-void ArrangeOther(MVAnimatedValue<T>& value, const MVSlideArrangement& show, const MVPlacement& placement) {
+void ArrangeOther(MVAnimatedValue<T>& value, const MVSlideArrangement& show, const MVPlacement& placement,
+                  double objectEnd) {
     using Key = MVAnimationKey<T>;
     MVKeyedValue<T> old = value;
     std::vector<Key> keys;
@@ -342,9 +363,7 @@ void ArrangeOther(MVAnimatedValue<T>& value, const MVSlideArrangement& show, con
     if (placement.begin <= show.begin) std::ranges::copy_if(old.Keys(), std::back_inserter(keys), isEarlier);
     const bool hasEarlier = !keys.empty();
     // It wasn't there on new slides: there, it looks as on the one before, or else as on the next one.
-    const auto isNew = [&](const MVPlacement::Slide& slide) {
-        return show.slides[slide.source].start >= placement.from.end;
-    };
+    const auto isNew = [&](const MVPlacement::Slide& slide) { return show.slides[slide.source].start >= objectEnd; };
     const auto firstOld = std::ranges::find_if_not(placement.slides, isNew);
     double time = placement.begin, lastLook = show.begin - 1;
     if (firstOld != placement.slides.end() && !hasEarlier) lastLook = show.slides[firstOld->source].start;
@@ -513,7 +532,7 @@ void PlaceObject(MVObject& object, const MVTimeSpan& span, const MVSlideArrangem
     // keys, they would float there after they were moved on a single slide.
     const bool hadPoses = object.flags & kHasPoses;
     const bool isFigure = hadPoses && !IsPicture(object) && object.Type() != MVNodeType::TextObject;
-    const bool staysInPlace = show.IsSlideShow() && !isFigure;
+    const bool staysInPlace = show.IsSlideShow() && !isFigure, isOverPhotos = staysInPlace && !placement.isPhoto;
     const bool hasOnePose = !IsPicture(object) && placement.pages.Count() == 1 && show.row.size() > 1;
     // What was animated in the timeline only has the keys that it needs for that, as long as its slides are only moved.
     const bool getsPoses = !placement.isShowInOrder && (hadPoses || !show.OnlyMovesSlides());
@@ -538,8 +557,9 @@ void PlaceObject(MVObject& object, const MVTimeSpan& span, const MVSlideArrangem
         const bool isNeeded = !staysInPlace && !hasOnePose && (changes || show.hasAllKeys);
         const bool isPlace = look.isState || look.id == MVPropertyId::Anchor;
         const bool stops = losesWay && ((hadPoses && isPlace) || !placement.endedThere);
-        arrange(*parameter,
-                [&](auto& value) { Arrange(value, show, placement, isNeeded, stops, look.isState, wayEnd); });
+        arrange(*parameter, [&](auto& value) {
+            Arrange(value, show, placement, isNeeded, stops, look.isState, isOverPhotos, span.end, wayEnd);
+        });
     }
     // On a single slide, and with the source of a clip, they stay at the same times of the object. But a longer slide
     // must not show what has become another part of it, or was on the next slide.
@@ -555,7 +575,7 @@ void PlaceObject(MVObject& object, const MVTimeSpan& span, const MVSlideArrangem
     if ((((isOnSeveral || isLonger) && !hasSameTimes) || wentOn) && !object.GetSourceDuration()) {
         for (MVAnimationBase* parameter : others) {
             if (isOnSeveral ? parameter->HasKeys() : HasKeysBehind(*parameter, end))
-                arrange(*parameter, [&](auto& value) { ArrangeOther(value, show, placement); });
+                arrange(*parameter, [&](auto& value) { ArrangeOther(value, show, placement, span.end); });
         }
     }
     const int64_t length = object.duration;
