@@ -1193,6 +1193,29 @@ TEST_F(SlideShow, WhatRestsOnAPhotoDoesSoWhereverThatIsMoved) {
     }
 }
 
+TEST_F(SlidesTest, ScenesOfACartoonKeepTheirTimesOnTheNextSlide) {
+    MVSourceComposition jump("прыжок", {16, 9}, 2000);
+    for (const double length : {5000, 2500}) {
+        Composition().RemoveChildren();
+        Composition().duration = 6000;
+        MVObject& dot = Composition().AppendChild(std::make_unique<MVObjectShape>("точка"));
+        dot.duration = 6000;
+        for (const double time : {0, 3000}) dot.GetTransform().GetPosition().SetKeyAtTime({time / 6000, 0}, time);
+        for (const int64_t start : {0, 2000, 4000}) {
+            MVObject& scene = Composition().AppendChild(std::make_unique<MVObjectComposition>(&jump));
+            SetTimeSpan(scene, start, start + 2000);
+        }
+        EXPECT_EQ(SetSlideLength(task, session, 0, length), LResult::Done);
+        for (int64_t time = 0; time < 3000; time += 500) {  // on the second slide, which began in the middle of one
+            const auto start = static_cast<int64_t>(length);
+            std::vector<MVObject*> seen = Composition().GetVisibleObjectsAt(start + time);
+            std::erase_if(seen, [](const MVObject* each) { return each->GetSourceDuration() == 0; });
+            ASSERT_EQ(seen.size(), 1) << length << ", " << time;
+            EXPECT_EQ(static_cast<int64_t>(seen[0]->GetLocalTime(start + time)) % 2000, (time + 1000) % 2000);
+        }
+    }
+}
+
 TEST_F(SlideShow, AFigureGoesOnTurningThoughTheBarOfItsParentIsShorter) {
     Add<MVObjectNull>("ось", 4000, 8000);
     Add<MVObjectShape>("стрелка", 4000, 12'000);

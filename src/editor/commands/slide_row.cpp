@@ -429,6 +429,11 @@ std::vector<size_t> MVSlideRow::ListPagesWith(const MVObject& object, const MVSl
     return pages;
 }
 
+// Of a cartoon: each drawn slide keeps its part of what moves in a nested composition, at its time.
+bool MVSlideRow::IsScene(const MVObject& object) const {
+    return object.Type() == MVNodeType::CompositionObject && !show_.IsSlideShow();
+}
+
 // Pages that follow each other share the object, unless it begins or ends between them. A photo, or what lies on one,
 // is copied with it.
 std::vector<MVSlideRange> MVSlideRow::FindParts(const MVObject& object, const MVSlideRange& home) const {
@@ -453,7 +458,8 @@ std::vector<MVSlideRange> MVSlideRow::FindParts(const MVObject& object, const MV
     for (const size_t page : ListPagesWith(object, home)) {
         const size_t source = show_.row[page].source;
         const bool isHome = home.Has(source), follows = !parts.empty() && parts.back().last == page;
-        const bool isDivided = isOnOwn(page) || (page > 0 && isOnOwn(page - 1));
+        const bool isCut = IsScene(object) && follows && !show_.KeepsLength(show_.row[page - 1]);
+        const bool isDivided = isCut || isOnOwn(page) || (page > 0 && isOnOwn(page - 1));
         const bool isNew = isHome && (!isShared || isDivided || !goesOn(last, source));
         if (!follows || isNew) parts.push_back({page, page});
         parts.back().last = page + 1;
@@ -615,7 +621,9 @@ void MVSlideRow::PlaceStart(const MVObject& object, const MVSlideRange& home, MV
     placement.from.start = span.start;
     const bool mayWait = !placement.isPhoto && !GetSource(page).isDrawn;  // a title covers the caption
     const bool waits = mayWait && HasCaptionUntilEnd(page - 1, lead);
-    if (!show_.LosesLead(page, span.start) && !waits) placement.to.start = MapTime(page, span.start);
+    if (show_.LosesLead(page, span.start) || waits) return;
+    const double sameStart = starts_[page] - lead, latest = starts_[page + 1] - show_.tolerance;
+    placement.to.start = IsScene(object) && lead < 0 && sameStart < latest ? sameStart : MapTime(page, span.start);
 }
 
 // Behind a film that is played at another speed, slides begin between two frames. Elsewhere, what was put on a frame

@@ -94,6 +94,7 @@ private:
     // True for others than before, beside which what comes `lead` before the next page can't be read.
     bool HasCaptionUntilEnd(size_t page, double lead) const;
     void PlaceStart(const MVObject& object, const MVSlideRange& home, MVPlacement& placement) const;
+    bool IsScene(const MVObject& object) const;
     void ComeInTime(const MVObject& object, MVPlacement& placement) const;
     // For an object that also ended on the last page of its placement before
     void PlaceEnd(const MVObject& object, const MVSlideRange& home, MVPlacement& placement) const;
