@@ -1619,7 +1619,7 @@ TEST_F(SlideShow, PosesShareTheirPhoto) {
     }
 }
 
-TEST_F(SlideShow, CaptionsStayWhileTheNextPhotoFadesInUnlessItHasOthersByThen) {
+TEST_F(SlideShow, CaptionsStayWhileTheNextPhotoFadesInUnlessItHasOthersThere) {
     session.showsStoryboard = true;
     Composition().RemoveChildren();
     for (const int start : {0, 5000, 10'000}) {
@@ -1639,11 +1639,15 @@ TEST_F(SlideShow, CaptionsStayWhileTheNextPhotoFadesInUnlessItHasOthersByThen) {
         SetTimeSpan(logo, start, start + 5000);
         logo.GetTransform().GetScale().constant = {0.1, 0.1};
     }
-    for (const double end : {6000, 5000}) {
+    for (const double end : {6000, 5000, 6000}) {
         EXPECT_EQ(MoveSlide(task, session, 1, 3), LResult::Done);
         for (const char* name : {"стрелка", "Лето"}) EXPECT_EQ(GetTimeSpan(*find(name)), (MVTimeSpan{0, end}));
         session.Undo();
-        Add<MVObjectText>("Осень", 10'000, 15'000);
+        if (end == 5000) {
+            find("Осень")->GetTransform().GetPosition().constant = {0, 0.4};  // at another place
+        } else {
+            Add<MVObjectText>("Осень", 10'000, 15'000);
+        }
     }
 }
 
@@ -5112,7 +5116,8 @@ TEST_F(SlideShow, ABadgeEndsWithItsPhotoThoughThatFliesIn) {
         Composition().duration = 0;
         for (const char* name : {"a", "b", "c"}) AddPhoto().SetName(name);
         SetTimeSpan(*find("a"), 0, 6000);
-        Add<MVObjectText>("имя", 5000, 10'000);  // the next photo has it at once
+        Add<MVObjectText>("имя", 5000, 10'000);  // the next photo has it at once, at the same place
+        find("имя")->GetTransform().GetPosition().constant = badge;
         MVTransform& transform = find("a")->GetTransform();
         transform.GetScale().constant.x *= width;
         transform.GetPosition().SetKeyAtTime({from, 0}, 0);

@@ -509,7 +509,7 @@ MVRectangle FindBox(const MVObject& object) { return FindBox(object, object.inPo
 
 bool Overlap(const MVObject& object, const MVObject& other) {
     const MVRectangle a = FindBox(object), b = FindBox(other);
-    return a.left < b.right && b.left < a.right && a.top < b.bottom && b.top < a.bottom;
+    return a == b || (a.left < b.right && b.left < a.right && a.top < b.bottom && b.top < a.bottom);
 }
 
 double GetSlideStart(const MVObject& object) {

@@ -820,8 +820,9 @@ double MVSlideRow::GetRestOverNext(const MVObject& object, const MVSlideRange& h
 bool MVSlideRow::StaysForFade(const MVObject& drawing, size_t page) const {
     const size_t source = show_.row[page].source, next = show_.FindHome(drawing).last;  // behind its last page
     const auto [first, last] = captions_.equal_range(next);
-    const bool hadEarlyCaptions =
-        std::any_of(first, last, [&](const auto& each) { return show_.FindHome(*each.second).first == next; });
+    const bool hadEarlyCaptions = std::any_of(first, last, [&](const auto& each) {
+        return show_.FindHome(*each.second).first == next && Overlap(*each.second, drawing);
+    });
     // It could have stayed for one before, unless other captions were there at once, or the same ones.
     const double fade = show_.GetFadeAfter(next - 1), rest = GetTimeSpan(drawing).end - show_.pages[next - 1].end;
     const bool hadTime = fade != 0 && 2 * rest < fade && !ShowSamePicture(next - 1, next) && !hadEarlyCaptions &&
@@ -833,7 +834,7 @@ bool MVSlideRow::StaysForFade(const MVObject& drawing, size_t page) const {
     if (!photo && !GetSource(page).hasLostPhoto) return fadesIn && newNext.ShowsPhoto();  // a drawn slide
     // A figure that is drawn on two poses of one photo has another one on each.
     const bool isPose = source + 1 < next && show_.pages[source + 1].goesOn;
-    const bool hasTime = !isPose && !HasEarlyCaptions(page + 1) && !FadesOverSamePicture(page + 1);
+    const bool hasTime = !isPose && !HasEarlyCaptions(page + 1, &drawing) && !FadesOverSamePicture(page + 1);
     return fadesIn && (hasTime || (photo && IsPhotoBeside(composition_, *photo, drawing)));
 }
 
