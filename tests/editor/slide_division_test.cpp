@@ -1189,6 +1189,12 @@ TEST_F(SlideShow, WhatRestsOnAPhotoDoesSoWhereverThatIsMoved) {
             EXPECT_EQ(getPlace("b", 3950), 1);
             session.Undo();
         }
+        if (start == 0) {
+            const size_t index = PlaceNewPhoto(0);
+            Composition().InsertChild(index, std::move(added_[0])).SetName("new");
+            for (const double seen : {100, 2000, 3900}) EXPECT_EQ(getPlace("new", seen), 0) << seen;
+            EXPECT_EQ(DeleteSlide(task, session, 0), LResult::Done);
+        }
         Composition().DeleteObject(*find("значок"));
     }
 }

@@ -174,6 +174,8 @@ void Arrange(MVAnimatedValue<T>& value, const MVSlideArrangement& show, const MV
     }
     size_t arrival = placement.slides.size();  // the first of new photos behind all others
     while (arrival > 0 && show.slides[placement.slides[arrival - 1].source].start >= show.end) --arrival;
+    const auto isOld = [&](const MVPlacement::Slide& each) { return show.slides[each.source].start < objectEnd; };
+    const auto firstOld = std::ranges::find_if(placement.slides, isOld);
     double time = placement.begin, lastEnd = HUGE_VAL;
     for (size_t i = 0; i < placement.slides.size(); ++i) {
         const MVPlacement::Slide& slide = placement.slides[i];
@@ -188,8 +190,12 @@ void Arrange(MVAnimatedValue<T>& value, const MVSlideArrangement& show, const MV
         const bool needsKey =
             isKeyed && slide.beginsPage && !isNew && !rests && !IsOnKeptWay(value, show, placement.slides, i, stops);
         const bool beginsLater = time <= placement.begin && keys.HadAny(-HUGE_VAL, source.start);  // than its keys
-        keys.Copy(hasArrived ? show.slides[placement.slides[i - 1].source].end : source.start, time,
-                  slide.length / source.GetLength(), needsKey || beginsLater, lastEnd);
+        // On a new photo before all others, it looks as on the first one of these.
+        const bool isFirst = isNew && isOverPhotos && i == 0 && firstOld != placement.slides.end();
+        const double look = hasArrived ? show.slides[placement.slides[i - 1].source].end
+                            : isFirst  ? show.slides[firstOld->source].start
+                                       : source.start;
+        keys.Copy(look, time, slide.length / source.GetLength(), needsKey || beginsLater, lastEnd);
         lastEnd = source.end;
         keys.CopyLast(source, {time, time + slide.length}, show.tolerance);
         // The slide that has always followed begins with that key.
