@@ -951,7 +951,10 @@ TEST_F(SlidesTest, MayBeginBetweenTwoMilliseconds) {
             text.GetTransform().GetOpacity().SetKeyAtTime(time / 2000, time);
         }
     }
-    for (size_t count = starts().size(); count-- > 1;) {
+    const size_t all = starts().size();
+    EXPECT_EQ(MoveSlide(task, session, 4, 1), LResult::Done);
+    EXPECT_EQ(starts().size(), all);
+    for (size_t count = all; count-- > 1;) {
         EXPECT_EQ(DeleteSlide(task, session, 0), LResult::Done);
         EXPECT_EQ(starts().size(), count);
     }

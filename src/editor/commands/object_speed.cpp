@@ -4,7 +4,7 @@
 #include <cmath>
 #include <utility>
 
-#include "editor/commands/slide_list.h"
+#include "editor/commands/slide_keys.h"
 #include "model/composition.h"
 #include "model/near_frames.h"
 #include "model/reversed_keys.h"
@@ -92,9 +92,8 @@ void ChangeSpeedInPlace(MVObject& object, double speed, bool hasSlides) {
     }
     const auto first = static_cast<double>(object.inPoint);  // rounded, unlike the keys, which may be on a frame now
     for (MVAnimationBase* parameter : look) {
+        PutOnMilliseconds(*parameter);
         const MVKeyList keys = parameter->KeyList();
-        double next = HUGE_VAL;  // slides that begin with them are moved by whole milliseconds
-        for (size_t i = keys.size(); i-- > 0;) next = keys[i].time = std::min(std::round(keys[i].time), next - 1);
         const auto getWay = [=](const MVKey& key) { return std::abs(key.time - first); };
         const auto nearest = std::ranges::min_element(keys, {}, getWay);  // the one before it may hold an earlier look
         if (nearest != keys.end() && getWay(*nearest) < 2) parameter->RetimeKey(*nearest, first);

@@ -658,6 +658,11 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
         }
     }
     LinkParents(divided);
+    for (MVObject& object : composition.Objects()) {
+        for (const MVSlideLook& look : kSlideLooks) {
+            if (MVAnimationBase* const parameter = FindLook(object, look.id)) PutOnMilliseconds(*parameter);
+        }
+    }
     show.MarkSlides(composition);
     PauseDetails(composition);
     borders.LetPhotosFade();

@@ -496,6 +496,12 @@ uint32_t GetMarkOfTime(double time) {
 
 }  // namespace
 
+void PutOnMilliseconds(MVAnimationBase& look) {
+    const MVKeyList keys = look.KeyList();
+    double next = HUGE_VAL;
+    for (size_t i = keys.size(); i-- > 0;) next = keys[i].time = std::min(std::round(keys[i].time), next - 1);
+}
+
 void DropWaysToDeleted(MVObject& object) {
     for (const MVSlideLook& look : kSlideLooks) {
         MVAnimationBase* const parameter = FindLook(object, look.id);

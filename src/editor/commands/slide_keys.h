@@ -35,6 +35,9 @@ struct MVPlacement {
 // Sets the time of the object, which was there during `span`, and of its keys.
 void PlaceObject(MVObject& object, const MVTimeSpan& span, const MVSlideArrangement& show,
                  const MVPlacement& placement);
+// What gets another pace may have keys between two milliseconds. As slides are moved by whole ones, they would begin
+// others of less than a millisecond.
+void PutOnMilliseconds(MVAnimationBase& look);
 // It no longer moves on to a pose that was deleted on the next slide.
 void DropWaysToDeleted(MVObject& object);
 // Lets it end then, together with the fade at its end.

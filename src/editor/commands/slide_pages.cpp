@@ -769,12 +769,12 @@ void RememberPhotos(const MVSourceComposition& original, const MVSourceCompositi
 
 void RememberDrawnPages(const MVSourceComposition& composition, const std::vector<double>& starts) {
     VisitSlideKeys(composition, [&](MVObject& object, MVPropertyId look, MVKey& key, double time) {
-        const auto found = std::ranges::lower_bound(starts, time - kTolerance);
+        const auto found = std::ranges::lower_bound(starts, time - 0.5);  // they may lie between two milliseconds
         // A drawing that fades begins no page of its own when photos are there.
         const bool isFade = look == MVPropertyId::Opacity && !IsPicture(object);
         // A zoom ends with its photo. What marks an empty slide behind that is a key of the anchor.
         const bool isEnd = IsPicture(object) && look != MVPropertyId::Anchor && IsSame(GetTimeSpan(object).end, time);
-        const bool isFirst = !isFade && !isEnd && found != starts.end() && IsSame(*found, time);
+        const bool isFirst = !isFade && !isEnd && found != starts.end() && *found < time + 0.5;
         key.flags = isFirst ? key.flags | kBeginsDrawnPage : key.flags & ~uint64_t{kBeginsDrawnPage};
     });
 }
