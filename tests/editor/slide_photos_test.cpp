@@ -526,6 +526,27 @@ TEST_F(SlideShow, ACaptionGetsNoMoreKeysWhenItsPhotoGetsAnotherLength) {
     EXPECT_EQ(find("имя")->GetTransform().GetOpacity().Keys().size(), 4);
 }
 
+// Smoke, a texture that is seen through, and another picture on one half of the photo
+TEST_F(SlideShow, WhatLiesOverAPhotoHasNoSlideThoughBothFade) {
+    MVObject& photo = *find("b");  // was pulled over the end of a, and c over its own
+    SetTimeSpan(photo, 4000, 9000);
+    photo.GetTransform().GetPosition().ReplaceKeys({});
+    photo.GetTransform().GetPosition().AddKeyAtTime(1000);
+    for (const double time : {0, 1000}) find("c")->GetTransform().GetOpacity().SetKeyAtTime(time / 1000, time);
+    for (int kind = 0; kind < 3; ++kind) {
+        const LImageFormat format = kind == 0 ? LImageFormat(PixelBGRA32, 1600, 900) : kPhoto;
+        MVObject& overlay = Composition().InsertChild(0, MVImageSource("/over.png", format).CreateObject());
+        overlay.GetTransform().GetScale().constant = {4, 4};
+        SetTimeSpan(overlay, 4000, 8000);
+        MVNumberParameter& fades = overlay.GetTransform().GetOpacity();
+        for (const double time : {0, 1000, 3000, 4000}) fades.SetKeyAtTime(time == 1000 || time == 3000, time);
+        if (kind == 1) overlay.blendMode = 1;
+        if (kind == 2) overlay.GetMasks().AppendChild(MVMask::CreateRectangular({0, -1, 1, 1}, ""));
+        EXPECT_EQ(KeepSlides(Composition()).pages[1].photo, photo.Serial()) << kind;
+        Composition().DeleteObject(overlay);
+    }
+}
+
 TEST_F(SlideShow, ArrowsFollowTheNewPhotoAsTheyFollowedTheOldOne) {
     session.showsStoryboard = true;
     MVTransform& old = find("b")->GetTransform();

@@ -120,22 +120,6 @@ bool HasMask(const MVObject& photo) {
     return std::ranges::any_of(photo.GetMasks().Masks(), [](const MVMask& mask) { return mask.enabled; });
 }
 
-// True for a frame around photos, or a drawn title, for example: there mostly is an opaque photo behind it. Others may
-// only have transparent corners. So is a magnified detail of the photo behind it. `photos` begins with what is in
-// front.
-bool IsFrame(const Scene& picture, const std::vector<Scene>& photos) {
-    const bool isFrame = HasTransparentParts(*picture.object);
-    if (!isFrame && !HasMask(*picture.object)) return false;
-    double shared = 0;
-    for (size_t i = photos.size(); i-- > 0;) {
-        const MVObject& behind = *photos[i].object;
-        if (&behind == picture.object) break;
-        if (isFrame ? !HasTransparentParts(behind) : ShowSameFile(behind, *picture.object))
-            shared += std::max(GetSharedTime(picture.alone, photos[i].alone), 0.0);  // without fades
-    }
-    return 2 * shared > picture.GetLength();
-}
-
 // False for a double exposure, for example
 bool HidesOthers(const MVObject& photo, double seen) {
     const auto showsOthers = [](const MVEffect& effect) {
@@ -144,6 +128,21 @@ bool HidesOthers(const MVObject& photo, double seen) {
     const double opacity = photo.GetTransform().GetOpacity().GetValueAtTime(seen - static_cast<double>(photo.origin));
     return opacity > 0.99 && photo.blendMode == 0 && photo.erasedDiscs.empty() && !HasMask(photo) &&
            std::ranges::none_of(photo.GetEffects().Effects(), showsOthers);
+}
+
+// True for a frame around photos, smoke over one, its magnified detail, or a drawn title, for example: there mostly is
+// an opaque photo behind it. Others may only have transparent corners. `photos` begins with what is in front.
+bool IsFrame(const Scene& picture, const std::vector<Scene>& photos) {
+    const auto isOpaque = [](const Scene& photo) {
+        return !HasTransparentParts(*photo.object) && HidesOthers(*photo.object, photo.alone.start);
+    };
+    if (isOpaque(picture)) return false;
+    double shared = 0;
+    for (size_t i = photos.size(); i-- > 0 && photos[i].object != picture.object;) {
+        if (isOpaque(photos[i]))
+            shared += std::max(GetSharedTime(picture.alone, photos[i].alone), 0.0);  // without fades
+    }
+    return 2 * shared > picture.alone.GetLength();
 }
 
 // True if the next photo hides all of this one as soon as it has faded in.
