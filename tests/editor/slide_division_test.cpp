@@ -1169,6 +1169,16 @@ TEST_F(SlideShow, ATitleThatWasDeletedOnOneSlideIsOnceOnNewPhotos) {
     EXPECT_EQ(std::ranges::count_if(Composition().GetVisibleObjectsAt(time), isTitle), 1) << times();
 }
 
+TEST_F(SlideShow, WhoGlidesOverAllPhotosStillTurnsRoundOnTheWay) {
+    Add<MVObjectShape>("конькобежец", 0, 16'000);
+    MVTransform& skater = find("конькобежец")->GetTransform();
+    skater.GetPosition().SetKeyAtTime({-1, 0}, 0);
+    skater.GetPosition().SetKeyAtTime({1, 0}, 16'000);
+    for (const double time : {9000, 9100}) skater.GetScale().SetKeyAtTime({time == 9000 ? 1.0 : -1.0, 1}, time);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("c"), 0), LResult::Done);
+    EXPECT_EQ(skater.GetScale().Keys()[0].time + static_cast<double>(find("конькобежец")->origin), 9000);
+}
+
 TEST_F(SlideShow, WhatRestsOnAPhotoDoesSoWhereverThatIsMoved) {
     const auto getPlace = [&](const char* photo, double seen) {
         const int64_t time = find(photo)->GetStart() + static_cast<int64_t>(seen);

@@ -294,10 +294,9 @@ bool KeepFades(MVAnimationBase& look, int64_t origin, const MVSlideArrangement& 
     return true;
 }
 
-// What is on its way whenever one photo follows another, such as a ribbon, belongs to none of them: it goes on at one
-// pace. False if it rests then, or gets another look there.
-bool KeepWay(MVAnimationBase& look, int64_t origin, const MVSlideArrangement& show, const MVTimeSpan& span,
-             const MVPlacement& placement) {
+// True if it is on its way whenever one photo follows another, such as a ribbon: it belongs to none of them. False if
+// it rests then, or gets another look there.
+bool IsOnWay(MVAnimationBase& look, int64_t origin, const MVSlideArrangement& show, const MVTimeSpan& span) {
     const size_t first = FindPageAtTime(show.pages, span.start), last = FindPageAtTime(show.pages, span.end - 1);
     const auto pages = show.GetPages({first + 1, last + 1});
     const auto movesAt = [&](const MVPage& page) {
@@ -307,8 +306,11 @@ bool KeepWay(MVAnimationBase& look, int64_t origin, const MVSlideArrangement& sh
             return isBetween && !(next[-1].value == next->value);
         });
     };
-    const bool haveScenes = std::ranges::all_of(pages, &MVPage::HasScene);
-    if (pages.empty() || !haveScenes || !std::ranges::all_of(pages, movesAt)) return false;
+    return !pages.empty() && std::ranges::all_of(pages, &MVPage::HasScene) && std::ranges::all_of(pages, movesAt);
+}
+
+// It goes on at one pace.
+void KeepWay(MVAnimationBase& look, int64_t origin, const MVTimeSpan& span, const MVPlacement& placement) {
     const double pace = placement.to.GetLength() / span.GetLength();
     const std::vector<double> before = look.CopyKeyTimes();
     for (MVKey& key : look.KeyList()) {
@@ -316,7 +318,6 @@ bool KeepWay(MVAnimationBase& look, int64_t origin, const MVSlideArrangement& sh
         key.time = placement.from.start - static_cast<double>(origin) + std::round(distance * pace);
     }
     StretchHandles(look, before);
-    return true;
 }
 
 bool IsOnSlide(const MVKey& key, const MVSlide& slide) {
@@ -556,15 +557,23 @@ void PlaceObject(MVObject& object, const MVTimeSpan& span, const MVSlideArrangem
     // Hidden slides may go on with its last movement.
     const bool goesOn = object.flags & kWasShortened || GetTimeSpan(object).end > show.end + 1;
     const double wayEnd = goesOn ? HUGE_VAL : span.end;
+    // Who glides over all photos also turns round there.
+    const bool isOnWay =
+        placement.keepsFades && !placement.isPhoto && std::ranges::any_of(kSlideLooks, [&](const MVSlideLook& look) {
+            MVAnimationBase* const parameter = FindLook(object, look.id);
+            return parameter && IsOnWay(*parameter, object.origin, show, span);
+        });
     std::vector<MVAnimationBase*> others = CollectParameters(object);
     for (const MVSlideLook& look : kSlideLooks) {
         MVAnimationBase* const parameter = FindLook(object, look.id);
         if (!parameter) continue;
         std::erase(others, parameter);
         const bool mayFade = placement.keepsFades && (!placement.isPhoto || look.id == MVPropertyId::Opacity);
-        if (mayFade && (KeepFades(*parameter, object.origin, show, span, placement) ||
-                        KeepWay(*parameter, object.origin, show, span, placement)))
+        if (mayFade && KeepFades(*parameter, object.origin, show, span, placement)) continue;
+        if (isOnWay) {
+            KeepWay(*parameter, object.origin, span, placement);
             continue;
+        }
         const bool changes = look.isState && (getsPoses || parameter->HasKeys());
         const bool isNeeded = !staysInPlace && !hasOnePose && (changes || show.hasAllKeys);
         const bool isPlace = look.isState || look.id == MVPropertyId::Anchor;
