@@ -1199,11 +1199,13 @@ TEST_F(SlideShow, WhatRestsOnAPhotoDoesSoWhereverThatIsMoved) {
             EXPECT_EQ(getPlace("b", 3950), 1);
             session.Undo();
         }
-        if (start == 0) {
-            const size_t index = PlaceNewPhoto(0);
+        for (const char* const next : {"a", "b"}) {
+            if (start > 0) continue;
+            const size_t index = PlaceNewPhoto(SlideOf(next));
             Composition().InsertChild(index, std::move(added_[0])).SetName("new");
-            for (const double seen : {100, 2000, 3900}) EXPECT_EQ(getPlace("new", seen), 0) << seen;
-            EXPECT_EQ(DeleteSlide(task, session, 0), LResult::Done);
+            for (const double seen : {100, 2000, 3900}) EXPECT_EQ(getPlace("new", seen), 0) << next << seen;
+            for (const MVSlide& slide : ListSlides(Composition())) EXPECT_GE(slide.GetLength(), 100) << next;
+            EXPECT_EQ(DeleteSlide(task, session, SlideOf("new")), LResult::Done);
         }
         Composition().DeleteObject(*find("значок"));
     }

@@ -177,10 +177,12 @@ void Arrange(MVAnimatedValue<T>& value, const MVSlideArrangement& show, const MV
     const auto isOld = [&](const MVPlacement::Slide& each) { return show.slides[each.source].start < objectEnd; };
     const auto firstOld = std::ranges::find_if(placement.slides, isOld);
     double time = placement.begin, lastEnd = HUGE_VAL;
+    std::optional<MVSlide> lastOld;
     for (size_t i = 0; i < placement.slides.size(); ++i) {
         const MVPlacement::Slide& slide = placement.slides[i];
         const MVSlide source = show.GetSeenSlide(slide.source);
-        const bool isNew = source.start >= objectEnd;  // a photo between others: it only moves on there
+        const bool isNew = source.start >= objectEnd;  // a photo between others: it only moves on there, or still rests
+        if (!isNew) lastOld = source;
         // Behind the last one, its way has ended. What has faded out there is seen on the new photo, too.
         const bool hasArrived = isState && i > 0 && i == arrival;
         // Where it rests, another key would only make it slower beside that, or begin a second slide of a photo.
@@ -202,8 +204,8 @@ void Arrange(MVAnimatedValue<T>& value, const MVSlideArrangement& show, const MV
         const bool isFollowed = i + 1 < placement.slides.size() && placement.slides[i + 1].source != slide.source + 1;
         const bool endsWay =
             isFollowed && std::abs(source.end - wayEnd) < 1 && keys.CopyEnd(source, {time, time + slide.length});
-        if (isFollowed && !endsWay && isOverPhotos && isKeyed && !isNew)
-            keys.CopyRestingEnd(source, show.GetSeenSlide(placement.slides[i + 1].source), time + slide.length);
+        if (isFollowed && !endsWay && isOverPhotos && isKeyed && lastOld && isOld(placement.slides[i + 1]))
+            keys.CopyRestingEnd(*lastOld, show.GetSeenSlide(placement.slides[i + 1].source), time + slide.length);
         time += slide.length;
     }
     // Keys behind the end of the show move along with its last slide. If another one follows, a key ends the way to the
