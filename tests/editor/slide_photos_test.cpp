@@ -500,12 +500,21 @@ TEST_F(SlideShow, ASmallFilmDoesntFlashOverTheSlideBehindItsShorterPhoto) {
     EXPECT_EQ(GetTimeSpan(*find("s")), (MVTimeSpan{4000, 10'000}));
 }
 
-TEST_F(SlideShow, AMaskComesNoFrameLateThoughItsSlideBeganBetweenTwo) {
+TEST_F(SlideShow, MasksComeAndGoNoFrameLateThoughTheirSlideBeganBetweenTwo) {
     Composition().format.frameRate = 25;
     EXPECT_EQ(SetSlideLength(task, session, SlideOf("a"), 2667), LResult::Done);  // a film at another speed
-    Add<MVObjectShape>("пароль", 8000, 10'667);                                   // 33 frames after the first one of c
+    Add<MVObjectShape>("пароль", 8000, 9000);                                     // 33 frames after the first one of c
+    Add<MVObjectShape>("имя", 9000, 10'667);
+    const auto expectAt = [&](int64_t start) {
+        EXPECT_EQ(find("пароль")->GetStart(), start + 33 * 40);
+        EXPECT_EQ(find("пароль")->GetEnd(), start + 58 * 40);  // not seen together with the next one
+        EXPECT_EQ(find("имя")->GetStart(), start + 58 * 40);
+    };
     EXPECT_EQ(MoveSlide(task, session, SlideOf("c"), 0), LResult::Done);
-    EXPECT_EQ(find("пароль")->GetStart(), 33 * 40);
+    expectAt(0);
+    session.Undo();
+    EXPECT_EQ(SetSlideLength(task, session, SlideOf("a"), 4000), LResult::Done);
+    expectAt(8000);
 }
 
 TEST_F(SlideShow, ASmallFilmOverSeveralPhotosBeginsNoSlide) {

@@ -133,12 +133,14 @@ std::vector<MVPlacement> MVSlideRow::Place(const MVObject& object) const {
     const std::optional<size_t> samePage = home.Count() == 1 ? FindSamePage(home.first) : std::nullopt;
     if (samePage && !(object.flags & kHasPoses)) {
         const double way = starts_[*samePage] - show_.pages[home.first].start;
-        return {{.from = span,
-                 .to = {span.start + way, span.end + way},
-                 .pages = {*samePage, *samePage + 1},
-                 .isOnlyMoved = true,
-                 .isPhoto = show_.pages[home.first].photo == object.Serial(),
-                 .wait = GetWaitForFade(object)}};
+        MVPlacement placement{.from = span,
+                              .to = {span.start + way, span.end + way},
+                              .pages = {*samePage, *samePage + 1},
+                              .isOnlyMoved = true,
+                              .isPhoto = show_.pages[home.first].photo == object.Serial(),
+                              .wait = GetWaitForFade(object)};
+        KeepFrames(object, placement);
+        return {placement};
     }
     std::vector<MVPlacement> places = PlaceParts(object, home);
     const bool beginsBefore = !places.empty() && places[0].to.start < show_.begin;
@@ -527,7 +529,6 @@ MVPlacement MVSlideRow::PlaceOnPages(const MVObject& object, const MVSlideRange&
     } else if (placement.isPhoto || StaysForFade(object, pages.last - 1)) {
         placement.fadeOut = GetFadeOut(pages.last - 1);
     }
-    if (begins && !placement.isPhoto) ComeInTime(object, placement);
     if (begins && !placement.isPhoto && !(object.flags & kHasPoses)) WaitForFade(object, placement);
     // What can't begin before its page as it did still fades in, and out. But a title without a photo is there at once.
     const bool losesLead = first.start - span.start >= show_.tolerance && placement.to.start == starts_[pages.first];
@@ -550,6 +551,7 @@ MVPlacement MVSlideRow::PlaceOnPages(const MVObject& object, const MVSlideRange&
     // It would belong to the next page.
     const bool isShort = home.Count() == 1 && !placement.isPhoto && 3 * placement.to.GetLength() < placement.fadeOut;
     if (isShort) placement.fadeOut = placement.endWay = 0;
+    KeepFrames(object, placement);
     return placement;
 }
 
@@ -627,22 +629,27 @@ void MVSlideRow::PlaceStart(const MVObject& object, const MVSlideRange& home, MV
 }
 
 // Behind a film that is played at another speed, slides begin between two frames. Elsewhere, what was put on a frame
-// there, such as a mask over a password, isn't seen a frame too late.
-void MVSlideRow::ComeInTime(const MVObject& object, MVPlacement& placement) const {
+// there, such as a mask over a password, would come, and go, a frame too late.
+void MVSlideRow::KeepFrames(const MVObject& object, MVPlacement& placement) const {
+    if (placement.isPhoto) return;
     const double rate = composition_.format.frameRate, frame = FrameLength(rate);
-    const double before = GetSource(placement.pages.first).start, now = starts_[placement.pages.first];
-    const double start = placement.from.start;
     const auto getFrame = [=](double time) {
         return std::round(static_cast<double>(FindFrameFrom(time, rate)) / frame);
     };
-    const bool isOnPhoto = GetSource(placement.pages.first).ShowsPhoto() && start >= before;
-    if (!isOnPhoto || !IsSame(placement.to.start - start, now - before)) return;
-    const double late = (getFrame(placement.to.start) - getFrame(now)) - (getFrame(start) - getFrame(before));
-    if (late != 1) return;
-    const double way = placement.to.start - (getFrame(placement.to.start) - 1) * frame;
-    if (object.GetSourceDuration() > 0 && object.inPoint < way) return;
-    placement.from.start -= way;
-    placement.to.start -= way;
+    const auto getDelay = [&](size_t page, double before, double now) {
+        const double start = GetSource(page).start, newStart = starts_[page];
+        const bool isWithin = before >= start && now < starts_[page + 1] - show_.tolerance;
+        if (!GetSource(page).ShowsPhoto() || !isWithin || !IsSame(now - before, newStart - start)) return 0.0;
+        const double late = (getFrame(now) - getFrame(newStart)) - (getFrame(before) - getFrame(start));
+        return late == 1 ? now - (getFrame(now) - 1) * frame : 0.0;
+    };
+    const auto [first, next] = placement.pages;
+    const double way = getDelay(first, placement.from.start, placement.to.start);
+    if (object.GetSourceDuration() == 0 || object.inPoint >= way) {
+        placement.from.start -= way;
+        placement.to.start -= way;
+    }
+    if (placement.fadeOut == 0) placement.to.end -= getDelay(next - 1, placement.from.end, placement.to.end);
 }
 
 bool MVSlideRow::HasCaptionUntilEnd(size_t page, double lead) const {

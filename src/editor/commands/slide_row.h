@@ -95,7 +95,7 @@ private:
     bool HasCaptionUntilEnd(size_t page, double lead) const;
     void PlaceStart(const MVObject& object, const MVSlideRange& home, MVPlacement& placement) const;
     bool IsScene(const MVObject& object) const;
-    void ComeInTime(const MVObject& object, MVPlacement& placement) const;
+    void KeepFrames(const MVObject& object, MVPlacement& placement) const;
     // For an object that also ended on the last page of its placement before
     void PlaceEnd(const MVObject& object, const MVSlideRange& home, MVPlacement& placement) const;
     // How long something that isn't a photo is still there behind its last new page, if it was behind that for `rest`
