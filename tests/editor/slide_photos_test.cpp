@@ -556,6 +556,18 @@ TEST_F(SlideShow, WhatLiesOverAPhotoHasNoSlideThoughBothFade) {
     }
 }
 
+TEST_F(SlideShow, ALengthChangesNothingOnTheSlidesBeforeIt) {
+    Add<MVObjectShape>("круг", 8000, 12'000);
+    for (const double time : {0, 2500}) find("круг")->GetTransform().GetRotation().SetKeyAtTime(time, time);
+    Add<MVObjectShape>("ваза", 9200, 12'000);
+    const size_t first = SlideOf("c");
+    EXPECT_EQ(SetSlideLength(task, session, first, 1500), LResult::Done);
+    const int64_t start = find("ваза")->GetStart();
+    EXPECT_LT(start, 9200);
+    EXPECT_EQ(SetSlideLength(task, session, first + 1, 1600), LResult::Done);
+    EXPECT_EQ(find("ваза")->GetStart(), start);
+}
+
 TEST_F(SlideShow, ArrowsFollowTheNewPhotoAsTheyFollowedTheOldOne) {
     session.showsStoryboard = true;
     MVTransform& old = find("b")->GetTransform();

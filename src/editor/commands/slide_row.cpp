@@ -597,7 +597,12 @@ void MVSlideRow::PlaceCaption(const MVObject& caption, MVPlacement& placement) c
         const double rest = distance > kept ? (distance - kept) * (length - kept) / (last - kept) : 0;
         return placement.begin + std::min(std::round(std::min(distance, kept) + rest), length);
     };
-    if (own.start > source.start) placement.to.start = place(own.start);
+    // What begins on a slide before the one whose length was typed keeps its time.
+    const bool isBeforeTyped =
+        page.typedEnd < HUGE_VAL &&
+        GetTimeSpan(caption).start <
+            show_.slides[FindSlideAtTime(show_.slides, source.start + page.typedEnd - 1)].start - show_.tolerance;
+    if (own.start > source.start && !isBeforeTyped) placement.to.start = place(own.start);
     if (own.end < HUGE_VAL) {
         placement.to.end = place(own.end);
         placement.ownDuration = own.GetLength();
