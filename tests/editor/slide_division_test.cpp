@@ -1207,6 +1207,16 @@ TEST_F(SlideShow, WhatRestsOnAPhotoDoesSoWhereverThatIsMoved) {
             for (const MVSlide& slide : ListSlides(Composition())) EXPECT_GE(slide.GetLength(), 100) << next;
             EXPECT_EQ(DeleteSlide(task, session, SlideOf("new")), LResult::Done);
         }
+        const auto move = [&](const char* photo, const char* target) {
+            EXPECT_EQ(MoveSlide(task, session, SlideOf(photo), SlideOf(target)), LResult::Done);
+            return find("значок")->GetTransform().GetPosition().Keys().size();
+        };
+        size_t count = 0;
+        for (int round = 0; round < 4; ++round) {
+            const size_t keys = move("c", "a") + move("a", "d") + move("b", "c") + move("a", "b");
+            EXPECT_EQ(round > 1 ? count : keys, keys);  // it gets no more of them each time
+            count = keys;
+        }
         Composition().DeleteObject(*find("значок"));
     }
 }

@@ -67,14 +67,21 @@ public:
     }
     // Where it rests on a slide that others follow now, it doesn't glide to what it shows there.
     void CopyRestingEnd(const MVSlide& slide, const MVSlide& next, double newEnd) {
-        const T look = old_.GetValueAtTime(slide.end - 1);
-        const auto isOther = [&](const Key& key) {
-            return key.time > slide.start && key.time < slide.end - 1 && !(key.value == look);
-        };
-        const bool rests = old_.GetValueAtTime(slide.start) == look && std::ranges::none_of(old_.Keys(), isOther);
-        if (!rests || old_.GetValueAtTime(next.start) == look) return;
+        if (old_.Keys().empty() || (!keys_.empty() && keys_.back().time > newEnd - 2)) return;  // it has one already
+        const auto isAfter = [&](const Key& key) { return key.time >= slide.end - 1 - kTolerance; };
+        const Key* look = &old_.Keys().front();  // with which it comes to the slide
+        for (const Key& key : old_.Keys()) {
+            if (key.time <= slide.start + kTolerance) {
+                look = &key;
+            } else if (!(key.value == look->value)) {
+                return;
+            } else if (isAfter(key)) {
+                break;
+            }
+        }
+        if (old_.GetValueAtTime(next.start) == look->value) return;
         Key& key = keys_.emplace_back();
-        key.value = look;
+        key.value = look->value;
         key.time = newEnd - 1;
         key.flags = (old_.userData & MVKey::Automatic) | kEndsWay;
     }
@@ -109,19 +116,28 @@ public:
     void MoveTo(MVAnimatedValue<T>& value, double time) {
         if (keys_.empty() && old_.HasKeys()) value.DropKeys(time);
         if (keys_.empty()) return;
+        DropRestingEnds();
         for (size_t i = 1; i < keys_.size(); ++i) KeepWay(keys_[i - 1], keys_[i]);
         value.ReplaceKeys(std::move(keys_));
         for (const Key& key : value.Keys()) value.UpdateKeyHandles(key);
     }
 
 private:
+    // Where the next slide shows the same, or a new photo follows, it rests without them.
+    void DropRestingEnds() {
+        for (size_t i = keys_.size() - 1; i-- > 1;) {
+            const Key& key = keys_[i];
+            const bool rests = keys_[i - 1].value == key.value && key.value == keys_[i + 1].value;
+            if (key.flags & kEndsWay && rests) keys_.erase(keys_.begin() + static_cast<ptrdiff_t>(i));
+        }
+    }
     // If one of them has cut a way, and they are still neighbours, the value changes between them as before.
     void KeepWay(Key& key, Key& next) {
         const auto isNew = [&](const Key& each) {
             return std::ranges::none_of(old_.Keys(), [&](const Key& other) { return other.id == each.id; });
         };
         const Key *const from = cut_.FindKey(key.id), *const to = cut_.FindKey(next.id);
-        if (from + 1 != to || !(isNew(key) || isNew(next))) return;
+        if (!from || from + 1 != to || !(isNew(key) || isNew(next))) return;
         const double pace = (next.time - key.time) / (to->time - from->time);
         key.next = {from->next.time * pace, from->next.value};
         next.previous = {to->previous.time * pace, to->previous.value};
