@@ -4,6 +4,7 @@
 #include <cmath>
 #include <iterator>
 #include <optional>
+#include <ranges>
 #include <span>
 
 #include "editor/commands/slide_fades.h"
@@ -138,9 +139,9 @@ bool IsFrame(const Scene& picture, const std::vector<Scene>& photos) {
     };
     if (isOpaque(picture)) return false;
     double shared = 0;
-    for (size_t i = photos.size(); i-- > 0 && photos[i].object != picture.object;) {
-        if (isOpaque(photos[i]))
-            shared += std::max(GetSharedTime(picture.alone, photos[i].alone), 0.0);  // without fades
+    for (const Scene& behind : photos | std::views::reverse) {
+        if (behind.object == picture.object) break;
+        if (isOpaque(behind)) shared += std::max(GetSharedTime(picture.alone, behind.alone), 0.0);  // without fades
     }
     return 2 * shared > picture.alone.GetLength();
 }
