@@ -394,6 +394,17 @@ TEST(VertexPath, HolesTurnBackWithTheirEdgeThoughTheyBecomePoints) {
     EXPECT_FALSE(ring.BuildPathAtTime(0).HitTestFill({0.5, 0.5}));
 }
 
+TEST(VertexPath, OutlinesDontTurnBackToBecomePoints) {
+    for (const bool isBackwards : {false, true}) {
+        MVVertexPath square, point;  // with as many vertices
+        AddSquare(square, 4, isBackwards);
+        AddSquare(point, 0);
+        const MVVertices before = square.constant;
+        square.BeginLike(point, 0);
+        EXPECT_EQ(square.constant, before) << isBackwards;
+    }
+}
+
 TEST(VertexPath, VerticesStaySelectedWhenFiguresArePasted) {
     MVVertexPath path;  // the hole comes first
     for (const double radius : {1, 4}) AddSquare(path, radius);

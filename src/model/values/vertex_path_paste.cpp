@@ -52,7 +52,7 @@ int FindDirection(const MVVertices& vertices, bool isOpen) {
     }
     const MVPoint size = high - low, gap = all.back().point - all.front().point;
     if (isOpen && std::hypot(gap.x, gap.y) > kLargestGap * std::hypot(size.x, size.y)) return 0;
-    return std::abs(area) < kLeastArea * size.x * size.y ? 0 : area > 0 ? 1 : -1;
+    return std::abs(area) <= kLeastArea * size.x * size.y ? 0 : area > 0 ? 1 : -1;
 }
 
 }  // namespace
