@@ -106,8 +106,6 @@ void PasteKeysInto(MVModelNode* target, const MVAnimationBase& copied, const MVO
     auto& parameter = static_cast<MVAnimationBase&>(*target);
     const double frameRate = static_cast<const MVSourceComposition*>(object.Parent())->format.frameRate;
     const auto source = CloneNode(copied);
-    auto* const outline = isOfOther && parameter.HasKeys() ? As<MVVertexPath>(source.get()) : nullptr;
-    if (outline && parameter.Type() == copied.Type()) outline->BeginLike(static_cast<MVVertexPath&>(parameter), now);
     if (parameter.HasKeys() && !source->HasKeys()) source->AddKeyAtTime(firstKey);
     const bool isWhole = !source->HasSelectedKeys();
     double latest = HUGE_VAL;
@@ -123,6 +121,9 @@ void PasteKeysInto(MVModelNode* target, const MVAnimationBase& copied, const MVO
     }
     RemoveCoveredKeys(object, parameter, *source, frameRate);
     LeaveLookBefore(object, parameter, *source, frameRate);
+    // Only now, as the outline turns into those of the keys that stay, and not into the one that it replaces.
+    auto* const outline = isOfOther && parameter.HasKeys() ? As<MVVertexPath>(source.get()) : nullptr;
+    if (outline && parameter.Type() == copied.Type()) outline->BeginLike(static_cast<MVVertexPath&>(parameter), now);
     parameter.PasteKeys(*source, source->HasKeys() ? 0 : now);
 }
 

@@ -588,6 +588,24 @@ TEST_F(Clipboard, WhatIsPastedElsewhereChangesOnFrames) {
     }
 }
 
+TEST_F(Clipboard, AnOutlineRestsBetweenTheKeysIntoWhichItIsPasted) {
+    auto &square = composition.AppendChild(std::make_unique<MVObjectShape>("")),
+         &triangle = composition.AppendChild(std::make_unique<MVObjectShape>(""));
+    MVVertexPath &copied = square.GetVertexPath(), &path = triangle.GetVertexPath();
+    for (const MVPoint p : {MVPoint{9, -5}, {5, 9}, {-9, 5}, {-5, -9}}) copied.AddVertex(p);
+    for (const MVPoint p : {MVPoint{0, 0}, {6, 0}, {0, 1}}) path.AddVertex(p);
+    copied.SetKeyAtTime(copied.constant, 0).Set(MVKey::Selected);
+    for (const double time : {0, 2000}) path.SetKeyAtTime(path.constant, time);
+    Copy({&square});
+    composition.SelectObject(triangle);
+    for (const int64_t time : {0, 2000}) {
+        composition.currentTime = time;
+        clipboard.Paste(&composition);
+    }
+    EXPECT_EQ(path.GetValueAtTime(0), path.GetValueAtTime(2000));
+    EXPECT_EQ(path.GetVertexCount(), 4u);
+}
+
 TEST_F(Clipboard, AMaskForAllObjectsIsntDoubled) {
     MVObject &from = AddNull(composition, "из"), &to = AddNull(composition, "в");
     from.GetMasks().AppendChild(MVMask::CreateRectangular({0, 0, 1, 1}, "маска")).selected = true;
