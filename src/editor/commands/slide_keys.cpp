@@ -175,9 +175,20 @@ bool IsOnKeptWay(const MVKeyedValue<T>& value, const MVSlideArrangement& show,
     return isLast ? !stops : next + 1 != keys.end() && next[1].time < getSource(i).end;
 }
 
+// How the keys of a property follow the slides of its object
+struct KeyRules {
+    bool isNeeded;      // it gets keys even if it has none
+    bool stops;         // it doesn't go on to its next pose
+    bool isState;       // see MVSlideLook
+    bool isOverPhotos;  // where it rests on one of them, it doesn't glide to the next
+    double objectEnd;   // slides that begin then or later are new ones
+    double wayEnd;      // when its last way ends, if that is the end of a slide
+};
+
 template <class T>
-void Arrange(MVAnimatedValue<T>& value, const MVSlideArrangement& show, const MVPlacement& placement, bool isNeeded,
-             bool stops, bool isState, bool isOverPhotos, double objectEnd, double wayEnd) {
+void Arrange(MVAnimatedValue<T>& value, const MVSlideArrangement& show, const MVPlacement& placement,
+             const KeyRules& rules) {
+    const auto& [isNeeded, stops, isState, isOverPhotos, objectEnd, wayEnd] = rules;
     const bool isKeyed = !placement.hasSameSlides && ((value.HasKeys() && !placement.isShowInOrder) || isNeeded);
     if (!value.HasKeys() && !isKeyed) return;
     NewKeys<T> keys(value);
@@ -197,7 +208,7 @@ void Arrange(MVAnimatedValue<T>& value, const MVSlideArrangement& show, const MV
     for (size_t i = 0; i < placement.slides.size(); ++i) {
         const MVPlacement::Slide& slide = placement.slides[i];
         const MVSlide source = show.GetSeenSlide(slide.source);
-        const bool isNew = source.start >= objectEnd;  // a photo between others: it only moves on there, or still rests
+        const bool isNew = !isOld(slide);  // a photo between others: it only moves on there, or still rests
         if (!isNew) lastOld = source;
         // Behind the last one, its way has ended. What has faded out there is seen on the new photo, too.
         const bool hasArrived = isState && i > 0 && i == arrival;
@@ -597,7 +608,7 @@ void PlaceObject(MVObject& object, const MVTimeSpan& span, const MVSlideArrangem
         const bool isPlace = look.isState || look.id == MVPropertyId::Anchor;
         const bool stops = losesWay && ((hadPoses && isPlace) || !placement.endedThere);
         arrange(*parameter, [&](auto& value) {
-            Arrange(value, show, placement, isNeeded, stops, look.isState, isOverPhotos, span.end, wayEnd);
+            Arrange(value, show, placement, {isNeeded, stops, look.isState, isOverPhotos, span.end, wayEnd});
         });
     }
     // On a single slide, and with the source of a clip, they stay at the same times of the object. But a longer slide
