@@ -1189,6 +1189,7 @@ TEST_F(SlideShow, WhatRestsOnAPhotoDoesSoWhereverThatIsMoved) {
     };
     for (const auto& [start, from] : {std::pair{0, 5500.0}, std::pair{4000, 4500.0}}) {  // over all; only on b and c
         Add<MVObjectShape>("значок", start, start > 0 ? 12'000 : 16'000);
+        As<MVObjectShape>(find("значок"))->GetVertexPath().SetEllipse({0, 0}, 0.1, 0.1);
         MVPointParameter& place = find("значок")->GetTransform().GetPosition();
         place.SetKeyAtTime({0, 0}, from - start);
         place.SetKeyAtTime({1, 0}, from + 2400 - start);  // it moves on b
@@ -1242,6 +1243,19 @@ TEST_F(SlidesTest, ScenesOfACartoonKeepTheirTimesOnTheNextSlide) {
             EXPECT_EQ(static_cast<int64_t>(seen[0]->GetLocalTime(start + time)) % 2000, (time + 1000) % 2000);
         }
     }
+}
+
+TEST_F(SlideShow, ALogoThatFliesInLateIsThereOnAllLaterPhotosInAnyOrder) {
+    Add<MVObjectShape>("логотип", 0, 16'000);
+    As<MVObjectShape>(find("логотип"))->GetVertexPath().SetEllipse({0, 0}, 0.1, 0.1);
+    MVPointParameter& place = find("логотип")->GetTransform().GetPosition();
+    place.SetKeyAtTime({2, 0}, 2400);  // outside the frame
+    place.SetKeyAtTime({0.5, 0}, 2900);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("a"), SlideOf("d")), LResult::Done);
+    const MVObject& logo = *find("логотип");
+    EXPECT_EQ(place.GetValueAtTime(logo.GetLocalTime(1000)).x, 2);
+    for (const int64_t time : {3000, 8000, 13'000, 15'000})
+        EXPECT_EQ(place.GetValueAtTime(logo.GetLocalTime(time)).x, 0.5) << time;
 }
 
 TEST_F(SlideShow, AFigureGoesOnTurningThoughTheBarOfItsParentIsShorter) {

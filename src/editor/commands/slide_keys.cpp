@@ -270,10 +270,19 @@ std::optional<double> FindNewStart(size_t slide, const MVPlacement& placement) {
     return {};
 }
 
+// False while it is outside the frame, or has no size yet.
+bool IsSeenAt(const MVObject& object, double time) {
+    const double right = static_cast<const MVSourceComposition&>(*object.Parent()).GetAspect() / 2;
+    const MVRectangle box = FindBox(object, RoundToInteger(time));
+    return box.width() + box.height() > 0 && box.right > -right && box.left < right && box.bottom > -0.5 &&
+           box.top < 0.5;
+}
+
 // Something that lasts for several pages, such as a title, fades in where it appears, and out where it disappears.
 // False if it also changes in between, or if there is no time for that.
-bool KeepFades(MVAnimationBase& look, int64_t origin, const MVSlideArrangement& show, const MVTimeSpan& span,
+bool KeepFades(MVAnimationBase& look, const MVObject& object, const MVSlideArrangement& show, const MVTimeSpan& span,
                const MVPlacement& placement) {
+    const int64_t origin = object.origin;
     const MVPage &first = show.pages[FindPageAtTime(show.pages, span.start)],
                  &last = show.pages[FindPageAtTime(show.pages, span.end - 1)];
     // A fade may last longer than a short page.
@@ -298,7 +307,8 @@ bool KeepFades(MVAnimationBase& look, int64_t origin, const MVSlideArrangement& 
     }
     if (first.end > last.start || !isWithinPage || in + out > placement.to.GetLength()) return false;
     constexpr double kLongestEntrance = 2000;  // what moves for longer walks over its first page, and rests on others
-    if (look.Id() != MVPropertyId::Opacity && in > kLongestEntrance) return false;
+    const bool mayWalk = look.Id() != MVPropertyId::Opacity && in > kLongestEntrance;
+    if (mayWalk && IsSeenAt(object, look.KeyList()[0].time)) return false;
     const auto rests = [&](const auto& value) {
         return value.GetValueAtTime(lastIn->time) == value.GetValueAtTime(firstOut->time);
     };
@@ -598,7 +608,7 @@ void PlaceObject(MVObject& object, const MVTimeSpan& span, const MVSlideArrangem
         if (!parameter) continue;
         std::erase(others, parameter);
         const bool mayFade = placement.keepsFades && (!placement.isPhoto || look.id == MVPropertyId::Opacity);
-        if (mayFade && KeepFades(*parameter, object.origin, show, span, placement)) continue;
+        if (mayFade && KeepFades(*parameter, object, show, span, placement)) continue;
         if (isOnWay) {
             KeepWay(*parameter, object.origin, span, placement);
             continue;
@@ -697,6 +707,6 @@ void LastUntil(MVObject& object, int64_t end, const MVSlideArrangement& show) {
     for (const MVSlideLook& look : kSlideLooks) {
         MVAnimationBase* const parameter = FindLook(object, look.id);
         if (parameter && !show.pages.empty())
-            KeepFades(*parameter, object.origin, show, span, {.from = span, .to = GetTimeSpan(object)});
+            KeepFades(*parameter, object, show, span, {.from = span, .to = GetTimeSpan(object)});
     }
 }

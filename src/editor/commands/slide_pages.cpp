@@ -66,15 +66,6 @@ double GetSharedTime(const Scene& photo, const std::vector<Scene>& others) {
     return shared;
 }
 
-MVRectangle FindBox(const MVObject& object, int64_t time) {
-    MVRectangle box{HUGE_VAL, HUGE_VAL, -HUGE_VAL, -HUGE_VAL};
-    for (const MVPoint corner : object.GetQuadAtTime(static_cast<double>(time)).corners) {
-        box = {std::min(box.left, corner.x), std::min(box.top, corner.y), std::max(box.right, corner.x),
-               std::max(box.bottom, corner.y)};
-    }
-    return box;
-}
-
 // The part within the frame: a photo that is zoomed reaches beyond that.
 MVRectangle FindSeenBox(const MVSourceComposition& composition, const MVObject& object,
                         std::optional<int64_t> time = {}) {
@@ -504,6 +495,15 @@ bool HasBackground(const MVSourceComposition& composition, const std::vector<Sce
 }
 
 }  // namespace
+
+MVRectangle FindBox(const MVObject& object, int64_t time) {
+    MVRectangle box{HUGE_VAL, HUGE_VAL, -HUGE_VAL, -HUGE_VAL};
+    for (const MVPoint corner : object.GetQuadAtTime(static_cast<double>(time)).corners) {
+        box = {std::min(box.left, corner.x), std::min(box.top, corner.y), std::max(box.right, corner.x),
+               std::max(box.bottom, corner.y)};
+    }
+    return box;
+}
 
 MVRectangle FindBox(const MVObject& object) { return FindBox(object, object.inPoint + object.duration / 2); }
 

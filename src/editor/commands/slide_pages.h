@@ -105,6 +105,7 @@ std::vector<std::pair<const MVObject*, MVTimeSpan>> ListPhotoTimes(const MVSourc
 // follow it, or only their starts. Returns when others no longer hide the photo, and when they do so for good.
 MVTimeSpan FindUncoveredTime(const MVSourceComposition& composition, const MVObject& photo);
 
+MVRectangle FindBox(const MVObject& object, int64_t time);    // of the object
 MVRectangle FindBox(const MVObject& object);                  // in the middle of its time: it may fly in, and out
 bool Overlap(const MVObject& object, const MVObject& other);  // then, if they were there together
 
