@@ -549,7 +549,11 @@ TEST_F(SlideShow, AVoiceWaitsForTheOneOverAPhotoThatGetsShorter) {
     EXPECT_EQ(SetSlideLength(task, session, SlideOf("b"), 3100), LResult::Done);
     EXPECT_EQ(find("слова")->GetStart(), 7900) << "there is room on its photo";
     EXPECT_EQ(GetTimeSpan(*find("c")), (MVTimeSpan{7100, 11'100}));
+    EXPECT_EQ(SetSlideLength(task, session, SlideOf("b"), 2500), LResult::Done);
+    EXPECT_EQ(find("слова")->GetStart(), 7900);
+    EXPECT_EQ(GetTimeSpan(*find("c")), (MVTimeSpan{6500, 10'900})) << "it lasts until they end";
     EXPECT_EQ(SetSlideLength(task, session, SlideOf("b"), 4000), LResult::Done);
+    EXPECT_EQ(GetTimeSpan(*find("c")), (MVTimeSpan{8000, 12'000}));
     EXPECT_EQ(find("слова")->GetStart(), 8000);
 }
 

@@ -589,7 +589,8 @@ TEST_F(SlidesTest, KeepEverythingThatBelongsToAPhoto) {
             ASSERT_GE(caption->GetStart(), photo->GetStart()) << step << " " << name;
             ASSERT_LE(caption->GetEnd(), photo->GetEnd()) << step << " " << name;
             ASSERT_GE(caption->duration, photo->duration / 3) << step << " " << name;
-            ASSERT_EQ(words->GetStart(), photo->GetStart()) << step << " " << name;
+            const int64_t wait = words->GetStart() - photo->GetStart();
+            ASSERT_TRUE(wait >= 0 && wait <= 600) << step << " " << name;  // for those of a photo that lasts for 4 s
             ASSERT_EQ(words->duration, 4600) << step << " " << name;
             MVNumberParameter& opacity = photo->GetTransform().GetOpacity();
             const double first = static_cast<double>(photo->inPoint),
