@@ -1277,6 +1277,21 @@ TEST_F(SlideShow, AFigureGoesOnTurningThoughTheBarOfItsParentIsShorter) {
     EXPECT_NEAR(getTip("c").y, before[1].y, 1e-6);
 }
 
+TEST_F(SlideShow, AFigureWalksWithItsParentToTheEndOfItsSlide) {
+    Add<MVObjectNull>("бёдра", 0, 16'000);  // its last key lies where the next slide begins
+    Add<MVObjectShape>("голова", 4000, 8000);
+    MVPointParameter& way = find("бёдра")->GetTransform().GetPosition();
+    for (const double time : {4000, 8000}) way.SetKeyAtTime({time / 4000, 0}, time);
+    find("голова")->GetTransform().LinkParent(&find("бёдра")->GetTransform());
+    const auto getHeadAtEnd = [&] {
+        const int64_t time = find("b")->GetStart() + 3900;
+        return find("голова")->LocalToWorld({0, 0}, find("голова")->GetLocalTime(time)).x;
+    };
+    const double before = getHeadAtEnd();
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("a"), 1), LResult::Done);
+    EXPECT_NEAR(getHeadAtEnd(), before, 1e-6);
+}
+
 TEST_F(SlideShow, ABadgeKeepsNoTitleFromNewPhotos) {
     session.showsStoryboard = true;
     Add<MVObjectText>("знак", 0, 16'000);

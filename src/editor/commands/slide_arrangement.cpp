@@ -196,17 +196,21 @@ void DropSlides(MVSourceComposition& composition, const MVSlideArrangement& show
     }
 }
 
-// What is attached to a parent follows it though its own bar may be shorter.
-void ExtendParents(const MVSourceComposition& composition) {
+// A parent has the slides of what is attached to it, however long its own bar is: it moves along with these.
+void FitParents(const MVSourceComposition& composition, const MVSlideArrangement& show) {
     for (MVObject& parent : composition.Objects()) {
         if (parent.Type() != MVNodeType::NullObject) continue;
-        int64_t start = parent.GetStart(), end = parent.GetEnd();
+        MVTimeSpan seen{HUGE_VAL, -HUGE_VAL};
         for (const MVObject* const follower : composition.CollectDescendants(parent)) {
-            start = std::min(start, follower->GetStart());
-            end = std::max(end, follower->GetEnd());
+            const MVTimeSpan span = GetTimeSpan(*follower);
+            const MVSlideRange home = show.FindHome(*follower);
+            const MVTimeSpan pages = home.Count() > 0 ? show.GetTime(home) : span;
+            seen = {std::min({seen.start, span.start, pages.start}), std::max({seen.end, span.end, pages.end})};
         }
+        if (seen.start >= seen.end) continue;
+        const int64_t start = RoundToInteger(seen.start);
         parent.inPoint += start - parent.GetStart();
-        parent.duration = end - start;
+        parent.duration = RoundToInteger(seen.end) - start;
     }
 }
 
@@ -637,7 +641,7 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
     RememberPages(composition, show.pages);
     if (!show.areWordsApart) ReturnOwnLengths(composition, show);
     KeepEndsOfClips(composition, show);
-    ExtendParents(composition);
+    FitParents(composition, show);
     const std::vector<MVMusic> allMusic = ListMusic(composition, show);
     KeepWordsApart(composition, allMusic, show);
     KeepWordsBehind(allMusic, show);
