@@ -2687,6 +2687,32 @@ TEST_F(SlideShow, WhatHadASlideWithoutAPhotoGetsItAgain) {
     }
 }
 
+// Such as prices
+TEST_F(SlideShow, ATextOverAllPhotosSaysOnAPastedSlideWhatItSaidThere) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    Add<MVObjectText>("цена", 0, 16'000);
+    MVTextParameter& text = As<MVObjectText>(find("цена"))->GetText();
+    for (const char* const photo : {"a", "b", "c", "d"}) {
+        MVString words = text.GetValueAtTime(0);
+        words.SetText(photo);
+        text.SetKeyAtTime(words, static_cast<double>(find(photo)->GetStart()));
+    }
+    for (const int64_t time : {13'000, 0, 16'000}) {
+        EXPECT_EQ(CutWholeSlide(task, session, SlideOf("b")), LResult::Done);
+        session.ForgetCut();  // as after another edit
+        session.KeepSlideHistory({});
+        session.SetCurrentTime(time);
+        session.commands.Run(session, kCmdPaste);
+        const MVObjectText& heading = *As<MVObjectText>(Composition().ListObjects().back());
+        for (const char* const photo : {"a", "b", "c", "d"}) {
+            const double middle = heading.GetLocalTime(find(photo)->GetStart() + 2000);
+            EXPECT_EQ(heading.GetText().GetValueAtTime(middle).GetText(), photo) << time;
+        }
+        UndoAll();
+    }
+}
+
 TEST_F(SlideShow, ATitleOfANewFilmIsAsShortBesidePastedSlidesAsBesidePhotos) {
     session.commands.Add(ListEditCommands());
     session.showsStoryboard = true;

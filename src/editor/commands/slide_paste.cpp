@@ -18,6 +18,7 @@
 #include "editor/commands/slide_parts.h"
 #include "editor/commands/slide_pasted_objects.h"
 #include "editor/commands/slides.h"
+#include "model/text_object.h"
 #include "model/time_math.h"
 #include "project/project_items.h"
 
@@ -52,10 +53,11 @@ struct PastedShow {
     const MVObject& FindPhotoOf(const MVObject& object) const;
 
     MVSourceComposition objects;
-    std::vector<MVObject*> photos;  // in order of time
-    MVObject* slide = nullptr;      // stands for one that was copied with all that is on it
-    bool areSlides = false;         // such a one, or all slides of a show without photos
-    double tolerance;               // a photo may last for a single frame
+    std::vector<MVObject*> photos;          // in order of time
+    MVObject* slide = nullptr;              // stands for one that was copied with all that is on it
+    bool areSlides = false;                 // such a one, or all slides of a show without photos
+    std::map<MVSerial, MVString> headings;  // what texts over all slides said on that one, by their keys
+    double tolerance;                       // a photo may last for a single frame
 };
 
 PastedShow::PastedShow(MVSourceComposition& composition, const std::vector<MVObject*>& pasted)
@@ -514,6 +516,10 @@ bool ReturnBelowTitles(const MVClipboard& clipboard, PastedShow& pasted, const M
         const bool isForAll = original && !isDivided && !isLeft && LastsThroughShow(*original, show, music);
         if (isForAll) hadTitle |= !IsSound(*object);
         if (isForAll && !isBefore) {
+            if (const auto* const text = As<MVObjectText>(object); text && pasted.slide && text->GetText().HasKeys()) {
+                const double middle = static_cast<double>(text->inPoint) + GetTimeSpan(*text).GetLength() / 2;
+                pasted.headings[original->Serial()] = text->GetText().GetValueAtTime(middle);
+            }
             UseOriginal(pasted, *object, *original);
         } else if (original && LiesOverPhotos(*original, show, areGone ? 1 : 2)) {
             object->flags |= original->flags & kWasOnAll;
@@ -714,6 +720,16 @@ MVTimeSpan FindNewPages(const MVSlideArrangement& show, size_t firstNew) {
     return {getStart(first), getStart(next)};
 }
 
+// On the pasted slide, which begins then. They already have keys for the next one.
+void RepeatHeadings(const PastedShow& pasted, const MVSourceComposition& composition, double start) {
+    for (const auto& [serial, words] : pasted.headings) {
+        auto* const heading = As<MVObjectText>(composition.FindObject(serial));
+        if (!heading || !heading->GetText().HasKeys()) continue;
+        const double time = start - static_cast<double>(heading->origin);
+        if (heading->GetText().GetValueAtTime(time) != words) heading->GetText().SetKeyAtTime(words, time);
+    }
+}
+
 void PlaceInShow(MVEditorSession& session, MVEdit& edit, const std::vector<MVObject*>& objects, bool isCopy,
                  MVShownSlides& last) {
     MVSourceComposition& composition = *session.GetComposition();
@@ -744,6 +760,7 @@ void PlaceInShow(MVEditorSession& session, MVEdit& edit, const std::vector<MVObj
         ArrangeObjects(project, composition, show);
         JoinParts(composition);
         const MVTimeSpan placed = FindNewPages(show, shown);
+        RepeatHeadings(pasted, composition, placed.start);
         composition.currentTime = FindSeenTime(composition, placed.start);
         if (hasPages) last = {composition.Serial(), placed.start, placed.end};
     }
