@@ -5148,6 +5148,22 @@ TEST_F(SlideShow, SmallPhotosSideBySideStayUntilTheNextOneHasFadedIn) {
     }
 }
 
+TEST_F(SlideShow, ACaptionThatHasFadedOutWithItsPhotoDoesSoBeforeOtherCaptions) {
+    for (const char* name : {"c", "d"}) {
+        MVNumberParameter& fade = find(name)->GetTransform().GetOpacity();
+        fade.SetKeyAtTime(0, 0);
+        fade.SetKeyAtTime(1, 1000);
+    }
+    for (const char* name : {"b", "c"}) find(name)->duration += 1000;
+    SetTimeSpan(*find("подпись"), 4500, 9000);  // until "c" has faded in
+    MVNumberParameter& seen = find("подпись")->GetTransform().GetOpacity();
+    seen.SetKeyAtTime(1, 2500);
+    seen.SetKeyAtTime(0, 3500);
+    Add<MVObjectShape>("другая", 12'000, 16'000);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("c"), SlideOf("d")), LResult::Done);
+    EXPECT_THAT(seen.CopyKeyTimes(), ElementsAre(2500, 3500));
+}
+
 TEST_F(SlideShow, ABadgeEndsWithItsPhotoThoughThatFliesIn) {
     const struct {
         double from, width;  // of the photo

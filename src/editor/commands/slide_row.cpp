@@ -813,9 +813,10 @@ double MVSlideRow::GetRestOverNext(const MVObject& object, const MVSlideRange& h
     const double beside = rest - show_.GetFadeAfter(home.last - 1);
     const bool isLast = page + 1 == show_.row.size(), endedWithPhoto = std::abs(beside) < 1;
     // Others than before may have their own captions at once, and so has a copy of the page. But a title without a
-    // photo is all that the next one can fade in over.
+    // photo is all that the next one can fade in over. What has faded out before covers nothing.
+    const bool isSeenThen = GetLastSeenTime(object) > show_.pages[home.last - 1].end + show_.tolerance;
     const bool isCovered =
-        !isLast && GetSource(page).HasPhoto() &&
+        !isLast && isSeenThen && GetSource(page).HasPhoto() &&
         (FadesOverSamePicture(page + 1) || (!show_.HasSameNext(page) && HasEarlyCaptions(page + 1, &object)));
     const double fade = isCovered ? 0 : GetFadeOut(page);
     if (endedWithPhoto) return fade;
