@@ -5164,6 +5164,23 @@ TEST_F(SlideShow, ACaptionThatHasFadedOutWithItsPhotoDoesSoBeforeOtherCaptions) 
     EXPECT_THAT(seen.CopyKeyTimes(), ElementsAre(2500, 3500));
 }
 
+// Users who add it after a logo over all photos have it in front of that.
+TEST_F(SlideShow, APhotoFadesInOverASmallPictureInFrontOfALogo) {
+    Composition().InsertChild(0, photo_.CreateObject()).SetName("значок");
+    SetTimeSpan(*find("значок"), 8000, 12'000);
+    find("a")->duration += 1000;
+    MVTransform& transform = find("значок")->GetTransform();
+    transform.GetScale().constant = {0.2, 0.2};
+    transform.GetPosition().constant = {0.6, 0.3};
+    find("титул")->GetTransform().GetPosition().constant = {-0.6, -0.3};
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("c"), SlideOf("b")), LResult::Done);
+    const auto place = [&](const char* name) { return Composition().IndexOfChild(*find(name)); };
+    EXPECT_EQ(find("значок")->GetEnd(), find("b")->GetStart() + 1000) << times();
+    EXPECT_LT(place("b"), place("значок"));
+    EXPECT_LT(place("титул"), place("b"));
+    EXPECT_LT(place("подпись"), place("b"));
+}
+
 TEST_F(SlideShow, ABadgeEndsWithItsPhotoThoughThatFliesIn) {
     const struct {
         double from, width;  // of the photo

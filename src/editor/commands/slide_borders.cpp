@@ -39,18 +39,28 @@ void PutGroundsBehind(MVSourceComposition& composition, const MVObject& last, co
 }
 
 // The next photo also fades in over what is drawn on the last one, and ends with it: returns the front of that. Titles
-// stay in front of both.
-const MVObject& FindFrontOf(const MVSourceComposition& composition, const MVObject& last, const MVObject& next) {
+// stay in front of both. A small picture in front of these would stay until the end of the fade: where `isNew`, they
+// come along with the photo, unless they would hide something then.
+const MVObject& FindFrontOf(const MVSourceComposition& composition, const MVObject& last, const MVObject& next,
+                            bool isNew) {
     const std::vector<MVObject*> objects = composition.ListObjects();
+    const MVTimeSpan photo = GetTimeSpan(next);
     const MVObject* front = &last;
+    std::vector<const MVObject*> titles;
     for (size_t i = composition.IndexOfChild(last); i-- > 0;) {
-        const MVTimeSpan span = GetTimeSpan(*objects[i]);
-        const bool isLaterPhoto = IsPicture(*objects[i]) && span.start > GetTimeSpan(next).start;  // will return
-        if (IsNeverSeen(*objects[i]) || isLaterPhoto || IsMostlyWithin(span, GetTimeSpan(next))) continue;
+        const MVObject& object = *objects[i];
+        const MVTimeSpan span = GetTimeSpan(object);
+        const auto isBehind = [&](const MVObject* title) {
+            return GetSharedTime(span, GetTimeSpan(*title)) > 0 && Overlap(object, *title);
+        };
+        if (IsNeverSeen(object) || IsMostlyWithin(span, photo)) continue;
+        if (std::ranges::any_of(titles, isBehind)) break;
+        if (IsPicture(object) && span.start > photo.start) continue;  // a later photo will return
         if (std::abs(span.end - GetTimeSpan(last).end) <= 1) {
-            front = objects[i];
-        } else if (GetSharedTime(span, GetTimeSpan(next)) > 0) {
-            break;
+            if (titles.empty() || IsPicture(object) || !IsPicture(last)) front = &object;
+        } else if (GetSharedTime(span, photo) > 0) {
+            if (!isNew || !IsMostlyWithin(photo, span)) break;
+            titles.push_back(&object);
         }
     }
     return *front;
@@ -99,7 +109,8 @@ void MVSlideBorders::LetPhotosFade() {
     for (const auto& [page, object] : drawn_) {
         const auto next = photos_.find(page);
         if (next != photos_.end() && GetFadeIn(*next->second) > 0)
-            PutBeside(composition_, FindFrontOf(composition_, *object, *next->second), *next->second, true);
+            PutBeside(composition_, FindFrontOf(composition_, *object, *next->second, !show_.HasSameNext(page - 1)),
+                      *next->second, true);
     }
     for (const auto& [page, photo] : last_) {
         const auto next = photos_.find(page);
@@ -123,7 +134,8 @@ void MVSlideBorders::FadeOverPhoto(MVObject& last, MVObject& next, size_t page) 
     std::vector<const MVObject*> beside[2];  // in front of the next photo, and behind it
     for (const MVObject* const other : ListBeside(composition_, next))
         beside[composition_.IndexOfChild(*other) > composition_.IndexOfChild(next)].push_back(other);
-    PutBeside(composition_, inFront ? FindFrontOf(composition_, last, next) : last, next, inFront);
+    PutBeside(composition_, inFront ? FindFrontOf(composition_, last, next, !show_.HasSameNext(page - 1)) : last, next,
+              inFront);
     if (inFront) PutGroundsBehind(composition_, last, next);
     for (const bool isBehind : {false, true}) {
         std::erase_if(beside[isBehind], [&](const MVObject* other) {
