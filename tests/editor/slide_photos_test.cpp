@@ -3287,6 +3287,28 @@ TEST_F(SlideShow, WhatWasBeyondTheEndReturnsWithoutAGap) {
     }
 }
 
+TEST_F(SlideShow, SentencesAndSongsThatEndEarlierKeepTheirLengthsWithAnotherDuration) {
+    session.showsStoryboard = true;
+    Composition().DeleteObject(*find("песня"));
+    for (const bool isSong : {false, true}) {
+        const auto cut = [&](const char* name, int64_t start, int64_t from, int64_t length) {
+            MVAudioSource file(isSong ? "/песня.wav" : "/речь.wav", 1000, isSong ? 2 : 1, 60'000);
+            MVObject& part = Composition().AppendChild(file.CreateObject());
+            part.SetName(name);
+            part.inPoint = from;
+            SetTimeSpan(part, start, start + length);
+        };
+        cut("до", isSong ? 0 : 4200, 0, 4000);
+        cut("после", isSong ? 8000 : 12'200, 8000, isSong ? 8000 : 3000);
+        const std::string before = times();
+        for (const int64_t duration : {4000, 16'000}) {
+            ChangeCompositionDuration(session, Composition().Serial(), duration);
+        }
+        EXPECT_EQ(times(), before) << isSong;
+        for (const char* name : {"до", "после"}) Composition().DeleteObject(*find(name));
+    }
+}
+
 TEST_F(SlideShow, LastsAsLongAsTheUserSays) {
     session.showsStoryboard = true;
     const struct {

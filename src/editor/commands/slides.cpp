@@ -338,11 +338,19 @@ Rest FindRest(MVSourceComposition& composition) {
     return rest;
 }
 
-// What lasts until the end of the show, whenever that is: its last music, and all that lies over the whole show
-std::vector<MVObject*> ListLasting(const MVSourceComposition& composition, const MVSlideArrangement& show) {
+// What lasts until the end of the show, whenever that is: its last music, and all that lies over the whole show. If it
+// `getsLonger` after it was shortened, the music that was cut off then does so, too, and nothing else.
+std::vector<MVObject*> ListLasting(const MVSourceComposition& composition, const MVSlideArrangement& show,
+                                   bool getsLonger) {
     std::vector<MVObject*> lasting;
+    for (MVObject& object : composition.Objects()) {
+        if (getsLonger && IsSound(object) && object.flags & kWasShortened) lasting.push_back(&object);
+    }
+    const bool hasMusic = !lasting.empty();
     for (const MVMusic& music : ListMusic(composition, show)) {
-        if (!music.isWords && music.GetEnd() > show.end - show.tolerance) lasting.push_back(music.sounds.back());
+        const double rest = static_cast<double>(music.GetEnd()) - show.end;
+        const bool reachesEnd = rest > -show.tolerance && (!getsLonger || rest < show.tolerance);
+        if (!hasMusic && !music.isWords && reachesEnd) lasting.push_back(music.sounds.back());
     }
     for (MVObject& object : composition.Objects()) {
         const bool isBehindEnd = object.GetStart() >= composition.duration;
@@ -502,7 +510,7 @@ void SetShowDuration(MVProject& project, MVSourceComposition& composition, int64
         show.hasTypedEnd = milliseconds < before;
         return ArrangeObjects(project, composition, show);
     }
-    const std::vector<MVObject*> lasting = ListLasting(composition, show);
+    const std::vector<MVObject*> lasting = ListLasting(composition, show, milliseconds > before);
     std::vector<std::pair<MVObject*, MVTimeSpan>> spans;  // objects keep their lengths, also beyond the end
     for (MVObject& object : composition.Objects()) spans.emplace_back(&object, GetTimeSpan(object));
     SetCompositionDuration(project, composition, milliseconds);
@@ -513,7 +521,6 @@ void SetShowDuration(MVProject& project, MVSourceComposition& composition, int64
         const int64_t end = isForAll ? milliseconds : std::max(std::min(rest.start, milliseconds), object->GetEnd());
         const bool reachesEnd = milliseconds > before && object->GetEnd() >= before;
         if (object->GetStart() < milliseconds && (isForAll || reachesEnd)) LastUntil(*object, end, show);
-        if (IsSound(*object)) continue;
         // Until all that was cut off has come back
         const bool isShortened = milliseconds < before || (object->flags & kWasShortened && milliseconds < rest.end);
         object->flags &= ~kWasShortened;
