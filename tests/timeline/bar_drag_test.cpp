@@ -1,6 +1,7 @@
 #include "timeline/rows/bar_drag.h"
 
 #include <random>
+#include <utility>
 
 #include "editor/commands/slide_objects.h"
 #include "editor/commands/slides.h"
@@ -356,7 +357,7 @@ TEST_F(BarDrag, ChangesAtOnceStaySo) {
     }
 }
 
-TEST_F(BarDrag, AClipThatWasFasterForAWhileStillReachesTheNextOne) {
+TEST_F(BarDrag, AClipThatWasFasterForAWhileStillReachesTheNextOneOrTheEnd) {
     MVVideoSource video("/a.mp4", LMediaVideoFormat(LImageFormat(PixelBGRA32, 16, 9)), 20'000);
     MVObject &clip = Composition().AppendChild(video.CreateObject()),
              &next = Composition().AppendChild(video.CreateObject());
@@ -365,6 +366,9 @@ TEST_F(BarDrag, AClipThatWasFasterForAWhileStillReachesTheNextOne) {
         for (const double speed : {3, 1}) SetObjectSpeed(session, clip.Serial(), speed);
         EXPECT_EQ(clip.GetEnd(), next.GetStart()) << frames;
     }
+    Composition().duration = std::exchange(next.origin, 20'000);
+    for (const double speed : {3, 1}) SetObjectSpeed(session, clip.Serial(), speed);
+    EXPECT_EQ(clip.GetEnd(), Composition().duration);
 }
 
 TEST_F(BarDrag, ABarThatComesBackLeavesNoTrace) {

@@ -37,15 +37,19 @@ void EndOnFrame(MVObject& object, double frameRate) {
     if (end > object.GetStart() && end <= sourceEnd) object.duration = end - object.GetStart();
 }
 
-// A clip that was faster for a while ended on a frame then, and at its old speed ends somewhat beside its neighbour.
+// A clip that was faster for a while ended on a frame then, and at its old speed ends somewhat beside its neighbour, or
+// the end of the composition.
 void EndWithNext(MVObject& object, double lastSpeed, double frameRate) {
+    const auto& composition = static_cast<const MVSourceComposition&>(*object.Parent());
     const double slack = FrameLength(frameRate) * (1 + std::abs(lastSpeed / object.speed)) / 2;
     const int64_t sourceEnd = object.origin + object.GetFullDuration();
-    for (const MVObject& next : static_cast<const MVSourceComposition*>(object.Parent())->Objects()) {
-        const int64_t end = next.GetStart();
+    const auto endWith = [&](int64_t end) {
         const bool isBeside = std::abs(static_cast<double>(end - object.GetEnd())) <= slack;
-        if (IsPicture(next) && isBeside && end > object.GetStart() && end <= sourceEnd)
-            object.duration = end - object.GetStart();
+        if (isBeside && end > object.GetStart() && end <= sourceEnd) object.duration = end - object.GetStart();
+    };
+    endWith(composition.duration);
+    for (const MVObject& next : composition.Objects()) {
+        if (IsPicture(next)) endWith(next.GetStart());
     }
 }
 
