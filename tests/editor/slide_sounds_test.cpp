@@ -205,6 +205,12 @@ TEST_F(SlideShow, CaptionsStayWhereAFilmMovesNearItsEndThoughWordsGoOn) {
     EXPECT_EQ(Composition().duration, 13'000);
 }
 
+TEST_F(SlideShow, ASongThatBeginsOnTheFirstPhotoStillDoes) {
+    SetTimeSpan(*find("песня"), 3500, 16'000);  // when somebody has said hello
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("d"), 1), LResult::Done);
+    EXPECT_EQ(find("песня")->GetStart(), 3500);
+}
+
 // In the timeline, its middle was cut out, so that it isn't heard together with the film on slide "c".
 TEST_F(SlideShow, ASongMakesRoomForAFilmThatMoves) {
     for (const char* const name : {"c", "песня"}) Composition().DeleteObject(*find(name));
@@ -229,7 +235,9 @@ TEST_F(SlideShow, ASongMakesRoomForAFilmThatMoves) {
         {[&] { return DuplicateSlide(task, session, SlideOf("c")); }, "s 0-8000 s 16000-20000 "},
         {[&] { return (void)MoveSlide(task, session, SlideOf("c"), 0), MoveSlide(task, session, 0, SlideOf("b")); },
          "s 0-8000 s 12000-16000 "},
-        // The film may be anywhere now. Most photos would be silent.
+        {[&] { return (void)DuplicateSlide(task, session, 0), MoveSlide(task, session, SlideOf("c"), 1); },
+         "s 0-4000 s 8000-20000 "},
+        // No time is left for its start.
         {[&] { return MoveSlide(task, session, SlideOf("c"), 0); }, "s 0-8000 s 12000-16000 "},
     };
     for (const auto& [change, expected] : changes) {

@@ -890,7 +890,10 @@ std::vector<MVSlideRow::SoundStart> MVSlideRow::FindStarts(const MVMusic& music,
         if (const std::optional<size_t> page = FindStartOfTale(home))
             return {{starts_[*page] + start - show_.pages[home].start}};
     }
-    if (home == 0 && !music.isWords) return {{start}};
+    // It may also begin when the words on the first photo have ended.
+    const bool beginsOnFirst =
+        home == 0 || (show_.pages[0].HasPhoto() && FindPageAtTime(show_.pages, start + kBesideFade) == 0);
+    if (beginsOnFirst && !music.isWords) return {{start}};
     if (!music.isWords && home == show_.FindFirstPhoto())
         return {{std::max(starts_[FindBeginning(home)] + start - show_.pages[home].start, show_.begin)}};
     if (AreSongs(music)) {
@@ -960,13 +963,8 @@ double MVSlideRow::MapStart(size_t page, const MVMusic& music) const {
 std::optional<double> MVSlideRow::MoveWithFilm(double time, double MVTimeSpan::*edge) const {
     const std::optional<size_t> film = FindFilm(composition_, show_, time, edge);
     const size_t first = FindPage([&](size_t source) { return source == film; });
-    if (first == show_.row.size()) return {};
-    const auto hasPassedIt = [&](const MVNewPage& page) {
-        const bool wasBefore = page.source < *film, isBefore = &page < &show_.row[first];
-        return page.source < show_.CountPages() && page.source != *film && wasBefore != isBefore;
-    };
-    if (std::ranges::count_if(show_.row, hasPassedIt) > 1) return {};
-    size_t next = first + 1;  // behind its copies
+    if (first == 0 || first == show_.row.size()) return {};  // no time is left for the song's start
+    size_t next = first + 1;                                 // behind its copies
     while (next < show_.row.size() && show_.row[next].source == *film) ++next;
     return starts_[edge == &MVTimeSpan::start ? first : next];
 }
