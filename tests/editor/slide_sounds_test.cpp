@@ -573,6 +573,18 @@ TEST_F(SlideShow, ANoiseGoesAlongWithThePartOfItsPhotoThatComesLater) {
     }
 }
 
+TEST_F(SlideShow, SentencesHaveTheirTimesAgainWithTheLengthOfTheirPhoto) {
+    for (const char* name : {"титул", "подпись", "песня", "слова"}) Composition().DeleteObject(*find(name));
+    EXPECT_EQ(SetSlideLength(task, session, SlideOf("b"), 15'000), LResult::Done);
+    for (const int64_t start : {4500, 9500, 14'500})
+        Composition().AppendChild(MVAudioSource("/голос.wav", 1000, 1, 4000).CreateObject()).origin = start;
+    const std::string before = times();
+    EXPECT_EQ(SetSlideLength(task, session, SlideOf("b"), 8000), LResult::Done);  // the last one is heard behind it
+    MVEdit(session, "").ChangeComposition();
+    EXPECT_EQ(SetSlideLength(task, session, SlideOf("b"), 15'000), LResult::Done);
+    EXPECT_EQ(times(), before);
+}
+
 TEST_F(SlideShow, AVoiceThatBeginsBeforeItsPhotoWaitsForTheLastOne) {
     for (const char* name : {"титул", "подпись", "песня"}) Composition().DeleteObject(*find(name));
     Composition().AppendChild(MVAudioSource("/голос.wav", 1000, 1, 4000).CreateObject()).origin = 5500;

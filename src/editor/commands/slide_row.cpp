@@ -879,11 +879,22 @@ std::optional<size_t> MVSlideRow::FindStartOfTale(size_t home) const {
     return {};
 }
 
+// True if the page got too short for the time that the words had on it. They may have it again.
+bool MVSlideRow::IsEarlier(const MVMusic& words, size_t source) const {
+    const double time = words.GetStart() - show_.pages[source].start;
+    return words.isWords && GetOwnTime(*words.sounds[0], time) > time;
+}
+
+size_t MVSlideRow::FindHomeOf(const MVMusic& music) const {
+    const size_t page = show_.FindFirstPage(music.GetSpan());
+    return page > 0 && IsEarlier(music, page - 1) ? page - 1 : page;  // they are heard behind theirs
+}
+
 // Words go with their page, at their full length. So does the start of music, unless it begins with the show.
 std::vector<MVSlideRow::SoundStart> MVSlideRow::FindStarts(const MVMusic& music,
                                                            const std::vector<MVMusic>& all) const {
     const double start = music.GetStart();
-    const size_t home = show_.FindFirstPage(music.GetSpan());
+    const size_t home = FindHomeOf(music);
     const bool wasBeforePages = show_.CountPages() == 0 && start < show_.end;  // in the timeline
     if (start < show_.begin || (wasBeforePages && !(music.sounds[0]->flags & kIsWords))) return {{start}};
     if (!music.isWords && !IsStereo(*music.sounds[0]) && !(music.sounds[0]->flags & kBeganWithTitle)) {
@@ -930,7 +941,8 @@ double MVSlideRow::FindStartOn(size_t page, const MVMusic& music, const std::vec
     const MVMusic* const last = FindWordsBefore(music, all, part.start);
     if (!last) return start;
     const double lastEnd = std::round(FindStartOn(page, *last, all)) + last->GetSpan().GetLength();
-    const bool followsAtOnce = std::abs(music.GetStart() - last->GetEnd()) < 1;  // for example, a pause was cut out
+    const bool followsAtOnce =  // for example, a pause was cut out
+        std::abs(music.GetStart() - last->GetEnd()) < 1 && !IsEarlier(music, show_.row[page].source);
     return followsAtOnce ? lastEnd : std::max(start, lastEnd);
 }
 
@@ -942,9 +954,10 @@ double MVSlideRow::MapStart(size_t page, const MVMusic& music) const {
     const double lead = GetLostLead(*music.sounds[0], source.start);
     if (lead > 0 && !show_.LosesLead(page, source.start - lead)) return std::max(starts_[page] - lead, show_.begin);
     // In the empty time behind a photo, they belong to what follows.
-    const bool isBehindPhoto = span.start > source.end - source.rest - 1;
+    const bool isEarlier = IsEarlier(music, show_.row[page].source);
+    const bool isBehindPhoto = span.start > source.end - source.rest - 1 && !isEarlier;
     if (isBehindPhoto && show_.HasSameNext(page) && !show_.HasGapBefore(page + 1)) return starts_[page + 1];
-    const bool isBehindTyped = span.start > source.start + show_.row[page].typedEnd - show_.tolerance;
+    const bool isBehindTyped = span.start > source.start + show_.row[page].typedEnd - show_.tolerance && !isEarlier;
     const bool hasOtherPace = show_.row[page].pace != 1 && span.start > source.start + show_.tolerance;
     if (isBehindTyped || hasOtherPace) return MapTime(page, span.start);
     const MVTimeSpan part = FindPart(composition_, show_.slides, source, span.start);
