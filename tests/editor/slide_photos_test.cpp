@@ -1216,11 +1216,24 @@ TEST_F(SlideShow, ACaptionFliesInForAsLongThoughItNoLongerWaitsForAFade) {
     Composition().MoveInOrder({find("b")}, Object(0), false);
     MVObject& caption = *find("подпись");
     SetTimeSpan(caption, 5000, 7000);
+    for (const double x : {0, 1}) As<MVObjectShape>(&caption)->GetVertexPath().AddVertex({x, 0});
     caption.GetTransform().GetPosition().SetKeyAtTime({1, 0}, 200);
     caption.GetTransform().GetPosition().SetKeyAtTime({0, 0}, 1200);
     EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), 0), LResult::Done);
     EXPECT_EQ(GetTimeSpan(caption), (MVTimeSpan{0, 3000})) << times();
     EXPECT_THAT(caption.GetTransform().GetPosition().CopyKeyTimes(), testing::ElementsAre(200, 1200));
+}
+
+// Such as one that grows over a map
+TEST_F(SlideShow, AWayKeepsItsPaceThoughTheNextPhotoFadesInOverIt) {
+    find("a")->duration += 1000;
+    Add<MVObjectShape>("путь", 8000, 12'000);
+    for (const double x : {0, 1}) As<MVObjectShape>(find("путь"))->GetVertexPath().AddVertex({x, 0});
+    MVPointParameter& place = find("путь")->GetTransform().GetPosition();
+    for (const double time : {0, 1000, 2000, 3000}) place.SetKeyAtTime({time / 10'000, 0}, time);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("c"), SlideOf("b")), LResult::Done);
+    EXPECT_EQ(find("путь")->GetEnd(), find("b")->GetStart() + 1000) << times();
+    EXPECT_THAT(place.CopyKeyTimes(), ElementsAre(0, 1000, 2000, 3000));
 }
 
 TEST_F(SlideShow, WhiteBetweenTwoPhotosStaysThoughTheSecondOneCameInWithAnother) {

@@ -649,6 +649,7 @@ void PlaceObject(MVObject& object, const MVTimeSpan& span, const MVSlideArrangem
 void SetEnd(MVObject& object, int64_t end) {
     const auto start = static_cast<double>(object.inPoint), length = static_cast<double>(object.duration);
     const bool hasFadedOut = HasFadedOut(object);
+    const bool staysSeen = !hasFadedOut && object.Parent() && IsSeenAt(object, start + length - 1);
     SetTimeSpan(object, object.GetStart(), end);
     const auto newLength = static_cast<double>(object.duration);
     for (const MVSlideLook& look : kSlideLooks) {
@@ -657,10 +658,10 @@ void SetEnd(MVObject& object, int64_t end) {
         const MVKeyList keys = parameter->KeyList();
         // What fades in late, or has blinked, and is there at the end doesn't fade out.
         const bool mayFadeOut = look.id != MVPropertyId::Opacity || hasFadedOut;
-        // What is on its way in the middle comes in if it then rests for longer than it has waited.
+        // What changes late, and is still seen for a while after that, has come to rest there.
         const auto comesIn = [&](size_t key) {
-            const double wait = key > 0 ? keys[key - 1].time - start : HUGE_VAL, rest = start + length - keys[key].time;
-            return rest > std::max(wait, kBesideFade) && VisitParameter(*parameter, [=](const auto& value) {
+            return key > 0 && staysSeen && start + length - keys[key].time > kBesideFade &&
+                   VisitParameter(*parameter, [=](const auto& value) {
                        return value.Keys()[key - 1].value != value.Keys()[key].value;
                    });
         };
