@@ -1756,6 +1756,14 @@ TEST_F(SlideShow, CaptionsFollowTheFadesOfTheirPhotos) {
         }
         EXPECT_EQ(find("строка")->GetEnd(), end);
         session.Undo();
+        {
+            MVEdit edit(session, "");
+            auto way = std::make_unique<MVObjectShape>("путь");  // on a map
+            way->fillKind = MVObjectShape::None;
+            AddObject(session, edit, std::move(way));
+        }
+        EXPECT_EQ(find("путь")->GetEnd(), 5000) << "it hides no caption";
+        session.Undo();
         Add<MVObjectText>("копия", 4000, 9000);
         RememberWaitForFade(*find("копия"), 1000);  // where it was copied from
     }

@@ -512,6 +512,11 @@ bool Overlap(const MVObject& object, const MVObject& other) {
     return a == b || (a.left < b.right && b.left < a.right && a.top < b.bottom && b.top < a.bottom);
 }
 
+bool IsLine(const MVObject& object) {
+    const auto* const shape = As<MVObjectShape>(&object);
+    return shape && shape->fillKind == MVObjectShape::None;
+}
+
 double GetSlideStart(const MVObject& object) {
     const MVTransform& transform = object.GetTransform();
     const MVPointParameter& marked =
