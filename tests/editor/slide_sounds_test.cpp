@@ -573,6 +573,26 @@ TEST_F(SlideShow, ANoiseGoesAlongWithThePartOfItsPhotoThatComesLater) {
     }
 }
 
+// Both were cut together in the timeline, without the pauses.
+TEST_F(SlideShow, TheVoiceOfAFilmIsCutWithItsParts) {
+    Composition().RemoveChildren();
+    MVVideoSource film("/f.mp4", LMediaVideoFormat(kPhoto), 60'000);
+    MVAudioSource voice("/v.wav", 1000, 1, 60'000);
+    for (const int part : {0, 1, 2}) {
+        for (MVMediaSource* const source : {static_cast<MVMediaSource*>(&voice), static_cast<MVMediaSource*>(&film)}) {
+            MVObject& object = Composition().AppendChild(source->CreateObject());
+            object.inPoint = 10'000 * part;
+            SetTimeSpan(object, 5000 * part, 5000 * part + 5000);
+            if (source == &film) object.GetTransform().GetPosition().AddKeyAtTime(10'000 * part);
+        }
+    }
+    const std::string before = times();
+    EXPECT_EQ(SetSlideLength(task, session, 1, 3000), LResult::Done);
+    EXPECT_EQ(times(), "v 0-5000 f 0-5000 v 5000-8000 f 5000-8000 v 8000-13000 f 8000-13000 ");
+    EXPECT_EQ(SetSlideLength(task, session, 1, 5000), LResult::Done);
+    EXPECT_EQ(times(), before);
+}
+
 TEST_F(SlideShow, SentencesHaveTheirTimesAgainWithTheLengthOfTheirPhoto) {
     for (const char* name : {"титул", "подпись", "песня", "слова"}) Composition().DeleteObject(*find(name));
     EXPECT_EQ(SetSlideLength(task, session, SlideOf("b"), 15'000), LResult::Done);

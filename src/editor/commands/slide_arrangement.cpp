@@ -642,6 +642,7 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
     if (!show.areWordsApart) ReturnOwnLengths(composition, show);
     KeepEndsOfClips(composition, show);
     FitParents(composition, show);
+    CutVoicesOfFilms(composition, show);
     const std::vector<MVMusic> allMusic = ListMusic(composition, show);
     KeepWordsApart(composition, allMusic, show);
     KeepWordsBehind(allMusic, show);

@@ -92,6 +92,37 @@ std::optional<size_t> FindFilm(const MVSourceComposition& composition, const MVS
     return {};
 }
 
+void CutVoicesOfFilms(const MVSourceComposition& composition, const MVSlideArrangement& show) {
+    struct Track {
+        MVObject* voice;
+        const MVObject* film;
+        size_t page;
+    };
+    std::vector<Track> tracks;
+    for (MVObject& sound : composition.Objects()) {
+        const MVTimeSpan span = GetTimeSpan(sound);
+        if (!IsSound(sound) || IsStereo(sound) || show.FindHome(span).Count() == 0) continue;
+        const size_t page = show.FindFirstPage(span);
+        const MVObject* const film = composition.FindObject(show.pages[page].photo);
+        const bool areTogether = std::abs(span.start - show.pages[page].start) < show.tolerance &&
+                                 std::abs(span.end - show.pages[page].end) < show.tolerance;
+        if (areTogether && film && film->Type() == MVNodeType::VideoObject && film->speed == sound.speed)
+            tracks.push_back({&sound, film, page});
+    }
+    for (const Track& track : tracks) {
+        const auto isOfSameTake = [&](const Track& other) {
+            const int64_t way = track.voice->inPoint - track.film->inPoint;
+            return AreOfOneRecording(*track.voice, *other.voice) && ShowSameFile(*track.film, *other.film) &&
+                   std::abs(static_cast<double>(way - other.voice->inPoint + other.film->inPoint)) < show.tolerance;
+        };
+        const auto page = std::ranges::find(show.row, track.page, &MVNewPage::source);
+        if (page == show.row.end() || page->pace != 1 || show.KeepsLength(*page)) continue;
+        const int64_t start = track.voice->GetStart();
+        if (std::ranges::any_of(tracks, isOfSameTake))
+            SetTimeSpan(*track.voice, start, start + RoundToInteger(page->GetLength()));
+    }
+}
+
 void KeepFadeOut(const MVSourceComposition& composition, MVObject& sound, const MVTimeSpan& before, double showBefore) {
     constexpr double kAtEnd = 1000;  // in milliseconds; the longest silence after a fade
     constexpr double kSilent = -40;  // in decibels
