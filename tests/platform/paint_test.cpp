@@ -369,7 +369,6 @@ TEST(Painter, Strokes) {
     EXPECT_GT(ink(angle, {.width = 4}), open + 3) << "only a closed corner is mitred";
 }
 
-// Paints a mixture of everything, once as a whole and then in tiles on several threads. No pixel may differ.
 TEST(Painter, StrokesHaveNoNotchesWhereHandlesAreShort) {
     constexpr Point corner = {50, 50};
     for (const double length : {1e-4, 0.01, 0.1, 0.5}) {
@@ -389,6 +388,18 @@ TEST(Painter, StrokesHaveNoNotchesWhereHandlesAreShort) {
     }
 }
 
+TEST(Painter, SmallCirclesOfThickLinesHaveNoHole) {
+    for (const double radius : {0.5, 2.0, 5.0, 9.0}) {
+        const Path stroke = ellipse({-radius, -radius, 2 * radius, 2 * radius}).stroked({.width = 20});
+        for (double around = 0; around < 6; around += 0.5) {
+            for (const double distance : {0.0, radius / 2, radius + 9})
+                EXPECT_TRUE(stroke.contains({distance * std::cos(around), distance * std::sin(around)}, true))
+                    << radius << ' ' << around << ' ' << distance;
+        }
+    }
+}
+
+// Paints a mixture of everything, once as a whole and then in tiles on several threads. No pixel may differ.
 TEST(Painter, ThreadsAndTilesPaintAlike) {
     const App app("test");
     Path prepared = ellipse({120, 20, 100, 120});

@@ -151,14 +151,17 @@ QPainterPath toQt(const Path& path, bool winding) {
 }
 
 // If a control point is very near to its end of the curve, Qt's stroker misjudges the direction there, and leaves a
-// notch. So the curve is replaced by lines.
+// notch. Where a curve is shorter than the line is wide, such as that of a small circle, it leaves a hole. So these
+// curves are replaced by lines.
 void addCurveToStroke(QPainterPath& path, QPointF from, QPointF after, QPointF before, QPointF to, double lineWidth) {
     const auto length = [](QPointF way) { return std::hypot(way.x(), way.y()); };
     const double near = std::min(lineWidth / 4, length(before - after) / 10);
     const auto isShort = [&](QPointF handle) { return !handle.isNull() && length(handle) < near; };
-    if (!isShort(after - from) && !isShort(before - to)) return path.cubicTo(after, before, to);
+    const bool isTight = length(after - from) + length(before - after) + length(to - before) < lineWidth;
+    if (!isTight && !isShort(after - from) && !isShort(before - to)) return path.cubicTo(after, before, to);
     const Curve curve(fromQt(from), fromQt(after), fromQt(before), fromQt(to));
-    const int count = curve.lines();
+    constexpr int kTightLines = 8;  // the thick line hides their corners
+    const int count = isTight ? std::min(curve.lines(), kTightLines) : curve.lines();
     for (int i = 1; i < count; ++i) path.lineTo(toQt(curve.at(static_cast<double>(i) / count)));
     path.lineTo(to);
 }
