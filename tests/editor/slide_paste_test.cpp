@@ -2687,6 +2687,34 @@ TEST_F(SlideShow, WhatHadASlideWithoutAPhotoGetsItAgain) {
     }
 }
 
+TEST_F(SlideShow, AFigureStillWalksWithItsParentOnAPastedPhoto) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    for (const bool isShared : {false, true}) {  // with a caption of another photo
+        Add<MVObjectNull>("родитель", 0, 16'000);
+        Add<MVObjectShape>("фигура", 8000, 12'000);
+        Add<MVObjectText>("другая", 12'000, 16'000);
+        MVTransform& parent = find("родитель")->GetTransform();
+        for (const double x : {0, 1}) parent.GetPosition().SetKeyAtTime({x, 0}, 8500 + 3000 * x);
+        for (const char* const name : {"фигура", "другая"}) {
+            if (isShared || *name != *"другая") find(name)->GetTransform().LinkParent(&parent);
+        }
+        const auto getPlace = [&](int64_t time) {
+            return find("фигура")->LocalToWorld({}, find("фигура")->GetLocalTime(time)).x;
+        };
+        const double first = getPlace(8500);
+        Select("c");
+        session.SetCurrentTime(9000);
+        session.commands.Run(session, kCmdCut);
+        session.ForgetCut();  // as after another edit
+        session.commands.Run(session, kCmdPaste);
+        EXPECT_DOUBLE_EQ(getPlace(8500), first) << isShared << times();
+        EXPECT_DOUBLE_EQ(getPlace(11'500), first + 1) << isShared << times();
+        UndoAll();
+        for (const char* const name : {"родитель", "фигура", "другая"}) Composition().DeleteObject(*find(name));
+    }
+}
+
 // Such as prices
 TEST_F(SlideShow, ATextOverAllPhotosSaysOnAPastedSlideWhatItSaidThere) {
     session.commands.Add(ListEditCommands());

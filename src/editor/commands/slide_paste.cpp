@@ -396,7 +396,7 @@ void MoveSharedTitles(MVSourceComposition& composition, const MVSlideArrangement
         const MVSlideRange home = show.FindHome(*title);
         size_t first = home.first;
         while (first < home.last && !moved.contains(first)) ++first;
-        if (first == home.last || IsSound(*title) || show.IsForWholeShow(*title)) continue;
+        if (first == home.last || IsNeverSeen(*title) || show.IsForWholeShow(*title)) continue;
         size_t next = first;
         while (next < home.last && moved.contains(next)) ++next;
         const bool isWhole = next - first == home.Count();
@@ -404,6 +404,34 @@ void MoveSharedTitles(MVSourceComposition& composition, const MVSlideArrangement
         part.origin += moved.at(first).way;
         if (!ForgetLostPhoto(part)) continue;
         for (size_t i = first; i < next; ++i) behind.push_back({moved.at(i).photo, &part});
+    }
+}
+
+// What is left on a filled page takes its parents along, or its own part of those to which others are attached, too.
+void MoveParents(MVSourceComposition& composition, const MVTimeSpan& page, const std::vector<MVObject*>& content,
+                 int64_t way) {
+    const auto isParent = [](const MVObject* object) { return object->Type() == MVNodeType::NullObject; };
+    const auto isLeft = [&](const MVObject* object) { return std::ranges::count(content, object) > 0; };
+    const auto goesAlong = [&](const MVObject* object) {
+        if (!isParent(object)) return isLeft(object);
+        const std::vector<MVObject*> followers = composition.CollectDescendants(*object);
+        return std::ranges::any_of(followers, isLeft) &&
+               std::ranges::all_of(followers, [&](const MVObject* each) { return isParent(each) || isLeft(each); });
+    };
+    for (MVObject* const parent : composition.ListObjects()) {
+        if (!isParent(parent)) continue;
+        if (goesAlong(parent)) {
+            parent->origin += way;
+            continue;
+        }
+        std::vector<MVTransform*> followers = parent->GetTransform().GetChildTransforms();
+        std::erase_if(followers, [&](const MVTransform* each) {
+            return !goesAlong(static_cast<const MVObject*>(each->Parent()));
+        });
+        if (followers.empty()) continue;
+        MVObject& part = CopyPart(composition, *parent, page);
+        part.origin += way;
+        for (MVTransform* const each : followers) each->LinkParent(&part.GetTransform());
     }
 }
 
@@ -423,6 +451,7 @@ std::vector<PhotoBehind> MoveToPhotos(const PastedShow& pasted, MVSourceComposit
             MoveToNewPage(*object, lostPage, *page, latestEnd, show.tolerance);
             if (ForgetLostPhoto(*object, !IsSound(*object))) behind.push_back({photo, object});
         }
+        MoveParents(composition, lostPage, contents[lost], moved[lost].way);
     }
     MoveSharedTitles(composition, show, moved, behind);
     return behind;
