@@ -3308,6 +3308,15 @@ TEST_F(SlideShow, WhatWasBeyondTheEndReturnsWithoutAGap) {
     }
 }
 
+TEST_F(SlideShow, WhatWasCutOffOnItsWayArrivesOnALongerSlide) {
+    Add<MVObjectShape>("луч", 4000, 8000);
+    for (const double time : {0, 6000}) find("луч")->GetTransform().GetPosition().SetKeyAtTime({time / 6000, 0}, time);
+    EXPECT_EQ(SetSlideLength(task, session, SlideOf("b"), 8000), LResult::Done);
+    const MVPointParameter& way = find("луч")->GetTransform().GetPosition();
+    EXPECT_NEAR(way.GetValueAtTime(3000).x, 0.5, 0.01);
+    EXPECT_EQ(way.GetValueAtTime(6000).x, 1);
+}
+
 TEST_F(SlideShow, SentencesAndSongsThatEndEarlierKeepTheirLengthsWithAnotherDuration) {
     session.showsStoryboard = true;
     Composition().DeleteObject(*find("песня"));

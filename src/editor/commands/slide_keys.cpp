@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "editor/commands/slide_fades.h"
+#include "editor/commands/slide_parts.h"
 #include "model/time_math.h"
 
 namespace {
@@ -112,6 +113,17 @@ public:
             moved.next.time *= pace;
         }
     }
+    // If there is more time now behind its last key, a way that was cut off at the end goes on there at its own pace.
+    bool GoesOnBehind(double end, double newEnd) {
+        const auto rest = std::ranges::upper_bound(old_.Keys(), end + 1, {}, &Key::time);
+        const bool isCutOff = rest != old_.Keys().begin() && rest != old_.Keys().end() && !keys_.empty();
+        if (!isCutOff || keys_.back().id != rest[-1].id) return false;
+        const double way = keys_.back().time - rest[-1].time;
+        if (newEnd < end + way + 1) return false;
+        keys_.back().next.time /= std::exchange(pace_, 1);
+        CopyRest(end + 1, end + 1 + way, 1);
+        return true;
+    }
     // Without any keys, it keeps the value that it had at that time.
     void MoveTo(MVAnimatedValue<T>& value, double time) {
         if (keys_.empty() && old_.HasKeys()) value.DropKeys(time);
@@ -183,12 +195,13 @@ struct KeyRules {
     bool isOverPhotos;  // where it rests on one of them, it doesn't glide to the next
     double objectEnd;   // slides that begin then or later are new ones
     double wayEnd;      // when its last way ends, if that is the end of a slide
+    bool isCutOff;      // its last way, by the end of the object
 };
 
 template <class T>
 void Arrange(MVAnimatedValue<T>& value, const MVSlideArrangement& show, const MVPlacement& placement,
              const KeyRules& rules) {
-    const auto& [isNeeded, stops, isState, isOverPhotos, objectEnd, wayEnd] = rules;
+    const auto& [isNeeded, stops, isState, isOverPhotos, objectEnd, wayEnd, isCutOff] = rules;
     const bool isKeyed = !placement.hasSameSlides && ((value.HasKeys() && !placement.isShowInOrder) || isNeeded);
     if (!value.HasKeys() && !isKeyed) return;
     NewKeys<T> keys(value);
@@ -239,6 +252,7 @@ void Arrange(MVAnimatedValue<T>& value, const MVSlideArrangement& show, const MV
     // next pose, if any.
     const size_t last = placement.slides.empty() ? 0 : placement.slides.back().source;
     const double end = placement.slides.empty() ? show.slides[last].end : show.GetSeenSlide(last).end;
+    if (isCutOff && keys.GoesOnBehind(end, time)) return keys.MoveTo(value, placement.from.start);
     if (placement.takesEndAlong || (last + 1 == show.slides.size() && placement.pages.last >= show.row.size())) {
         keys.CopyRest(end, time, placement.fadePace);
     } else if (!(placement.pages.last >= show.row.size() && keys.EndsAgain(time)) && !stops &&
@@ -596,6 +610,10 @@ void PlaceObject(MVObject& object, const MVTimeSpan& span, const MVSlideArrangem
     // Hidden slides may go on with its last movement.
     const bool goesOn = object.flags & kWasShortened || GetTimeSpan(object).end > show.end + 1;
     const double wayEnd = goesOn ? HUGE_VAL : span.end;
+    // The end of its only page, or of the show, may have cut a way off, if it was slowed down there.
+    const bool isLast = placement.isShowInOrder && placement.pages.last == show.row.size();
+    const bool isWhole = !hadPoses && (isLast || (placement.endedThere && placement.pages.Count() == 1)) &&
+                         ListEqualParts(object).empty();
     // Who glides over all photos also turns round there.
     const bool isOnWay =
         placement.keepsFades && !placement.isPhoto && std::ranges::any_of(kSlideLooks, [&](const MVSlideLook& look) {
@@ -618,7 +636,8 @@ void PlaceObject(MVObject& object, const MVTimeSpan& span, const MVSlideArrangem
         const bool isPlace = look.isState || look.id == MVPropertyId::Anchor;
         const bool stops = losesWay && ((hadPoses && isPlace) || !placement.endedThere);
         arrange(*parameter, [&](auto& value) {
-            Arrange(value, show, placement, {isNeeded, stops, look.isState, isOverPhotos, span.end, wayEnd});
+            Arrange(value, show, placement,
+                    {isNeeded, stops, look.isState, isOverPhotos, span.end, wayEnd, isWhole && !placement.isPhoto});
         });
     }
     // On a single slide, and with the source of a clip, they stay at the same times of the object. But a longer slide
@@ -634,7 +653,7 @@ void PlaceObject(MVObject& object, const MVTimeSpan& span, const MVSlideArrangem
     const bool hasSameTimes = placement.hasSameSlides && !staysBefore;
     if ((((isOnSeveral || isLonger) && !hasSameTimes) || wentOn) && !object.GetSourceDuration()) {
         for (MVAnimationBase* parameter : others) {
-            if (isOnSeveral ? parameter->HasKeys() : HasKeysBehind(*parameter, end))
+            if (isOnSeveral ? parameter->HasKeys() : !isWhole && HasKeysBehind(*parameter, end))
                 arrange(*parameter, [&](auto& value) { ArrangeOther(value, show, placement, span.end); });
         }
     }
