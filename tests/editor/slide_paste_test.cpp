@@ -227,23 +227,29 @@ TEST_F(SlideShow, ALogoOfAnotherFilmIsNoCaptionOfThePastedPhoto) {
     EXPECT_EQ(find("цена")->GetEnd(), find("x")->GetEnd()) << times();
 }
 
-TEST_F(SlideShow, AHeadingStaysOnItsSlidesWhenOthersComeFromItsFilm) {
+TEST_F(SlideShow, AHeadingComesWithItsOwnSlidesToAnotherFilm) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());
     for (const char* name : {"титул", "подпись", "слова", "песня"}) Composition().DeleteObject(*find(name));
     Add<MVObjectText>("первая", 0, 8000);
     Add<MVObjectText>("вторая", 8000, 16'000);
+    for (const char* name : {"первая", "вторая"}) As<MVObjectText>(find(name))->GetText().constant.SetText(name);
     const MVSerial film = Composition().Serial();
-    AddComposition(session, MakeComposition(session.GetProject()));
-    const MVSerial copy = Composition().Serial();
-    for (const char* const photo : {"a", "b", "c"}) {
+    for (const int64_t end : {8000, 12'000}) {
         session.GetProject().activeComposition = film;
-        CopyWholeSlide(session, SlideOf(photo));
-        session.GetProject().activeComposition = copy;
-        session.SetCurrentTime(Composition().duration);
-        session.commands.Run(session, kCmdPaste);
+        SetTimeSpan(*find("первая"), 0, end);
+        SetTimeSpan(*find("вторая"), end, 16'000);
+        AddComposition(session, MakeComposition(session.GetProject()));
+        const MVSerial copy = Composition().Serial();
+        for (const char* const photo : {"a", "b", "c"}) {
+            session.GetProject().activeComposition = film;
+            CopyWholeSlide(session, SlideOf(photo));
+            session.GetProject().activeComposition = copy;
+            session.SetCurrentTime(Composition().duration);
+            session.commands.Run(session, kCmdPaste);
+        }
+        EXPECT_EQ(find("первая")->GetEnd(), end) << times();
     }
-    EXPECT_EQ(find("первая")->GetEnd(), find("c")->GetStart()) << times();
 }
 
 TEST_F(SlideShow, WhatLiesOverACopyOfTheFilmLiesOverSlidesFromThatToo) {

@@ -542,7 +542,9 @@ bool ReturnBelowTitles(const MVClipboard& clipboard, PastedShow& pasted, const M
         const bool hasPoses = original && original->Type() == MVNodeType::NullObject && original->flags & kHasPoses;
         const auto isParent = [](const MVObject& each) { return !each.GetTransform().GetChildTransforms().empty(); };
         const bool isLeft = hasPoses && !isParent(*original) && isParent(*object);
-        const bool isForAll = original && !isDivided && !isLeft && LastsThroughShow(*original, show, music);
+        // One that came from the same film with other slides isn't on these.
+        const bool isPart = original && std::ranges::count(show.headings, original->Serial()) > 0;
+        const bool isForAll = original && !isDivided && !isLeft && !isPart && LastsThroughShow(*original, show, music);
         if (isForAll) hadTitle |= !IsSound(*object);
         if (isForAll && !isBefore) {
             if (const auto* const text = As<MVObjectText>(object); text && pasted.slide && text->GetText().HasKeys()) {
@@ -621,11 +623,11 @@ size_t PlaceSlides(const MVSourceComposition* film, const MVClipboard& clipboard
     if (!added.pages.empty()) CutAtEnd(pasted.objects, RoundToInteger(added.pages.back().end));
     if (pasted.slide) pasted.objects.DeleteObject(*pasted.slide);
     if (!clipboard.IsFrom(composition)) KeepWholes(pasted.objects.ListObjects());  // the next slides will find them
+    const bool isFromOther = film != &composition;
+    if (isFromOther) show.headings = ListHeadingsFrom(film, composition);
     const bool hadTitle = ReturnBelowTitles(clipboard, pasted, composition, show, page);
     const auto isPart = [](const MVObject& object) { return !IsSound(object) && GetWhole(object) != object.Serial(); };
     const bool bringParts = std::ranges::any_of(pasted.objects.Objects(), isPart);  // of titles
-    const bool isFromOther = film != &composition;
-    if (isFromOther) show.headings = ListHeadingsFrom(film, composition);
     for (MVNewPage& each : show.row) {  // photos from another film get the title of this one
         const bool isNew = each.source >= firstNew, getsTitle = isFromOther && show.pages[each.source].HasPhoto();
         each.isUntitled = isNew && !hadTitle && !getsTitle;
