@@ -80,10 +80,14 @@ struct MVEditorSession::ClipboardEdits : MVEditEvents {
         edit.emplace(session, name).ChangeComposition();
         isOnSlide = false;
     }
-    void BeforePaste(MVObject& object, const MVModelNode& part) override {
-        if (isOnSlide || !IsForSlide(object, part)) return;
-        edit->KeepOnSlide(object.selected ? session.GetSelectedObjects() : std::vector{&object});  // they all get it
-        isOnSlide = true;
+    bool BeforePaste(MVObject& object, const MVModelNode& part) override {
+        if (!isOnSlide && IsForSlide(object, part)) {
+            edit->KeepOnSlide(object.selected ? session.GetSelectedObjects()
+                                              : std::vector{&object});  // they all get it
+            isOnSlide = true;
+        }
+        const MVSourceComposition& composition = *session.GetComposition();
+        return session.showsStoryboard && !composition.IsObjectThere(object, composition.currentTime);
     }
     void ObjectsAdded(const MVObject&, int) override {
         if (!deleted || !PasteInPlace(session, *edit, *deleted, pasted)) PlacePasted(session, *edit, pasted);

@@ -127,6 +127,21 @@ void PasteKeysInto(MVModelNode* target, const MVAnimationBase& copied, const MVO
     parameter.PasteKeys(*source, source->HasKeys() ? 0 : now);
 }
 
+// False if the property changes, or is an outline.
+bool ReplaceLook(MVModelNode* target, const MVAnimationBase& copied) {
+    if (!target || target->Type() != copied.Type() || As<MVVertexPath>(target)) return false;
+    return VisitParameter(copied, [&]<class T>(const MVAnimatedValue<T>& from) {
+        auto& value = static_cast<MVAnimatedValue<T>&>(*target);
+        const auto rests = [](const MVKeyedValue<T>& each) {
+            const auto isFirst = [&](const auto& key) { return key.value == each.Keys().front().value; };
+            return std::ranges::all_of(each.Keys(), isFirst);
+        };
+        if (!value.HasKeys() || !rests(value) || !rests(from)) return false;
+        for (auto& key : value.Keys()) key.value = from.GetValueAtTime(0);
+        return true;
+    });
+}
+
 bool IsMovement(MVPropertyId id) { return id >= MVPropertyId::Anchor && id <= MVPropertyId::Rotation; }
 
 bool HasParentAmong(std::span<MVObject* const> objects, const MVObject& object) {
@@ -453,8 +468,8 @@ void MVClipboard::PasteProperties(MVSourceComposition& composition) {
             isThere ? object->GetLocalTime(composition.currentTime) : static_cast<double>(object->inPoint);
         for (const Part& part : parts_) {
             if (!isMeantFor(*object, part) || !BelongsTo(part, *object) || !CanTake(*object, *part.node)) continue;
-            events_.BeforePaste(*object, *part.node);
-            PastePart(part, *object, now, firstKey);
+            const bool isOnOthers = events_.BeforePaste(*object, *part.node);
+            PastePart(part, *object, now, firstKey, isOnOthers);
         }
     }
     SelectPasted(composition, targets, parts_[0].node->Type());
@@ -471,7 +486,7 @@ size_t MVClipboard::FindPlace(const Part& part, const MVObject& object) const {
     return fits ? chosen->Parent()->IndexOfChild(*chosen) : part.place;
 }
 
-void MVClipboard::PastePart(const Part& part, MVObject& object, double now, double firstKey) const {
+void MVClipboard::PastePart(const Part& part, MVObject& object, double now, double firstKey, bool isOnOthers) const {
     const MVModelNode& node = *part.node;
     if (const MVAnimationBase* parameter = ParameterOf(node)) {
         if (wasCut_ && IsWholePath(node)) {
@@ -491,7 +506,9 @@ void MVClipboard::PastePart(const Part& part, MVObject& object, double now, doub
         if (other) text->font = other->font;  // the place of the letters depends on it
         const size_t place = FindPlace(part, object);
         const bool isOfOther = part.object != object.Serial() || place != part.place;
-        PasteKeysInto(FindOrCreate(object, node.Id(), place), *parameter, object, now, firstKey, isOfOther);
+        MVModelNode* const target = FindOrCreate(object, node.Id(), place);
+        if (!isOnOthers || !ReplaceLook(target, *parameter))
+            PasteKeysInto(target, *parameter, object, now, firstKey, isOfOther);
         if (text) text->UpdateName();
         return;
     }

@@ -14,8 +14,10 @@
 class MVEditEvents {
 public:
     virtual ~MVEditEvents() = default;
-    virtual void BeforeEdit(const std::string& name) = 0;                     // the text of the undo step
-    virtual void BeforePaste(MVObject& object, const MVModelNode& part) = 0;  // such as an effect, or keys, into it
+    virtual void BeforeEdit(const std::string& name) = 0;  // the text of the undo step
+    // A part, such as an effect, or keys, is to come into the object. True if that is on other slides than the current
+    // one: where it looks the same on all of them, it still does.
+    virtual bool BeforePaste(MVObject& object, const MVModelNode& part) = 0;
     virtual void ObjectsAdded(const MVObject& first, int count) = 0;
     virtual void EditDone() = 0;
 };
@@ -61,7 +63,7 @@ private:
     void CopySelectedKeys(const MVSourceComposition& composition);
     void CopyPart(const MVModelNode& part);
     bool BelongsTo(const Part& part, const MVObject& object) const;
-    void PastePart(const Part& part, MVObject& object, double now, double firstKey) const;
+    void PastePart(const Part& part, MVObject& object, double now, double firstKey, bool isOnOthers) const;
     void PasteObjects(MVSourceComposition& composition);
     void RestoreLinks(const MVSourceComposition& composition) const;
     void PasteProperties(MVSourceComposition& composition);

@@ -479,6 +479,24 @@ TEST_F(SlideShow, EffectsMasksAndBlendingAreForTheCurrentSlideAlone) {
     }
 }
 
+TEST_F(SlideShow, PastedLooksAreForAllSlidesOfWhatIsElsewhere) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    for (const char* name : {"вопрос", "ответ"}) Add<MVObjectText>(name, 8000, 16'000);
+    for (const double time : {0, 4000}) find("ответ")->GetTransform().GetScale().SetKeyAtTime({1, 1}, time);
+    MVObject& caption = *find("подпись");
+    caption.GetTransform().GetScale().constant = {2, 2};
+    Composition().SelectPart(caption, MVSelectionMode::Object, &caption.GetTransform().GetScale());
+    session.SetCurrentTime(5000);
+    session.commands.Run(session, kCmdCopy);
+    Select("вопрос, ответ");
+    session.commands.Run(session, kCmdPaste);
+    for (const char* name : {"вопрос", "ответ"}) {
+        for (const double time : {100, 3900, 7900})
+            EXPECT_EQ(find(name)->GetTransform().GetScale().GetValueAtTime(time).x, 2) << name << time;
+    }
+}
+
 TEST_F(SlideShow, WhoChoosesAllMeansAllSlides) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());

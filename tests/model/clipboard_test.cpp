@@ -16,7 +16,10 @@ namespace {
 class Clipboard : public testing::Test, public MVEditEvents {
 public:
     void BeforeEdit(const std::string& name) override { log.push_back(name); }
-    void BeforePaste(MVObject& object, const MVModelNode&) override { log.push_back("into " + object.GetName()); }
+    bool BeforePaste(MVObject& object, const MVModelNode&) override {
+        log.push_back("into " + object.GetName());
+        return false;
+    }
     void ObjectsAdded(const MVObject& first, int count) override {
         log.push_back("added " + std::to_string(count) + " from " + first.GetName());
     }

@@ -5,7 +5,7 @@
 // Ignores all events of a clipboard.
 class NoEvents : public MVEditEvents {
     void BeforeEdit(const std::string&) override {}
-    void BeforePaste(MVObject&, const MVModelNode&) override {}
+    bool BeforePaste(MVObject&, const MVModelNode&) override { return false; }
     void ObjectsAdded(const MVObject&, int) override {}
     void EditDone() override {}
 };
