@@ -612,8 +612,12 @@ void PlaceObject(MVObject& object, const MVTimeSpan& span, const MVSlideArrangem
     const double wayEnd = goesOn ? HUGE_VAL : span.end;
     // The end of its only page, or of the show, may have cut a way off, if it was slowed down there.
     const bool isLast = placement.isShowInOrder && placement.pages.last == show.row.size();
-    const bool isWhole = !hadPoses && (isLast || (placement.endedThere && placement.pages.Count() == 1)) &&
-                         ListEqualParts(object).empty();
+    const auto isOtherPart = [&](const MVObject& other) {
+        return &other != &object && GetWhole(other) == GetWhole(object);
+    };
+    const bool isWhole =
+        !hadPoses && (isLast || (placement.endedThere && placement.pages.Count() == 1)) &&
+        std::ranges::none_of(static_cast<const MVSourceComposition*>(object.Parent())->Objects(), isOtherPart);
     // Who glides over all photos also turns round there.
     const bool isOnWay =
         placement.keepsFades && !placement.isPhoto && std::ranges::any_of(kSlideLooks, [&](const MVSlideLook& look) {
