@@ -1224,6 +1224,30 @@ TEST_F(SlideShow, ACaptionFliesInForAsLongThoughItNoLongerWaitsForAFade) {
     EXPECT_THAT(caption.GetTransform().GetPosition().CopyKeyTimes(), testing::ElementsAre(200, 1200));
 }
 
+TEST_F(SlideShow, PhotosOverAnInterviewReturnToTheirTimesWhenItIsAsLongAsBefore) {
+    session.showsStoryboard = true;
+    for (const bool isAlone : {false, true}) {
+        Composition().RemoveChildren();
+        Composition().duration = isAlone ? 30'000 : 34'000;
+        const MVSerial film =
+            Composition()
+                .AppendChild(MVVideoSource("/f.mp4", LMediaVideoFormat(kPhoto), 30'000).CreateObject())
+                .Serial();
+        if (!isAlone) {
+            Composition().AppendChild(photo_.CreateObject()).SetName("b");
+            SetTimeSpan(*find("b"), 30'000, 34'000);
+        }
+        for (const int64_t start : {10'000, 18'000, 24'000})
+            SetTimeSpan(Composition().InsertChild(0, photo_.CreateObject()), start, start + 3000);
+        Composition().InsertChild(0, std::make_unique<MVObjectText>("имя")).duration = 4000;
+        const std::string before = times();
+        SetObjectDuration(session, film, 20'000);
+        EXPECT_NE(times(), before);
+        SetObjectDuration(session, film, 30'000);
+        EXPECT_EQ(times(), before) << isAlone;
+    }
+}
+
 // Such as one that grows over a map
 TEST_F(SlideShow, AWayKeepsItsPaceThoughTheNextPhotoFadesInOverIt) {
     find("a")->duration += 1000;

@@ -333,7 +333,8 @@ Parts MoveObject(MVSourceComposition& composition, const MVSlideArrangement& sho
     const auto& [object, span, places] = move;
     const MVTimeSpan before = GetTimeSpan(*object);  // also what `span` lacks, beyond the pages
     const bool isDrawing = IsDrawing(show, *object);
-    const bool isOnlyPhoto = IsPicture(*object) && std::max(places.size(), show.pages.size()) == 1;
+    const bool liesOverPhoto = !show.pages.empty() && show.pages[0].photo && show.pages[0].photo != object->Serial();
+    const bool isOnlyPhoto = IsPicture(*object) && std::max(places.size(), show.pages.size()) == 1 && !liesOverPhoto;
     if (isDrawing && !isOnlyPhoto) RememberDrawing(*object);
     const Parts parts = Divide(composition, *object, places.size());
     const MVSlideRange home = show.FindHome(*object);

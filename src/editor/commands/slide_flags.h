@@ -69,7 +69,7 @@ constexpr int kMarkShift = 32;  // of kPhotoMark in the flags of a key
 //   timeline. So copies have no mark. Voices note by how much they began before their photo until that was the first
 //   one.
 // - Anchor: captions and words note how long they have waited for the fade of their photo, while that is there at once;
-//   or captions, when they appeared on their slide before that got too short, with a mark of their time there. A photo
+//   or what lies on a photo, when it appeared there before that got too short, with a mark of its time now. A photo
 //   or title that only lasts longer until words end, or that the user has made shorter than these, notes its own
 //   length, with a mark of the one that it has in the bits of kPhotoMark.
 // - Scale: parts of one drawing, each on other slides, note its serial number; and words how much later than their page

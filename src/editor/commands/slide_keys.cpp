@@ -704,12 +704,12 @@ void SetEnd(MVObject& object, int64_t end) {
 
 double GetOwnTime(const MVObject& object, double now) {
     const uint32_t note = GetNote(object.GetTransform().GetAnchor().userData);
-    const bool isKnown = !IsPicture(object) && now >= 0 && (note & kPhotoMark) == GetMarkOfTime(now);
+    const bool isKnown = now >= 0 && (note & kPhotoMark) == GetMarkOfTime(now);
     return isKnown ? note & ~kPhotoMark : now;
 }
 
 void RememberOwnTime(MVObject& object, double now, double own) {
-    if (IsPicture(object) || own > ~kPhotoMark) return;
+    if (own > ~kPhotoMark) return;
     SetNote(object.GetTransform().GetAnchor().userData, static_cast<uint32_t>(own) | GetMarkOfTime(now));
 }
 
