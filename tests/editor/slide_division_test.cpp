@@ -497,6 +497,29 @@ TEST_F(SlideShow, PastedLooksAreForAllSlidesOfWhatIsElsewhere) {
     }
 }
 
+TEST_F(SlideShow, ANameOnABarOverAllPhotosIsStillSeenOnAPastedSlide) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    for (const char* name : {"титул", "подпись"}) Composition().MoveInOrder({find(name)}, Object(0), false);
+    CopyWholeSlide(session, SlideOf("b"));
+    EXPECT_EQ(DeleteSlide(task, session, SlideOf("d")), LResult::Done);
+    session.SetCurrentTime(0);
+    session.commands.Run(session, kCmdPaste);
+    const std::vector<MVObject*> seen = Composition().GetVisibleObjectsAt(Composition().currentTime + 2000);
+    ASSERT_EQ(seen.size(), 3) << times();
+    EXPECT_TRUE(seen.back()->GetName().starts_with("подпись")) << times();
+}
+
+TEST_F(SlideShow, WhatEndsWithTheShowIsOnItsLastSlideThoughThatLastsForAFrame) {
+    Composition().RemoveChildren();
+    Add<MVObjectShape>("луна", 0, 16'000);
+    Add<MVObjectShape>("звезда", 8000, 16'000);
+    MVPointParameter& way = find("луна")->GetTransform().GetPosition();
+    for (const double time : {0, 8000, 15'967}) way.SetKeyAtTime({time / 16'000, 0}, time);
+    EXPECT_EQ(SetSlideLength(task, session, 2, 4000), LResult::Done);
+    EXPECT_EQ(times(), "луна 0-19967 звезда 8000-19967 ");
+}
+
 TEST_F(SlideShow, WhoChoosesAllMeansAllSlides) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());

@@ -205,10 +205,19 @@ TEST_F(SlideShow, CaptionsStayWhereAFilmMovesNearItsEndThoughWordsGoOn) {
     EXPECT_EQ(Composition().duration, 13'000);
 }
 
-TEST_F(SlideShow, ASongThatBeginsOnTheFirstPhotoStillDoes) {
-    SetTimeSpan(*find("песня"), 3500, 16'000);  // when somebody has said hello
-    EXPECT_EQ(MoveSlide(task, session, SlideOf("d"), 1), LResult::Done);
-    EXPECT_EQ(find("песня")->GetStart(), 3500);
+TEST_F(SlideShow, ASongThatBeginsBehindTheWordsOnTheFirstPhotoStillDoes) {
+    const std::pair<std::function<LResult()>, int64_t> changes[] = {
+        {[&] { return MoveSlide(task, session, SlideOf("d"), 1); }, 3500},
+        {[&] { return MoveSlide(task, session, SlideOf("d"), 0); }, 7500},
+        {[&] { return DuplicateSlide(task, session, 0); }, 7500},
+        {[&] { return DeleteSlide(task, session, 0); }, 0},
+    };
+    SetTimeSpan(*find("песня"), 3500, 16'000);
+    for (const auto& [change, start] : changes) {
+        EXPECT_EQ(change(), LResult::Done);
+        EXPECT_EQ(find("песня")->GetStart(), start);
+        UndoAll();
+    }
 }
 
 // In the timeline, its middle was cut out, so that it isn't heard together with the film on slide "c".

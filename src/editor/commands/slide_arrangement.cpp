@@ -490,9 +490,11 @@ size_t MVSlideArrangement::FindFirstPage(const MVTimeSpan& span) const {
 }
 
 MVSlideRange MVSlideArrangement::FindHome(const MVTimeSpan& span) const {
-    const double slack = std::min(tolerance, span.GetLength() / 2);
+    if (pages.empty()) return {};
+    const double shortest = pages[FindPageAtTime(pages, span.end - 1)].GetLength();  // may last for a single frame
+    const double slack = std::min({tolerance, span.GetLength() / 2, shortest / 2});
     const size_t first = FindFirstPage(span), last = std::max(FindPageAtTime(pages, span.end - slack), first);
-    if (pages.empty() || span.end - slack <= pages[0].start || span.start + slack >= pages[first].end) return {};
+    if (span.end - slack <= pages[0].start || span.start + slack >= pages[first].end) return {};
     if (first == last) return {first, last + 1};
     const bool isOtherScene = pages[last].HasScene() || (pages[last].isDrawn && pages[last - 1].ShowsPhoto());
     const double fade = std::max(GetFadeAfter(last - 1), pages[last].lostFade);

@@ -57,7 +57,9 @@ struct PastedShow {
     MVObject* slide = nullptr;              // stands for one that was copied with all that is on it
     bool areSlides = false;                 // such a one, or all slides of a show without photos
     std::map<MVSerial, MVString> headings;  // what texts over all slides said on that one, by their keys
-    double tolerance;                       // a photo may last for a single frame
+    // What lay in front of something that is on all slides, such as a name on a bar
+    std::vector<std::pair<MVSerial, std::vector<const MVObject*>>> inFront;
+    double tolerance;  // a photo may last for a single frame
 };
 
 PastedShow::PastedShow(MVSourceComposition& composition, const std::vector<MVObject*>& pasted)
@@ -532,6 +534,7 @@ bool ReturnBelowTitles(const MVClipboard& clipboard, PastedShow& pasted, const M
         return FindOriginal(clipboard, composition, show, *photo);
     });
     bool hadTitle = false;
+    std::vector<const MVObject*> inFront;
     for (MVObject* const object : pasted.objects.ListObjects()) {
         MVObject* const original = FindOriginal(clipboard, composition, show, *object);
         const bool isDivided = original && original->flags & kWasOnAll;  // then each slide keeps its part
@@ -551,13 +554,24 @@ bool ReturnBelowTitles(const MVClipboard& clipboard, PastedShow& pasted, const M
                 const double middle = static_cast<double>(text->inPoint) + GetTimeSpan(*text).GetLength() / 2;
                 pasted.headings[original->Serial()] = text->GetText().GetValueAtTime(middle);
             }
+            if (!IsNeverSeen(*object)) pasted.inFront.emplace_back(original->Serial(), std::exchange(inFront, {}));
             UseOriginal(pasted, *object, *original);
-        } else if (original && LiesOverPhotos(*original, show, areGone ? 1 : 2)) {
+            continue;
+        }
+        if (!IsNeverSeen(*object)) inFront.push_back(object);
+        if (original && LiesOverPhotos(*original, show, areGone ? 1 : 2)) {
             object->flags |= original->flags & kWasOnAll;
             RememberParts({original, object});
         }
     }
     return hadTitle;
+}
+
+void ReturnInFront(const PastedShow& pasted, MVSourceComposition& composition) {
+    for (const auto& [serial, objects] : pasted.inFront) {
+        const MVObject* const title = composition.FindObject(serial);
+        if (title && !objects.empty()) composition.MoveInOrder(objects, *title, false);
+    }
 }
 
 // A speech that began with a slide has stayed on the next one when that was cut. In front of that, it begins with the
@@ -634,6 +648,7 @@ size_t PlaceSlides(const MVSourceComposition* film, const MVClipboard& clipboard
         each.isNewPhoto = isNew && getsTitle && !bringParts;
     }
     MoveObjects(pasted.objects, pasted.objects.ListObjects(), composition, FindPhotoBefore(composition, show, page));
+    ReturnInFront(pasted, composition);
     return firstNew;
 }
 

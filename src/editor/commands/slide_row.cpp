@@ -892,6 +892,14 @@ size_t MVSlideRow::FindHomeOf(const MVMusic& music) const {
     return page > 0 && IsEarlier(music, page - 1) ? page - 1 : page;  // they are heard behind theirs
 }
 
+// Of a song that begins on the first photo, when its words have ended
+double MVSlideRow::FindStartBehindFirst(double start) const {
+    const auto isFirst = [](const MVNewPage& page) { return page.source == 0; };
+    const auto copy = std::find_if(show_.row.rbegin(), show_.row.rend(), isFirst);
+    if (copy == show_.row.rend() || HasMoved(0)) return starts_[FindPage([](size_t source) { return source > 0; })];
+    return starts_[show_.row.rend() - copy - 1] + start - show_.pages[0].start;
+}
+
 // Words go with their page, at their full length. So does the start of music, unless it begins with the show.
 std::vector<MVSlideRow::SoundStart> MVSlideRow::FindStarts(const MVMusic& music,
                                                            const std::vector<MVMusic>& all) const {
@@ -903,10 +911,9 @@ std::vector<MVSlideRow::SoundStart> MVSlideRow::FindStarts(const MVMusic& music,
         if (const std::optional<size_t> page = FindStartOfTale(home))
             return {{starts_[*page] + start - show_.pages[home].start}};
     }
-    // It may also begin when the words on the first photo have ended.
-    const bool beginsOnFirst =
-        home == 0 || (show_.pages[0].HasPhoto() && FindPageAtTime(show_.pages, start + kBesideFade) == 0);
-    if (beginsOnFirst && !music.isWords) return {{start}};
+    if (home == 0 && !music.isWords) return {{start}};
+    const bool beganOnFirst = show_.pages[0].HasPhoto() && FindPageAtTime(show_.pages, start + kBesideFade) == 0;
+    if (beganOnFirst && !music.isWords) return {{FindStartBehindFirst(start)}};
     if (!music.isWords && home == show_.FindFirstPhoto())
         return {{std::max(starts_[FindBeginning(home)] + start - show_.pages[home].start, show_.begin)}};
     if (AreSongs(music)) {

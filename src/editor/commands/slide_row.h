@@ -129,6 +129,7 @@ private:
     // On a page that repeats theirs. If it is shorter now, words still wait for the end of those before them.
     bool IsEarlier(const MVMusic& words, size_t source) const;
     size_t FindHomeOf(const MVMusic& music) const;
+    double FindStartBehindFirst(double start) const;
     double FindStartOn(size_t page, const MVMusic& music, const std::vector<MVMusic>& all) const;
     double MapStart(size_t page, const MVMusic& music) const;  // the same, whatever else is heard there
     // The new time of a film's start or end, where the user has cut songs off. None if there is no film then, or if it
