@@ -1248,6 +1248,18 @@ TEST_F(SlideShow, PhotosOverAnInterviewReturnToTheirTimesWhenItIsAsLongAsBefore)
     }
 }
 
+TEST_F(SlideShow, APhotoThatWasCutUnderTheNextOnesFadeIsWholeAgainWhenThatIsMoved) {
+    MVObject& photo = *find("a");
+    MVObject& end = Composition().InsertChild(Composition().IndexOfChild(photo), CloneNode(photo));
+    end.SetName("конец");
+    photo.duration = end.inPoint = 4500;
+    end.duration = 500;
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), SlideOf("c")), LResult::Done);
+    EXPECT_EQ(find("конец"), nullptr) << times();
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), SlideOf("c")), LResult::Done);
+    EXPECT_EQ(find("a")->GetEnd(), 5000) << times();
+}
+
 // Such as one that grows over a map
 TEST_F(SlideShow, AWayKeepsItsPaceThoughTheNextPhotoFadesInOverIt) {
     find("a")->duration += 1000;

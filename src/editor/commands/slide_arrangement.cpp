@@ -159,6 +159,15 @@ void KeepEndsOfClips(const MVSourceComposition& composition, MVSlideArrangement&
     }
 }
 
+// What was cut off from a photo under the next one's fade belongs to it again.
+void JoinPhotos(MVSourceComposition& composition, MVSlideArrangement& show) {
+    for (size_t i = 1; i < show.pages.size(); ++i) {
+        MVPage& next = show.pages[i];
+        MVObject* const photo = next.fadeIn > 0 ? composition.FindObject(show.pages[i - 1].photo) : nullptr;
+        if (photo && JoinEnd(composition, *photo, next.seen)) next.fadeIn = GetTimeSpan(*photo).end - next.start;
+    }
+}
+
 // A film that stands still until its words end does so together with its magnified details in front of it.
 void PauseDetails(const MVSourceComposition& composition) {
     std::vector<MVObject*> clips = composition.ListObjects();  // from the front
@@ -641,6 +650,7 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
     if (show.row.empty()) return DropSlides(composition, show);
     LeaveHiddenSlides(composition, show.divided);
     UnmarkSlides(composition);
+    JoinPhotos(composition, show);
     RememberPages(composition, show.pages);
     if (!show.areWordsApart) ReturnOwnLengths(composition, show);
     KeepEndsOfClips(composition, show);

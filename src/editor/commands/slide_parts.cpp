@@ -47,7 +47,7 @@ bool AreEqual(const MVObject& part, const MVObject& next) {
     copy->inPoint = part.inPoint;
     copy->origin = part.origin;
     copy->duration = part.duration;
-    SetWhole(*copy, GetWhole(part));
+    if (IsPart(part)) SetWhole(*copy, GetWhole(part));
     return Write(*copy) == Write(part);
 }
 
@@ -238,6 +238,19 @@ MVObject* FindWhole(const MVSourceComposition& composition, const MVObject& copy
         if (whole && GetWhole(object) == whole && (!longest || object.duration > longest->duration)) longest = &object;
     }
     return longest;
+}
+
+bool JoinEnd(MVSourceComposition& composition, MVObject& photo, double fadeEnd) {
+    if (!IsPicture(photo) || photo.GetSourceDuration() > 0) return false;
+    for (MVObject& end : composition.Objects()) {
+        const bool follows = end.GetStart() == photo.GetEnd() && end.inPoint == photo.inPoint + photo.duration;
+        if (!follows || GetTimeSpan(end).end > fadeEnd + 1 || !ShowSameFile(end, photo) || !AreEqual(photo, end))
+            continue;
+        photo.duration += end.duration;
+        composition.DeleteObject(end);
+        return true;
+    }
+    return false;
 }
 
 std::vector<MVSerial> ListEqualParts(const MVObject& part) {

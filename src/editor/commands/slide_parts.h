@@ -15,6 +15,9 @@ void ForgetWhole(MVObject& copy);                       // it was a caption, of 
 MVObject* FindWhole(const MVSourceComposition& composition, const MVObject& copy);
 // Texts that the user has made or copied stay as they are, also if they are equal.
 void JoinParts(MVSourceComposition& composition);
+// In the timeline, a photo may have been cut while the next one fades in over it, until `fadeEnd`. What was cut off
+// would go with that. False if nothing was, or if it has changed since then.
+bool JoinEnd(MVSourceComposition& composition, MVObject& photo, double fadeEnd);
 
 // While other slides lie between its parts, what the user changes on one of them is changed on all, as if it were still
 // one object. But each may get a text of its own.
