@@ -1263,6 +1263,19 @@ TEST_F(SlideShow, WhatRestsOnAPhotoDoesSoWhereverThatIsMoved) {
     }
 }
 
+TEST_F(SlidesTest, ANestedCompositionBehindDrawnSlidesGoesOnThoughOneGetsLonger) {
+    MVSourceComposition stars("звёзды", {16, 9}, 9000);
+    Composition().RemoveChildren();
+    Composition().duration = 6000;
+    MVObject& dot = Composition().AppendChild(std::make_unique<MVObjectShape>("точка"));
+    dot.duration = 6000;
+    for (const double time : {0, 2000, 4000}) dot.GetTransform().GetPosition().SetKeyAtTime({time / 6000, 0}, time);
+    SetTimeSpan(Composition().AppendChild(std::make_unique<MVObjectComposition>(&stars)), 2000, 6000);
+    EXPECT_EQ(SetSlideLength(task, session, 1, 3000), LResult::Done);
+    EXPECT_EQ(Composition().ListObjects().size(), 2) << times();
+    EXPECT_EQ(GetTimeSpan(Object(1)), (MVTimeSpan{2000, 7000}));
+}
+
 TEST_F(SlidesTest, ScenesOfACartoonKeepTheirTimesOnTheNextSlide) {
     MVSourceComposition jump("прыжок", {16, 9}, 2000);
     for (const double length : {5000, 2500}) {

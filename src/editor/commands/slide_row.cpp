@@ -431,9 +431,16 @@ std::vector<size_t> MVSlideRow::ListPagesWith(const MVObject& object, const MVSl
     return pages;
 }
 
-// Of a cartoon: each drawn slide keeps its part of what moves in a nested composition, at its time.
+// Of a cartoon, where nested compositions follow each other: each drawn slide keeps its part of what moves there, at
+// its time. A single one is a background, which goes on.
 bool MVSlideRow::IsScene(const MVObject& object) const {
-    return object.Type() == MVNodeType::CompositionObject && !show_.IsSlideShow();
+    const MVTimeSpan span = GetTimeSpan(object);
+    const auto isBeside = [&](const MVObject& other) {
+        return other.Type() == MVNodeType::CompositionObject &&
+               std::abs(GetSharedTime(GetTimeSpan(other), span)) < show_.tolerance;
+    };
+    return object.Type() == MVNodeType::CompositionObject && !show_.IsSlideShow() &&
+           std::ranges::any_of(composition_.Objects(), isBeside);
 }
 
 // Pages that follow each other share the object, unless it begins or ends between them. A photo, or what lies on one,
