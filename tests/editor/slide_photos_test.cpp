@@ -1267,9 +1267,12 @@ TEST_F(SlideShow, AWayKeepsItsPaceThoughTheNextPhotoFadesInOverIt) {
     for (const double x : {0, 1}) As<MVObjectShape>(find("путь"))->GetVertexPath().AddVertex({x, 0});
     MVPointParameter& place = find("путь")->GetTransform().GetPosition();
     for (const double time : {0, 1000, 2000, 3000}) place.SetKeyAtTime({time / 10'000, 0}, time);
+    MVNumberParameter& turn = find("путь")->GetTransform().GetRotation();
+    for (const double time : {0, 3967}) turn.SetKeyAtTime(time, time);  // until the last frame, like a hand of a clock
     EXPECT_EQ(MoveSlide(task, session, SlideOf("c"), SlideOf("b")), LResult::Done);
     EXPECT_EQ(find("путь")->GetEnd(), find("b")->GetStart() + 1000) << times();
     EXPECT_THAT(place.CopyKeyTimes(), ElementsAre(0, 1000, 2000, 3000));
+    EXPECT_THAT(turn.CopyKeyTimes(), ElementsAre(0, 3967));
 }
 
 TEST_F(SlideShow, WhiteBetweenTwoPhotosStaysThoughTheSecondOneCameInWithAnother) {

@@ -681,9 +681,10 @@ void SetEnd(MVObject& object, int64_t end) {
         const MVKeyList keys = parameter->KeyList();
         // What fades in late, or has blinked, and is there at the end doesn't fade out.
         const bool mayFadeOut = look.id != MVPropertyId::Opacity || hasFadedOut;
-        // What changes late, and is still seen for a while after that, has come to rest there.
+        // What changes late, and is still seen then, has come to rest there. Only photos zoom until their end.
         const auto comesIn = [&](size_t key) {
-            return key > 0 && staysSeen && start + length - keys[key].time > kBesideFade &&
+            const double rest = start + length - keys[key].time;
+            return key > 0 && staysSeen && (rest > kBesideFade || !IsPicture(object)) &&
                    VisitParameter(*parameter, [=](const auto& value) {
                        return value.Keys()[key - 1].value != value.Keys()[key].value;
                    });
