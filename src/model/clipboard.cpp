@@ -290,6 +290,12 @@ void MVClipboard::Take(const MVSourceComposition& composition, const MVModelNode
         wasMoved_ = !composition.KeepsObjects();
     } else if (part) {
         CopyPart(*part);
+        if (!ParameterOf(*part)) return;
+        VisitParameter(static_cast<MVAnimationBase&>(*parts_.back().node), [&](auto& value) {
+            for (size_t i = value.Keys().size(); i-- > 1;) {
+                if (value.Keys()[i].flags & keysOfOthers) value.RemoveKey(value.Keys()[i]);
+            }
+        });
     }
 }
 

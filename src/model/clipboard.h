@@ -26,6 +26,8 @@ class MVClipboard {
 public:
     explicit MVClipboard(MVEditEvents& events) : events_(events) {}
 
+    uint64_t keysOfOthers = 0;  // their flags: such keys lead to what follows, and don't come with a copied property
+
     bool IsEmpty() const { return objects_.Objects().empty() && parts_.empty(); }
     void Clear();
 

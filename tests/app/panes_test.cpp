@@ -607,7 +607,7 @@ TEST_F(PanesTest, DeleteAndCutTakeTheSlideThatWasJustAdded) {
     Run({MakeProject()}, [&](Driver& user) {
         ShowTwoSlides(user);
         const auto expectTaken = [&](const char* key) {
-            EXPECT_EQ(ObjectNames(), "фото, квадрат, круг");
+            EXPECT_TRUE(user.waitFor([&] { return ObjectNames() == "фото, квадрат, круг"; })) << key;
             user.key(key);
             EXPECT_EQ(ObjectNames(), "квадрат, круг") << key;
         };

@@ -485,7 +485,8 @@ TEST_F(SlideShow, PastedLooksAreForAllSlidesOfWhatIsElsewhere) {
     for (const char* name : {"вопрос", "ответ"}) Add<MVObjectText>(name, 8000, 16'000);
     for (const double time : {0, 4000}) find("ответ")->GetTransform().GetScale().SetKeyAtTime({1, 1}, time);
     MVObject& caption = *find("подпись");
-    caption.GetTransform().GetScale().constant = {2, 2};
+    caption.GetTransform().GetScale().SetKeyAtTime({2, 2}, 0);
+    caption.GetTransform().GetScale().SetKeyAtTime({1, 1}, 3000).flags |= kLeadsOn;  // to the next slide
     Composition().SelectPart(caption, MVSelectionMode::Object, &caption.GetTransform().GetScale());
     session.SetCurrentTime(5000);
     session.commands.Run(session, kCmdCopy);

@@ -285,9 +285,14 @@ void RememberWhole(const MVSlideArrangement& show, const MVTimeSpan& span, const
     const bool isTitle = isDrawing && show.IsSlideShow() && home.Count() == 1 && !HasOtherParts(parts);
     const bool isCaption = !isDrawing && home.Count() == 1;  // it may have been copied from a title
     const bool isRepeated = home.Count() == 1 && ChangesWithin(*parts[0], show.pages[home.first]);
-    for (size_t i = 1; i < parts.size(); ++i) {
-        if (isCaption || isRepeated || (isTitle && places[i].pages.first > places[i - 1].pages.last))
-            SeparateDrawings({parts[i]});
+    // The one behind the same slide as before goes on with what was drawn there.
+    const auto followsSame = [&](const MVPlacement& place) {
+        return place.pages.first > 0 && show.HasSameNext(place.pages.first - 1);
+    };
+    const auto own = static_cast<size_t>(std::ranges::find_if(places, followsSame) - places.begin()) % places.size();
+    for (size_t i = 0; i < parts.size(); ++i) {
+        const bool isElsewhere = isTitle && i > 0 && places[i].pages.first > places[i - 1].pages.last;
+        if (((isCaption || isRepeated) && i != own) || isElsewhere) SeparateDrawings({parts[i]});
     }
     // What lay over several photos, perhaps also over drawn slides beside them; also a part of it that is copied
     const bool wasOnPhotos = std::ranges::any_of(show.GetPages(home), &MVPage::ShowsPhoto);
