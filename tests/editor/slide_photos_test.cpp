@@ -1605,6 +1605,13 @@ TEST_F(SlideShow, APhotoCanBeDroppedBetweenTheSlides) {
     EXPECT_EQ(find("a")->GetStart(), 5000);
 }
 
+TEST_F(SlideShow, NewPhotosFillAnEmptyChapter) {
+    Composition().bookmarks = {{"b", 4000, {}}, {"c", 4000, {}}};  // all photos of the first one were cut
+    PlaceNewPhoto(SlideOf("b"));
+    EXPECT_EQ(Composition().bookmarks[0].time, 4000);
+    EXPECT_EQ(Composition().bookmarks[1].time, find("b")->GetStart());
+}
+
 TEST_F(SlideShow, BookmarksGoWithTheirSlides) {
     const auto bookmarks = [&] {
         std::vector<int64_t> times;

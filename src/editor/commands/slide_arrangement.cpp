@@ -666,8 +666,12 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
     KeepWordsBehind(allMusic, show);
     const MVSlideRow row(composition, show, FindGapBeyondEnd(composition, show));
     const std::vector<Move> moves = PlanMoves(composition, show, row, allMusic);
-    for (LTimeLineBookmark& bookmark : composition.bookmarks)
-        bookmark.time = row.PlaceBookmark(static_cast<double>(bookmark.time));
+    std::vector<LTimeLineBookmark>& bookmarks = composition.bookmarks;
+    for (auto bookmark = bookmarks.begin(); bookmark != bookmarks.end(); ++bookmark) {
+        const bool hasNext =
+            std::ranges::count(bookmark + 1, bookmarks.end(), bookmark->time, &LTimeLineBookmark::time) > 0;
+        bookmark->time = row.PlaceBookmark(static_cast<double>(bookmark->time), hasNext);
+    }
 
     const int64_t duration = RoundToInteger(row.GetEnd());
     if (duration > 0) SetDuration(project, composition, duration);

@@ -215,17 +215,19 @@ std::vector<MVPlacement> MVSlideRow::PlaceSound(const MVObject& sound, const MVM
     return places;
 }
 
-// It goes with its page. If that is deleted, it stays where the next one begins.
-int64_t MVSlideRow::PlaceBookmark(double time) const {
+// It goes with its page. If that is deleted, it stays where the next one begins. New pages before that are its own if
+// another one is there.
+int64_t MVSlideRow::PlaceBookmark(double time, bool isOfEmptyChapter) const {
     const double rate = composition_.format.frameRate;
     if (time < show_.begin) return TimeOnFrame(time, rate);
     if (time >= pagesEnd_) return TimeOnFrame(StayBeyondEnd({time, time}).start, rate);
     // Behind a film, slides may begin between two frames.
     const size_t home = FindPageAtTime(show_.pages, time + show_.tolerance);
-    const size_t own = FindPage([=](size_t source) { return source == home; });
+    size_t own = FindPage([=](size_t source) { return source == home; });
     if (own == show_.row.size())
         return FindFrameFrom(starts_[FindPage([=](size_t source) { return source > home; })], rate);
     const bool isStart = std::abs(time - show_.pages[home].start) < show_.tolerance;
+    while (isStart && isOfEmptyChapter && own > 0 && show_.row[own - 1].source >= show_.CountPages()) --own;
     return isStart ? FindFrameFrom(starts_[own], rate) : TimeOnFrame(MapTime(own, time), rate);
 }
 

@@ -24,8 +24,9 @@ public:
     std::vector<MVPlacement> Place(const MVObject& object) const;
     std::vector<MVPlacement> PlaceSound(const MVObject& sound, const MVMusic& music,
                                         const std::vector<MVMusic>& all) const;
-    int64_t PlaceBookmark(double time) const;  // on a frame
-    double GetFadeOut(size_t page) const;      // how long its photo is still there after it
+    // On a frame. If a chapter is empty, the next one begins then, too.
+    int64_t PlaceBookmark(double time, bool isOfEmptyChapter) const;
+    double GetFadeOut(size_t page) const;  // how long its photo is still there after it
     // By how much words begin later on that page than on its source, as they wait until its photo has faded in; or
     // earlier, as it is there at once.
     double GetWayByFade(size_t page, const MVMusic& words) const;
