@@ -1332,11 +1332,13 @@ TEST_F(SlideShow, AFigureGoesOnTurningThoughTheBarOfItsParentIsShorter) {
     EXPECT_NEAR(getTip("c").y, before[1].y, 1e-6);
 }
 
-TEST_F(SlideShow, AFigureWalksWithItsParentToTheEndOfItsSlide) {
-    Add<MVObjectNull>("бёдра", 0, 16'000);  // its last key lies where the next slide begins
+TEST_F(SlideShow, AFigureWalksWithItsParentsToTheEndOfItsSlide) {
+    Add<MVObjectNull>("тело", 0, 16'000);  // its last key lies where the next slide begins
+    Add<MVObjectNull>("бёдра", 0, 16'000);
     Add<MVObjectShape>("голова", 4000, 8000);
-    MVPointParameter& way = find("бёдра")->GetTransform().GetPosition();
+    MVPointParameter& way = find("тело")->GetTransform().GetPosition();
     for (const double time : {4000, 8000}) way.SetKeyAtTime({time / 4000, 0}, time);
+    find("бёдра")->GetTransform().LinkParent(&find("тело")->GetTransform());
     find("голова")->GetTransform().LinkParent(&find("бёдра")->GetTransform());
     const auto getHeadAtEnd = [&] {
         const int64_t time = find("b")->GetStart() + 3900;

@@ -211,6 +211,7 @@ void FitParents(const MVSourceComposition& composition, const MVSlideArrangement
         if (parent.Type() != MVNodeType::NullObject) continue;
         MVTimeSpan seen{HUGE_VAL, -HUGE_VAL};
         for (const MVObject* const follower : composition.CollectDescendants(parent)) {
+            if (follower->Type() == MVNodeType::NullObject) continue;
             const MVTimeSpan span = GetTimeSpan(*follower);
             const MVSlideRange home = show.FindHome(*follower);
             const MVTimeSpan pages = home.Count() > 0 ? show.GetTime(home) : span;
