@@ -3385,6 +3385,17 @@ TEST_F(SlideShow, SentencesAndSongsThatEndEarlierKeepTheirLengthsWithAnotherDura
     }
 }
 
+TEST_F(SlideShow, ASongThatWasCutSinceTheShowGotShorterEndsThere) {
+    session.showsStoryboard = true;
+    ChangeCompositionDuration(session, Composition().Serial(), 10'000);
+    find("песня")->duration = 6000;
+    Composition().AppendChild(MVAudioSource("/другая.wav", 1000, 2, 60'000).CreateObject());
+    SetTimeSpan(*find("другая"), 6000, 10'000);
+    ChangeCompositionDuration(session, Composition().Serial(), 16'000);
+    EXPECT_EQ(find("песня")->GetEnd(), 6000);
+    EXPECT_EQ(find("другая")->GetEnd(), 16'000);
+}
+
 TEST_F(SlideShow, LastsAsLongAsTheUserSays) {
     session.showsStoryboard = true;
     const struct {

@@ -344,7 +344,8 @@ std::vector<MVObject*> ListLasting(const MVSourceComposition& composition, const
                                    bool getsLonger) {
     std::vector<MVObject*> lasting;
     for (MVObject& object : composition.Objects()) {
-        if (getsLonger && IsSound(object) && object.flags & kWasShortened) lasting.push_back(&object);
+        const bool stillEnds = GetTimeSpan(object).end > show.end - show.tolerance;  // the user may have cut it since
+        if (getsLonger && IsSound(object) && object.flags & kWasShortened && stillEnds) lasting.push_back(&object);
     }
     const bool hasMusic = !lasting.empty();
     for (const MVMusic& music : ListMusic(composition, show)) {
