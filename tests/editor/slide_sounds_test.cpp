@@ -614,6 +614,22 @@ TEST_F(SlideShow, SentencesHaveTheirTimesAgainWithTheLengthOfTheirPhoto) {
     EXPECT_EQ(times(), before);
 }
 
+TEST_F(SlideShow, ASentenceThatIsHeardBehindItsPhotoStaysThereIfThatIsMovedAway) {
+    for (const char* name : {"титул", "подпись", "песня", "слова"}) Composition().DeleteObject(*find(name));
+    EXPECT_EQ(SetSlideLength(task, session, SlideOf("c"), 11'000), LResult::Done);
+    const auto say = [&](const char* name, int64_t start, int length) {
+        MVObject& voice = Composition().AppendChild(MVAudioSource(name, 1000, 1, length).CreateObject());
+        voice.SetName(name);
+        voice.origin = start;
+    };
+    say("об a", 200, 3500);
+    say("о c", 8200, 6500);
+    say("ещё", 16'000, 2000);
+    EXPECT_EQ(SetSlideLength(task, session, SlideOf("c"), 6000), LResult::Done);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("c"), 0), LResult::Done);
+    EXPECT_GE(find("ещё")->GetStart(), find("d")->GetStart()) << times();
+}
+
 TEST_F(SlideShow, AVoiceThatBeginsBeforeItsPhotoWaitsForTheLastOne) {
     for (const char* name : {"титул", "подпись", "песня"}) Composition().DeleteObject(*find(name));
     Composition().AppendChild(MVAudioSource("/голос.wav", 1000, 1, 4000).CreateObject()).origin = 5500;

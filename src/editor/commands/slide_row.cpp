@@ -890,7 +890,6 @@ std::optional<size_t> MVSlideRow::FindStartOfTale(size_t home) const {
     return {};
 }
 
-// True if the page got too short for the time that the words had on it. They may have it again.
 bool MVSlideRow::IsEarlier(const MVMusic& words, size_t source) const {
     const double time = words.GetStart() - show_.pages[source].start;
     return words.isWords && GetOwnTime(*words.sounds[0], time) > time;
@@ -898,7 +897,10 @@ bool MVSlideRow::IsEarlier(const MVMusic& words, size_t source) const {
 
 size_t MVSlideRow::FindHomeOf(const MVMusic& music) const {
     const size_t page = show_.FindFirstPage(music.GetSpan());
-    return page > 0 && IsEarlier(music, page - 1) ? page - 1 : page;  // they are heard behind theirs
+    if (page == 0 || !IsEarlier(music, page - 1)) return page;
+    // They are heard behind theirs, and belong to that for as long as both pages follow each other.
+    const size_t own = FindPage([=](size_t source) { return source + 1 == page; });
+    return own < show_.row.size() && show_.HasSameNext(own) ? page - 1 : page;
 }
 
 // Of a song that begins on the first photo, when its words have ended

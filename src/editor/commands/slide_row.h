@@ -127,10 +127,11 @@ private:
     std::optional<double> GetWaitBehindWords(const MVSlideRange& pages, const MVMusic& words) const;
     std::optional<size_t> FindStartOfTale(size_t home) const;  // none if it begins like other music
     std::vector<SoundStart> FindStarts(const MVMusic& music, const std::vector<MVMusic>& all) const;
-    // On a page that repeats theirs. If it is shorter now, words still wait for the end of those before them.
+    // True if the existing page got too short for the time that the words had on it. They may have it again.
     bool IsEarlier(const MVMusic& words, size_t source) const;
     size_t FindHomeOf(const MVMusic& music) const;
     double FindStartBehindFirst(double start) const;
+    // On a page that repeats theirs. If it is shorter now, words still wait for the end of those before them.
     double FindStartOn(size_t page, const MVMusic& music, const std::vector<MVMusic>& all) const;
     double MapStart(size_t page, const MVMusic& music) const;  // the same, whatever else is heard there
     // The new time of a film's start or end, where the user has cut songs off. None if there is no film then, or if it
