@@ -1260,6 +1260,17 @@ TEST_F(SlideShow, APhotoThatWasCutUnderTheNextOnesFadeIsWholeAgainWhenThatIsMove
     EXPECT_EQ(find("a")->GetEnd(), 5000) << times();
 }
 
+TEST_F(SlideShow, AFrameEndsWhereTheNextPhotoHasItsOwn) {
+    find("a")->duration += 1000;
+    for (const int64_t start : {0, 4000}) {
+        auto frame = std::make_unique<MVObjectShape>(start == 0 ? "рамка" : "следующая");
+        frame->fillKind = MVObjectShape::None;
+        SetTimeSpan(Composition().InsertChild(0, std::move(frame)), start, start + 4000);
+    }
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("d"), 0), LResult::Done);
+    EXPECT_EQ(find("рамка")->GetEnd(), find("следующая")->GetStart());
+}
+
 // Such as one that grows over a map
 TEST_F(SlideShow, AWayKeepsItsPaceThoughTheNextPhotoFadesInOverIt) {
     find("a")->duration += 1000;
