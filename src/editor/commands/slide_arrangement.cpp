@@ -229,7 +229,18 @@ struct Move {
     MVObject* object;
     MVTimeSpan span;
     std::vector<MVPlacement> places;  // empty if its pages are deleted
+    bool changes = false;             // within its only page, as each copy of that then does
 };
+
+// True if it does so itself, or moves with a parent that does.
+bool ChangesOnPage(MVObject& object, const MVSlideArrangement& show) {
+    const MVSlideRange home = show.FindHome(object);
+    if (home.Count() != 1) return false;
+    for (MVTransform* each = &object.GetTransform(); each; each = each->GetParentTransform()) {
+        if (ChangesWithin(static_cast<MVObject&>(*each->Parent()), show.pages[home.first])) return true;
+    }
+    return false;
+}
 
 // True for a voice from the timeline that is heard on several photos, and now begins with the first one. There, it
 // would be taken for what is told about all of them.
@@ -270,7 +281,7 @@ std::vector<Move> PlanMoves(const MVSourceComposition& composition, const MVSlid
         MVTimeSpan span = GetTimeSpan(object);
         const bool lastsForShow = isOnAll && !(object.flags & kWasOnAll);  // also behind the last page
         if (home.Count() > 0) span.end = std::min(span.end, lastsForShow ? show.end : show.GetTime(home).end);
-        moves.push_back({&object, span, row.Place(object)});
+        moves.push_back({&object, span, row.Place(object), ChangesOnPage(object, show)});
         // On a single page, without photos, or among pages without it, nothing will tell it from what is only there.
         if (isOnAll && (losesOthers || row.IsInterrupted(object))) object.flags |= kWasOnAll;
     }
@@ -278,14 +289,13 @@ std::vector<Move> PlanMoves(const MVSourceComposition& composition, const MVSlid
 }
 
 // Lets the parts of one object know what they were, as they may meet again.
-void RememberWhole(const MVSlideArrangement& show, const MVTimeSpan& span, const std::vector<MVPlacement>& places,
-                   const Parts& parts, bool isDrawing) {
-    if (IsSound(*parts[0])) return;
+void RememberWhole(const MVSlideArrangement& show, const Move& move, const Parts& parts, bool isDrawing) {
+    const auto& [object, span, places, changes] = move;
+    if (IsSound(*object)) return;
     const MVSlideRange home = show.FindHome(span);
     // With photos, a copied title is only the same drawing beside the original, and not behind other slides.
     const bool isTitle = isDrawing && show.IsSlideShow() && home.Count() == 1 && !HasOtherParts(parts);
     const bool isCaption = !isDrawing && home.Count() == 1;  // it may have been copied from a title
-    const bool isRepeated = home.Count() == 1 && ChangesWithin(*parts[0], show.pages[home.first]);
     // The one behind the same slide as before goes on with what was drawn there.
     const auto followsSame = [&](const MVPlacement& place) {
         return place.pages.first > 0 && show.HasSameNext(place.pages.first - 1);
@@ -293,7 +303,7 @@ void RememberWhole(const MVSlideArrangement& show, const MVTimeSpan& span, const
     const auto own = static_cast<size_t>(std::ranges::find_if(places, followsSame) - places.begin()) % places.size();
     for (size_t i = 0; i < parts.size(); ++i) {
         const bool isElsewhere = isTitle && i > 0 && places[i].pages.first > places[i - 1].pages.last;
-        if (((isCaption || isRepeated) && i != own) || isElsewhere) SeparateDrawings({parts[i]});
+        if (((isCaption || changes) && i != own) || isElsewhere) SeparateDrawings({parts[i]});
     }
     // What lay over several photos, perhaps also over drawn slides beside them; also a part of it that is copied
     const bool wasOnPhotos = std::ranges::any_of(show.GetPages(home), &MVPage::ShowsPhoto);
@@ -345,7 +355,7 @@ void MoveSoundTo(MVObject& sound, const MVSlideArrangement& show, const MVPlacem
 // Each place gets a part of the object. Returns these.
 Parts MoveObject(MVSourceComposition& composition, const MVSlideArrangement& show, const Move& move,
                  MVSlideBorders& borders) {
-    const auto& [object, span, places] = move;
+    const auto& [object, span, places, _] = move;
     const MVTimeSpan before = GetTimeSpan(*object);  // also what `span` lacks, beyond the pages
     const bool isDrawing = IsDrawing(show, *object);
     const bool liesOverPhoto = !show.pages.empty() && show.pages[0].photo && show.pages[0].photo != object->Serial();
@@ -355,7 +365,7 @@ Parts MoveObject(MVSourceComposition& composition, const MVSlideArrangement& sho
     const MVSlideRange home = show.FindHome(*object);
     const double pageStart = home.Count() == 1 ? show.pages[home.first].start : HUGE_VAL;
     const double ownTime = before.start > pageStart ? GetOwnTime(*object, before.start - pageStart) : 0;
-    RememberWhole(show, span, places, parts, isDrawing);
+    RememberWhole(show, move, parts, isDrawing);
     for (size_t i = 0; i < parts.size(); ++i) {
         const bool isLast = places[i].pages.last == show.row.size();
         if (parts.size() > 1 && !isLast) parts[i]->flags &= ~kWasShortened;
