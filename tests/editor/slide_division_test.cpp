@@ -1349,6 +1349,24 @@ TEST_F(SlideShow, AFigureWalksWithItsParentsToTheEndOfItsSlide) {
     EXPECT_NEAR(getHeadAtEnd(), before, 1e-6);
 }
 
+// The user has selected both, and they will be changed.
+TEST_F(SlideShow, WhatWasCutOffFromAPhotoIsStillThereWhenAFigureIsDivided) {
+    session.showsStoryboard = true;
+    TellTale(3);
+    PlaceNewPhoto();
+    MVObject& next = Composition().InsertChild(0, std::move(added_[0]));
+    for (const double x : {0, 1}) next.GetTransform().GetOpacity().SetKeyAtTime(x, 1000 * x);
+    MVObject& photo = *Composition().ListObjects()[1];
+    const MVSerial end = Composition().InsertChild(1, CloneNode(photo)).Serial();
+    photo.duration += 500;
+    Composition().FindObject(end)->inPoint = photo.inPoint + photo.duration;
+    Composition().FindObject(end)->duration = 500;
+    session.SetCurrentTime(1500);
+    MVEdit edit(session, "");
+    edit.KeepOnSlide({find("лиса"), Composition().FindObject(end)});
+    EXPECT_NE(Composition().FindObject(end), nullptr);
+}
+
 TEST_F(SlideShow, ABadgeKeepsNoTitleFromNewPhotos) {
     session.showsStoryboard = true;
     Add<MVObjectText>("знак", 0, 16'000);

@@ -666,7 +666,7 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
     if (show.row.empty()) return DropSlides(composition, show);
     LeaveHiddenSlides(composition, show.divided);
     UnmarkSlides(composition);
-    JoinPhotos(composition, show);
+    if (show.divided.empty()) JoinPhotos(composition, show);  // what is selected will be changed then, and must stay
     RememberPages(composition, show.pages);
     if (!show.areWordsApart) ReturnOwnLengths(composition, show);
     KeepEndsOfClips(composition, show);
