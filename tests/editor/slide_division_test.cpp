@@ -1199,6 +1199,20 @@ TEST_F(SlideShow, ATitleThatWasDeletedOnOneSlideIsOnNewPhotosInACopyOfTheShow) {
     EXPECT_TRUE(Composition().GetVisibleObjectsAt(time).back()->GetName().starts_with("титул")) << times();
 }
 
+TEST_F(SlideShow, TitlesEndInOtherFilmsWhereTheirOwnEnded) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    TellTale(3);
+    DeleteObjects(session, {find("d")->Serial()}, "");
+    Add<MVObjectText>("имя", 1000, 8000);  // dragged there in the timeline
+    for (const int command : {kCmdSelectAll, kCmdCopy}) session.commands.Run(session, command);
+    AddComposition(session, MakeComposition(session.GetProject()));
+    AddPhoto();
+    session.SetCurrentTime(0);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(times(), "лиса 0-3000 имя 1000-3000 photo 3000-8000 ");
+}
+
 // Two of them would lie on each other.
 TEST_F(SlideShow, ATitleThatWasDeletedOnOneSlideIsOnceOnNewPhotos) {
     session.showsStoryboard = true;

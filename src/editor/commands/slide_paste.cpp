@@ -776,6 +776,15 @@ void RepeatHeadings(const PastedShow& pasted, const MVSourceComposition& composi
     }
 }
 
+// What the end of its film has cut off isn't seen here, either.
+void LeaveOutBehind(MVSourceComposition& pasted, int64_t end) {
+    for (MVObject& object : pasted.Objects()) {
+        const bool isCutOff = !IsSound(object) && object.GetStart() < end && object.GetEnd() > end;
+        if (isCutOff) SetTimeSpan(object, object.GetStart(), end);
+    }
+    pasted.duration = std::min(pasted.duration, end);
+}
+
 void PlaceInShow(MVEditorSession& session, MVEdit& edit, const std::vector<MVObject*>& objects, bool isCopy,
                  MVShownSlides& last) {
     MVSourceComposition& composition = *session.GetComposition();
@@ -783,6 +792,7 @@ void PlaceInShow(MVEditorSession& session, MVEdit& edit, const std::vector<MVObj
     MVProject& project = edit.ChangeProject();
     PastedShow pasted(composition, objects);
     if (!pasted.areSlides) SeparateDrawings(objects);
+    if (pasted.areSlides && !pasted.slide) LeaveOutBehind(pasted.objects, clipboard.GetDuration());
     const bool hasPages = !pasted.photos.empty() || pasted.areSlides;
     MVSlideArrangement show = hasPages ? ListOrMakeSlides(composition) : KeepSlides(composition);
     show.isCopy = isCopy;
