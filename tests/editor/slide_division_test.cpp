@@ -511,6 +511,24 @@ TEST_F(SlideShow, ANameOnABarOverAllPhotosIsStillSeenOnAPastedSlide) {
     EXPECT_TRUE(seen.back()->GetName().starts_with("подпись")) << times();
 }
 
+TEST_F(SlideShow, ANameOnABarIsStillSeenOnAPastedSlideIfItBelongsToAPictureBehindThat) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    Add<MVObjectShape>("знак", 4500, 7500);
+    Add<MVObjectShape>("полоса", 0, 16'000);
+    for (const char* name : {"титул", "знак", "полоса", "подпись"})
+        Composition().MoveInOrder({find(name)}, Object(0), false);
+    find("подпись")->GetTransform().SetParent(&find("знак")->GetTransform(), 0);
+    CopyWholeSlide(session, SlideOf("b"));
+    EXPECT_EQ(DeleteSlide(task, session, SlideOf("d")), LResult::Done);
+    session.SetCurrentTime(0);
+    session.commands.Run(session, kCmdPaste);
+    std::string seen;
+    for (const MVObject* const each : Composition().GetVisibleObjectsAt(Composition().currentTime + 2000))
+        seen += each->GetName() + ' ';
+    EXPECT_EQ(seen, "b титул знак полоса подпись ");
+}
+
 TEST_F(SlideShow, WhatEndsWithTheShowIsOnItsLastSlideThoughThatLastsForAFrame) {
     Composition().RemoveChildren();
     Add<MVObjectShape>("луна", 0, 16'000);

@@ -58,7 +58,7 @@ struct PastedShow {
     bool areSlides = false;                 // such a one, or all slides of a show without photos
     std::map<MVSerial, MVString> headings;  // what texts over all slides said on that one, by their keys
     // What lay in front of something that is on all slides, such as a name on a bar
-    std::vector<std::pair<MVSerial, std::vector<const MVObject*>>> inFront;
+    std::vector<std::pair<MVSerial, std::vector<MVObject*>>> inFront;
     double tolerance;  // a photo may last for a single frame
 };
 
@@ -534,7 +534,7 @@ bool ReturnBelowTitles(const MVClipboard& clipboard, PastedShow& pasted, const M
         return FindOriginal(clipboard, composition, show, *photo);
     });
     bool hadTitle = false;
-    std::vector<const MVObject*> inFront;
+    std::vector<MVObject*> inFront;
     for (MVObject* const object : pasted.objects.ListObjects()) {
         MVObject* const original = FindOriginal(clipboard, composition, show, *object);
         const bool isDivided = original && original->flags & kWasOnAll;  // then each slide keeps its part
@@ -570,7 +570,7 @@ bool ReturnBelowTitles(const MVClipboard& clipboard, PastedShow& pasted, const M
 void ReturnInFront(const PastedShow& pasted, MVSourceComposition& composition) {
     for (const auto& [serial, objects] : pasted.inFront) {
         const MVObject* const title = composition.FindObject(serial);
-        if (title && !objects.empty()) composition.MoveInOrder(objects, *title, false);
+        if (title) MoveObjects(composition, objects, composition, title);  // without children that lay elsewhere
     }
 }
 
