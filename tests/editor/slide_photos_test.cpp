@@ -1617,10 +1617,11 @@ TEST_F(SlideShow, APhotoCanBeDroppedBetweenTheSlides) {
 }
 
 TEST_F(SlideShow, NewPhotosFillAnEmptyChapter) {
-    Composition().bookmarks = {{"b", 4000, {}}, {"c", 4000, {}}};  // all photos of the first one were cut
-    PlaceNewPhoto(SlideOf("b"));
-    EXPECT_EQ(Composition().bookmarks[0].time, 4000);
-    EXPECT_EQ(Composition().bookmarks[1].time, find("b")->GetStart());
+    Composition().bookmarks = {{"c", 8000, {}}, {"b", 4000, {}}};  // the user made the second one first
+    EXPECT_EQ(DeleteSlide(task, session, SlideOf("b")), LResult::Done);
+    PlaceNewPhoto(SlideOf("c"));
+    for (const LTimeLineBookmark& bookmark : Composition().bookmarks)
+        EXPECT_EQ(bookmark.time, bookmark.name == "b" ? 4000 : find("c")->GetStart()) << bookmark.name;
 }
 
 TEST_F(SlideShow, BookmarksGoWithTheirSlides) {
@@ -1633,7 +1634,7 @@ TEST_F(SlideShow, BookmarksGoWithTheirSlides) {
     EXPECT_EQ(MoveSlide(task, session, SlideOf("c"), SlideOf("a")), LResult::Done);
     EXPECT_THAT(bookmarks(), ElementsAre(8000, 1000, 16'000));
     EXPECT_EQ(DeleteSlide(task, session, SlideOf("b")), LResult::Done);
-    EXPECT_THAT(bookmarks(), ElementsAre(8000, 1000, 12'000));
+    EXPECT_THAT(bookmarks(), ElementsAre(1000, 8000, 12'000));
 
     // Behind a film that doesn't end on a frame
     Composition().RemoveChildren();

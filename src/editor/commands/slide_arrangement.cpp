@@ -678,10 +678,10 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
     const MVSlideRow row(composition, show, FindGapBeyondEnd(composition, show));
     const std::vector<Move> moves = PlanMoves(composition, show, row, allMusic);
     std::vector<LTimeLineBookmark>& bookmarks = composition.bookmarks;
-    for (auto bookmark = bookmarks.begin(); bookmark != bookmarks.end(); ++bookmark) {
-        const bool hasNext =
-            std::ranges::count(bookmark + 1, bookmarks.end(), bookmark->time, &LTimeLineBookmark::time) > 0;
-        bookmark->time = row.PlaceBookmark(static_cast<double>(bookmark->time), hasNext);
+    std::ranges::stable_sort(bookmarks, {}, &LTimeLineBookmark::time);  // an empty chapter stays before the next one
+    for (size_t i = 0; i < bookmarks.size(); ++i) {
+        const bool isEmpty = i + 1 < bookmarks.size() && bookmarks[i + 1].time == bookmarks[i].time;
+        bookmarks[i].time = row.PlaceBookmark(static_cast<double>(bookmarks[i].time), isEmpty);
     }
 
     const int64_t duration = RoundToInteger(row.GetEnd());
