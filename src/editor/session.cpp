@@ -10,7 +10,6 @@
 #include "editor/commands/composition_commands.h"
 #include "editor/commands/edit_commands.h"
 #include "editor/commands/slide_exchange.h"
-#include "editor/commands/slide_flags.h"
 #include "editor/commands/slide_paste.h"
 #include "editor/edit.h"
 #include "editor/messages.h"
@@ -112,7 +111,6 @@ MVEditorSession::MVEditorSession()
     : render_(std::make_unique<MVCanvasPainter>()),
       clipboardEdits_(std::make_unique<ClipboardEdits>(*this)),
       clipboard_(*clipboardEdits_) {
-    clipboard_.keysOfOthers = kLeadsOn;
     undo_.recoveryFails = [this](const std::string& message) { requests.Send(editor::ShowFailure{message}); };
     playback_.onFrame = [this](int64_t time) { SetCurrentTime(time); };
     playing_ = playback_.stateChanged.Connect([this] { render_.SetEffectThreads(!playback_.IsPlaying()); });

@@ -498,6 +498,22 @@ TEST_F(SlideShow, PastedLooksAreForAllSlidesOfWhatIsElsewhere) {
     }
 }
 
+TEST_F(SlideShow, InTheTimelineAWayToTheNextSlideIsCopied) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    TellTale(2);
+    Add<MVObjectShape>("волк", 0, 3000);
+    session.SetCurrentTime(0);
+    MVEdit(session, "").KeepOnSlide({find("лиса")});
+    session.showsStoryboard = false;
+    MVPointParameter& way = find("лиса")->GetTransform().GetPosition();
+    Composition().SelectPart(*find("лиса"), MVSelectionMode::Object, &way);
+    session.commands.Run(session, kCmdCopy);
+    Select("волк");
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_NEAR(find("волк")->GetTransform().GetPosition().GetValueAtTime(500).x, 0.05, 1e-6);
+}
+
 TEST_F(SlideShow, ANameOnABarOverAllPhotosIsStillSeenOnAPastedSlide) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());

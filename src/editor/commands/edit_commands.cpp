@@ -10,6 +10,7 @@
 #include "editor/commands/slide_clipboard.h"
 #include "editor/commands/slide_copy.h"
 #include "editor/commands/slide_cut.h"
+#include "editor/commands/slide_flags.h"
 #include "editor/commands/slides.h"
 #include "editor/conditions.h"
 #include "editor/edit.h"
@@ -108,6 +109,7 @@ void TakeToClipboard(MVEditorSession& session, bool isCut) {
     const auto clone = !composition              ? nullptr
                        : session.showsStoryboard ? CloneForCopying(*composition, isCut)
                                                  : CloneFromTimeline(*composition);
+    session.GetClipboard().keysOfOthers = session.showsStoryboard ? kLeadsOn : 0;  // the timeline shows all keys
     isCut ? session.GetClipboard().CopyForCut(clone.get()) : session.GetClipboard().Copy(composition, clone.get());
     session.ForgetCut();
 }
