@@ -132,11 +132,7 @@ bool ReplaceLook(MVModelNode* target, const MVAnimationBase& copied) {
     if (!target || target->Type() != copied.Type() || As<MVVertexPath>(target)) return false;
     return VisitParameter(copied, [&]<class T>(const MVAnimatedValue<T>& from) {
         auto& value = static_cast<MVAnimatedValue<T>&>(*target);
-        const auto rests = [](const MVKeyedValue<T>& each) {
-            const auto isFirst = [&](const auto& key) { return key.value == each.Keys().front().value; };
-            return std::ranges::all_of(each.Keys(), isFirst);
-        };
-        if (!value.HasKeys() || !rests(value) || !rests(from)) return false;
+        if (!value.HasKeys() || !value.Rests() || !from.Rests()) return false;
         for (auto& key : value.Keys()) key.value = from.GetValueAtTime(0);
         return true;
     });
@@ -475,7 +471,8 @@ void MVClipboard::PasteProperties(MVSourceComposition& composition) {
         for (const Part& part : parts_) {
             if (!isMeantFor(*object, part) || !BelongsTo(part, *object) || !CanTake(*object, *part.node)) continue;
             const bool isOnOthers = events_.BeforePaste(*object, *part.node);
-            PastePart(part, *object, now, firstKey, isOnOthers);
+            // On other slides, nobody would see a key from before its start.
+            PastePart(part, *object, isOnOthers ? static_cast<double>(object->inPoint) : now, firstKey, isOnOthers);
         }
     }
     SelectPasted(composition, targets, parts_[0].node->Type());

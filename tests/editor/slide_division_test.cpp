@@ -483,7 +483,8 @@ TEST_F(SlideShow, PastedLooksAreForAllSlidesOfWhatIsElsewhere) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());
     for (const char* name : {"вопрос", "ответ"}) Add<MVObjectText>(name, 8000, 16'000);
-    for (const double time : {0, 4000}) find("ответ")->GetTransform().GetScale().SetKeyAtTime({1, 1}, time);
+    for (const double time : {0, 4000}) find("ответ")->GetTransform().GetScale().SetKeyAtTime({1.1, 1.1}, time);
+    find("ответ")->GetTransform().GetScale().AddKeyAtTime(2600);  // differs by rounding
     MVObject& caption = *find("подпись");
     caption.GetTransform().GetScale().SetKeyAtTime({2, 2}, 0);
     caption.GetTransform().GetScale().SetKeyAtTime({1, 1}, 3000).flags |= kLeadsOn;  // to the next slide
@@ -496,6 +497,21 @@ TEST_F(SlideShow, PastedLooksAreForAllSlidesOfWhatIsElsewhere) {
         for (const double time : {100, 3900, 7900})
             EXPECT_EQ(find(name)->GetTransform().GetScale().GetValueAtTime(time).x, 2) << name << time;
     }
+}
+
+TEST_F(SlideShow, APastedLookIsSeenThoughItsOnlyObjectIsElsewhereAndChanges) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    Add<MVObjectText>("ответ", 8000, 16'000);
+    MVPointParameter& scale = find("ответ")->GetTransform().GetScale();
+    for (const double time : {0, 4000}) scale.SetKeyAtTime({1 + time, 1}, time);
+    find("подпись")->GetTransform().GetScale().constant = {2, 2};
+    Composition().SelectPart(*find("подпись"), MVSelectionMode::Object, &find("подпись")->GetTransform().GetScale());
+    session.SetCurrentTime(5000);
+    session.commands.Run(session, kCmdCopy);
+    Select("ответ");
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(find("ответ")->GetTransform().GetScale().GetValueAtTime(0).x, 2);
 }
 
 TEST_F(SlideShow, InTheTimelineAWayToTheNextSlideIsCopied) {

@@ -320,6 +320,17 @@ const T& MVKeyedValue<T>::GetValueAtTime(double time, T& blend) const {
 }
 
 template <class T>
+bool MVKeyedValue<T>::Rests() const {
+    return std::ranges::all_of(keys_, [&](const Key& key) {
+        if constexpr (kIsBlended<T>) {
+            return IsSameValue(key.value, keys_[0].value);
+        } else {
+            return key.value == keys_[0].value;
+        }
+    });
+}
+
+template <class T>
 size_t MVKeyedValue<T>::IndexOf(const MVKey& key) const {
     const Key* at = static_cast<const Key*>(&key);
     const bool isOurs = std::greater_equal<>()(at, keys_.data()) && std::less<>()(at, keys_.data() + keys_.size());

@@ -63,6 +63,7 @@ public:
 
     // Keys in order of time. Adding, removing and moving keys changes their addresses, so remember a key by its id.
     bool HasKeys() const { return !keys_.empty(); }
+    bool Rests() const;  // true if all keys have the same value, but for rounding
     std::span<const Key> Keys() const { return keys_; }
     std::span<Key> Keys() { return keys_; }
     Key* FindKey(MVKeyId id);
