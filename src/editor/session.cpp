@@ -81,9 +81,8 @@ struct MVEditorSession::ClipboardEdits : MVEditEvents {
         isOnSlide = false;
     }
     bool BeforePaste(MVObject& object, const MVModelNode& part) override {
-        if (!isOnSlide && IsForSlide(object, part)) {
-            edit->KeepOnSlide(object.selected ? session.GetSelectedObjects()
-                                              : std::vector{&object});  // they all get it
+        if (!isOnSlide && IsForSlide(object, part)) {  // all that is selected gets it
+            edit->KeepOnSlide(object.selected ? session.GetSelectedObjects() : std::vector{&object});
             isOnSlide = true;
         }
         const MVSourceComposition& composition = *session.GetComposition();

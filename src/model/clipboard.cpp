@@ -127,7 +127,7 @@ void PasteKeysInto(MVModelNode* target, const MVAnimationBase& copied, const MVO
     parameter.PasteKeys(*source, source->HasKeys() ? 0 : now);
 }
 
-// False if the property changes, or is an outline.
+// Gives all keys of the property the copied value. False if one of both changes, or is an outline.
 bool ReplaceLook(MVModelNode* target, const MVAnimationBase& copied) {
     if (!target || target->Type() != copied.Type() || As<MVVertexPath>(target)) return false;
     return VisitParameter(copied, [&]<class T>(const MVAnimatedValue<T>& from) {

@@ -521,6 +521,17 @@ void SetTime(MVObject& object, const MVSlideArrangement& show, const MVPlacement
     if (placement.isPhoto && object.GetSourceDuration() > 0) object.stillFrom = isPaused ? object.inPoint + played : 0;
 }
 
+// True if only the end of its page, or of the show, may have cut a way off, as it was slowed down there. If there are
+// other parts of the object, these go on with it.
+bool MayGoOnBehind(const MVObject& object, const MVSlideArrangement& show, const MVPlacement& placement) {
+    const bool isLast = placement.isShowInOrder && placement.pages.last == show.row.size();
+    if (!isLast && !(placement.endedThere && placement.pages.Count() == 1)) return false;
+    const auto& composition = static_cast<const MVSourceComposition&>(*object.Parent());
+    return std::ranges::none_of(composition.Objects(), [&](const MVObject& other) {
+        return &other != &object && GetWhole(other) == GetWhole(object);
+    });
+}
+
 // It becomes a part of what it was, with all keys of that, or the slides of this part get other lengths.
 void MoveKeysOn(MVObject& part, const MVPlacement& placement) {
     const double start = placement.from.start - static_cast<double>(part.origin);
@@ -610,14 +621,7 @@ void PlaceObject(MVObject& object, const MVTimeSpan& span, const MVSlideArrangem
     // Hidden slides may go on with its last movement.
     const bool goesOn = object.flags & kWasShortened || GetTimeSpan(object).end > show.end + 1;
     const double wayEnd = goesOn ? HUGE_VAL : span.end;
-    // The end of its only page, or of the show, may have cut a way off, if it was slowed down there.
-    const bool isLast = placement.isShowInOrder && placement.pages.last == show.row.size();
-    const auto isOtherPart = [&](const MVObject& other) {
-        return &other != &object && GetWhole(other) == GetWhole(object);
-    };
-    const bool isWhole =
-        !hadPoses && (isLast || (placement.endedThere && placement.pages.Count() == 1)) &&
-        std::ranges::none_of(static_cast<const MVSourceComposition*>(object.Parent())->Objects(), isOtherPart);
+    const bool mayGoOn = !hadPoses && MayGoOnBehind(object, show, placement);
     // Who glides over all photos also turns round there.
     const bool isOnWay =
         placement.keepsFades && !placement.isPhoto && std::ranges::any_of(kSlideLooks, [&](const MVSlideLook& look) {
@@ -641,7 +645,7 @@ void PlaceObject(MVObject& object, const MVTimeSpan& span, const MVSlideArrangem
         const bool stops = losesWay && ((hadPoses && isPlace) || !placement.endedThere);
         arrange(*parameter, [&](auto& value) {
             Arrange(value, show, placement,
-                    {isNeeded, stops, look.isState, isOverPhotos, span.end, wayEnd, isWhole && !placement.isPhoto});
+                    {isNeeded, stops, look.isState, isOverPhotos, span.end, wayEnd, mayGoOn && !placement.isPhoto});
         });
     }
     // On a single slide, and with the source of a clip, they stay at the same times of the object. But a longer slide
@@ -657,7 +661,7 @@ void PlaceObject(MVObject& object, const MVTimeSpan& span, const MVSlideArrangem
     const bool hasSameTimes = placement.hasSameSlides && !staysBefore;
     if ((((isOnSeveral || isLonger) && !hasSameTimes) || wentOn) && !object.GetSourceDuration()) {
         for (MVAnimationBase* parameter : others) {
-            if (isOnSeveral ? parameter->HasKeys() : !isWhole && HasKeysBehind(*parameter, end))
+            if (isOnSeveral ? parameter->HasKeys() : !mayGoOn && HasKeysBehind(*parameter, end))
                 arrange(*parameter, [&](auto& value) { ArrangeOther(value, show, placement, span.end); });
         }
     }

@@ -995,8 +995,9 @@ double MVSlideRow::MapStart(size_t page, const MVMusic& music) const {
 std::optional<double> MVSlideRow::MoveWithFilm(double time, double MVTimeSpan::*edge) const {
     const std::optional<size_t> film = FindFilm(composition_, show_, time, edge);
     const size_t first = FindPage([&](size_t source) { return source == film; });
-    if (first == 0 || first == show_.row.size()) return {};  // no time is left for the song's start
-    size_t next = first + 1;                                 // behind its copies
+    // In front of all others, it leaves no time for the song's start.
+    if (first == 0 || first == show_.row.size()) return {};
+    size_t next = first + 1;  // behind its copies
     while (next < show_.row.size() && show_.row[next].source == *film) ++next;
     return starts_[edge == &MVTimeSpan::start ? first : next];
 }
