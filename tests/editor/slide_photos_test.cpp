@@ -4721,6 +4721,17 @@ TEST_F(SlideShow, APartOfWhatMovesKeepsItsWayBeforeANewPhoto) {
     EXPECT_EQ(part.GetTransform().GetPosition().GetValueAtTime(4000).x, 0.5);
 }
 
+// Such as black areas that make each cut dark
+TEST_F(SlideShow, WhatChangesShortlyBeforeAPhotoDoesSoShortlyBeforeItBehindANewOne) {
+    MVNumberParameter& cover = find("титул")->GetTransform().GetOpacity();
+    for (const auto& [time, value] : {std::pair{7500, 0}, {8000, 1}, {8500, 0}}) cover.SetKeyAtTime(value, time);
+    PlaceNewPhoto(SlideOf("c"));
+    const auto start = static_cast<double>(find("c")->GetStart());
+    EXPECT_GT(start, 10'000);
+    for (const auto& [time, value] : {std::pair{7500.0, 0}, {start - 500, 0}, {start, 1}, {start + 500, 0}})
+        EXPECT_DOUBLE_EQ(cover.GetValueAtTime(time), value) << time;
+}
+
 TEST_F(SlideShow, WhatWasDeletedOnOneSlideStillArrivesBeforeANewOne) {
     session.showsStoryboard = true;
     MVPointParameter& position = find("титул")->GetTransform().GetPosition();

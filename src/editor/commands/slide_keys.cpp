@@ -12,6 +12,8 @@
 
 namespace {
 
+constexpr double kShortWay = 2000;  // in milliseconds
+
 // Collects the keys of a property for slides that have got another order.
 template <class T>
 class NewKeys {
@@ -247,6 +249,11 @@ void Arrange(MVAnimatedValue<T>& value, const MVSlideArrangement& show, const MV
         if (isFollowed && !endsWay && isOverPhotos && isKeyed && lastOld && isOld(placement.slides[i + 1]))
             keys.CopyRestingEnd(*lastOld, show.GetSeenSlide(placement.slides[i + 1].source), time + slide.length);
         time += slide.length;
+        // What changes shortly before the next photo doesn't do so all over a new one in front of that.
+        const bool isInWay = isNew && isOverPhotos && lastOld && i + 1 < placement.slides.size() &&
+                             IsSame(show.GetSeenSlide(placement.slides[i + 1].source).start, lastOld->end);
+        if (isInWay && lastOld->GetLength() < std::min(slide.length, kShortWay))
+            keys.Copy(lastOld->start, time - lastOld->GetLength(), 1, false, lastOld->end);
     }
     // Keys behind the end of the show move along with its last slide. If another one follows, a key ends the way to the
     // next pose, if any.
