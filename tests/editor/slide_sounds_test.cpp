@@ -3260,3 +3260,23 @@ TEST_F(SlideShow, WordsBehindTheLastPhotoMoveWithIt) {
     EXPECT_EQ(SetSlideLength(task, session, SlideOf("c"), 10'000), LResult::Done);
     EXPECT_EQ(find("слова")->GetStart(), 18'500) << "the user fills the white slide behind it";
 }
+
+// The first one goes on over the second photo.
+TEST_F(SlideShow, VoicesFromTheTimelineWaitForEachOtherOnAShorterPhoto) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    Composition().duration = 15'000;
+    for (const auto& [name, start, end] : {std::tuple("a", 0, 4000), {"b", 4000, 10'000}, {"c", 10'000, 15'000}}) {
+        photo_.path = photo_.name = name;
+        MVObject& photo = Composition().AppendChild(photo_.CreateObject());
+        SetTimeSpan(photo, start, end);
+        photo.GetTransform().GetPosition().AddKeyAtTime(0);
+    }
+    for (const auto& [name, start, end] : {std::tuple("first", 1000, 6600), {"second", 6600, 9600}})
+        Composition().AppendChild(MVAudioSource(name, 1000, 1, end - start).CreateObject()).origin = start;
+    const std::string before = times();
+    EXPECT_EQ(SetSlideLength(task, session, 1, 3000), LResult::Done);
+    EXPECT_EQ(find("second")->GetStart(), 6600) << "two voices at once";
+    EXPECT_EQ(SetSlideLength(task, session, 1, 6000), LResult::Done);
+    EXPECT_EQ(times(), before);
+}

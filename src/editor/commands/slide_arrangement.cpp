@@ -349,7 +349,9 @@ void MoveSoundTo(MVObject& sound, const MVSlideArrangement& show, const MVPlacem
     }
     RememberWaitForFade(sound, place.wait);
     RememberWaitForWords(sound, show, pause);
-    if (place.wait == 0 && ownTime > std::max(time, 0.0) + 1) RememberOwnTime(sound, time, ownTime);
+    // If it couldn't begin earlier, as others were still heard, it may seem to be on the next page.
+    const bool isLate = ownTime > 0 && 2 * time > show.row[place.pages.first].GetLength();
+    if (place.wait == 0 && (isLate || ownTime > std::max(time, 0.0) + 1)) RememberOwnTime(sound, time, ownTime);
 }
 
 // Each place gets a part of the object. Returns these.

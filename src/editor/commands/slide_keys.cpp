@@ -714,10 +714,13 @@ void SetEnd(MVObject& object, int64_t end) {
     }
 }
 
-double GetOwnTime(const MVObject& object, double now) {
+bool HasOwnTime(const MVObject& object, double now) {
     const uint32_t note = GetNote(object.GetTransform().GetAnchor().userData);
-    const bool isKnown = now >= 0 && (note & kPhotoMark) == GetMarkOfTime(now);
-    return isKnown ? note & ~kPhotoMark : now;
+    return now >= 0 && (note & kPhotoMark) == GetMarkOfTime(now);
+}
+
+double GetOwnTime(const MVObject& object, double now) {
+    return HasOwnTime(object, now) ? GetNote(object.GetTransform().GetAnchor().userData) & ~kPhotoMark : now;
 }
 
 void RememberOwnTime(MVObject& object, double now, double own) {

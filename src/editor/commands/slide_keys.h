@@ -46,6 +46,7 @@ void SetEnd(MVObject& object, int64_t end);
 // On a slide that gets too short for it, something appears earlier. Until the user moves it, it remembers when it did
 // so before: after that time from the start of its page, in milliseconds. Now it does so after `now`.
 double GetOwnTime(const MVObject& object, double now);
+bool HasOwnTime(const MVObject& object, double now);
 void RememberOwnTime(MVObject& object, double now, double own);
 // The same for how long a caption lasts on a page that isn't too short for it, in milliseconds; 0 if nothing is noted
 double GetOwnDuration(const MVObject& caption);

@@ -891,7 +891,7 @@ std::optional<size_t> MVSlideRow::FindStartOfTale(size_t home) const {
 
 bool MVSlideRow::IsEarlier(const MVMusic& words, size_t source) const {
     const double time = words.GetStart() - show_.pages[source].start;
-    return words.isWords && GetOwnTime(*words.sounds[0], time) > time;
+    return words.isWords && HasOwnTime(*words.sounds[0], time);
 }
 
 size_t MVSlideRow::FindHomeOf(const MVMusic& music) const {
@@ -954,6 +954,9 @@ double MVSlideRow::FindStartOn(size_t page, const MVMusic& music, const std::vec
     const double waitBefore = GetWaitForWords(music, show_), way = GetWayByFade(page, music);
     const double own = std::max(music.GetStart() - waitBefore - GetSource(page).start, 0.0);
     double start = way != 0 || waitBefore > 0 ? starts_[page] + own + way : MapStart(page, music);
+    // On a shorter page, they begin earlier, but not before those from the pages before it have ended.
+    const double sameStart = starts_[page] + own;
+    if (start < sameStart) start = std::clamp(FindEndOfWordsBefore(page, music, all), start, sameStart);
     const double wordsFrom = music.sounds[0]->flags & kIsWords ? show_.row[page].wordsFrom : 0;
     if (wordsFrom > 0) start = std::max(start, starts_[page] + wordsFrom);
     const MVTimeSpan part = FindPart(composition_, show_.slides, GetSource(page), music.GetStart());
@@ -963,6 +966,14 @@ double MVSlideRow::FindStartOn(size_t page, const MVMusic& music, const std::vec
     const bool followsAtOnce =  // for example, a pause was cut out
         std::abs(music.GetStart() - last->GetEnd()) < 1 && !IsEarlier(music, show_.row[page].source);
     return followsAtOnce ? lastEnd : std::max(start, lastEnd);
+}
+
+double MVSlideRow::FindEndOfWordsBefore(size_t page, const MVMusic& music, const std::vector<MVMusic>& all) const {
+    const MVMusic* const last = FindWordsBefore(music, all, 0);
+    const size_t own = show_.row[page].source, home = last ? FindHomeOf(*last) : own;
+    if (home == own) return 0;
+    while (page > 0 && show_.row[page - 1].source != home) --page;
+    return page > 0 ? std::round(FindStartOn(page - 1, *last, all)) + last->GetSpan().GetLength() : 0;
 }
 
 // They keep their distance from the start of the page, or of the detail of its photo. Only if that gets too short do

@@ -133,6 +133,8 @@ private:
     double FindStartBehindFirst(double start) const;
     // On a page that repeats theirs. If it is shorter now, words still wait for the end of those before them.
     double FindStartOn(size_t page, const MVMusic& music, const std::vector<MVMusic>& all) const;
+    // When the last words from an earlier page end that had ended before these began; 0 if there are none
+    double FindEndOfWordsBefore(size_t page, const MVMusic& music, const std::vector<MVMusic>& all) const;
     double MapStart(size_t page, const MVMusic& music) const;  // the same, whatever else is heard there
     // The new time of a film's start or end, where the user has cut songs off. None if there is no film then, or if it
     // comes first now.
