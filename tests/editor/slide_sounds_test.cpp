@@ -256,6 +256,35 @@ TEST_F(SlideShow, ASongMakesRoomForAFilmThatMoves) {
     }
 }
 
+// Photos a, c and e, and the films b and d. The parts of the song are as short as words.
+TEST_F(SlideShow, ASongThatWasCutForTwoFilmsIsntHeardOverThem) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    Composition().duration = 25'000;
+    for (int i = 0; i < 5; ++i) {
+        photo_.path = photo_.name = std::string(1, static_cast<char>('a' + i));
+        MVVideoSource film("/" + photo_.name + ".mp4", LMediaVideoFormat(kPhoto), 5000);
+        MVObject& photo = Composition().AppendChild(i % 2 ? film.CreateObject() : photo_.CreateObject());
+        SetTimeSpan(photo, 5000 * i, 5000 * i + 5000);
+        photo.GetTransform().GetPosition().AddKeyAtTime(0);
+    }
+    for (int i = 0; i < 3; ++i) {
+        MVObject& part = Composition().AppendChild(MVAudioSource("/s.wav", 1000, 2, 60'000).CreateObject());
+        part.inPoint = 5000 * i;
+        SetTimeSpan(part, 10'000 * i, 10'000 * i + 5000);
+    }
+    const auto change = [&](LResult result, const char* expected) {
+        EXPECT_EQ(result, LResult::Done);
+        EXPECT_THAT(times(), testing::EndsWith(expected));
+    };
+    change(SetSlideLength(task, session, 2, 8000), "s 0-5000 s 10000-18000 s 23000-28000 ");
+    session.Undo();
+    change(MoveSlide(task, session, 1, 2), "s 0-10000 s 15000-15001 s 20000-25000 ");  // no time is left between them
+    change(MoveSlide(task, session, 2, 1), "s 0-5000 s 10000-15000 s 20000-25000 ");
+    change(MoveSlide(task, session, 1, 4), "s 0-10000 s 15000-20000 s 25000-30000 ");  // waits for more photos
+    change(MoveSlide(task, session, 4, 1), "s 0-5000 s 10000-15000 s 20000-25000 ");
+}
+
 TEST_F(SlideShow, ANewSongBeginsBehindTheFilmForWhichTheLastOneWasCut) {
     Composition().RemoveChildren();
     std::vector<std::unique_ptr<MVObject>> added;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "editor/commands/slide_songs.h"
 #include "model/source_object.h"
 
 namespace {
@@ -29,7 +30,8 @@ struct Sounds {
 private:
     bool RemembersSong(const MVObject& sound) const;  // false for a sentence that was cut from it
     bool IsSong(const MVObject& sound) const;
-    bool IsRestOfSong(const MVObject& sound) const;  // that was cut: it may be as short as words
+    bool IsRestOfSong(const MVObject& sound) const;                        // that was cut: it may be as short as words
+    bool AreCutForFilm(const MVObject& last, const MVObject& next) const;  // which is heard alone between them
     bool IsCutFromSpeech(const MVObject& sound) const;
     bool IsAboutOneFilm(const MVObject& sound) const;  // though that was cut into several parts
     bool HasNextSong(const MVObject& last) const;      // without a pause
@@ -78,8 +80,15 @@ bool Sounds::RemembersSong(const MVObject& sound) const {
 bool Sounds::IsRestOfSong(const MVObject& sound) const {
     return IsStereo(sound) && std::ranges::any_of(all, [&](const MVObject* other) {
                const bool isLong = static_cast<double>(other->duration) > kLongestSpeech;
-               return other != &sound && isLong && GetPath(*other) == GetPath(sound);
+               return other != &sound && GetPath(*other) == GetPath(sound) &&
+                      (isLong || AreCutForFilm(sound, *other) || AreCutForFilm(*other, sound));
            });
+}
+
+bool Sounds::AreCutForFilm(const MVObject& last, const MVObject& next) const {
+    const double start = GetTimeSpan(last).end, end = GetTimeSpan(next).start;
+    const std::optional<size_t> film = FindFilm(composition_, show_, start, &MVTimeSpan::start);
+    return !IsShort(last) && film && FindFilm(composition_, show_, end, &MVTimeSpan::end) >= film;
 }
 
 // A sentence may be heard over several photos.

@@ -185,7 +185,7 @@ std::vector<MVPlacement> MVSlideRow::PlaceSound(const MVObject& sound, const MVM
         }
         if (!isWaiting) return {{.to = StayBeyondEnd(span), .wait = wait}};
         // It may wait behind a film for which the song before was cut off.
-        const double way = std::max(MoveWithFilm(musicStart, &MVTimeSpan::end).value_or(0) - musicStart, 0.0);
+        const double way = MoveWithFilm(musicStart, &MVTimeSpan::end, all).value_or(musicStart) - musicStart;
         const bool isHeard = &sound == music.sounds.back() && span.start + way < GetEnd();
         const double end = isHeard ? std::max(span.end, FindEndOfSong(music, all)) : FindHiddenEnd(span);
         return {{.to = {span.start + way, end + way}}};
@@ -200,12 +200,12 @@ std::vector<MVPlacement> MVSlideRow::PlaceSound(const MVObject& sound, const MVM
     const bool endedWithShow = span.end > show_.end - show_.tolerance && !hasNextSong;
     const bool isLast = &sound == music.sounds.back() && !music.isWords;
     const bool isCut = isLast && AreSongs(music) && !IsPlayedToItsEnd(sound);
-    const std::optional<double> film = isCut ? MoveWithFilm(span.end, &MVTimeSpan::start) : std::nullopt;
+    const std::optional<double> film = isCut ? MoveWithFilm(span.end, &MVTimeSpan::start, all) : std::nullopt;
     const double length = (isLast ? FindHiddenEnd(span) : span.end) - span.start;
     std::vector<MVPlacement> places;
     for (const auto& [newStart, pages, way] : FindStarts(music, all)) {
         const double start = std::max(newStart, earliest) + span.start - musicStart;
-        const double end = film && *film > start ? *film : start + length;
+        const double end = film ? std::max(*film, start + 1) : start + length;
         const bool isCutByEnd = newStart == musicStart && end > GetEnd();
         const bool endsWithShow = isLast && start < GetEnd() && (endedWithShow || isCutByEnd);
         places.push_back({.to = {start, endsWithShow ? FindEndOfSong(music, all) : end},
@@ -927,8 +927,9 @@ std::vector<MVSlideRow::SoundStart> MVSlideRow::FindStarts(const MVMusic& music,
     if (!music.isWords && home == show_.FindFirstPhoto())
         return {{std::max(starts_[FindBeginning(home)] + start - show_.pages[home].start, show_.begin)}};
     if (AreSongs(music)) {
-        const std::optional<double> filmEnd = MoveWithFilm(start, &MVTimeSpan::end);
-        if (filmEnd && *filmEnd < starts_.back()) return {{*filmEnd}};
+        const std::optional<double> filmEnd = MoveWithFilm(start, &MVTimeSpan::end, all);
+        // Behind the end, it waits for more photos, if another one is heard on these.
+        if (filmEnd && (*filmEnd < starts_.back() || FindSongBefore(music, all))) return {{*filmEnd}};
         if (HasMoved(home)) return {{start}};
     }
     const MVSlideRange photo = show_.GetPagesLike(home);
@@ -1003,13 +1004,26 @@ double MVSlideRow::MapStart(size_t page, const MVMusic& music) const {
     return std::max(start + newDistance, show_.begin);
 }
 
-std::optional<double> MVSlideRow::MoveWithFilm(double time, double MVTimeSpan::*edge) const {
-    const std::optional<size_t> film = FindFilm(composition_, show_, time, edge);
-    const size_t first = FindPage([&](size_t source) { return source == film; });
-    // In front of all others, it leaves no time for the song's start.
-    if (first == 0 || first == show_.row.size()) return {};
+std::optional<double> MVSlideRow::MoveWithFilm(double time, double MVTimeSpan::*edge,
+                                               const std::vector<MVMusic>& all) const {
+    std::set<size_t> films, places;  // of all films for which songs were cut off, as they were, and in the new row
+    const auto addFilm = [&](double filmTime) {
+        const std::optional<size_t> film = FindFilm(composition_, show_, filmTime, edge);
+        const size_t place = FindPage([&](size_t source) { return source == film; });
+        // In front of all others, it leaves no time for the song's start.
+        if (place == 0 || place == show_.row.size()) return films.end();
+        places.insert(place);
+        return films.insert(*film).first;
+    };
+    const auto own = addFilm(time);
+    if (own == films.end()) return {};
+    for (const MVMusic& song : all) {
+        if (AreSongs(song)) addFilm(edge == &MVTimeSpan::start ? song.GetEnd() : song.GetStart());
+    }
+    // Where films have changed their order, the parts of songs between them haven't.
+    const size_t first = *std::next(places.begin(), std::distance(films.begin(), own));
     size_t next = first + 1;  // behind its copies
-    while (next < show_.row.size() && show_.row[next].source == *film) ++next;
+    while (next < show_.row.size() && show_.row[next].source == show_.row[first].source) ++next;
     return starts_[edge == &MVTimeSpan::start ? first : next];
 }
 

@@ -138,7 +138,7 @@ private:
     double MapStart(size_t page, const MVMusic& music) const;  // the same, whatever else is heard there
     // The new time of a film's start or end, where the user has cut songs off. None if there is no film then, or if it
     // comes first now.
-    std::optional<double> MoveWithFilm(double time, double MVTimeSpan::*edge) const;
+    std::optional<double> MoveWithFilm(double time, double MVTimeSpan::*edge, const std::vector<MVMusic>& all) const;
     // For one that lasts until the end of the show: that, or before, when another song begins that has waited behind it
     double FindEndOfSong(const MVMusic& song, const std::vector<MVMusic>& all) const;
     // For one that isn't heard since the show was made shorter: if it ended with a hidden slide, it does so again.

@@ -85,9 +85,9 @@ void FillPlaceOfSong(const MVSourceComposition& composition, const MVSlideArrang
 std::optional<size_t> FindFilm(const MVSourceComposition& composition, const MVSlideArrangement& show, double time,
                                double MVTimeSpan::*edge) {
     for (size_t i = 0; i < show.pages.size(); ++i) {
+        if (std::abs(show.pages[i].*edge - time) >= show.tolerance) continue;
         const MVObject* const photo = composition.FindObject(show.pages[i].photo);
-        const bool isThen = std::abs(show.pages[i].*edge - time) < show.tolerance;
-        if (isThen && photo && photo->Type() == MVNodeType::VideoObject) return i;
+        if (photo && photo->Type() == MVNodeType::VideoObject) return i;
     }
     return {};
 }
