@@ -1285,6 +1285,25 @@ TEST_F(SlideShow, WhoGlidesOverAllPhotosStillTurnsRoundOnTheWay) {
     EXPECT_EQ(skater.GetScale().Keys()[0].time + static_cast<double>(find("конькобежец")->origin), 9000);
 }
 
+TEST_F(SlideShow, AMaskThatOpensOverAllPhotosStillDoesSoAtOnePace) {
+    Add<MVObjectShape>("след", 0, 16'000);
+    find("след")->GetMasks().AppendChild(MVMask::CreateRectangular({-1, -1, 1, 1}, ""));
+    MVNumberParameter& expansion = find("след")->GetMasks().Masks()[0].GetExpansion();
+    for (const double time : {0, 16'000}) expansion.SetKeyAtTime(time / 1000, time);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("c"), SlideOf("b")), LResult::Done);
+    EXPECT_THAT(expansion.CopyKeyTimes(), testing::ElementsAre(0, 16'000));
+}
+
+TEST_F(SlideShow, AFigureDoesntTurnWhereItNoLongerFliesAway) {
+    Add<MVObjectShape>("птица", 0, 16'000);
+    MVTransform& bird = find("птица")->GetTransform();
+    for (const auto& [x, time] : {std::pair(0, 3000), {1, 5000}, {1, 14'000}, {2, 15'500}})
+        bird.GetPosition().SetKeyAtTime({static_cast<double>(x), 0}, time);
+    for (const double time : {14'000, 15'500}) bird.GetRotation().SetKeyAtTime(time > 14'000 ? 45 : 0, time);
+    EXPECT_EQ(DeleteSlide(task, session, SlideOf("d")), LResult::Done);
+    EXPECT_EQ(bird.GetRotation().GetValueAtTime(11'900), 0);
+}
+
 TEST_F(SlideShow, WhatRestsOnAPhotoDoesSoWhereverThatIsMoved) {
     const auto getPlace = [&](const char* photo, double seen) {
         const int64_t time = find(photo)->GetStart() + static_cast<int64_t>(seen);

@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <optional>
+#include <set>
 #include <span>
 #include <utility>
 
@@ -299,10 +301,15 @@ bool IsSeenAt(const MVObject& object, double time) {
            box.top < 0.5;
 }
 
+struct Fades {
+    double inEnd;          // later keys are those of the last one
+    double wayIn, wayOut;  // by which they move
+};
+
 // Something that lasts for several pages, such as a title, fades in where it appears, and out where it disappears.
-// False if it also changes in between, or if there is no time for that.
-bool KeepFades(MVAnimationBase& look, const MVObject& object, const MVSlideArrangement& show, const MVTimeSpan& span,
-               const MVPlacement& placement) {
+// None if it also changes in between, or if there is no time for that.
+std::optional<Fades> FindFades(MVAnimationBase& look, const MVObject& object, const MVSlideArrangement& show,
+                               const MVTimeSpan& span, const MVPlacement& placement) {
     const int64_t origin = object.origin;
     const MVPage &first = show.pages[FindPageAtTime(show.pages, span.start)],
                  &last = show.pages[FindPageAtTime(show.pages, span.end - 1)];
@@ -320,16 +327,16 @@ bool KeepFades(MVAnimationBase& look, const MVObject& object, const MVSlideArran
             std::ranges::find_if(show.pages, [=](const MVPage& each) { return IsSame(each.start, time); });
         const bool beginsPage = page != show.pages.end();
         const bool isLater = beginsPage && &*page > &first && &*page <= &last;
-        if (isLater || (time >= inEnd && time <= outStart)) return false;  // a look of its own on some page
-        isWithinPage |= !beginsPage || &*page > &last;                     // ends where the next page begins
+        if (isLater || (time >= inEnd && time <= outStart)) return {};  // a look of its own on some page
+        isWithinPage |= !beginsPage || &*page > &last;                  // ends where the next page begins
         time < inEnd ? in = std::max(in, time - span.start) : out = std::max(out, span.end - time);
         if (time < inEnd) lastIn = &key;
         if (time >= inEnd && !firstOut) firstOut = &key;
     }
-    if (first.end > last.start || !isWithinPage || in + out > placement.to.GetLength()) return false;
+    if (first.end > last.start || !isWithinPage || in + out > placement.to.GetLength()) return {};
     constexpr double kLongestEntrance = 2000;  // what moves for longer walks over its first page, and rests on others
     const bool mayWalk = look.Id() != MVPropertyId::Opacity && in > kLongestEntrance;
-    if (mayWalk && IsSeenAt(object, look.KeyList()[0].time)) return false;
+    if (mayWalk && IsSeenAt(object, look.KeyList()[0].time)) return {};
     const auto rests = [&](const auto& value) {
         return value.GetValueAtTime(lastIn->time) == value.GetValueAtTime(firstOut->time);
     };
@@ -337,21 +344,41 @@ bool KeepFades(MVAnimationBase& look, const MVObject& object, const MVSlideArran
     // photos among them, it goes on at one pace.
     const bool areDrawn = std::all_of(&first, &last + 1, [](const MVPage& page) { return page.isDrawn; });
     const bool isPart = placement.pages.Count() < static_cast<size_t>(&last - &first) + 1;
-    if (areDrawn && isPart && lastIn && firstOut && !VisitParameter(look, rests)) return false;
+    if (areDrawn && isPart && lastIn && firstOut && !VisitParameter(look, rests)) return {};
     const MVTimeSpan &from = placement.from, &to = placement.to;
-    const std::vector<double> before = look.CopyKeyTimes();
     // What has changed long before the end, unless it has faded out, stays on its page.
-    const double rest = span.end - static_cast<double>(origin) - before.back();
+    const double rest = span.end - static_cast<double>(origin) - look.CopyKeyTimes().back();
     const bool isOnPage = firstOut && rest > kLongestFade && look.Id() != MVPropertyId::Opacity;
     const std::optional<double> pageStart = isOnPage ? FindNewStart(last.slides.first, placement) : std::nullopt;
-    if (isOnPage && !pageStart) return false;
+    if (isOnPage && !pageStart) return {};
     const double wayOut = pageStart ? *pageStart - last.start : to.end - span.end;
-    for (MVKey& key : look.KeyList()) {
-        const bool isIn = static_cast<double>(origin) + key.time < inEnd;
-        key.time += isIn ? from.start - span.start : from.start - to.start + wayOut;
+    return Fades{inEnd, from.start - span.start, from.start - to.start + wayOut};
+}
+
+// What turns while it flies away stays on its page if the flight does.
+std::map<MVAnimationBase*, Fades> ListFades(MVObject& object, const MVSlideArrangement& show, const MVTimeSpan& span,
+                                            const MVPlacement& placement) {
+    std::map<MVAnimationBase*, Fades> all;
+    std::set<double> ends;  // of what stays there
+    for (const MVSlideLook& look : kSlideLooks) {
+        MVAnimationBase* const parameter = FindLook(object, look.id);
+        if (!parameter || !parameter->HasKeys()) continue;
+        if (const std::optional<Fades> fades = FindFades(*parameter, object, show, span, placement))
+            all[parameter] = *fades;
+        else
+            ends.insert(parameter->CopyKeyTimes().back());
     }
+    std::erase_if(all, [&](const auto& each) {
+        return each.first->Id() != MVPropertyId::Opacity && ends.contains(each.first->CopyKeyTimes().back());
+    });
+    return all;
+}
+
+void KeepFades(MVAnimationBase& look, int64_t origin, const Fades& fades) {
+    const std::vector<double> before = look.CopyKeyTimes();
+    for (MVKey& key : look.KeyList())
+        key.time += static_cast<double>(origin) + key.time < fades.inEnd ? fades.wayIn : fades.wayOut;
     StretchHandles(look, before);
-    return true;
 }
 
 // True if it is on its way whenever one photo follows another, such as a ribbon: it belongs to none of them. False if
@@ -360,7 +387,9 @@ bool IsOnWay(MVAnimationBase& look, int64_t origin, const MVSlideArrangement& sh
     const size_t first = FindPageAtTime(show.pages, span.start), last = FindPageAtTime(show.pages, span.end - 1);
     const auto pages = show.GetPages({first + 1, last + 1});
     const auto movesAt = [&](const MVPage& page) {
-        return VisitParameter(look, [time = page.start - static_cast<double>(origin)](const auto& value) {
+        return VisitParameter(look, [time = page.start -
+                                            static_cast<double>(origin)]<class T>(const MVAnimatedValue<T>& value) {
+            if (std::is_same_v<T, MVString>) return false;  // other words are written at once
             const auto next = std::ranges::upper_bound(value.Keys(), time - 1, {}, &MVKey::time);
             const bool isBetween = next != value.Keys().begin() && next != value.Keys().end() && next->time > time + 1;
             return isBetween && !(next[-1].value == next->value);
@@ -630,18 +659,24 @@ void PlaceObject(MVObject& object, const MVTimeSpan& span, const MVSlideArrangem
     const double wayEnd = goesOn ? HUGE_VAL : span.end;
     const bool mayGoOn = !hadPoses && MayGoOnBehind(object, show, placement);
     // Who glides over all photos also turns round there.
-    const bool isOnWay =
-        placement.keepsFades && !placement.isPhoto && std::ranges::any_of(kSlideLooks, [&](const MVSlideLook& look) {
-            MVAnimationBase* const parameter = FindLook(object, look.id);
-            return parameter && IsOnWay(*parameter, object.origin, show, span);
-        });
+    const bool mayBeOnWay = placement.keepsFades && !placement.isPhoto;
+    const bool isOnWay = mayBeOnWay && std::ranges::any_of(kSlideLooks, [&](const MVSlideLook& look) {
+                             MVAnimationBase* const parameter = FindLook(object, look.id);
+                             return parameter && IsOnWay(*parameter, object.origin, show, span);
+                         });
+    std::map<MVAnimationBase*, Fades> allFades;
+    if (placement.keepsFades) allFades = ListFades(object, show, span, placement);
     std::vector<MVAnimationBase*> others = CollectParameters(object);
     for (const MVSlideLook& look : kSlideLooks) {
         MVAnimationBase* const parameter = FindLook(object, look.id);
         if (!parameter) continue;
         std::erase(others, parameter);
-        const bool mayFade = placement.keepsFades && (!placement.isPhoto || look.id == MVPropertyId::Opacity);
-        if (mayFade && KeepFades(*parameter, object, show, span, placement)) continue;
+        const auto fades = allFades.find(parameter);
+        const bool mayFade = !placement.isPhoto || look.id == MVPropertyId::Opacity;
+        if (mayFade && fades != allFades.end()) {
+            KeepFades(*parameter, object.origin, fades->second);
+            continue;
+        }
         if (isOnWay) {
             KeepWay(*parameter, object.origin, span, placement);
             continue;
@@ -668,7 +703,9 @@ void PlaceObject(MVObject& object, const MVTimeSpan& span, const MVSlideArrangem
     const bool hasSameTimes = placement.hasSameSlides && !staysBefore;
     if ((((isOnSeveral || isLonger) && !hasSameTimes) || wentOn) && !object.GetSourceDuration()) {
         for (MVAnimationBase* parameter : others) {
-            if (isOnSeveral ? parameter->HasKeys() : !mayGoOn && HasKeysBehind(*parameter, end))
+            if (mayBeOnWay && IsOnWay(*parameter, object.origin, show, span))
+                KeepWay(*parameter, object.origin, span, placement);
+            else if (isOnSeveral ? parameter->HasKeys() : !mayGoOn && HasKeysBehind(*parameter, end))
                 arrange(*parameter, [&](auto& value) { ArrangeOther(value, show, placement, span.end); });
         }
     }
@@ -743,9 +780,7 @@ void RememberOwnDuration(MVObject& caption, double own) {
 void LastUntil(MVObject& object, int64_t end, const MVSlideArrangement& show) {
     const MVTimeSpan span = GetTimeSpan(object);
     SetTimeSpan(object, object.GetStart(), end);
-    for (const MVSlideLook& look : kSlideLooks) {
-        MVAnimationBase* const parameter = FindLook(object, look.id);
-        if (parameter && !show.pages.empty())
-            KeepFades(*parameter, object, show, span, {.from = span, .to = GetTimeSpan(object)});
-    }
+    if (show.pages.empty()) return;
+    for (const auto& [look, fades] : ListFades(object, show, span, {.from = span, .to = GetTimeSpan(object)}))
+        KeepFades(*look, object.origin, fades);
 }
