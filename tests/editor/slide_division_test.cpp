@@ -1294,6 +1294,23 @@ TEST_F(SlideShow, AMaskThatOpensOverAllPhotosStillDoesSoAtOnePace) {
     EXPECT_THAT(expansion.CopyKeyTimes(), testing::ElementsAre(0, 16'000));
 }
 
+// It moves while photo "c" follows "b".
+TEST_F(SlideShow, AWayOverACutIsMadeOnThePhotoBehindThat) {
+    Add<MVObjectShape>("метка", 0, 16'000);
+    const auto place = [&]() -> MVPointParameter& { return find("метка")->GetTransform().GetPosition(); };
+    for (const double time : {7000, 9000}) place().SetKeyAtTime({time > 7000 ? 1.0 : 0, 0}, time);
+    const auto getPlaces = [&](std::initializer_list<double> times) {
+        std::string text;
+        for (const double time : times) text += FormatString("%.2f ", place().GetValueAtTime(time).x);
+        return text;
+    };
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("c"), SlideOf("b")), LResult::Done);
+    EXPECT_EQ(getPlaces({3900, 4000, 5000, 7900, 8000, 11'900, 12'000}), "0.00 0.00 1.00 1.00 0.00 0.00 1.00 ");
+    UndoAll();
+    EXPECT_EQ(DeleteSlide(task, session, SlideOf("b")), LResult::Done);
+    EXPECT_EQ(getPlaces({3900, 4000, 5000}), "0.00 0.00 1.00 ");
+}
+
 TEST_F(SlideShow, AFigureDoesntTurnWhereItNoLongerFliesAway) {
     Add<MVObjectShape>("птица", 0, 16'000);
     MVTransform& bird = find("птица")->GetTransform();

@@ -409,6 +409,26 @@ void KeepWay(MVAnimationBase& look, int64_t origin, const MVTimeSpan& span, cons
     StretchHandles(look, before);
 }
 
+// What only moves while one photo follows another does so on the second one alone, where others come before that now.
+void BeginWaysOnPages(MVAnimationBase& look, int64_t origin, const MVSlideArrangement& show, const MVTimeSpan& span,
+                      const MVPlacement& placement) {
+    for (size_t i = placement.pages.first + 1; i < placement.pages.last; ++i) {
+        const size_t source = show.row[i].source;
+        const bool isNewBefore = show.pages[show.row[i - 1].source].start >= span.end;
+        if (source == 0 || show.HasSameNext(i - 1) || isNewBefore) continue;
+        const double cut = show.pages[source].start - static_cast<double>(origin);
+        const double earliest = cut - show.pages[source - 1].GetLength() / 2;
+        const double latest = cut + show.pages[source].GetLength() / 2;
+        VisitParameter(look, [=]<class T>(MVAnimatedValue<T>& value) {
+            const auto end = std::ranges::lower_bound(value.Keys(), cut + 1, {}, &MVKey::time);
+            if (std::is_same_v<T, MVString> || end == value.Keys().begin() || end == value.Keys().end()) return;
+            const auto start = end - 1;
+            const bool isOverCut = start->time > earliest && start->time < cut - 1 && end->time < latest;
+            if (isOverCut && !(start->value == end->value)) value.InsertKey(start->value, cut);
+        });
+    }
+}
+
 bool IsOnSlide(const MVKey& key, const MVSlide& slide) {
     return key.time >= slide.start - kTolerance && key.time < slide.end - kTolerance;
 }
@@ -681,6 +701,7 @@ void PlaceObject(MVObject& object, const MVTimeSpan& span, const MVSlideArrangem
             KeepWay(*parameter, object.origin, span, placement);
             continue;
         }
+        if (mayBeOnWay && staysInPlace) BeginWaysOnPages(*parameter, object.origin, show, span, placement);
         const bool changes = look.isState && (getsPoses || parameter->HasKeys());
         const bool isNeeded = !staysInPlace && !hasOnePose && (changes || show.hasAllKeys);
         const bool isPlace = look.isState || look.id == MVPropertyId::Anchor;
@@ -703,9 +724,12 @@ void PlaceObject(MVObject& object, const MVTimeSpan& span, const MVSlideArrangem
     const bool hasSameTimes = placement.hasSameSlides && !staysBefore;
     if ((((isOnSeveral || isLonger) && !hasSameTimes) || wentOn) && !object.GetSourceDuration()) {
         for (MVAnimationBase* parameter : others) {
-            if (mayBeOnWay && IsOnWay(*parameter, object.origin, show, span))
+            if (mayBeOnWay && IsOnWay(*parameter, object.origin, show, span)) {
                 KeepWay(*parameter, object.origin, span, placement);
-            else if (isOnSeveral ? parameter->HasKeys() : !mayGoOn && HasKeysBehind(*parameter, end))
+                continue;
+            }
+            if (mayBeOnWay && staysInPlace) BeginWaysOnPages(*parameter, object.origin, show, span, placement);
+            if (isOnSeveral ? parameter->HasKeys() : !mayGoOn && HasKeysBehind(*parameter, end))
                 arrange(*parameter, [&](auto& value) { ArrangeOther(value, show, placement, span.end); });
         }
     }
