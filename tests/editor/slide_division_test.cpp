@@ -1294,6 +1294,29 @@ TEST_F(SlideShow, AMaskThatOpensOverAllPhotosStillDoesSoAtOnePace) {
     EXPECT_THAT(expansion.CopyKeyTimes(), testing::ElementsAre(0, 16'000));
 }
 
+TEST_F(SlideShow, CalloutsGoOutAtTheEndOfALongerPhoto) {
+    session.showsStoryboard = true;
+    for (const bool shrinks : {false, true}) {
+        Add<MVObjectShape>("сноска", 4000, 8000);
+        As<MVObjectShape>(find("сноска"))->GetVertexPath().SetEllipse({0, 0}, 0.1, 0.1);
+        const auto getTimes = [&] {
+            MVTransform& transform = find("сноска")->GetTransform();
+            return (shrinks ? transform.GetScale() : transform.GetPosition()).CopyKeyTimes();
+        };
+        for (const auto& [time, size] : {std::pair(0, 0.0), {700, 1}, {3300, 1}, {4000, 0}}) {
+            MVTransform& transform = find("сноска")->GetTransform();
+            if (shrinks)
+                transform.GetScale().SetKeyAtTime({size, size}, time);
+            else
+                transform.GetPosition().SetKeyAtTime({2 - 2 * size, 0}, time);
+        }
+        SetObjectDuration(session, find("b")->Serial(), 9000);
+        EXPECT_THAT(getTimes(), testing::ElementsAre(0, 700, 8300, 9000)) << shrinks;
+        Composition().DeleteObject(*find("сноска"));
+        UndoAll();
+    }
+}
+
 // It moves while photo "c" follows "b".
 TEST_F(SlideShow, AWayOverACutIsMadeOnThePhotoBehindThat) {
     Add<MVObjectShape>("метка", 0, 16'000);

@@ -293,11 +293,12 @@ std::optional<double> FindNewStart(size_t slide, const MVPlacement& placement) {
     return {};
 }
 
-// False while it is outside the frame, or has no size yet.
+// False while it is outside the frame, or hardly has any size.
 bool IsSeenAt(const MVObject& object, double time) {
+    constexpr double kSmallest = 0.005;  // of the frame's height
     const double right = static_cast<const MVSourceComposition&>(*object.Parent()).GetAspect() / 2;
     const MVRectangle box = FindBox(object, RoundToInteger(time));
-    return box.width() + box.height() > 0 && box.right > -right && box.left < right && box.bottom > -0.5 &&
+    return box.width() + box.height() > kSmallest && box.right > -right && box.left < right && box.bottom > -0.5 &&
            box.top < 0.5;
 }
 
@@ -744,7 +745,7 @@ void PlaceObject(MVObject& object, const MVTimeSpan& span, const MVSlideArrangem
 void SetEnd(MVObject& object, int64_t end) {
     const auto start = static_cast<double>(object.inPoint), length = static_cast<double>(object.duration);
     const bool hasFadedOut = HasFadedOut(object);
-    const bool staysSeen = !hasFadedOut && object.Parent() && IsSeenAt(object, start + length - 1);
+    const bool staysSeen = !hasFadedOut && object.Parent() && IsSeenAt(object, start + length);
     SetTimeSpan(object, object.GetStart(), end);
     const auto newLength = static_cast<double>(object.duration);
     for (const MVSlideLook& look : kSlideLooks) {

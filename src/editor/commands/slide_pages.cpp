@@ -49,13 +49,29 @@ bool IsWithoutPhoto(const MVTimeSpan& span, const std::vector<Scene>& photos) {
     return 3 * shared < span.GetLength() && 4 * withFades < 3 * span.GetLength();
 }
 
+// True if it has rested until then, and moves while the slide lasts until it is gone.
+bool LeavesOn(MVObject& object, const MVSlide& slide) {
+    if (std::abs(GetTimeSpan(object).end - slide.end) > 1) return false;
+    const auto leaves = [start = slide.start - static_cast<double>(object.origin)](const auto& value) {
+        const auto keys = value.Keys();
+        const size_t last = keys.size() - 1;
+        return keys.size() > 1 && std::abs(keys[last - 1].time - start) < 1 &&
+               !(keys[last].value == keys[last - 1].value) &&
+               (last == 1 || keys[last - 2].value == keys[last - 1].value);
+    };
+    return std::ranges::any_of(kSlideLooks, [&](const MVSlideLook& look) {
+        MVAnimationBase* const parameter = FindLook(object, look.id);
+        return parameter && VisitParameter(*parameter, leaves);
+    });
+}
+
 // In or out
 bool DoesAnythingFade(const MVSourceComposition& composition, const MVTimeSpan& slide) {
     const double least = std::min(kBesideFade, slide.GetLength() / 2);
     return std::ranges::any_of(composition.Objects(), [&](MVObject& object) {
         const MVTimeSpan span = GetTimeSpan(object);
         return GetSharedTime({span.start, GetSeenTime(object)}, slide) > least ||
-               GetSharedTime({span.end - GetFadeOut(object), span.end}, slide) > least;
+               GetSharedTime({span.end - GetFadeOut(object), span.end}, slide) > least || LeavesOn(object, slide);
     });
 }
 
