@@ -4721,6 +4721,14 @@ TEST_F(SlideShow, APartOfWhatMovesKeepsItsWayBeforeANewPhoto) {
     EXPECT_EQ(part.GetTransform().GetPosition().GetValueAtTime(4000).x, 0.5);
 }
 
+TEST_F(SlideShow, AParentBeginsNoSlideBeforeWhatHangsOnIt) {
+    const std::vector<double> slides = starts();
+    MVObject& parent = Composition().AppendChild(std::make_unique<MVObjectNull>("родитель"));
+    SetTimeSpan(parent, 8000, 16'000);
+    parent.GetTransform().GetRotation().SetKeyAtTime(1, 6000 - static_cast<double>(parent.origin));
+    EXPECT_EQ(starts(), slides);
+}
+
 // Such as black areas that make each cut dark
 TEST_F(SlideShow, WhatChangesShortlyBeforeAPhotoDoesSoShortlyBeforeItBehindANewOne) {
     MVNumberParameter& cover = find("титул")->GetTransform().GetOpacity();

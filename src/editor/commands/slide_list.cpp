@@ -124,11 +124,12 @@ double GetTime(const MVSourceComposition& composition, const MVObject& object, c
 }
 
 // True for a key behind the end of an object that was made shorter in the timeline. It begins no slide, unless one was
-// drawn there, or others still move with the object.
+// drawn there, or others still move with the object. Neither does one before a parent, which begins with them.
 bool IsCutOff(const MVObject& object, const MVKey& key) {
     const double time = static_cast<double>(object.origin) + key.time;
     const bool isAlone = !IsNeverSeen(object) && object.GetTransform().GetChildTransforms().empty();
-    return isAlone && !(key.flags & kBeginsAnySlide) && time > GetTimeSpan(object).end + 1;
+    const bool isBeforeParent = object.Type() == MVNodeType::NullObject && time < GetTimeSpan(object).start - 1;
+    return !(key.flags & kBeginsAnySlide) && (isBeforeParent || (isAlone && time > GetTimeSpan(object).end + 1));
 }
 
 bool IsSeenDuring(const MVObject& object, const MVTimeSpan& span) {
