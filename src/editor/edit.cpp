@@ -21,6 +21,7 @@ MVEdit::MVEdit(MVEditorSession& session, std::string name, std::string mergeKey)
         changed_.clear();
         parts_.clear();
         changedInPart_.clear();
+        before_ = nullptr;
     });
 }
 
@@ -104,7 +105,18 @@ void MVEdit::KeepEdited(const MVObject& object) {
     if (session_.slideHistory_) session_.slideHistory_->KeepEdited(object);
     const MVCutPages* const cut = session_.editedCut_.get();
     if (cut && cut->before) cut->before->KeepEdited(object);
-    if (cut && cut->history) cut->history->KeepEdited(object);
+}
+
+// They can still return if objects were only added or deleted.
+void MVEdit::KeepEarlierShows() {
+    const auto before = std::exchange(before_, nullptr);
+    const MVSourceComposition* const now = session_.GetProject().FindComposition(before->Serial());
+    if (!now || session_.slideHistory_ || session_.editedCut_) return;
+    const MVShowEdits edits(*before, *now);
+    if (history_) history_->Keep(edits);
+    if (editedCut_ && editedCut_->before) editedCut_->before->Keep(edits);
+    session_.slideHistory_ = history_;
+    session_.editedCut_ = editedCut_;
 }
 
 void MVEdit::Record(const MVChange& change) {
@@ -129,9 +141,11 @@ void MVEdit::Record(const MVChange& change) {
     session_.cut_ = nullptr;
     if (changed) {  // in the timeline, more than the look may change
         KeepEdited(*changed);
-    } else {
-        session_.slideHistory_ = nullptr;
-        session_.editedCut_ = nullptr;
+    } else if (session_.slideHistory_ || session_.editedCut_) {
+        if (session_.showsStoryboard && session_.GetComposition() && change.kind > MVChange::Selection)
+            before_ = CloneNode(*session_.GetComposition(), MVCopy::Exact);
+        history_ = std::exchange(session_.slideHistory_, nullptr);
+        editedCut_ = std::exchange(session_.editedCut_, nullptr);
     }
     session_.nextSlide_ = {};
     const MVSourceComposition* const composition = session_.GetComposition();
@@ -168,6 +182,7 @@ void MVEdit::End() {
         }
         LeadToNextSlides(*composition);
     }
+    if (before_) KeepEarlierShows();
     if (news_ || steps_) session_.KeepState();
     Show(false);
 }

@@ -52,6 +52,7 @@ public:
 private:
     void Record(const MVChange& change);
     void KeepEdited(const MVObject& object);
+    void KeepEarlierShows();
     void AddNews(const MVChange& change);
     void Show(bool isStep);
     void ListParts(const MVObject& changed);
@@ -61,6 +62,10 @@ private:
     const std::string name_, mergeKey_;
     bool hasChanged_ = false;
     int step_ = 0;  // the session's number of the recorded step; it differs after another edit or undo
+    // While more than the look of objects changes: the composition before, and the earlier shows that may return
+    std::unique_ptr<MVSourceComposition> before_;
+    std::shared_ptr<const MVCutPages> editedCut_;
+    std::shared_ptr<MVSlideHistory> history_;
     std::optional<MVChange::Kind> news_;               // the most extensive change since the last notification
     std::vector<MVSerial> changed_;                    // the objects that changed since then
     std::optional<MVChange::Kind> steps_;              // the most extensive change that was notified as a step

@@ -118,7 +118,7 @@ public:
     void KeepCut(std::shared_ptr<const MVCutPages> pages);
     void ForgetCut() { cut_ = returnedCut_ = editedCut_ = nullptr; }
     const std::shared_ptr<const MVCutPages>& GetCut() const { return cut_; }
-    // The same as long as only the look of objects has changed. Then its `before` tells what to return.
+    // The same as long as only slides, and what is on them, have changed. Then it tells what to return.
     const std::shared_ptr<const MVCutPages>& GetEditedCut() const { return editedCut_; }
     void ReturnCut(const std::function<void(MVProject& project)>& change);
     // The slide behind the one that was just deleted: photos that are added come in front of it. Call KeepNextSlide
@@ -133,7 +133,7 @@ public:
     const MVShownSlides& GetSlideBeforePasted() const { return pasted_; }
     // Gives the open composition the objects that it had earlier. Call it in an edit: pointers to objects don't last.
     void ReturnObjects(const MVSourceComposition& before);
-    // Earlier shows with other slides. Null when more than these and the look of objects has changed.
+    // Earlier shows with other slides. Null when more than these, and what is on them, has changed.
     void KeepSlideHistory(std::shared_ptr<MVSlideHistory> history) { slideHistory_ = std::move(history); }
     const std::shared_ptr<MVSlideHistory>& GetSlideHistory() const { return slideHistory_; }
     // The slide that "+" has just made, until another one is shown, whatever changes on it

@@ -25,6 +25,12 @@ protected:
         for (const MVObject& each : Composition().Objects()) names += (names.empty() ? "" : ", ") + each.GetName();
         return names;
     }
+    // Then what was cut or copied is pasted, and not only returned or repeated.
+    void EditInTimeline() {
+        MVEdit(session, "").ChangeComposition();
+        session.ForgetCut();
+        session.KeepSlideHistory({});
+    }
     // Undoes all steps, and returns their captions ("Отменить: ..."), the last step first.
     std::vector<std::string> UndoAll() {
         std::vector<std::string> steps;

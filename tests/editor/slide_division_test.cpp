@@ -1014,7 +1014,7 @@ TEST_F(SlidesTest, AFigureStaysTogether) {
     move(1000, 3);
     for (const bool isEdited : {false, true}) {
         CopyWholeSlide(session, 2);
-        if (isEdited) MVEdit(session, "x").ChangeComposition();
+        if (isEdited) EditInTimeline();
         session.SetCurrentTime(0);
         session.commands.Run(session, kCmdPaste);
         EXPECT_TRUE(areTogether(500, 0.85)) << "it moves on to the next slide";
@@ -1060,7 +1060,7 @@ TEST_F(SlidesTest, AFigureStaysTogetherWhereverItsSlidesAreMoved) {
     session.commands.Add(ListEditCommands());
     for (const bool isEdited : {false, true}) {
         EXPECT_EQ(CutWholeSlide(task, session, 3), LResult::Done);
-        if (isEdited) MVEdit(session, "").ChangeComposition();
+        if (isEdited) EditInTimeline();
         session.SetCurrentTime(1000);
         session.commands.Run(session, kCmdPaste);
         expectTogether(isEdited ? "cut, edited and pasted " : "cut and pasted ");
@@ -1088,7 +1088,7 @@ TEST_F(SlidesTest, GoOnGlidingWhenTheyAreCutAndPastedAfterAnotherEdit) {
     const std::string before = getPlaces();
     for (const int slide : {1, 0, 3}) {
         EXPECT_EQ(CutWholeSlide(task, session, slide), LResult::Done);
-        MVEdit(session, "x").ChangeComposition();
+        EditInTimeline();
         session.SetCurrentTime(1000 * slide);
         session.commands.Run(session, kCmdPaste);
         EXPECT_EQ(getPlaces(), before) << slide;

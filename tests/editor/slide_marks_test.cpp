@@ -110,7 +110,7 @@ TEST_F(SlideMarksTest, ASpeechIsOnlyCopiedWithTheSlideOnWhichItBegins) {
     speech.flags |= kIsWords;
     for (const size_t slide : {1, 0}) {
         CopyWholeSlide(session, slide);
-        MVEdit(session, "").ChangeComposition();
+        EditInTimeline();
         session.SetCurrentTime(Composition().duration);
         session.commands.Run(session, kCmdPaste);
         EXPECT_EQ(std::ranges::count_if(Composition().Objects(), IsSound), slide == 0 ? 2 : 1);
@@ -126,7 +126,7 @@ TEST_F(SlideMarksTest, WordsBeyondTheEndArentCopiedWithTheLastSlide) {
     words.flags |= kIsWords;
     SetShowDuration(session.GetProject(), Composition(), words.origin);
     CopyWholeSlide(session, 0);
-    MVEdit(session, "").ChangeComposition();
+    EditInTimeline();
     session.commands.Run(session, kCmdPaste);
     EXPECT_EQ(std::ranges::count_if(Composition().Objects(), IsSound), 1);
 }

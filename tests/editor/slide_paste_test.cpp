@@ -451,7 +451,7 @@ TEST_F(SlideShow, TitlesWithoutAPhotoArePastedElsewhereAfterAnotherEdit) {
     for (const char* name : {"Начало", "Конец"}) {
         Composition().SelectObject(*find(name));
         session.commands.Run(session, kCmdCut);
-        MVEdit(session, "").ChangeComposition();
+        EditInTimeline();
         session.SetCurrentTime(find("d")->GetStart());
         session.commands.Run(session, kCmdPaste);
     }
@@ -468,7 +468,7 @@ TEST_F(SlideShow, ASketchIsPastedLikeACaption) {
         AddObject(session, edit, photo_.CreateObject()).isSketch = true;
     }
     session.commands.Run(session, kCmdCut);
-    MVEdit(session, "").ChangeComposition();  // so that it is pasted, and not only returned
+    EditInTimeline();  // so that it is pasted, and not only returned
     session.SetCurrentTime(1000);
     session.commands.Run(session, kCmdPaste);
     EXPECT_EQ(session.GetSelectedObjects().at(0)->GetStart(), 1000);
@@ -487,7 +487,7 @@ TEST_F(SlideShow, APhotoReturnsToACaptionWithKeys) {
     Composition().SelectObject(*find("b"));
     session.SetCurrentTime(5000);
     session.commands.Run(session, kCmdCut);
-    MVEdit(session, "").ChangeComposition();
+    EditInTimeline();
     session.commands.Run(session, kCmdPaste);
     EXPECT_EQ(starts(), before);
 }
@@ -500,7 +500,7 @@ TEST_F(SlideShow, ACaptionEndsWithAnotherPhotoThatIsPastedBehindIt) {
     SetObjectDuration(session, find("c")->Serial(), 2000);
     Select("c, d");
     session.commands.Run(session, kCmdCut);
-    MVEdit(session, "").ChangeComposition();
+    EditInTimeline();
     session.SetCurrentTime(5000);
     session.commands.Run(session, kCmdPaste);
     EXPECT_EQ(GetTimeSpan(*find("подпись")), GetTimeSpan(*find("c")));
@@ -577,7 +577,7 @@ TEST_F(SlideShow, WhatRestsBeforeTheFirstSlideIsStillOnOneThatWasCutAndPasted) {
     for (const int time : {1000, 3000, 4500})
         find("лиса")->GetTransform().GetPosition().SetKeyAtTime({time * 1e-4, 0}, time);
     EXPECT_EQ(CutWholeSlide(task, session, 2), LResult::Done);
-    MVEdit(session, "").ChangeComposition();
+    EditInTimeline();
     session.commands.Run(session, kCmdPaste);
     EXPECT_EQ(Composition().duration, 6000);
     EXPECT_EQ(Composition().GetVisibleObjectsAt(5000).size(), 1U);
@@ -627,7 +627,7 @@ TEST_F(SlidesTest, ADrawingDoesntTurnIntoItsCopyFromTheTimeline) {
     SetTimeSpan(copy, 1000, 2000);
     copy.GetTransform().GetPosition().MapValues([](const MVPoint&) { return MVPoint{0.5, 0}; }, std::identity());
     session.showsStoryboard = true;
-    MVEdit(session, "").ChangeComposition();
+    EditInTimeline();
     EXPECT_EQ(drawing.GetTransform().GetPosition().GetValueAtTime(900), place);
 }
 
@@ -814,7 +814,7 @@ TEST_F(SlideShow, APastedSentenceIsHeardAsIfItWereRecordedThere) {
     say("три", 3000);
     Composition().SelectObject(*find("два"));
     session.commands.Run(session, kCmdCut);
-    MVEdit(session, "").ChangeComposition();
+    EditInTimeline();
     session.commands.Run(session, kCmdPaste);
     EXPECT_EQ(find("два")->GetStart(), find("три")->GetEnd()) << times();
     EXPECT_EQ(Composition().duration, find("два")->GetEnd());
@@ -1539,7 +1539,7 @@ TEST_F(SlideShow, OnlyThePhotoThatReturnsFillsItsSlide) {
     SetObjectDuration(session, find("a")->Serial(), 7000);
     Select("a, b");
     session.commands.Run(session, kCmdCut);
-    MVEdit(session, "").ChangeComposition();
+    EditInTimeline();
     session.SetCurrentTime(0);
     session.commands.Run(session, kCmdPaste);
     for (const char* object : {"a 0-7000", "b 7000-11000"}) EXPECT_THAT(times(), testing::HasSubstr(object));
@@ -1606,7 +1606,7 @@ TEST_F(SlideShow, ATitleStaysWholeIfThePhotosBehindItReturnLater) {
     Select("b, c");
     session.SetCurrentTime(5000);
     session.commands.Run(session, kCmdCut);
-    MVEdit(session, "").ChangeComposition();
+    EditInTimeline();
     session.commands.Run(session, kCmdPaste);
     EXPECT_EQ(find("дата")->duration, 8000);
 }
@@ -1757,7 +1757,7 @@ TEST_F(SlideShow, ALogoGoesOnOverACutSlideThatReturnsBeforeAnotherCaption) {
         for (int i = 0; i < 2; ++i) photo.GetTransform().GetOpacity().SetKeyAtTime(i, 1000 * i);
     }
     EXPECT_EQ(CutWholeSlide(task, session, SlideOf("d")), LResult::Done);
-    MVEdit(session, "x").ChangeComposition();
+    EditInTimeline();
     Add<MVObjectText>("имя", 7000, 11'000);
     session.SetCurrentTime(find("c")->GetStart() + 2000);
     session.commands.Run(session, kCmdPaste);
@@ -1785,7 +1785,7 @@ TEST_F(SlideShow, TheCaptionOfAShortenedPhotoEndsWithItsCopy) {
     Add<MVObjectText>("текст", 12'000, 16'000);
     Composition().InsertChild(0, MVImageSource("/e.png", kPhoto).CreateObject()).origin = 16'000;
     CopyWholeSlide(session, SlideOf("d"));
-    MVEdit(session, "x").ChangeComposition();
+    EditInTimeline();
     session.SetCurrentTime(0);
     session.commands.Run(session, kCmdPaste);
     EXPECT_THAT(times(), testing::HasSubstr("d 0-3000"));
@@ -1800,7 +1800,7 @@ TEST_F(SlideShow, APhotoIsPastedBeforeTheOpeningWithTheLogoOfAllPhotos) {
     find("Начало")->GetTransform().GetAnchor().AddKeyAtTime(0);
     SetTimeSpan(*find("титул"), 4000, 16'000);
     CopyWholeSlide(session, SlideOf("c"));
-    MVEdit(session, "").ChangeComposition();
+    EditInTimeline();
     session.SetCurrentTime(0);
     session.commands.Run(session, kCmdPaste);
     EXPECT_THAT(times(), testing::HasSubstr("титул 0-4000")) << "and not on the opening";
@@ -1815,7 +1815,7 @@ TEST_F(SlideShow, ASpeechBeginsAgainWithItsSlideOnlyInFrontOfTheNextOne) {
     for (const char* const name : {"слова", "песня"}) Composition().DeleteObject(*find(name));
     for (const char* const next : {"b", "d"}) {
         EXPECT_EQ(CutWholeSlide(task, session, SlideOf("a")), LResult::Done);
-        MVEdit(session, "").ChangeComposition();
+        EditInTimeline();
         session.SetCurrentTime(find(next)->GetStart());
         session.commands.Run(session, kCmdPaste);
         EXPECT_EQ(find("речь")->GetStart(), 0) << times();
@@ -1877,7 +1877,7 @@ TEST_F(SlidesTest, AFigureIsPastedWithItsPoseThoughAPhotoIsBehindOthers) {
     }
     SetTimeSpan(Composition().AppendChild(MVImageSource("/a.png", kPhoto).CreateObject()), 2000, 4000);
     EXPECT_EQ(CutWholeSlide(task, session, 1), LResult::Done);
-    MVEdit(session, "").ChangeComposition();
+    EditInTimeline();
     session.SetCurrentTime(1000);
     session.commands.Run(session, kCmdPaste);
     std::string places;
@@ -2176,7 +2176,7 @@ TEST_F(SlideShow, ASlideIsPastedBehindAPhotoThatEndsBeforeTheShow) {
     find("d")->duration = 3000;
     for (const bool isEdited : {false, true}) {
         CopyWholeSlide(session, SlideOf("a"));
-        if (isEdited) MVEdit(session, "x").ChangeComposition();
+        if (isEdited) EditInTimeline();
         session.SetCurrentTime(15'000);
         session.commands.Run(session, kCmdPaste);
         EXPECT_EQ(find("d")->GetStart(), 12'000) << isEdited;
@@ -2428,7 +2428,7 @@ TEST_F(SlideShow, AnOpeningThatFadesInStaysOneSlideElsewhere) {
     opacity.SetKeyAtTime(0, 0);
     opacity.SetKeyAtTime(1, 400);
     CopyWholeSlide(session, 0);
-    MVEdit(session, "").ChangeComposition();  // it doesn't simply return
+    EditInTimeline();  // it doesn't simply return
     session.SetCurrentTime(Composition().duration);
     session.commands.Run(session, kCmdPaste);
     const int64_t duration = Composition().duration;
@@ -2582,7 +2582,7 @@ TEST_F(SlideShow, ACaptionOfAnotherPhotoIsPastedWithTheOneThatWasCut) {
     session.commands.Run(session, kCmdPaste);
     for (const char* object : {"b 0-4000", "подпись 4500-8"}) EXPECT_THAT(times(), testing::HasSubstr(object));
     session.Undo();
-    MVEdit(session, "").ChangeComposition();  // then it can't return to its own photo
+    EditInTimeline();  // then it can't return to its own photo
     session.SetCurrentTime(0);
     session.commands.Run(session, kCmdPaste);
     for (const char* object : {"b 0-4000", "подпись 0-4000"}) EXPECT_THAT(times(), testing::HasSubstr(object));
@@ -2591,7 +2591,7 @@ TEST_F(SlideShow, ACaptionOfAnotherPhotoIsPastedWithTheOneThatWasCut) {
     Composition().duration = find("песня")->duration = 8000;
     Composition().SelectObjects([](const MVObject& object) { return object.GetName() != "a"; });
     session.commands.Run(session, kCmdCut);
-    MVEdit(session, "").ChangeComposition();
+    EditInTimeline();
     session.commands.Run(session, kCmdPaste);
     EXPECT_THAT(times(), testing::HasSubstr("песня 0-8000")) << "music for both";
 }
@@ -2603,7 +2603,7 @@ TEST_F(SlideShow, LongWordsArePastedWhereTheyAreHeard) {
     static_cast<MVAudioSource*>(find("слова")->GetSource())->duration = find("слова")->duration = 9000;
     Select("a, b, слова, подпись");
     session.commands.Run(session, kCmdCut);
-    MVEdit(session, "").ChangeComposition();
+    EditInTimeline();
     session.commands.Run(session, kCmdPaste);
     EXPECT_LT(find("слова")->GetStart(), 8000);
 }

@@ -3609,7 +3609,7 @@ TEST_F(SlideShow, ATitleMayEndSomewhatBehindTheLastPhotoOfALongShow) {
     Composition().duration = 60'000;
     for (const auto& [end, newEnd] : {std::pair{17'000, 20'000}, {40'000, 40'000}, {60'000, 60'000}}) {
         find("титул")->duration = end;
-        MVEdit(session, "").ChangeComposition();
+        EditInTimeline();
         EXPECT_EQ(AddSlide(task, session), LResult::Done);
         EXPECT_EQ(find("d 1")->GetStart(), 16'000) << "no white moment before it";
         EXPECT_EQ(find("титул")->GetEnd(), newEnd);
@@ -3729,7 +3729,7 @@ TEST_F(SlideShow, ACrossfadeMayBeginBeforeTheOldStartOfThePhoto) {
 TEST_F(SlideShow, APhotoFadesInOverThePictureThatHidesTheLastOne) {
     find("a")->duration = 5000;
     for (const bool hidesTitle : {false, true}) {
-        MVEdit(session, "Нарисовать").ChangeComposition();
+        EditInTimeline();
         MVObject& ground = Composition().InsertChild(hidesTitle ? 0 : 1, photo_.CreateObject());
         ground.SetName("земля");
         SetTimeSpan(ground, 8000, 12'000);
@@ -4461,7 +4461,7 @@ TEST_F(SlideShow, NewPhotosTakeThePlaceOfAllThatWereDeleted) {
     session.showsStoryboard = true;
     Composition().DeleteObject(*find("слова"));
     Composition().duration = 60'000;  // as long as its song
-    MVEdit(session, "Изменить длительность").ChangeComposition();
+    EditInTimeline();
     for (const bool hasTitle : {true, false}) {
         if (!hasTitle) Composition().DeleteObject(*find("титул"));
         for (const char* const name : {"подпись", "a", "b", "c", "d"})
@@ -5054,7 +5054,7 @@ TEST_F(SlideShow, TheEmptyTimeOfALongShowIsOnNoSlide) {
         {"copy",
          [&] {
              CopyWholeSlide(session, SlideOf("d"));
-             MVEdit(session, "x").ChangeComposition();  // so that it is pasted, and not only repeated
+             EditInTimeline();  // so that it is pasted, and not only repeated
              session.SetCurrentTime(8000);
              session.commands.Run(session, kCmdPaste);
              EXPECT_EQ(find("c")->GetStart(), 12'000);

@@ -638,7 +638,7 @@ TEST_F(SlideShow, SentencesHaveTheirTimesAgainWithTheLengthOfTheirPhoto) {
         Composition().AppendChild(MVAudioSource("/голос.wav", 1000, 1, 4000).CreateObject()).origin = start;
     const std::string before = times();
     EXPECT_EQ(SetSlideLength(task, session, SlideOf("b"), 8000), LResult::Done);  // the last one is heard behind it
-    MVEdit(session, "").ChangeComposition();
+    EditInTimeline();
     EXPECT_EQ(SetSlideLength(task, session, SlideOf("b"), 15'000), LResult::Done);
     EXPECT_EQ(times(), before);
 }

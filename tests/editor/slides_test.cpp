@@ -1203,6 +1203,48 @@ TEST_F(SlideShow, SlidesThatReturnLeaveNoTrace) {
     }
 }
 
+TEST_F(SlideShow, SlidesReturnWithWhatHasChangedSinceThen) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    MVObject& title = *find("титул");  // moves within the second photo, and rests
+    title.GetTransform().GetPosition().SetKeyAtTime({0, 0}, 5000);
+    title.GetTransform().GetPosition().SetKeyAtTime({1, 0}, 7000);
+    const std::function<void()> changes[] = {
+        [&] {
+            session.SetCurrentTime(500);
+            MVEdit edit(session, "x");
+            AddObject(session, edit, std::make_unique<MVObjectText>("новая"));
+        },
+        [&] { DeleteObjects(session, {find("подпись")->Serial()}, "x"); },
+        [&] { EXPECT_EQ(::SetSlideLength(task, session, 0, 6000), LResult::Done); },
+    };
+    const auto describe = [&] {
+        const MVPointParameter& place = find("титул")->GetTransform().GetPosition();
+        std::string text = times();
+        for (const double time : place.CopyKeyTimes())
+            text += FormatString("%d: %.1f ", time, place.GetValueAtTime(time).x);
+        return text;
+    };
+    for (const auto& change : changes) {
+        change();
+        const std::string wanted = describe();
+        UndoAll();
+
+        EXPECT_EQ(CutWholeSlide(task, session, SlideOf("c")), LResult::Done);
+        change();
+        session.SetCurrentTime(find("d")->GetStart());
+        session.commands.Run(session, kCmdPaste);
+        EXPECT_EQ(describe(), wanted);
+        UndoAll();
+
+        EXPECT_EQ(::MoveSlide(task, session, SlideOf("c"), SlideOf("d")), LResult::Done);
+        change();
+        EXPECT_EQ(::MoveSlide(task, session, SlideOf("c"), SlideOf("d")), LResult::Done);
+        EXPECT_EQ(describe(), wanted);
+        UndoAll();
+    }
+}
+
 TEST_F(SlideShow, ANestedCompositionReturnsThoughACutWasPastedSinceThen) {
     session.commands.Add(ListEditCommands());
     session.showsStoryboard = true;

@@ -106,7 +106,13 @@ LResult CutWholeSlide(LTaskContext& task, MVEditorSession& session, size_t slide
         if (!wasOnly && IsSound(*object) && composition.FindObject(object->Serial())) object->flags |= kStayed;
     }
     session.GetClipboard().Copy(clone.get());
-    KeepTaken(session, {.slide = slide, .hadPhotos = true, .areWhole = true, .history = history});
+    const std::shared_ptr<MVSlideHistory>& since = session.GetSlideHistory();
+    KeepTaken(session, {.slide = slide,
+                        .hadPhotos = true,
+                        .areWhole = true,
+                        .history = history,
+                        .since = since,
+                        .page = since ? since->FindLastTaken() : std::nullopt});
     SelectNothing(session);
     if (isLast) session.SetCurrentTime(composition.duration);  // so that it returns to the end
     return LResult::Done;
@@ -116,17 +122,19 @@ bool RepeatCopiedSlide(MVEditorSession& session) {
     const std::shared_ptr<const MVCutPages> copied = session.GetCut() ? session.GetCut() : session.GetEditedCut();
     if (!copied || !copied->isCopied || !session.showsStoryboard) return false;
     const MVSourceComposition& composition = *session.GetComposition();
-    if (!session.GetCut() && !(copied->before && copied->before->IsSameOn(*copied->slide, composition))) return false;
+    std::optional<size_t> slide = copied->slide;
+    if (!session.GetCut()) slide = copied->before ? copied->before->FindSameSlide(*slide, composition) : std::nullopt;
+    if (!slide) return false;
     const MVSlideArrangement before = KeepSlides(composition);
     const auto time = static_cast<double>(composition.currentTime);
     const bool isAtEnd = IsBehindLastPage(composition, before.pages, time);
     const size_t next = isAtEnd ? before.slides.size() : FindSlideAtTime(before.slides, time);
     LPlainTaskContext task;
-    if (DuplicateSlide(task, session, *copied->slide, next) != LResult::Done) return false;
+    if (DuplicateSlide(task, session, *slide, next) != LResult::Done) return false;
     SelectNothing(session);
     // What moves over all photos may divide them in other places now.
     const std::vector<MVPage> pages = KeepSlides(composition).pages;
-    const size_t shift = next <= *copied->slide ? pages.size() - before.pages.size() : 0;
-    KeepTaken(session, {.slide = pages[before.FindPageWith(*copied->slide) + shift].slides.first, .isCopied = true});
+    const size_t shift = next <= *slide ? pages.size() - before.pages.size() : 0;
+    KeepTaken(session, {.slide = pages[before.FindPageWith(*slide) + shift].slides.first, .isCopied = true});
     return true;
 }

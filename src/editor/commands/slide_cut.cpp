@@ -38,6 +38,7 @@ void MovePages(MVEditorSession& session, std::optional<size_t> slide, size_t pla
         JoinParts(composition);
         LeadToNextSlides(composition);
     }
+    if (hasMoved && history) history->KeepTimes(show);
     composition.currentTime = FindSeenTime(composition, show.GetStart(place));
     if (!slide) return;
     composition.ClearSelection();
@@ -64,18 +65,31 @@ bool Return(MVEditorSession& session, const std::function<void(MVProject&)>& cha
         return true;
     }
     const MVSourceComposition& composition = *session.GetComposition();
-    const MVCutPages& cut = *session.GetEditedCut();
-    std::unique_ptr<MVSourceComposition> before;
-    if (cut.slide) {
-        before = session.GetSlideHistory() ? session.GetSlideHistory()->ReturnLast(composition) : nullptr;
-    } else {
-        before = cut.before->Return(composition, {});
-    }
+    const auto before = session.GetEditedCut()->before->Return(composition, {});
     if (!before) return false;
     MVEdit edit(session, "Вставить объекты");
     ReturnShow(session, edit, *before);
     session.GetComposition()->currentTime = before->currentTime;
     change(session.GetProject());
+    return true;
+}
+
+// After something else was edited: in front of the slide that is shown. False, without any change, if it doesn't fit.
+bool ReturnSlide(MVEditorSession& session, const MVCutPages& cut, double time) {
+    const auto history = session.GetSlideHistory();
+    if (!history || history != cut.since || !cut.page) return false;
+    const auto returned = history->ReturnPage(*session.GetComposition(), *cut.page, time);
+    if (!returned) return false;
+    session.KeepSlideHistory({});  // it already knows this change
+    {
+        MVEdit edit(session, "Вставить объекты");
+        ReturnShow(session, edit, *returned);
+        MVSourceComposition& composition = *session.GetComposition();
+        composition.currentTime = returned->currentTime;
+        composition.ClearSelection();
+        composition.KeepObjects();  // Delete is for the slide
+    }
+    session.KeepSlideHistory(history);
     return true;
 }
 
@@ -145,9 +159,10 @@ bool ReturnCut(MVEditorSession& session) {
     if (!cut->areWhole || (!cut->slide && HasLostPhoto(composition, time))) return false;
     // The cut may have changed the lengths of other pages, which have to last as long as their words.
     const std::vector<MVPage> pages = ListPages(composition, ListSlides(composition));
-    size_t place = IsBehindLastPage(composition, pages, static_cast<double>(time))
-                       ? pages.size()
-                       : FindPageAtTime(pages, static_cast<double>(time));
+    const bool isBehind = IsBehindLastPage(composition, pages, static_cast<double>(time));
+    if (cut->slide && !session.GetCut())
+        return ReturnSlide(session, *cut, isBehind ? HUGE_VAL : static_cast<double>(time) + 1);
+    size_t place = isBehind ? pages.size() : FindPageAtTime(pages, static_cast<double>(time));
     for (const MVTimeSpan& page : cut->wordsLeft) {  // these pages move, too
         if (page.end <= time && place > 0) --place;
     }

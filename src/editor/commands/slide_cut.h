@@ -1,6 +1,6 @@
-// What was cut in the storyboard comes back from the state before the cut, as long as nothing but the look of objects
-// has changed since then. So titles, words and music, which the cut has moved or shortened, are as they were.
-// Otherwise, PlacePasted has to find a place for the copies.
+// What was cut in the storyboard comes back from the state before the cut, with what has changed on the slides since
+// then. So titles, words and music, which the cut has moved or shortened, are as they were. After changes in the
+// timeline, PlacePasted has to find a place for the copies.
 #pragma once
 
 #include <optional>
@@ -24,6 +24,8 @@ struct MVCutPages {
     std::vector<MVTimeSpan> returnTimes;
     std::shared_ptr<MVEarlierShow> before;    // null if a slide was cut: its history is enough
     std::shared_ptr<MVSlideHistory> history;  // of a slide, until then
+    std::shared_ptr<MVSlideHistory> since;    // the same with the cut, and with the changes of slides since then
+    std::optional<size_t> page;               // of a slide, in that
 };
 
 // True if small pictures are copied or cut without a photo: they come onto the current page, also if they had one of

@@ -138,7 +138,47 @@ bool ReturnInTime(MVObject& earlier, MVObject& object, const PageStarts& pages) 
     return true;
 }
 
+bool AreSame(const std::vector<LTimeLineBookmark>& bookmarks, const std::vector<LTimeLineBookmark>& others) {
+    return std::ranges::equal(bookmarks, others, [](const LTimeLineBookmark& a, const LTimeLineBookmark& b) {
+        return a.time == b.time && a.name == b.name && a.color == b.color;
+    });
+}
+
+// Where something that was added is put in an earlier show: behind the same object as now
+size_t FindPlaceLike(const MVObject& object, const MVSourceComposition& now, const MVSourceComposition& earlier) {
+    for (size_t i = now.IndexOfChild(object) + 1; i < now.GetChildren().size(); ++i) {
+        const MVObject* const next = earlier.FindObject(now.GetChildren()[i]->Serial());
+        if (next) return earlier.IndexOfChild(*next);
+    }
+    return earlier.GetChildren().size();
+}
+
+std::unique_ptr<MVSourceComposition> Arrange(std::unique_ptr<MVSourceComposition> composition,
+                                             MVSlideArrangement& show) {
+    MVProject alone;  // gives it its length
+    MVSourceComposition& arranged = *alone.compositions.emplace_back(std::move(composition));
+    ArrangeObjects(alone, arranged, show);
+    JoinParts(arranged);
+    return std::move(alone.compositions[0]);
+}
+
 }  // namespace
+
+MVShowEdits::MVShowEdits(const MVSourceComposition& before, const MVSourceComposition& now)
+    : composition(now.Serial()),
+      hasOthers(before.duration != now.duration || !AreSame(before.bookmarks, now.bookmarks)) {
+    for (const MVObject& object : before.Objects()) {
+        const MVObject* const same = now.FindObject(object.Serial());
+        if (!same) {
+            deleted.push_back(&object);
+        } else if (!AreEqual(object, *same) || !(GetTimeSpan(object) == GetTimeSpan(*same))) {
+            edited.push_back(&object);
+        }
+    }
+    for (const MVObject& object : now.Objects()) {
+        if (!before.FindObject(object.Serial())) added.push_back(object.Serial());
+    }
+}
 
 bool MVSlideHistory::Page::operator==(const Page& other) const {
     return number == other.number && AreSame(lengths, other.lengths);
@@ -147,11 +187,10 @@ bool MVSlideHistory::Page::operator==(const Page& other) const {
 void MVSlideHistory::Begin(const MVSlideArrangement& show) {
     earlier_.clear();
     pages_.clear();
-    for (const size_t count = show.CountPages(); pages_.size() < count;)
-        pages_.push_back({pages_.size(), show.Keep(pages_.size()).lengths});
+    for (size_t i = 0; i < show.CountPages(); ++i)
+        pages_.push_back({.number = count_++, .lengths = show.Keep(i).lengths, .time = show.pages[i]});
     // A length that is typed for the last slide takes the place of all that comes behind it.
     if (!pages_.empty()) pages_.back().lengths.back() += show.empty + show.onlyWords;
-    count_ = pages_.size();
 }
 
 std::unique_ptr<MVSourceComposition> MVSlideHistory::Follow(const MVSourceComposition& composition,
@@ -168,7 +207,11 @@ std::unique_ptr<MVSourceComposition> MVSlideHistory::Follow(const MVSourceCompos
         const bool isOld = page.source < pages_.size();
         Page next = isOld ? pages_[page.source] : Page();
         if (!isOld || !sources.insert(page.source).second) next.number = count_++;
-        if (!isOld || !AreSame(page.lengths, show.Keep(page.source).lengths)) next.lengths = page.lengths;
+        if (!isOld || !AreSame(page.lengths, show.Keep(page.source).lengths)) {
+            next.lengths = page.lengths;
+            next.change = std::make_shared<MVNewPage>(page);
+            next.hasTypedEnd = show.hasTypedEnd;
+        }
         pages.push_back(std::move(next));
     }
     // Without any slides, or if something else has changed, such as a fade, a new history begins.
@@ -176,33 +219,104 @@ std::unique_ptr<MVSourceComposition> MVSlideHistory::Follow(const MVSourceCompos
         earlier_.clear();
         return nullptr;
     }
-    const auto same = std::ranges::find(earlier_.rbegin(), earlier_.rend(), pages, &Show::pages);
+    auto same = std::ranges::find(earlier_.rbegin(), earlier_.rend(), pages, &Show::pages);
+    const auto hasSameOrder = [&](const std::vector<Page>& others) {  // some pages may have got another length
+        return std::ranges::equal(pages, others, {}, &Page::number, &Page::number);
+    };
+    if (same == earlier_.rend() && !hasSameOrder(pages_))
+        same = std::ranges::find_if(earlier_.rbegin(), earlier_.rend(), hasSameOrder, &Show::pages);
     auto returned = same == earlier_.rend() ? nullptr : Return(*same, composition);
+    if (returned && same->pages != pages) {
+        MVSlideArrangement row = KeepSlides(*returned);
+        if (row.row.size() == pages.size() && SetRow(row, *same, pages)) {
+            returned = Arrange(std::move(returned), row);
+        } else {
+            returned = nullptr;
+        }
+    }
     // What was edited may fill a page there, or no longer do so.
     if (returned && KeepSlides(*returned).row.size() != pages.size()) returned = nullptr;
-    if (earlier_.size() == kMostShows) earlier_.erase(earlier_.begin());
-    KeepPlaces(composition);
-    earlier_.push_back({MVEarlierShow(composition), std::move(pages_)});
-    pages_ = std::move(pages);
+    Remember(composition, std::move(pages));
     return returned;
 }
 
-std::unique_ptr<MVSourceComposition> MVSlideHistory::ReturnLast(const MVSourceComposition& current) const {
-    return earlier_.empty() ? nullptr : Return(earlier_.back(), current);
+void MVSlideHistory::Remember(const MVSourceComposition& composition, std::vector<Page> next) {
+    if (earlier_.size() == kMostShows) earlier_.erase(earlier_.begin());
+    KeepPlaces(composition);
+    earlier_.push_back({MVEarlierShow(composition), std::exchange(pages_, std::move(next))});
+}
+
+std::optional<size_t> MVSlideHistory::FindLastTaken() const {
+    if (earlier_.empty()) return {};
+    for (const Page& page : earlier_.back().pages) {
+        if (std::ranges::count(pages_, page.number, &Page::number) == 0) return page.number;
+    }
+    return {};
+}
+
+bool MVSlideHistory::SetRow(MVSlideArrangement& returned, const Show& show, const std::vector<Page>& pages) {
+    std::vector<MVNewPage> row;
+    for (const Page& page : pages) {
+        const auto earlier = std::ranges::find(show.pages, page.number, &Page::number);
+        if (earlier == show.pages.end()) return false;
+        const auto source = static_cast<size_t>(earlier - show.pages.begin());
+        row.push_back(returned.Keep(source));
+        if (AreSame(page.lengths, earlier->lengths)) continue;
+        if (!page.change || page.change->lengths.size() != row.back().lengths.size()) return false;
+        row.back() = *page.change;
+        row.back().source = source;
+        if (source + 1 < show.pages.size()) continue;
+        returned.empty = 0;
+        returned.hasTypedEnd = page.hasTypedEnd;
+    }
+    returned.row = std::move(row);
+    return true;
+}
+
+void MVSlideHistory::KeepTimes(const MVSlideArrangement& arranged) {
+    for (size_t i = 0; i < pages_.size(); ++i) pages_[i].time = {arranged.GetStart(i), arranged.GetStart(i + 1)};
+}
+
+std::unique_ptr<MVSourceComposition> MVSlideHistory::ReturnPage(const MVSourceComposition& current, size_t number,
+                                                                double time) {
+    const auto has = [=](const std::vector<Page>& pages) {
+        return std::ranges::count(pages, number, &Page::number) > 0;
+    };
+    const auto show = std::ranges::find_if(earlier_.rbegin(), earlier_.rend(), has, &Show::pages);
+    auto returned = show == earlier_.rend() || has(pages_) ? nullptr : Return(*show, current);
+    if (!returned) return nullptr;
+    MVSlideArrangement arrangement = KeepSlides(*returned);
+    if (arrangement.row.size() != show->pages.size() || !SetRow(arrangement, *show, pages_)) return nullptr;
+    const auto taken = std::ranges::find(show->pages, number, &Page::number);
+    const auto source = static_cast<size_t>(taken - show->pages.begin());
+    const auto next = std::ranges::find_if(pages_, [=](const Page& page) { return page.time.end > time + 0.5; });
+    const size_t place = arrangement.FindPlaceFor(source, static_cast<size_t>(next - pages_.begin()));
+    std::vector<Page> pages = pages_;
+    pages.insert(pages.begin() + static_cast<ptrdiff_t>(place), *taken);
+    arrangement.row.insert(arrangement.row.begin() + static_cast<ptrdiff_t>(place), arrangement.Keep(source));
+    if (pages != show->pages) returned = Arrange(std::move(returned), arrangement);
+    returned->currentTime = FindSeenTime(*returned, arrangement.GetStart(place));
+    Remember(current, std::move(pages));
+    KeepTimes(arrangement);
+    return returned;
 }
 
 std::unique_ptr<MVSourceComposition> MVSlideHistory::Return(const Show& show,
                                                             const MVSourceComposition& current) const {
-    std::vector<size_t> places;
+    std::vector<std::optional<MVTimeSpan>> pages;
     for (const Page& page : show.pages) {
         const auto now = std::ranges::find(pages_, page.number, &Page::number);
-        places.push_back(static_cast<size_t>(now - pages_.begin()));
+        pages.push_back(now == pages_.end() ? std::nullopt : std::optional(now->time));
     }
-    return show.show.Return(current, places);
+    return show.show.Return(current, pages);
 }
 
 void MVSlideHistory::KeepEdited(const MVObject& object) {
     for (Show& each : earlier_) each.show.KeepEdited(object);
+}
+
+void MVSlideHistory::Keep(const MVShowEdits& edits) {
+    for (Show& each : earlier_) each.show.Keep(edits);
 }
 
 void MVSlideHistory::KeepPlaces(const MVSourceComposition& current) {
@@ -224,7 +338,25 @@ void MVEarlierShow::KeepEdited(const MVObject& object) {
     if (!times) times = GetTimes(object);
 }
 
+void MVEarlierShow::KeepDeleted(const MVObject& object) {
+    const MVSerial serial = object.Serial();
+    edited_.erase(serial);
+    if (added_.erase(serial) > 0) return;
+    // Of what was divided since then, only a part is gone.
+    isLost_ |= !composition_->FindObject(serial) || !ListEqualParts(object).empty();
+    deleted_.insert(serial);
+}
+
+void MVEarlierShow::Keep(const MVShowEdits& edits) {
+    if (composition_->Serial() != edits.composition) return;
+    isLost_ |= edits.hasOthers;
+    for (const MVObject* const object : edits.edited) KeepEdited(*object);
+    for (const MVObject* const object : edits.deleted) KeepDeleted(*object);
+    added_.insert(edits.added.begin(), edits.added.end());
+}
+
 bool MVEarlierShow::KeepPlaces(const MVSourceComposition& current) {
+    if (isLost_) return false;
     for (auto& [serial, times] : edited_) {
         const MVObject* const object = current.FindObject(serial);
         if (object && times && *times != GetTimes(*object)) return false;
@@ -233,36 +365,45 @@ bool MVEarlierShow::KeepPlaces(const MVSourceComposition& current) {
     return true;
 }
 
-bool MVEarlierShow::IsSameOn(size_t slide, const MVSourceComposition& current) const {
+std::optional<size_t> MVEarlierShow::FindSameSlide(size_t slide, const MVSourceComposition& current) const {
     const MVSlideArrangement show = KeepSlides(*composition_);
     const MVTimeSpan page = show.pages[show.FindPageWith(slide)];
-    return std::ranges::all_of(edited_, [&](const auto& each) {
+    const auto isThere = [&](const MVSourceComposition& composition, MVSerial serial) {
+        const MVObject* const object = composition.FindObject(serial);
+        return object && GetSharedTime(GetTimeSpan(*object), page) >= 1;
+    };
+    if (isLost_ || composition_->Serial() != current.Serial()) return {};
+    if (std::ranges::any_of(added_, [&](MVSerial serial) { return isThere(current, serial); })) return {};
+    if (std::ranges::any_of(deleted_, [&](MVSerial serial) { return isThere(*composition_, serial); })) return {};
+    const bool isSame = std::ranges::all_of(edited_, [&](const auto& each) {
+        if (added_.contains(each.first)) return true;
         MVObject *const earlier = composition_->FindObject(each.first), *const now = current.FindObject(each.first);
         if (!earlier || !now || !(GetTimeSpan(*earlier) == GetTimeSpan(*now))) return false;
         return GetSharedTime(GetTimeSpan(*now), page) < 1 ||
                (!HaveOtherLooks(*earlier, *now) && HaveSameKeys(*earlier, *now, page));
     });
+    return isSame ? std::optional(FindSlideAtTime(ListSlides(current), show.slides[slide].start)) : std::nullopt;
 }
 
-std::unique_ptr<MVSourceComposition> MVEarlierShow::Return(const MVSourceComposition& current,
-                                                           const std::vector<size_t>& places) const {
+std::unique_ptr<MVSourceComposition> MVEarlierShow::Return(
+    const MVSourceComposition& current, const std::vector<std::optional<MVTimeSpan>>& pagesNow) const {
+    if (isLost_ || composition_->Serial() != current.Serial()) return nullptr;
     auto returned = CloneNode(*composition_, MVCopy::Exact);
     const auto getParent = [](const MVSourceComposition& composition, const MVObject& object) {
         const MVObject* const parent = composition.FindParentObject(object);
         return parent ? parent->Serial() : 0;
     };
     const MVSlideArrangement show = KeepSlides(*returned);
-    const std::vector<MVPage> pagesNow = KeepSlides(current).pages;
-    const auto isGone = [&](size_t page) { return page >= places.size() || places[page] >= pagesNow.size(); };
+    const auto isGone = [&](size_t page) { return page >= pagesNow.size() || !pagesNow[page]; };
     PageStarts pages;
     for (size_t i = 0; i < show.pages.size(); ++i) {
         if (isGone(i)) continue;
         pages.earlier.push_back(show.pages[i]);
-        pages.now.push_back(pagesNow[places[i]]);
+        pages.now.push_back(*pagesNow[i]);
     }
     // What is one object now may have had several parts then: all of them would need the changes.
     const auto isJoined = [&](const MVObject& object) {
-        if (current.FindObject(object.Serial())) return false;
+        if (current.FindObject(object.Serial()) || deleted_.contains(object.Serial())) return false;
         const MVSlideRange home = show.FindHome(object);
         return home.Count() > 0 && !isGone(home.first);
     };
@@ -276,6 +417,7 @@ std::unique_ptr<MVSourceComposition> MVEarlierShow::Return(const MVSourceComposi
     std::map<MVSerial, MVSerial> parents;
     for (const MVObject& object : returned->Objects()) parents[object.Serial()] = getParent(*returned, object);
     for (const auto& [serial, times] : edited_) {
+        if (added_.contains(serial)) continue;
         MVObject *const edited = current.FindObject(serial), *const earlier = returned->FindObject(serial);
         if (!edited && !earlier) continue;  // a copy that is no longer there
         if (!edited || (times && *times != GetTimes(*edited))) return nullptr;
@@ -292,8 +434,29 @@ std::unique_ptr<MVSourceComposition> MVEarlierShow::Return(const MVSourceComposi
         returned->TakeChild(*earlier);
         returned->InsertChild(place, std::move(object));
     }
+    for (const MVSerial serial : deleted_) {
+        if (MVObject* const object = returned->FindObject(serial)) returned->TakeChild(*object);
+        std::erase_if(parents, [=](const auto& each) { return each.first == serial || each.second == serial; });
+    }
+    const MVSlideArrangement now = KeepSlides(current);
+    for (const MVSerial serial : added_) {
+        const MVObject* const object = current.FindObject(serial);
+        const MVSlideRange home = object ? now.FindHome(*object) : MVSlideRange();
+        if (home.Count() == 0) return nullptr;
+        auto copy = CloneNode(*object, MVCopy::Exact);
+        if (now.IsForWholeShow(*object)) {
+            copy->duration += returned->duration - current.duration;
+        } else {
+            const double start = now.pages[home.first].start;
+            const auto time = PageStarts::Map(start, pages.now, pages.earlier);
+            if (home.Count() > 1 || !time) return nullptr;
+            copy->origin += RoundToInteger(*time - start);
+        }
+        returned->InsertChild(FindPlaceLike(*object, current, *returned), std::move(copy));
+        if (const MVSerial parent = getParent(current, *object)) parents[serial] = parent;
+    }
     for (const auto& [child, parent] : parents) {
-        if (parent)
+        if (parent && returned->FindObject(parent))
             returned->FindObject(child)->GetTransform().LinkParent(&returned->FindObject(parent)->GetTransform());
     }
     return returned;

@@ -1,40 +1,57 @@
 // Who brings the slides back into an earlier order finds the show as it was then: photos that are moved away and back,
-// copies that are deleted, and lengths that are typed anew leave no trace. The session keeps the earlier shows until
-// more than the look of some objects is edited.
+// copies that are deleted, and lengths that are typed anew leave no trace. What was edited, added or deleted on the
+// slides since then stays so. The session keeps the earlier shows until objects are moved in the timeline.
 #pragma once
 
 #include <array>
 #include <map>
 #include <memory>
 #include <optional>
+#include <set>
 #include <vector>
 
 #include "editor/edit.h"
 
+struct MVNewPage;
 struct MVSlideArrangement;
 
-// A composition as it was before some change of its slides, until more than the look of objects is edited
+// What an edit of a composition has changed
+struct MVShowEdits {
+    MVShowEdits(const MVSourceComposition& before, const MVSourceComposition& now);
+
+    MVSerial composition;
+    std::vector<const MVObject*> edited, deleted;  // as they were before
+    std::vector<MVSerial> added;
+    bool hasOthers;  // than these: earlier shows can't follow them
+};
+
+// A composition as it was before some change of its slides
 class MVEarlierShow {
 public:
     explicit MVEarlierShow(const MVSourceComposition& composition);
 
     MVSerial GetComposition() const { return composition_->Serial(); }
     void KeepEdited(const MVObject& object);  // before it changes
+    void Keep(const MVShowEdits& edits);
     // Call it before slides move: what was edited goes with them. False if the user has moved or cut some of that: this
     // show can't return any more.
     bool KeepPlaces(const MVSourceComposition& current);
-    bool IsSameOn(size_t slide, const MVSourceComposition& current) const;  // nothing there was edited
-    // With what was edited since then; null if that doesn't fit. `places` tells where the pages of then are now.
+    // Where that slide is now; none if something there was edited, or if it was moved
+    std::optional<size_t> FindSameSlide(size_t slide, const MVSourceComposition& current) const;
+    // With what was edited since then; null if that doesn't fit. `pages` tells when those of then are shown now.
     std::unique_ptr<MVSourceComposition> Return(const MVSourceComposition& current,
-                                                const std::vector<size_t>& places) const;
+                                                const std::vector<std::optional<MVTimeSpan>>& pages) const;
 
 private:
     std::shared_ptr<const MVSourceComposition> composition_;
     using Times = std::array<double, 5>;
     static Times GetTimes(const MVObject& object);
+    void KeepDeleted(const MVObject& object);
 
     // Objects, and the times that they had before, unless slides have moved since then
     std::map<MVSerial, std::optional<Times>> edited_;
+    std::set<MVSerial> added_, deleted_;
+    bool isLost_ = false;  // something has changed that can't be brought there
 };
 
 class MVSlideHistory {
@@ -42,15 +59,22 @@ public:
     // Call it before the show gets its new row. Returns the earlier one that had the same pages in the same order, with
     // what was edited since then, or null.
     std::unique_ptr<MVSourceComposition> Follow(const MVSourceComposition& composition, const MVSlideArrangement& show);
-    // The show before the last change
-    std::unique_ptr<MVSourceComposition> ReturnLast(const MVSourceComposition& current) const;
+    std::optional<size_t> FindLastTaken() const;  // the page that the last change has taken away
+    // The show as it was when that page was still there, with all that has changed since then. The page comes in front
+    // of the one that is shown at that time now. Null if that doesn't fit.
+    std::unique_ptr<MVSourceComposition> ReturnPage(const MVSourceComposition& current, size_t page, double time);
     void KeepEdited(const MVObject& object);
+    void Keep(const MVShowEdits& edits);
     void KeepPlaces(const MVSourceComposition& current);
+    void KeepTimes(const MVSlideArrangement& arranged);  // of the new row
 
 private:
     struct Page {
         size_t number = 0;  // it keeps that wherever it is moved
         std::vector<double> lengths;
+        std::shared_ptr<const MVNewPage> change;  // by which it got these lengths; null if it always had them
+        bool hasTypedEnd = false;                 // with that
+        MVTimeSpan time;                          // when it is shown
         bool operator==(const Page& other) const;
     };
     struct Show {
@@ -59,7 +83,10 @@ private:
     };
 
     void Begin(const MVSlideArrangement& show);
+    void Remember(const MVSourceComposition& composition, std::vector<Page> next);
     std::unique_ptr<MVSourceComposition> Return(const Show& show, const MVSourceComposition& current) const;
+    // Gives an earlier show that has returned the row with these pages. False if it lacks one.
+    static bool SetRow(MVSlideArrangement& returned, const Show& show, const std::vector<Page>& pages);
 
     std::vector<Show> earlier_;
     std::vector<Page> pages_;  // of the current show

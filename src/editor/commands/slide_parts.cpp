@@ -31,26 +31,6 @@ std::string Write(const MVObject& object) {
     return file.Finish();
 }
 
-// True if projects would store the same of both, apart from their names and times.
-bool AreEqual(const MVObject& part, const MVObject& next) {
-    const std::unique_ptr<MVObject> copy = CloneNode(next, MVCopy::Exact);
-    copy->SetSerial(part.Serial());
-    if (IsPicture(*copy)) copy->GetSource()->SetSerial(part.GetSource()->Serial());  // each has its own one
-    copy->MVObject::SetName(part.GetName());
-    copy->selected = part.selected;
-    const auto selectLike = [](const auto& children, const auto& others) {  // the user has clicked one of them
-        for (size_t i = 0; i < std::min<size_t>(children.size(), others.size()); ++i)
-            children[i].selected = others[i].selected;
-    };
-    selectLike(copy->GetEffects().Effects(), part.GetEffects().Effects());
-    selectLike(copy->GetMasks().Masks(), part.GetMasks().Masks());
-    copy->inPoint = part.inPoint;
-    copy->origin = part.origin;
-    copy->duration = part.duration;
-    if (IsPart(part)) SetWhole(*copy, GetWhole(part));
-    return Write(*copy) == Write(part);
-}
-
 // True if nothing changes but its place and its look: each part gets these changes at its own ends.
 bool HasOnlyLooks(MVObject& object) {
     std::vector<MVAnimationBase*> others = CollectParameters(object);
@@ -208,6 +188,25 @@ bool IsAttached(const MVObject& object) {
 }
 
 }  // namespace
+
+bool AreEqual(const MVObject& part, const MVObject& next) {
+    const std::unique_ptr<MVObject> copy = CloneNode(next, MVCopy::Exact);
+    copy->SetSerial(part.Serial());
+    if (IsPicture(*copy)) copy->GetSource()->SetSerial(part.GetSource()->Serial());  // each has its own one
+    copy->MVObject::SetName(part.GetName());
+    copy->selected = part.selected;
+    const auto selectLike = [](const auto& children, const auto& others) {  // the user has clicked one of them
+        for (size_t i = 0; i < std::min<size_t>(children.size(), others.size()); ++i)
+            children[i].selected = others[i].selected;
+    };
+    selectLike(copy->GetEffects().Effects(), part.GetEffects().Effects());
+    selectLike(copy->GetMasks().Masks(), part.GetMasks().Masks());
+    copy->inPoint = part.inPoint;
+    copy->origin = part.origin;
+    copy->duration = part.duration;
+    if (IsPart(part)) SetWhole(*copy, GetWhole(part));
+    return Write(*copy) == Write(part);
+}
 
 MVSerial GetWhole(const MVObject& object) {
     return IsPart(object) ? Get(object.GetTransform().GetOpacity()) : object.Serial();

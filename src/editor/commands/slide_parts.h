@@ -15,6 +15,8 @@ void ForgetWhole(MVObject& copy);                       // it was a caption, of 
 MVObject* FindWhole(const MVSourceComposition& composition, const MVObject& copy);
 // Texts that the user has made or copied stay as they are, also if they are equal.
 void JoinParts(MVSourceComposition& composition);
+// True if projects would store the same of both, apart from their names and times.
+bool AreEqual(const MVObject& part, const MVObject& next);
 // In the timeline, a photo may have been cut while the next one fades in over it, until `fadeEnd`. What was cut off
 // would go with that. False if nothing was, or if it has changed since then.
 bool JoinEnd(MVSourceComposition& composition, MVObject& photo, double fadeEnd);

@@ -109,6 +109,7 @@ LResult Apply(LTaskContext& task, MVEditorSession& session, MVSlideArrangement& 
     session.GetPlayback().Stop();
     const auto history = session.GetSlideHistory() ? session.GetSlideHistory() : std::make_shared<MVSlideHistory>();
     const auto earlier = history->Follow(*session.GetComposition(), show);
+    session.KeepSlideHistory({});  // it already knows this change
     {
         MVEdit edit(session, kUndoName);
         if (earlier) {
@@ -120,6 +121,7 @@ LResult Apply(LTaskContext& task, MVEditorSession& session, MVSlideArrangement& 
             JoinParts(*session.GetComposition());
         }
     }
+    history->KeepTimes(show);
     session.KeepSlideHistory(history);
     session.SetCurrentTime(FindSeenTime(*session.GetComposition(), show.GetStart(page) + time));
     return LResult::Done;
