@@ -1317,6 +1317,22 @@ TEST_F(SlideShow, CalloutsGoOutAtTheEndOfALongerPhoto) {
     }
 }
 
+TEST_F(SlideShow, CaptionsStillFadeOutWhileTheNextPhotoFadesInAfterALongerOne) {
+    session.showsStoryboard = true;
+    find("b")->duration = 5000;
+    MVNumberParameter& fade = find("c")->GetTransform().GetOpacity();
+    for (const double time : {0, 1000}) fade.SetKeyAtTime(time / 1000, time);
+    Add<MVObjectText>("имя", 4000, 9000);
+    for (const auto& [time, opacity] : {std::pair(0, 0), {500, 1}, {4500, 1}, {5000, 0}})
+        find("имя")->GetTransform().GetOpacity().SetKeyAtTime(opacity, time);
+    for (const int length : {8000, 5000}) {
+        SetObjectDuration(session, find("b")->Serial(), length);
+        EXPECT_EQ(find("имя")->duration, length);
+        EXPECT_THAT(find("имя")->GetTransform().GetOpacity().CopyKeyTimes(),
+                    testing::ElementsAre(0, 500, length - 500, length));
+    }
+}
+
 // It moves while photo "c" follows "b".
 TEST_F(SlideShow, AWayOverACutIsMadeOnThePhotoBehindThat) {
     Add<MVObjectShape>("метка", 0, 16'000);

@@ -678,7 +678,7 @@ void PlaceObject(MVObject& object, const MVTimeSpan& span, const MVSlideArrangem
     // Hidden slides may go on with its last movement.
     const bool goesOn = object.flags & kWasShortened || GetTimeSpan(object).end > show.end + 1;
     const double wayEnd = goesOn ? HUGE_VAL : span.end;
-    const bool mayGoOn = !hadPoses && MayGoOnBehind(object, show, placement);
+    const bool mayGoOn = !hadPoses && !placement.takesEndAlong && MayGoOnBehind(object, show, placement);
     // Who glides over all photos also turns round there.
     const bool mayBeOnWay = placement.keepsFades && !placement.isPhoto;
     const bool isOnWay = mayBeOnWay && std::ranges::any_of(kSlideLooks, [&](const MVSlideLook& look) {
