@@ -2225,6 +2225,23 @@ TEST_F(SlideShow, AnotherSlideIsPastedThoughUndoHasCutTheFirstOneAgain) {
     EXPECT_EQ(Composition().duration, 16'000);
 }
 
+TEST_F(SlidesTest, AnAnswerThatComesLaterDividesNoSlideWhereItIsPasted) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    for (const size_t slide : {0, 2}) EXPECT_EQ(SetSlideLength(task, session, slide, 5000), LResult::Done);
+    const std::vector<double> slides = starts();
+    MVObject& answer = Composition().InsertChild(0, std::make_unique<MVObjectText>("ответ"));
+    SetTimeSpan(answer, Composition().duration - 500, Composition().duration);
+    answer.GetTransform().GetAnchor().AddKeyAtTime(slides[2] - static_cast<double>(answer.origin));
+    EXPECT_EQ(starts(), slides);
+    Composition().SelectObject(answer);
+    session.commands.Run(session, kCmdCopy);
+    session.SetCurrentTime(static_cast<int64_t>(slides[1]));
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(starts(), slides) << times();
+}
+
 TEST_F(SlidesTest, OfADrawnShowArePastedIntoAnotherOne) {
     session.commands.Add(ListEditCommands());
     session.showsStoryboard = true;

@@ -286,6 +286,15 @@ TEST_F(BarDrag, TrimmedClipsStayWholeSlides) {
     EXPECT_THAT(ListSlides(Composition()), ElementsAre(MVSlide{0, 3000}, MVSlide{3000, 8000})) << "backwards";
 }
 
+TEST_F(BarDrag, ACaptionThatComesLaterDoesntDivideItsSlide) {
+    const MVTimeScale scale{.width = 3000, .start = 0, .end = 30'000, .extent = 30'000};
+    for (MVObject& object : Composition().Objects()) object.GetTransform().GetAnchor().AddKeyAtTime(0);
+    Composition().SelectObject(Object(0));
+    MVBarDrag(session, scale, Object(0).Serial(), MVBarPart::Bar, 50, {}).Move({{150, 0}});
+    EXPECT_EQ(Object(0).GetStart(), 1000);
+    EXPECT_EQ(ListSlides(Composition()).size(), 1U);
+}
+
 TEST_F(BarDrag, PartsStayTogetherAtAnotherFrameRate) {
     const MVTimeScale scale{.width = 3000, .start = 0, .end = 30'000, .extent = 30'000};
     Composition().duration = 30'000;

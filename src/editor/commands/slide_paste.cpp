@@ -91,7 +91,14 @@ PastedShow::PastedShow(MVSourceComposition& composition, const std::vector<MVObj
     const auto wasInShow = [](const MVObject* object) { return object->flags & kWasInShow; };
     areSlides = slide || (photos.empty() && std::ranges::all_of(pasted, wasInShow) && ListSlides(objects).size() > 1);
     const auto isSeen = [](const MVObject& object) { return !IsSound(object); };
-    if (!areSlides && std::ranges::any_of(composition.Objects(), isSeen)) UnmarkSlides(objects);
+    if (areSlides || std::ranges::none_of(composition.Objects(), isSeen)) return;
+    UnmarkSlides(objects);
+    for (MVObject& object : objects.Objects()) {  // it may have begun later than its slide
+        for (MVAnimationBase* const mark : FindSlideMarks(object)) {
+            if (mark->KeyList()[0].time > static_cast<double>(object.inPoint) - 1) continue;
+            VisitParameter(*mark, [](auto& value) { value.DropKeys(0); });
+        }
+    }
 }
 
 const MVObject& PastedShow::FindPhotoOf(const MVObject& object) const {

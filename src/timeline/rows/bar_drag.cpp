@@ -85,6 +85,15 @@ int64_t MoveByFrames(int64_t time, int64_t way, double frameRate) {
     return time + getStart(frame + frames) - getStart(frame);
 }
 
+// True if a slide does so then, and not only with selected objects
+bool BeginsWithOthers(const MVSourceComposition& composition, double time) {
+    bool hasOthers = false;
+    VisitSlideKeys(composition, [&](const MVObject& object, MVPropertyId, const MVKey&, double keyTime) {
+        hasOthers |= !object.selected && std::abs(keyTime - time) < 1;
+    });
+    return hasOthers;
+}
+
 using Span = std::pair<int64_t, int64_t>;  // start and end
 constexpr Span kNothing{kFarthestTime, -kFarthestTime};
 
@@ -264,8 +273,11 @@ MVBarDrag::MVBarDrag(MVEditorSession& session, const MVTimeScale& scale, MVSeria
     for (MVObject* selected : session.GetSelectedObjects()) {
         if (selected->Has(MVObject::Locked)) continue;
         bars_.push_back(Remember(*selected));
-        if (part == MVBarPart::Media) {
-            for (const MVAnimationBase* mark : FindSlideMarks(*selected)) slideMarks_.insert(mark->Serial());
+        for (const MVAnimationBase* mark : FindSlideMarks(*selected)) {
+            // Else a caption that comes later would divide its slide there.
+            const bool stays = part == MVBarPart::Bar && !IsPicture(*selected) &&
+                               BeginsWithOthers(*session.GetComposition(), selected->origin + mark->CopyKeyTimes()[0]);
+            if (stays || part == MVBarPart::Media) slideMarks_.insert(mark->Serial());
         }
         for (const MVAnimationBase* parameter : CollectParameters(*selected)) {
             std::vector<double>& times = keyTimes_[parameter->Serial()] = parameter->CopyKeyTimes();

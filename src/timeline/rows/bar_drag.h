@@ -80,7 +80,7 @@ private:
     const std::vector<int64_t> otherStarts_;  // those that lie between frames
     std::vector<MVDraggedBar> bars_;
     std::map<MVSerial, std::vector<double>> keyTimes_;  // by property; in the composition, when the mouse was pressed
-    std::set<MVSerial> slideMarks_;  // properties whose keys stay with the bar while its media slides
+    std::set<MVSerial> slideMarks_;  // properties whose keys stay with their slide, or with the bar of media that slide
     int64_t offset_ = 0;
     MVEdit edit_;
 };
