@@ -1203,6 +1203,22 @@ TEST_F(SlideShow, SlidesThatReturnLeaveNoTrace) {
     }
 }
 
+TEST_F(SlideShow, APhotoThatIsAsLongAsBeforeLeavesNoTrace) {
+    session.showsStoryboard = true;
+    MVObject& title = *find("титул");
+    SetTimeSpan(title, 500, 15'500);
+    MVNumberParameter& look = title.GetTransform().GetOpacity();
+    for (const auto& [time, value] : {std::pair{500, 0}, {1000, 1}, {15'000, 1}, {15'500, 0}})
+        look.SetKeyAtTime(value, time - title.origin);
+    const std::string before = times();
+    const std::vector<double> keys = look.CopyKeyTimes();
+    for (const int64_t duration : {2000, 7000, 4000}) {
+        SetObjectDuration(session, find("d")->Serial(), duration);
+        EXPECT_EQ(times() == before, duration == 4000) << times();
+    }
+    EXPECT_EQ(find("титул")->GetTransform().GetOpacity().CopyKeyTimes(), keys);
+}
+
 TEST_F(SlideShow, SlidesReturnWithWhatHasChangedSinceThen) {
     session.commands.Add(ListEditCommands());
     session.showsStoryboard = true;

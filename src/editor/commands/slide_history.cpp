@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <numeric>
 #include <ranges>
 #include <set>
 #include <utility>
@@ -238,6 +239,20 @@ std::unique_ptr<MVSourceComposition> MVSlideHistory::Follow(const MVSourceCompos
     if (returned && KeepSlides(*returned).row.size() != pages.size()) returned = nullptr;
     Remember(composition, std::move(pages));
     return returned;
+}
+
+void MVSlideHistory::DivideAsBefore(MVSlideArrangement& show) const {
+    if (pages_.size() != show.CountPages()) return;
+    for (MVNewPage& page : show.row) {
+        const double length = page.GetLength();
+        if (std::abs(length - show.Keep(page.source).GetLength()) < 1) continue;
+        for (const Show& earlier : earlier_) {
+            const auto then = std::ranges::find(earlier.pages, pages_[page.source].number, &Page::number);
+            if (then == earlier.pages.end() || then->lengths.size() != page.lengths.size()) continue;
+            const double lengthThen = std::accumulate(then->lengths.begin(), then->lengths.end(), 0.0);
+            if (std::abs(lengthThen - length) < 1) page.lengths = then->lengths;
+        }
+    }
 }
 
 void MVSlideHistory::Remember(const MVSourceComposition& composition, std::vector<Page> next) {

@@ -59,6 +59,8 @@ public:
     // Call it before the show gets its new row. Returns the earlier one that had the same pages in the same order, with
     // what was edited since then, or null.
     std::unique_ptr<MVSourceComposition> Follow(const MVSourceComposition& composition, const MVSlideArrangement& show);
+    // Pages that get an earlier length again divide it into slides as they did then. Call it before Follow.
+    void DivideAsBefore(MVSlideArrangement& show) const;
     std::optional<size_t> FindLastTaken() const;  // the page that the last change has taken away
     // The show as it was when that page was still there, with all that has changed since then. The page comes in front
     // of the one that is shown at that time now. Null if that doesn't fit.

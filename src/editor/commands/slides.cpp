@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <set>
 #include <utility>
 
@@ -102,27 +103,31 @@ void ReturnTo(const MVSourceComposition& earlier, MVEditorSession& session, MVEd
     show.begin = now.begin;
 }
 
+// Gives the show its new row: that of an earlier one, if possible, or else by `arrange`.
+void SetRow(MVEditorSession& session, MVSlideArrangement& show, const char* undoName,
+            const std::function<void(MVEdit& edit)>& arrange) {
+    const auto history = session.GetSlideHistory() ? session.GetSlideHistory() : std::make_shared<MVSlideHistory>();
+    const auto earlier = history->Follow(*session.GetComposition(), show);
+    session.KeepSlideHistory({});  // it already knows this change
+    {
+        MVEdit edit(session, undoName);
+        earlier ? ReturnTo(*earlier, session, edit, show) : arrange(edit);
+    }
+    history->KeepTimes(show);
+    session.KeepSlideHistory(history);
+}
+
 // Afterwards, that page of the new arrangement is shown.
 LResult Apply(LTaskContext& task, MVEditorSession& session, MVSlideArrangement& show, size_t page, double time = 0) {
     if (task.ShouldStop()) return LResult::Cancelled;  // not later, when only some objects have moved
     if (session.GetComposition()->GetChildren().empty()) return LResult::Failed;
     session.GetPlayback().Stop();
-    const auto history = session.GetSlideHistory() ? session.GetSlideHistory() : std::make_shared<MVSlideHistory>();
-    const auto earlier = history->Follow(*session.GetComposition(), show);
-    session.KeepSlideHistory({});  // it already knows this change
-    {
-        MVEdit edit(session, kUndoName);
-        if (earlier) {
-            ReturnTo(*earlier, session, edit, show);
-        } else {
-            MVProject& project = edit.ChangeProject();
-            if (!show.row.empty()) CloseStart(*session.GetComposition(), show);
-            ArrangeObjects(project, *session.GetComposition(), show);
-            JoinParts(*session.GetComposition());
-        }
-    }
-    history->KeepTimes(show);
-    session.KeepSlideHistory(history);
+    SetRow(session, show, kUndoName, [&](MVEdit& edit) {
+        MVProject& project = edit.ChangeProject();
+        if (!show.row.empty()) CloseStart(*session.GetComposition(), show);
+        ArrangeObjects(project, *session.GetComposition(), show);
+        JoinParts(*session.GetComposition());
+    });
     session.SetCurrentTime(FindSeenTime(*session.GetComposition(), show.GetStart(page) + time));
     return LResult::Done;
 }
@@ -195,8 +200,8 @@ std::optional<size_t> FindDrawnPage(const MVEditorSession& session, const MVObje
 }
 
 // While slides keep their lengths
-void SetDurationAlone(MVEditorSession& session, MVEdit& edit, MVObject& object, int64_t duration,
-                      const MVSlideArrangement& show) {
+void SetDurationAlone(MVEditorSession& session, MVObject& object, int64_t duration, const MVSlideArrangement& show) {
+    MVEdit edit(session, kDurationChanged);
     edit.GoToStartOfSlide(object);
     const auto time = static_cast<double>(session.GetComposition()->currentTime);
     const bool isOnAll = session.showsStoryboard && !IsSound(object) && show.IsForWholeShow(object);
@@ -595,26 +600,30 @@ void SetObjectDuration(MVEditorSession& session, MVSerial serial, int64_t durati
     const int64_t before = object ? GetObjectDuration(session, *object) : duration;
     if (duration == before) return;
     MVSlideArrangement show = KeepSlides(session);
-    MVEdit edit(session, kDurationChanged);
+    const auto arrange = [&](MVEdit& edit) { ArrangeObjects(edit.ChangeProject(), *session.GetComposition(), show); };
     if (const std::optional<size_t> drawn = FindDrawnPage(session, *object, before, duration, show)) {
         MVNewPage& page = show.row[*drawn];
         page.SetLength(page.GetLength() + static_cast<double>(duration - before));
-        return ArrangeObjects(edit.ChangeProject(), *session.GetComposition(), show);
+        return SetRow(session, show, kDurationChanged, arrange);
     }
     if (before < object->GetPlayedDuration()) {  // copied slides share it
+        MVEdit edit(session, kDurationChanged);
         edit.KeepOnSlide(*object);
         edit.Change(*object).duration = std::min(duration, before);
         return;
     }
     // Texts and shapes may be shorter than the image on their slide.
     const MVSlideRange pages = IsPicture(*object) ? FindOwnPages(session, *object, show) : MVSlideRange();
-    if (pages.Count() == 0) return SetDurationAlone(session, edit, *object, duration, show);
+    if (pages.Count() == 0) return SetDurationAlone(session, *object, duration, show);
     FitPages(*session.GetComposition(), show, pages, *object, static_cast<double>(duration));
     // The words about a film that is cut go on.
     show.hasTypedEnd = pages.last == show.CountPages() && object->GetSourceDuration() == 0 &&
                        static_cast<double>(duration) < show.GetTime(pages).GetLength();
-    edit.Change(*object).stillFrom = 0;
-    ArrangeObjects(edit.ChangeProject(), *session.GetComposition(), show);
+    if (session.GetSlideHistory()) session.GetSlideHistory()->DivideAsBefore(show);
+    SetRow(session, show, kDurationChanged, [&](MVEdit& edit) {
+        edit.Change(*object).stillFrom = 0;
+        arrange(edit);
+    });
 }
 
 void FitPages(const MVSourceComposition& composition, MVSlideArrangement& show, const MVSlideRange& pages,
