@@ -1306,7 +1306,7 @@ TEST_F(SlideShow, CalloutsGoOutAtTheEndOfALongerPhoto) {
         for (const auto& [time, size] : {std::pair(0, 0.0), {700, 1}, {3300, 1}, {4000, 0}}) {
             MVTransform& transform = find("сноска")->GetTransform();
             if (shrinks)
-                transform.GetScale().SetKeyAtTime({size, size}, time);
+                transform.GetScale().SetKeyAtTime({size, 1}, time);
             else
                 transform.GetPosition().SetKeyAtTime({2 - 2 * size, 0}, time);
         }
@@ -1331,6 +1331,17 @@ TEST_F(SlideShow, CaptionsStillFadeOutWhileTheNextPhotoFadesInAfterALongerOne) {
         EXPECT_THAT(find("имя")->GetTransform().GetOpacity().CopyKeyTimes(),
                     testing::ElementsAre(0, 500, length - 500, length));
     }
+}
+
+TEST_F(SlideShow, ALogoThatEndsShortlyBeforeTheShowStillFadesOutThere) {
+    session.showsStoryboard = true;
+    Add<MVObjectShape>("логотип", 500, 15'500);
+    for (const auto& [time, opacity] : {std::pair(0, 0), {500, 1}, {14'500, 1}, {15'000, 0}})
+        find("логотип")->GetTransform().GetOpacity().SetKeyAtTime(opacity, time);
+    SetObjectDuration(session, find("d")->Serial(), 2000);
+    EXPECT_EQ(find("логотип")->GetEnd(), 13'500);
+    EXPECT_THAT(find("логотип")->GetTransform().GetOpacity().CopyKeyTimes(),
+                testing::ElementsAre(0, 500, 12'500, 13'000));
 }
 
 // It moves while photo "c" follows "b".

@@ -295,11 +295,12 @@ std::optional<double> FindNewStart(size_t slide, const MVPlacement& placement) {
 
 // False while it is outside the frame, or hardly has any size.
 bool IsSeenAt(const MVObject& object, double time) {
-    constexpr double kSmallest = 0.005;  // of the frame's height
+    constexpr double kSmallest = 0.01;
     const double right = static_cast<const MVSourceComposition&>(*object.Parent()).GetAspect() / 2;
+    const MVPoint scale = object.GetTransform().GetScale().GetValueAtTime(time);
     const MVRectangle box = FindBox(object, RoundToInteger(time));
-    return box.width() + box.height() > kSmallest && box.right > -right && box.left < right && box.bottom > -0.5 &&
-           box.top < 0.5;
+    const bool hasSize = std::min(std::abs(scale.x), std::abs(scale.y)) > kSmallest && box.width() + box.height() > 0;
+    return hasSize && box.right > -right && box.left < right && box.bottom > -0.5 && box.top < 0.5;
 }
 
 struct Fades {
@@ -413,10 +414,11 @@ void KeepWay(MVAnimationBase& look, int64_t origin, const MVTimeSpan& span, cons
 // What only moves while one photo follows another does so on the second one alone, where others come before that now.
 void BeginWaysOnPages(MVAnimationBase& look, int64_t origin, const MVSlideArrangement& show, const MVTimeSpan& span,
                       const MVPlacement& placement) {
-    for (size_t i = placement.pages.first + 1; i < placement.pages.last; ++i) {
+    for (size_t i = placement.pages.first; i < placement.pages.last; ++i) {
         const size_t source = show.row[i].source;
-        const bool isNewBefore = show.pages[show.row[i - 1].source].start >= span.end;
-        if (source == 0 || show.HasSameNext(i - 1) || isNewBefore) continue;
+        const bool begins = source == 0 || show.pages[source].start < span.start + 1;
+        const bool isNewBefore = i > 0 && show.pages[show.row[i - 1].source].start >= span.end;
+        if (begins || isNewBefore || (i > 0 && show.HasSameNext(i - 1))) continue;
         const double cut = show.pages[source].start - static_cast<double>(origin);
         const double earliest = cut - show.pages[source - 1].GetLength() / 2;
         const double latest = cut + show.pages[source].GetLength() / 2;

@@ -357,7 +357,8 @@ MVPlacement MVSlideRow::PlaceOnAll(const MVObject& object) const {
                                     : fit(span.start - show_.pages[home].start, home, show_.row[first]);
     const size_t last = show_.CountPages() - 1, newLast = show_.row.size() - 1;
     const bool endsEarlier =  // than the last slide of the same photo begins
-        show_.row.back().source == last && span.end < show_.slides[show_.pages[last].slides.last - 1].start + 1;
+        show_.row.back().source == last && span.end < show_.slides[show_.pages[last].slides.last - 1].start + 1 &&
+        seenEnd - span.end > kShortest;
     const double rest = IsPlayedToItsEnd(object) ? 0
                         : endsEarlier            ? starts_.back() - MapTime(newLast, span.end)
                                                  : fit(seenEnd - span.end, last, show_.row.back());
@@ -368,7 +369,7 @@ MVPlacement MVSlideRow::PlaceOnAll(const MVObject& object) const {
     if (object.GetSourceDuration() > 0 || (isSameFirst && lead > 0)) placement.from.start = span.start;
     if (span.start < show_.begin) placement.from.start = placement.to.start = span.start;  // before the first slide
     AddSlides(placement, {first, show_.row.size()});
-    placement.keepsFades = !keepsOrder_;
+    placement.keepsFades = !keepsOrder_ || !placement.hasSameSlides;
     placement.isOnlyMoved = keepsOrder_ && placement.hasSameSlides;
     placement.losesNextPose = show_.row.back().source + 1 != show_.CountPages();
     placement.wait = GetWaitForFade(object);  // of a caption, if there is only one photo
