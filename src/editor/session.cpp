@@ -9,7 +9,9 @@
 #include "corelib/threads/main_thread.h"
 #include "editor/commands/composition_commands.h"
 #include "editor/commands/edit_commands.h"
+#include "editor/commands/slide_cut.h"
 #include "editor/commands/slide_exchange.h"
+#include "editor/commands/slide_history.h"
 #include "editor/commands/slide_paste.h"
 #include "editor/edit.h"
 #include "editor/messages.h"
@@ -177,7 +179,9 @@ int MVEditorSession::RecordUndoStep(const std::string& name, const std::string& 
     if (!joins) {
         willRecord.Notify();
         ++step_;
-        if (!undo_.PushSnapshot(name, project_, panes_)) {
+        if (undo_.PushSnapshot(name, project_, panes_)) {
+            KeepEarlierShows();
+        } else {
             requests.Send(
                 editor::ShowInfo{"Не удалось сохранить состояние проекта: это действие нельзя будет отменить"});
         }
@@ -186,6 +190,20 @@ int MVEditorSession::RecordUndoStep(const std::string& name, const std::string& 
     }
     merging_ = {mergeKey, step_, now, std::move(selected)};
     return step_;
+}
+
+// Of the slides, as they change with the next edit. Undo and redo come back to these.
+struct EarlierShows {
+    MVSlideHistory history;
+    std::shared_ptr<const MVCutPages> cut;
+};
+
+void MVEditorSession::KeepEarlierShows() {
+    if (slideHistory_ || editedCut_) {
+        undo_.SetNote(std::make_shared<EarlierShows>(slideHistory_ ? *slideHistory_ : MVSlideHistory(), editedCut_));
+    } else {
+        undo_.SetNote(nullptr);
+    }
 }
 
 void MVEditorSession::KeepState() {
@@ -205,7 +223,7 @@ void MVEditorSession::Redo() { Restore(&MVManagerUndo::Redo); }
 
 void MVEditorSession::KeepCut(std::shared_ptr<const MVCutPages> pages) {
     undo_.KeepCut();
-    cut_ = editedCut_ = std::move(pages);
+    cut_ = editedCut_ = takenCut_ = std::move(pages);
 }
 
 void MVEditorSession::ReturnCut(const std::function<void(MVProject&)>& change) {
@@ -237,6 +255,7 @@ void MVEditorSession::Restore(bool (MVManagerUndo::*step)(MVProject&, MVClipboar
         views[each->Serial()] = {each->viewOffset, each->viewZoom, each->previousKeyOverlay,
                                  each->GetEditedShape() && each->KeepsObjects()};
     }
+    if (!undo_.IsInEdit()) KeepEarlierShows();
     isRestoring_ = true;
     const bool isRestored = (undo_.*step)(project_, clipboard_, panes_);
     isRestoring_ = false;
@@ -258,8 +277,9 @@ void MVEditorSession::Restore(bool (MVManagerUndo::*step)(MVProject&, MVClipboar
     if (change || !kept_.empty()) KeepState();
     ++step_;
     cut_ = undo_.IsBeforeReturn() ? returnedCut_ : nullptr;
-    slideHistory_ = nullptr;
-    editedCut_ = cut_;
+    const auto shows = std::static_pointer_cast<const EarlierShows>(undo_.GetNote());
+    slideHistory_ = shows ? std::make_shared<MVSlideHistory>(shows->history) : nullptr;
+    editedCut_ = shows && !cut_ && shows->cut == takenCut_ ? shows->cut : cut_;
     pasted_ = {};
     // Who has taken back a new photo tries another one in the same place.
     nextSlide_ = usedNextSlide_.second == undo_.CountSteps() ? usedNextSlide_.first : MVNextSlide();

@@ -116,7 +116,7 @@ public:
     // when anything but the selection changes. Until then, ReturnCut can paste the objects: it restores the state
     // before the cut, and lets `change` adapt it. If that is undone, it can be called again.
     void KeepCut(std::shared_ptr<const MVCutPages> pages);
-    void ForgetCut() { cut_ = returnedCut_ = editedCut_ = nullptr; }
+    void ForgetCut() { cut_ = returnedCut_ = editedCut_ = takenCut_ = nullptr; }
     const std::shared_ptr<const MVCutPages>& GetCut() const { return cut_; }
     // The same as long as only slides, and what is on them, have changed. Then it tells what to return.
     const std::shared_ptr<const MVCutPages>& GetEditedCut() const { return editedCut_; }
@@ -179,6 +179,7 @@ private:
     void Restore(bool (MVManagerUndo::*step)(MVProject&, MVClipboard&, MVProjectUi*),
                  const std::function<void(MVProject&)>& change = {});
     void KeepState();  // stores the state after an edit, for recovery after a crash
+    void KeepEarlierShows();
     void SetPath(const std::string& path);
     void Forget();  // drops everything that belongs to the previous project
 
@@ -211,6 +212,7 @@ private:
     int step_ = 0;                                       // increases with each recorded or restored state
     Merging merging_;
     std::shared_ptr<const MVCutPages> cut_, returnedCut_, editedCut_;
+    std::shared_ptr<const MVCutPages> takenCut_;  // whatever has changed since then: what the clipboard holds
     std::shared_ptr<MVSlideHistory> slideHistory_;
     MVShownSlides pasted_;  // just before, or left before deleted ones: the next that are pasted come behind them
     MVNextSlide nextSlide_;

@@ -102,6 +102,14 @@ bool MVManagerUndo::ReturnCut(MVProject& project, MVClipboard& clipboard, MVProj
     return isRestored;
 }
 
+void MVManagerUndo::SetNote(std::shared_ptr<const void> note) {
+    constexpr size_t kMostNotes = 30;
+    if (states_.empty()) return;
+    const size_t state = std::min(position_, states_.size() - 1);
+    states_[state].note = std::move(note);
+    if (state >= kMostNotes) states_[state - kMostNotes].note = nullptr;
+}
+
 std::string MVManagerUndo::GetUndoCaption() const {
     return Caption("Отменить: %s", "Отменить", CanUndo() ? &states_[position_ - 1].action : nullptr);
 }

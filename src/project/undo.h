@@ -55,6 +55,11 @@ public:
     // True if undo has brought back the state in which ReturnCut was called last.
     bool IsBeforeReturn() const { return CanRedo() && states_[position_].snapshot == beforeReturn_; }
 
+    // What else the caller remembers of the current state, and gets back with that, unless many steps lie between them.
+    // During an edit: of the state before.
+    void SetNote(std::shared_ptr<const void> note);
+    const std::shared_ptr<const void>& GetNote() const { return states_.at(position_).note; }
+
     size_t CountSteps() const { return position_; }  // that can be undone
     bool CanUndo() const { return position_ > 0; }
     bool CanRedo() const { return position_ + 1 < states_.size(); }
@@ -65,6 +70,7 @@ private:
     struct State {
         MVSnapshot snapshot;
         std::string action;  // the edit that leads to the next state
+        std::shared_ptr<const void> note;
     };
     MVSnapshot Take(const MVProject& project, const MVProjectUi* ui) const;
     void SetPresent(MVSnapshot snapshot);

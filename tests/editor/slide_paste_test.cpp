@@ -1016,7 +1016,7 @@ TEST_F(SlideShow, WhatIsPastedAtOnceReturnsAsItWas) {
     session.Undo();
     MVEdit(session, "").Change(*find("титул")).SetName("титул");
     session.commands.Run(session, kCmdPaste);
-    EXPECT_NE(times(), before) << "after a change";
+    EXPECT_EQ(times(), before) << "after a change";
     session.Undo();
     Composition().SelectObject(*find("титул"));
     session.commands.Run(session, kCmdCopy);

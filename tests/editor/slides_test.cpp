@@ -1203,6 +1203,36 @@ TEST_F(SlideShow, SlidesThatReturnLeaveNoTrace) {
     }
 }
 
+TEST_F(SlideShow, SlidesStillReturnAfterUndo) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    find("титул")->GetTransform().GetPosition().SetKeyAtTime({0, 0}, 9000);
+    find("титул")->GetTransform().GetPosition().SetKeyAtTime({1, 0}, 13'000);
+    const auto describe = [&] {
+        std::string text = times();
+        for (const double time : find("титул")->GetTransform().GetPosition().CopyKeyTimes())
+            text += FormatString("%d ", time);
+        return text;
+    };
+    const std::string before = describe();
+    const auto changeAndUndo = [&] {
+        EXPECT_EQ(::DuplicateSlide(task, session, 0), LResult::Done);
+        DeleteObjects(session, {find("подпись")->Serial()}, "x");
+        session.Undo();
+        session.Undo();
+    };
+    EXPECT_EQ(::MoveSlide(task, session, SlideOf("c"), 0), LResult::Done);
+    changeAndUndo();
+    EXPECT_EQ(::MoveSlide(task, session, SlideOf("c"), SlideOf("b") + 1), LResult::Done);
+    EXPECT_EQ(describe(), before);
+
+    EXPECT_EQ(CutWholeSlide(task, session, SlideOf("c")), LResult::Done);
+    changeAndUndo();
+    session.SetCurrentTime(find("d")->GetStart());
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(describe(), before);
+}
+
 TEST_F(SlideShow, APhotoThatIsAsLongAsBeforeLeavesNoTrace) {
     session.showsStoryboard = true;
     MVObject& title = *find("титул");

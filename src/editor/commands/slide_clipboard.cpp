@@ -111,7 +111,6 @@ LResult CutWholeSlide(LTaskContext& task, MVEditorSession& session, size_t slide
                         .hadPhotos = true,
                         .areWhole = true,
                         .history = history,
-                        .since = since,
                         .page = since ? since->FindLastTaken() : std::nullopt});
     SelectNothing(session);
     if (isLast) session.SetCurrentTime(composition.duration);  // so that it returns to the end

@@ -76,11 +76,10 @@ bool Return(MVEditorSession& session, const std::function<void(MVProject&)>& cha
 
 // After something else was edited: in front of the slide that is shown. False, without any change, if it doesn't fit.
 bool ReturnSlide(MVEditorSession& session, const MVCutPages& cut, double time) {
-    const auto history = session.GetSlideHistory();
-    if (!history || history != cut.since || !cut.page) return false;
+    if (!session.GetSlideHistory() || !cut.page) return false;
+    const auto history = std::make_shared<MVSlideHistory>(*session.GetSlideHistory());
     const auto returned = history->ReturnPage(*session.GetComposition(), *cut.page, time);
     if (!returned) return false;
-    session.KeepSlideHistory({});  // it already knows this change
     {
         MVEdit edit(session, "Вставить объекты");
         ReturnShow(session, edit, *returned);

@@ -24,8 +24,7 @@ struct MVCutPages {
     std::vector<MVTimeSpan> returnTimes;
     std::shared_ptr<MVEarlierShow> before;    // null if a slide was cut: its history is enough
     std::shared_ptr<MVSlideHistory> history;  // of a slide, until then
-    std::shared_ptr<MVSlideHistory> since;    // the same with the cut, and with the changes of slides since then
-    std::optional<size_t> page;               // of a slide, in that
+    std::optional<size_t> page;               // of a slide, in the session's history since then
 };
 
 // True if small pictures are copied or cut without a photo: they come onto the current page, also if they had one of

@@ -106,9 +106,9 @@ void ReturnTo(const MVSourceComposition& earlier, MVEditorSession& session, MVEd
 // Gives the show its new row: that of an earlier one, if possible, or else by `arrange`.
 void SetRow(MVEditorSession& session, MVSlideArrangement& show, const char* undoName,
             const std::function<void(MVEdit& edit)>& arrange) {
-    const auto history = session.GetSlideHistory() ? session.GetSlideHistory() : std::make_shared<MVSlideHistory>();
+    const auto history = session.GetSlideHistory() ? std::make_shared<MVSlideHistory>(*session.GetSlideHistory())
+                                                   : std::make_shared<MVSlideHistory>();
     const auto earlier = history->Follow(*session.GetComposition(), show);
-    session.KeepSlideHistory({});  // it already knows this change
     {
         MVEdit edit(session, undoName);
         earlier ? ReturnTo(*earlier, session, edit, show) : arrange(edit);
