@@ -4721,6 +4721,19 @@ TEST_F(SlideShow, APartOfWhatMovesKeepsItsWayBeforeANewPhoto) {
     EXPECT_EQ(part.GetTransform().GetPosition().GetValueAtTime(4000).x, 0.5);
 }
 
+TEST_F(SlideShow, ATitleThatMovesInANewCompositionIsAsShortBeforePhotosAsOneThatRests) {
+    for (const int64_t lastKey : {0, 3000, 8000}) {
+        Composition().RemoveChildren();
+        Composition().duration = kNewDuration;
+        Add<MVObjectText>("титул", 0, kNewDuration);
+        for (const int64_t time : {int64_t{0}, lastKey})
+            find("титул")->GetTransform().GetPosition().SetKeyAtTime({0, time / 10'000.0}, static_cast<double>(time));
+        Composition().InsertChild(PlaceNewPhoto(), std::move(added_[0]));
+        EXPECT_EQ(find("титул")->GetEnd(), std::max<int64_t>(lastKey + 1000, 5000));
+        EXPECT_EQ(Object(0).GetStart(), find("титул")->GetEnd()) << times();
+    }
+}
+
 TEST_F(SlideShow, AParentBeginsNoSlideBeforeWhatHangsOnIt) {
     const std::vector<double> slides = starts();
     MVObject& parent = Composition().AppendChild(std::make_unique<MVObjectNull>("родитель"));

@@ -377,7 +377,17 @@ const MVObject* FindPhotoBefore(const MVSourceComposition& composition, const MV
 
 MVSlideArrangement ListOrMakeSlides(MVSourceComposition& composition, bool addsPhotos) {
     MVSlideArrangement show = KeepSlides(composition, true);
-    if (!show.slides.empty()) return show;
+    if (!show.slides.empty()) {
+        // Nobody has chosen the length of a title that moves in a new composition, either.
+        const auto isOwn = [](const MVPage& page) { return page.HasPhoto() || page.isDrawn; };
+        const bool isNew = addsPhotos && composition.duration == kNewDuration &&
+                           std::ranges::none_of(show.pages, isOwn) && FindStillEnd(composition) >= kNewDuration;
+        if (isNew) {
+            show.row.back().lengths.back() = GetFirstSlideLength(composition, 5000) - show.slides.back().start;
+            show.empty = 0;
+        }
+        return show;
+    }
     MVObject* first = nullptr;
     for (MVObject& object : composition.Objects()) {
         if (IsSound(object) || object.GetStart() >= composition.duration) continue;
