@@ -1203,6 +1203,19 @@ TEST_F(SlideShow, SlidesThatReturnLeaveNoTrace) {
     }
 }
 
+TEST_F(SlideShow, WhatWasPutInFrontStaysThereWhenASlideReturns) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    EXPECT_EQ(CutWholeSlide(task, session, SlideOf("c")), LResult::Done);
+    {
+        MVEdit edit(session, "x");
+        MVSourceComposition& composition = edit.ChangeComposition();
+        composition.InsertChild(0, composition.TakeChild(*find("подпись")));
+    }
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_THAT(times(), testing::StartsWith("подпись")) << times();
+}
+
 TEST_F(SlideShow, SlidesStillReturnAfterUndo) {
     session.commands.Add(ListEditCommands());
     session.showsStoryboard = true;

@@ -168,13 +168,23 @@ std::unique_ptr<MVSourceComposition> Arrange(std::unique_ptr<MVSourceComposition
 MVShowEdits::MVShowEdits(const MVSourceComposition& before, const MVSourceComposition& now)
     : composition(now.Serial()),
       hasOthers(before.duration != now.duration || !AreSame(before.bookmarks, now.bookmarks)) {
+    const auto getParent = [](const MVSourceComposition& show, const MVObject& object) {
+        const MVObject* const parent = show.FindParentObject(object);
+        return parent ? parent->Serial() : 0;
+    };
+    size_t last = 0;  // the place of the last one that is still there
     for (const MVObject& object : before.Objects()) {
         const MVObject* const same = now.FindObject(object.Serial());
         if (!same) {
             deleted.push_back(&object);
-        } else if (!AreEqual(object, *same) || !(GetTimeSpan(object) == GetTimeSpan(*same))) {
-            edited.push_back(&object);
+            continue;
         }
+        const bool isEqual = AreEqual(object, *same) && GetTimeSpan(object) == GetTimeSpan(*same) &&
+                             object.GetName() == same->GetName() && getParent(before, object) == getParent(now, *same);
+        if (!isEqual) edited.push_back(&object);
+        const size_t place = now.IndexOfChild(*same);
+        hasOthers |= place < last;  // the user has moved one in front of another
+        last = place;
     }
     for (const MVObject& object : now.Objects()) {
         if (!before.FindObject(object.Serial())) added.push_back(object.Serial());
