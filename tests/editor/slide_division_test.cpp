@@ -1333,6 +1333,32 @@ TEST_F(SlideShow, CaptionsStillFadeOutWhileTheNextPhotoFadesInAfterALongerOne) {
     }
 }
 
+TEST_F(SlideShow, PhotosThatFadeInStillGetBlurredAtTheirEnd) {
+    session.showsStoryboard = true;
+    find("b")->duration = 5000;
+    for (const char* const photo : {"b", "c"}) {
+        for (const double time : {0, 1000}) find(photo)->GetTransform().GetOpacity().SetKeyAtTime(time / 1000, time);
+    }
+    MVEffect& blur = find("b")->GetEffects().AppendChild(CloneEffectParams(EffectBlurSharpen));
+    auto& radius = static_cast<MVNumberParameter&>(*blur.GetChildren()[0]);
+    for (const double time : {3500, 5000}) radius.SetKeyAtTime(time > 3500, time);
+    SetObjectDuration(session, find("b")->Serial(), 8000);
+    EXPECT_THAT(radius.CopyKeyTimes(), testing::ElementsAre(6500, 8000));
+    EXPECT_EQ(radius.GetValueAtTime(8000), 1);
+}
+
+TEST_F(SlideShow, AHeadingThatGetsBlurredInAndOutStillDoesSoOnOtherPhotos) {
+    Add<MVObjectShape>("заголовок", 0, 16'000);
+    MVEffect& blur = find("заголовок")->GetEffects().AppendChild(CloneEffectParams(EffectBlurSharpen));
+    auto& radius = static_cast<MVNumberParameter&>(*blur.GetChildren()[0]);
+    for (const auto& [time, value] : {std::pair(0, 1), {500, 0}, {15'500, 0}, {16'000, 1}})
+        radius.SetKeyAtTime(value, time);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("d"), 0), LResult::Done);
+    const auto start = static_cast<double>(find("заголовок")->inPoint);
+    const double end = start + static_cast<double>(find("заголовок")->duration);
+    EXPECT_THAT(radius.CopyKeyTimes(), testing::ElementsAre(start, start + 500, end - 500, end));
+}
+
 TEST_F(SlideShow, ALogoThatEndsShortlyBeforeTheShowStillFadesOutThere) {
     session.showsStoryboard = true;
     Add<MVObjectShape>("логотип", 500, 15'500);

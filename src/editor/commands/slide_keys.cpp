@@ -335,7 +335,9 @@ std::optional<Fades> FindFades(MVAnimationBase& look, const MVObject& object, co
         if (time < inEnd) lastIn = &key;
         if (time >= inEnd && !firstOut) firstOut = &key;
     }
-    if (first.end > last.start || !isWithinPage || in + out > placement.to.GetLength()) return {};
+    const bool hasRoom = placement.pages.Count() == 0 || in > first.GetLength() ||
+                         in <= show.row[placement.pages.first].GetLength();  // it belongs to its page otherwise
+    if (first.end > last.start || !isWithinPage || in + out > placement.to.GetLength() || !hasRoom) return {};
     constexpr double kLongestEntrance = 2000;  // what moves for longer walks over its first page, and rests on others
     const bool mayWalk = look.Id() != MVPropertyId::Opacity && in > kLongestEntrance;
     if (mayWalk && IsSeenAt(object, look.KeyList()[0].time)) return {};
@@ -343,10 +345,11 @@ std::optional<Fades> FindFades(MVAnimationBase& look, const MVObject& object, co
         return value.GetValueAtTime(lastIn->time) == value.GetValueAtTime(firstOut->time);
     };
     // What moves all the time over drawn slides does only its part of the way on a copy of one. On all of them, or with
-    // photos among them, it goes on at one pace.
+    // photos among them, it goes on at one pace, unless only their lengths change.
     const bool areDrawn = std::all_of(&first, &last + 1, [](const MVPage& page) { return page.isDrawn; });
     const bool isPart = placement.pages.Count() < static_cast<size_t>(&last - &first) + 1;
-    if (areDrawn && isPart && lastIn && firstOut && !VisitParameter(look, rests)) return {};
+    const bool isDivided = (areDrawn && isPart) || placement.isShowInOrder;
+    if (isDivided && lastIn && firstOut && !VisitParameter(look, rests)) return {};
     const MVTimeSpan &from = placement.from, &to = placement.to;
     // What has changed long before the end, unless it has faded out, stays on its page.
     const double rest = span.end - static_cast<double>(origin) - look.CopyKeyTimes().back();
@@ -362,9 +365,8 @@ std::map<MVAnimationBase*, Fades> ListFades(MVObject& object, const MVSlideArran
                                             const MVPlacement& placement) {
     std::map<MVAnimationBase*, Fades> all;
     std::set<double> ends;  // of what stays there
-    for (const MVSlideLook& look : kSlideLooks) {
-        MVAnimationBase* const parameter = FindLook(object, look.id);
-        if (!parameter || !parameter->HasKeys()) continue;
+    for (MVAnimationBase* const parameter : CollectParameters(object)) {
+        if (!parameter->HasKeys() || parameter->Id() == MVPropertyId::Text) continue;
         if (const std::optional<Fades> fades = FindFades(*parameter, object, show, span, placement))
             all[parameter] = *fades;
         else
@@ -682,24 +684,30 @@ void PlaceObject(MVObject& object, const MVTimeSpan& span, const MVSlideArrangem
     const double wayEnd = goesOn ? HUGE_VAL : span.end;
     const bool mayGoOn = !hadPoses && !placement.takesEndAlong && MayGoOnBehind(object, show, placement);
     // Who glides over all photos also turns round there.
-    const bool mayBeOnWay = placement.keepsFades && !placement.isPhoto;
+    const bool mayBeOnWay = placement.keepsFades && !placement.isPhoto && !placement.isShowInOrder;
     const bool isOnWay = mayBeOnWay && std::ranges::any_of(kSlideLooks, [&](const MVSlideLook& look) {
                              MVAnimationBase* const parameter = FindLook(object, look.id);
                              return parameter && IsOnWay(*parameter, object.origin, show, span);
                          });
     std::map<MVAnimationBase*, Fades> allFades;
     if (placement.keepsFades) allFades = ListFades(object, show, span, placement);
+    const auto isOther = [](const MVAnimationBase& parameter) {
+        return std::ranges::count(kSlideLooks, parameter.Id(), &MVSlideLook::id) == 0;
+    };
+    std::erase_if(allFades, [&](const auto& each) {
+        const bool isOnClip = object.GetSourceDuration() > 0 && isOther(*each.first);  // stays with its pictures
+        return isOnClip || (placement.isPhoto && each.first->Id() != MVPropertyId::Opacity);
+    });
+    for (auto& [parameter, fades] : allFades) {
+        if (isOther(*parameter)) fades.wayOut += placement.endWay;  // SetEnd only moves the looks
+        KeepFades(*parameter, object.origin, fades);
+    }
     std::vector<MVAnimationBase*> others = CollectParameters(object);
+    std::erase_if(others, [&](MVAnimationBase* each) { return allFades.contains(each); });
     for (const MVSlideLook& look : kSlideLooks) {
         MVAnimationBase* const parameter = FindLook(object, look.id);
-        if (!parameter) continue;
+        if (!parameter || allFades.contains(parameter)) continue;
         std::erase(others, parameter);
-        const auto fades = allFades.find(parameter);
-        const bool mayFade = !placement.isPhoto || look.id == MVPropertyId::Opacity;
-        if (mayFade && fades != allFades.end()) {
-            KeepFades(*parameter, object.origin, fades->second);
-            continue;
-        }
         if (isOnWay) {
             KeepWay(*parameter, object.origin, span, placement);
             continue;
@@ -716,12 +724,18 @@ void PlaceObject(MVObject& object, const MVTimeSpan& span, const MVSlideArrangem
     }
     // On a single slide, and with the source of a clip, they stay at the same times of the object. But a longer slide
     // must not show what has become another part of it, or was on the next slide.
-    const bool isOnSeveral = placement.slides.size() > 1, isLonger = placement.to.GetLength() > span.GetLength() + 1;
+    const MVNewPage& page = show.row[placement.pages.first];
+    const bool isWhole = placement.from.start < span.start + 1 && placement.endedThere;
+    const bool isOnFadingPage =  // of a photo that only fades in, and then looks the same
+        placement.pages.Count() == 1 && isWhole && page.lengths.size() <= page.firstSeen + 1;
+    const bool isOnSeveral = placement.slides.size() > 1 && !isOnFadingPage;
+    const bool isLonger = placement.to.GetLength() > span.GetLength() + 1;
     const size_t next = placement.slides.empty() ? show.slides.size() : placement.slides.back().source + 1;
     const double slideEnd = next < show.slides.size() ? show.slides[next].start : span.end;
     const bool wentOn = !isOnSeveral && span.end > slideEnd + 1;
-    // The next slide may begin with a key; and what ends here, end with one.
-    const double end = std::min(span.end, slideEnd) - static_cast<double>(object.origin) + (wentOn ? -1 : 1);
+    // The next slide may begin with a key; and what ends here, end with one, perhaps while the next photo fades in.
+    const double ownEnd = placement.takesEndAlong ? GetTimeSpan(object).end : std::min(span.end, slideEnd);
+    const double end = ownEnd - static_cast<double>(object.origin) + (wentOn ? -1 : 1);
     // What begins before the first slide still does so if that was deleted, and the others come nearer.
     const bool staysBefore = isOnSeveral && placement.to.start < show.begin && placement.slides[0].source > 0;
     const bool hasSameTimes = placement.hasSameSlides && !staysBefore;
@@ -740,7 +754,7 @@ void PlaceObject(MVObject& object, const MVTimeSpan& span, const MVSlideArrangem
     SetTime(object, show, placement);
     if (!isOnSeveral && !placement.hasSameSlides && !object.GetSourceDuration()) {
         KeepChangesAtEnd(object, others, static_cast<double>(object.duration - length));
-        FitKeys(object, others, placement.from.GetLength());
+        FitKeys(object, others, isOnFadingPage ? static_cast<double>(length) : placement.from.GetLength());
     }
 }
 

@@ -528,7 +528,7 @@ MVPlacement MVSlideRow::PlaceOnPages(const MVObject& object, const MVSlideRange&
     MVPlacement placement{{first.start, last.end}, {starts_[pages.first], starts_[pages.last]}};
     AddSlides(placement, pages);
     placement.isPhoto = last.photo == object.Serial();
-    placement.keepsFades = home.Count() > 1 && !keepsOrder_;
+    placement.keepsFades = home.Count() > 1 && (!keepsOrder_ || !placement.hasSameSlides);
     const bool begins = BeginsWith(home, pages), ends = show_.row[pages.last - 1].source + 1 == home.last;
     if (begins) PlaceStart(object, home, placement);
     // Behind the last page, too: there may be hidden poses.
