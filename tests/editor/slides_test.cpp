@@ -1301,6 +1301,17 @@ TEST_F(SlideShow, SlidesReturnWithWhatHasChangedSinceThen) {
         EXPECT_EQ(::MoveSlide(task, session, SlideOf("c"), SlideOf("d")), LResult::Done);
         EXPECT_EQ(describe(), wanted);
         UndoAll();
+
+        change();
+        EXPECT_EQ(::DuplicateSlide(task, session, SlideOf("c")), LResult::Done);
+        const std::string repeated = describe();
+        UndoAll();
+        CopyWholeSlide(session, SlideOf("c"));
+        change();
+        session.SetCurrentTime(find("d")->GetStart());
+        session.commands.Run(session, kCmdPaste);
+        EXPECT_EQ(describe(), repeated);
+        UndoAll();
     }
 }
 

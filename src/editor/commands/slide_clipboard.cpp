@@ -87,8 +87,19 @@ void KeepTaken(MVEditorSession& session, const MVCutPages& taken) {
 void CopyWholeSlide(MVEditorSession& session, size_t slide) {
     if (!HasSlide(session, slide)) return;
     session.GetClipboard().Copy(ClonePage(*session.GetComposition(), slide).get());
+    KeepCopiedSlide(session, slide);
+}
+
+void KeepCopiedSlide(MVEditorSession& session, size_t slide) {
     const auto before = std::make_shared<MVEarlierShow>(*session.GetComposition());
     KeepTaken(session, {.slide = slide, .isCopied = true, .before = before});
+}
+
+std::optional<size_t> FindCopiedSlide(const MVEditorSession& session) {
+    const std::shared_ptr<const MVCutPages> copied = session.GetCut() ? session.GetCut() : session.GetEditedCut();
+    if (!copied || !copied->isCopied) return {};
+    if (session.GetCut()) return copied->slide;
+    return copied->before->FindSameSlide(*copied->slide, *session.GetComposition());
 }
 
 LResult CutWholeSlide(LTaskContext& task, MVEditorSession& session, size_t slide) {
@@ -118,15 +129,13 @@ LResult CutWholeSlide(LTaskContext& task, MVEditorSession& session, size_t slide
 }
 
 bool RepeatCopiedSlide(MVEditorSession& session) {
-    const std::shared_ptr<const MVCutPages> copied = session.GetCut() ? session.GetCut() : session.GetEditedCut();
-    if (!copied || !copied->isCopied || !session.showsStoryboard) return false;
+    const std::optional<size_t> slide = FindCopiedSlide(session);
+    if (!slide || !session.showsStoryboard) return false;
     const MVSourceComposition& composition = *session.GetComposition();
-    std::optional<size_t> slide = copied->slide;
-    if (!session.GetCut()) slide = copied->before ? copied->before->FindSameSlide(*slide, composition) : std::nullopt;
-    if (!slide) return false;
     const MVSlideArrangement before = KeepSlides(composition);
-    const auto time = static_cast<double>(composition.currentTime);
-    const bool isAtEnd = IsBehindLastPage(composition, before.pages, time);
+    const MVShownSlides& last = session.GetSlideBeforePasted();
+    const double time = last.AreShown(composition) ? last.end + 1 : static_cast<double>(composition.currentTime);
+    const bool isAtEnd = time > before.end || IsBehindLastPage(composition, before.pages, time);
     const size_t next = isAtEnd ? before.slides.size() : FindSlideAtTime(before.slides, time);
     LPlainTaskContext task;
     if (DuplicateSlide(task, session, *slide, next) != LResult::Done) return false;
@@ -134,6 +143,6 @@ bool RepeatCopiedSlide(MVEditorSession& session) {
     // What moves over all photos may divide them in other places now.
     const std::vector<MVPage> pages = KeepSlides(composition).pages;
     const size_t shift = next <= *slide ? pages.size() - before.pages.size() : 0;
-    KeepTaken(session, {.slide = pages[before.FindPageWith(*slide) + shift].slides.first, .isCopied = true});
+    KeepCopiedSlide(session, pages[before.FindPageWith(*slide) + shift].slides.first);
     return true;
 }

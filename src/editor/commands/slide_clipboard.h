@@ -2,6 +2,8 @@
 // one that was pasted just before.
 #pragma once
 
+#include <optional>
+
 #include "corelib/base/result.h"
 #include "corelib/threads/task_context.h"
 #include "editor/session.h"
@@ -10,6 +12,9 @@
 void CopyWholeSlide(MVEditorSession& session, size_t slide);
 LResult CutWholeSlide(LTaskContext& task, MVEditorSession& session, size_t slide);
 
-// Repeats the slide that was copied, as long as nothing but the selection has changed since then. False, without any
-// change, if there is none: what the clipboard holds has to be pasted.
+// The slide that was copied, if nothing on it has changed since then. After it has moved, KeepCopiedSlide tells where
+// it is.
+std::optional<size_t> FindCopiedSlide(const MVEditorSession& session);
+void KeepCopiedSlide(MVEditorSession& session, size_t slide);
+// Repeats that slide. False, without any change, if there is none: what the clipboard holds has to be pasted.
 bool RepeatCopiedSlide(MVEditorSession& session);

@@ -9,6 +9,7 @@
 #include "editor/commands/composition_commands.h"
 #include "editor/commands/object_speed.h"
 #include "editor/commands/slide_arrangement.h"
+#include "editor/commands/slide_clipboard.h"
 #include "editor/commands/slide_contents.h"
 #include "editor/commands/slide_division.h"
 #include "editor/commands/slide_exchange.h"
@@ -122,12 +123,23 @@ LResult Apply(LTaskContext& task, MVEditorSession& session, MVSlideArrangement& 
     if (task.ShouldStop()) return LResult::Cancelled;  // not later, when only some objects have moved
     if (session.GetComposition()->GetChildren().empty()) return LResult::Failed;
     session.GetPlayback().Stop();
+    // A copied slide that only moves can still be pasted as it is now.
+    const std::optional<size_t> copied = FindCopiedSlide(session);
+    const size_t source = copied ? show.FindPageWith(*copied) : show.pages.size();
+    const auto same = std::ranges::find_if(show.row, [&](const MVNewPage& each) {
+        return each.source == source && each.lengths == show.Keep(source).lengths;
+    });
+    const std::optional<size_t> kept =
+        same != show.row.end() ? std::optional(static_cast<size_t>(same - show.row.begin())) : std::nullopt;
     SetRow(session, show, kUndoName, [&](MVEdit& edit) {
         MVProject& project = edit.ChangeProject();
         if (!show.row.empty()) CloseStart(*session.GetComposition(), show);
         ArrangeObjects(project, *session.GetComposition(), show);
         JoinParts(*session.GetComposition());
     });
+    const std::vector<MVPage> pages = kept ? KeepSlides(*session.GetComposition()).pages : std::vector<MVPage>();
+    if (kept && *kept < pages.size())
+        KeepCopiedSlide(session, pages[*kept].slides.first + *copied - show.pages[source].slides.first);
     session.SetCurrentTime(FindSeenTime(*session.GetComposition(), show.GetStart(page) + time));
     return LResult::Done;
 }
