@@ -4734,6 +4734,16 @@ TEST_F(SlideShow, ATitleThatMovesInANewCompositionIsAsShortBeforePhotosAsOneThat
     }
 }
 
+TEST_F(SlideShow, WhatChangesAtOnceAtTheEndOfAPhotoStillDoesSoWhenThatGetsLonger) {
+    session.showsStoryboard = true;
+    MVNumberParameter& look = find("титул")->GetTransform().GetOpacity();
+    for (const auto& [time, value] : {std::pair{4000, 1}, {7970, 0}, {8000, 1}}) look.SetKeyAtTime(value, time);
+    SetObjectDuration(session, find("b")->Serial(), 4500);
+    EXPECT_EQ(find("c")->GetStart(), 8500);
+    for (const auto& [time, value] : {std::pair{7970, 0}, {8470, 0}, {8500, 1}})
+        EXPECT_EQ(look.GetValueAtTime(time), value) << time;
+}
+
 TEST_F(SlideShow, AParentBeginsNoSlideBeforeWhatHangsOnIt) {
     const std::vector<double> slides = starts();
     MVObject& parent = Composition().AppendChild(std::make_unique<MVObjectNull>("родитель"));

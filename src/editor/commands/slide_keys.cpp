@@ -242,6 +242,9 @@ void Arrange(MVAnimatedValue<T>& value, const MVSlideArrangement& show, const MV
                             : isFirst  ? show.slides[firstOld->source].start
                                        : source.start;
         keys.Copy(look, time, slide.length / source.GetLength(), needsKey || beginsLater, lastEnd);
+        // What changes at once from one picture to the next still does so at the end of a longer slide.
+        if (isOverPhotos && source.GetLength() < show.tolerance && slide.length > show.tolerance)
+            keys.Copy(source.start, time + slide.length - source.GetLength(), 1, false, source.start);
         lastEnd = source.end;
         keys.CopyLast(source, {time, time + slide.length}, show.tolerance);
         // The slide that has always followed begins with that key.
