@@ -1359,6 +1359,16 @@ TEST_F(SlideShow, AHeadingThatGetsBlurredInAndOutStillDoesSoOnOtherPhotos) {
     EXPECT_THAT(radius.CopyKeyTimes(), testing::ElementsAre(start, start + 500, end - 500, end));
 }
 
+TEST_F(SlideShow, AHeadingThatComesShortlyAfterItsPhotoDoesntBlinkOnACopyOfThat) {
+    Composition().DeleteObject(*find("слова"));
+    Add<MVObjectText>("глава", 4500, 11'500);  // over "b" and "c"
+    for (const char* const photo : {"b", "c"}) {
+        EXPECT_EQ(DuplicateSlide(task, session, SlideOf(photo)), LResult::Done);
+        EXPECT_EQ(GetTimeSpan(*find("глава")), (MVTimeSpan{4500, 15'500})) << photo;
+        UndoAll();
+    }
+}
+
 TEST_F(SlideShow, ALogoThatEndsShortlyBeforeTheShowStillFadesOutThere) {
     session.showsStoryboard = true;
     Add<MVObjectShape>("логотип", 500, 15'500);

@@ -455,14 +455,21 @@ std::vector<MVSlideRange> MVSlideRow::FindParts(const MVObject& object, const MV
         object.isSketch || ChangesWithin(*composition_.FindObject(object.Serial()), show_.pages[home.first]);
     const bool isShared = home.Count() > 1 || object.flags & kWasOnAll || (!show_.IsSlideShow() && !isOwn);
     const auto isOnOwn = [&](size_t page) { return IsDivided(object) && page == show_.ownPage; };
+    // A heading over several photos may appear shortly after the first one, and disappear before the last one does. It
+    // would blink between that and its copy.
+    const auto getSlack = [&](const MVPage& page) {
+        constexpr double kLongestBlink = 750;  // in milliseconds
+        const bool isHeading = home.Count() > 1 && page.ShowsPhoto() && !isClip && !isPhoto;
+        return isHeading ? std::min(kLongestBlink, page.GetLength() / 4) : show_.tolerance;
+    };
     const auto isThereFromStart = [&](const MVPage& page) {  // or since its photo has faded in
         const bool fadesIn = page.seen > page.start + show_.tolerance;
-        return span.start < (fadesIn ? page.seen + kBesideFade : page.start + show_.tolerance);
+        return span.start < std::max(fadesIn ? page.seen + kBesideFade : 0, page.start + getSlack(page));
     };
     const auto goesOn = [&](size_t last, size_t next) {  // also if these pages weren't together before
         const bool fadesAgain =
             !isPhoto && last + 1 != next && AppearsAgain(object, show_.pages[last].end, show_.pages[next].start);
-        return span.end > show_.pages[last].end - show_.tolerance && !fadesAgain &&
+        return span.end > show_.pages[last].end - getSlack(show_.pages[last]) && !fadesAgain &&
                isThereFromStart(show_.pages[next]) && (!isClip || last + 1 == next);
     };
     std::vector<MVSlideRange> parts;
