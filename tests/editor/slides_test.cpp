@@ -1216,6 +1216,26 @@ TEST_F(SlideShow, WhatWasPutInFrontStaysThereWhenASlideReturns) {
     EXPECT_THAT(times(), testing::StartsWith("подпись")) << times();
 }
 
+TEST_F(SlidesTest, WhatWasDrawnOrDeletedOnOneSlideStaysSoWhenTheOtherReturns) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    const size_t slides = ListSlides(Composition()).size();
+    EXPECT_EQ(slides, 2U);
+    EXPECT_EQ(CutWholeSlide(task, session, 1), LResult::Done);
+    DeleteObjects(session, {find("левый")->Serial()}, "x");
+    {
+        MVEdit edit(session, "x");
+        AddObject(session, edit, std::make_unique<MVObjectShape>("новый"));
+    }
+    session.SetCurrentTime(Composition().duration);
+    session.commands.Run(session, kCmdPaste);
+    ASSERT_EQ(ListSlides(Composition()).size(), slides);
+    const MVSlide second = ListSlides(Composition())[1];
+    EXPECT_EQ(GetTimeSpan(*find("новый")).end, second.start) << times();
+    EXPECT_EQ(GetTimeSpan(*find("левый")), (MVTimeSpan{second.start, second.end})) << times();
+}
+
 TEST_F(SlideShow, SlidesStillReturnAfterUndo) {
     session.commands.Add(ListEditCommands());
     session.showsStoryboard = true;

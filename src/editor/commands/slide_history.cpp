@@ -10,6 +10,7 @@
 
 #include "editor/commands/slide_arrangement.h"
 #include "editor/commands/slide_flags.h"
+#include "editor/commands/slide_keys.h"
 #include "editor/commands/slide_parts.h"
 #include "model/shape_object.h"
 #include "project/project_items.h"
@@ -152,6 +153,28 @@ size_t FindPlaceLike(const MVObject& object, const MVSourceComposition& now, con
         if (next) return earlier.IndexOfChild(*next);
     }
     return earlier.GetChildren().size();
+}
+
+// Puts something that was added since an earlier show on its page there. False if that has none, or is too short.
+bool AddToPage(const MVObject& added, const MVSourceComposition& composition, const MVSlideArrangement& show,
+               MVSourceComposition& earlier, const PageStarts& pages) {
+    const MVSlideRange home = show.FindHome(added);
+    MVTimeSpan span = GetTimeSpan(added);
+    if (show.pages.size() > 1 && show.IsForWholeShow(added)) {
+        span.end += static_cast<double>(earlier.duration - composition.duration);
+    } else {
+        const auto isHome = [&](const MVTimeSpan& page) { return IsSame(page.start, show.pages[home.first].start); };
+        const auto now = home.Count() == 1 ? std::ranges::find_if(pages.now, isHome) : pages.now.end();
+        if (now == pages.now.end()) return false;
+        const MVTimeSpan& then = pages.earlier[static_cast<size_t>(now - pages.now.begin())];
+        const double way = then.start - now->start, rest = now->end - span.end;
+        span = {span.start + way, rest < show.tolerance ? then.end - rest : std::min(span.end + way, then.end)};
+    }
+    if (span.GetLength() < 1) return false;
+    MVObject& copy = earlier.InsertChild(FindPlaceLike(added, composition, earlier), CloneNode(added, MVCopy::Exact));
+    copy.origin += RoundToInteger(span.start) - copy.GetStart();
+    if (RoundToInteger(span.end) != copy.GetEnd()) SetEnd(copy, RoundToInteger(span.end));
+    return true;
 }
 
 std::unique_ptr<MVSourceComposition> Arrange(std::unique_ptr<MVSourceComposition> composition,
@@ -460,24 +483,17 @@ std::unique_ptr<MVSourceComposition> MVEarlierShow::Return(
         returned->InsertChild(place, std::move(object));
     }
     for (const MVSerial serial : deleted_) {
-        if (MVObject* const object = returned->FindObject(serial)) returned->TakeChild(*object);
+        MVObject* const object = returned->FindObject(serial);
+        if (!object) continue;
+        const MVSlideRange home = show.FindHome(*object);
+        if (std::ranges::any_of(std::views::iota(home.first, home.last), isGone)) return nullptr;  // it is still there
+        returned->TakeChild(*object);
         std::erase_if(parents, [=](const auto& each) { return each.first == serial || each.second == serial; });
     }
     const MVSlideArrangement now = KeepSlides(current);
     for (const MVSerial serial : added_) {
         const MVObject* const object = current.FindObject(serial);
-        const MVSlideRange home = object ? now.FindHome(*object) : MVSlideRange();
-        if (home.Count() == 0) return nullptr;
-        auto copy = CloneNode(*object, MVCopy::Exact);
-        if (now.IsForWholeShow(*object)) {
-            copy->duration += returned->duration - current.duration;
-        } else {
-            const double start = now.pages[home.first].start;
-            const auto time = PageStarts::Map(start, pages.now, pages.earlier);
-            if (home.Count() > 1 || !time) return nullptr;
-            copy->origin += RoundToInteger(*time - start);
-        }
-        returned->InsertChild(FindPlaceLike(*object, current, *returned), std::move(copy));
+        if (!object || !AddToPage(*object, current, now, *returned, pages)) return nullptr;
         if (const MVSerial parent = getParent(current, *object)) parents[serial] = parent;
     }
     for (const auto& [child, parent] : parents) {
