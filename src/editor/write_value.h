@@ -2,6 +2,7 @@
 #pragma once
 
 #include <algorithm>
+#include <functional>
 
 #include "editor/commands/slide_flags.h"
 #include "editor/edit.h"
@@ -67,6 +68,17 @@ void WriteValueOfSeveral(MVEdit& edit, MVSourceComposition& composition, MVObjec
     }
     const T change = value - parameter.GetValueAtTime(object.GetLocalTime(composition.currentTime));
     parameter.MapValues([&](const T& before) { return before + change; }, [](const T& handle) { return handle; });
+}
+
+// For an object from a list, which may not be there now. Then it has the new value wherever it had the old one.
+template <class T>
+void WriteValueOfListed(MVEdit& edit, MVSourceComposition& composition, MVObject& object, MVAnimatedValue<T>& parameter,
+                        const T& value) {
+    StartWriting(edit, composition, object, parameter);
+    if (!ChangesUnseenKeys(composition, object, parameter))
+        return WriteValue(edit, composition, object, parameter, value);
+    const T old = parameter.GetValueAtTime(object.GetLocalTime(composition.currentTime));
+    parameter.MapValues([&](const T& each) { return each == old ? value : each; }, std::identity());
 }
 
 // The object's own time at which it begins to be seen.

@@ -36,7 +36,7 @@ void AskForTextColor(const MVMenuTarget& target, const MVObjectText& text) {
     MVSourceComposition& composition = *target.session.GetComposition();
     composition.SetEditedProperty(&changed->GetFillColor());
     composition.SelectObject(*changed, MVSelectionMode::Fill);
-    WriteValue(edit, composition, *changed, changed->GetFillColor(), MVColor::FromGuiColor(chosen));
+    WriteValueOfListed(edit, composition, *changed, changed->GetFillColor(), MVColor::FromGuiColor(chosen));
 }
 
 }  // namespace

@@ -476,6 +476,21 @@ TEST_F(MVEditTest, AShortDurationOnTheWayToALongOneChangesNoPartsInOtherComposit
     EXPECT_THAT(scene.GetTransform().GetPosition().CollectKeyMilliseconds(scene.origin), ElementsAre(500));
 }
 
+// Its colour has keys at 10 and 12 s, and another one at 14 s.
+TEST_F(MVEditTest, AColorThatIsChosenInTheListBeforeAShapeBeginsIsSeen) {
+    auto& shape = static_cast<MVObjectShape&>(Composition().AppendChild(std::make_unique<MVObjectShape>("балка")));
+    shape.origin = 10'000;
+    shape.duration = 5000;
+    Composition().currentTime = 3000;
+    MVColorParameter& color = shape.GetFillColor();
+    const MVColor blue{0, 0, 1}, red{1, 0, 0}, violet{0.5, 0, 1};
+    for (const double time : {0, 2000, 4000}) color.SetKeyAtTime(time < 4000 ? blue : red, time);
+    MVEdit edit(session, "");
+    WriteValueOfListed(edit, Composition(), shape, color, violet);
+    EXPECT_THAT(color.CopyKeyTimes(), testing::ElementsAre(0, 2000, 4000));
+    for (const double time : {0, 2000, 4000}) EXPECT_EQ(color.GetValueAtTime(time), time < 4000 ? violet : red);
+}
+
 TEST_F(MVEditTest, EffectsAreForThoseWhoCanHaveThem) {
     RegisterEffects();
     session.commands.Add(ListObjectCommands());

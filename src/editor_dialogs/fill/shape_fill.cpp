@@ -26,6 +26,7 @@ void AskForShapeFill(
         composition.SetEditedProperty(&parameter);
         composition.SelectObject(*changed, MVSelectionMode::Fill);
         if (!isNew) return;
+        if (!onWritten) return WriteValueOfListed(edit, composition, *changed, parameter, value);
         const auto copy = parameter.Clone();
         WriteValue(edit, composition, *changed, parameter, value);
         if (tells) onWritten(edit, parameter, *copy);
