@@ -4744,6 +4744,21 @@ TEST_F(SlideShow, WhatChangesAtOnceAtTheEndOfAPhotoStillDoesSoWhenThatGetsLonger
         EXPECT_EQ(look.GetValueAtTime(time), value) << time;
 }
 
+// The end of its own film's words is heard below the next film.
+TEST_F(SlideShow, AVoiceThatFadesInDoesntMakeACrossfade) {
+    Composition().RemoveChildren();
+    for (const auto& [start, end] : {std::pair{0, 7400}, {6000, 15'000}, {15'000, 21'000}}) {
+        MVObject& film = Composition().InsertChild(
+            0, MVVideoSource(FormatString("/%d.mp4", start), LMediaVideoFormat(kPhoto), end - start).CreateObject());
+        film.GetTransform().GetPosition().AddKeyAtTime(0);
+        SetTimeSpan(film, start, end);
+    }
+    Composition().duration = 21'000;
+    for (int i = 0; i < 2; ++i) Object(1).GetVolume().SetKeyAtTime(i, 1000 * i);
+    EXPECT_EQ(MoveSlide(task, session, 1, 2), LResult::Done);
+    EXPECT_THAT(starts(), testing::ElementsAre(0, 6000, 12'000)) << times();
+}
+
 TEST_F(SlideShow, AParentBeginsNoSlideBeforeWhatHangsOnIt) {
     const std::vector<double> slides = starts();
     MVObject& parent = Composition().AppendChild(std::make_unique<MVObjectNull>("родитель"));

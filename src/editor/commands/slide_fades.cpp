@@ -109,8 +109,9 @@ void TakeFades(MVObject& from, double both, MVObject& photo) {
 bool ComesIn(MVObject& photo, double time) {
     const double start = static_cast<double>(photo.inPoint) + 1, end = start + 2 * time;  // set by eye
     const auto isThen = [=](const MVKey& key) { return key.time > start && key.time < end; };
-    return std::ranges::any_of(CollectParameters(photo),
-                               [=](MVAnimationBase* each) { return std::ranges::any_of(each->KeyList(), isThen); });
+    return std::ranges::any_of(CollectParameters(photo), [=](MVAnimationBase* each) {  // but its voice isn't seen
+        return each->Id() != MVPropertyId::Volume && std::ranges::any_of(each->KeyList(), isThen);
+    });
 }
 
 bool FadesOverLast(MVObject& photo) {
