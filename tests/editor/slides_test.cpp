@@ -748,7 +748,7 @@ TEST_F(SlidesTest, OnlyWhatIsSeenOfAClipTurnsAround) {
 
     MVObject& shape = Object(0);
     for (const double speed : {-0.5, 1.0}) SetObjectSpeed(session, shape.Serial(), speed);
-    EXPECT_EQ(GetTimeSpan(shape), (MVTimeSpan{0, 3000})) << "all of it is seen again";
+    EXPECT_EQ(GetTimeSpan(shape), (MVTimeSpan{0, 5000})) << "all of it is there again";
 }
 
 // Until then it shows its last frame.
@@ -1214,6 +1214,22 @@ TEST_F(SlideShow, WhatWasPutInFrontStaysThereWhenASlideReturns) {
     }
     session.commands.Run(session, kCmdPaste);
     EXPECT_THAT(times(), testing::StartsWith("подпись")) << times();
+}
+
+TEST_F(SlidesTest, WhatTurnsRoundAndBackHasItsEndBeyondTheCompositionAgain) {
+    MVSourceComposition scene("сцена", {16, 9}, 9000);
+    Composition().InsertChild(0, std::make_unique<MVObjectComposition>(&scene)).duration = 9000;
+    for (const char* const name : {"сцена", "левый"}) {
+        MVObject& object = *find(name);
+        const int64_t duration = object.duration;
+        for (const double speed : {0.5, -0.5, -0.8, 0.8, 1.0}) SetObjectSpeed(session, object.Serial(), speed);
+        EXPECT_NEAR(static_cast<double>(object.duration), static_cast<double>(duration), 40) << name;
+        SetObjectSpeed(session, object.Serial(), 0.5);
+        SetObjectSpeed(session, object.Serial(), -0.5);
+        object.duration = 1000;  // by the user
+        SetObjectSpeed(session, object.Serial(), 0.5);
+        EXPECT_EQ(object.duration, 1000) << name;
+    }
 }
 
 TEST_F(SlidesTest, WhatWasDrawnOrDeletedOnOneSlideStaysSoWhenTheOtherReturns) {

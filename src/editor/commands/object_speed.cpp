@@ -65,7 +65,10 @@ double GetKeyLead(const MVObject& object, double frameRate) {
 void ChangeSpeedInPlace(MVObject& object, double speed, bool hasSlides) {
     const double frameRate = static_cast<const MVSourceComposition*>(object.Parent())->format.frameRate;
     const bool turns = speed * object.speed < 0;
+    const double lostBefore = GetLostEnd(object);
+    const int64_t endBefore = object.GetEnd();
     CutUnseen(object, speed);
+    const double lost = static_cast<double>(endBefore - object.GetEnd()) * std::abs(object.speed);
     if (turns && !hasSlides) EndOnFrame(object, frameRate);
     const int64_t start = object.GetStart(), inPoint = object.inPoint, length = object.duration;
     std::vector<MVAnimationBase*> look;
@@ -85,6 +88,12 @@ void ChangeSpeedInPlace(MVObject& object, double speed, bool hasSlides) {
     object.origin = start - object.inPoint;
     if (!hasSlides && object.duration != length) EndOnFrame(object, frameRate);
     if (!hasSlides && IsPicture(object)) EndWithNext(object, lastSpeed, frameRate);
+    if (turns && speed > 0 && lostBefore > 0) {
+        const int64_t longer = object.duration + RoundToInteger(lostBefore / speed);
+        const bool isClip = object.GetSourceDuration() > 0;
+        object.duration = isClip ? std::min(longer, object.GetFullDuration() - object.inPoint) : longer;
+    }
+    RememberLostEnd(object, speed > 0 ? 0 : turns ? lost : lostBefore);
     LeadKeys(object, GetKeyLead(object, frameRate));
     PutNearKeysOnFrames(object, object, frameRate);
     for (const auto& [parameter, before] : kept) {

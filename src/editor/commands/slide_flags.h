@@ -77,6 +77,7 @@ constexpr int kMarkShift = 32;  // of kPhotoMark in the flags of a key
 // - Rotation and opacity: parts of what lay over several photos note their own serial number, and that of the whole. So
 //   copies that the user makes are no parts. In the copy of a film, the whole is that of the original. Captions on a
 //   page, which may get too short for them, note in their rotation how long they last, with a mark of their time now.
+// - Volume, which isn't a part of the transform: see GetLostEnd
 constexpr int kNoteShift = 32;
 constexpr uint32_t GetNote(uint64_t userData) { return static_cast<uint32_t>(userData >> kNoteShift); }
 constexpr void SetNote(uint64_t& userData, int64_t note) {

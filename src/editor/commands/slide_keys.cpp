@@ -809,6 +809,17 @@ void RememberOwnTime(MVObject& object, double now, double own) {
     SetNote(object.GetTransform().GetAnchor().userData, static_cast<uint32_t>(own) | GetMarkOfTime(now));
 }
 
+double GetLostEnd(const MVObject& object) {
+    const uint32_t note = GetNote(object.GetVolume().userData);
+    return (note & kPhotoMark) == GetMarkOfTime(static_cast<double>(object.duration)) ? note & ~kPhotoMark : 0;
+}
+
+void RememberLostEnd(MVObject& object, double lost) {
+    if (lost > ~kPhotoMark) return;
+    const uint32_t mark = lost < 1 ? 0 : GetMarkOfTime(static_cast<double>(object.duration));
+    SetNote(object.GetVolume().userData, static_cast<uint32_t>(lost) | mark);
+}
+
 double GetOwnDuration(const MVObject& caption) {
     const uint32_t note = GetNote(caption.GetTransform().GetRotation().userData);
     const bool isKnown = (note & kPhotoMark) == GetMarkOfTime(GetTimeSpan(caption).GetLength());

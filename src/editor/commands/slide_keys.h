@@ -48,6 +48,10 @@ void SetEnd(MVObject& object, int64_t end);
 double GetOwnTime(const MVObject& object, double now);
 bool HasOwnTime(const MVObject& object, double now);
 void RememberOwnTime(MVObject& object, double now, double own);
+// What a bar has lost beyond the end of the composition when it turned round, at its normal speed, in milliseconds. It
+// comes back with the old direction, unless the user has given the bar another length.
+double GetLostEnd(const MVObject& object);
+void RememberLostEnd(MVObject& object, double lost);
 // The same for how long a caption lasts on a page that isn't too short for it, in milliseconds; 0 if nothing is noted
 double GetOwnDuration(const MVObject& caption);
 void RememberOwnDuration(MVObject& caption, double own);
