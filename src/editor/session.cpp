@@ -196,14 +196,16 @@ int MVEditorSession::RecordUndoStep(const std::string& name, const std::string& 
 struct EarlierShows {
     MVSlideHistory history;
     std::shared_ptr<const MVCutPages> cut;
+    std::optional<MVEarlierShow> beforeCut;  // `cut->before` at that time: it changes with later edits
 };
 
 void MVEditorSession::KeepEarlierShows() {
-    if (slideHistory_ || editedCut_) {
-        undo_.SetNote(std::make_shared<EarlierShows>(slideHistory_ ? *slideHistory_ : MVSlideHistory(), editedCut_));
-    } else {
-        undo_.SetNote(nullptr);
-    }
+    if (!slideHistory_ && !editedCut_) return undo_.SetNote(nullptr);
+    const auto shows = std::make_shared<EarlierShows>();
+    if (slideHistory_) shows->history = *slideHistory_;
+    shows->cut = editedCut_;
+    if (editedCut_ && editedCut_->before) shows->beforeCut = *editedCut_->before;
+    undo_.SetNote(shows);
 }
 
 void MVEditorSession::KeepState() {
@@ -279,7 +281,9 @@ void MVEditorSession::Restore(bool (MVManagerUndo::*step)(MVProject&, MVClipboar
     cut_ = undo_.IsBeforeReturn() ? returnedCut_ : nullptr;
     const auto shows = std::static_pointer_cast<const EarlierShows>(undo_.GetNote());
     slideHistory_ = shows ? std::make_shared<MVSlideHistory>(shows->history) : nullptr;
-    editedCut_ = shows && !cut_ && shows->cut == takenCut_ ? shows->cut : cut_;
+    const bool knowsTaken = shows && shows->cut && shows->cut == takenCut_;
+    if (knowsTaken && shows->beforeCut) *takenCut_->before = *shows->beforeCut;
+    editedCut_ = knowsTaken && !cut_ ? takenCut_ : cut_;
     pasted_ = {};
     // Who has taken back a new photo tries another one in the same place.
     nextSlide_ = usedNextSlide_.second == undo_.CountSteps() ? usedNextSlide_.first : MVNextSlide();

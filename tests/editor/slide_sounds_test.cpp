@@ -2381,6 +2381,8 @@ TEST_F(SlideShow, WordsKeepAnEmptiedSlideThoughTheFirstOnesGo) {
     const auto say = [&](const char* name) {
         session.SetCurrentTime(4000);
         std::unique_ptr<MVObject> words[] = {MVAudioSource("/a.wav", 1000, 1, 1000).CreateObject()};
+        MVEdit edit(session, "");
+        edit.ChangeComposition();
         PlaceOnSlides(session.GetProject(), Composition(), words, {}, true);
         Composition().AppendChild(std::move(words[0])).SetName(name);
     };

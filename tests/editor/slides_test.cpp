@@ -1351,6 +1351,23 @@ TEST_F(SlideShow, SlidesReturnWithWhatHasChangedSinceThen) {
     }
 }
 
+TEST_F(SlideShow, WhatUndoHasBroughtBackStaysWhenACutReturns) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    Select("c");
+    session.commands.Run(session, kCmdCut);
+    session.SetCurrentTime(0);
+    {
+        MVEdit edit(session, "x");
+        AddObject(session, edit, std::make_unique<MVObjectText>("новая"));
+    }
+    DeleteObjects(session, {find("новая")->Serial()}, "x");
+    session.Undo();
+    session.SetCurrentTime(find("d")->GetStart());
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_TRUE(find("новая")) << times();
+}
+
 TEST_F(SlideShow, ANestedCompositionReturnsThoughACutWasPastedSinceThen) {
     session.commands.Add(ListEditCommands());
     session.showsStoryboard = true;
