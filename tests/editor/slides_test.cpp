@@ -1312,12 +1312,18 @@ TEST_F(SlideShow, SlidesReturnWithWhatHasChangedSinceThen) {
         },
         [&] { DeleteObjects(session, {find("подпись")->Serial()}, "x"); },
         [&] { EXPECT_EQ(::SetSlideLength(task, session, 0, 6000), LResult::Done); },
+        [&] {  // this photo has rested until now
+            MVEdit edit(session, "x");
+            MVPointParameter& place = edit.Change(*find("b")).GetTransform().GetPosition();
+            for (const int time : {1, 2}) place.UpdateKeyHandles(place.SetKeyAtTime({time - 1.0, 0}, 1000 * time));
+        },
     };
     const auto describe = [&] {
-        const MVPointParameter& place = find("титул")->GetTransform().GetPosition();
         std::string text = times();
-        for (const double time : place.CopyKeyTimes())
-            text += FormatString("%d: %.1f ", time, place.GetValueAtTime(time).x);
+        for (const char* const name : {"титул", "b"}) {
+            const MVPointParameter& place = find(name)->GetTransform().GetPosition();
+            for (int time = 0; time < 8000; time += 500) text += FormatString("%.1f ", place.GetValueAtTime(time).x);
+        }
         return text;
     };
     for (const auto& change : changes) {
@@ -1368,6 +1374,64 @@ TEST_F(SlideShow, WhatUndoHasBroughtBackStaysWhenACutReturns) {
     EXPECT_TRUE(find("новая")) << times();
 }
 
+TEST_F(SlideShow, ATitleThatWasDeletedElsewhereReturnsWithItsSlide) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    SetTimeSpan(*find("титул"), 8000, 16'000);
+    EXPECT_EQ(CutWholeSlide(task, session, SlideOf("c")), LResult::Done);
+    session.SetCurrentTime(find("d")->GetStart());
+    DeleteObjects(session, {find("титул")->Serial()}, "x");
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_THAT(times(), testing::HasSubstr("титул")) << times();
+}
+
+TEST_F(SlideShow, AWayStaysAsSmoothAsItWasMadeSinceThen) {
+    session.showsStoryboard = true;
+    MVPointParameter& place = find("титул")->GetTransform().GetPosition();
+    for (const double time : {4000, 8000}) place.SetKeyAtTime({time, 0}, time);
+    EXPECT_EQ(::MoveSlide(task, session, SlideOf("c"), SlideOf("d")), LResult::Done);
+    const auto getPlace = [&] { return find("титул")->GetTransform().GetPosition().GetValueAtTime(5000).x; };
+    {
+        MVPointParameter& changed = MVEdit(session, "x").Change(*find("титул")).GetTransform().GetPosition();
+        for (const MVKey& key : changed.Keys()) changed.SetEaseHandles(key);
+    }
+    const double before = getPlace();
+    EXPECT_LT(before, 4900);
+    EXPECT_EQ(::MoveSlide(task, session, SlideOf("c"), SlideOf("d")), LResult::Done);
+    EXPECT_NEAR(getPlace(), before, 1);
+}
+
+TEST_F(SlideShow, WordsWaitForThoseOfASlideThatReturns) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    EXPECT_EQ(CutWholeSlide(task, session, SlideOf("c")), LResult::Done);
+    session.SetCurrentTime(find("d")->GetStart());
+    {
+        std::unique_ptr<MVObject> words[] = {MVAudioSource("/новые.wav", 1000, 1, 2000).CreateObject()};
+        MVEdit edit(session, "x");
+        edit.ChangeComposition();
+        PlaceOnSlides(session.GetProject(), Composition(), words, {}, true);
+        Composition().AppendChild(std::move(words[0]));
+    }
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(find("новые")->GetStart(), 12'600) << times();
+}
+
+TEST_F(SlideShow, WhatWasTypedOnALongerSlideEndsWithIt) {
+    session.showsStoryboard = true;
+    for (const double length : {6000, 2000}) {
+        EXPECT_EQ(::SetSlideLength(task, session, 0, length), LResult::Done);
+        session.SetCurrentTime(0);
+        {
+            MVEdit edit(session, "x");
+            AddObject(session, edit, std::make_unique<MVObjectText>("новая"));
+        }
+        EXPECT_EQ(::SetSlideLength(task, session, 0, 4000), LResult::Done);
+        EXPECT_EQ(find("новая")->GetEnd(), 4000);
+        UndoAll();
+    }
+}
+
 TEST_F(SlideShow, ANestedCompositionReturnsThoughACutWasPastedSinceThen) {
     session.commands.Add(ListEditCommands());
     session.showsStoryboard = true;
@@ -1380,6 +1444,19 @@ TEST_F(SlideShow, ANestedCompositionReturnsThoughACutWasPastedSinceThen) {
         if (!isAgain) EXPECT_EQ(::MoveSlide(task, session, SlideOf("d"), starts().size() - 1), LResult::Done);
     }
     EXPECT_TRUE(Object(0).GetSource());
+}
+
+TEST_F(SlideShow, ANestedCompositionThatWasMadeShorterStaysSoWhenSlidesReturn) {
+    session.showsStoryboard = true;
+    const MVSerial show = Composition().Serial();
+    auto& rain = session.GetProject().compositions.emplace_back(MakeComposition(session.GetProject()));
+    SetTimeSpan(Composition().InsertChild(0, std::make_unique<MVObjectComposition>(rain.get())), 0, 3000);
+    EXPECT_EQ(::MoveSlide(task, session, SlideOf("c"), SlideOf("d")), LResult::Done);
+    ChangeActiveComposition(session, session.GetProject().compositions[1]->Serial());
+    ChangeCompositionDuration(session, Composition().Serial(), 2000);
+    ChangeActiveComposition(session, show);
+    EXPECT_EQ(::MoveSlide(task, session, SlideOf("c"), SlideOf("d")), LResult::Done);
+    EXPECT_EQ(Object(0).duration, 2000);
 }
 
 TEST_F(SlideShow, AHeadingReturnsWholeThoughItsPartsWereChanged) {

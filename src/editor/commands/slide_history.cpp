@@ -35,7 +35,24 @@ struct PageStarts {
         }
         return {};
     }
+
+    // False if the page that is there now has another length than before: a way may end with it.
+    bool HasSameLength(double time) const {
+        for (size_t i = 0; i < now.size(); ++i) {
+            if (time >= now[i].start - 0.5 && time < now[i].end - 0.5)
+                return std::abs(now[i].GetLength() - earlier[i].GetLength()) < 1;
+        }
+        return false;
+    }
 };
+
+template <class T>
+bool HaveSameHandles(const MVAnimationKey<T>& key, const MVAnimationKey<T>& other) {
+    const auto isSame = [](const MVControlPoint<T>& a, const MVControlPoint<T>& b) {
+        return std::abs(a.time - b.time) < 1 && a.value == b.value;
+    };
+    return isSame(key.previous, other.previous) && isSame(key.next, other.next);
+}
 
 // The keys are those of the earlier show again, with the values that they have got since then. False if the user has
 // moved some.
@@ -56,22 +73,33 @@ bool ReturnKeys(const MVKeyedValue<T>& earlier, double earlierOrigin, MVKeyedVal
         if (!time) continue;
         const auto isSame = [=](const MVKey& now) { return std::abs(origin + now.time - *time) < 1; };
         const auto now = std::ranges::find_if(value.Keys(), isSame);
-        if (now == value.Keys().end()) return false;
+        if (now == value.Keys().end() || (!now->Has(MVKey::Automatic) && !HaveSameHandles(key, *now))) return false;
         if (key.value != now->value) key.value = now->value;
         key.flags = (now->flags & kOfUser) | (key.flags & ~kOfUser);
     }
+    std::vector<MVAnimationKey<T>> marks;  // or they begin a new way
     for (const MVAnimationKey<T>& key : value.Keys()) {
         const std::optional<double> time = PageStarts::Map(origin + key.time, pages.now, pages.earlier);
         if (!time) return false;
         const double local = *time - earlierOrigin;
         const bool isOld = std::ranges::any_of(keys, [=](const MVKey& old) { return std::abs(old.time - local) < 1; });
-        if (isOld || key.value == earlier.GetValueAtTime(local)) continue;  // or it only marks where a slide begins
-        keys.push_back(key);
-        keys.back().time = local;
+        if (isOld) continue;
+        const bool looksSame = key.value == earlier.GetValueAtTime(local);
+        if (!looksSame && !pages.HasSameLength(origin + key.time)) return false;
+        std::vector<MVAnimationKey<T>>& added = looksSame ? marks : keys;
+        added.push_back(key);
+        added.back().time = local;
     }
-    std::ranges::stable_sort(keys, {}, &MVKey::time);
-    value.ReplaceKeys(std::move(keys));
-    for (const MVKey& key : value.Keys()) value.UpdateKeyHandles(key);
+    const auto replace = [&] {
+        std::ranges::stable_sort(keys, {}, &MVKey::time);
+        value.ReplaceKeys(keys);
+        for (const MVKey& key : value.Keys()) value.UpdateKeyHandles(key);
+    };
+    replace();
+    std::erase_if(marks, [&](const auto& mark) { return mark.value == value.GetValueAtTime(mark.time); });
+    if (marks.empty()) return true;
+    std::ranges::move(marks, std::back_inserter(keys));
+    replace();
     return true;
 }
 
@@ -172,6 +200,7 @@ bool AddToPage(const MVObject& added, const MVSourceComposition& composition, co
     }
     if (span.GetLength() < 1) return false;
     MVObject& copy = earlier.InsertChild(FindPlaceLike(added, composition, earlier), CloneNode(added, MVCopy::Exact));
+    copy.selected = false;  // else it would move with what was cut
     copy.origin += RoundToInteger(span.start) - copy.GetStart();
     if (RoundToInteger(span.end) != copy.GetEnd()) SetEnd(copy, RoundToInteger(span.end));
     return true;
@@ -190,7 +219,8 @@ std::unique_ptr<MVSourceComposition> Arrange(std::unique_ptr<MVSourceComposition
 
 MVShowEdits::MVShowEdits(const MVSourceComposition& before, const MVSourceComposition& now)
     : composition(now.Serial()),
-      hasOthers(before.duration != now.duration || !AreSame(before.bookmarks, now.bookmarks)) {
+      hasOthers(before.duration != now.duration || !AreSame(before.bookmarks, now.bookmarks)),
+      changesUses(before.duration != now.duration || before.aspect != now.aspect || before.name != now.name) {
     const auto getParent = [](const MVSourceComposition& show, const MVObject& object) {
         const MVObject* const parent = show.FindParentObject(object);
         return parent ? parent->Serial() : 0;
@@ -200,6 +230,7 @@ MVShowEdits::MVShowEdits(const MVSourceComposition& before, const MVSourceCompos
         const MVObject* const same = now.FindObject(object.Serial());
         if (!same) {
             deleted.push_back(&object);
+            hasOthers |= IsSound(object) || IsPicture(object);  // they decide how long pages last
             continue;
         }
         const bool isEqual = AreEqual(object, *same) && GetTimeSpan(object) == GetTimeSpan(*same) &&
@@ -210,7 +241,9 @@ MVShowEdits::MVShowEdits(const MVSourceComposition& before, const MVSourceCompos
         last = place;
     }
     for (const MVObject& object : now.Objects()) {
-        if (!before.FindObject(object.Serial())) added.push_back(object.Serial());
+        if (before.FindObject(object.Serial())) continue;
+        added.push_back(object.Serial());
+        hasOthers |= IsSound(object) || GetWhole(object) != object.Serial();  // a part of what was divided
     }
 }
 
@@ -396,8 +429,9 @@ void MVEarlierShow::KeepDeleted(const MVObject& object) {
 }
 
 void MVEarlierShow::Keep(const MVShowEdits& edits) {
-    if (composition_->Serial() != edits.composition) return;
-    isLost_ |= edits.hasOthers;
+    const bool isOther = composition_->Serial() != edits.composition;
+    isLost_ |= isOther ? edits.changesUses : edits.hasOthers;
+    if (isOther) return;
     for (const MVObject* const object : edits.edited) KeepEdited(*object);
     for (const MVObject* const object : edits.deleted) KeepDeleted(*object);
     added_.insert(edits.added.begin(), edits.added.end());

@@ -23,7 +23,8 @@ struct MVShowEdits {
     MVSerial composition;
     std::vector<const MVObject*> edited, deleted;  // as they were before
     std::vector<MVSerial> added;
-    bool hasOthers;  // than these: earlier shows can't follow them
+    bool hasOthers;    // than these: earlier shows can't follow them
+    bool changesUses;  // of the composition in others
 };
 
 // A composition as it was before some change of its slides
