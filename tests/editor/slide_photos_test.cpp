@@ -4759,6 +4759,17 @@ TEST_F(SlideShow, AVoiceThatFadesInDoesntMakeACrossfade) {
     EXPECT_THAT(starts(), testing::ElementsAre(0, 6000, 12'000)) << times();
 }
 
+TEST_F(SlideShow, RainOverSeveralPhotosFallsOnWhenTheseChangePlaces) {
+    MVSourceComposition rain("дождь", {16, 9}, 60'000);
+    Composition().DeleteObject(*find("слова"));
+    MVObject& shown = Composition().InsertChild(0, std::make_unique<MVObjectComposition>(&rain));
+    shown.inPoint = 400;
+    SetTimeSpan(shown, 4000, 16'000);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("d"), SlideOf("b")), LResult::Done);
+    EXPECT_EQ(GetTimeSpan(shown), (MVTimeSpan{4000, 16'000})) << times();
+    EXPECT_EQ(shown.inPoint, 400);
+}
+
 TEST_F(SlideShow, AParentBeginsNoSlideBeforeWhatHangsOnIt) {
     const std::vector<double> slides = starts();
     MVObject& parent = Composition().AppendChild(std::make_unique<MVObjectNull>("родитель"));

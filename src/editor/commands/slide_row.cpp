@@ -446,6 +446,11 @@ bool MVSlideRow::IsScene(const MVObject& object) const {
            std::ranges::any_of(composition_.Objects(), isBeside);
 }
 
+// Rain that falls over several pages does so in any order of these.
+bool MVSlideRow::IsBackground(const MVObject& object, const MVSlideRange& home) const {
+    return object.Type() == MVNodeType::CompositionObject && home.Count() > 2 && !IsScene(object);
+}
+
 // Pages that follow each other share the object, unless it begins or ends between them. A photo, or what lies on one,
 // is copied with it.
 std::vector<MVSlideRange> MVSlideRow::FindParts(const MVObject& object, const MVSlideRange& home) const {
@@ -470,7 +475,7 @@ std::vector<MVSlideRange> MVSlideRow::FindParts(const MVObject& object, const MV
         const bool fadesAgain =
             !isPhoto && last + 1 != next && AppearsAgain(object, show_.pages[last].end, show_.pages[next].start);
         return span.end > show_.pages[last].end - getSlack(show_.pages[last]) && !fadesAgain &&
-               isThereFromStart(show_.pages[next]) && (!isClip || last + 1 == next);
+               isThereFromStart(show_.pages[next]) && (!isClip || last + 1 == next || IsBackground(object, home));
     };
     std::vector<MVSlideRange> parts;
     size_t last = home.first;  // of its own pages
@@ -531,7 +536,9 @@ bool MVSlideRow::HasPartBefore(const MVTimeSpan& span, const MVSlideRange& home)
 MVPlacement MVSlideRow::PlaceOnPages(const MVObject& object, const MVSlideRange& home,
                                      const MVSlideRange& pages) const {
     const MVTimeSpan span = GetTimeSpan(object);
-    const MVPage &first = GetSource(pages.first), &last = GetSource(pages.last - 1);
+    const bool isWhole = pages.Count() == home.Count() && IsBackground(object, home);
+    const MVPage& first = isWhole ? show_.pages[home.first] : GetSource(pages.first);
+    const MVPage& last = isWhole ? show_.pages[home.last - 1] : GetSource(pages.last - 1);
     MVPlacement placement{{first.start, last.end}, {starts_[pages.first], starts_[pages.last]}};
     AddSlides(placement, pages);
     placement.isPhoto = last.photo == object.Serial();

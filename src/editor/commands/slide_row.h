@@ -95,6 +95,7 @@ private:
     // True for others than before, beside which what comes `lead` before the next page can't be read.
     bool HasCaptionUntilEnd(size_t page, double lead) const;
     void PlaceStart(const MVObject& object, const MVSlideRange& home, MVPlacement& placement) const;
+    bool IsBackground(const MVObject& object, const MVSlideRange& home) const;
     bool IsScene(const MVObject& object) const;
     void KeepFrames(const MVObject& object, MVPlacement& placement) const;
     // For an object that also ended on the last page of its placement before
