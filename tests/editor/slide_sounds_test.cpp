@@ -3125,6 +3125,18 @@ TEST_F(SlideShow, WordsBehindTheLastClipAreHeardToTheirEnd) {
 }
 
 // A pause between them was cut out. The first one has waited until its photo had faded in.
+TEST_F(SlideShow, ATaleWithoutOneOfItsSentencesStaysWholeWhenPhotosMove) {
+    for (const char* const name : {"слова", "песня"}) Composition().DeleteObject(*find(name));
+    MVAudioSource recording("/рассказ.wav", 1000, 1, 23'000);
+    for (const auto& [start, end, inPoint] : {std::tuple{0, 6500, 0}, {6500, 15'500, 9000}}) {
+        MVObject& part = Composition().AppendChild(recording.CreateObject());
+        part.inPoint = inPoint;
+        SetTimeSpan(part, start, end);
+    }
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), SlideOf("c")), LResult::Done);
+    EXPECT_THAT(times(), testing::HasSubstr("рассказ 0-6500 рассказ 6500-15500"));
+}
+
 TEST_F(SlideShow, SentencesThatFollowEachOtherAtOnceStillDoWithoutAFade) {
     Composition().DeleteObject(*find("слова"));
     find("a")->duration = 5000;

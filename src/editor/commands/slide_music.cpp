@@ -154,7 +154,10 @@ bool Sounds::AreOnePiece(const MVObject& last, const MVObject& next) const {
     const bool isCut =  // perhaps with something left out
         next.GetStart() == last.GetEnd() && next.inPoint >= last.inPoint + last.duration &&
         GetPath(next) == GetPath(last);
-    if (isCut) return IsSong(next) || IsSong(last);
+    if (isCut) {  // it may also be what is told about several photos, without one of its sentences
+        const MVSlideRange home = show_.FindHome({GetTimeSpan(last).start, GetTimeSpan(next).end});
+        return IsSong(next) || IsSong(last) || (home.Count() > 2 && IsCutWithinSlide(last, next));
+    }
     if (!show_.IsSlideShow() && IsVoice(last) && IsVoice(next)) return false;  // each fits what is drawn there
     // What begins earlier is heard together with a song that lasts until the end of the show, or until the next one.
     const bool isCutByEnd = std::abs(GetTimeSpan(last).end - show_.end) < show_.tolerance && IsCutOff(last);
