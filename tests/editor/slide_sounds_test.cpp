@@ -3127,14 +3127,15 @@ TEST_F(SlideShow, WordsBehindTheLastClipAreHeardToTheirEnd) {
 // A pause between them was cut out. The first one has waited until its photo had faded in.
 TEST_F(SlideShow, ATaleWithoutOneOfItsSentencesStaysWholeWhenPhotosMove) {
     for (const char* const name : {"слова", "песня"}) Composition().DeleteObject(*find(name));
+    opacity().RemoveKeys();
     MVAudioSource recording("/рассказ.wav", 1000, 1, 23'000);
-    for (const auto& [start, end, inPoint] : {std::tuple{0, 6500, 0}, {6500, 15'500, 9000}}) {
+    for (const auto& [start, end, inPoint] : {std::tuple{0, 5900, 0}, {5900, 15'900, 9000}}) {
         MVObject& part = Composition().AppendChild(recording.CreateObject());
         part.inPoint = inPoint;
         SetTimeSpan(part, start, end);
     }
     EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), SlideOf("c")), LResult::Done);
-    EXPECT_THAT(times(), testing::HasSubstr("рассказ 0-6500 рассказ 6500-15500"));
+    EXPECT_THAT(times(), testing::HasSubstr("рассказ 0-5900 рассказ 5900-15900"));
 }
 
 TEST_F(SlideShow, SentencesThatFollowEachOtherAtOnceStillDoWithoutAFade) {
