@@ -286,6 +286,15 @@ TEST_F(BarDrag, TrimmedClipsStayWholeSlides) {
     EXPECT_THAT(ListSlides(Composition()), ElementsAre(MVSlide{0, 3000}, MVSlide{3000, 8000})) << "backwards";
 }
 
+TEST_F(BarDrag, WhatIsTrimmedToASlideThatBeginsBetweenFramesBeginsWithIt) {
+    const MVTimeScale scale{.width = 3000, .start = 0, .end = 30'000, .extent = 30'000};
+    Composition().format.frameRate = 30;
+    SetTimeSpan(Object(1), 1667, 5000);  // the frame begins at 1666 ms
+    Composition().SelectObject(Object(0));
+    MVBarDrag(session, scale, Object(0).Serial(), MVBarPart::Start, 0, {}).Move({{166.6, 0}});
+    EXPECT_EQ(Object(0).GetStart(), 1667);
+}
+
 TEST_F(BarDrag, ACaptionThatComesLaterDoesntDivideItsSlide) {
     const MVTimeScale scale{.width = 3000, .start = 0, .end = 30'000, .extent = 30'000};
     for (MVObject& object : Composition().Objects()) object.GetTransform().GetAnchor().AddKeyAtTime(0);

@@ -170,6 +170,17 @@ void EndWithNext(const MVDraggedBar& bar, std::span<const int64_t> starts, doubl
     if (*next > timing.GetStart() && *next < end) timing.duration = *next - timing.GetStart();
 }
 
+// The other way round: what would begin with the frame in which one of `starts` lies begins then, too. It would be seen
+// over the slide before.
+void StartWithOthers(std::span<const int64_t> starts, double frameRate, MVObjectTiming& timing) {
+    const int64_t start = timing.GetStart();
+    const auto next = std::ranges::upper_bound(starts, start);
+    if (next == starts.end() || static_cast<double>(*next - start) > FrameLength(frameRate) - 2) return;
+    if (*next - start >= timing.duration) return;
+    timing.inPoint += *next - start;
+    timing.duration -= *next - start;
+}
+
 }  // namespace
 
 std::optional<MVBarPart> HitBarPart(const MVBarExtent& bar, double x) {
@@ -305,6 +316,7 @@ void MVBarDrag::Move(const MVPointer& pointer) {
         MVObjectTiming timing = way == 0 ? bar.timing : ComputeDraggedTiming(bar, part_, way, rate);
         const bool hasNewEnd = way != 0 && (part_ == MVBarPart::Bar || part_ == MVBarPart::End);
         if (hasNewEnd && !IsNeverSeen(*object)) EndWithNext(bar, otherStarts_, rate, timing);
+        if (way != 0 && part_ == MVBarPart::Start && !IsNeverSeen(*object)) StartWithOthers(otherStarts_, rate, timing);
         if (timing == MVObjectTiming{object->inPoint, object->origin, object->duration}) continue;
         edit_.Change(*object);
         // The keys move with the bar, or with the media that slides below it. They stay in the composition while its
