@@ -107,7 +107,7 @@ void MVEdit::KeepEdited(const MVObject& object) {
     if (cut && cut->before) cut->before->KeepEdited(object);
 }
 
-// They can still return if objects were only added or deleted.
+// They take over what has changed, unless they can't follow it.
 void MVEdit::KeepEarlierShows() {
     const auto before = std::exchange(before_, nullptr);
     const MVSourceComposition* const now = session_.GetProject().FindComposition(before->Serial());

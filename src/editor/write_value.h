@@ -52,7 +52,8 @@ void WriteValue(MVEdit& edit, MVSourceComposition& composition, MVObject& object
     for (const MVKeyId pose : unseen) parameter.UpdateKeyHandles(*parameter.FindKey(pose));
 }
 
-// True if an edit on the canvas changes an object that isn't there now. It gets no key, which nobody would see.
+// True if an edit on the canvas, or from a list, changes an object that isn't there now. It gets no key, which nobody
+// would see.
 inline bool ChangesUnseenKeys(const MVSourceComposition& composition, const MVObject& object,
                               const MVAnimationBase& parameter) {
     return parameter.HasKeys() && !composition.IsObjectThere(object, composition.currentTime);

@@ -1,6 +1,6 @@
 // What was cut in the storyboard comes back from the state before the cut, with what has changed on the slides since
-// then. So titles, words and music, which the cut has moved or shortened, are as they were. After changes in the
-// timeline, PlacePasted has to find a place for the copies.
+// then. So titles, words and music, which the cut has moved or shortened, are as they were. Where that state can't
+// follow a change, PlacePasted has to find a place for the copies.
 #pragma once
 
 #include <optional>

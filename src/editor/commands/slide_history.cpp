@@ -206,6 +206,7 @@ bool AddToPage(const MVObject& added, const MVSourceComposition& composition, co
     return true;
 }
 
+// Gives an earlier show its new row.
 std::unique_ptr<MVSourceComposition> Arrange(std::unique_ptr<MVSourceComposition> composition,
                                              MVSlideArrangement& show) {
     MVProject alone;  // gives it its length
@@ -448,13 +449,13 @@ bool MVEarlierShow::KeepPlaces(const MVSourceComposition& current) {
 }
 
 std::optional<size_t> MVEarlierShow::FindSameSlide(size_t slide, const MVSourceComposition& current) const {
+    if (isLost_ || composition_->Serial() != current.Serial()) return {};
     const MVSlideArrangement show = KeepSlides(*composition_);
     const MVTimeSpan page = show.pages[show.FindPageWith(slide)];
     const auto isThere = [&](const MVSourceComposition& composition, MVSerial serial) {
         const MVObject* const object = composition.FindObject(serial);
         return object && GetSharedTime(GetTimeSpan(*object), page) >= 1;
     };
-    if (isLost_ || composition_->Serial() != current.Serial()) return {};
     if (std::ranges::any_of(added_, [&](MVSerial serial) { return isThere(current, serial); })) return {};
     if (std::ranges::any_of(deleted_, [&](MVSerial serial) { return isThere(*composition_, serial); })) return {};
     const bool isSame = std::ranges::all_of(edited_, [&](const auto& each) {

@@ -105,8 +105,8 @@ void ReturnTo(const MVSourceComposition& earlier, MVEditorSession& session, MVEd
 }
 
 // Gives the show its new row: that of an earlier one, if possible, or else by `arrange`.
-void SetRow(MVEditorSession& session, MVSlideArrangement& show, const char* undoName,
-            const std::function<void(MVEdit& edit)>& arrange) {
+void ChangeRow(MVEditorSession& session, MVSlideArrangement& show, const char* undoName,
+               const std::function<void(MVEdit& edit)>& arrange) {
     const auto history = session.GetSlideHistory() ? std::make_shared<MVSlideHistory>(*session.GetSlideHistory())
                                                    : std::make_shared<MVSlideHistory>();
     const auto earlier = history->Follow(*session.GetComposition(), show);
@@ -131,7 +131,7 @@ LResult Apply(LTaskContext& task, MVEditorSession& session, MVSlideArrangement& 
     });
     const std::optional<size_t> kept =
         same != show.row.end() ? std::optional(static_cast<size_t>(same - show.row.begin())) : std::nullopt;
-    SetRow(session, show, kUndoName, [&](MVEdit& edit) {
+    ChangeRow(session, show, kUndoName, [&](MVEdit& edit) {
         MVProject& project = edit.ChangeProject();
         if (!show.row.empty()) CloseStart(*session.GetComposition(), show);
         ArrangeObjects(project, *session.GetComposition(), show);
@@ -616,7 +616,7 @@ void SetObjectDuration(MVEditorSession& session, MVSerial serial, int64_t durati
     if (const std::optional<size_t> drawn = FindDrawnPage(session, *object, before, duration, show)) {
         MVNewPage& page = show.row[*drawn];
         page.SetLength(page.GetLength() + static_cast<double>(duration - before));
-        return SetRow(session, show, kDurationChanged, arrange);
+        return ChangeRow(session, show, kDurationChanged, arrange);
     }
     if (before < object->GetPlayedDuration()) {  // copied slides share it
         MVEdit edit(session, kDurationChanged);
@@ -632,7 +632,7 @@ void SetObjectDuration(MVEditorSession& session, MVSerial serial, int64_t durati
     show.hasTypedEnd = pages.last == show.CountPages() && object->GetSourceDuration() == 0 &&
                        static_cast<double>(duration) < show.GetTime(pages).GetLength();
     if (session.GetSlideHistory()) session.GetSlideHistory()->DivideAsBefore(show);
-    SetRow(session, show, kDurationChanged, [&](MVEdit& edit) {
+    ChangeRow(session, show, kDurationChanged, [&](MVEdit& edit) {
         edit.Change(*object).stillFrom = 0;
         arrange(edit);
     });
