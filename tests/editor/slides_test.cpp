@@ -1357,6 +1357,17 @@ TEST_F(SlideShow, SlidesReturnWithWhatHasChangedSinceThen) {
     }
 }
 
+TEST_F(SlideShow, ACutSlideCanBePastedInTheTimelineAfterEdits) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    EXPECT_EQ(CutWholeSlide(task, session, SlideOf("c")), LResult::Done);
+    MVEdit(session, "x").Change(*find("a")).GetTransform().GetOpacity().constant = 0.5;
+    session.showsStoryboard = false;
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_NE(find("c"), nullptr);
+    EXPECT_EQ(find("a")->GetTransform().GetOpacity().constant, 0.5);
+}
+
 TEST_F(SlideShow, WhatUndoHasBroughtBackStaysWhenACutReturns) {
     session.commands.Add(ListEditCommands());
     session.showsStoryboard = true;

@@ -145,7 +145,8 @@ MVCutPages FindCutPages(const MVSourceComposition& whole) {
 bool ReturnCut(MVEditorSession& session) {
     const std::shared_ptr<const MVCutPages> cut = session.GetCut() ? session.GetCut() : session.GetEditedCut();
     if (!cut || cut->isCopied || !(session.showsStoryboard || cut->hadPhotos)) return false;
-    if (!session.GetCut() && !cut->slide && !cut->before) return false;
+    const bool hasHistory = cut->slide && session.showsStoryboard;
+    if (!session.GetCut() && !cut->before && !hasHistory) return false;
     const MVSourceComposition& composition = *session.GetComposition();
     const int64_t time = composition.currentTime;
     const auto isThen = [=](const MVTimeSpan& page) { return page.start <= time && time < page.end; };
