@@ -38,13 +38,15 @@ MVProject& MVEdit::ChangeProject() {
 MVSourceComposition& MVEdit::ChangeSelection(MVChange::Kind kind) {
     const auto cut = session_.cut_;
     const auto editedCut = session_.editedCut_;
-    const auto history = session_.slideHistory_;
+    const auto histories = session_.slideHistories_;
     const MVShownSlides pasted = session_.pasted_;
     const MVNextSlide next = session_.nextSlide_;
     session_.GetUndoSteps().CanRedo() ? AddNews({kind}) : Record({kind});
     session_.cut_ = kind <= MVChange::Selection ? cut : nullptr;
-    session_.editedCut_ = kind <= MVChange::Selection ? editedCut : nullptr;
-    session_.slideHistory_ = kind <= MVChange::Selection ? history : nullptr;
+    if (kind <= MVChange::Selection) {
+        session_.editedCut_ = editedCut;
+        session_.slideHistories_ = histories;
+    }
     session_.pasted_ = pasted;
     session_.nextSlide_ = next;
     return *session_.GetComposition();
@@ -102,7 +104,7 @@ void MVEdit::ChangeOtherParts() {
 
 // Earlier shows can still return.
 void MVEdit::KeepEdited(const MVObject& object) {
-    if (session_.slideHistory_) session_.slideHistory_->KeepEdited(object);
+    for (const auto& [composition, history] : session_.slideHistories_) history->KeepEdited(object);
     const MVCutPages* const cut = session_.editedCut_.get();
     if (cut && cut->before) cut->before->KeepEdited(object);
 }
@@ -111,12 +113,16 @@ void MVEdit::KeepEdited(const MVObject& object) {
 void MVEdit::KeepEarlierShows() {
     const auto before = std::exchange(before_, nullptr);
     const MVSourceComposition* const now = session_.GetProject().FindComposition(before->Serial());
-    if (!now || session_.slideHistory_ || session_.editedCut_) return;
-    const MVShowEdits edits(*before, *now);
-    if (history_) history_->Keep(edits);
-    if (editedCut_ && editedCut_->before) editedCut_->before->Keep(edits);
-    session_.slideHistory_ = history_;
-    session_.editedCut_ = editedCut_;
+    if (!now || !session_.slideHistories_.empty() || session_.editedCut_) return;
+    MVShowEdits edits(*before, *now);
+    edits.hasOthers |= !session_.showsStoryboard;  // there, more than the look may change
+    for (const auto& [composition, history] : histories_) history->Keep(edits);
+    std::erase_if(histories_, [](const auto& each) { return each.second->IsEmpty(); });
+    const std::shared_ptr<MVEarlierShow> cutShow = editedCut_ ? editedCut_->before : nullptr;
+    if (cutShow) cutShow->Keep(edits);
+    const bool canReturn = cutShow && (editedCut_->slide || !cutShow->IsLost());
+    session_.slideHistories_ = histories_;
+    if (canReturn) session_.editedCut_ = editedCut_;
 }
 
 void MVEdit::Record(const MVChange& change) {
@@ -141,10 +147,10 @@ void MVEdit::Record(const MVChange& change) {
     session_.cut_ = nullptr;
     if (changed) {  // in the timeline, more than the look may change
         KeepEdited(*changed);
-    } else if (session_.slideHistory_ || session_.editedCut_) {
-        if (session_.showsStoryboard && session_.GetComposition() && change.kind > MVChange::Selection)
+    } else if (!session_.slideHistories_.empty() || session_.editedCut_) {
+        if (session_.GetComposition() && change.kind > MVChange::Selection)
             before_ = CloneNode(*session_.GetComposition(), MVCopy::Exact);
-        history_ = std::exchange(session_.slideHistory_, nullptr);
+        histories_ = std::exchange(session_.slideHistories_, {});
         editedCut_ = std::exchange(session_.editedCut_, nullptr);
     }
     session_.nextSlide_ = {};

@@ -65,7 +65,7 @@ private:
     // While more than the look of objects changes: the composition before, and the earlier shows that may return
     std::unique_ptr<MVSourceComposition> before_;
     std::shared_ptr<const MVCutPages> editedCut_;
-    std::shared_ptr<MVSlideHistory> history_;
+    std::map<MVSerial, std::shared_ptr<MVSlideHistory>> histories_;
     std::optional<MVChange::Kind> news_;               // the most extensive change since the last notification
     std::vector<MVSerial> changed_;                    // the objects that changed since then
     std::optional<MVChange::Kind> steps_;              // the most extensive change that was notified as a step

@@ -194,15 +194,26 @@ int MVEditorSession::RecordUndoStep(const std::string& name, const std::string& 
 
 // Of the slides, as they change with the next edit. Undo and redo come back to these.
 struct EarlierShows {
-    MVSlideHistory history;
+    std::map<MVSerial, MVSlideHistory> histories;
     std::shared_ptr<const MVCutPages> cut;
     std::optional<MVEarlierShow> beforeCut;  // `cut->before` at that time: it changes with later edits
 };
 
+std::shared_ptr<MVSlideHistory> MVEditorSession::CopySlideHistory() const {
+    const auto history = slideHistories_.find(project_.activeComposition);
+    return history == slideHistories_.end() ? std::make_shared<MVSlideHistory>()
+                                            : std::make_shared<MVSlideHistory>(*history->second);
+}
+
+void MVEditorSession::KeepSlideHistory(std::shared_ptr<MVSlideHistory> history) {
+    slideHistories_.erase(project_.activeComposition);
+    if (history) slideHistories_[project_.activeComposition] = std::move(history);
+}
+
 void MVEditorSession::KeepEarlierShows() {
-    if (!slideHistory_ && !editedCut_) return undo_.SetNote(nullptr);
+    if (slideHistories_.empty() && !editedCut_) return undo_.SetNote(nullptr);
     const auto shows = std::make_shared<EarlierShows>();
-    if (slideHistory_) shows->history = *slideHistory_;
+    for (const auto& [composition, history] : slideHistories_) shows->histories.emplace(composition, *history);
     shows->cut = editedCut_;
     if (editedCut_ && editedCut_->before) shows->beforeCut = *editedCut_->before;
     undo_.SetNote(shows);
@@ -280,7 +291,11 @@ void MVEditorSession::Restore(bool (MVManagerUndo::*step)(MVProject&, MVClipboar
     ++step_;
     cut_ = undo_.IsBeforeReturn() ? returnedCut_ : nullptr;
     const auto shows = std::static_pointer_cast<const EarlierShows>(undo_.GetNote());
-    slideHistory_ = shows ? std::make_shared<MVSlideHistory>(shows->history) : nullptr;
+    slideHistories_.clear();
+    if (shows) {
+        for (const auto& [composition, history] : shows->histories)
+            slideHistories_[composition] = std::make_shared<MVSlideHistory>(history);
+    }
     const bool knowsTaken = shows && shows->cut && shows->cut == takenCut_;
     if (knowsTaken && shows->beforeCut) *takenCut_->before = *shows->beforeCut;
     editedCut_ = knowsTaken && !cut_ ? takenCut_ : cut_;
@@ -396,7 +411,7 @@ void MVEditorSession::Forget() {
     ForgetCut();
     pasted_ = newSlide_ = {};
     nextSlide_ = {};
-    slideHistory_ = nullptr;
+    slideHistories_.clear();
     hoveredObject_ = 0;
     undo_.Reset();
     kept_.clear();

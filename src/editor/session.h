@@ -133,9 +133,9 @@ public:
     const MVShownSlides& GetSlideBeforePasted() const { return pasted_; }
     // Gives the open composition the objects that it had earlier. Call it in an edit: pointers to objects don't last.
     void ReturnObjects(const MVSourceComposition& before);
-    // Earlier shows with other slides. Null when more than these, and what is on them, has changed.
-    void KeepSlideHistory(std::shared_ptr<MVSlideHistory> history) { slideHistory_ = std::move(history); }
-    const std::shared_ptr<MVSlideHistory>& GetSlideHistory() const { return slideHistory_; }
+    // Earlier shows of the open composition. A copy can be changed and kept; it is empty if nothing can return.
+    std::shared_ptr<MVSlideHistory> CopySlideHistory() const;
+    void KeepSlideHistory(std::shared_ptr<MVSlideHistory> history);
     // The slide that "+" has just made, until another one is shown, whatever changes on it
     void KeepNewSlide(const MVShownSlides& slide) { newSlide_ = slide; }
     const MVShownSlides& GetNewSlide() const { return newSlide_; }
@@ -213,7 +213,7 @@ private:
     Merging merging_;
     std::shared_ptr<const MVCutPages> cut_, returnedCut_, editedCut_;
     std::shared_ptr<const MVCutPages> takenCut_;  // whatever has changed since then: what the clipboard holds
-    std::shared_ptr<MVSlideHistory> slideHistory_;
+    std::map<MVSerial, std::shared_ptr<MVSlideHistory>> slideHistories_;  // of each composition
     MVShownSlides pasted_;  // just before, or left before deleted ones: the next that are pasted come behind them
     MVNextSlide nextSlide_;
     std::pair<MVNextSlide, size_t> usedNextSlide_;  // by the last edit, and how many steps could be undone before that

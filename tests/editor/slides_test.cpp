@@ -1357,6 +1357,42 @@ TEST_F(SlideShow, SlidesReturnWithWhatHasChangedSinceThen) {
     }
 }
 
+TEST_F(SlideShow, SlidesReturnFromOtherCompositions) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    Add<MVObjectShape>("линия", 0, 16'000);  // grows from photo to photo
+    MVPointParameter& size = find("линия")->GetTransform().GetScale();
+    for (const int time : {3000, 4000, 7000, 8000}) size.SetKeyAtTime({time / 4000 + 1.0, 1}, time);
+    const std::string before = times();
+    const std::vector<double> keys = size.CopyKeyTimes();
+    const MVSerial home = Composition().Serial();
+    const std::function<void()> changes[] = {
+        [] {},
+        [&] { MVEdit(session, "x").Change(*find("подпись")).GetTransform().GetOpacity().constant = 0.5; },
+        [&] { MVEdit(session, "x").Change(*find("подпись")).flags |= MVObject::Hidden; },
+    };
+    for (const auto& change : changes) {
+        EXPECT_EQ(CutWholeSlide(task, session, SlideOf("b")), LResult::Done);
+        const int64_t time = Composition().currentTime;
+        AddComposition(session, MakeComposition(session.GetProject()));
+        session.commands.Run(session, kCmdPaste);
+        change();
+        const double opacity = find("подпись")->GetTransform().GetOpacity().constant;
+        const uint32_t hidden = find("подпись")->flags & MVObject::Hidden;
+        EXPECT_EQ(CutWholeSlide(task, session, SlideOf("b")), LResult::Done);
+        ChangeActiveComposition(session, home);
+        session.SetCurrentTime(time);
+        session.commands.Run(session, kCmdPaste);
+        EXPECT_EQ(find("подпись")->GetTransform().GetOpacity().constant, opacity);
+        EXPECT_EQ(find("подпись")->flags & MVObject::Hidden, hidden);
+        if (&change == &changes[0]) {
+            EXPECT_EQ(times(), before);
+            EXPECT_EQ(find("линия")->GetTransform().GetScale().CopyKeyTimes(), keys);
+        }
+        UndoAll();
+    }
+}
+
 TEST_F(SlideShow, ACutSlideCanBePastedInTheTimelineAfterEdits) {
     session.commands.Add(ListEditCommands());
     session.showsStoryboard = true;

@@ -115,7 +115,9 @@ void TakeToClipboard(MVEditorSession& session, bool isCut) {
 }
 void Copy(MVEditorSession& session) { TakeToClipboard(session, false); }
 void Paste(MVEditorSession& session) {
-    if (!RepeatCopiedSlide(session) && !ReturnCut(session)) session.GetClipboard().Paste(session.GetComposition());
+    if (RepeatCopiedSlide(session) || ReturnCut(session)) return;
+    session.GetClipboard().Paste(session.GetComposition());
+    KeepPastedSlide(session);
 }
 bool CanPaste(const MVEditorSession& session) { return HasComposition(session) && !session.GetClipboard().IsEmpty(); }
 

@@ -77,6 +77,17 @@ void SelectNothing(MVEditorSession& session) {
     KeepSelected(session);
 }
 
+// Where a slide that was cut and pasted can return to, unless it has changed since then
+std::map<MVSerial, size_t> ListHomes(const MVEditorSession& session, size_t slide) {
+    const std::shared_ptr<const MVCutPages>& last = session.GetEditedCut();
+    if (!last || !last->slide || last->isCopied) return {};
+    const MVSourceComposition& composition = *session.GetComposition();
+    const std::optional<size_t> pasted = last->before->FindShownSlide(composition);
+    const MVSlideArrangement show = KeepSlides(composition);
+    const bool isSame = pasted && show.FindPageWith(*pasted) == show.FindPageWith(slide);
+    return isSame ? last->pages : std::map<MVSerial, size_t>();
+}
+
 void KeepTaken(MVEditorSession& session, const MVCutPages& taken) {
     session.ForgetCut();  // also what undo could bring back
     session.KeepCut(std::make_shared<MVCutPages>(taken));
@@ -106,9 +117,9 @@ LResult CutWholeSlide(LTaskContext& task, MVEditorSession& session, size_t slide
     if (!HasSlide(session, slide)) return LResult::Failed;
     const MVSourceComposition& composition = *session.GetComposition();
     const auto clone = ClonePage(composition, slide);
-    const auto history = session.GetSlideHistory() ? std::make_shared<MVSlideHistory>(*session.GetSlideHistory())
-                                                   : std::make_shared<MVSlideHistory>();
+    const auto history = session.CopySlideHistory();
     history->KeepPlaces(composition);
+    std::map<MVSerial, size_t> pages = ListHomes(session, slide);
     const std::vector<MVSlideRange> groups = GroupSlides(ListPages(composition, ListSlides(composition)));
     const bool isLast = groups[slide].last == groups.size();
     if (const LResult result = DeleteSlide(task, session, slide); result != LResult::Done) return result;
@@ -117,15 +128,22 @@ LResult CutWholeSlide(LTaskContext& task, MVEditorSession& session, size_t slide
         if (!wasOnly && IsSound(*object) && composition.FindObject(object->Serial())) object->flags |= kStayed;
     }
     session.GetClipboard().Copy(clone.get());
-    const std::shared_ptr<MVSlideHistory>& since = session.GetSlideHistory();
+    if (const std::optional<size_t> page = session.CopySlideHistory()->FindLastTaken())
+        pages[composition.Serial()] = *page;
     KeepTaken(session, {.slide = slide,
                         .hadPhotos = true,
                         .areWhole = true,
+                        .before = std::make_shared<MVEarlierShow>(composition),
                         .history = history,
-                        .page = since ? since->FindLastTaken() : std::nullopt});
+                        .pages = std::move(pages)});
     SelectNothing(session);
     if (isLast) session.SetCurrentTime(composition.duration);  // so that it returns to the end
     return LResult::Done;
+}
+
+void KeepPastedSlide(MVEditorSession& session) {
+    const std::shared_ptr<const MVCutPages> cut = session.GetEditedCut();
+    if (cut && cut->slide && !cut->isCopied) *cut->before = MVEarlierShow(*session.GetComposition());
 }
 
 bool RepeatCopiedSlide(MVEditorSession& session) {

@@ -12,6 +12,9 @@
 void CopyWholeSlide(MVEditorSession& session, size_t slide);
 LResult CutWholeSlide(LTaskContext& task, MVEditorSession& session, size_t slide);
 
+// Call it after something was pasted. A slide that was cut and is only a guest there can return to where it was.
+void KeepPastedSlide(MVEditorSession& session);
+
 // The slide that was copied, if nothing on it has changed since then. After it has moved, KeepCopiedSlide tells where
 // it is.
 std::optional<size_t> FindCopiedSlide(const MVEditorSession& session);

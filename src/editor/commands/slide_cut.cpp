@@ -76,9 +76,10 @@ bool Return(MVEditorSession& session, const std::function<void(MVProject&)>& cha
 
 // After something else was edited: in front of the slide that is shown. False, without any change, if it doesn't fit.
 bool ReturnSlide(MVEditorSession& session, const MVCutPages& cut, double time) {
-    if (!session.GetSlideHistory() || !cut.page) return false;
-    const auto history = std::make_shared<MVSlideHistory>(*session.GetSlideHistory());
-    const auto returned = history->ReturnPage(*session.GetComposition(), *cut.page, time);
+    const auto page = cut.pages.find(session.GetComposition()->Serial());
+    if (page == cut.pages.end()) return false;
+    const auto history = session.CopySlideHistory();
+    const auto returned = history->ReturnPage(*session.GetComposition(), page->second, time);
     if (!returned) return false;
     {
         MVEdit edit(session, "Вставить объекты");
@@ -145,8 +146,7 @@ MVCutPages FindCutPages(const MVSourceComposition& whole) {
 bool ReturnCut(MVEditorSession& session) {
     const std::shared_ptr<const MVCutPages> cut = session.GetCut() ? session.GetCut() : session.GetEditedCut();
     if (!cut || cut->isCopied || !(session.showsStoryboard || cut->hadPhotos)) return false;
-    const bool hasHistory = cut->slide && session.showsStoryboard;
-    if (!session.GetCut() && !cut->before && !hasHistory) return false;
+    if (!session.GetCut() && (cut->slide ? !session.showsStoryboard : !cut->before)) return false;
     const MVSourceComposition& composition = *session.GetComposition();
     const int64_t time = composition.currentTime;
     const auto isThen = [=](const MVTimeSpan& page) { return page.start <= time && time < page.end; };

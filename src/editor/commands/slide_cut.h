@@ -3,6 +3,7 @@
 // follow a change, PlacePasted has to find a place for the copies.
 #pragma once
 
+#include <map>
 #include <optional>
 #include <vector>
 
@@ -22,9 +23,12 @@ struct MVCutPages {
     // When all returns as it was: on pages on which something remains, on those after them unless they have lost
     // another photo, and on those that share something that was cut.
     std::vector<MVTimeSpan> returnTimes;
-    std::shared_ptr<MVEarlierShow> before;    // null if a slide was cut: its history is enough
+    // Of objects, or a copied slide: the show until then. A slide that was cut has its history; this is the show where
+    // it was pasted last.
+    std::shared_ptr<MVEarlierShow> before;
     std::shared_ptr<MVSlideHistory> history;  // of a slide, until then
-    std::optional<size_t> page;               // of a slide, in the session's history since then
+    // Of a slide: its numbers in the histories since then. It can return to each composition from which it was cut.
+    std::map<MVSerial, size_t> pages;
 };
 
 // True if small pictures are copied or cut without a photo: they come onto the current page, also if they had one of

@@ -13,6 +13,7 @@
 #include "editor/commands/slide_keys.h"
 #include "editor/commands/slide_parts.h"
 #include "model/shape_object.h"
+#include "model/source_object.h"
 #include "project/project_items.h"
 
 namespace {
@@ -103,6 +104,30 @@ bool ReturnKeys(const MVKeyedValue<T>& earlier, double earlierOrigin, MVKeyedVal
     return true;
 }
 
+constexpr uint32_t kOwnFlags =  // that the user has set, and not the storyboard
+    MVObject::Hidden | MVObject::Muted | MVObject::Solo | MVObject::Locked | MVObject::Collapsed;
+
+// True if an object is as it was but for its keys and its time.
+bool IsStillEqual(const MVObject& earlier, const MVObject& now) {
+    const auto copy = CloneNode(earlier, MVCopy::Exact), other = CloneNode(now, MVCopy::Exact);
+    const std::vector<MVAnimationBase*> values = CollectParameters(*copy), others = CollectParameters(*other);
+    if (values.size() != others.size() || earlier.GetName() != now.GetName()) return false;
+    for (size_t i = 0; i < values.size(); ++i) {
+        if (values[i]->Type() != others[i]->Type()) return false;
+        VisitParameter(*values[i], [&](auto& value) {
+            auto& otherValue = static_cast<std::remove_reference_t<decltype(value)>&>(*others[i]);
+            value.ReplaceKeys({});
+            otherValue.ReplaceKeys({});
+            otherValue.constant = value.constant;
+            otherValue.userData = value.userData;
+        });
+    }
+    copy->flags &= kOwnFlags;
+    other->flags &= kOwnFlags;
+    other->stillFrom = copy->stillFrom;
+    return AreEqual(*copy, *other);
+}
+
 // True if they differ in more than their keys, as far as a slide can have its own look.
 bool HaveOtherLooks(MVObject& object, MVObject& other) {
     const std::vector<MVAnimationBase*> looks = CollectParameters(object), otherLooks = CollectParameters(other);
@@ -157,8 +182,6 @@ bool ReturnInTime(MVObject& earlier, MVObject& object, const PageStarts& pages) 
         });
         if (!isSame) return false;
     }
-    constexpr uint32_t kOwnFlags =
-        MVObject::Hidden | MVObject::Muted | MVObject::Solo | MVObject::Locked | MVObject::Collapsed;
     object.flags = (object.flags & kOwnFlags) | (earlier.flags & ~kOwnFlags);
     object.selected = earlier.selected;
     object.origin = earlier.origin;
@@ -263,12 +286,11 @@ void MVSlideHistory::Begin(const MVSlideArrangement& show) {
 
 std::unique_ptr<MVSourceComposition> MVSlideHistory::Follow(const MVSourceComposition& composition,
                                                             const MVSlideArrangement& show) {
-    const bool isSame = !earlier_.empty() && earlier_.back().show.GetComposition() == composition.Serial();
     if (ListSlides(composition).empty()) {  // the first one is about to be made
         earlier_.clear();
         return nullptr;
     }
-    if (!isSame || pages_.size() != show.CountPages()) Begin(show);
+    if (earlier_.empty() || pages_.size() != show.CountPages()) Begin(show);
     std::vector<Page> pages;
     std::set<size_t> sources;
     for (const MVNewPage& page : show.row) {
@@ -399,6 +421,7 @@ void MVSlideHistory::KeepEdited(const MVObject& object) {
 
 void MVSlideHistory::Keep(const MVShowEdits& edits) {
     for (Show& each : earlier_) each.show.Keep(edits);
+    std::erase_if(earlier_, [](const Show& each) { return each.show.IsLost(); });
 }
 
 void MVSlideHistory::KeepPlaces(const MVSourceComposition& current) {
@@ -416,6 +439,7 @@ MVEarlierShow::Times MVEarlierShow::GetTimes(const MVObject& object) {
 }
 
 void MVEarlierShow::KeepEdited(const MVObject& object) {
+    if (object.Parent()->Serial() != composition_->Serial()) return;
     std::optional<Times>& times = edited_[object.Serial()];
     if (!times) times = GetTimes(object);
 }
@@ -431,7 +455,11 @@ void MVEarlierShow::KeepDeleted(const MVObject& object) {
 
 void MVEarlierShow::Keep(const MVShowEdits& edits) {
     const bool isOther = composition_->Serial() != edits.composition;
-    isLost_ |= isOther ? edits.changesUses : edits.hasOthers;
+    const auto isUse = [&](const MVObject& object) {
+        const auto* const nested = As<MVObjectComposition>(&object);
+        return nested && nested->GetSourceSerial() == edits.composition;
+    };
+    isLost_ |= isOther ? edits.changesUses && std::ranges::any_of(composition_->Objects(), isUse) : edits.hasOthers;
     if (isOther) return;
     for (const MVObject* const object : edits.edited) KeepEdited(*object);
     for (const MVObject* const object : edits.deleted) KeepDeleted(*object);
@@ -463,9 +491,15 @@ std::optional<size_t> MVEarlierShow::FindSameSlide(size_t slide, const MVSourceC
         MVObject *const earlier = composition_->FindObject(each.first), *const now = current.FindObject(each.first);
         if (!earlier || !now || !(GetTimeSpan(*earlier) == GetTimeSpan(*now))) return false;
         return GetSharedTime(GetTimeSpan(*now), page) < 1 ||
-               (!HaveOtherLooks(*earlier, *now) && HaveSameKeys(*earlier, *now, page));
+               (IsStillEqual(*earlier, *now) && HaveSameKeys(*earlier, *now, page));
     });
     return isSame ? std::optional(FindSlideAtTime(ListSlides(current), show.slides[slide].start)) : std::nullopt;
+}
+
+std::optional<size_t> MVEarlierShow::FindShownSlide(const MVSourceComposition& current) const {
+    const std::vector<MVSlide> slides = ListSlides(*composition_);
+    if (slides.empty()) return {};
+    return FindSameSlide(FindSlideAtTime(slides, static_cast<double>(composition_->currentTime)), current);
 }
 
 std::unique_ptr<MVSourceComposition> MVEarlierShow::Return(

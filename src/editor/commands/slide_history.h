@@ -32,14 +32,15 @@ class MVEarlierShow {
 public:
     explicit MVEarlierShow(const MVSourceComposition& composition);
 
-    MVSerial GetComposition() const { return composition_->Serial(); }
     void KeepEdited(const MVObject& object);  // before it changes
     void Keep(const MVShowEdits& edits);
+    bool IsLost() const { return isLost_; }  // something has changed that can't be brought there
     // Call it before slides move: what was edited goes with them. False if the user has moved or cut some of that: this
     // show can't return any more.
     bool KeepPlaces(const MVSourceComposition& current);
     // Where that slide is now; none if something there was edited, or if it was moved
     std::optional<size_t> FindSameSlide(size_t slide, const MVSourceComposition& current) const;
+    std::optional<size_t> FindShownSlide(const MVSourceComposition& current) const;  // the one that was shown then
     // With what was edited since then; null if that doesn't fit. `pages` tells when those of then are shown now.
     std::unique_ptr<MVSourceComposition> Return(const MVSourceComposition& current,
                                                 const std::vector<std::optional<MVTimeSpan>>& pages) const;
@@ -53,7 +54,7 @@ private:
     // Objects, and the times that they had before, unless slides have moved since then
     std::map<MVSerial, std::optional<Times>> edited_;
     std::set<MVSerial> added_, deleted_;
-    bool isLost_ = false;  // something has changed that can't be brought there
+    bool isLost_ = false;
 };
 
 class MVSlideHistory {
@@ -67,6 +68,7 @@ public:
     // The show as it was when that page was still there, with all that has changed since then. The page comes in front
     // of the one that is shown at that time now. Null if that doesn't fit.
     std::unique_ptr<MVSourceComposition> ReturnPage(const MVSourceComposition& current, size_t page, double time);
+    bool IsEmpty() const { return earlier_.empty(); }
     void KeepEdited(const MVObject& object);
     void Keep(const MVShowEdits& edits);
     void KeepPlaces(const MVSourceComposition& current);

@@ -107,8 +107,7 @@ void ReturnTo(const MVSourceComposition& earlier, MVEditorSession& session, MVEd
 // Gives the show its new row: that of an earlier one, if possible, or else by `arrange`.
 void ChangeRow(MVEditorSession& session, MVSlideArrangement& show, const char* undoName,
                const std::function<void(MVEdit& edit)>& arrange) {
-    const auto history = session.GetSlideHistory() ? std::make_shared<MVSlideHistory>(*session.GetSlideHistory())
-                                                   : std::make_shared<MVSlideHistory>();
+    const auto history = session.CopySlideHistory();
     const auto earlier = history->Follow(*session.GetComposition(), show);
     {
         MVEdit edit(session, undoName);
@@ -631,7 +630,7 @@ void SetObjectDuration(MVEditorSession& session, MVSerial serial, int64_t durati
     // The words about a film that is cut go on.
     show.hasTypedEnd = pages.last == show.CountPages() && object->GetSourceDuration() == 0 &&
                        static_cast<double>(duration) < show.GetTime(pages).GetLength();
-    if (session.GetSlideHistory()) session.GetSlideHistory()->DivideAsBefore(show);
+    session.CopySlideHistory()->DivideAsBefore(show);
     ChangeRow(session, show, kDurationChanged, [&](MVEdit& edit) {
         edit.Change(*object).stillFrom = 0;
         arrange(edit);
