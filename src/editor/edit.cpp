@@ -83,6 +83,11 @@ void MVEdit::KeepOnSlide(const std::vector<MVObject*>& objects) {
     ArrangeObjects(ChangeProject(), composition, show);
 }
 
+void MVEdit::KeepMedia(std::span<const std::unique_ptr<MVObject>> media, std::optional<size_t> nextSlide,
+                       bool areRecorded) {
+    media_ = std::make_shared<MVAddedMedia>(media, nextSlide, areRecorded);
+}
+
 void MVEdit::ListParts(const MVObject& changed) {
     if (!parts_.contains(changed.Serial())) parts_[changed.Serial()] = ListEqualParts(changed);
 }
@@ -116,7 +121,9 @@ void MVEdit::KeepEarlierShows() {
     if (!now || !session_.slideHistories_.empty() || session_.editedCut_) return;
     MVShowEdits edits(*before, *now);
     edits.hasOthers |= !session_.showsStoryboard;  // there, more than the look may change
-    for (const auto& [composition, history] : histories_) history->Keep(edits);
+    for (const auto& [composition, history] : histories_) {
+        media_&& composition == now->Serial() ? history->Add(*before, *now, *media_) : history->Keep(edits);
+    }
     std::erase_if(histories_, [](const auto& each) { return each.second->IsEmpty(); });
     const std::shared_ptr<MVEarlierShow> cutShow = editedCut_ ? editedCut_->before : nullptr;
     if (cutShow) cutShow->Keep(edits);

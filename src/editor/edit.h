@@ -10,11 +10,14 @@
 #include <map>
 #include <optional>
 #include <set>
+#include <span>
 #include <string>
 #include <vector>
 
 #include "editor/commands/slide_list.h"
 #include "editor/session.h"
+
+struct MVAddedMedia;
 
 class MVEdit {
 public:
@@ -43,6 +46,9 @@ public:
     void KeepOnSlide(MVObject& object) { KeepOnSlide(std::vector{&object}); }
     void KeepOnSlide(const std::vector<MVObject*>& objects);  // takes no longer than for one of them
 
+    // Media is about to be placed on slides. Earlier shows will get it, too.
+    void KeepMedia(std::span<const std::unique_ptr<MVObject>> media, std::optional<size_t> nextSlide, bool areRecorded);
+
     void Step();  // notifies the panes of the changes so far
     void End();   // ends the edit; later changes need another call
 
@@ -66,6 +72,7 @@ private:
     std::unique_ptr<MVSourceComposition> before_;
     std::shared_ptr<const MVCutPages> editedCut_;
     std::map<MVSerial, std::shared_ptr<MVSlideHistory>> histories_;
+    std::shared_ptr<const MVAddedMedia> media_;
     std::optional<MVChange::Kind> news_;               // the most extensive change since the last notification
     std::vector<MVSerial> changed_;                    // the objects that changed since then
     std::optional<MVChange::Kind> steps_;              // the most extensive change that was notified as a step

@@ -41,6 +41,14 @@ protected:
         const size_t place = PlaceOnSlides(session.GetProject(), Composition(), photo);
         return Composition().InsertChild(place, std::move(photo[0]));
     }
+    void AddMedia(std::unique_ptr<MVObject> object, std::optional<size_t> nextSlide = {}) {
+        MVEdit edit(session, "x");
+        MVProject& project = edit.ChangeProject();
+        std::unique_ptr<MVObject> added[] = {std::move(object)};
+        edit.KeepMedia(added, nextSlide, false);
+        const size_t place = PlaceOnSlides(project, Composition(), added, nextSlide);
+        Composition().InsertChild(place, std::move(added[0]));
+    }
     size_t SlideOf(const char* photo) {
         return FindSlideAtTime(ListSlides(Composition()), static_cast<double>(find(photo)->GetStart()));
     }

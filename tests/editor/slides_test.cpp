@@ -1317,6 +1317,13 @@ TEST_F(SlideShow, SlidesReturnWithWhatHasChangedSinceThen) {
             MVPointParameter& place = edit.Change(*find("b")).GetTransform().GetPosition();
             for (const int time : {1, 2}) place.UpdateKeyHandles(place.SetKeyAtTime({time - 1.0, 0}, 1000 * time));
         },
+        [&] { AddMedia(MVImageSource("/новое.png", kPhoto).CreateObject(), SlideOf("a")); },
+        [&] { AddMedia(MVImageSource("/новое.png", kPhoto).CreateObject()); },
+        [&] {
+            session.SetCurrentTime(500);
+            AddMedia(MVAudioSource("/новое.wav", 1000, 1, 6000).CreateObject());
+        },
+        [&] { AddMedia(MVAudioSource("/новая песня.wav", 1000, 2, 100'000).CreateObject()); },
     };
     const auto describe = [&] {
         std::string text = times();
@@ -1343,6 +1350,7 @@ TEST_F(SlideShow, SlidesReturnWithWhatHasChangedSinceThen) {
         EXPECT_EQ(::MoveSlide(task, session, SlideOf("c"), SlideOf("d")), LResult::Done);
         EXPECT_EQ(describe(), wanted);
         UndoAll();
+        if (&change > &changes[3]) continue;  // the names of copies differ then
 
         change();
         EXPECT_EQ(::DuplicateSlide(task, session, SlideOf("c")), LResult::Done);

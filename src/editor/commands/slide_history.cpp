@@ -11,6 +11,7 @@
 #include "editor/commands/slide_arrangement.h"
 #include "editor/commands/slide_flags.h"
 #include "editor/commands/slide_keys.h"
+#include "editor/commands/slide_objects.h"
 #include "editor/commands/slide_parts.h"
 #include "model/shape_object.h"
 #include "model/source_object.h"
@@ -19,6 +20,7 @@
 namespace {
 
 constexpr size_t kMostShows = 30;
+constexpr size_t kMostWithAdded = 10;  // each of them gets new photos, which takes as long as in the current show
 
 bool AreSame(const std::vector<double>& lengths, const std::vector<double>& others) {
     return std::ranges::equal(lengths, others, [](double a, double b) { return std::abs(a - b) < 1; });
@@ -279,9 +281,64 @@ void MVSlideHistory::Begin(const MVSlideArrangement& show) {
     earlier_.clear();
     pages_.clear();
     for (size_t i = 0; i < show.CountPages(); ++i)
-        pages_.push_back({.number = count_++, .lengths = show.Keep(i).lengths, .time = show.pages[i]});
+        pages_.push_back({.number = count_++, .lengths = ListLengths(show, i), .time = show.pages[i]});
+}
+
+std::vector<double> MVSlideHistory::ListLengths(const MVSlideArrangement& show, size_t page) {
+    std::vector<double> lengths = show.Keep(page).lengths;
     // A length that is typed for the last slide takes the place of all that comes behind it.
-    if (!pages_.empty()) pages_.back().lengths.back() += show.empty + show.onlyWords;
+    if (page + 1 == show.CountPages()) lengths.back() += show.empty + show.onlyWords;
+    return lengths;
+}
+
+bool MVSlideHistory::AddPages(std::vector<Page>& pages, const MVSlideArrangement& before, const MVSlideArrangement& now,
+                              size_t place, const std::vector<size_t>& numbers) {
+    if (before.CountPages() != pages.size() || now.CountPages() != pages.size() + numbers.size()) return false;
+    for (size_t i = 0; i < pages.size(); ++i) {  // words may have made one longer
+        const std::vector<double> lengths = ListLengths(now, i < place ? i : i + numbers.size());
+        if (AreSame(lengths, ListLengths(before, i))) continue;
+        pages[i].lengths = lengths;
+        pages[i].change = nullptr;
+    }
+    for (size_t i = 0; i < numbers.size(); ++i) {
+        Page page{.number = numbers[i], .lengths = ListLengths(now, place + i)};
+        pages.insert(pages.begin() + static_cast<ptrdiff_t>(place + i), std::move(page));
+    }
+    return true;
+}
+
+void MVSlideHistory::Add(const MVSourceComposition& before, const MVSourceComposition& now, const MVAddedMedia& media) {
+    const MVSlideArrangement then = KeepSlides(before), show = KeepSlides(now);
+    KeepPlaces(before);
+    if (earlier_.size() > kMostWithAdded) earlier_.erase(earlier_.begin(), earlier_.end() - kMostWithAdded);
+    const auto isPhoto = [](const auto& object) { return !IsSound(*object); };
+    std::vector<size_t> numbers(static_cast<size_t>(std::ranges::count_if(media.objects, isPhoto)));
+    for (size_t& number : numbers) number = count_++;
+    const size_t place = FindPlaceInRow(then, media.nextSlide);
+    std::vector<Page> pages = pages_;
+    if (!AddPages(pages, then, show, place, numbers)) return earlier_.clear();
+    const auto find = [](const std::vector<Page>& others, size_t number) {
+        return static_cast<size_t>(std::ranges::find(others, number, &Page::number) - others.begin());
+    };
+    const size_t current = FindPageAtTime(then.pages, static_cast<double>(before.currentTime));
+    const auto canAdd = [&](Show& each) {
+        size_t next = place;
+        while (next < pages_.size() && find(each.pages, pages_[next].number) == each.pages.size()) ++next;
+        const size_t placeThen = next < pages_.size() ? find(each.pages, pages_[next].number) : each.pages.size();
+        const size_t currentThen = find(each.pages, pages_[current].number);
+        if (currentThen == each.pages.size()) return false;
+        const MVSlideArrangement earlier = each.show.GetSlides();
+        each.show.Add(media, media.nextSlide ? std::optional(placeThen) : std::nullopt, currentThen, now);
+        return AddPages(each.pages, earlier, each.show.GetSlides(), placeThen, numbers);
+    };
+    std::erase_if(earlier_, [&](Show& each) { return !canAdd(each); });
+    // Without the photos, all is as before.
+    if (numbers.size() == media.objects.size()) {
+        Remember(before, std::move(pages));
+    } else {
+        pages_ = std::move(pages);
+    }
+    KeepTimes(show);
 }
 
 std::unique_ptr<MVSourceComposition> MVSlideHistory::Follow(const MVSourceComposition& composition,
@@ -428,8 +485,35 @@ void MVSlideHistory::KeepPlaces(const MVSourceComposition& current) {
     std::erase_if(earlier_, [&](Show& each) { return !each.show.KeepPlaces(current); });
 }
 
+MVAddedMedia::MVAddedMedia(std::span<const std::unique_ptr<MVObject>> media, std::optional<size_t> nextSlide,
+                           bool areRecorded)
+    : nextSlide(nextSlide), areRecorded(areRecorded) {
+    for (const auto& object : media) objects.push_back(CloneNode(*object, MVCopy::Exact));
+}
+
 MVEarlierShow::MVEarlierShow(const MVSourceComposition& composition)
     : composition_(CloneNode(composition, MVCopy::Exact)) {}
+
+MVSlideArrangement MVEarlierShow::GetSlides() const { return KeepSlides(*composition_); }
+
+void MVEarlierShow::Add(const MVAddedMedia& media, std::optional<size_t> nextPage, size_t currentPage,
+                        const MVSourceComposition& names) {
+    MVProject alone;  // gives it its length
+    MVSourceComposition& show = *alone.compositions.emplace_back(CloneNode(*composition_, MVCopy::Exact));
+    const MVSlideArrangement slides = KeepSlides(show);
+    show.currentTime = FindSeenTime(show, slides.pages[currentPage].start);
+    std::optional<size_t> nextSlide;
+    if (nextPage)
+        nextSlide = *nextPage < slides.pages.size() ? slides.pages[*nextPage].slides.first : slides.slides.size();
+    MVAddedMedia added(media.objects, nextSlide, media.areRecorded);
+    const size_t place = PlaceOnSlides(alone, show, added.objects, nextSlide, media.areRecorded);
+    for (auto& object : added.objects) {
+        if (const MVObject* const same = names.FindObject(object->Serial())) object->SetName(same->GetName());
+        show.InsertChild(place, std::move(object));
+    }
+    show.currentTime = composition_->currentTime;
+    composition_ = std::move(alone.compositions[0]);
+}
 
 MVEarlierShow::Times MVEarlierShow::GetTimes(const MVObject& object) {
     // What shows the same all the time may begin anywhere in itself.

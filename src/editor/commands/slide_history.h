@@ -9,6 +9,7 @@
 #include <memory>
 #include <optional>
 #include <set>
+#include <span>
 #include <vector>
 
 #include "editor/edit.h"
@@ -27,6 +28,15 @@ struct MVShowEdits {
     bool changesUses;  // of the composition in others
 };
 
+// Photos, films and sounds as they were before PlaceOnSlides has put them on slides
+struct MVAddedMedia {
+    MVAddedMedia(std::span<const std::unique_ptr<MVObject>> media, std::optional<size_t> nextSlide, bool areRecorded);
+
+    std::vector<std::unique_ptr<MVObject>> objects;
+    std::optional<size_t> nextSlide;
+    bool areRecorded;
+};
+
 // A composition as it was before some change of its slides
 class MVEarlierShow {
 public:
@@ -35,6 +45,10 @@ public:
     void KeepEdited(const MVObject& object);  // before it changes
     void Keep(const MVShowEdits& edits);
     bool IsLost() const { return isLost_; }  // something has changed that can't be brought there
+    // Adds media there, too: in front of that page, or at the end. `names` has the same objects.
+    void Add(const MVAddedMedia& media, std::optional<size_t> nextPage, size_t currentPage,
+             const MVSourceComposition& names);
+    MVSlideArrangement GetSlides() const;
     // Call it before slides move: what was edited goes with them. False if the user has moved or cut some of that: this
     // show can't return any more.
     bool KeepPlaces(const MVSourceComposition& current);
@@ -71,6 +85,8 @@ public:
     bool IsEmpty() const { return earlier_.empty(); }
     void KeepEdited(const MVObject& object);
     void Keep(const MVShowEdits& edits);
+    // Call it when media was added. All earlier shows get it, too.
+    void Add(const MVSourceComposition& before, const MVSourceComposition& now, const MVAddedMedia& media);
     void KeepPlaces(const MVSourceComposition& current);
     void KeepTimes(const MVSlideArrangement& arranged);  // of the new row
 
@@ -89,6 +105,10 @@ private:
     };
 
     void Begin(const MVSlideArrangement& show);
+    static std::vector<double> ListLengths(const MVSlideArrangement& show, size_t page);
+    // New pages have come to that place. False if others have come or gone, too.
+    static bool AddPages(std::vector<Page>& pages, const MVSlideArrangement& before, const MVSlideArrangement& now,
+                         size_t place, const std::vector<size_t>& numbers);
     void Remember(const MVSourceComposition& composition, std::vector<Page> next);
     std::unique_ptr<MVSourceComposition> Return(const Show& show, const MVSourceComposition& current) const;
     // Gives an earlier show that has returned the row with these pages. False if it lacks one.

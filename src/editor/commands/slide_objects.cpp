@@ -16,17 +16,6 @@
 
 namespace {
 
-// Where new pages come: in front of that slide, but never into a photo that fills several slides; else at the end.
-size_t FindPlaceInRow(const MVSlideArrangement& show, std::optional<size_t> nextSlide) {
-    if (!nextSlide) return show.row.size();
-    const auto isNext = [&](const MVPage& page) {  // also if the photo before is still seen on its first slide
-        const bool isSeenThen =
-            page.fadeIn > 0 && page.slides.Has(*nextSlide) && show.slides[*nextSlide].start < page.seen + 1;
-        return !page.goesOn && (isSeenThen || page.slides.first >= *nextSlide);
-    };
-    return static_cast<size_t>(std::ranges::find_if(show.pages, isNext) - show.pages.begin());
-}
-
 // True for a white slide, for example after the copy of a photo was deleted there. What also lies over photos, such as
 // a heading or a title of the whole show, doesn't count.
 bool IsEmptySlide(const MVSourceComposition& composition, const MVSlideArrangement& show, size_t page) {
@@ -176,6 +165,16 @@ void AddPages(const MVSourceComposition& composition, const std::vector<MVObject
 }
 
 }  // namespace
+
+size_t FindPlaceInRow(const MVSlideArrangement& show, std::optional<size_t> nextSlide) {
+    if (!nextSlide) return show.row.size();
+    const auto isNext = [&](const MVPage& page) {  // also if the photo before is still seen on its first slide
+        const bool isSeenThen =
+            page.fadeIn > 0 && page.slides.Has(*nextSlide) && show.slides[*nextSlide].start < page.seen + 1;
+        return !page.goesOn && (isSeenThen || page.slides.first >= *nextSlide);
+    };
+    return static_cast<size_t>(std::ranges::find_if(show.pages, isNext) - show.pages.begin());
+}
 
 void MakeSlide(MVObject& picture, double start, double aspect) {
     picture.origin = RoundToInteger(start) - picture.inPoint;

@@ -54,6 +54,9 @@ double GetScaleOfSlide(const MVObject& picture, double aspect);  // with which i
 size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition, std::span<std::unique_ptr<MVObject>> added,
                      std::optional<size_t> nextSlide = {}, bool areRecorded = false);
 
+// Where new pages come: in front of that slide, but never into a photo that fills several slides; else at the end.
+size_t FindPlaceInRow(const MVSlideArrangement& show, std::optional<size_t> nextSlide);
+
 // For pasted objects
 
 // The slides of the composition. If there are none, its content becomes the first one, which is short if nobody has

@@ -284,6 +284,7 @@ void MVAddMedia::InsertLoadedMedia(MVEdit& edit, const Items& items, const edito
     }
     const auto isVoice = [](const auto& object) { return IsSound(*object) && IsTold(*object); };
     const bool areWords = files.areRecorded || (files.isOnSlide && std::ranges::all_of(added, isVoice));
+    if (isSlideShow && !deleted) edit.KeepMedia(added, next, areWords);
     const size_t place =
         isSlideShow && !added.empty() ? PlaceOnSlides(session_.GetProject(), composition, added, next, areWords) : 0;
     const auto picture = std::ranges::find_if_not(added, [](const auto& object) { return IsSound(*object); });
