@@ -1365,6 +1365,25 @@ TEST_F(SlideShow, SlidesReturnWithWhatHasChangedSinceThen) {
     }
 }
 
+TEST_F(SlideShow, TheNextPhotoFadesInFromTheDark) {
+    find("a")->duration += 1000;  // until the second one has faded in
+    Add<MVObjectShape>("темнота", 14'000, 16'000);
+    auto& darkness = static_cast<MVObjectShape&>(*find("темнота"));
+    darkness.GetVertexPath().SetRectangle(-1, -0.6, 2, 1.2);
+    darkness.fillKind = MVObjectShape::Solid;
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), SlideOf("d")), LResult::Done);
+    EXPECT_EQ(find("b")->GetStart(), 12'000);
+    EXPECT_EQ(find("темнота")->GetEnd(), 13'000);
+}
+
+TEST_F(SlideShow, ANestedCompositionEndsWithItsPhotos) {
+    MVSourceComposition stars("звезды", LAspectRatio{16, 9}, 8000);
+    SetTimeSpan(Composition().AppendChild(std::make_unique<MVObjectComposition>(&stars)), 0, 8000);
+    const MVObject& object = Composition().Objects().back();
+    EXPECT_EQ(SetSlideLength(task, session, 0, 2000), LResult::Done);
+    EXPECT_EQ(object.GetEnd(), 6000);
+}
+
 TEST_F(SlideShow, SlidesReturnFromOtherCompositions) {
     session.commands.Add(ListEditCommands());
     session.showsStoryboard = true;

@@ -562,9 +562,10 @@ MVPlacement MVSlideRow::PlaceOnPages(const MVObject& object, const MVSlideRange&
     const bool isLong = home.Count() > 1 || show_.IsPlayedBehind(object, home);
     if (begins && ends && isLong && !placement.isPhoto && IsPlayedToItsEnd(object)) {  // there, too
         const double end = std::min(placement.to.start + span.GetLength(), std::max(GetEnd(), placement.to.end));
-        const double latest = starts_[pages.last] + std::max(span.end - last.end, 0.0);
-        const bool flashes = end > latest && end < latest + kShortest;  // over the next slide
-        placement.to.end = flashes ? latest : end;
+        const double rest = std::max(span.end - last.end, 0.0), latest = starts_[pages.last] + rest;
+        const bool flashes = end < latest + kShortest;  // over the next slide
+        const bool endedWithPhoto = IsSame(rest, 0) || IsSame(rest, show_.GetFadeAfter(home.last - 1));
+        placement.to.end = flashes || endedWithPhoto ? std::min(end, latest) : end;
         placement.fadeOut = 0;
     }
     if (begins && ends && home.Count() == 1 && !placement.hasNewStart) PlaceCaption(object, placement);
@@ -841,7 +842,7 @@ double MVSlideRow::GetRestOverNext(const MVObject& object, const MVSlideRange& h
     // photo is all that the next one can fade in over. What has faded out before covers nothing.
     const bool isSeenThen = GetLastSeenTime(object) > show_.pages[home.last - 1].end + show_.tolerance;
     const bool isCovered =
-        !isLast && isSeenThen && GetSource(page).HasPhoto() &&
+        !isLast && isSeenThen && GetSource(page).HasPhoto() && !CoversFrame(composition_, object) &&
         (FadesOverSamePicture(page + 1) || (!show_.HasSameNext(page) && HasEarlyCaptions(page + 1, &object)));
     const double fade = isCovered ? 0 : GetFadeOut(page);
     if (endedWithPhoto) return fade;
@@ -865,15 +866,20 @@ bool MVSlideRow::StaysForFade(const MVObject& drawing, size_t page) const {
     const double fade = show_.GetFadeAfter(next - 1), rest = GetTimeSpan(drawing).end - show_.pages[next - 1].end;
     const bool hadTime = fade != 0 && 2 * rest < fade && !ShowSamePicture(next - 1, next) && !hadEarlyCaptions &&
                          !waiting_.contains(next);
-    if (GetFadeOut(page) <= 0 || hadTime || HasPartOn(page + 1, drawing)) return false;
+    if (GetFadeOut(page) <= 0 || hadTime) return false;
     const MVPage& newNext = GetSource(page + 1);
+    const bool hidesPhoto = CoversFrame(composition_, drawing);  // it would flash up
+    // The next page may be a copy, on which it appears later.
+    const bool isLater =
+        hidesPhoto && show_.row[page + 1].source == source && GetTimeSpan(drawing).start >= newNext.seen;
+    if (HasPartOn(page + 1, drawing) && !isLater) return false;
     const bool fadesIn = newNext.fadeIn > 0 || newNext.seen > newNext.start + show_.tolerance;
     const MVObject* const photo = FindPhotoOf(source);
     if (!photo && !GetSource(page).hasLostPhoto) return fadesIn && newNext.ShowsPhoto();  // a drawn slide
     // A figure that is drawn on two poses of one photo has another one on each.
     const bool isPose = source + 1 < next && show_.pages[source + 1].goesOn;
     const bool hasTime = !isPose && !HasEarlyCaptions(page + 1, &drawing) && !FadesOverSamePicture(page + 1);
-    return fadesIn && (hasTime || (photo && IsPhotoBeside(composition_, *photo, drawing)));
+    return fadesIn && (hasTime || hidesPhoto || (photo && IsPhotoBeside(composition_, *photo, drawing)));
 }
 
 void MVSlideRow::AddSlides(MVPlacement& placement, const MVSlideRange& pages) const {
