@@ -1294,6 +1294,18 @@ TEST_F(SlideShow, AMaskThatOpensOverAllPhotosStillDoesSoAtOnePace) {
     EXPECT_THAT(expansion.CopyKeyTimes(), testing::ElementsAre(0, 16'000));
 }
 
+// It flies over "b" and "c", rests there, and goes out.
+TEST_F(SlideShow, AMeteorStaysWithItsTrailWhenTheSecondPhotoIsDeleted) {
+    for (const char* name : {"метеор", "след"}) Add<MVObjectShape>(name, 5000, 12'000);
+    MVTransform &meteor = find("метеор")->GetTransform(), &trail = find("след")->GetTransform();
+    for (const double time : {0, 5700}) meteor.GetPosition().SetKeyAtTime({time / 5700, 0}, time);
+    for (const double time : {5700, 7000}) meteor.GetOpacity().SetKeyAtTime(time > 5700 ? 0 : 1, time);
+    for (const double time : {0, 5700, 7000}) trail.GetScale().SetKeyAtTime({std::min(time / 5700, 1.0), 1}, time);
+    EXPECT_EQ(DeleteSlide(task, session, SlideOf("c")), LResult::Done);
+    EXPECT_EQ(meteor.GetPosition().Keys()[1].time, trail.GetScale().Keys()[1].time) << times();
+    EXPECT_EQ(meteor.GetOpacity().Keys()[0].time, trail.GetScale().Keys()[1].time);
+}
+
 TEST_F(SlideShow, CalloutsGoOutAtTheEndOfALongerPhoto) {
     session.showsStoryboard = true;
     for (const bool shrinks : {false, true}) {

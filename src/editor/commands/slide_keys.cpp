@@ -352,11 +352,12 @@ std::optional<Fades> FindFades(MVAnimationBase& look, const MVObject& object, co
     const bool areDrawn = std::all_of(&first, &last + 1, [](const MVPage& page) { return page.isDrawn; });
     const bool isPart = placement.pages.Count() < static_cast<size_t>(&last - &first) + 1;
     const bool isDivided = (areDrawn && isPart) || placement.isShowInOrder;
-    if (isDivided && lastIn && firstOut && !VisitParameter(look, rests)) return {};
+    const bool isOnWay = lastIn && firstOut && !VisitParameter(look, rests);
+    if (isDivided && isOnWay) return {};
     const MVTimeSpan &from = placement.from, &to = placement.to;
-    // What has changed long before the end, unless it has faded out, stays on its page.
+    // What has begun to change there long before the end, unless it has faded out, stays on its page.
     const double rest = span.end - static_cast<double>(origin) - look.CopyKeyTimes().back();
-    const bool isOnPage = firstOut && rest > kLongestFade && look.Id() != MVPropertyId::Opacity;
+    const bool isOnPage = firstOut && !isOnWay && rest > kLongestFade && look.Id() != MVPropertyId::Opacity;
     const std::optional<double> pageStart = isOnPage ? FindNewStart(last.slides.first, placement) : std::nullopt;
     if (isOnPage && !pageStart) return {};
     const double wayOut = pageStart ? *pageStart - last.start : to.end - span.end;
