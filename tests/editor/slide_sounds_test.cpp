@@ -2303,6 +2303,19 @@ TEST_F(SlideShow, NewWordsStayWithTheirPhotoThoughTheyAreLongerThanTheOnlyOtherO
     EXPECT_EQ(words.GetStart(), find("a")->GetStart());
 }
 
+TEST_F(SlidesTest, PartsOfARecordingBelongToTheirDrawnSlides) {
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    for (const int slide : {0, 1, 2}) {
+        EXPECT_EQ(SetSlideLength(task, session, slide, 5000), LResult::Done);
+        MVObject& part = Composition().AppendChild(MVAudioSource("/рассказ.wav", 1000, 1, 15'000).CreateObject());
+        part.inPoint = 5000 * slide;
+        part.duration = 5000;
+    }
+    EXPECT_EQ(SetSlideLength(task, session, 0, 3000), LResult::Done);  // the second part waits for the first one's end
+    EXPECT_EQ(DeleteSlide(task, session, 0), LResult::Done);
+    EXPECT_EQ(std::ranges::count_if(Composition().Objects(), IsSound), 2) << times();
+}
+
 TEST_F(SlideShow, SentencesFollowEachOther) {
     DeleteObjects(session, {find("слова")->Serial(), find("подпись")->Serial()}, "");
     const auto say = [&](const char* photo, const char* name, int64_t length) {
@@ -2345,7 +2358,7 @@ TEST_F(SlideShow, SentencesFollowEachOther) {
     say("b", "два", 1000);
     EXPECT_EQ(SetSlideLength(task, session, 0, 3000), LResult::Done);
     EXPECT_EQ(MoveSlide(task, session, SlideOf("c"), SlideOf("b")), LResult::Done);
-    expectStarts({0, 7000, 3000, 11'000}, "раз 0-5500");
+    expectStarts({0, 9000, 3000, 13'000}, "раз 0-5500 три 7000-9000");
     for (int i = 0; i < 3; ++i) session.Undo();
     EXPECT_EQ(DeleteSlide(task, session, 0), LResult::Done);
     EXPECT_FALSE(find("раз") || find("и раз"));

@@ -139,7 +139,7 @@ bool Sounds::IsCutWithinSlide(const MVObject& last, const MVObject& next) const 
     // It may have waited until the photo had faded in, and for words about a film.
     const double start = GetTimeSpan(next).start - GetNote(next.GetTransform().GetScale().userData);
     const auto beginsThen = [&](const MVPage& page) {  // users cut by ear
-        return start > page.start - kBesideSlide && start < page.seen + kBesideSlide;
+        return start > page.start - kBesideSlide && start < std::max(page.start, page.seen) + kBesideSlide;
     };
     return isRest && std::ranges::none_of(show_.pages, beginsThen);
 }

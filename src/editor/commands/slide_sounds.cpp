@@ -376,8 +376,8 @@ void SeparateWords(const MVSourceComposition& composition, const WordsOfPages& w
         const bool wasLonger = show.row[lastPart].ownLength > 0 && show.HasSameNext(lastPart);
         const bool isLonger = next > lastPart && (getBoth() > 0 || wasLonger);
         if (mustEnd && isLonger && getBoth() + pause > 0) Lengthen(composition, show, lastPart, getBoth() + pause);
-        // Who lets the last ones go on over the next photo doesn't want to hear both.
-        const bool isCutOff = isCut || IsShorter(show.row[*last], show);
+        // Who lets the last ones go on over the next photo doesn't want to hear both, whichever comes there later.
+        const bool isCutOff = isCut || IsShorter(show.row[*last], show) || !overlapping.contains(lastPage);
         const bool canWait = nextWords.end > 0 && (mustEnd || isCutOff || nextWords.haveWaited);
         if (canWait && getBoth() >= 1) Delay(composition, nextWords, next, getBoth(), mustEnd || isCutOff, show);
         if (getBoth() <= nextWords.end - nextWords.start) last = next;
