@@ -610,12 +610,22 @@ TEST_F(SlideShow, CaptionsPassIntoEachOtherWhenACopiedPhotoIsExchanged) {
     find("a")->duration = 5000;
     SetTimeSpan(*find("подпись"), 5000, 8000);
     EXPECT_EQ(DuplicateSlide(task, session, SlideOf("b")), LResult::Done);
-    session.SetCurrentTime(find("b 1")->GetStart() + 1500);
+    const int64_t start = find("b 1")->GetStart();
+    const auto expectWait = [&] {
+        EXPECT_EQ(find("подпись")->GetEnd(), start + 1000) << times();
+        EXPECT_EQ(find("подпись 1")->GetStart(), start + 1000) << times();
+    };
+    {
+        MVEdit edit(session, "");
+        ReplaceFile(session, edit, *find("b 1"), photo_);
+    }
+    expectWait();
+    session.Undo();
+    session.SetCurrentTime(start + 1500);
     DeleteObjects(session, {find("b 1")->Serial()}, "");
     MVEdit edit(session, "");
-    const MVObject& photo = ExchangePhoto(session, edit, *FindDeletedPhoto(session), photo_.CreateObject());
-    EXPECT_EQ(find("подпись")->GetEnd(), photo.GetStart() + 1000) << times();
-    EXPECT_EQ(find("подпись 1")->GetStart(), photo.GetStart() + 1000) << times();
+    EXPECT_EQ(ExchangePhoto(session, edit, *FindDeletedPhoto(session), photo_.CreateObject()).GetStart(), start);
+    expectWait();
 }
 
 TEST_F(SlideShow, AnExchangedPhotoKeepsItsLengthThoughTheOneBeforeItGetsShorter) {

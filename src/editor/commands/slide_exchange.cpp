@@ -180,6 +180,18 @@ MVObject& ExchangePhoto(MVEditorSession& session, MVEdit& edit, const MVDeletedP
     return added;
 }
 
+void ReplaceFile(MVEditorSession& session, MVEdit& edit, MVObject& object, MVMediaSource& file) {
+    MVSourceComposition& composition = edit.ChangeComposition();
+    const MVSlideArrangement before = KeepSlides(composition);
+    const bool wasBesideCopy =
+        session.showsStoryboard && IsBesideCopy(composition, before, before.FindHome(object), object);
+    ReplaceSourceKeepingProperties(composition, object, file);
+    if (!wasBesideCopy) return;
+    MVSlideArrangement show = KeepSlides(composition);
+    show.hasOtherPhoto = true;
+    ArrangeObjects(session.GetProject(), composition, show);
+}
+
 bool PasteInPlace(MVEditorSession& session, MVEdit& edit, const MVDeletedPhoto& deleted, MVShownSlides& last) {
     MVSourceComposition& composition = *session.GetComposition();
     const std::vector<MVObject*> pasted = composition.GetSelectedObjects();

@@ -7,6 +7,7 @@
 
 #include "editor/edit.h"
 
+class MVMediaSource;
 struct MVSlideArrangement;
 
 struct MVDeletedPhoto {
@@ -32,6 +33,9 @@ std::shared_ptr<const MVDeletedPhoto> FindDeletedPhoto(const MVEditorSession& se
 // copied. A film has its own length.
 MVObject& ExchangePhoto(MVEditorSession& session, MVEdit& edit, const MVDeletedPhoto& deleted,
                         std::unique_ptr<MVObject> photo);
-// The same with a photo that was just pasted alone. False, without any change, if something else was pasted. `last`:
-// see PlacePasted
+// Lets the object show another file. If it was a copy of the photo beside it, captions now wait, and stay, for its
+// fade.
+void ReplaceFile(MVEditorSession& session, MVEdit& edit, MVObject& object, MVMediaSource& file);
+// The same as ExchangePhoto with a photo that was just pasted alone. False, without any change, if something else was
+// pasted. `last`: see PlacePasted
 bool PasteInPlace(MVEditorSession& session, MVEdit& edit, const MVDeletedPhoto& deleted, MVShownSlides& last);

@@ -168,7 +168,7 @@ void MVAddMedia::ReplaceObjectSource(MVSerial serial) {
     MVEdit edit(session_, "Заменить источник файла объекта");
     AddToBin(edit, items);
     edit.KeepOnSlide(*object);
-    ReplaceSourceKeepingProperties(edit.ChangeComposition(), *object, *items[0]);
+    ReplaceFile(session_, edit, *object, *items[0]);
 }
 
 void MVAddMedia::FindMissingFiles() {
