@@ -241,6 +241,22 @@ TEST_F(SlideShow, ALogoIsChangedAsAWholeThoughAnotherSlideLiesBetweenItsParts) {
     EXPECT_NE(static_cast<MVObjectText&>(*getParts()[1]).GetText().constant, text.GetText().constant);
 }
 
+TEST_F(SlideShow, ARulerStaysOneThingWithTheDigitsThatAreAttachedToIt) {
+    session.showsStoryboard = true;
+    Add<MVObjectText>("цифры", 4000, 12'000);
+    Add<MVObjectShape>("линейка", 4000, 12'000);
+    find("цифры")->GetTransform().SetParent(&find("линейка")->GetTransform(), 0);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), 0), LResult::Done);
+    ASSERT_TRUE(find("линейка 1")) << times();
+    MVEdit(session, "").Change(*find("линейка")).GetTransform().GetScale().constant = {2, 2};
+    EXPECT_EQ(find("линейка 1")->GetTransform().GetScale().constant, MVPoint(2, 2));
+    for (const char* digits : {"цифры", "цифры 1"})
+        EXPECT_EQ(Composition().FindParentObject(*find(digits))->GetStart(), find(digits)->GetStart()) << digits;
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), SlideOf("c")), LResult::Done);
+    EXPECT_THAT(times(), testing::HasSubstr("цифры 4000-12000 линейка 4000-12000"));
+    EXPECT_EQ(Composition().FindParentObject(*find("цифры")), find("линейка"));
+}
+
 TEST_F(SlideShow, AHeadingBecomesWholeAgainThoughPhotosFadeInOverItsParts) {
     Composition().RemoveChildren();
     Composition().duration = 0;

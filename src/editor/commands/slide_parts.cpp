@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <tuple>
 #include <utility>
 
 #include "editor/commands/slide_drawings.h"
@@ -181,10 +182,19 @@ bool IsAnyBetween(const MVSourceComposition& composition, const MVObject& object
                        });
 }
 
-// True if it moves along with others, or they with it.
-bool IsAttached(const MVObject& object) {
-    const MVTransform& transform = object.GetTransform();
-    return transform.GetParentTransform() || !transform.GetChildTransforms().empty();
+bool IsAttached(const MVObject& object) { return object.GetTransform().GetParentTransform() != nullptr; }
+
+size_t CountParents(const MVObject& object) {
+    size_t count = 0;
+    const MVTransform* parent = object.GetTransform().GetParentTransform();
+    for (; parent; parent = parent->GetParentTransform()) ++count;
+    return count;
+}
+
+// What is attached to an object that goes now moves along with another one, at the same place.
+void TakeFollowers(MVObject& object, MVObject& old) {
+    const std::vector<MVTransform*> followers = old.GetTransform().GetChildTransforms();
+    for (MVTransform* const follower : followers) follower->LinkParent(&object.GetTransform());
 }
 
 }  // namespace
@@ -284,6 +294,7 @@ void ChangeOtherPart(MVObject& other, const MVObject& changed) {
         TakeSlideMarks(*copy, other);
     }
     auto& composition = static_cast<MVSourceComposition&>(*other.Parent());
+    TakeFollowers(*copy, other);
     const size_t place = composition.IndexOfChild(other);
     composition.TakeChild(other);
     composition.InsertChild(place, std::move(copy));
@@ -291,7 +302,10 @@ void ChangeOtherPart(MVObject& other, const MVObject& changed) {
 
 void JoinParts(MVSourceComposition& composition) {
     std::vector<MVObject*> parts = composition.ListObjects();
-    std::ranges::sort(parts, {}, [](const MVObject* part) { return std::pair(GetWhole(*part), part->GetStart()); });
+    // Parents come first: what is attached to their parts is only equal when these are one.
+    std::ranges::sort(parts, {}, [](const MVObject* part) {
+        return std::tuple(CountParents(*part), GetWhole(*part), part->GetStart());
+    });
     for (size_t i = 1; i < parts.size(); ++i) {
         MVObject &first = *parts[i - 1], &next = *parts[i];
         if (GetWhole(first) != GetWhole(next) || first.GetEnd() != next.GetStart()) continue;
@@ -308,7 +322,6 @@ void JoinParts(MVSourceComposition& composition) {
         const bool isFirstOlder = first.Serial() < next.Serial(),
                    keepsFirst = isFirstOlder || !FindSlideMarks(first).empty();
         MVObject *const kept = keepsFirst ? &first : &next, *const other = keepsFirst ? &next : &first;
-        if (!other->GetTransform().GetChildTransforms().empty()) continue;
         // What lies between them while the other one is there, such as the next photo, has to stay on the same side.
         const bool takesPlaceOfOther = IsAnyBetween(composition, *kept, *other);
         if (takesPlaceOfOther && IsAnyBetween(composition, *other, *kept)) continue;
@@ -324,6 +337,7 @@ void JoinParts(MVSourceComposition& composition) {
             if (!keepsFirst) ForgetSlideMarks(*kept);  // its slide begins with others, too
             Stretch(*kept, start, end);
         }
+        TakeFollowers(*kept, *other);
         composition.DeleteObject(*other);
         parts[i] = kept;
         const auto isPartOfIt = [&](const MVObject& each) { return GetWhole(each) == GetWhole(*kept); };
