@@ -85,7 +85,11 @@ void MVEdit::KeepOnSlide(const std::vector<MVObject*>& objects) {
 
 void MVEdit::KeepMedia(std::span<const std::unique_ptr<MVObject>> media, std::optional<size_t> nextSlide,
                        bool areRecorded) {
+    const MVSourceComposition& composition = *session_.GetComposition();
     media_ = std::make_shared<MVAddedMedia>(media, nextSlide, areRecorded);
+    if (!before_) before_ = CloneNode(composition, MVCopy::Exact);
+    auto& history = histories_[composition.Serial()];
+    if (!history) history = std::make_shared<MVSlideHistory>();
 }
 
 void MVEdit::ListParts(const MVObject& changed) {

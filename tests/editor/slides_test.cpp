@@ -9,6 +9,8 @@
 #include "editor/commands/slide_arrangement.h"
 #include "editor/commands/slide_clipboard.h"
 #include "editor/write_value.h"
+#include "effects/records/effect_types.h"
+#include "effects/records/object_effects.h"
 #include "model/text_object.h"
 #include "model/time_math.h"
 #include "project/project_items.h"
@@ -1363,6 +1365,55 @@ TEST_F(SlideShow, SlidesReturnWithWhatHasChangedSinceThen) {
         EXPECT_EQ(describe(), repeated);
         UndoAll();
     }
+}
+
+TEST_F(SlideShow, WhatWasTypedWhileASlideWasAwayStaysInFront) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    for (const char* const name : {"a", "b", "c", "d"}) {
+        auto photo = MVImageSource(std::string("/") + name, kPhoto).CreateObject();
+        photo->SetName(name);
+        AddMedia(std::move(photo));
+    }
+    EXPECT_EQ(::MoveSlide(task, session, SlideOf("b"), SlideOf("d")), LResult::Done);
+    session.SetCurrentTime(find("d")->GetStart());
+    {
+        MVEdit edit(session, "x");
+        AddObject(session, edit, std::make_unique<MVObjectText>("новая"));
+    }
+    EXPECT_EQ(::MoveSlide(task, session, SlideOf("b"), SlideOf("c")), LResult::Done);
+    EXPECT_LT(Composition().IndexOfChild(*find("новая")), Composition().IndexOfChild(*find("d"))) << times();
+}
+
+// It comes in on the second photo, and leaves on the third one.
+TEST_F(SlideShow, AWindowOverTwoPhotosIsWholeAgain) {
+    session.showsStoryboard = true;
+    Add<MVObjectShape>("окно", 6000, 10'000);
+    MVPointParameter& place = find("окно")->GetTransform().GetPosition();
+    for (const int time : {0, 500, 3500, 4000}) place.SetKeyAtTime({time % 4000 == 0 ? 1.0 : 0.0, 0}, time);
+    const std::string before = times();
+    const std::vector<double> keys = place.CopyKeyTimes();
+    const auto expectWhole = [&](const char* when) {
+        EXPECT_EQ(times(), before) << when;
+        EXPECT_EQ(find("окно")->GetTransform().GetPosition().CopyKeyTimes(), keys) << when;
+        UndoAll();
+    };
+    AddMedia(MVImageSource("/новое.png", kPhoto).CreateObject(), SlideOf("c"));
+    EXPECT_EQ(::DeleteSlide(task, session, SlideOf("новое")), LResult::Done);
+    expectWhole("a new photo was deleted");
+
+    const auto goAwayAndBack = [&](const std::function<void()>& change) {
+        EXPECT_EQ(::MoveSlide(task, session, SlideOf("b"), SlideOf("d")), LResult::Done);
+        change();
+        EXPECT_EQ(::MoveSlide(task, session, SlideOf("b"), SlideOf("c")), LResult::Done);
+    };
+    goAwayAndBack([&] {
+        MVEdit(session, "x").Change(*find("окно")).GetEffects().AppendChild(CloneEffectParams(EffectBlurSharpen));
+    });
+    expectWhole("it got an effect");
+    goAwayAndBack([&] { DeleteObjects(session, {find("окно")->Serial()}, "x"); });
+    EXPECT_THAT(times(), testing::HasSubstr("окно")) << "it is still on the other one";
+    UndoAll();
 }
 
 TEST_F(SlideShow, TheNextPhotoFadesInFromTheDark) {

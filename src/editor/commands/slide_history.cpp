@@ -26,6 +26,8 @@ bool AreSame(const std::vector<double>& lengths, const std::vector<double>& othe
     return std::ranges::equal(lengths, others, [](double a, double b) { return std::abs(a - b) < 1; });
 }
 
+double GetSum(const std::vector<double>& lengths) { return std::accumulate(lengths.begin(), lengths.end(), 0.0); }
+
 // When the pages of two shows begin; equal places in both lists stand for the same page.
 struct PageStarts {
     std::vector<MVTimeSpan> earlier, now;
@@ -169,21 +171,62 @@ bool HaveSameKeys(MVObject& object, MVObject& other, const MVTimeSpan& page) {
     return true;
 }
 
-// For an object that only looks different since the earlier show: gives it the time that it had then, and all that the
-// storyboard remembered of it. False if it has got other keys or effects.
-bool ReturnInTime(MVObject& earlier, MVObject& object, const PageStarts& pages) {
-    const std::vector<MVAnimationBase*> before = CollectParameters(earlier), now = CollectParameters(object);
-    if (before.size() != now.size()) return false;
-    for (size_t i = 0; i < now.size(); ++i) {
-        if (before[i]->Type() != now[i]->Type() || before[i]->Id() != now[i]->Id()) return false;
-        const bool isSame = VisitParameter(*now[i], [&](auto& value) {
-            const auto& valueBefore = static_cast<std::remove_reference_t<decltype(value)>&>(*before[i]);
-            value.userData = valueBefore.userData;
-            return ReturnKeys(valueBefore, static_cast<double>(earlier.origin), value,
-                              static_cast<double>(object.origin), pages);
+bool HaveSameTimes(const MVObject& object, const MVObject& other) {
+    // What shows the same all the time may begin anywhere in itself.
+    const bool isPlayed = object.GetSourceDuration() > 0;
+    return GetTimeSpan(object) == GetTimeSpan(other) && (!isPlayed || object.inPoint == other.inPoint) &&
+           object.stillFrom == other.stillFrom && object.speed == other.speed;
+}
+
+std::pair<MVPropertyId, MVPropertyId> GetIds(const MVAnimationBase& parameter) {
+    return {parameter.Id(), parameter.Parent()->Id()};
+}
+
+// Calls `visit` for each parameter of an object, with the same one of its earlier state; null for those of a new effect
+// or mask. False as soon as `visit` returns that.
+bool VisitBoth(MVObject& earlier, MVObject& now, auto visit) {
+    const std::vector<MVAnimationBase*> before = CollectParameters(earlier);
+    auto next = before.begin();
+    for (MVAnimationBase* const parameter : CollectParameters(now)) {
+        const auto same = std::find_if(next, before.end(), [=](const MVAnimationBase* other) {
+            return other->Type() == parameter->Type() && GetIds(*other) == GetIds(*parameter);
         });
-        if (!isSame) return false;
+        if (same != before.end()) next = same + 1;
+        const bool goesOn = VisitParameter(*parameter, [&](auto& value) {
+            using Value = std::remove_reference_t<decltype(value)>;
+            return visit(value, same == before.end() ? nullptr : static_cast<Value*>(*same));
+        });
+        if (!goesOn) return false;
     }
+    return true;
+}
+
+template <class T>
+bool AreSame(const MVKeyedValue<T>& value, const MVKeyedValue<T>& other) {
+    constexpr uint64_t kOfUser = (uint64_t{1} << 32) - 1 - MVKey::Selected;
+    return value.constant == other.constant &&
+           std::ranges::equal(value.Keys(), other.Keys(), [=](const auto& key, const auto& otherKey) {
+               return key.time == otherKey.time && key.value == otherKey.value &&
+                      ((key.flags ^ otherKey.flags) & kOfUser) == 0 && HaveSameHandles(key, otherKey);
+           });
+}
+
+// For an object of which the user has changed some parameters since the earlier show: gives it the time that it had
+// then, and all that the storyboard remembered of it. False if those have got other keys.
+bool ReturnInTime(MVObject& earlier, MVObject& object, const std::set<std::pair<MVPropertyId, MVPropertyId>>& changed,
+                  const PageStarts& pages) {
+    const bool hasSameTime = earlier.inPoint == object.inPoint && earlier.duration == object.duration;
+    const bool isReturned = VisitBoth(earlier, object, [&](auto& value, const auto* before) {
+        if (!before) return hasSameTime || !value.HasKeys();
+        value.userData = before->userData;
+        if (changed.contains(GetIds(value)))
+            return ReturnKeys(*before, static_cast<double>(earlier.origin), value, static_cast<double>(object.origin),
+                              pages);
+        value.constant = before->constant;
+        value.ReplaceKeys({before->Keys().begin(), before->Keys().end()});
+        return true;
+    });
+    if (!isReturned) return false;
     object.flags = (object.flags & kOwnFlags) | (earlier.flags & ~kOwnFlags);
     object.selected = earlier.selected;
     object.origin = earlier.origin;
@@ -199,13 +242,19 @@ bool AreSame(const std::vector<LTimeLineBookmark>& bookmarks, const std::vector<
     });
 }
 
-// Where something that was added is put in an earlier show: behind the same object as now
-size_t FindPlaceLike(const MVObject& object, const MVSourceComposition& now, const MVSourceComposition& earlier) {
-    for (size_t i = now.IndexOfChild(object) + 1; i < now.GetChildren().size(); ++i) {
-        const MVObject* const next = earlier.FindObject(now.GetChildren()[i]->Serial());
-        if (next) return earlier.IndexOfChild(*next);
+// Where something that was added is put in an earlier show, in which it is there during that time: in front of what is
+// behind it now. Among what is seen at other times, moved slides have other places.
+size_t FindPlaceLike(const MVObject& object, const MVTimeSpan& time, const MVSourceComposition& now,
+                     const MVSourceComposition& earlier) {
+    const size_t own = now.IndexOfChild(object);
+    size_t place = 0;  // behind what is in front of it
+    for (const MVObject& other : earlier.Objects()) {
+        const MVObject* const same = now.FindObject(other.Serial());
+        if (!same || IsSound(other) || GetSharedTime(GetTimeSpan(other), time) < 1) continue;
+        if (now.IndexOfChild(*same) > own) return earlier.IndexOfChild(other);
+        place = earlier.IndexOfChild(other) + 1;
     }
-    return earlier.GetChildren().size();
+    return place;
 }
 
 // Puts something that was added since an earlier show on its page there. False if that has none, or is too short.
@@ -224,7 +273,8 @@ bool AddToPage(const MVObject& added, const MVSourceComposition& composition, co
         span = {span.start + way, rest < show.tolerance ? then.end - rest : std::min(span.end + way, then.end)};
     }
     if (span.GetLength() < 1) return false;
-    MVObject& copy = earlier.InsertChild(FindPlaceLike(added, composition, earlier), CloneNode(added, MVCopy::Exact));
+    const size_t place = FindPlaceLike(added, span, composition, earlier);
+    MVObject& copy = earlier.InsertChild(place, CloneNode(added, MVCopy::Exact));
     copy.selected = false;  // else it would move with what was cut
     copy.origin += RoundToInteger(span.start) - copy.GetStart();
     if (RoundToInteger(span.end) != copy.GetEnd()) SetEnd(copy, RoundToInteger(span.end));
@@ -295,8 +345,9 @@ bool MVSlideHistory::AddPages(std::vector<Page>& pages, const MVSlideArrangement
                               size_t place, const std::vector<size_t>& numbers) {
     if (before.CountPages() != pages.size() || now.CountPages() != pages.size() + numbers.size()) return false;
     for (size_t i = 0; i < pages.size(); ++i) {  // words may have made one longer
-        const std::vector<double> lengths = ListLengths(now, i < place ? i : i + numbers.size());
-        if (AreSame(lengths, ListLengths(before, i))) continue;
+        const std::vector<double> lengths = ListLengths(now, i < place ? i : i + numbers.size()),
+                                  lengthsBefore = ListLengths(before, i);
+        if (IsSame(GetSum(lengths), GetSum(lengthsBefore))) continue;  // the next photo's fade may divide it elsewhere
         pages[i].lengths = lengths;
         pages[i].change = nullptr;
     }
@@ -309,6 +360,7 @@ bool MVSlideHistory::AddPages(std::vector<Page>& pages, const MVSlideArrangement
 
 void MVSlideHistory::Add(const MVSourceComposition& before, const MVSourceComposition& now, const MVAddedMedia& media) {
     const MVSlideArrangement then = KeepSlides(before), show = KeepSlides(now);
+    if (earlier_.empty() || pages_.size() != then.CountPages()) Begin(then);
     KeepPlaces(before);
     if (earlier_.size() > kMostWithAdded) earlier_.erase(earlier_.begin(), earlier_.end() - kMostWithAdded);
     const auto isPhoto = [](const auto& object) { return !IsSound(*object); };
@@ -395,8 +447,7 @@ void MVSlideHistory::DivideAsBefore(MVSlideArrangement& show) const {
         for (const Show& earlier : earlier_) {
             const auto then = std::ranges::find(earlier.pages, pages_[page.source].number, &Page::number);
             if (then == earlier.pages.end() || then->lengths.size() != page.lengths.size()) continue;
-            const double lengthThen = std::accumulate(then->lengths.begin(), then->lengths.end(), 0.0);
-            if (std::abs(lengthThen - length) < 1) page.lengths = then->lengths;
+            if (std::abs(GetSum(then->lengths) - length) < 1) page.lengths = then->lengths;
         }
     }
 }
@@ -515,17 +566,17 @@ void MVEarlierShow::Add(const MVAddedMedia& media, std::optional<size_t> nextPag
     composition_ = std::move(alone.compositions[0]);
 }
 
-MVEarlierShow::Times MVEarlierShow::GetTimes(const MVObject& object) {
-    // What shows the same all the time may begin anywhere in itself.
-    const int64_t inPoint = object.GetSourceDuration() > 0 ? object.inPoint : 0;
-    return {static_cast<double>(object.GetStart()), static_cast<double>(object.GetEnd()), static_cast<double>(inPoint),
-            static_cast<double>(object.stillFrom), object.speed};
+void MVEarlierShow::ListChanged(MVObject& now, Edited& edited) {
+    VisitBoth(*edited.before, now, [&](const auto& value, const auto* before) {
+        if (!before || !AreSame(value, *before)) edited.changed.insert(GetIds(value));
+        return true;
+    });
 }
 
 void MVEarlierShow::KeepEdited(const MVObject& object) {
     if (object.Parent()->Serial() != composition_->Serial()) return;
-    std::optional<Times>& times = edited_[object.Serial()];
-    if (!times) times = GetTimes(object);
+    std::shared_ptr<MVObject>& before = edited_[object.Serial()].before;
+    if (!before) before = CloneNode(object, MVCopy::Exact);
 }
 
 void MVEarlierShow::KeepDeleted(const MVObject& object) {
@@ -533,7 +584,11 @@ void MVEarlierShow::KeepDeleted(const MVObject& object) {
     edited_.erase(serial);
     if (added_.erase(serial) > 0) return;
     // Of what was divided since then, only a part is gone.
-    isLost_ |= !composition_->FindObject(serial) || !ListEqualParts(object).empty();
+    const auto isPart = [&](const MVObject& other) {
+        return other.Serial() != serial && GetWhole(other) == GetWhole(object);
+    };
+    const auto& show = static_cast<const MVSourceComposition&>(*object.Parent());
+    isLost_ |= !composition_->FindObject(serial) || std::ranges::any_of(show.Objects(), isPart);
     deleted_.insert(serial);
 }
 
@@ -552,10 +607,11 @@ void MVEarlierShow::Keep(const MVShowEdits& edits) {
 
 bool MVEarlierShow::KeepPlaces(const MVSourceComposition& current) {
     if (isLost_) return false;
-    for (auto& [serial, times] : edited_) {
-        const MVObject* const object = current.FindObject(serial);
-        if (object && times && *times != GetTimes(*object)) return false;
-        times.reset();
+    for (auto& [serial, edited] : edited_) {
+        MVObject* const object = current.FindObject(serial);
+        if (object && edited.before && !HaveSameTimes(*edited.before, *object)) return false;
+        if (object && edited.before) ListChanged(*object, edited);
+        edited.before = nullptr;
     }
     return true;
 }
@@ -617,11 +673,11 @@ std::unique_ptr<MVSourceComposition> MVEarlierShow::Return(
     };
     std::map<MVSerial, MVSerial> parents;
     for (const MVObject& object : returned->Objects()) parents[object.Serial()] = getParent(*returned, object);
-    for (const auto& [serial, times] : edited_) {
+    for (auto [serial, change] : edited_) {
         if (added_.contains(serial)) continue;
         MVObject *const edited = current.FindObject(serial), *const earlier = returned->FindObject(serial);
         if (!edited && !earlier) continue;  // a copy that is no longer there
-        if (!edited || (times && *times != GetTimes(*edited))) return nullptr;
+        if (!edited || (change.before && !HaveSameTimes(*change.before, *edited))) return nullptr;
         if (!earlier && isPartOfEdited(*edited)) continue;
         if (!earlier) return nullptr;
         if (getParent(current, *edited) != parents[serial]) return nullptr;
@@ -630,7 +686,8 @@ std::unique_ptr<MVSourceComposition> MVEarlierShow::Return(
         const bool returns = std::ranges::any_of(std::views::iota(home.first, home.last), isGone);
         if (returns && earlier->flags & kHasPoses && HaveOtherLooks(*earlier, *edited)) return nullptr;
         auto object = CloneNode(*edited, MVCopy::Exact);
-        if (!ReturnInTime(*earlier, *object, pages)) return nullptr;
+        if (change.before) ListChanged(*edited, change);
+        if (!ReturnInTime(*earlier, *object, change.changed, pages)) return nullptr;
         const size_t place = returned->IndexOfChild(*earlier);
         returned->TakeChild(*earlier);
         returned->InsertChild(place, std::move(object));

@@ -4,12 +4,12 @@
 // or sounds come or go, and undo comes back to those of its state.
 #pragma once
 
-#include <array>
 #include <map>
 #include <memory>
 #include <optional>
 #include <set>
 #include <span>
+#include <utility>
 #include <vector>
 
 #include "editor/edit.h"
@@ -60,13 +60,16 @@ public:
                                                 const std::vector<std::optional<MVTimeSpan>>& pages) const;
 
 private:
-    std::shared_ptr<const MVSourceComposition> composition_;
-    using Times = std::array<double, 5>;
-    static Times GetTimes(const MVObject& object);
     void KeepDeleted(const MVObject& object);
 
-    // Objects, and the times that they had before, unless slides have moved since then
-    std::map<MVSerial, std::optional<Times>> edited_;
+    struct Edited {
+        std::shared_ptr<MVObject> before;  // null once slides have moved since then
+        // The parameters that had changed until then: their ids, and those of their groups
+        std::set<std::pair<MVPropertyId, MVPropertyId>> changed;
+    };
+    static void ListChanged(MVObject& now, Edited& edited);
+    std::shared_ptr<const MVSourceComposition> composition_;
+    std::map<MVSerial, Edited> edited_;
     std::set<MVSerial> added_, deleted_;
     bool isLost_ = false;
 };
