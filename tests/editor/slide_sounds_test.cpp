@@ -2316,6 +2316,16 @@ TEST_F(SlidesTest, PartsOfARecordingBelongToTheirDrawnSlides) {
     EXPECT_EQ(std::ranges::count_if(Composition().Objects(), IsSound), 2) << times();
 }
 
+TEST_F(SlideShow, ASentenceThatBeginsBeforeItsPhotoStillComesBeforeTheNextOne) {
+    for (const char* const name : {"слова", "песня"}) Composition().DeleteObject(*find(name));
+    const std::pair<int64_t, int64_t> sentences[] = {{3600, 4000}, {7600, 3000}, {10'600, 1000}};
+    for (const auto& [start, length] : sentences)
+        Composition().AppendChild(MVAudioSource("/раз.wav", 1000, 1, length).CreateObject()).origin = start;
+    EXPECT_EQ(SetSlideLength(task, session, SlideOf("b") + 1, 2000), LResult::Done);
+    EXPECT_EQ(find("c")->GetStart(), 7000);
+    EXPECT_THAT(times(), testing::HasSubstr("раз 3600-7600 раз 7600-10600 раз 10600-11600"));
+}
+
 TEST_F(SlideShow, SentencesFollowEachOther) {
     DeleteObjects(session, {find("слова")->Serial(), find("подпись")->Serial()}, "");
     const auto say = [&](const char* photo, const char* name, int64_t length) {

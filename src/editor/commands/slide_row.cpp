@@ -982,8 +982,11 @@ double MVSlideRow::FindStartOn(size_t page, const MVMusic& music, const std::vec
     const double wordsFrom = music.sounds[0]->flags & kIsWords ? show_.row[page].wordsFrom : 0;
     if (wordsFrom > 0) start = std::max(start, starts_[page] + wordsFrom);
     const MVTimeSpan part = FindPart(composition_, show_.slides, GetSource(page), music.GetStart());
-    const MVMusic* const last = FindWordsBefore(music, all, part.start);
-    if (!last) return start;
+    const MVMusic* const last = FindWordsBefore(music, all, 0);
+    // Those before may also have begun somewhat earlier than their page.
+    const bool isHere = last && (last->GetStart() > part.start - 1 ||
+                                 (part.start == GetSource(page).start && FindHomeOf(*last) == show_.row[page].source));
+    if (!isHere) return start;
     const double lastEnd = std::round(FindStartOn(page, *last, all)) + last->GetSpan().GetLength();
     const bool followsAtOnce =  // for example, a pause was cut out
         std::abs(music.GetStart() - last->GetEnd()) < 1 && !IsEarlier(music, show_.row[page].source);
