@@ -976,6 +976,19 @@ TEST_F(SlidesTest, LeadToEachOtherAgainWhereTheyMeet) {
     EXPECT_EQ(scale.GetValueAtTime(static_cast<double>(square.inPoint + square.duration)).x, 2) << times();
 }
 
+// In the timeline, a ball was animated that waits, and jumps at 2 s.
+TEST_F(SlidesTest, ABallThatWaitsStillDoesSoWhenItsJumpIsDeleted) {
+    session.showsStoryboard = true;
+    for (const double time : {0, 500, 2000, 2500}) position(0).SetKeyAtTime({time > 2000 ? 1.0 : 0, 0}, time);
+    EXPECT_EQ(DeleteSlide(task, session, 2), LResult::Done);
+    EXPECT_THAT(starts(), testing::ElementsAre(0, 500, 2000));
+    EXPECT_EQ(position(0).GetValueAtTime(1990).x, 0);
+    EXPECT_EQ(position(0).GetValueAtTime(2000).x, 1);
+    EXPECT_FALSE(Object(0).GetTransform().GetScale().HasKeys()) << "it was never changed";
+    EXPECT_EQ(DeleteSlide(task, session, 0), LResult::Done);
+    EXPECT_EQ(position(0).GetValueAtTime(1490).x, 0);
+}
+
 TEST_F(SlidesTest, KeepTheirPaceIfTheNextOneIsDeleted) {
     Composition().RemoveChildren();
     Composition().duration = 6000;

@@ -71,7 +71,7 @@ struct MVSlideArrangement {
     bool KeepsLength(const MVNewPage& page) const;  // though words may go on for longer
     bool IsSlideShow() const;                       // with several pages, and with photos
     size_t CountPages() const;                      // of the existing show
-    bool OnlyMovesSlides() const { return !hasAllKeys && row.size() == CountPages(); }
+    bool AddsSlides() const { return hasAllKeys || row.size() > CountPages(); }
     size_t FindPageWith(size_t slide) const;
     MVSlide GetSeenSlide(size_t slide) const;  // without the time in which nothing but words is left
     // Gives keys to those of the row that only begin there: all of them without photos, and else the empty ones.

@@ -196,7 +196,8 @@ struct KeyRules {
     bool isNeeded;      // it gets keys even if it has none
     bool stops;         // it doesn't go on to its next pose
     bool isState;       // see MVSlideLook
-    bool isOverPhotos;  // where it rests on one of them, it doesn't glide to the next
+    bool isOverPhotos;  // and no photo itself
+    bool staysAtRest;   // where it rests on a slide, it doesn't glide to one that follows now
     double objectEnd;   // slides that begin then or later are new ones
     double wayEnd;      // when its last way ends, if that is the end of a slide
     bool isCutOff;      // its last way, by the end of the object
@@ -205,7 +206,7 @@ struct KeyRules {
 template <class T>
 void Arrange(MVAnimatedValue<T>& value, const MVSlideArrangement& show, const MVPlacement& placement,
              const KeyRules& rules) {
-    const auto& [isNeeded, stops, isState, isOverPhotos, objectEnd, wayEnd, isCutOff] = rules;
+    const auto& [isNeeded, stops, isState, isOverPhotos, staysAtRest, objectEnd, wayEnd, isCutOff] = rules;
     const bool isKeyed = !placement.hasSameSlides && ((value.HasKeys() && !placement.isShowInOrder) || isNeeded);
     if (!value.HasKeys() && !isKeyed) return;
     NewKeys<T> keys(value);
@@ -251,7 +252,7 @@ void Arrange(MVAnimatedValue<T>& value, const MVSlideArrangement& show, const MV
         const bool isFollowed = i + 1 < placement.slides.size() && placement.slides[i + 1].source != slide.source + 1;
         const bool endsWay =
             isFollowed && std::abs(source.end - wayEnd) < 1 && keys.CopyEnd(source, {time, time + slide.length});
-        if (isFollowed && !endsWay && isOverPhotos && isKeyed && lastOld && isOld(placement.slides[i + 1]))
+        if (isFollowed && !endsWay && staysAtRest && isKeyed && lastOld && isOld(placement.slides[i + 1]))
             keys.CopyRestingEnd(*lastOld, show.GetSeenSlide(placement.slides[i + 1].source), time + slide.length);
         time += slide.length;
         // What changes shortly before the next photo doesn't do so all over a new one in front of that.
@@ -676,8 +677,10 @@ void PlaceObject(MVObject& object, const MVTimeSpan& span, const MVSlideArrangem
     const bool isFigure = hadPoses && !IsPicture(object) && object.Type() != MVNodeType::TextObject;
     const bool staysInPlace = show.IsSlideShow() && !isFigure, isOverPhotos = staysInPlace && !placement.isPhoto;
     const bool hasOnePose = !IsPicture(object) && placement.pages.Count() == 1 && show.row.size() > 1;
-    // What was animated in the timeline only has the keys that it needs for that, as long as its slides are only moved.
-    const bool getsPoses = !placement.isShowInOrder && (hadPoses || !show.OnlyMovesSlides());
+    // What was animated in the timeline only has the keys that it needs for that, until slides are added. If some are
+    // deleted, it still rests on those before them.
+    const bool getsPoses = !placement.isShowInOrder && (hadPoses || show.AddsSlides());
+    const bool losesSlides = !hadPoses && !placement.isPhoto && show.row.size() < show.CountPages();
     if (getsPoses && !staysInPlace && !placement.hasSameSlides && placement.pages.Count() > 1)
         object.flags |= kHasPoses;
     // What was animated still goes on to a slide that was only deleted.
@@ -723,7 +726,8 @@ void PlaceObject(MVObject& object, const MVTimeSpan& span, const MVSlideArrangem
         const bool stops = losesWay && ((hadPoses && isPlace) || !placement.endedThere);
         arrange(*parameter, [&](auto& value) {
             Arrange(value, show, placement,
-                    {isNeeded, stops, look.isState, isOverPhotos, span.end, wayEnd, mayGoOn && !placement.isPhoto});
+                    {isNeeded, stops, look.isState, isOverPhotos, isOverPhotos || losesSlides, span.end, wayEnd,
+                     mayGoOn && !placement.isPhoto});
         });
     }
     // On a single slide, and with the source of a clip, they stay at the same times of the object. But a longer slide
