@@ -1295,15 +1295,23 @@ TEST_F(SlideShow, AMaskThatOpensOverAllPhotosStillDoesSoAtOnePace) {
 }
 
 // It flies over "b" and "c", rests there, and goes out.
-TEST_F(SlideShow, AMeteorStaysWithItsTrailWhenTheSecondPhotoIsDeleted) {
+TEST_F(SlideShow, AMeteorStaysWithItsTrailOnAShorterShow) {
     for (const char* name : {"метеор", "след"}) Add<MVObjectShape>(name, 5000, 12'000);
-    MVTransform &meteor = find("метеор")->GetTransform(), &trail = find("след")->GetTransform();
-    for (const double time : {0, 5700}) meteor.GetPosition().SetKeyAtTime({time / 5700, 0}, time);
-    for (const double time : {5700, 7000}) meteor.GetOpacity().SetKeyAtTime(time > 5700 ? 0 : 1, time);
-    for (const double time : {0, 5700, 7000}) trail.GetScale().SetKeyAtTime({std::min(time / 5700, 1.0), 1}, time);
+    const auto get = [&](const char* name) -> MVTransform& { return find(name)->GetTransform(); };
+    for (const double time : {0, 5700}) get("метеор").GetPosition().SetKeyAtTime({time / 5700, 0}, time);
+    for (const double time : {5700, 7000}) get("метеор").GetOpacity().SetKeyAtTime(time > 5700 ? 0 : 1, time);
+    for (const double time : {0, 5700, 7000})
+        get("след").GetScale().SetKeyAtTime({std::min(time / 5700, 1.0), 1}, time);
+    const auto expectTogether = [&] {
+        const double arrival = get("след").GetScale().Keys()[1].time;
+        EXPECT_EQ(get("метеор").GetPosition().Keys()[1].time, arrival) << times();
+        EXPECT_EQ(get("метеор").GetOpacity().Keys()[0].time, arrival) << times();
+    };
+    EXPECT_EQ(SetSlideLength(task, session, FindSlideAtTime(ListSlides(Composition()), 10'701), 400), LResult::Done);
+    expectTogether();
+    session.Undo();
     EXPECT_EQ(DeleteSlide(task, session, SlideOf("c")), LResult::Done);
-    EXPECT_EQ(meteor.GetPosition().Keys()[1].time, trail.GetScale().Keys()[1].time) << times();
-    EXPECT_EQ(meteor.GetOpacity().Keys()[0].time, trail.GetScale().Keys()[1].time);
+    expectTogether();
 }
 
 TEST_F(SlideShow, CalloutsGoOutAtTheEndOfALongerPhoto) {

@@ -365,7 +365,7 @@ std::optional<Fades> FindFades(MVAnimationBase& look, const MVObject& object, co
     return Fades{inEnd, from.start - span.start, from.start - to.start + wayOut};
 }
 
-// What turns while it flies away stays on its page if the flight does.
+// What turns while it flies away stays on its page if the flight does, and so does the fade of what has landed there.
 std::map<MVAnimationBase*, Fades> ListFades(MVObject& object, const MVSlideArrangement& show, const MVTimeSpan& span,
                                             const MVPlacement& placement) {
     std::map<MVAnimationBase*, Fades> all;
@@ -378,7 +378,10 @@ std::map<MVAnimationBase*, Fades> ListFades(MVObject& object, const MVSlideArran
             ends.insert(parameter->CopyKeyTimes().back());
     }
     std::erase_if(all, [&](const auto& each) {
-        return each.first->Id() != MVPropertyId::Opacity && ends.contains(each.first->CopyKeyTimes().back());
+        const std::vector<double> times = each.first->CopyKeyTimes();
+        if (each.first->Id() != MVPropertyId::Opacity) return ends.contains(times.back());
+        const double start = times.size() > 1 ? times.rbegin()[1] : -HUGE_VAL;
+        return start + static_cast<double>(object.origin) >= each.second.inEnd && ends.contains(start);
     });
     return all;
 }
