@@ -124,7 +124,9 @@ void MVEdit::KeepEarlierShows() {
     const MVSourceComposition* const now = session_.GetProject().FindComposition(before->Serial());
     if (!now || !session_.slideHistories_.empty() || session_.editedCut_) return;
     MVShowEdits edits(*before, *now);
-    edits.hasOthers |= !session_.showsStoryboard;  // there, more than the look may change
+    const auto hasParts = [](const MVObject* object) { return !ListEqualParts(*object).empty(); };
+    edits.hasOthers |=
+        !session_.showsStoryboard && std::ranges::any_of(edits.edited, hasParts);  // only one has changed
     for (const auto& [composition, history] : histories_) {
         media_&& composition == now->Serial() ? history->Add(*before, *now, *media_) : history->Keep(edits);
     }

@@ -422,12 +422,19 @@ std::unique_ptr<MVSourceComposition> MVSlideHistory::Follow(const MVSourceCompos
     const auto hasSameOrder = [&](const std::vector<Page>& others) {  // some pages may have got another length
         return std::ranges::equal(pages, others, {}, &Page::number, &Page::number);
     };
+    const auto hadSameOrder = [&](std::vector<Page> others) {  // together with pages that are deleted now
+        std::erase_if(others,
+                      [&](const Page& page) { return std::ranges::count(pages, page.number, &Page::number) == 0; });
+        return hasSameOrder(others);
+    };
     if (same == earlier_.rend() && !hasSameOrder(pages_))
         same = std::ranges::find_if(earlier_.rbegin(), earlier_.rend(), hasSameOrder, &Show::pages);
+    if (same == earlier_.rend() && !hadSameOrder(pages_))
+        same = std::ranges::find_if(earlier_.rbegin(), earlier_.rend(), hadSameOrder, &Show::pages);
     auto returned = same == earlier_.rend() ? nullptr : Return(*same, composition);
     if (returned && same->pages != pages) {
         MVSlideArrangement row = KeepSlides(*returned);
-        if (row.row.size() == pages.size() && SetRow(row, *same, pages)) {
+        if (row.row.size() == same->pages.size() && SetRow(row, *same, pages)) {
             returned = Arrange(std::move(returned), row);
         } else {
             returned = nullptr;

@@ -239,6 +239,10 @@ std::vector<MVMusic> ListMusic(const MVSourceComposition& composition, const MVS
     return music;
 }
 
+size_t FindFirstPage(const MVMusic& music, const MVSlideArrangement& show) {
+    return show.FindFirstPage(music.isWords ? GetTimeSpan(*music.sounds[0]) : music.GetSpan());
+}
+
 bool AreSongs(const MVMusic& music) {
     const MVObject& last = *music.sounds.back();
     return !music.isWords && IsStereo(last) && (!IsShort(last) || music.GetSpan().GetLength() > kLongestSpeech);

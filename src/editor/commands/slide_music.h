@@ -16,6 +16,9 @@ struct MVMusic {
 
 std::vector<MVMusic> ListMusic(const MVSourceComposition& composition, const MVSlideArrangement& show);
 
+// The page to which it belongs: of several sentences, the first one tells.
+size_t FindFirstPage(const MVMusic& music, const MVSlideArrangement& show);
+
 // In milliseconds
 constexpr double kLongestSpeech = 20'000;  // what is longer may be a song
 constexpr double kUsualSong = 60'000;

@@ -916,7 +916,7 @@ bool MVSlideRow::IsEarlier(const MVMusic& words, size_t source) const {
 }
 
 size_t MVSlideRow::FindHomeOf(const MVMusic& music) const {
-    const size_t page = show_.FindFirstPage(music.GetSpan());
+    const size_t page = FindFirstPage(music, show_);
     if (page == 0 || !IsEarlier(music, page - 1)) return page;
     // They are heard behind theirs, and belong to that for as long as both pages follow each other.
     const size_t own = FindPage([=](size_t source) { return source + 1 == page; });

@@ -49,7 +49,7 @@ bool AreAddedWords(const MVMusic& music) { return music.isWords && music.sounds[
 
 // Words that have waited stay on the page where they begin, though more of them may be heard on the next one.
 size_t FindPageOf(const MVMusic& words, const MVSlideArrangement& show) {
-    const size_t page = show.FindFirstPage(words.GetSpan());
+    const size_t page = FindFirstPage(words, show);
     const bool haveWaited = GetNote(words.sounds[0]->GetTransform().GetScale().userData) > 0;
     return haveWaited && page > 0 && words.GetStart() < show.pages[page].start - show.tolerance ? page - 1 : page;
 }
