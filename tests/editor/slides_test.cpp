@@ -1484,6 +1484,22 @@ TEST_F(SlideShow, SlidesReturnFromOtherCompositions) {
     }
 }
 
+TEST_F(SlideShow, SlidesOfAnotherCompositionAreNotTakenForThoseThatWereThere) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    const MVSerial home = Composition().Serial();
+    EXPECT_EQ(CutWholeSlide(task, session, SlideOf("b")), LResult::Done);
+    AddComposition(session, MakeComposition(session.GetProject()));
+    AddMedia(MVImageSource("/новое.png", kPhoto).CreateObject());
+    session.SetCurrentTime(0);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(CutWholeSlide(task, session, SlideOf("b")), LResult::Done);
+    EXPECT_EQ(CutWholeSlide(task, session, SlideOf("новое")), LResult::Done);
+    ChangeActiveComposition(session, home);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_TRUE(find("новое") && !find("b")) << times();
+}
+
 TEST_F(SlideShow, ACutSlideCanBePastedInTheTimelineAfterEdits) {
     session.commands.Add(ListEditCommands());
     session.showsStoryboard = true;

@@ -133,7 +133,7 @@ LResult CutWholeSlide(LTaskContext& task, MVEditorSession& session, size_t slide
     KeepTaken(session, {.slide = slide,
                         .hadPhotos = true,
                         .areWhole = true,
-                        .before = std::make_shared<MVEarlierShow>(composition),
+                        .before = std::make_shared<MVEarlierShow>(MVSourceComposition()),  // not pasted yet
                         .history = history,
                         .pages = std::move(pages)});
     SelectNothing(session);
