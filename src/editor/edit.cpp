@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "editor/commands/slide_arrangement.h"
 #include "editor/commands/slide_cut.h"
 #include "editor/commands/slide_division.h"
 #include "editor/commands/slide_drawings.h"
@@ -124,11 +125,15 @@ void MVEdit::KeepEarlierShows() {
     const MVSourceComposition* const now = session_.GetProject().FindComposition(before->Serial());
     if (!now || !session_.slideHistories_.empty() || session_.editedCut_) return;
     MVShowEdits edits(*before, *now);
-    const auto hasParts = [](const MVObject* object) { return !ListEqualParts(*object).empty(); };
-    edits.hasOthers |=
-        !session_.showsStoryboard && std::ranges::any_of(edits.edited, hasParts);  // only one has changed
+    if (!session_.showsStoryboard) {  // the pages may be other ones, and only one part of a heading changes
+        const auto isSame = [](const MVTimeSpan& page, const MVTimeSpan& other) { return page == other; };
+        const auto hasParts = [](const MVObject* object) { return !ListEqualParts(*object).empty(); };
+        edits.hasOthers |= !std::ranges::equal(KeepSlides(*before).pages, KeepSlides(*now).pages, isSame) ||
+                           std::ranges::any_of(edits.edited, hasParts);
+    }
     for (const auto& [composition, history] : histories_) {
-        media_&& composition == now->Serial() ? history->Add(*before, *now, *media_) : history->Keep(edits);
+        const bool hasMedia = media_ && composition == now->Serial();
+        hasMedia ? history->Add(*before, *now, *media_) : history->Keep(edits);
     }
     std::erase_if(histories_, [](const auto& each) { return each.second->IsEmpty(); });
     const std::shared_ptr<MVEarlierShow> cutShow = editedCut_ ? editedCut_->before : nullptr;
