@@ -1,7 +1,7 @@
 // Who brings the slides back into an earlier order finds the show as it was then: photos that are moved away and back,
 // copies that are deleted, and lengths that are typed anew leave no trace. What was edited, added or deleted on the
-// slides since then stays so. The session keeps the earlier shows until something is changed in the timeline, or photos
-// or sounds come or go, and undo comes back to those of its state.
+// slides since then stays so. The session keeps the earlier shows of each composition until its pages are changed in
+// the timeline, or photos or sounds are deleted alone, and undo comes back to those of its state.
 #pragma once
 
 #include <map>
