@@ -2316,6 +2316,14 @@ TEST_F(SlidesTest, PartsOfARecordingBelongToTheirDrawnSlides) {
     EXPECT_EQ(std::ranges::count_if(Composition().Objects(), IsSound), 2) << times();
 }
 
+TEST_F(SlideShow, ASongForTheFirstChapterEndsWhereTheNextOneBegins) {
+    find("песня")->origin = 8000;
+    find("песня")->duration = 8000;
+    std::unique_ptr<MVObject> song[] = {MVAudioSource("/новая.wav", 1000, 2, 60'000).CreateObject()};
+    PlaceOnSlides(session.GetProject(), Composition(), song);
+    EXPECT_EQ(GetTimeSpan(*song[0]), (MVTimeSpan{0, 8000}));
+}
+
 TEST_F(SlideShow, ASentenceThatBeginsBeforeItsPhotoStillComesBeforeTheNextOne) {
     for (const char* const name : {"слова", "песня"}) Composition().DeleteObject(*find(name));
     const std::pair<int64_t, int64_t> sentences[] = {{3600, 4000}, {7600, 3000}, {10'600, 1000}};

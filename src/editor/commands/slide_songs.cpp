@@ -8,14 +8,17 @@
 namespace {
 
 // Where a new song can be heard: after earlier ones, or where one was deleted between them, unless hardly any of it has
-// room there, and more behind the last one. If hardly any time is left, it begins with the show. But while that has a
-// single slide, others will follow, and it waits for them behind the end.
+// room there, and more behind the last one. If hardly any time is left, it begins with the show, and ends where the
+// first song was put behind some slides. But while there is a single slide, others will follow, and it waits for them
+// behind the end.
 MVTimeSpan FindSilence(const MVSourceComposition& composition, const MVSlideArrangement& show, const MVObject& song,
                        double length, double from) {
     constexpr double kShortestSong = 1000;  // in milliseconds; as much of it must be heard
     constexpr double kShortestGap = 20'000;
+    constexpr double kShortestChapter = 5000;  // before the first song
     bool waits = false;
     MVTimeSpan silence{from, HUGE_VAL};
+    double firstStart = HUGE_VAL;
     const std::vector<MVMusic> all = ListMusic(composition, show);
     double rest = show.end;  // the silence behind the last one
     for (const MVMusic& music : all) {
@@ -26,6 +29,7 @@ MVTimeSpan FindSilence(const MVSourceComposition& composition, const MVSlideArra
         const bool areOther = show.pages.size() < 2 ? IsShort(*music.sounds[0]) != IsShort(song)
                                                     : IsTale(*music.sounds[0]) != IsTale(song);
         if (music.isWords || areOther) continue;
+        firstStart = std::min(firstStart, music.GetStart());
         const double gap = music.GetStart() - silence.start;
         const bool isTooShort = silence.start > 0 && gap < rest && 4 * gap < length;
         if (gap >= kShortestGap && !isTooShort) {
@@ -44,7 +48,7 @@ MVTimeSpan FindSilence(const MVSourceComposition& composition, const MVSlideArra
     }
     const bool isFull =
         !waits && from == 0 && silence.start + kShortestSong > static_cast<double>(composition.duration);
-    return isFull ? MVTimeSpan{0, HUGE_VAL} : silence;
+    return isFull ? MVTimeSpan{0, firstStart < kShortestChapter ? HUGE_VAL : firstStart} : silence;
 }
 
 }  // namespace
