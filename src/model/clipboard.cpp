@@ -56,6 +56,16 @@ MVModelNode* FindOrCreate(MVObject& object, MVPropertyId parameter, size_t place
     return effect ? object.GetEffects().AppendChild(std::move(effect)).FindById(parameter) : nullptr;
 }
 
+// True if the object has an effect or mask of that kind; for copied lists, any of them.
+bool HasPartLike(const MVObject& object, const MVModelNode& part) {
+    const auto isLike = [&](const auto& each) {
+        const bool isOfList = each->Parent()->Type() == part.Type();
+        return isOfList || (each->Type() == part.Type() && each->Id() == part.Id());
+    };
+    return std::ranges::any_of(object.GetEffects().GetChildren(), isLike) ||
+           std::ranges::any_of(object.GetMasks().GetChildren(), isLike);
+}
+
 // The selected objects, or the one whose fill was changed last: it isn't selected, so that handles don't hide it.
 std::vector<MVObject*> ListTargets(const MVSourceComposition& composition) {
     std::vector<MVObject*> objects = composition.GetSelectedObjects();
@@ -458,8 +468,9 @@ void MVClipboard::PasteProperties(MVSourceComposition& composition) {
     // A key that was clicked while several objects were selected isn't meant for the others.
     const bool returns = wereSeveral_ && std::ranges::count(targets, parts_[0].object, &MVObject::Serial) > 0;
     const auto isMeantFor = [&](const MVObject& object, const Part& part) {
-        // Pasted into all objects, an effect isn't doubled where it was copied.
-        if (part.object == object.Serial()) return targets.size() == 1 || wasCut_ || ParameterOf(*part.node);
+        // Pasted into all objects, an effect isn't doubled where it was copied, unless it was deleted there.
+        if (part.object == object.Serial())
+            return targets.size() == 1 || wasCut_ || ParameterOf(*part.node) || !HasPartLike(object, *part.node);
         // A click on a parent selects its children, too: they follow it, and don't get its movement once more.
         return !returns && !(IsMovement(part.node->Id()) && HasParentAmong(targets, object));
     };

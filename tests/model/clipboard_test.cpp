@@ -618,6 +618,9 @@ TEST_F(Clipboard, AMaskForAllObjectsIsntDoubled) {
     clipboard.Paste(&composition);
     EXPECT_EQ(from.GetMasks().Masks().size(), 1U);
     EXPECT_EQ(to.GetMasks().Masks().size(), 1U);
+    from.GetMasks().RemoveChildren();  // then it is meant for this one, too
+    clipboard.Paste(&composition);
+    EXPECT_EQ(from.GetMasks().Masks().size(), 1U);
 }
 
 TEST_F(Clipboard, ChildrenDontGetTheMovementOfTheirParent) {
