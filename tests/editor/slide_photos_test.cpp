@@ -533,6 +533,25 @@ TEST_F(SlideShow, MasksComeAndGoNoFrameLateThoughTheirSlideBeganBetweenTwo) {
     expectAt(8000);
 }
 
+// It begins in the middle of "b", and ends in the middle of "d".
+TEST_F(SlideShow, ANestedCompositionGoesAlongWithItsPhotosLikeAFilm) {
+    MVSourceComposition scene("сцена", LAspectRatio{16, 9}, 8000);
+    Composition().InsertChild(0, std::make_unique<MVObjectComposition>(&scene)).SetName("сцена");
+    MVVideoSource film("/film.mp4", LMediaVideoFormat(LImageFormat(PixelBGR24, 320, 180)), 8000);
+    Composition().InsertChild(0, film.CreateObject()).SetName("ролик");
+    for (const char* name : {"сцена", "ролик"}) SetTimeSpan(*find(name), 6000, 14'000);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("c"), SlideOf("b")), LResult::Done);
+    const auto listParts = [&](const std::string& name) {
+        std::string parts;
+        for (const MVObject& each : Composition().Objects()) {
+            if (each.GetName().starts_with(name))
+                parts += FormatString("%d-%d from %d ", each.GetStart(), each.GetEnd(), each.inPoint);
+        }
+        return parts;
+    };
+    EXPECT_EQ(listParts("сцена"), listParts("ролик"));
+}
+
 TEST_F(SlideShow, ASmallFilmOverSeveralPhotosBeginsNoSlide) {
     const size_t slides = ListSlides(Composition()).size();
     MVVideoSource file("/s.mp4", LMediaVideoFormat(kPhoto), 9000);

@@ -446,9 +446,11 @@ bool MVSlideRow::IsScene(const MVObject& object) const {
            std::ranges::any_of(composition_.Objects(), isBeside);
 }
 
-// Rain that falls over several pages does so in any order of these.
+// Rain that falls over several pages from the start of the first one does so in any order of these.
 bool MVSlideRow::IsBackground(const MVObject& object, const MVSlideRange& home) const {
-    return object.Type() == MVNodeType::CompositionObject && home.Count() > 2 && !IsScene(object);
+    if (object.Type() != MVNodeType::CompositionObject || home.Count() <= 2 || IsScene(object)) return false;
+    const MVPage& first = show_.pages[home.first];
+    return GetTimeSpan(object).start < std::max(first.start, first.seen) + kBesideFade;
 }
 
 // Pages that follow each other share the object, unless it begins or ends between them. A photo, or what lies on one,
