@@ -1,5 +1,6 @@
 // What users put on slides, in random order: each slide must go on showing that, and nothing else. Beside the show, the
 // test keeps a row of what should be on each slide.
+#include <numeric>
 #include <random>
 #include <set>
 
@@ -180,8 +181,11 @@ std::string SlideContentsTest::ChangeObject(MVObject& object, size_t slide, Row&
 }
 
 TEST_F(SlideContentsTest, StayOnTheirSlides) {
-    for (int round = 0; round < 300; ++round) {
-        random_.seed(static_cast<unsigned>(round));
+    std::vector<unsigned> rounds(300);
+    std::iota(rounds.begin(), rounds.end(), 0U);
+    rounds.insert(rounds.end(), {1127, 3631});  // these have lost a text
+    for (const unsigned round : rounds) {
+        random_.seed(round);
         Composition().RemoveChildren();
         Composition().duration = 5000;
         session.KeepSlideHistory({});

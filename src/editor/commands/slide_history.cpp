@@ -132,23 +132,6 @@ bool IsStillEqual(const MVObject& earlier, const MVObject& now) {
     return AreEqual(*copy, *other);
 }
 
-// True if they differ in more than their keys, as far as a slide can have its own look.
-bool HaveOtherLooks(MVObject& object, MVObject& other) {
-    const std::vector<MVAnimationBase*> looks = CollectParameters(object), otherLooks = CollectParameters(other);
-    const auto isOther = [](MVAnimationBase* look, MVAnimationBase* otherLook) {
-        return VisitParameter(*look, [=](auto& value) {
-            auto& otherValue = static_cast<std::remove_reference_t<decltype(value)>&>(*otherLook);
-            return !value.HasKeys() && value.constant != otherValue.constant;
-        });
-    };
-    for (size_t i = 0; i < std::min(looks.size(), otherLooks.size()); ++i) {
-        if (looks[i]->Type() == otherLooks[i]->Type() && isOther(looks[i], otherLooks[i])) return true;
-    }
-    const auto *shape = As<MVObjectShape>(&object), *otherShape = As<MVObjectShape>(&other);
-    return object.blendMode != other.blendMode || object.erasedDiscs != other.erasedDiscs ||
-           (shape && otherShape && shape->fillKind != otherShape->fillKind);
-}
-
 // Compares what they show when the page begins, and their keys on it: the next pose only changes the way to that.
 bool HaveSameKeys(MVObject& object, MVObject& other, const MVTimeSpan& page) {
     const std::vector<MVAnimationBase*> looks = CollectParameters(object), otherLooks = CollectParameters(other);
@@ -199,6 +182,16 @@ bool VisitBoth(MVObject& earlier, MVObject& now, auto visit) {
         if (!goesOn) return false;
     }
     return true;
+}
+
+// True if they differ in more than their keys, as far as a slide can have its own look.
+bool HaveOtherLooks(MVObject& earlier, MVObject& now) {
+    const bool haveSameValues = VisitBoth(earlier, now, [](const auto& value, const auto* before) {
+        return before && (before->HasKeys() || before->constant == value.constant);
+    });
+    const auto *shape = As<MVObjectShape>(&earlier), *shapeNow = As<MVObjectShape>(&now);
+    return !haveSameValues || earlier.blendMode != now.blendMode || earlier.erasedDiscs != now.erasedDiscs ||
+           (shape && shapeNow && shape->fillKind != shapeNow->fillKind);
 }
 
 template <class T>
@@ -688,8 +681,17 @@ std::unique_ptr<MVSourceComposition> MVEarlierShow::Return(
         if (!earlier && isPartOfEdited(*edited)) continue;
         if (!earlier) return nullptr;
         if (getParent(current, *edited) != parents[serial]) return nullptr;
-        // On the slide that returns, a copied figure looks as it did there.
+        // It may have several parts now. All of them must have been changed alike.
         const MVSlideRange home = show.FindHome(*earlier);
+        const std::vector<MVSerial> parts = ListEqualParts(*edited);
+        const auto hasChanged = [&](size_t page) {
+            return isGone(page) || std::ranges::any_of(current.Objects(), [&](const MVObject& part) {
+                       const bool isEqual = &part == edited || std::ranges::count(parts, part.Serial()) > 0;
+                       return isEqual && GetSharedTime(GetTimeSpan(part), *pagesNow[page]) >= 1;
+                   });
+        };
+        if (!std::ranges::all_of(std::views::iota(home.first, home.last), hasChanged)) return nullptr;
+        // On the slide that returns, a copied figure looks as it did there.
         const bool returns = std::ranges::any_of(std::views::iota(home.first, home.last), isGone);
         if (returns && earlier->flags & kHasPoses && HaveOtherLooks(*earlier, *edited)) return nullptr;
         auto object = CloneNode(*edited, MVCopy::Exact);
