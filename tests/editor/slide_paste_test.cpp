@@ -455,7 +455,7 @@ TEST_F(SlideShow, TitlesWithoutAPhotoArePastedElsewhereAfterAnotherEdit) {
         session.SetCurrentTime(find("d")->GetStart());
         session.commands.Run(session, kCmdPaste);
     }
-    EXPECT_EQ(times(), "Начало 8000-16000 w 8000-16000 Конец 4000-8000 a 0-4000 d 8000-16000 ");
+    EXPECT_EQ(times(), "Начало 8000-12000 w 8000-17000 Конец 4000-8000 a 0-4000 d 8000-12000 ");
 }
 
 TEST_F(SlideShow, ASketchIsPastedLikeACaption) {

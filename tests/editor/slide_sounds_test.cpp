@@ -2316,6 +2316,13 @@ TEST_F(SlidesTest, PartsOfARecordingBelongToTheirDrawnSlides) {
     EXPECT_EQ(std::ranges::count_if(Composition().Objects(), IsSound), 2) << times();
 }
 
+TEST_F(SlideShow, WhatIsSaidAboutThreePhotosGoesAlongWithTheFirstOne) {
+    for (const char* const name : {"слова", "песня"}) Composition().DeleteObject(*find(name));
+    Composition().AppendChild(MVAudioSource("/речь.wav", 1000, 1, 11'000).CreateObject()).origin = 500;
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("d"), 0), LResult::Done);
+    EXPECT_EQ(find("речь")->GetStart(), 4500);
+}
+
 TEST_F(SlideShow, ASongForTheFirstChapterEndsWhereTheNextOneBegins) {
     find("песня")->origin = 8000;
     find("песня")->duration = 8000;

@@ -209,11 +209,10 @@ bool AreWordsByTime(const MVTimeSpan& sound, const MVSlideArrangement& show, boo
     const bool isOnOnlyPhoto = home.first == 0 && home.last >= count;
     if (home.first == 0 && sound.end > end - show.tolerance) return !isMusic || (isVoice && isOnOnlyPhoto);
     if (home.last >= count || IsMostlyWithin(sound, photo)) return true;
+    if (isVoice) return true;  // it may be about several photos
+    // With only two photos, what begins with the show may be music.
     const size_t next = show.GetPagesLike(home.last).last;
-    // With only two photos, what begins with the show may be music, unless it is a voice. So may what ends together
-    // with a photo, unless it is a voice whose end was cut by ear.
-    const double rest = pages[next - 1].end - sound.end;
-    return (isVoice || home.first > 0 || next < count) && rest > (isVoice && isCutOff ? -1 : 1) * show.tolerance;
+    return (home.first > 0 || next < count) && sound.end < pages[next - 1].end - show.tolerance;
 }
 
 std::vector<MVMusic> ListMusic(const MVSourceComposition& composition, const MVSlideArrangement& show) {
