@@ -1429,6 +1429,24 @@ TEST_F(SlideShow, AWindowOverTwoPhotosIsWholeAgain) {
     UndoAll();
 }
 
+TEST_F(SlideShow, ANewCaptionFadesUnderTheNextPhotoThoughAHeadingLiesOverBoth) {
+    session.showsStoryboard = true;
+    find("a")->duration += 1000;  // until the second one has faded in
+    Composition().DeleteObject(*find("подпись"));
+    static_cast<MVObjectShape&>(*find("титул")).GetVertexPath().SetRectangle(0, -0.5, 0.2, 0.1);
+    Composition().MoveInOrder({find("b")}, *find("a"), false);
+    session.SetCurrentTime(1000);
+    {
+        MVEdit edit(session, "x");
+        auto& caption = static_cast<MVObjectShape&>(AddObject(session, edit, std::make_unique<MVObjectShape>("новая")));
+        caption.GetVertexPath().SetRectangle(0, 0, 0.2, 0.1);
+    }
+    EXPECT_EQ(SetSlideLength(task, session, SlideOf("d"), 5000), LResult::Done);
+    const auto place = [&](const char* name) { return Composition().IndexOfChild(*find(name)); };
+    EXPECT_LT(place("титул"), place("b"));
+    EXPECT_LT(place("b"), place("новая")) << times();
+}
+
 TEST_F(SlideShow, TheNextPhotoFadesInFromTheDark) {
     find("a")->duration += 1000;  // until the second one has faded in
     Add<MVObjectShape>("темнота", 14'000, 16'000);

@@ -66,6 +66,24 @@ const MVObject& FindFrontOf(const MVSourceComposition& composition, const MVObje
     return *front;
 }
 
+// What the user adds to a photo lies in front of headings over several. Unless it covers them, it comes behind them, so
+// that the next photo can fade in over it.
+void PutBehindHeadings(MVSourceComposition& composition, const MVObject& last, const MVObject& next) {
+    const std::vector<MVObject*> objects = composition.ListObjects();
+    std::vector<const MVObject*> headings;
+    for (size_t i = composition.IndexOfChild(last); i-- > 0;) {
+        MVObject& object = *objects[i];
+        const MVTimeSpan span = GetTimeSpan(object);
+        if (IsNeverSeen(object) || IsPicture(object)) continue;
+        const bool endsWithLast = std::abs(span.end - GetTimeSpan(last).end) <= 1;
+        const bool isOverBoth = GetSharedTime(span, GetTimeSpan(last)) > 0 && span.end > GetTimeSpan(last).end + 1;
+        const auto isCovered = [&](const MVObject* heading) { return Overlap(object, *heading); };
+        if (isOverBoth && IsMostlyWithin(GetTimeSpan(next), span)) headings.push_back(&object);
+        if (endsWithLast && !headings.empty() && std::ranges::none_of(headings, isCovered))
+            composition.MoveInOrder({&object}, *headings.front(), true);
+    }
+}
+
 // True if the later photo lies behind the earlier one, and nothing is in the way to its front but other photos, and
 // what lies behind these already.
 bool HasOnlyPhotosBefore(const MVSourceComposition& composition, const MVObject& earlier, const MVObject& later,
@@ -134,6 +152,7 @@ void MVSlideBorders::FadeOverPhoto(MVObject& last, MVObject& next, size_t page) 
     std::vector<const MVObject*> beside[2];  // in front of the next photo, and behind it
     for (const MVObject* const other : ListBeside(composition_, next))
         beside[composition_.IndexOfChild(*other) > composition_.IndexOfChild(next)].push_back(other);
+    if (inFront) PutBehindHeadings(composition_, last, next);
     PutBeside(composition_, inFront ? FindFrontOf(composition_, last, next, !show_.HasSameNext(page - 1)) : last, next,
               inFront);
     if (inFront) PutGroundsBehind(composition_, last, next);
