@@ -127,6 +127,7 @@ void TakeDrawnMarks(MVObject& part, MVObject& other) {
 bool AreSameWhole(const MVObject& part, const MVObject& other) {
     const std::unique_ptr<MVObject> copies[] = {CloneNode(part, MVCopy::Exact), CloneNode(other, MVCopy::Exact)};
     const int64_t start = std::min(part.GetStart(), other.GetStart()), end = std::max(part.GetEnd(), other.GetEnd());
+    for (const auto& copy : copies) ForgetSlideMarks(*copy);
     const bool haveAllKeys = HasAllKeys(*copies[0]) && HasAllKeys(*copies[1]);
     for (const auto& copy : copies) {
         RememberWaitForFade(*copy, 0);
@@ -135,7 +136,6 @@ bool AreSameWhole(const MVObject& part, const MVObject& other) {
             VisitLookKeys(*copy, [](MVKey& key) { key.flags &= ~uint64_t{kBeginsDrawnPage | kOfOtherPart}; });
             continue;
         }
-        ForgetSlideMarks(*copy);
         Stretch(*copy, start, end);
     }
     return AreEqual(*copies[0], *copies[1]);
