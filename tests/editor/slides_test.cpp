@@ -1380,6 +1380,24 @@ TEST_F(SlideShow, SlidesReturnWithWhatHasChangedSinceThen) {
     }
 }
 
+// In the timeline, the user drags the recording below its bar, which stays where it is.
+TEST_F(SlideShow, SlidesReturnWithTheWordsThatWereChosenMeanwhile) {
+    session.showsStoryboard = true;
+    find("слова")->duration = 3000;
+    EXPECT_EQ(::MoveSlide(task, session, SlideOf("a"), SlideOf("d")), LResult::Done);
+    session.showsStoryboard = false;
+    {
+        MVEdit edit(session, "x");
+        MVObject& words = edit.Change(*find("слова"));
+        words.origin -= 1000;
+        words.inPoint += 1000;
+    }
+    session.showsStoryboard = true;
+    EXPECT_EQ(::MoveSlide(task, session, SlideOf("a"), 0), LResult::Done);
+    EXPECT_EQ(find("слова")->GetStart(), 8000);
+    EXPECT_EQ(find("слова")->inPoint, 1000);
+}
+
 TEST_F(SlideShow, WhatWasTypedWhileASlideWasAwayStaysInFront) {
     session.showsStoryboard = true;
     Composition().RemoveChildren();

@@ -302,7 +302,7 @@ MVShowEdits::MVShowEdits(const MVSourceComposition& before, const MVSourceCompos
             hasOthers |= IsSound(object) || IsPicture(object);  // they decide how long pages last
             continue;
         }
-        const bool isEqual = AreEqual(object, *same) && GetTimeSpan(object) == GetTimeSpan(*same) &&
+        const bool isEqual = AreEqual(object, *same) && HaveSameTimes(object, *same) &&
                              object.GetName() == same->GetName() && getParent(before, object) == getParent(now, *same);
         if (!isEqual) edited.push_back(&object);
         const size_t place = now.IndexOfChild(*same);
