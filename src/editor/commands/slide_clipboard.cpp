@@ -142,7 +142,7 @@ LResult CutWholeSlide(LTaskContext& task, MVEditorSession& session, size_t slide
 }
 
 void KeepPastedSlide(MVEditorSession& session) {
-    const std::shared_ptr<const MVCutPages> cut = session.GetEditedCut();
+    const std::shared_ptr<const MVCutPages>& cut = session.GetEditedCut();
     if (cut && cut->slide && !cut->isCopied) *cut->before = MVEarlierShow(*session.GetComposition());
 }
 
