@@ -1447,6 +1447,18 @@ TEST_F(SlideShow, AWindowOverTwoPhotosIsWholeAgain) {
     UndoAll();
 }
 
+TEST_F(SlideShow, APhotoInPlaceOfACutOneDoesNotGetItsHeading) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    Add<MVObjectText>("имя", 4000, 12'000);
+    EXPECT_EQ(CutWholeSlide(task, session, SlideOf("b")), LResult::Done);
+    AddMedia(MVImageSource("/новое.png", kPhoto).CreateObject(), SlideOf("c"));
+    session.SetCurrentTime(find("новое")->GetStart());
+    session.commands.Run(session, kCmdPaste);
+    for (const MVObject* const object : Composition().GetVisibleObjectsAt(find("новое")->GetStart() + 2000))
+        EXPECT_FALSE(object->GetName().starts_with("имя")) << times();
+}
+
 TEST_F(SlideShow, ANewCaptionFadesUnderTheNextPhotoThoughAHeadingLiesOverBoth) {
     session.showsStoryboard = true;
     find("a")->duration += 1000;  // until the second one has faded in

@@ -372,6 +372,9 @@ void MVSlideHistory::Add(const MVSourceComposition& before, const MVSourceCompos
         const size_t placeThen = next < pages_.size() ? find(each.pages, pages_[next].number) : each.pages.size();
         const size_t currentThen = find(each.pages, pages_[current].number);
         if (currentThen == each.pages.size()) return false;
+        // Beside a page that is away, headings would come to lie over the new one.
+        const bool isBesideGone = placeThen > 0 && find(pages_, each.pages[placeThen - 1].number) == pages_.size();
+        if (!numbers.empty() && isBesideGone) return false;
         const MVSlideArrangement earlier = each.show.GetSlides();
         each.show.Add(media, media.nextSlide ? std::optional(placeThen) : std::nullopt, currentThen, now);
         return AddPages(each.pages, earlier, each.show.GetSlides(), placeThen, numbers);
