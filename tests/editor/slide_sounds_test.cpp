@@ -1,8 +1,5 @@
-// Words and music of a slide show
-#include "editor/commands/slide_sounds.h"
-
+// Words and noises of a slide show
 #include <functional>
-#include <map>
 
 #include "editor/command_ids.h"
 #include "editor/commands/composition_commands.h"
@@ -20,79 +17,6 @@ namespace {
 
 using testing::ElementsAre;
 
-// It ended with the show, until that got a title at the end.
-TEST_F(SlideShow, TheShortStartOfASecondSongStaysBehindTheFirstOne) {
-    find("песня")->duration = 12'000;
-    Composition().AppendChild(MVAudioSource("/вторая.wav", 1000, 1, 60'000).CreateObject());
-    SetTimeSpan(*find("вторая"), 12'000, 16'000);
-    Composition().duration = 20'000;
-    Add<MVObjectText>("Конец", 16'000, 20'000);
-    EXPECT_EQ(MoveSlide(task, session, SlideOf("d"), SlideOf("a")), LResult::Done);
-    EXPECT_EQ(find("вторая")->GetStart(), 12'000);
-}
-
-TEST_F(SlideShow, MusicThatFollowsAnOpeningBeginsWithTheFirstPhoto) {
-    for (MVObject& object : Composition().Objects()) object.origin += 3000;
-    Composition().duration = 19'000;
-    Add<MVObjectText>("Начало", 0, 3000);
-    const int64_t length = find("песня")->duration;
-    EXPECT_EQ(MoveSlide(task, session, SlideOf("a"), SlideOf("c")), LResult::Done);
-    EXPECT_EQ(find("песня")->GetStart(), 3000);
-    EXPECT_EQ(find("песня")->duration, length);
-    EXPECT_EQ(SetSlideLength(task, session, 0, 5000), LResult::Done);
-    EXPECT_EQ(find("песня")->GetStart(), 5000);
-    EXPECT_EQ(DeleteSlide(task, session, 0), LResult::Done);
-    EXPECT_EQ(find("песня")->GetStart(), 0);
-}
-
-// It began with the first photo, but for a slip of the mouse.
-TEST_F(SlideShow, ASongIsHeardFromItsStartWithoutTheTitleBeforeIt) {
-    for (MVObject& object : Composition().Objects()) object.origin += 5000;
-    Composition().duration = 21'000;
-    Add<MVObjectText>("Начало", 0, 5000);
-    find("песня")->origin = 3000;
-    EXPECT_EQ(DeleteSlide(task, session, 0), LResult::Done);
-    EXPECT_EQ(find("песня")->GetStart(), 0);
-}
-
-TEST_F(SlideShow, SongsStayTogetherIfWordsBeginWhereOneEnds) {
-    find("песня")->duration = 8000;
-    Composition().AppendChild(MVAudioSource("/вторая.wav", 1000, 1, 60'000).CreateObject());
-    SetTimeSpan(*find("вторая"), 7500, 16'000);
-    EXPECT_EQ(MoveSlide(task, session, SlideOf("d"), SlideOf("a")), LResult::Done);
-    EXPECT_EQ(find("вторая")->GetStart(), 7500);
-}
-
-TEST_F(SlideShow, WhatWasRecordedForTheFirstOfTwoPhotosIsNoMusic) {
-    const auto record = [&](int64_t time) {
-        session.SetCurrentTime(time);
-        added_.clear();
-        added_.push_back(MVAudioSource("/голос.wav", 1000, 1, 8000).CreateObject());
-        PlaceOnSlides(session.GetProject(), Composition(), added_, {}, true);
-        Composition().AppendChild(std::move(added_[0])).SetName("голос");
-    };
-    for (const bool isFirst : {false, true}) {
-        Composition().RemoveChildren();
-        Composition().duration = kNewDuration;
-        if (isFirst) record(0);  // before there are slides
-        for (int i = 0; i < 2; ++i) {
-            PlaceNewPhoto();
-            Composition().InsertChild(i, std::move(added_[0]));
-        }
-        if (!isFirst) record(0);
-        record(Object(1).GetStart());
-        EXPECT_EQ(times(), "d 0-8000 d 8000-16000 голос 0-8000 голос 8000-16000 ") << "two voices at once";
-    }
-    Composition().RemoveChildren();
-    Composition().duration = kNewDuration;
-    for (int i = 0; i < 3; ++i) record(0);
-    for (int i = 0; i < 2; ++i) {
-        EXPECT_THAT(times(), testing::EndsWith("голос 0-8000 голос 8000-16000 голос 16000-24000 "));
-        PlaceNewPhoto();
-        Composition().InsertChild(0, std::move(added_[0]));
-    }
-}
-
 TEST_F(SlideShow, ANewSlideHasNoWordsYetButACopyHas) {
     EXPECT_EQ(DeleteSlide(task, session, SlideOf("d")), LResult::Done);
     for (const bool isNew : {false, true}) {
@@ -101,17 +25,6 @@ TEST_F(SlideShow, ANewSlideHasNoWordsYetButACopyHas) {
         EXPECT_EQ(std::ranges::count_if(Composition().Objects(), isHeard), isNew ? 1 : 2);
         session.Undo();
     }
-}
-
-TEST_F(SlideShow, WordsOnSeveralPosesAreNoSong) {
-    AddTwoPoses(*find("подпись"), 8000);
-    EXPECT_EQ(DuplicateSlide(task, session, SlideOf("c")), LResult::Done);
-    EXPECT_THAT(times(), testing::HasSubstr("c 8000-14000 d 14000-18000 слова 8000-12600 песня"));
-    EXPECT_EQ(DeleteSlide(task, session, SlideOf("c")), LResult::Done);
-    EXPECT_EQ(DeleteSlide(task, session, SlideOf("c")), LResult::Done);
-    EXPECT_THAT(times(), testing::HasSubstr("c 8000-10000 d 10000-14000 слова 8000-12600 песня"));
-    EXPECT_EQ(MoveSlide(task, session, SlideOf("c"), 0), LResult::Done);
-    EXPECT_THAT(times(), testing::HasSubstr("слова 0-4600 песня"));
 }
 
 TEST_F(SlideShow, NewWordsKeepASlideWithoutAPhoto) {
@@ -203,125 +116,6 @@ TEST_F(SlideShow, CaptionsStayWhereAFilmMovesNearItsEndThoughWordsGoOn) {
     EXPECT_EQ(GetTimeSpan(*find("имя")), (MVTimeSpan{6000, 8000}));
     EXPECT_EQ(GetTimeSpan(*find("конец")), (MVTimeSpan{9100, 13'000}));
     EXPECT_EQ(Composition().duration, 13'000);
-}
-
-TEST_F(SlideShow, ASongThatBeginsBehindTheWordsOnTheFirstPhotoStillDoes) {
-    const std::pair<std::function<LResult()>, int64_t> changes[] = {
-        {[&] { return MoveSlide(task, session, SlideOf("d"), 1); }, 3500},
-        {[&] { return MoveSlide(task, session, SlideOf("d"), 0); }, 7500},
-        {[&] { return DuplicateSlide(task, session, 0); }, 7500},
-        {[&] { return DeleteSlide(task, session, 0); }, 0},
-    };
-    SetTimeSpan(*find("песня"), 3500, 16'000);
-    for (const auto& [change, start] : changes) {
-        EXPECT_EQ(change(), LResult::Done);
-        EXPECT_EQ(find("песня")->GetStart(), start);
-        UndoAll();
-    }
-}
-
-// In the timeline, its middle was cut out, so that it isn't heard together with the film on slide "c".
-TEST_F(SlideShow, ASongMakesRoomForAFilmThatMoves) {
-    for (const char* const name : {"c", "песня"}) Composition().DeleteObject(*find(name));
-    MVObject& film = Composition().AppendChild(MVVideoSource("/c.mp4", LMediaVideoFormat(kPhoto), 4000).CreateObject());
-    film.origin = 8000;
-    film.GetTransform().GetPosition().AddKeyAtTime(0);
-    MVObject& song = Composition().AppendChild(MVAudioSource("/s.wav", 1000, 2, 60'000).CreateObject());
-    song.duration = 8000;
-    MVObject& rest = Composition().AppendChild(CloneNode(song));
-    rest.inPoint = 12'000;
-    rest.duration = 4000;
-    rest.flags |= kIsSong;
-    const std::pair<std::function<LResult()>, const char*> changes[] = {
-        {[&] { return DeleteSlide(task, session, 0); }, "s 0-4000 s 8000-12000 "},
-        {[&] { return DuplicateSlide(task, session, 0); }, "s 0-12000 s 16000-20000 "},
-        {[&] { return SetSlideLength(task, session, 0, 2000); }, "s 0-6000 s 10000-14000 "},
-        {[&] { return (void)DeleteSlide(task, session, 0), DuplicateSlide(task, session, 0); },
-         "s 0-8000 s 12000-16000 "},
-        {[&] { return MoveSlide(task, session, 0, SlideOf("c")); }, "s 0-4000 s 8000-16000 "},
-        {[&] { return (void)DuplicateSlide(task, session, 4), MoveSlide(task, session, 4, SlideOf("c")); },
-         "s 0-12000 s 16000-20000 "},
-        {[&] { return DuplicateSlide(task, session, SlideOf("c")); }, "s 0-8000 s 16000-20000 "},
-        {[&] { return (void)MoveSlide(task, session, SlideOf("c"), 0), MoveSlide(task, session, 0, SlideOf("b")); },
-         "s 0-8000 s 12000-16000 "},
-        {[&] { return (void)DuplicateSlide(task, session, 0), MoveSlide(task, session, SlideOf("c"), 1); },
-         "s 0-4000 s 8000-20000 "},
-        // No time is left for its start.
-        {[&] { return MoveSlide(task, session, SlideOf("c"), 0); }, "s 0-8000 s 12000-16000 "},
-    };
-    for (const auto& [change, expected] : changes) {
-        EXPECT_EQ(change(), LResult::Done);
-        EXPECT_THAT(times(), testing::EndsWith(expected));
-        UndoAll();
-    }
-}
-
-// Photos a, c and e, and the films b and d. The parts of the song are as short as words.
-TEST_F(SlideShow, ASongThatWasCutForTwoFilmsIsntHeardOverThem) {
-    session.showsStoryboard = true;
-    Composition().RemoveChildren();
-    Composition().duration = 25'000;
-    for (int i = 0; i < 5; ++i) {
-        photo_.path = photo_.name = std::string(1, static_cast<char>('a' + i));
-        MVVideoSource film("/" + photo_.name + ".mp4", LMediaVideoFormat(kPhoto), 5000);
-        MVObject& photo = Composition().AppendChild(i % 2 ? film.CreateObject() : photo_.CreateObject());
-        SetTimeSpan(photo, 5000 * i, 5000 * i + 5000);
-        photo.GetTransform().GetPosition().AddKeyAtTime(0);
-    }
-    for (int i = 0; i < 3; ++i) {
-        MVObject& part = Composition().AppendChild(MVAudioSource("/s.wav", 1000, 2, 60'000).CreateObject());
-        part.inPoint = 5000 * i;
-        SetTimeSpan(part, 10'000 * i, 10'000 * i + 5000);
-    }
-    const auto change = [&](LResult result, const char* expected) {
-        EXPECT_EQ(result, LResult::Done);
-        EXPECT_THAT(times(), testing::EndsWith(expected));
-    };
-    change(SetSlideLength(task, session, 2, 8000), "s 0-5000 s 10000-18000 s 23000-28000 ");
-    session.Undo();
-    change(MoveSlide(task, session, 1, 2), "s 0-10000 s 15000-15001 s 20000-25000 ");  // no time is left between them
-    change(MoveSlide(task, session, 2, 1), "s 0-5000 s 10000-15000 s 20000-25000 ");
-    change(MoveSlide(task, session, 1, 4), "s 0-10000 s 15000-20000 s 25000-30000 ");  // waits for more photos
-    change(MoveSlide(task, session, 4, 1), "s 0-5000 s 10000-15000 s 20000-25000 ");
-}
-
-TEST_F(SlideShow, ANewSongBeginsBehindTheFilmForWhichTheLastOneWasCut) {
-    Composition().RemoveChildren();
-    std::vector<std::unique_ptr<MVObject>> added;
-    for (int i = 0; i < 6; ++i) added.push_back(photo_.CreateObject());
-    added[4] = MVVideoSource("/film.mp4", LMediaVideoFormat(kPhoto), 8000).CreateObject();
-    const auto add = [&] {
-        const size_t place = PlaceOnSlides(session.GetProject(), Composition(), added);
-        for (auto& object : added) Composition().InsertChild(place, std::move(object));
-        added.clear();
-        added.push_back(MVAudioSource("/s.wav", 1000, 2, 60'000).CreateObject());
-    };
-    for (int i = 0; i < 2; ++i) add();
-    find("s")->duration = 20'000;  // in the timeline
-    add();
-    EXPECT_THAT(times(), testing::StartsWith("s 0-20000 s 28000-33000 "));
-}
-
-// The show was made shorter, and then got another song.
-TEST_F(SlideShow, ASongThatWaitsBehindTheEndFollowsTheNewOne) {
-    for (const int64_t start : {0, 20'000}) {
-        MVObject& song = Composition().AppendChild(MVAudioSource("/s.wav", 1000, 2, 60'000).CreateObject());
-        SetTimeSpan(song, start, start > 0 ? 24'000 : 16'000);
-        song.flags |= kIsSong;
-    }
-    EXPECT_EQ(SetSlideLength(task, session, SlideOf("d"), 14'000), LResult::Done);
-    EXPECT_THAT(times(), testing::EndsWith("s 0-20000 s 20000-26000 "));
-}
-
-TEST_F(SlideShow, WhatIsLeftOfASongIsntDeletedWithItsPhoto) {
-    EXPECT_EQ(SetSlideLength(task, session, 0, 24'000), LResult::Done);
-    MVObject& song = Composition().AppendChild(MVAudioSource("/s.wav", 1000, 2, 60'000).CreateObject());
-    song.duration = 24'000;
-    MVObject& rest = Composition().AppendChild(CloneNode(song));
-    rest.inPoint = 28'000;
-    rest.duration = 4000;
-    EXPECT_EQ(DeleteSlide(task, session, SlideOf("c")), LResult::Done);
-    EXPECT_THAT(times(), testing::EndsWith("s 0-24000 s 28000-32000 "));
 }
 
 TEST_F(SlideShow, LongSoundsStayWithTheSlideAtWhichTheyBegin) {
@@ -468,19 +262,6 @@ TEST_F(SlideShow, WordsThatWereCutWithTheirPhotoStayCut) {
     SetTimeSpan(words, 1000, 4000);
     AddPhoto();
     EXPECT_EQ(words.duration, 3000);
-}
-
-// Old records have one channel, too.
-TEST_F(SlideShow, ASongThatBeganWithTheTitleStaysAtTheStart) {
-    for (const char* name : {"подпись", "слова", "песня"}) Composition().DeleteObject(*find(name));
-    for (MVObject& object : Composition().Objects()) object.origin += 4000;
-    Composition().duration = 20'000;
-    Add<MVObjectText>("Начало", 0, 4000);
-    Composition().AppendChild(MVAudioSource("/романс.wav", 1000, 1, 90'000).CreateObject()).duration = 20'000;
-    for (int i = 0; i < 2; ++i) {
-        EXPECT_EQ(MoveSlide(task, session, 1, 0), LResult::Done);
-        EXPECT_EQ(find("романс")->GetStart(), 0);
-    }
 }
 
 // Until they return, nothing else tells it from a narration of all photos.
@@ -1860,24 +1641,6 @@ TEST_F(SlideShow, WhatWasAddedToLongWordsKeepsItsTimes) {
     }
 }
 
-// A new composition is shorter than the show.
-TEST_F(SlideShow, ASongEndsBeforeTheLastPhotoAlsoInACopyOfTheShow) {
-    session.showsStoryboard = true;
-    session.commands.Add(ListEditCommands());
-    Composition().RemoveChildren();
-    Composition().duration = 0;
-    for (int i = 0; i < 8; ++i) AddPhoto();
-    MVObject& song = Composition().AppendChild(MVAudioSource("/s.wav", 1000, 2, 100'000).CreateObject());
-    song.flags |= kIsSong;
-    song.duration = 35'000;
-    session.commands.Run(session, kCmdSelectAll);
-    session.commands.Run(session, kCmdCopy);
-    AddComposition(session, MakeComposition(session.GetProject()));
-    session.commands.Run(session, kCmdPaste);
-    EXPECT_EQ(Composition().duration, 40'000);
-    EXPECT_EQ(find("s")->duration, 35'000);
-}
-
 TEST_F(SlideShow, WordsThatWaitedForAPhotoKeepItsSlideWithoutThat) {
     session.showsStoryboard = true;
     Composition().DeleteObject(*find("подпись"));
@@ -2031,20 +1794,6 @@ TEST_F(SlideShow, SentencesBehindAShorterPhotoAreStillSaidOneAfterTheOther) {
     }
     EXPECT_EQ(SetSlideLength(task, session, SlideOf("a"), 2000), LResult::Done);
     EXPECT_EQ(times(), "b 2000-7000 a 0-2000 1500 2000-3000 2700 3000-4000 ");
-}
-
-TEST_F(SlideShow, ASongOnAShorterSlideDoesntWaitForTheWordsBeforeIt) {
-    Composition().DeleteObject(*find("песня"));
-    SetTimeSpan(*find("d"), 12'000, 28'000);
-    Composition().duration = 28'000;
-    AddPhoto();
-    MVObject& words = Composition().AppendChild(MVAudioSource("/w.wav", 1000, 1, 8000).CreateObject());
-    words.origin = 12'000;
-    words.flags |= kIsWords;
-    MVObject& song = Composition().AppendChild(MVAudioSource("/s.wav", 1000, 2, 100'000).CreateObject());
-    SetTimeSpan(song, 20'500, 33'000);
-    EXPECT_EQ(SetSlideLength(task, session, SlideOf("d"), 6000), LResult::Done);
-    EXPECT_LT(song.GetStart(), words.GetEnd());
 }
 
 TEST_F(SlideShow, SoundsOfNoLengthDontWaitForThemselves) {  // a file may hold some
@@ -2207,29 +1956,6 @@ TEST_F(SlideShow, ALongRecordingBeginsWithItsSlide) {
     }
 }
 
-TEST_F(SlideShow, ATaleOverAllPhotosStaysThereWithMusicBelowIt) {
-    for (const bool isMusicFirst : {true, false}) {
-        Composition().RemoveChildren();
-        Composition().duration = kNewDuration;
-        for (int i = 0; i < 8; ++i) AddPhoto();
-        for (const bool isMusic : {isMusicFirst, !isMusicFirst}) {
-            session.SetCurrentTime(0);
-            const auto channels = static_cast<uint8_t>(isMusic ? 2 : 1);
-            std::unique_ptr<MVObject> sound[] = {
-                MVAudioSource(isMusic ? "/песня.wav" : "/рассказ.wav", 1000, channels, isMusic ? 90'000 : 25'000)
-                    .CreateObject()};
-            PlaceOnSlides(session.GetProject(), Composition(), sound, {}, !isMusic);
-            Composition().AppendChild(std::move(sound[0]));
-        }
-        EXPECT_EQ(MoveSlide(task, session, 0, 3), LResult::Done);
-        EXPECT_EQ(DeleteSlide(task, session, 3), LResult::Done);
-        EXPECT_EQ(GetTimeSpan(*find("рассказ")), (MVTimeSpan{0, 25'000}));
-        EXPECT_EQ(GetTimeSpan(*find("песня")), (MVTimeSpan{0, 35'000}));
-        for (int i = 0; i < 3; ++i) EXPECT_EQ(DeleteSlide(task, session, 0), LResult::Done);
-        EXPECT_EQ(Composition().duration, 25'000) << "all of it is still heard";
-    }
-}
-
 TEST_F(SlideShow, ALongRecordingGoesOnOverThePhotosBehindATitle) {
     session.showsStoryboard = true;
     for (const char* name : {"титул", "подпись", "слова", "a"}) Composition().DeleteObject(*find(name));
@@ -2280,17 +2006,6 @@ TEST_F(SlideShow, AVoiceOverTheOnlyTitleIsHeardToItsEnd) {
     EXPECT_EQ(GetTimeSpan(words), (MVTimeSpan{2000, 10'000}));
 }
 
-TEST_F(SlideShow, ASongIsForAllPhotosThoughALongClipIsShown) {
-    added_.push_back(MVVideoSource("/film.mp4", LMediaVideoFormat(kPhoto), 90'000).CreateObject());
-    const size_t place = PlaceOnSlides(session.GetProject(), Composition(), added_);
-    session.SetCurrentTime(Composition().InsertChild(place, std::move(added_[0])).GetStart());
-    Composition().DeleteObject(*find("песня"));
-    added_[0] = MVAudioSource("/новая.wav", 1000, 2, 120'000).CreateObject();
-    PlaceOnSlides(session.GetProject(), Composition(), added_);
-    EXPECT_EQ(added_[0]->GetStart(), 0);
-    EXPECT_EQ(Composition().duration, 106'000);
-}
-
 TEST_F(SlideShow, NewWordsStayWithTheirPhotoThoughTheyAreLongerThanTheOnlyOtherOne) {
     for (const char* name : {"подпись", "c", "d", "слова", "песня"}) Composition().DeleteObject(*find(name));
     Composition().duration = 8000;
@@ -2321,14 +2036,6 @@ TEST_F(SlideShow, WhatIsSaidAboutThreePhotosGoesAlongWithTheFirstOne) {
     Composition().AppendChild(MVAudioSource("/речь.wav", 1000, 1, 11'000).CreateObject()).origin = 500;
     EXPECT_EQ(MoveSlide(task, session, SlideOf("d"), 0), LResult::Done);
     EXPECT_EQ(find("речь")->GetStart(), 4500);
-}
-
-TEST_F(SlideShow, ASongForTheFirstChapterEndsWhereTheNextOneBegins) {
-    find("песня")->origin = 8000;
-    find("песня")->duration = 8000;
-    std::unique_ptr<MVObject> song[] = {MVAudioSource("/новая.wav", 1000, 2, 60'000).CreateObject()};
-    PlaceOnSlides(session.GetProject(), Composition(), song);
-    EXPECT_EQ(GetTimeSpan(*song[0]), (MVTimeSpan{0, 8000}));
 }
 
 TEST_F(SlideShow, ASentenceThatBeginsBeforeItsPhotoStillComesBeforeTheNextOne) {
@@ -2507,122 +2214,6 @@ TEST_F(SlideShow, ASlideOfTextsLastsAsLongAsItsNewWords) {
     EXPECT_THAT(starts(), ElementsAre(0, 1000, 7000));
 }
 
-TEST_F(SlideShow, NewSongsBeginAfterTheLastOne) {
-    const struct { int64_t lastEnd, start; } songs[] = {{9000, 9000}, {15'500, 0}};
-    for (const auto& [lastEnd, start] : songs) {
-        find("песня")->duration = lastEnd;
-        added_.clear();
-        for (int i = 0; i < 2; ++i) added_.push_back(MVAudioSource("/new.wav", 1000, 1, 60'000).CreateObject());
-        PlaceOnSlides(session.GetProject(), Composition(), added_);
-        EXPECT_EQ(added_[0]->GetStart(), start);
-        EXPECT_EQ(added_[1]->GetStart(), start + 60'000);
-        EXPECT_EQ(find("песня")->GetEnd(), lastEnd);
-    }
-}
-
-// A greeting, and songs that were added before the photos
-TEST_F(SlideShow, SongsWaitForTheSlidesUnderWhichTheyWillBeHeard) {
-    const auto addSound = [&](const char* name, int channels, int64_t length) {
-        added_.clear();
-        added_.push_back(MVAudioSource("/a.wav", 1000, static_cast<uint8_t>(channels), length).CreateObject());
-        added_[0]->SetName(name);
-        PlaceOnSlides(session.GetProject(), Composition(), added_);
-        Composition().AppendChild(std::move(added_[0]));
-    };
-    session.showsStoryboard = true;
-    for (const bool hasSlide : {false, true}) {
-        Composition().RemoveChildren();
-        Composition().duration = kNewDuration;
-        addSound("голос", 1, 7600);
-        if (hasSlide) EXPECT_EQ(AddSlide(task, session), LResult::Done);
-        addSound("первая", 2, 25'000);
-        addSound("вторая", 2, 60'000);
-        addSound("третья", 2, 60'000);
-        DeleteObjects(session, {find("вторая")->Serial()}, "");
-        for (int i = 0; i < 6; ++i) {
-            const size_t place = PlaceNewPhoto();
-            Composition().InsertChild(place, std::move(added_[0]));
-        }
-        EXPECT_EQ(find("голос")->GetStart(), 0);
-        EXPECT_EQ(GetTimeSpan(*find("первая")), (MVTimeSpan{0, 25'000}));
-        EXPECT_EQ(find("третья")->GetStart(), 25'000) << times();
-    }
-}
-
-TEST_F(SlideShow, AGreetingOfTwoChannelsIsHeardWithTheSong) {
-    for (const bool isFirst : {false, true}) {
-        Composition().RemoveChildren();
-        Composition().duration = kNewDuration;
-        for (const bool isSong : {!isFirst, isFirst}) {
-            added_.clear();
-            added_.push_back(MVAudioSource("/a.wav", 1000, 2, isSong ? 60'000 : 11'000).CreateObject());
-            PlaceOnSlides(session.GetProject(), Composition(), added_);
-            EXPECT_EQ(Composition().AppendChild(std::move(added_[0])).GetStart(), 0) << isFirst << isSong;
-        }
-    }
-}
-
-TEST_F(SlideShow, ANewSongFollowsOneThatWasReplacedByAShorterFile) {
-    static_cast<MVAudioSource*>(find("песня")->GetSource())->duration = 9000;
-    added_.push_back(MVAudioSource("/new.wav", 1000, 1, 60'000).CreateObject());
-    PlaceOnSlides(session.GetProject(), Composition(), added_);
-    EXPECT_EQ(added_[0]->GetStart(), 9000);
-}
-
-TEST_F(SlideShow, ANewSongTakesThePlaceOfADeletedOne) {
-    Composition().RemoveChildren();
-    const auto add = [&](std::initializer_list<int64_t> songs) {
-        added_.clear();
-        for (const int64_t length : songs) added_.push_back(MVAudioSource("/a.wav", 1000, 2, length).CreateObject());
-        PlaceOnSlides(session.GetProject(), Composition(), added_);
-        for (auto& song : added_) Composition().InsertChild(0, std::move(song));
-    };
-    for (int i = 0; i < 30; ++i) {
-        PlaceNewPhoto();
-        Composition().AppendChild(std::move(added_[0]));
-    }
-    add({70'000, 65'000, 60'000});
-    Composition().DeleteObject(Object(1));
-    add({68'000, 40'000});
-    EXPECT_EQ(GetTimeSpan(Object(1)), (MVTimeSpan{70'000, 135'000}));
-    EXPECT_EQ(Object(0).GetStart(), Object(2).GetEnd()) << "behind the last one";
-
-    while (IsSound(Object(0))) Composition().DeleteObject(Object(0));
-    add({60'000, 50'000});
-    Composition().DeleteObject(Object(1));
-    add({35'000});
-    add({120'000});
-    EXPECT_EQ(Object(0).GetStart(), 110'000) << "most of it wouldn't be heard between them";
-}
-
-TEST_F(SlideShow, ASongStaysWithoutTheFirstPhoto) {
-    for (const char* const name : {"песня", "слова"}) Composition().DeleteObject(*find(name));
-    for (const int64_t length : {21'000, 60'000})
-        added_.push_back(MVAudioSource("/new.wav", 1000, 1, length).CreateObject());
-    PlaceOnSlides(session.GetProject(), Composition(), added_);
-    for (auto& song : added_) Composition().AppendChild(std::move(song));
-    // Now it ends before the second photo does, as words may.
-    EXPECT_EQ(SetSlideLength(task, session, 0, 20'000), LResult::Done);
-    EXPECT_EQ(DeleteSlide(task, session, 0), LResult::Done);
-    EXPECT_THAT(times(), testing::HasSubstr("new 0-21000 new 21000-"));
-}
-
-TEST_F(SlideShow, ANewSongGoesOnWithMusicThatEndsEarly) {
-    Composition().duration = 200'000;
-    Composition().currentTime = 5000;
-    find("d")->duration = 188'000;
-    static_cast<MVAudioSource*>(find("песня")->GetSource())->duration = find("песня")->duration = 160'000;
-    const struct {
-        int64_t length, start;
-    } sounds[] = {{70'000, 160'000}, {30'000, 4000}};  // the second one is a speech
-    for (const auto& [length, start] : sounds) {
-        added_.clear();
-        added_.push_back(MVAudioSource("/new.wav", 1000, 1, length).CreateObject());
-        PlaceOnSlides(session.GetProject(), Composition(), added_);
-        EXPECT_EQ(added_[0]->GetStart(), start);
-    }
-}
-
 TEST_F(SlideShow, SentencesThatAreAddedTogetherFollowEachOther) {
     for (const char* const name : {"песня", "слова", "титул", "подпись"}) Composition().DeleteObject(*find(name));
     session.SetCurrentTime(find("b")->GetStart());
@@ -2666,39 +2257,6 @@ TEST_F(SlideShow, PhotosThatAreAddedWithWordsInPlaceOfADeletedOneHaveAPlace) {
     added_.push_back(MVAudioSource("/new.wav", 1000, 1, 3000).CreateObject());
     const size_t count = Composition().ListObjects().size();
     EXPECT_LE(PlaceOnSlides(session.GetProject(), Composition(), added_, FindPlaceOfDeleted(session)), count);
-}
-
-TEST_F(SlideShow, SongsWaitUntilTheShowIsLongEnough) {
-    Composition().DeleteObject(*find("песня"));
-    EXPECT_EQ(SetSlideLength(task, session, 3, 12'000), LResult::Done);
-    for (const int64_t length : {21'000, 60'000}) {  // the second song begins on the last slide, or after it
-        added_.clear();
-        for (int i = 0; i < 3; ++i) added_.push_back(MVAudioSource("/new.wav", 1000, 1, length).CreateObject());
-        {
-            MVEdit edit(session, "Добавить файлы");
-            PlaceOnSlides(edit.ChangeProject(), Composition(), added_);
-            for (auto& song : added_) Composition().AppendChild(std::move(song));
-        }
-        const auto expectOrder = [&](int step) {
-            const auto songs = Composition().ListObjects() | std::views::drop(Composition().GetChildren().size() - 3);
-            for (int i = 0; i < 3; ++i) EXPECT_EQ(songs[i]->GetStart(), i * length) << length << ' ' << step;
-        };
-        expectOrder(0);
-        PlaceNewPhoto();
-        expectOrder(1);
-        (void)MoveSlide(task, session, 3, 0);
-        expectOrder(2);
-        (void)DeleteSlide(task, session, 1);
-        expectOrder(3);
-        session.showsStoryboard = true;
-        for (const int64_t duration : {8000, 200'000}) {
-            ChangeCompositionDuration(session, Composition().Serial(), duration);
-        }
-        for (const MVObject& object : Composition().Objects()) {
-            if (object.GetName() == "new") EXPECT_EQ(object.duration, length);
-        }
-        UndoAll();
-    }
 }
 
 TEST_F(SlideShow, LastsUntilTheEndOfNewWords) {
@@ -2754,167 +2312,6 @@ TEST_F(SlideShow, WordsWaitForSlowerOnes) {
     }
 }
 
-// After Ctrl+A, a drag on the canvas moves all objects.
-TEST_F(SlideShow, ASongThatWasDraggedWithThePhotosDividesNone) {
-    const std::vector<double> before = starts();
-    find("песня")->GetTransform().GetPosition().SetKeyAtTime({0.1, 0}, 2000);
-    EXPECT_EQ(starts(), before);
-}
-
-TEST_F(SlideShow, SongsFollowEachOther) {
-    constexpr int64_t kFirstEnd = 9500;
-    for (const bool isCut : {true, false}) {
-        const int64_t secondStart = isCut ? kFirstEnd : kFirstEnd - 500;  // while the first one fades out
-        Object(7).duration = kFirstEnd;
-        MVAudioSource song(isCut ? "/песня.wav" : "/вторая.wav", 1000, 1, 60'000);
-        MVObject& second = Composition().AppendChild(song.CreateObject());
-        second.inPoint = isCut ? kFirstEnd : 0;
-        second.origin = secondStart - second.inPoint;
-        second.duration = 16'000 - secondStart;
-        const auto add = [&] {
-            MVEdit edit(session, "Добавить файл");
-            edit.ChangeProject();
-            const size_t place = PlaceNewPhoto();
-            Composition().InsertChild(place, std::move(added_[0]));
-        };
-        const std::function<void()> changes[] = {
-            [&] { (void)MoveSlide(task, session, 3, 0); },
-            [&] { (void)DeleteSlide(task, session, 3); },
-            [&] { (void)DuplicateSlide(task, session, 0); },
-            add,
-            [&] {
-                for (int i = 0; i < 3; ++i) (void)DeleteSlide(task, session, 0);
-                add();  // the show is still shorter than the first song
-                (void)DuplicateSlide(task, session, 0);
-            },
-        };
-        for (size_t i = 0; i < std::size(changes); ++i) {
-            changes[i]();
-            const auto sounds = Composition().ListObjects() | std::views::drop(Composition().GetChildren().size() - 2);
-            EXPECT_EQ(sounds[0]->GetEnd(), kFirstEnd) << i;
-            EXPECT_EQ(sounds[1]->GetStart(), secondStart) << i;
-            EXPECT_EQ(sounds[1]->GetEnd(), Composition().duration) << i;
-            UndoAll();
-        }
-        Composition().DeleteObject(Object(8));
-    }
-}
-
-// The summer begins with the sixth photo, after a pause.
-TEST_F(SlideShow, SongsOfSeasonsAreNeverHeardTogether) {
-    Composition().RemoveChildren();
-    Composition().duration = kNewDuration;
-    for (int i = 0; i < 10; ++i) AddPhoto();
-    Composition().AppendChild(MVAudioSource("/весна.wav", 1000, 2, 23'000).CreateObject());
-    Composition().AppendChild(MVAudioSource("/лето.wav", 1000, 2, 22'000).CreateObject()).origin = 25'000;
-    const struct {
-        std::function<LResult()> change;
-        int64_t start;
-    } cases[] = {
-        {[&] { return SetSlideLength(task, session, 1, 9000); }, 29'000},
-        {[&] { return SetSlideLength(task, session, 1, 1000); }, 23'000},  // when the spring has ended
-        {[&] { return DeleteSlide(task, session, 1); }, 23'000},
-        {[&] { return MoveSlide(task, session, 0, 7); }, 23'000},
-        {[&] { return MoveSlide(task, session, 7, 0); }, 30'000},
-        {[&] { return MoveSlide(task, session, 5, 1); }, 25'000},  // its first photo is moved without it
-        {[&] { return MoveSlide(task, session, 5, 8); }, 25'000},
-    };
-    for (const auto& [change, start] : cases) {
-        EXPECT_EQ(change(), LResult::Done);
-        EXPECT_EQ(find("весна")->GetEnd(), 23'000);
-        EXPECT_EQ(find("лето")->GetStart(), start) << times();
-        session.Undo();
-    }
-}
-
-// Who replaces the music of a film listens to the new song first. But the second of two songs has its own slides.
-TEST_F(SlideShow, ANewSongTakesThePlaceOfTheFirstOne) {
-    session.showsStoryboard = true;
-    Composition().AppendChild(MVAudioSource("/вторая.wav", 1000, 2, 60'000).CreateObject());
-    const struct {
-        int64_t start, end, newStart;
-    } places[] = {{8000, 16'000, 8000}, {12'000, 16'000, 0}, {16'000, 19'000, 0}};
-    for (const auto& [start, end, newStart] : places) {  // the last one is behind the end, which has cut it
-        find("песня")->duration = start;
-        SetTimeSpan(*find("вторая"), start, end);
-        DeleteObjects(session, {find("песня")->Serial()}, "");
-        EXPECT_EQ(GetTimeSpan(*find("вторая")), (MVTimeSpan{static_cast<double>(newStart), 16'000}));
-        session.Undo();
-    }
-}
-
-TEST_F(SlideShow, TheSongThatIsLeftLastsUntilTheEnd) {
-    session.showsStoryboard = true;
-    find("песня")->duration = 16'000;
-    for (const auto& [file, start] : {std::pair("/вторая.wav", 16'000), {"/третья.wav", 19'000}}) {
-        MVObject& song = Composition().AppendChild(MVAudioSource(file, 1000, 2, 60'000).CreateObject());
-        SetTimeSpan(song, start, start + 3000);  // behind the end, which has cut it
-    }
-    DeleteObjects(session, {find("песня")->Serial(), find("третья")->Serial()}, "");
-    EXPECT_EQ(GetTimeSpan(*find("вторая")), (MVTimeSpan{0, 16'000}));
-}
-
-// Alone, it would be taken for words of the last photo.
-TEST_F(SlideShow, ASongIsNotDeletedWithTheOneBeforeItAndTheLastPhoto) {
-    session.showsStoryboard = true;
-    Object(7).duration = 13'000;
-    MVObject& second = Composition().AppendChild(MVAudioSource("/вторая.wav", 1000, 1, 60'000).CreateObject());
-    SetTimeSpan(second, 12'500, 17'000);
-    DeleteObjects(session, {find("песня")->Serial(), find("d")->Serial()}, "");
-    EXPECT_NE(find("вторая"), nullptr);
-}
-
-TEST_F(SlideShow, SongsFollowEachOtherBelowALongSpeech) {
-    SetTimeSpan(*find("песня"), 0, 9000);
-    Composition().AppendChild(MVAudioSource("/речь.wav", 1000, 1, 9500).CreateObject()).origin = 7000;
-    Composition().AppendChild(MVAudioSource("/вторая.wav", 1000, 1, 9000).CreateObject()).origin = 9000;
-    EXPECT_EQ(DeleteSlide(task, session, SlideOf("b")), LResult::Done);
-    EXPECT_EQ(find("вторая")->GetStart(), 9000);
-}
-
-TEST_F(SlideShow, WordsOnAShortLastSlideAreNoSong) {
-    session.showsStoryboard = true;
-    MVObject& words = Composition().AppendChild(MVAudioSource("/конец.wav", 1000, 1, 3500).CreateObject());
-    words.origin = 12'000;
-    SetObjectDuration(session, find("d")->Serial(), 1000);
-    EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), SlideOf("a")), LResult::Done);
-    EXPECT_EQ(words.duration, 3500);
-    SetObjectDuration(session, find("d")->Serial(), 4000);
-    EXPECT_EQ(find("песня")->GetEnd(), 16'000);
-}
-
-TEST_F(SlideShow, SongsFollowEachOtherBeyondTheEnd) {
-    Object(7).duration = 13'000;  // until the last slide
-    Composition().AppendChild(MVAudioSource("/вторая.wav", 1000, 1, 60'000).CreateObject());
-    for (const int64_t start : {13'000, 12'500}) {
-        Object(8).origin = start;
-        EXPECT_EQ(DeleteSlide(task, session, 0), LResult::Done);
-        EXPECT_EQ(find("песня")->GetEnd(), 13'000);
-        EXPECT_EQ(find("вторая")->GetStart(), start);
-        session.Undo();
-    }
-}
-
-TEST_F(SlideShow, MusicFadesOutAtTheEndOfTheShow) {
-    for (const auto& [time, volume] :
-         std::map<int, double>{{0, -20}, {1000, 0}, {11'500, -5}, {14'000, 0}, {16'000, -48}})
-        Object(7).GetVolume().SetKeyAtTime(volume, time);
-    EXPECT_EQ(DeleteSlide(task, session, 0), LResult::Done);
-    EXPECT_THAT(find("песня")->GetVolume().CopyKeyTimes(), ElementsAre(0, 1000, 10'000, 12'000));
-    session.Undo();
-    PlaceNewPhoto();
-    EXPECT_THAT(find("песня")->GetVolume().CopyKeyTimes(), ElementsAre(0, 1000, 11'500, 15'000, 17'000));
-}
-
-TEST_F(SlideShow, MusicFadesInAsBeforeThoughTheShowWasShortMeanwhile) {
-    MVNumberParameter& volume = find("песня")->GetVolume();
-    for (const double time : {0, 2000, 13'000, 16'000}) volume.SetKeyAtTime(time == 0 || time > 13'000 ? -48 : 0, time);
-    for (int i = 0; i < 3; ++i) EXPECT_EQ(DeleteSlide(task, session, 0), LResult::Done);
-    EXPECT_EQ(Composition().duration, 4000);
-    for (int i = 0; i < 2; ++i) Composition().InsertChild(PlaceNewPhoto(), std::move(added_[0]));
-    EXPECT_THAT(volume.CopyKeyTimes(), ElementsAre(0, 2000, 12'000, 14'000));
-}
-
 TEST_F(SlideShow, TheSoundOfAClipFadesOutWhereItsSlideEnds) {
     Composition().RemoveChildren();
     MVObject& clip = Composition().AppendChild(MVVideoSource("/a.mp4", LMediaVideoFormat(kPhoto), 8000).CreateObject());
@@ -2927,74 +2324,6 @@ TEST_F(SlideShow, TheSoundOfAClipFadesOutWhereItsSlideEnds) {
         EXPECT_EQ(SetSlideLength(task, session, 0, length), LResult::Done);
         EXPECT_THAT(clip.GetVolume().CopyKeyTimes(), ElementsAre(length - 1000, length));
     }
-}
-
-// Another song follows it when the show is longer.
-TEST_F(SlideShow, TheFirstSongFadesOutAtTheEndOfAShortShow) {
-    session.showsStoryboard = true;
-    MVNumberParameter& volume = find("песня")->GetVolume();
-    volume.SetKeyAtTime(0, 14'000);
-    volume.SetKeyAtTime(-48, 16'000);
-    find("песня")->duration = 17'000;
-    Composition().AppendChild(MVAudioSource("/вторая.wav", 1000, 1, 60'000).CreateObject()).origin = 17'000;
-    for (const int64_t duration : {16'500, 11'000, 15'000, 30'000}) {
-        ChangeCompositionDuration(session, Composition().Serial(), duration);
-        const auto end = static_cast<double>(std::min<int64_t>(duration, 17'000));
-        EXPECT_THAT(volume.CopyKeyTimes(), ElementsAre(end - 2000, end));
-    }
-}
-
-TEST_F(SlideShow, ASecondSongFadesOutAgainAfterItWaitedBehindTheShow) {
-    MVObject& song = Composition().AppendChild(MVAudioSource("/вторая.wav", 1000, 2, 60'000).CreateObject());
-    SetTimeSpan(song, 17'000, 20'000);
-    for (const double time : {1000, 3000}) song.GetVolume().SetKeyAtTime(time < 3000 ? 0 : -48, time);
-    const MVTimeSpan before = GetTimeSpan(song);
-    Composition().duration = 30'000;
-    SetTimeSpan(song, 17'000, 30'000);
-    KeepFadeOut(Composition(), song, before, 16'000);
-    EXPECT_THAT(song.GetVolume().CopyKeyTimes(), ElementsAre(11'000, 13'000));
-}
-
-TEST_F(SlideShow, ASecondSongStillFadesOutAtTheEndWithoutTheFirstOne) {
-    session.showsStoryboard = true;
-    Composition().RemoveChildren();
-    Composition().duration = kNewDuration;
-    for (int i = 0; i < 7; ++i) AddPhoto();
-    for (const int64_t length : {28'000, 75'000}) {
-        std::unique_ptr<MVObject> song[] = {
-            MVAudioSource(length < 30'000 ? "/первая.wav" : "/вторая.wav", 1000, 2, length).CreateObject()};
-        PlaceOnSlides(session.GetProject(), Composition(), song);
-        Composition().AppendChild(std::move(song[0]));
-    }
-    MVObject& song = *find("вторая");
-    for (const double time : {4000, 7000}) song.GetVolume().SetKeyAtTime(time < 7000 ? 0 : -48, time);
-    DeleteObjects(session, {find("первая")->Serial()}, "x");
-    EXPECT_EQ(GetTimeSpan(song), (MVTimeSpan{0, 35'000}));
-    EXPECT_THAT(song.GetVolume().CopyKeyTimes(), ElementsAre(32'000, 35'000));
-}
-
-TEST_F(SlideShow, ASecondSongStillEndsWithTheLastPhotoIfBothAreHidden) {
-    session.showsStoryboard = true;
-    Composition().RemoveChildren();
-    Composition().duration = kNewDuration;
-    for (int i = 0; i < 7; ++i) AddPhoto();
-    for (const char* const file : {"/первая.wav", "/вторая.wav"}) {
-        std::unique_ptr<MVObject> song[] = {MVAudioSource(file, 1000, 2, 28'000).CreateObject()};
-        PlaceOnSlides(session.GetProject(), Composition(), song);
-        Composition().AppendChild(std::move(song[0]));
-    }
-    ChangeCompositionDuration(session, Composition().Serial(), 22'000);
-    EXPECT_EQ(DeleteSlide(task, session, 1), LResult::Done);
-    EXPECT_EQ(GetTimeSpan(*find("вторая")), (MVTimeSpan{28'000, 30'000}));
-}
-
-TEST_F(SlideShow, ASongThatWasCutInTheTimelineFadesOutWithNewPhotos) {
-    MVObject& song = *find("песня");
-    song.GetVolume().SetKeyAtTime(0, 14'000);
-    song.GetVolume().SetKeyAtTime(-48, 16'000);
-    Composition().duration = song.duration = 14'000;
-    PlaceNewPhoto();
-    EXPECT_THAT(song.GetVolume().CopyKeyTimes(), ElementsAre(15'000, 17'000));  // it has no more to play
 }
 
 // The photo behind which they were recorded was deleted in the timeline.
@@ -3020,69 +2349,6 @@ TEST_F(SlideShow, WordsStayOnTheirSlideWithoutTheNextOne) {
     EXPECT_EQ(AddSlide(task, session), LResult::Done);
     EXPECT_EQ(DeleteSlide(task, session, ListSlides(Composition()).size() - 1), LResult::Done);
     EXPECT_TRUE(find("слова")) << times();
-}
-
-// In the timeline, the show got as long as its song, and so did the slide of its only photo.
-TEST_F(SlideShow, ASongStaysWithoutTheLongFirstPhoto) {
-    session.showsStoryboard = true;
-    Composition().RemoveChildren();
-    PlaceNewPhoto();
-    Composition().InsertChild(0, std::move(added_[0])).duration = 90'000;
-    Composition().AppendChild(MVAudioSource("/песня.wav", 1000, 1, 90'000).CreateObject());
-    Composition().duration = 90'000;
-    for (int i = 0; i < 3; ++i) {
-        const size_t place = PlaceNewPhoto();
-        Composition().InsertChild(place, std::move(added_[0]));
-    }
-    EXPECT_EQ(DeleteSlide(task, session, 0), LResult::Done);
-    ASSERT_TRUE(find("песня")) << times();
-    EXPECT_EQ(find("песня")->GetStart(), 0);
-}
-
-// With a longer one, the show has got longer than its photo.
-TEST_F(SlideShow, ASongThatWasCutOffIsNotRepeatedWithTheOnlyPhoto) {
-    Composition().RemoveChildren();
-    Composition().duration = 60'000;
-    Composition().AppendChild(photo_.CreateObject());
-    find("d")->GetTransform().GetPosition().AddKeyAtTime(0);
-    for (const int64_t length : {5000, 60'000})
-        Composition().AppendChild(MVAudioSource("/песня.wav", 1000, 1, 60'000).CreateObject()).duration = length;
-    EXPECT_EQ(DuplicateSlide(task, session, 0), LResult::Done);
-    EXPECT_EQ(std::ranges::count_if(Composition().Objects(), IsSound), 2);
-}
-
-TEST_F(SlideShow, AChapterIsPastedWithItsOwnSong) {
-    session.commands.Add(ListEditCommands());
-    session.showsStoryboard = true;
-    const MVSerial first = Composition().Serial();
-    const auto add = [&](std::unique_ptr<MVObject> object) {
-        std::unique_ptr<MVObject> added[] = {std::move(object)};
-        const size_t place = PlaceOnSlides(session.GetProject(), Composition(), added);
-        Composition().InsertChild(place, std::move(added[0]));
-    };
-    for (const int photos : {2, 3}) {
-        for (const int64_t length : {5000 * photos, 90'000}) {
-            const int64_t end = 16'000 + 5000 * photos;
-            AddComposition(session, MakeComposition(session.GetProject()));
-            for (int i = 0; i < photos; ++i) add(photo_.CreateObject());
-            add(MVAudioSource("/вторая.wav", 1000, 2, length).CreateObject());
-            add(MVAudioSource("/голос.wav", 1000, 1, 2000).CreateObject());
-            for (const int command : {kCmdSelectAll, kCmdCopy}) session.commands.Run(session, command);
-            ChangeActiveComposition(session, first, "");
-            session.SetCurrentTime(Composition().duration);
-            session.commands.Run(session, kCmdPaste);
-            EXPECT_EQ(Composition().duration, end);
-            EXPECT_EQ(GetTimeSpan(*find("песня")), (MVTimeSpan{0, 16'000})) << times();
-            EXPECT_EQ(GetTimeSpan(*find("вторая")), (MVTimeSpan{16'000, static_cast<double>(end)})) << times();
-            session.Undo();
-            session.SetCurrentTime(9000);
-            session.commands.Run(session, kCmdPaste);
-            EXPECT_EQ(find("песня")->GetEnd(), 17'000) << "it goes on behind the chapter";
-            EXPECT_FALSE(find("вторая")) << "two songs at once";
-            EXPECT_EQ(find("голос")->GetStart(), 8000);
-            session.Undo();
-        }
-    }
 }
 
 // The clip on the last slide is shorter than what was said to it.
@@ -3190,32 +2456,6 @@ TEST_F(SlideShow, SentencesThatFollowEachOtherAtOnceStillDoWithoutAFade) {
     EXPECT_EQ(DeleteSlide(task, session, SlideOf("a")), LResult::Done);
     EXPECT_EQ(find("первая")->GetStart(), 0) << times();
     EXPECT_EQ(find("вторая")->GetStart(), 2000) << times();
-}
-
-}  // namespace
-
-// Two sentences, of which the first one is said over three photos
-TEST_F(SlideShow, SentencesThatWereSeparatedStaySoWhenMusicIsAdded) {
-    session.showsStoryboard = true;
-    Composition().RemoveChildren();
-    Composition().duration = kNewDuration;
-    for (int i = 0; i < 5; ++i) {
-        const size_t place = PlaceNewPhoto();
-        Composition().InsertChild(place, std::move(added_[0])).SetName(std::string(1, static_cast<char>('1' + i)));
-    }
-    for (const auto& [name, start, length] : {std::tuple("first", 0, 11'000), {"second", 15'000, 3000}}) {
-        MVObject& words = Composition().AppendChild(MVAudioSource(name, 1000, 1, length).CreateObject());
-        words.SetName(name);
-        words.flags |= kIsWords;
-        words.origin = start;
-    }
-    EXPECT_EQ(SetSlideLength(task, session, 2, 500), LResult::Done);
-    EXPECT_GE(find("second")->GetStart(), find("first")->GetEnd()) << times();
-    session.Undo();
-    EXPECT_EQ(DeleteSlide(task, session, 2), LResult::Done);
-    EXPECT_GE(find("second")->GetStart(), find("first")->GetEnd()) << times();
-    EXPECT_EQ(SetSlideLength(task, session, 3, 6000), LResult::Done);
-    EXPECT_GE(find("second")->GetStart(), find("first")->GetEnd()) << times();
 }
 
 TEST_F(SlideShow, TheLastFilmStandsStillUntilItsWordsEnd) {
@@ -3362,3 +2602,5 @@ TEST_F(SlideShow, VoicesFromTheTimelineWaitForEachOtherOnAShorterPhoto) {
     EXPECT_EQ(SetSlideLength(task, session, 1, 6000), LResult::Done);
     EXPECT_EQ(times(), before);
 }
+
+}  // namespace

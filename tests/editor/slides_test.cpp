@@ -1717,8 +1717,6 @@ TEST_F(SlideShow, AHeadingIsChangedAsAWholeThoughItWasDividedBefore) {
     EXPECT_EQ(find("имя 1")->blendMode, 1) << times();
 }
 
-}  // namespace
-
 // The words of a picture card, and their translation, which appears together with them
 // "+" has made the last one, and the photo before it remembers that it begins there.
 TEST_F(SlideShow, AnotherSpeedOfAPhotoDividesNoSlide) {
@@ -1773,3 +1771,5 @@ TEST_F(SlidesTest, ADrawingMayEndAFrameBehindItsLastKey) {
     EXPECT_EQ(starts(), (std::vector<double>{2000, 3000, 5000, 9000, 10'000, 11'467}));
     EXPECT_EQ(times(), "a 0-11500 b 3000-9000 ");
 }
+
+}  // namespace
