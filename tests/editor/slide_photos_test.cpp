@@ -97,6 +97,17 @@ TEST_F(SlideShow, ANewPhotoBetweenOthersIsBehindTheRainThatFallsOnThem) {
     EXPECT_EQ(GetTimeSpan(*find("дождь")).end, Composition().duration - 4000) << times();
 }
 
+TEST_F(SlideShow, AnAnimatedTitleOverPhotosIsStillOnTheLastOneBehindANewOne) {
+    MVSourceComposition title("буквы", {16, 9}, 12'000);
+    MVObject& shown = Composition().InsertChild(0, std::make_unique<MVObjectComposition>(&title));
+    SetTimeSpan(shown, 0, 12'000);
+    const size_t place = PlaceNewPhoto(SlideOf("c"));
+    Composition().InsertChild(place, std::move(added_[0]));
+    ASSERT_TRUE(find("буквы 1")) << times();
+    EXPECT_EQ(GetTimeSpan(*find("буквы 1")), (MVTimeSpan{13'000, 17'000}));
+    EXPECT_EQ(find("буквы 1")->inPoint, 8000);
+}
+
 TEST_F(SlideShow, ALengthChangesNothingOnTheSlidesBeforeIt) {
     Add<MVObjectShape>("круг", 8000, 12'000);
     for (const double time : {0, 2500}) find("круг")->GetTransform().GetRotation().SetKeyAtTime(time, time);

@@ -410,10 +410,20 @@ bool MVSlideRow::NeedsTitle(size_t page, const MVObject& title, const MVSlideRan
     return isNew && next < show_.row.size() && home.Has(show_.row[next].source);
 }
 
+bool MVSlideRow::MayGoOn(const MVObject& object, const MVSlideRange& home) const {
+    if (object.Type() != MVNodeType::CompositionObject) return false;
+    if (!show_.IsSlideShow()) return true;
+    double longer = -show_.GetTime(home).GetLength();
+    for (size_t i = 0; i < show_.row.size(); ++i) {
+        if (home.Has(show_.row[i].source) || IsWithin(i, home)) longer += show_.row[i].GetLength();
+    }
+    const int64_t rest = object.GetFullDuration() - object.inPoint - object.duration;
+    return longer <= std::max(static_cast<double>(rest), 0.0) + show_.tolerance;
+}
+
 std::vector<size_t> MVSlideRow::ListPagesWith(const MVObject& object, const MVSlideRange& home) const {
     const MVTimeSpan span = GetTimeSpan(object);
-    // Rain that falls in a nested composition goes on, unlike a film.
-    const bool isClip = object.GetSourceDuration() > 0 && object.Type() != MVNodeType::CompositionObject;
+    const bool isClip = object.GetSourceDuration() > 0 && !MayGoOn(object, home);
     const bool wasOnAll = object.flags & kWasOnAll;
     const bool isOnAll = !IsDivided(object) && IsOnAll(object);  // but not on the opening
     // What comes and goes between two photos, such as a black cover, isn't over new ones.
@@ -448,7 +458,7 @@ bool MVSlideRow::IsScene(const MVObject& object) const {
 
 // Rain that falls over several pages from the start of the first one does so in any order of these.
 bool MVSlideRow::IsBackground(const MVObject& object, const MVSlideRange& home) const {
-    if (object.Type() != MVNodeType::CompositionObject || home.Count() <= 2 || IsScene(object)) return false;
+    if (!MayGoOn(object, home) || home.Count() <= 2 || IsScene(object)) return false;
     const MVPage& first = show_.pages[home.first];
     return GetTimeSpan(object).start < std::max(first.start, first.seen) + kBesideFade;
 }

@@ -76,6 +76,9 @@ private:
     bool IsBesideTitled(size_t page, const MVObject& title) const;  // or in front of such a page
     // True if it is new, behind a page on which the title of the show was deleted, and in front of one of its pages.
     bool NeedsTitle(size_t page, const MVObject& title, const MVSlideRange& home) const;
+    // True for a nested composition that lasts for all of its new pages: rain goes on over these, unlike a film. But an
+    // animated title would be missing on the last ones.
+    bool MayGoOn(const MVObject& object, const MVSlideRange& home) const;
     std::vector<size_t> ListPagesWith(const MVObject& object, const MVSlideRange& home) const;  // also new photos
     std::vector<MVSlideRange> FindParts(const MVObject& object, const MVSlideRange& home) const;
     // What moves where it is divided keeps its part of the way on each slide, and so does a drawing with any keys. If
