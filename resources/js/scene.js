@@ -184,10 +184,7 @@ class NestedComposition extends SceneObject {
         this.shown = new Composition(project.compositions[data.composition], this);
     }
 
-    // The last picture stays.
-    timeWithin(time) { return Math.min(time - this.start, this.shown.duration - 1); }
-
-    overlapsItself(time) { return this.shown.objectsAt(this.timeWithin(time)).length > 1; }
+    overlapsItself(time) { return this.shown.objectsAt(time - this.start).length > 1; }
 
     paint(context, time, opacity) {
         const {aspect} = this.shown;
@@ -196,7 +193,7 @@ class NestedComposition extends SceneObject {
         context.beginPath();
         context.rect(-aspect / 2, -0.5, aspect, 1);
         context.clip();
-        this.shown.paint(context, this.timeWithin(time), opacity);
+        this.shown.paint(context, time - this.start, opacity);
         context.restore();
     }
 }

@@ -14,9 +14,7 @@ void AddPartsOf(const MVShownPart& shown, std::vector<MVShownPart>& parts) {
     const auto* const inside = static_cast<const MVObjectComposition&>(object).GetSource();
     if (!inside || !IsDrawn(object, shown.time)) return;
     const double time = object.GetLocalTime(shown.time), end = static_cast<double>(inside->duration);
-    const double source = object.speed * time + (object.speed < 0 ? end : 0);
-    const auto moment =
-        static_cast<int64_t>(std::clamp(source, 0.0, std::max(end - 1, 0.0)));  // its last picture stays
+    const auto moment = static_cast<int64_t>(std::clamp(object.speed * time + (object.speed < 0 ? end : 0), 0.0, end));
     const double scale = std::min(1 / inside->GetAspect(), 1.0);
     const MVMatrix matrix =
         MVMatrix{.a = scale, .d = scale} * object.GetTransform().GetWorldMatrix(time) * shown.matrix;

@@ -35,12 +35,11 @@ double TimeError(const MVObject& object, double pace) {
     return std::max({pace, 1.0, 1 / std::max(std::abs(object.speed), kSlowest)});
 }
 
-// Keeps more than all tolerances away from the end: the next picture was cut off. If a clip or nested composition has
-// ended before, its last picture stays.
+// Keeps more than all tolerances away from the end: the next picture was cut off.
 double TimeBeforeEnd(const MVObject& object, double time, double error) {
-    const int64_t sourceEnd = object.stillFrom > 0 ? object.stillFrom : object.GetFullDuration();
-    const auto end = static_cast<double>(std::min(object.inPoint + object.duration, sourceEnd));
-    return std::min(time, end - std::min(4 * error, static_cast<double>(object.duration) / 2));
+    const auto length = static_cast<double>(object.duration), end = static_cast<double>(object.inPoint) + length;
+    const double played = object.stillFrom > 0 ? std::min(static_cast<double>(object.stillFrom), end) : end;
+    return std::min(time, played - std::min(4 * error, length / 2));
 }
 
 // Without a tolerance, clips would skip some pictures and show others twice. The video reader tolerates another

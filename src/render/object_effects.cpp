@@ -27,16 +27,17 @@ bool HasLiveEffects(const MVObject& object) {
     });
 }
 
-// True if an object shows a composition that begins later.
-bool WaitsForComposition(const MVObject& object) {
-    return object.Type() == MVNodeType::CompositionObject && object.inPoint < 0;
+// True if an object shows a composition, and lasts longer.
+bool OutlastsComposition(const MVObject& object) {
+    return object.Type() == MVNodeType::CompositionObject &&
+           (object.inPoint < 0 || object.inPoint + object.duration > object.GetFullDuration());
 }
 
 // True if an object appears, disappears or fades without keys.
 bool Changes(const MVSourceComposition& composition) {
     return std::ranges::any_of(composition.GetVisibleObjects(), [&](const MVObject* object) {
         return object->GetStart() > 0 || object->GetEnd() < composition.duration ||
-               object->GetTransform().GetOpacity().HasKeys() || HasLiveEffects(*object) || WaitsForComposition(*object);
+               object->GetTransform().GetOpacity().HasKeys() || HasLiveEffects(*object) || OutlastsComposition(*object);
     });
 }
 
@@ -84,7 +85,7 @@ private:
 bool LooksAlwaysTheSame(const MVObject& object) {
     if (object.IsAnimated() || HasLiveEffects(object)) return false;
     if (object.Type() != MVNodeType::CompositionObject) return true;
-    if (WaitsForComposition(object)) return false;
+    if (OutlastsComposition(object)) return false;
     const auto* const shown = static_cast<const MVObjectComposition&>(object).GetSource();
     return !shown || std::ranges::none_of(shown->CollectCompositions(),
                                           [](const auto* composition) { return Changes(*composition); });

@@ -289,20 +289,17 @@ TEST_F(Html5PlayerTest, VideosHaveTheFramesOfTheFilm) {
     }
 }
 
-TEST_F(Html5PlayerTest, NestedCompositionsFadeAsAWholeAndStay) {
+TEST_F(Html5PlayerTest, NestedCompositionsFadeAsAWhole) {
     MVProject project;
     MVSourceComposition& inner = AddScene(project, 1000);
-    MVSourceComposition& scene = AddScene(project, 2000);
+    MVSourceComposition& scene = AddScene(project, 1000);
     for (const double left : {-0.5, -0.3, 0.4}) {
         auto& shape = inner.AppendChild(std::make_unique<MVObjectShape>("Фигура"));
         shape.GetVertexPath().SetRectangle(left, left / 2, 0.4, 0.4);
         shape.GetFillColor().constant = {left + 0.5, 0.5, 0};
-        shape.duration = 1000;
     }
-    MVObject& shown = scene.AppendChild(std::make_unique<MVObjectComposition>(&inner));
-    shown.duration = 2000;
-    shown.GetTransform().GetOpacity().constant = 0.5;
-    ExpectSameLook(project, {0.25, 0.75}, 0.002);
+    scene.AppendChild(std::make_unique<MVObjectComposition>(&inner)).GetTransform().GetOpacity().constant = 0.5;
+    ExpectSameLook(project, {0.5}, 0.002);
 }
 
 TEST_F(Html5PlayerTest, OutlinesAndMasksThatChange) {

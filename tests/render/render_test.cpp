@@ -403,7 +403,7 @@ TEST_F(Render, CompositionsWithMasksGoOn) {
     EXPECT_EQ(Pixel(80, 45, 1500), 0xFFFF0000);
 }
 
-TEST_F(Render, TheLastPictureOfANestedCompositionStays) {
+TEST_F(Render, CompositionsWithMasksEnd) {
     MVSourceComposition inner("Внутри", {16, 9}, 2000), middle("Между", {16, 9}, 5000);
     AddRectangle(inner, kRed, 2, 2).duration = 2000;
     middle.AppendChild(std::make_unique<MVObjectComposition>(&inner)).duration = 5000;
@@ -411,9 +411,9 @@ TEST_F(Render, TheLastPictureOfANestedCompositionStays) {
     for (MVSourceComposition* const source : {&inner, &middle}) {
         auto& shown = composition.AppendChild(std::make_unique<MVObjectComposition>(source));
         shown.duration = 5000;
-        EXPECT_EQ(Pixel(80, 45, 4000), 0xFFFF0000) << source->name;
         shown.GetMasks().AppendChild(MVMask::CreateRectangular({-1, -1, 1, 1}, "Маска"));
-        EXPECT_EQ(Pixel(80, 45, 4000), 0xFFFF0000) << source->name;
+        EXPECT_EQ(Pixel(80, 45, 1000), 0xFFFF0000) << source->name;
+        EXPECT_EQ(Pixel(80, 45, 4000), 0xFF000000) << source->name;
         composition.DeleteObject(shown);
     }
 }
