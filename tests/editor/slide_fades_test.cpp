@@ -1581,6 +1581,24 @@ TEST_F(SlideShow, APhotoFadesInOverASmallPictureInFrontOfALogo) {
     EXPECT_LT(place("подпись"), place("b"));
 }
 
+// It begins in the middle of "a", and ends in the middle of "b".
+TEST_F(SlideShow, WhatLiesOverHalvesOfTwoPhotosIsSeenWhereverTheseFade) {
+    for (const char* name : {"a", "b", "c", "d"}) {
+        MVObject& photo = *find(name);
+        Composition().InsertChild(0, Composition().TakeChild(photo));
+        photo.GetTransform().GetOpacity().SetKeyAtTime(0, 0);
+        photo.GetTransform().GetOpacity().SetKeyAtTime(1, 1000);
+    }
+    for (const char* name : {"a", "b", "c"}) find(name)->duration = 5000;
+    const auto place = [&](const char* name) { return Composition().IndexOfChild(*find(name)); };
+    MVObject& bubbles = Composition().InsertChild(place("b"), std::make_unique<MVObjectShape>("пузыри"));
+    SetTimeSpan(bubbles, 2500, 6500);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("d"), 0), LResult::Done);
+    for (const char* name : {"a", "b"}) EXPECT_LT(place("пузыри"), place(name));
+    EXPECT_EQ(MoveSlide(task, session, 0, SlideOf("a")), LResult::Done);
+    EXPECT_EQ(find("пузыри")->GetEnd(), find("d")->GetStart() + 1000) << times();
+}
+
 TEST_F(SlideShow, ACaptionFadesOutWithItsPhotoBesideAHeading) {
     for (const char* name : {"b", "c", "d"}) {
         MVObject& photo = *find(name);

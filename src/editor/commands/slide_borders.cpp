@@ -17,7 +17,9 @@ void PutBeside(MVSourceComposition& composition, const MVObject& earlier, const 
     for (size_t i = std::min(place, target); i <= std::max(place, target); ++i) {
         const MVObject& object = *objects[i];
         const MVTimeSpan span = GetTimeSpan(object), photo = GetTimeSpan(later);
-        const bool isOnPhoto = IsMostlyWithin(span, photo) || IsMostlyWithin(photo, span);
+        const bool isOnlyOnLater =
+            !IsPicture(object) && GetSharedTime(span, photo) > 0 && GetSharedTime(span, GetTimeSpan(earlier)) <= 0;
+        const bool isOnPhoto = isOnlyOnLater || IsMostlyWithin(span, photo) || IsMostlyWithin(photo, span);
         const bool goesAlong = isOnPhoto && !IsSound(object) && (inFront || CoversFrame(composition, object));
         if (&object == &later || (goesAlong && &object != &earlier)) moved.push_back(composition.TakeChild(object));
     }

@@ -876,8 +876,8 @@ bool MVSlideRow::StaysForFade(const MVObject& drawing, size_t page) const {
     });
     // It could have stayed for one before, unless other captions were there at once, or the same ones.
     const double fade = show_.GetFadeAfter(next - 1), rest = GetTimeSpan(drawing).end - show_.pages[next - 1].end;
-    const bool hadTime = fade != 0 && 2 * rest < fade && !ShowSamePicture(next - 1, next) && !hadEarlyCaptions &&
-                         !waiting_.contains(next);
+    const bool hadTime = fade != 0 && rest > -kBesideFade && 2 * rest < fade && !ShowSamePicture(next - 1, next) &&
+                         !hadEarlyCaptions && !waiting_.contains(next);
     if (GetFadeOut(page) <= 0 || hadTime) return false;
     const MVPage& newNext = GetSource(page + 1);
     const bool hidesPhoto = CoversFrame(composition_, drawing);  // it would flash up
