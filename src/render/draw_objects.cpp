@@ -16,9 +16,6 @@ constexpr double kTextUnit = 0.01;     // outlines of texts are laid out in hund
 constexpr size_t kMostAhead = 8;       // photos that are read ahead for one frame; others may hide the rest
 constexpr int kMostNested = 10'000;    // the number may double with each level of a damaged project
 
-const LLineStyle kShapeStroke = {.cap = LLineStyle::Round, .join = LLineStyle::RoundJoin};
-const LLineStyle kTextStroke = {.join = LLineStyle::RoundJoin};
-
 // The time in the object's video or composition, at the object's speed. Backwards it starts from the end.
 double SourceTime(const MVObject& object, double time) {
     const auto end = static_cast<double>(object.GetSourceDuration());
@@ -96,7 +93,6 @@ struct MVManagerRender::Outline {
 
 struct MVManagerRender::Outlines {
     std::vector<Outline> parts;  // no pixel shows two of them
-    const LLineStyle& strokeStyle;
     double strokeWidth;
     LGuiColor strokeColor;
     std::vector<platform::TextPicture> pictures = {};  // of emoji
@@ -126,8 +122,8 @@ void MVManagerRender::DrawOutlines(MVDrawing& drawing, const MVObject& object, c
             };
             add(getFill(part, alpha));
             if (hasStroke) {
-                add(part.look.GetStroke(part.path, outlines.strokeStyle, outlines.strokeWidth, scale,
-                                        {outlines.strokeColor, alpha}, view.shownBy));
+                add(part.look.GetStroke(part.path, outlines.strokeWidth, scale, {outlines.strokeColor, alpha},
+                                        view.shownBy));
             }
         }
         for (const auto& [image, area] : outlines.pictures) {
@@ -159,7 +155,6 @@ void MVManagerRender::DrawShapeObject(MVDrawing& drawing, const MVObjectShape& s
     DrawOutlines(
         drawing, shape,
         {.parts = {{look, path, view.toPixels}},
-         .strokeStyle = kShapeStroke,
          .strokeWidth = shape.GetStrokeWidth().GetValueAtTime(time),
          .strokeColor = shape.GetStrokeColor().GetValueAtTime(time).ToGuiColor()},
         [&](const Outline&, uint8_t alpha) { return look.GetFill(shape, time, alpha); }, view);
@@ -169,7 +164,6 @@ void MVManagerRender::DrawTextObject(MVDrawing& drawing, const MVObjectText& tex
     const MVTextDrawing& drawn = text.LayoutAtTime(time);
     const MVMatrix place = MVMatrix{.a = kTextUnit, .d = kTextUnit} * view.toPixels;
     Outlines outlines = {.parts = {},
-                         .strokeStyle = kTextStroke,
                          .strokeWidth = text.GetStrokeWidth().GetValueAtTime(time),
                          .strokeColor = text.GetStrokeColor().GetValueAtTime(time).ToGuiColor(),
                          .pictures = drawn.GetPictures()};

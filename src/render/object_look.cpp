@@ -15,7 +15,6 @@ namespace {
 constexpr double kRounding = 1e-6;
 constexpr size_t kMostStrokes = 100;  // of an object, since its composition may be shown in several sizes
 constexpr size_t kMostPictures = 100;
-constexpr double kThick = 10;  // in pixels; gaps in thinner strokes can't be seen
 
 // Erased discs that are this close, in radii, look like a band.
 constexpr double kBandGap = 0.75;
@@ -34,53 +33,19 @@ bool IsSame(const platform::Path& kept, const platform::Path& path) {
     return kept.elements().data() == path.elements().data();
 }
 
-// True if the curve turns around a point that is nearer than the width of its stroke.
-bool IsTight(std::span<const platform::Path::Element> curve, double width) {
-    double length = 0, turn = 0;
-    MVPoint before;
-    for (size_t i = 1; i < curve.size(); ++i) {
-        const MVPoint way = curve[i].p - curve[i - 1].p;
-        length += std::hypot(way.x, way.y);
-        turn += std::abs(std::atan2(Cross(before, way), Dot(before, way)));
-        if (way != MVPoint()) before = way;
-    }
-    return turn * width > length;
+platform::Stroke MakeRoundStroke(double width) {
+    return {.width = width, .cap = platform::Stroke::RoundCap, .join = platform::Stroke::RoundJoin};
 }
 
-// Cuts an open line at both ends of its tight curves. With round ends its stroke looks the same, but a single outline
-// would have gaps where a thick line turns back into itself.
-platform::Path CutAtTightCurves(const platform::Path& line, double width) {
-    platform::Path cut;
-    const auto elements = line.elements();
-    bool wasTight = false;
-    for (size_t i = 0; i < elements.size(); ++i) {
-        const platform::Point p = elements[i].p;
-        if (elements[i].kind == 'M') {
-            cut.moveTo(p);
-        } else if (elements[i].kind == 'L') {
-            cut.lineTo(p);
-        } else {
-            const bool isTight = IsTight(elements.subspan(i - 1, 4), width);
-            if (std::exchange(wasTight, isTight) || isTight) cut.moveTo(elements[i - 1].p);
-            cut.curveTo(p, elements[i + 1].p, elements[i + 2].p);
-            i += 2;
-        }
-    }
-    return cut;
-}
-
-platform::Path MakeStroke(const platform::Path& outline, const LLineStyle& style, double width, double scale) {
+platform::Path MakeStroke(const platform::Path& outline, double width, double scale) {
     platform::Path pixels, stroke;
     pixels.add(outline, {scale, 0, 0, scale, 0, 0});
     const auto elements = outline.elements();
-    const bool isRound = style.cap == LLineStyle::Round && style.join == LLineStyle::RoundJoin;
-    if (isRound && width * scale > kThick && std::ranges::count(elements, 'Z', &platform::Path::Element::kind) == 0) {
-        pixels = CutAtTightCurves(pixels, width * scale);
-    } else if (elements.back().kind != 'Z' && elements.back().p == elements.front().p &&
-               std::ranges::count(elements, 'M', &platform::Path::Element::kind) == 1) {
+    if (elements.back().kind != 'Z' && elements.back().p == elements.front().p &&
+        std::ranges::count(elements, 'M', &platform::Path::Element::kind) == 1) {
         pixels.close();  // both ends meet, and get a join there
     }
-    stroke.add(pixels.stroked(style.ToStroke(width * scale)), {1 / scale, 0, 0, 1 / scale, 0, 0});
+    stroke.add(pixels.stroked(MakeRoundStroke(width * scale)), {1 / scale, 0, 0, 1 / scale, 0, 0});
     return stroke;
 }
 
@@ -99,9 +64,7 @@ platform::Path MakeBand(std::span<const MVObject::ErasedDisc> discs) {
         middle.constant.push_back({at, at, at});
     }
     middle.SmoothStroke(kBandTolerance);
-    const platform::Stroke stroke = {
-        .width = 2 * kBandRadius, .cap = platform::Stroke::RoundCap, .join = platform::Stroke::RoundJoin};
-    path.add(CutAtTightCurves(middle.BuildPathAtTime(0).GetPath(), stroke.width).stroked(stroke),
+    path.add(middle.BuildPathAtTime(0).GetPath().stroked(MakeRoundStroke(2 * kBandRadius)),
              {scale, 0, 0, scale, first.x, first.y});
     return path;
 }
@@ -151,8 +114,8 @@ MVDrawing::FillRef MVObjectLook::GetFill(const platform::Path& outline, bool win
     return fill_;
 }
 
-MVDrawing::FillRef MVObjectLook::GetStroke(const platform::Path& outline, const LLineStyle& style, double width,
-                                           double scale, LGuiColorAlpha color, uint64_t shownBy) {
+MVDrawing::FillRef MVObjectLook::GetStroke(const platform::Path& outline, double width, double scale,
+                                           LGuiColorAlpha color, uint64_t shownBy) {
     const auto fits = [&](const Stroke& stroke) {
         return stroke.width == width && std::abs(scale - stroke.scale) <= kRounding * scale &&
                IsSame(stroke.outline, outline);
@@ -163,7 +126,7 @@ MVDrawing::FillRef MVObjectLook::GetStroke(const platform::Path& outline, const 
             return stroke.shownBy == shownBy || !IsSame(stroke.outline, outline);
         });
         if (strokes_.size() == kMostStrokes) strokes_.erase(strokes_.begin());
-        const platform::Path path = MakeStroke(outline, style, width, scale);
+        const platform::Path path = MakeStroke(outline, width, scale);
         strokes_.push_back({outline, width, scale, color, shownBy,
                             std::make_shared<const MVDrawing::Fill>(path, SolidBrush(color), true)});
         found = strokes_.end() - 1;

@@ -19,8 +19,8 @@ public:
 
     MVDrawing::FillRef GetFill(const platform::Path& outline, bool winding, LGuiColorAlpha color);
     // `scale`: pixels to a unit of the outline. `shownBy`: see MVObjectPlace; each place keeps its last stroke.
-    MVDrawing::FillRef GetStroke(const platform::Path& outline, const LLineStyle& style, double width, double scale,
-                                 LGuiColorAlpha color, uint64_t shownBy);
+    MVDrawing::FillRef GetStroke(const platform::Path& outline, double width, double scale, LGuiColorAlpha color,
+                                 uint64_t shownBy);
 
     const platform::Path& GetErased(std::vector<MVObject::ErasedDisc> discs);  // the area of all of them
     const MVCachedImage& GetPicture(const platform::Image& picture);           // an emoji of a text

@@ -399,6 +399,27 @@ TEST(Painter, SmallCirclesOfThickLinesHaveNoHole) {
     }
 }
 
+TEST(Painter, ThickOutlinesHaveNoGapsWhereTheyTurnBack) {
+    Path cloud;  // with a sharp corner between two puffs
+    cloud.moveTo({0, 115});
+    cloud.curveTo({0, 86}, {40, 85}, {40, 85});
+    cloud.curveTo({40, 85}, {30, 51}, {65, 51});
+    cloud.curveTo({117, 51}, {180, 51}, {180, 51});
+    cloud.lineTo({180, 153});
+    cloud.lineTo({0, 153});
+    cloud.close();
+    for (const double width : {20, 40, 60, 100}) {
+        const Path stroke = cloud.stroked({.width = width, .cap = Stroke::RoundCap, .join = Stroke::RoundJoin});
+        for (const Point corner : {Point{0, 115}, {40, 85}, {65, 51}, {180, 51}, {180, 153}, {0, 153}}) {
+            for (double around = 0; around < 6.2; around += 0.1) {
+                const double radius = 0.48 * width;
+                const Point near = {corner.x + radius * std::cos(around), corner.y + radius * std::sin(around)};
+                EXPECT_TRUE(stroke.contains(near, true)) << width << ": " << near.x << ' ' << near.y;
+            }
+        }
+    }
+}
+
 // Paints a mixture of everything, once as a whole and then in tiles on several threads. No pixel may differ.
 TEST(Painter, ThreadsAndTilesPaintAlike) {
     const App app("test");

@@ -20,6 +20,7 @@ constexpr double kStrokeDetail = 4;  // strokes are computed at so many times th
 constexpr double kDot = 1e-3;        // in line widths; Qt ignores dashes without length
 constexpr double kLongDash = 1e9;    // Qt gets lost in much longer ones
 constexpr double kMostDashes = 4e4;  // and gaps; lines with more become solid
+constexpr double kThick = 10;        // in pixels; gaps in thinner strokes can't be seen
 
 bool isPlace(Point p) { return std::abs(p.x) < kFarthest && std::abs(p.y) < kFarthest; }  // false for NaN
 
@@ -293,6 +294,95 @@ static void setDashes(QPainterPathStroker& stroker, const Path& path, const Stro
     if (std::isfinite(phase)) stroker.setDashOffset(phase);
 }
 
+// Where a thick line turns back into itself, a single outline of it would have gaps. With round ends and joins, it
+// looks the same if it is cut there.
+class LineCutter {
+public:
+    explicit LineCutter(double width) : width_(width) {}
+
+    void moveTo(Point p) {
+        result.moveTo(start_ = last_ = p);
+        firstWay_ = lastWay_ = {};
+        isCut_ = false;
+    }
+    void lineTo(Point p) {
+        follow(wayTo(p), wayTo(p));
+        result.lineTo(last_ = p);
+    }
+    void curveTo(Point after, Point before, Point to) {
+        const Curve curve(last_, after, before, to);
+        const int count = curve.lines();
+        Point from = last_, first, way;
+        bool isSharp = false;
+        for (int i = 1; i <= count; ++i) {
+            const Point p = curve.at(static_cast<double>(i) / count), next = {p.x - from.x, p.y - from.y};
+            from = p;
+            if (next == Point()) continue;
+            isSharp |= isSharpTurn(way, next);
+            if (first == Point()) first = next;
+            way = next;
+        }
+        if (isSharp) {
+            for (int i = 1; i < count; ++i) lineTo(curve.at(static_cast<double>(i) / count));
+            return lineTo(to);
+        }
+        follow(first, way);
+        result.curveTo(after, before, last_ = to);
+    }
+    void close() {
+        const Point way = wayTo(start_);
+        const bool isSharp = way == Point() ? isSharpTurn(lastWay_, firstWay_)
+                                            : isSharpTurn(lastWay_, way) || isSharpTurn(way, firstWay_);
+        if (isCut_ || isSharp) {
+            lineTo(start_);
+        } else {
+            result.close();
+        }
+        last_ = start_;
+    }
+
+    Path result;
+
+private:
+    Point wayTo(Point p) const { return {p.x - last_.x, p.y - last_.y}; }
+    bool isSharpTurn(Point way, Point next) const {
+        const double angle = std::atan2(way.x * next.y - way.y * next.x, way.x * next.x + way.y * next.y);
+        const double shorter = std::min(std::hypot(way.x, way.y), std::hypot(next.x, next.y));
+        return shorter < width_ * std::tan(std::abs(angle) / 2);
+    }
+    // A line or curve begins and ends with these ways.
+    void follow(Point first, Point last) {
+        if (first == Point()) return;
+        if (isSharpTurn(lastWay_, first)) {
+            result.moveTo(last_);
+            isCut_ = true;
+        }
+        if (firstWay_ == Point()) firstWay_ = first;
+        lastWay_ = last;
+    }
+
+    const double width_;
+    Point start_, last_, firstWay_, lastWay_;  // of the current figure
+    bool isCut_ = false;
+};
+
+static Path cutAtSharpTurns(const Path& path, double width) {
+    LineCutter cutter(width);
+    const auto elements = path.elements();
+    for (size_t i = 0; i < elements.size(); ++i) {
+        switch (elements[i].kind) {
+            case 'M': cutter.moveTo(elements[i].p); break;
+            case 'L': cutter.lineTo(elements[i].p); break;
+            case 'C':
+                cutter.curveTo(elements[i].p, elements[i + 1].p, elements[i + 2].p);
+                i += 2;
+                break;
+            case 'Z': cutter.close(); break;
+        }
+    }
+    return std::move(cutter.result);
+}
+
 Path strokedPath(const Path& path, const Stroke& stroke, double scale) {
     if (!(stroke.width > 0 && stroke.width < kFarthest)) return {};
     if (Path simple = simpleStrokes(path.elements(), stroke); !simple.empty()) return simple;
@@ -305,8 +395,10 @@ Path strokedPath(const Path& path, const Stroke& stroke, double scale) {
     stroker.setJoinStyle(kJoins[std::clamp(stroke.join, 0, 2)]);
     stroker.setMiterLimit(stroke.miter);
     if (!stroke.dash.empty()) setDashes(stroker, path, stroke);
+    const bool isRound = stroke.cap == Stroke::RoundCap && stroke.join == Stroke::RoundJoin && stroke.dash.empty();
+    const Path line = isRound && stroke.width * scale > kThick ? cutAtSharpTurns(path, stroke.width) : path;
     Path result;
-    result.add(fromQt(stroker.createStroke(pathToStroke(path, stroke.width, size, stroke.cap != Stroke::Butt))),
+    result.add(fromQt(stroker.createStroke(pathToStroke(line, stroke.width, size, stroke.cap != Stroke::Butt))),
                {1 / size, 0, 0, 1 / size, 0, 0});
     return result;
 }
