@@ -1299,4 +1299,13 @@ TEST_F(SlideShow, ALogoStillGrowsOnItsPhotoThoughThatIsNoLongerTheLastOne) {
     EXPECT_THAT(size.CopyKeyTimes(), testing::ElementsAre(13'000, 14'000));
 }
 
+TEST_F(SlideShow, ACaptionThatReachedOverTheNextPhotoDoesntReachOverTheClosingTitle) {
+    for (const char* name : {"титул", "подпись", "c", "d"}) Composition().DeleteObject(*find(name));
+    find("a")->duration = 5000;
+    Add<MVObjectText>("титр", 1000, 5700);
+    Add<MVObjectText>("конец", 8000, 12'000);
+    EXPECT_EQ(DeleteSlide(task, session, SlideOf("b")), LResult::Done);
+    EXPECT_EQ(GetTimeSpan(*find("титр")), (MVTimeSpan{1000, 4000})) << times();
+}
+
 }  // namespace

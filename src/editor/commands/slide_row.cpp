@@ -858,11 +858,13 @@ double MVSlideRow::GetRestOverNext(const MVObject& object, const MVSlideRange& h
         (FadesOverSamePicture(page + 1) || (!show_.HasSameNext(page) && HasEarlyCaptions(page + 1, &object)));
     const double fade = isCovered ? 0 : GetFadeOut(page);
     if (endedWithPhoto) return fade;
-    // What was dragged somewhat beyond its page keeps that, unless its page was the last one, or is that now. Neither
-    // was it dragged if it lasted until the next photo had faded in, which is now deleted.
+    // What was dragged somewhat beyond its page keeps that, unless its page was the last one, or is that now, or a
+    // title follows in place of a photo. It wasn't dragged if it lasted until the next photo had faded in, which is now
+    // deleted.
     const double lostFade = home.last < show_.pages.size() ? show_.pages[home.last].lostFade : 0;
     const bool wasDragged = lostFade == 0 || std::abs(rest - lostFade) > kBesideFade;
-    const bool keepsBeside = wasDragged && home.last != show_.CountPages() && !isLast && beside >= show_.tolerance;
+    const bool keepsBeside = wasDragged && home.last != show_.CountPages() && !isLast && beside >= show_.tolerance &&
+                             (GetSource(page + 1).HasPhoto() || !show_.pages[home.last].HasPhoto());
     // It was put by eye, and still stays for a fade, like what ends with its page.
     if (keepsBeside && beside < kBesideFade && fade > 0) return fade + beside;
     return std::min(rest, fade + (keepsBeside ? beside : 0));
