@@ -1581,6 +1581,15 @@ TEST_F(SlideShow, APhotoFadesInOverASmallPictureInFrontOfALogo) {
     EXPECT_LT(place("подпись"), place("b"));
 }
 
+// Its fade-out was cut off, for example by a film that was dropped behind it.
+TEST_F(SlideShow, APhotoStillEndsWithAHardCutWhenTheOneBeforeItGoes) {
+    MVNumberParameter& fade = find("c")->GetTransform().GetOpacity();
+    fade.SetKeyAtTime(1, 4000);
+    fade.SetKeyAtTime(0, 5000);
+    EXPECT_EQ(DeleteSlide(task, session, SlideOf("b")), LResult::Done);
+    EXPECT_EQ(find("c")->GetEnd(), find("d")->GetStart()) << times();
+}
+
 // It begins in the middle of "a", and ends in the middle of "b".
 TEST_F(SlideShow, WhatLiesOverHalvesOfTwoPhotosIsSeenWhereverTheseFade) {
     for (const char* name : {"a", "b", "c", "d"}) {

@@ -53,10 +53,10 @@ struct MVSlideArrangement {
     bool hasAllKeys = false;         // adds keys even for properties without any; needed if there were no slides
     bool copiesPhoto = false;        // the only photo is no background, but is copied with all that is on its page
     bool areWordsApart = false;      // the new pages already last as long as their words need: see KeepWordsApart
-    bool hasOtherPhoto = false;      // one was exchanged: captions beside it may have to wait for its fade
     bool isCopy = false;             // of a whole show, in an empty composition
     bool hasTypedEnd = false;        // the user has typed a shorter length for the end, which may cut words off
     bool keepsLengths = false;       // also if words are longer: for a part that is copied from a longer show
+    MVSlideRange exchanged;          // the pages of another photo: captions beside it may have to wait for its fade
     std::vector<MVSerial> headings;  // lie over all pages, but not over those that are pasted from their film
     std::vector<MVSerial> divided;   // objects that shall be on `ownPage` alone; copies stay on the others
     size_t ownPage = 0;

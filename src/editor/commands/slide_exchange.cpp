@@ -164,8 +164,7 @@ MVObject& ExchangePhoto(MVEditorSession& session, MVEdit& edit, const MVDeletedP
     before.MarkSlides(composition);  // an empty one may have begun with a key of the old photo
 
     MVSlideArrangement show = KeepSlides(composition);
-    show.hasOtherPhoto = true;
-    const MVSlideRange home = show.FindHome(added);
+    const MVSlideRange home = show.exchanged = show.FindHome(added);
     const bool hasNewLength =
         home.Count() > 0 && (added.GetSourceDuration() > 0 || (wasForClip && !HasWords(composition, show, home.first)));
     if (hasNewLength) {
@@ -188,7 +187,7 @@ void ReplaceFile(MVEditorSession& session, MVEdit& edit, MVObject& object, MVMed
     ReplaceSourceKeepingProperties(composition, object, file);
     if (!wasBesideCopy) return;
     MVSlideArrangement show = KeepSlides(composition);
-    show.hasOtherPhoto = true;
+    show.exchanged = show.FindHome(object);
     ArrangeObjects(session.GetProject(), composition, show);
 }
 

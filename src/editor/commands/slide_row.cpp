@@ -158,15 +158,15 @@ std::vector<MVPlacement> MVSlideRow::Place(const MVObject& object) const {
 std::optional<size_t> MVSlideRow::FindSamePage(size_t source) const {
     const size_t page = FindPage([=](size_t each) { return each == source; }), count = show_.CountPages();
     const auto isSame = [&](size_t newPage, size_t own) {
-        const bool losesPhoto = show_.pages[own].hasLostPhoto || show_.pages[own].lostFade > 0;
-        return newPage < show_.row.size() && show_.row[newPage].source == own && !losesPhoto &&
+        const MVPage& page = show_.pages[own];
+        const bool hasOtherPhoto = page.hasLostPhoto || page.lostFade > 0 || show_.exchanged.Has(own);
+        return newPage < show_.row.size() && show_.row[newPage].source == own && !hasOtherPhoto &&
                show_.row[newPage].lengths == show_.Keep(own).lengths;
     };
     const bool hasSameLast = source == 0 ? page == 0 : page > 0 && isSame(page - 1, source - 1);
     const bool hasSameNext = source + 1 >= count ? page + 1 == show_.row.size() : isSame(page + 1, source + 1);
     const bool isAlone = std::ranges::count(show_.row, source, &MVNewPage::source) == 1;
-    return show_.IsSlideShow() && !show_.hasAllKeys && !show_.hasOtherPhoto && isAlone && isSame(page, source) &&
-                   hasSameLast && hasSameNext
+    return show_.IsSlideShow() && !show_.hasAllKeys && isAlone && isSame(page, source) && hasSameLast && hasSameNext
                ? std::optional(page)
                : std::nullopt;
 }
@@ -291,7 +291,9 @@ double MVSlideRow::GetFadeOut(size_t page) const {
     const MVObject* const photo = FindPhotoOf(source);
     const bool wasBehindNext =
         source + 1 < show_.CountPages() && show_.pages[source + 1].fadeIn > 0 && !(photo && FadesOverNext(*photo));
-    const double own = wasBehindNext ? 0 : show_.pages[source].fadeOut;
+    // It is still cut off by a next photo that came there without a fade.
+    const bool isCutOff = show_.HasSameNext(page) && photo && GetTimeSpan(*photo).end < show_.pages[source].end + 1;
+    const double own = wasBehindNext || isCutOff ? 0 : show_.pages[source].fadeOut;
     const double before = next.fadeIn > 0 && isOverLast ? next.fadeIn : own;
     if (before < 1) return 0;  // keys lie between milliseconds
     const double endBefore = next.start + before;
