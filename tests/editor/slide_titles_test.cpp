@@ -1,4 +1,5 @@
 // Titles, headings, captions and logos over photos
+#include <functional>
 
 #include "editor/command_ids.h"
 #include "editor/commands/composition_commands.h"
@@ -1306,6 +1307,28 @@ TEST_F(SlideShow, ACaptionThatReachedOverTheNextPhotoDoesntReachOverTheClosingTi
     Add<MVObjectText>("конец", 8000, 12'000);
     EXPECT_EQ(DeleteSlide(task, session, SlideOf("b")), LResult::Done);
     EXPECT_EQ(GetTimeSpan(*find("титр")), (MVTimeSpan{1000, 4000})) << times();
+}
+
+TEST_F(SlideShow, AllLettersAppearThatWereStillTypedWhileTheNextPhotoFadedIn) {
+    find("a")->duration = 5000;
+    find("a")->GetTransform().GetPosition().SetKeyAtTime({0.1, 0}, 2000);
+    Add<MVObjectText>("титр", 3000, 5000);
+    const auto getProgress = [&]() -> MVNumberParameter& {
+        return static_cast<MVObjectText*>(find("титр"))->GetTextAnimParam(MVPropertyId::TextAnimation);
+    };
+    static_cast<MVObjectText*>(find("титр"))->animationMode = MVTextAnimation::Typewriter;
+    for (const double time : {0, 2000}) getProgress().SetKeyAtTime(time / 2000, time);
+    const std::function<LResult()> changes[] = {
+        [&] { return SetSlideLength(task, session, 0, 1000); },
+        [&] { return DeleteSlide(task, session, SlideOf("b")); },
+        [&] { return MoveSlide(task, session, SlideOf("a"), SlideOf("d")); },
+    };
+    for (const auto& change : changes) {
+        EXPECT_EQ(change(), LResult::Done);
+        const MVObject& title = *find("титр");
+        EXPECT_NEAR(getProgress().GetValueAtTime(title.GetLocalTime(title.GetEnd())), 1, 0.01) << times();
+        session.Undo();
+    }
 }
 
 }  // namespace

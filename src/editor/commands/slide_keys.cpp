@@ -4,6 +4,7 @@
 #include <cmath>
 #include <map>
 #include <optional>
+#include <ranges>
 #include <set>
 #include <span>
 #include <utility>
@@ -473,7 +474,7 @@ bool IsFadeIn(const MVSlideArrangement& show, size_t slide) {
 // Letters, masks and effects don't make slides, but may change from one slide to the next, or in the middle of one.
 template <class T>
 void ArrangeOther(MVAnimatedValue<T>& value, const MVSlideArrangement& show, const MVPlacement& placement,
-                  double objectEnd) {
+                  double objectEnd, double wholeEnd) {
     using Key = MVAnimationKey<T>;
     MVKeyedValue<T> old = value;
     std::vector<Key> keys;
@@ -526,6 +527,10 @@ void ArrangeOther(MVAnimatedValue<T>& value, const MVSlideArrangement& show, con
         last = &source;
     }
     const auto isLater = [&](const Key& key) { return last && key.time >= last->end - kTolerance; };
+    if (last && placement.endedThere) {  // and stayed while the next photo faded in
+        const auto isOwn = [&](const Key& key) { return isLater(key) && key.time < wholeEnd + 1; };
+        for (const Key& key : old.Keys() | std::views::filter(isOwn)) keys.emplace_back(key).time += time - last->end;
+    }
     const bool hasWayOut = !keys.empty() && keys.back().time >= time - 1;
     if (std::ranges::any_of(old.Keys(), isLater) && !hasWayOut) keepLook(last->end - 1, time - 1);  // the way to them
     std::ranges::stable_sort(keys, {}, &Key::time);
@@ -622,32 +627,20 @@ void MoveKeysOn(MVObject& part, const MVPlacement& placement) {
     }
 }
 
+std::vector<MVAnimationBase*> ListOthers(MVObject& object) {  // than its looks
+    std::vector<MVAnimationBase*> others = CollectParameters(object);
+    for (const MVSlideLook& look : kSlideLooks) std::erase(others, FindLook(object, look.id));
+    return others;
+}
+
 // Never 0
 uint32_t GetMarkOfTime(double time) {
     constexpr uint32_t kCount = kPhotoMark / GetPhotoMark(1);
     return GetPhotoMark(1 + static_cast<uint32_t>(std::llround(std::max(time, 0.0))) % kCount);
 }
 
-}  // namespace
-
-void PutOnMilliseconds(MVAnimationBase& look) {
-    const MVKeyList keys = look.KeyList();
-    double next = HUGE_VAL;
-    for (size_t i = keys.size(); i-- > 0;) next = keys[i].time = std::min(std::round(keys[i].time), next - 1);
-}
-
-void DropWaysToDeleted(MVObject& object) {
-    for (const MVSlideLook& look : kSlideLooks) {
-        MVAnimationBase* const parameter = FindLook(object, look.id);
-        if (!parameter) continue;
-        VisitParameter(*parameter, [](auto& value) {
-            if (value.HasKeys() && value.Keys().back().flags & kLedToDeleted) value.RemoveKey(value.Keys().back());
-        });
-    }
-}
-
-void PlaceObject(MVObject& object, const MVTimeSpan& span, const MVSlideArrangement& show,
-                 const MVPlacement& placement) {
+void PlaceWithKeys(MVObject& object, const MVTimeSpan& span, const MVSlideArrangement& show,
+                   const MVPlacement& placement) {
     if (placement.losesNextPose) DropWaysToDeleted(object);
     if (placement.movesOn) {
         MoveKeysOn(object, placement);
@@ -714,6 +707,7 @@ void PlaceObject(MVObject& object, const MVTimeSpan& span, const MVSlideArrangem
     }
     std::vector<MVAnimationBase*> others = CollectParameters(object);
     std::erase_if(others, [&](MVAnimationBase* each) { return allFades.contains(each); });
+    const double wholeEnd = GetTimeSpan(object).end;
     for (const MVSlideLook& look : kSlideLooks) {
         MVAnimationBase* const parameter = FindLook(object, look.id);
         if (!parameter || allFades.contains(parameter)) continue;
@@ -758,7 +752,7 @@ void PlaceObject(MVObject& object, const MVTimeSpan& span, const MVSlideArrangem
             }
             if (mayBeOnWay && staysInPlace) BeginWaysOnPages(*parameter, object.origin, show, span, placement);
             if (isOnSeveral ? parameter->HasKeys() : !mayGoOn && HasKeysBehind(*parameter, end))
-                arrange(*parameter, [&](auto& value) { ArrangeOther(value, show, placement, span.end); });
+                arrange(*parameter, [&](auto& value) { ArrangeOther(value, show, placement, span.end, wholeEnd); });
         }
     }
     const int64_t length = object.duration;
@@ -767,6 +761,34 @@ void PlaceObject(MVObject& object, const MVTimeSpan& span, const MVSlideArrangem
         KeepChangesAtEnd(object, others, static_cast<double>(object.duration - length));
         FitKeys(object, others, isOnFadingPage ? static_cast<double>(length) : placement.from.GetLength());
     }
+}
+
+}  // namespace
+
+void PutOnMilliseconds(MVAnimationBase& look) {
+    const MVKeyList keys = look.KeyList();
+    double next = HUGE_VAL;
+    for (size_t i = keys.size(); i-- > 0;) next = keys[i].time = std::min(std::round(keys[i].time), next - 1);
+}
+
+void DropWaysToDeleted(MVObject& object) {
+    for (const MVSlideLook& look : kSlideLooks) {
+        MVAnimationBase* const parameter = FindLook(object, look.id);
+        if (!parameter) continue;
+        VisitParameter(*parameter, [](auto& value) {
+            if (value.HasKeys() && value.Keys().back().flags & kLedToDeleted) value.RemoveKey(value.Keys().back());
+        });
+    }
+}
+
+void PlaceObject(MVObject& object, const MVTimeSpan& span, const MVSlideArrangement& show,
+                 const MVPlacement& placement) {
+    const auto length = static_cast<double>(object.duration);
+    PlaceWithKeys(object, span, show, placement);
+    const bool hasLast = !placement.slides.empty() && show.slides[placement.slides.back().source].end > span.end - 1;
+    const bool isWhole = hasLast && placement.from.start < span.start + 1;
+    // It may no longer stay until the next photo has faded in.
+    if (isWhole && !object.GetSourceDuration()) FitKeys(object, ListOthers(object), length);
 }
 
 void SetEnd(MVObject& object, int64_t end) {
