@@ -295,7 +295,8 @@ static void setDashes(QPainterPathStroker& stroker, const Path& path, const Stro
 }
 
 // Where a thick line turns back into itself, a single outline of it would have gaps. With round ends and joins, it
-// looks the same if it is cut there.
+// looks nearly the same if it is cut there. Only nearly, since the painter adds up what two outlines cover at a common
+// edge.
 class LineCutter {
 public:
     explicit LineCutter(double width) : width_(width) {}
@@ -306,33 +307,29 @@ public:
         isCut_ = false;
     }
     void lineTo(Point p) {
-        follow(wayTo(p), wayTo(p));
+        follow(makeWay(last_, p));
         result.lineTo(last_ = p);
     }
     void curveTo(Point after, Point before, Point to) {
         const Curve curve(last_, after, before, to);
         const int count = curve.lines();
-        Point from = last_, first, way;
-        bool isSharp = false;
-        for (int i = 1; i <= count; ++i) {
-            const Point p = curve.at(static_cast<double>(i) / count), next = {p.x - from.x, p.y - from.y};
-            from = p;
-            if (next == Point()) continue;
-            isSharp |= isSharpTurn(way, next);
-            if (first == Point()) first = next;
-            way = next;
+        Way whole, last;
+        for (int i = 0; i < count; ++i) {
+            const Way way = makeWay(curve.at(static_cast<double>(i) / count), curve.at((i + 1.0) / count));
+            if (way.length == 0) continue;
+            if (whole.length == 0) whole.first = way.first;
+            whole.last = way.last;
+            whole.length += way.length;
+            whole.isTight |= isSharpTurn(last, way);
+            last = way;
         }
-        if (isSharp) {
-            for (int i = 1; i < count; ++i) lineTo(curve.at(static_cast<double>(i) / count));
-            return lineTo(to);
-        }
-        follow(first, way);
+        follow(whole);
         result.curveTo(after, before, last_ = to);
     }
     void close() {
-        const Point way = wayTo(start_);
-        const bool isSharp = way == Point() ? isSharpTurn(lastWay_, firstWay_)
-                                            : isSharpTurn(lastWay_, way) || isSharpTurn(way, firstWay_);
+        const Way way = makeWay(last_, start_);
+        const bool isSharp = way.length == 0 ? isSharpTurn(lastWay_, firstWay_)
+                                             : isSharpTurn(lastWay_, way) || isSharpTurn(way, firstWay_);
         if (isCut_ || isSharp) {
             lineTo(start_);
         } else {
@@ -344,25 +341,34 @@ public:
     Path result;
 
 private:
-    Point wayTo(Point p) const { return {p.x - last_.x, p.y - last_.y}; }
-    bool isSharpTurn(Point way, Point next) const {
-        const double angle = std::atan2(way.x * next.y - way.y * next.x, way.x * next.x + way.y * next.y);
-        const double shorter = std::min(std::hypot(way.x, way.y), std::hypot(next.x, next.y));
-        return shorter < width_ * std::tan(std::abs(angle) / 2);
+    struct Way {  // of a line or curve
+        Point first, last;
+        double length = 0;
+        bool isTight = false;  // it turns sharply on the way
+    };
+    static Way makeWay(Point from, Point to) {
+        const Point way = {to.x - from.x, to.y - from.y};
+        return {way, way, std::hypot(way.x, way.y)};
     }
-    // A line or curve begins and ends with these ways.
-    void follow(Point first, Point last) {
-        if (first == Point()) return;
-        if (isSharpTurn(lastWay_, first)) {
+    bool isSharpTurn(const Way& way, const Way& next) const {
+        if (way.length == 0 || next.length == 0) return false;
+        const Point a = way.last, b = next.first;
+        const double angle = std::abs(std::atan2(a.x * b.y - a.y * b.x, a.x * b.x + a.y * b.y));
+        return way.isTight || next.isTight || std::min(way.length, next.length) < width_ * std::tan(angle / 2);
+    }
+    void follow(const Way& way) {
+        if (way.length == 0) return;
+        if (isSharpTurn(lastWay_, way)) {
             result.moveTo(last_);
             isCut_ = true;
         }
-        if (firstWay_ == Point()) firstWay_ = first;
-        lastWay_ = last;
+        if (firstWay_.length == 0) firstWay_ = way;
+        lastWay_ = way;
     }
 
     const double width_;
-    Point start_, last_, firstWay_, lastWay_;  // of the current figure
+    Point start_, last_;
+    Way firstWay_, lastWay_;  // of the current figure
     bool isCut_ = false;
 };
 
