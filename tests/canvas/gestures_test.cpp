@@ -1317,6 +1317,28 @@ TEST_F(Gestures, AnAreaSelectsWhatItTouches) {
     EXPECT_THAT(path.GetSelection(), ElementsAre(0, 0, 0, 1)) << "another one begins anew";
 }
 
+TEST_F(Gestures, NoAnimationIsOfferedForACaptionWhosePhotoHasJustFadedIn) {
+    int questions = 0;
+    const LConnection asked = session.requests.Take<editor::AskUser>([&](const editor::AskUser&) { ++questions; });
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    Composition().duration = 8000;
+    for (const char* name : {"a", "b"}) {
+        const MVImageSource photo(name, LImageFormat(PixelBGR24, 1600, 900));
+        MVObject& shown = Composition().InsertChild(0, photo.CreateObject());
+        shown.duration = 4000;
+        if (*name == 'b') shown.origin = 4000;
+    }
+    for (const double time : {0, 1000}) Object(0).GetTransform().GetOpacity().SetKeyAtTime(time / 1000, time);
+    MVObject& caption = Composition().InsertChild(0, std::make_unique<MVObjectShape>("титр"));
+    caption.origin = caption.duration = 4000;
+    static_cast<MVObjectShape&>(caption).GetVertexPath().SetRectangle(-0.1, -0.1, 0.2, 0.2);
+    session.SetCurrentTime(5000);
+    Drag({0, 0}, {{0.3, 0.2}});
+    EXPECT_EQ(questions, 0);
+    EXPECT_NEAR(Place(caption).y, 0.2, 0.002);
+}
+
 TEST_F(Gestures, AnimationIsOfferedOnceAndThenFollowsTheKeys) {
     int questions = 0;
     const LConnection asked = session.requests.Take<editor::AskUser>([&](const editor::AskUser& question) {

@@ -6,6 +6,7 @@
 
 #include "canvas/edited_paths.h"
 #include "editor/commands/object_commands.h"
+#include "editor/commands/slide_arrangement.h"
 #include "editor/commands/slide_flags.h"
 #include "editor/enable_animation.h"
 #include "editor/write_value.h"
@@ -77,7 +78,12 @@ void MVTransformDrag::OfferKeys() {
     // Of several objects, some may not be there.
     const auto canAnimate = [&](const MVObject& object, double time) {
         const MVSourceComposition& composition = *view_.session.GetComposition();
-        return composition.IsObjectThere(object, composition.currentTime) && CanAnimateChange(object, time);
+        // A caption may have begun while the photo of its slide was still fading in.
+        const bool isOnlyFadedIn =
+            view_.session.showsStoryboard &&
+            composition.currentTime <= FindSeenTime(composition, static_cast<double>(object.GetStart()));
+        return composition.IsObjectThere(object, composition.currentTime) && CanAnimateChange(object, time) &&
+               !isOnlyFadedIn;
     };
     bool lacksKeys = false;
     ForEach([&](const MVObject& object, const Dragged& dragged, double time) {
