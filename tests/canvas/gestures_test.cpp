@@ -1324,7 +1324,7 @@ TEST_F(Gestures, NoAnimationIsOfferedForACaptionWhosePhotoHasJustFadedIn) {
     Composition().RemoveChildren();
     Composition().duration = 8000;
     for (const char* name : {"a", "b"}) {
-        const MVImageSource photo(name, LImageFormat(PixelBGR24, 1600, 900));
+        MVImageSource photo(name, LImageFormat(PixelBGR24, 1600, 900));
         MVObject& shown = Composition().InsertChild(0, photo.CreateObject());
         shown.duration = 4000;
         if (*name == 'b') shown.origin = 4000;
