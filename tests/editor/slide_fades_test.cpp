@@ -647,6 +647,8 @@ TEST_F(SlideShow, CaptionsStayWhileTheNextPhotoFadesInUnlessItHasOthersThere) {
     Composition().duration = 15'000;
     Add<MVObjectShape>("стрелка", 0, 5000);
     Add<MVObjectText>("Лето", 0, 5000);
+    Add<MVObjectShape>("луч", 0, 5000);  // from the top to the bottom: it is no caption
+    static_cast<MVObjectShape*>(find("луч"))->GetVertexPath().SetRectangle(-0.2, -0.6, 0.4, 1.2);
     for (const int start : {0, 10'000}) {  // each slide has the same logo
         MVObject& logo = Composition().InsertChild(0, MVImageSource("/logo.png", kPhoto).CreateObject());
         SetTimeSpan(logo, start, start + 5000);
@@ -655,6 +657,7 @@ TEST_F(SlideShow, CaptionsStayWhileTheNextPhotoFadesInUnlessItHasOthersThere) {
     for (const double end : {6000, 5000, 6000}) {
         EXPECT_EQ(MoveSlide(task, session, 1, 3), LResult::Done);
         for (const char* name : {"стрелка", "Лето"}) EXPECT_EQ(GetTimeSpan(*find(name)), (MVTimeSpan{0, end}));
+        EXPECT_EQ(find("луч")->GetEnd(), 6000);
         session.Undo();
         if (end == 5000) {
             find("Осень")->GetTransform().GetPosition().constant = {0, 0.4};  // at another place

@@ -204,10 +204,11 @@ double FindEndOfCaptions(const MVSourceComposition& composition, const MVPage& p
 
 double GetFadeForCaptions(const MVSourceComposition& composition, const MVSlideArrangement& show, size_t page,
                           const std::vector<MVObject*>& added) {
-    const bool areLines = std::ranges::all_of(added, [](const MVObject* object) { return IsLine(*object); });
+    const bool mayLieBelow =
+        std::ranges::all_of(added, [](const MVObject* object) { return MayLieBelowText(*object); });
     const auto coversFade = [&](const MVObject& object) {  // also if it would wait for its photo elsewhere
         return std::ranges::count(added, &object) == 0 && !IsNeverSeen(object) && !IsPicture(object) &&
-               IsLine(object) == areLines && show.FindHome(object).first == page + 1 &&
+               MayLieBelowText(object) == mayLieBelow && show.FindHome(object).first == page + 1 &&
                (GetWaitForFade(object) > 0 || IsBeforePhoto(composition, show.pages[page + 1], object));
     };
     const bool isCovered = page + 1 < show.pages.size() && std::ranges::any_of(composition.Objects(), coversFade);

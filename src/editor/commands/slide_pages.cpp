@@ -528,9 +528,11 @@ bool Overlap(const MVObject& object, const MVObject& other) {
     return a == b || (a.left < b.right && b.left < a.right && a.top < b.bottom && b.top < a.bottom);
 }
 
-bool IsLine(const MVObject& object) {
+bool MayLieBelowText(const MVObject& object) {
     const auto* const shape = As<MVObjectShape>(&object);
-    return shape && shape->fillKind == MVObjectShape::None;
+    if (shape && shape->fillKind == MVObjectShape::None) return true;
+    const MVRectangle box = FindBox(object);
+    return (shape || object.Type() == MVNodeType::CompositionObject) && box.top <= -0.5 && box.bottom >= 0.5;
 }
 
 double GetSlideStart(const MVObject& object) {

@@ -108,7 +108,8 @@ MVTimeSpan FindUncoveredTime(const MVSourceComposition& composition, const MVObj
 MVRectangle FindBox(const MVObject& object, int64_t time);    // of the object
 MVRectangle FindBox(const MVObject& object);                  // in the middle of its time: it may fly in, and out
 bool Overlap(const MVObject& object, const MVObject& other);  // then, if they were there together
-bool IsLine(const MVObject& object);  // such as a way on a map, or a frame: it makes no text illegible
+// Such as a way on a map, a frame, or a ray of light from top to bottom: it makes no text illegible.
+bool MayLieBelowText(const MVObject& object);
 
 // When titles begin that are seen without a photo
 std::vector<double> FindStartsOfTitles(const MVSourceComposition& composition);

@@ -736,7 +736,7 @@ bool MVSlideRow::HasEarlyCaptions(size_t page, const MVObject* last) const {
     const auto [first, end] = captions_.equal_range(show_.row[page].source);
     return std::any_of(first, end, [&](const auto& each) {
         return (page == 0 || !HasPartOn(page - 1, *each.second)) &&
-               (!last || (Overlap(*each.second, *last) && IsLine(*each.second) == IsLine(*last)));
+               (!last || (Overlap(*each.second, *last) && MayLieBelowText(*each.second) == MayLieBelowText(*last)));
     });
 }
 
