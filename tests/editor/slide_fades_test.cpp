@@ -1609,6 +1609,10 @@ TEST_F(SlideShow, WhatLiesOverHalvesOfTwoPhotosIsSeenWhereverTheseFade) {
     for (const char* name : {"a", "b"}) EXPECT_LT(place("пузыри"), place(name));
     EXPECT_EQ(MoveSlide(task, session, 0, SlideOf("a")), LResult::Done);
     EXPECT_EQ(find("пузыри")->GetEnd(), find("d")->GetStart() + 1000) << times();
+    UndoAll();
+    SetTimeSpan(*find("пузыри"), 2500, 5500);  // it only reaches over "b"
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("d"), SlideOf("b")), LResult::Done);
+    EXPECT_LT(place("пузыри"), place("d")) << times();
 }
 
 TEST_F(SlideShow, ACaptionFadesOutWithItsPhotoBesideAHeading) {

@@ -103,6 +103,7 @@ bool HasOnlyPhotosBefore(const MVSourceComposition& composition, const MVObject&
 }  // namespace
 
 void MVSlideBorders::Add(MVObject& object, const MVPlacement& place, const MVTimeSpan& span) {
+    before_[&object] = span;
     const bool isOverNext = place.fadeOut > 0 && !IsNeverSeen(object);
     const bool isOnTitle = place.pages.Count() == 1 && !show_.pages[show_.row[place.pages.first].source].photo;
     const bool beginsIt = isOnTitle && std::abs(GetTimeSpan(object).start - show_.GetStart(place.pages.first)) < 1;
@@ -158,6 +159,7 @@ void MVSlideBorders::FadeOverPhoto(MVObject& last, MVObject& next, size_t page) 
     PutBeside(composition_, inFront ? FindFrontOf(composition_, last, next, !show_.HasSameNext(page - 1)) : last, next,
               inFront);
     if (inFront) PutGroundsBehind(composition_, last, next);
+    if (inFront && !show_.HasSameNext(page - 1)) PutTitlesInFront(last, next);
     for (const bool isBehind : {false, true}) {
         std::erase_if(beside[isBehind], [&](const MVObject* other) {
             return (composition_.IndexOfChild(*other) < composition_.IndexOfChild(last)) == inFront;
@@ -166,4 +168,18 @@ void MVSlideBorders::FadeOverPhoto(MVObject& last, MVObject& next, size_t page) 
     }
     const std::vector<MVObject*> objects = composition_.ListObjects();
     hidden_.insert(objects.begin() + static_cast<ptrdiff_t>(composition_.IndexOfChild(next)) + 1, objects.end());
+}
+
+void MVSlideBorders::PutTitlesInFront(const MVObject& last, const MVObject& next) {
+    const std::vector<MVObject*> objects = composition_.ListObjects();
+    const double fadeEnd = std::max(GetTimeSpan(last).end, GetSeenTime(next));
+    std::vector<const MVObject*> titles;
+    for (size_t i = composition_.IndexOfChild(next) + 1; i < composition_.IndexOfChild(last); ++i) {
+        const MVObject& object = *objects[i];
+        const MVTimeSpan span = GetTimeSpan(object);
+        const bool isOverBoth = span.start < GetTimeSpan(next).start && span.end > fadeEnd + show_.tolerance;
+        const bool wasHidden = GetSharedTime(before_[&object], before_[&next]) > 0;
+        if (isOverBoth && !wasHidden && !IsNeverSeen(object) && !IsPicture(object)) titles.push_back(&object);
+    }
+    if (!titles.empty()) composition_.MoveInOrder(titles, next, false);
 }

@@ -19,6 +19,8 @@ public:
 
 private:
     void FadeOverPhoto(MVObject& last, MVObject& next, size_t page);
+    // A title that goes on over the next photo is seen there, unless that has hidden it before.
+    void PutTitlesInFront(const MVObject& last, const MVObject& next);
 
     MVSourceComposition& composition_;
     const MVSlideArrangement& show_;
@@ -29,5 +31,6 @@ private:
     std::map<size_t, MVObject*> drawn_;   // what goes on behind a page without a photo
     std::optional<double> front_;         // when the photo in front of the next one began
     int laterInFront_ = 0;                // how many more photos lie in front of earlier ones than of later ones
-    std::set<const MVObject*> hidden_;    // what lies behind a photo that fades in over others
+    std::map<const MVObject*, MVTimeSpan> before_;  // when objects were there until now
+    std::set<const MVObject*> hidden_;              // what lies behind a photo that fades in over others
 };
