@@ -76,7 +76,6 @@ MVSlideRow::MVSlideRow(const MVSourceComposition& composition, const MVSlideArra
     : composition_(composition), show_(show), gap_(gap) {
     for (const MVObject& object : composition.Objects()) {
         const MVSlideRange home = show.FindHome(object);
-        for (size_t i = home.first; object.flags & kWasOnAll && i < home.last; ++i) titled_.emplace(i, object.Type());
         const bool isOnPage = home.Count() > 0 && show.pages[home.first].photo != object.Serial();
         if (isOnPage && !IsNeverSeen(object)) NoteStart(object, home.first);
     }
@@ -395,21 +394,9 @@ bool MVSlideRow::IsWithin(size_t page, const MVSlideRange& home) const {
            show_.pages[after].ShowsPhoto();
 }
 
-bool MVSlideRow::IsBehindTitled(size_t page, const MVObject& title) const {
-    const size_t first = FindNewPhotos(page).first;
-    return first > 0 && titled_.contains({show_.row[first - 1].source, title.Type()});
-}
-
-bool MVSlideRow::IsBesideTitled(size_t page, const MVObject& title) const {
-    const size_t next = FindNewPhotos(page).last;
-    return IsBehindTitled(page, title) ||
-           (next < show_.row.size() && titled_.contains({show_.row[next].source, title.Type()}));
-}
-
-bool MVSlideRow::NeedsTitle(size_t page, const MVObject& title, const MVSlideRange& home) const {
+bool MVSlideRow::IsInFrontOf(size_t page, const MVSlideRange& home) const {
     const auto [first, next] = FindNewPhotos(page);
-    const bool isNew = first != next && !IsBehindTitled(page, title);
-    return isNew && next < show_.row.size() && home.Has(show_.row[next].source);
+    return first != next && next < show_.row.size() && home.Has(show_.row[next].source);
 }
 
 bool MVSlideRow::MayGoOn(const MVObject& object, const MVSlideRange& home) const {
@@ -435,9 +422,9 @@ std::vector<size_t> MVSlideRow::ListPagesWith(const MVObject& object, const MVSl
     bool isOnLastPhoto = false;
     for (size_t i = 0; i < show_.row.size(); ++i) {
         const bool follows = !pages.empty() && pages.back() + 1 == i;
-        const bool goesOnThere = wasOnAll && (follows || (isOnLastPhoto && !IsBesideTitled(i, object)));
+        const bool goesOnThere = wasOnAll && (follows || isOnLastPhoto);
         const bool isWithin = isHeading && IsWithin(i, home);
-        const bool beginsThere = !isClip && (isWithin || (wasOnAll && NeedsTitle(i, object, home)));
+        const bool beginsThere = !isClip && (isWithin || (wasOnAll && IsInFrontOf(i, home)));
         const bool isOnNewPhoto = show_.row[i].isNewPhoto && (isOnAll || goesOnThere || beginsThere);
         const bool isThere = home.Has(show_.row[i].source) || isOnNewPhoto;
         if (GetSource(i).ShowsPhoto()) isOnLastPhoto = isThere;

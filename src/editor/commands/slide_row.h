@@ -72,10 +72,7 @@ private:
     MVSlideRange FindNewPhotos(size_t page) const;  // that follow each other there; an empty range if it has none
     // True if it is new, and what lies there over the photos on both sides also lies on it.
     bool IsWithin(size_t page, const MVSlideRange& home) const;
-    bool IsBehindTitled(size_t page, const MVObject& title) const;  // with all new photos beside it
-    bool IsBesideTitled(size_t page, const MVObject& title) const;  // or in front of such a page
-    // True if it is new, behind a page on which the title of the show was deleted, and in front of one of its pages.
-    bool NeedsTitle(size_t page, const MVObject& title, const MVSlideRange& home) const;
+    bool IsInFrontOf(size_t page, const MVSlideRange& home) const;  // true if it is new, and the next old one is there
     // True for a nested composition that lasts for all of its new pages: rain goes on over these, unlike a film. But an
     // animated title would be missing on the last ones.
     bool MayGoOn(const MVObject& object, const MVSlideRange& home) const;
@@ -153,8 +150,6 @@ private:
     const double gap_;
     std::vector<double> starts_;   // of the new pages, and the end
     double pagesEnd_ = show_.end;  // of the existing ones
-    // Existing pages on which something is left that was on all of them, and its type: a badge isn't the title.
-    std::set<std::pair<size_t, MVNodeType>> titled_;
     struct Start {
         double time = 0;
         double own = 0;  // see GetOwnTime
