@@ -22,8 +22,7 @@ std::vector<MVAnswer> ListAnswers(const MVSourceComposition& pasted) {
     return std::ranges::any_of(answers, waits) ? answers : std::vector<MVAnswer>();
 }
 
-bool LetAnswersWait(MVProject& project, MVSourceComposition& composition, const std::vector<MVAnswer>& answers,
-                    const MVSlideArrangement& before) {
+bool LetAnswersWait(MVProject& project, MVSourceComposition& composition, const std::vector<MVAnswer>& answers) {
     constexpr double kShortest = 1000;  // in milliseconds
     std::vector<std::pair<MVObject*, MVTimeSpan>> waiting;
     for (const MVAnswer& answer : answers) {
@@ -34,7 +33,7 @@ bool LetAnswersWait(MVProject& project, MVSourceComposition& composition, const 
         waiting.push_back({object, {start, start + static_cast<double>(answer.length)}});
     }
     MVSlideArrangement show = KeepSlides(composition);
-    if (waiting.empty() || show.pages.empty() || show.pages.size() != before.pages.size()) return false;
+    if (waiting.empty() || show.pages.empty()) return false;
     const size_t page = show.FindFirstPage(GetTimeSpan(*waiting[0].first));
     const double pageEnd = show.pages[page].end;
     double end = pageEnd;
@@ -45,8 +44,6 @@ bool LetAnswersWait(MVProject& project, MVSourceComposition& composition, const 
         const MVObject* const photo = composition.FindObject(show.pages[page].photo);
         if (photo && photo->GetSourceDuration() > 0) return false;
         show.row[page].SetLength(end - show.pages[page].start);
-        // The last slide may have got longer for the words, which now end on their own one.
-        if (page + 1 < show.row.size()) show.row.back().SetLength(before.row.back().GetLength());
         ArrangeObjects(project, composition, show);
     }
     for (const auto& [object, span] : waiting) {

@@ -13,6 +13,5 @@ struct MVAnswer {
 std::vector<MVAnswer> ListAnswers(const MVSourceComposition& pasted);
 
 // Call it when the words have their place. The slide lasts longer if that is needed, but a clip has its own length.
-// `before` is the show without the words. False if nothing waits for them.
-bool LetAnswersWait(MVProject& project, MVSourceComposition& composition, const std::vector<MVAnswer>& answers,
-                    const MVSlideArrangement& before);
+// False if nothing waits for them.
+bool LetAnswersWait(MVProject& project, MVSourceComposition& composition, const std::vector<MVAnswer>& answers);

@@ -242,15 +242,6 @@ bool ChangesOnPage(MVObject& object, const MVSlideArrangement& show) {
     return false;
 }
 
-// True for a voice from the timeline that is heard on several photos, and now begins with the first one. There, it
-// would be taken for what is told about all of them.
-bool BecomesTale(const MVSlideArrangement& show, const MVMusic& voice, double newStart) {
-    const MVTimeSpan span = voice.GetSpan();
-    if (voice.isWords || IsStereo(*voice.sounds[0]) || show.FindHome(span).Count() == 0) return false;
-    const auto before = std::span(show.pages).first(show.FindFirstPage(span));
-    return std::ranges::any_of(before, &MVPage::HasPhoto) && newStart < show.begin + show.tolerance;
-}
-
 // Finds the new places of all objects, which also remember what they are if nothing else will tell it there.
 std::vector<Move> PlanMoves(const MVSourceComposition& composition, const MVSlideArrangement& show,
                             const MVSlideRow& row, const std::vector<MVMusic>& allMusic) {
@@ -259,10 +250,6 @@ std::vector<Move> PlanMoves(const MVSourceComposition& composition, const MVSlid
         for (MVObject* const sound : music.sounds) {
             if (AreSongs(music)) sound->flags |= kIsSong;  // it may get as short as words
             moves.push_back({sound, GetTimeSpan(*sound), row.PlaceSound(*sound, music, allMusic)});
-        }
-        const std::vector<MVPlacement>& places = moves[moves.size() - music.sounds.size()].places;
-        if (!places.empty() && BecomesTale(show, music, places[0].to.start)) {
-            for (MVObject* const sound : music.sounds) sound->flags |= kIsWords;
         }
     }
     const auto showsPhoto = [&](const MVNewPage& page) { return show.pages[page.source].ShowsPhoto(); };

@@ -827,10 +827,8 @@ void PlaceInShow(MVEditorSession& session, MVEdit& edit, const std::vector<MVObj
         composition.currentTime = FindSeenTime(composition, placed.start);
         if (hasPages) last = {composition.Serial(), placed.start, placed.end};
     }
-    const MVSlideArrangement silent = answers.empty() ? MVSlideArrangement() : KeepSlides(composition);
     PutSoundsOnSlide(project, composition, pasted.objects);  // those that came without a page
-    if (LetAnswersWait(project, composition, answers, silent))
-        ShowPasted(composition, composition.GetSelectedObjects());
+    if (LetAnswersWait(project, composition, answers)) ShowPasted(composition, composition.GetSelectedObjects());
     if (!pasted.slide) return;
     composition.ClearSelection();
     composition.KeepObjects();  // Delete is for the slide
