@@ -490,17 +490,6 @@ double FindEmptyRest(const MVSourceComposition& composition, const MVTimeSpan& p
     return rest >= (isForSong ? 0 : kShortestRest) ? rest : 0;
 }
 
-// True if something goes on from the page before, which has no photo, until the photo of this one has faded in.
-bool FadesOverDrawing(const MVSourceComposition& composition, const MVPage& page) {
-    const double tolerance = GetSlideTolerance(composition);
-    const bool fadesIn = page.seen > page.start + tolerance && page.seen < page.end - tolerance;
-    return fadesIn && std::ranges::any_of(composition.Objects(), [&](const MVObject& object) {
-               const MVTimeSpan span = GetTimeSpan(object);
-               return !IsNeverSeen(object) && span.start < page.start - tolerance &&
-                      std::abs(span.end - page.seen) < tolerance;
-           });
-}
-
 // True for the only photo if it is there on all slides.
 bool HasBackground(const MVSourceComposition& composition, const std::vector<Scene>& scenes,
                    const std::vector<MVSlide>& slides) {
@@ -592,7 +581,7 @@ bool HasLargePicture(const MVSourceComposition& composition, const MVTimeSpan& s
 
 bool HasOwnPose(MVObject& object, const MVPage& page) {
     if (!HasPose(object, page.start)) return false;
-    if (object.Type() == MVNodeType::TextObject || page.isTitle || object.flags & kHasPoses) return true;
+    if (object.flags & kHasPoses) return true;
     const MVKey* const mark = FindLostPhoto(object);  // a title may have been deleted there before
     if (mark && IsSame(mark->time + static_cast<double>(object.origin), page.start)) return true;
     const auto keys = object.GetTransform().GetPosition().Keys();
@@ -687,18 +676,12 @@ std::vector<MVPage> ListPages(const MVSourceComposition& composition, const std:
         MVPage& page = pages[first];
         const MVPage& before = pages[first - 1];
         page.cut = std::clamp<double>(scenes[i].object->inPoint, 0, before.rest);
-        if (!before.HasScene() && FadesOverDrawing(composition, page)) page.fadeIn = page.seen - page.start;
     }
     if (!pages.empty() && !pages.back().photo) pages.back().rest = FindEmptyRest(composition, pages.back());
     // The first photo had nothing yet over which it could fade in.
     const bool isUsual = std::ranges::any_of(pages, [](const MVPage& page) { return page.fadeIn > 0; });
     MVObject* const first = isUsual ? composition.FindObject(pages[0].photo) : nullptr;
     if (first && !FadesAlone(*first)) pages[0].fadeIn = std::max(GetFadeIn(*first), GetEntrance(*first));
-    for (size_t i = 1; i < pages.size(); ++i) {  // it also fades in if it begins with one of these
-        if (!pages[i].goesOn) continue;
-        pages[i].fadeIn = pages[i - 1].fadeIn;
-        pages[i].standsStill = pages[i - 1].standsStill;
-    }
     for (MVPage& page : pages) SetMainSlide(composition, slides, page);
     return pages;
 }
