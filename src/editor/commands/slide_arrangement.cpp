@@ -71,7 +71,7 @@ void LeaveEmptyEnd(const MVSourceComposition& composition, MVSlideArrangement& s
     double unseen = std::min(last.rest, show.slides.back().GetLength() - 1), rest = unseen;
     const auto isOnIt = [&](const MVObject& object) { return show.FindHome(object).last == show.pages.size(); };
     for (const MVObject& object : composition.Objects()) {  // its words may last longer than its photo
-        if (object.flags & kIsWords && isOnIt(object)) rest = std::min(rest, show.end - GetTimeSpan(object).end);
+        if (object.flags & kIsWords) rest = std::min(rest, show.end - GetTimeSpan(object).end);
     }
     for (const MVObject& object :
          composition.Objects()) {  // and so may its captions, but not what lies over others, too
@@ -266,8 +266,8 @@ std::vector<Move> PlanMoves(const MVSourceComposition& composition, const MVSlid
         const bool isOnAll = hasPhotos && show.IsForWholeShow(object);
         if (row.IsDivided(object) && isOnAll) object.flags |= kWasOnAll;
         MVTimeSpan span = GetTimeSpan(object);
-        const bool lastsForShow = isOnAll && !(object.flags & kWasOnAll);  // also behind the last page
-        if (home.Count() > 0) span.end = std::min(span.end, lastsForShow ? show.end : show.GetTime(home).end);
+        // What lies over all of them also lasts behind the last one.
+        if (home.Count() > 0) span.end = std::min(span.end, isOnAll ? show.end : show.GetTime(home).end);
         moves.push_back({&object, span, row.Place(object), ChangesOnPage(object, show)});
         // On a single page, without photos, or among pages without it, nothing will tell it from what is only there.
         if (isOnAll && (losesOthers || row.IsInterrupted(object))) object.flags |= kWasOnAll;
@@ -281,7 +281,7 @@ void RememberWhole(const MVSlideArrangement& show, const Move& move, const Parts
     if (IsSound(*object)) return;
     const MVSlideRange home = show.FindHome(span);
     // With photos, a copied title is only the same drawing beside the original, and not behind other slides.
-    const bool isTitle = isDrawing && show.IsSlideShow() && home.Count() == 1 && !HasOtherParts(parts);
+    const bool isTitle = isDrawing && show.IsSlideShow() && home.Count() == 1;
     const bool isCaption = !isDrawing && home.Count() == 1;  // it may have been copied from a title
     // The one behind the same slide as before goes on with what was drawn there.
     const auto followsSame = [&](const MVPlacement& place) {
@@ -301,8 +301,7 @@ void RememberWhole(const MVSlideArrangement& show, const Move& move, const Parts
         home.Count() > 1 && std::ranges::none_of(show.GetPages(home).subspan(1), [&](const MVPage& page) {
             return CountStateKeys(*parts[0], page.start) > 0;
         });
-    const bool areParts =
-        !isDrawing || wasOnPhotos || wasPart || liesOver || std::ranges::any_of(places, &MVPlacement::movesOn);
+    const bool areParts = !isDrawing || wasOnPhotos || liesOver || std::ranges::any_of(places, &MVPlacement::movesOn);
     if (isWhole && areParts && !places[0].isPhoto) RememberParts(parts);
 }
 
@@ -583,10 +582,8 @@ bool MVSlideArrangement::HasAllFollowers(const MVObject& parent) const {
 
 bool MVSlideArrangement::LiesOverAllPhotos(const MVObject& object) const {
     const MVTimeSpan span = GetTimeSpan(object);
-    // A film may begin before its first slide. Its last title isn't for all of it, but a title over all photos is.
-    const size_t home = FindFirstPage(span), firstPhoto = FindFirstPhoto();
-    if (home > 0 && home < firstPhoto) return false;  // begins between the opening titles
-    const MVPage &first = pages[firstPhoto], &last = pages[CountPages() - 1];
+    // A film may begin before its first slide.
+    const MVPage &first = pages[FindFirstPhoto()], &last = pages[CountPages() - 1];
     const double firstMiddle = ((first.HasScene() ? first.start : 0) + first.end) / 2;
     const double lastMiddle = (last.start + last.end - last.rest) / 2;
     const double firstSeen = first.end - first.rest;  // what begins in a gap behind it isn't on it

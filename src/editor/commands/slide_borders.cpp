@@ -61,7 +61,7 @@ const MVObject& FindFrontOf(const MVSourceComposition& composition, const MVObje
         if (std::abs(span.end - GetTimeSpan(last).end) <= 1) {
             if (titles.empty() || IsPicture(object) || !IsPicture(last)) front = &object;
         } else if (GetSharedTime(span, photo) > 0) {
-            if (!isNew || !IsMostlyWithin(photo, span)) break;
+            if (!isNew) break;
             titles.push_back(&object);
         }
     }
@@ -70,7 +70,7 @@ const MVObject& FindFrontOf(const MVSourceComposition& composition, const MVObje
 
 // What the user adds to a photo lies in front of headings over several. Unless it covers them, it comes behind them, so
 // that the next photo can fade in over it.
-void PutBehindHeadings(MVSourceComposition& composition, const MVObject& last, const MVObject& next) {
+void PutBehindHeadings(MVSourceComposition& composition, const MVObject& last) {
     const std::vector<MVObject*> objects = composition.ListObjects();
     std::vector<const MVObject*> headings;
     for (size_t i = composition.IndexOfChild(last); i-- > 0;) {
@@ -80,7 +80,7 @@ void PutBehindHeadings(MVSourceComposition& composition, const MVObject& last, c
         const bool endsWithLast = std::abs(span.end - GetTimeSpan(last).end) <= 1;
         const bool isOverBoth = GetSharedTime(span, GetTimeSpan(last)) > 0 && span.end > GetTimeSpan(last).end + 1;
         const auto isCovered = [&](const MVObject* heading) { return Overlap(object, *heading); };
-        if (isOverBoth && IsMostlyWithin(GetTimeSpan(next), span)) headings.push_back(&object);
+        if (isOverBoth) headings.push_back(&object);
         if (endsWithLast && !headings.empty() && std::ranges::none_of(headings, isCovered))
             composition.MoveInOrder({&object}, *headings.front(), true);
     }
@@ -145,17 +145,16 @@ void MVSlideBorders::FadeOverPhoto(MVObject& last, MVObject& next, size_t page) 
     // In the timeline, a photo may also have got a start before its slide.
     if (GetSharedTime(GetTimeSpan(last), GetTimeSpan(next)) < show_.tolerance) {
         // The user may let it fade in there later. If later photos mostly lie in front, this goes for all of them.
-        const bool arePhotos = IsPicture(last) && IsPicture(next);
-        if (laterInFront_ > 0 && arePhotos && HasOnlyPhotosBefore(composition_, last, next, hidden_))
+        if (laterInFront_ > 0 && IsPicture(next) && HasOnlyPhotosBefore(composition_, last, next, hidden_))
             PutBeside(composition_, last, next, true);
         return;
     }
-    const bool hidLast = show_.pages[show_.row[page].source].fadeIn > 0 && !HasFadedOut(last);
+    const bool hidLast = show_.pages[show_.row[page].source].fadeIn > 0;
     const bool inFront = hidLast || IsLaterInFront(composition_, last, next);
     std::vector<const MVObject*> beside[2];  // in front of the next photo, and behind it
     for (const MVObject* const other : ListBeside(composition_, next))
         beside[composition_.IndexOfChild(*other) > composition_.IndexOfChild(next)].push_back(other);
-    if (inFront) PutBehindHeadings(composition_, last, next);
+    if (inFront) PutBehindHeadings(composition_, last);
     PutBeside(composition_, inFront ? FindFrontOf(composition_, last, next, !show_.HasSameNext(page - 1)) : last, next,
               inFront);
     if (inFront) PutGroundsBehind(composition_, last, next);

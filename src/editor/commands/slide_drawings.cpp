@@ -200,13 +200,6 @@ void RememberDrawing(MVObject& object) {
     if (GetDrawing(object) == 0) SetDrawing(object, object);
 }
 
-bool HasOtherParts(const std::vector<MVObject*>& parts) {
-    const auto& composition = static_cast<const MVSourceComposition&>(*parts[0]->Parent());
-    return std::ranges::any_of(composition.Objects(), [&](MVObject& other) {
-        return GetDrawing(other) == GetDrawing(*parts[0]) && std::ranges::count(parts, &other) == 0;
-    });
-}
-
 std::vector<MVObject*> ListPartsWithSameVertices(MVObject& part) {
     std::vector<MVObject*> parts = static_cast<const MVSourceComposition&>(*part.Parent()).ListObjects();
     std::erase_if(parts, [&](MVObject* other) {

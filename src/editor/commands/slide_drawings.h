@@ -4,8 +4,7 @@
 
 #include "model/composition.h"
 
-void RememberDrawing(MVObject& object);                   // call it before the drawing is divided
-bool HasOtherParts(const std::vector<MVObject*>& parts);  // true if more of their drawing is in the composition
+void RememberDrawing(MVObject& object);  // call it before the drawing is divided
 // Its other parts whose outlines it turns into, or they into its own: they need as many vertices.
 std::vector<MVObject*> ListPartsWithSameVertices(MVObject& part);
 // For pasted objects: they are other drawings than the originals, but their own parts still belong together.

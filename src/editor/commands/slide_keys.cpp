@@ -58,18 +58,16 @@ public:
         key.previous = {last->previous.time * lastPace, last->previous.value};
         key.Set(MVKey::Automatic, false);
     }
-    // The end of a way with which the show ended. Before another slide, it is there until that begins. False without
-    // one.
-    bool CopyEnd(const MVSlide& slide, const MVSlide& newSlide) {
+    // The end of a way with which the show ended, if any. Before another slide, it is there until that begins.
+    void CopyEnd(const MVSlide& slide, const MVSlide& newSlide) {
         const auto found = std::ranges::find_if(old_.Keys(), [&](const Key& key) {
             return IsSame(key.time, slide.end) && !(key.flags & (kLeadsOn | kLedToDeleted));
         });
-        if (found == old_.Keys().end()) return false;
+        if (found == old_.Keys().end()) return;
         Key& moved = keys_.emplace_back(*found);
         moved.time = newSlide.end - 1;
         moved.previous.time *= pace_;
         moved.flags |= kEndsWay;
-        return true;
     }
     // Where it rests on a slide that others follow now, it doesn't glide to what it shows there.
     void CopyRestingEnd(const MVSlide& slide, const MVSlide& next, double newEnd) {
@@ -251,9 +249,8 @@ void Arrange(MVAnimatedValue<T>& value, const MVSlideArrangement& show, const MV
         keys.CopyLast(source, {time, time + slide.length}, show.tolerance);
         // The slide that has always followed begins with that key.
         const bool isFollowed = i + 1 < placement.slides.size() && placement.slides[i + 1].source != slide.source + 1;
-        const bool endsWay =
-            isFollowed && std::abs(source.end - wayEnd) < 1 && keys.CopyEnd(source, {time, time + slide.length});
-        if (isFollowed && !endsWay && staysAtRest && isKeyed && lastOld && isOld(placement.slides[i + 1]))
+        if (isFollowed && std::abs(source.end - wayEnd) < 1) keys.CopyEnd(source, {time, time + slide.length});
+        if (isFollowed && staysAtRest && isKeyed && lastOld && isOld(placement.slides[i + 1]))
             keys.CopyRestingEnd(*lastOld, show.GetSeenSlide(placement.slides[i + 1].source), time + slide.length);
         time += slide.length;
         // What changes shortly before the next photo doesn't do so all over a new one in front of that.

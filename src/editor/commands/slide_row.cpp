@@ -130,7 +130,7 @@ std::vector<MVPlacement> MVSlideRow::Place(const MVObject& object) const {
     }
     if (!IsDivided(object) && IsOnAll(object) && !IsInterrupted(object)) return {PlaceOnAll(object)};
     const std::optional<size_t> samePage = home.Count() == 1 ? FindSamePage(home.first) : std::nullopt;
-    if (samePage && !(object.flags & kHasPoses)) {
+    if (samePage) {
         const double way = starts_[*samePage] - show_.pages[home.first].start;
         MVPlacement placement{.from = span,
                               .to = {span.start + way, span.end + way},
@@ -465,8 +465,7 @@ std::vector<MVSlideRange> MVSlideRow::FindParts(const MVObject& object, const MV
     // would blink between that and its copy.
     const auto getSlack = [&](const MVPage& page) {
         constexpr double kLongestBlink = 750;  // in milliseconds
-        const bool isHeading = home.Count() > 1 && page.ShowsPhoto() && !isClip && !isPhoto;
-        return isHeading ? std::min(kLongestBlink, page.GetLength() / 4) : show_.tolerance;
+        return home.Count() > 1 && page.ShowsPhoto() ? std::min(kLongestBlink, page.GetLength() / 4) : show_.tolerance;
     };
     const auto isThereFromStart = [&](const MVPage& page) {  // or since its photo has faded in
         const bool fadesIn = page.seen > page.start + show_.tolerance;
@@ -759,9 +758,7 @@ void MVSlideRow::WaitForFade(const MVObject& caption, MVPlacement& placement) co
     const MVTimeSpan span = GetTimeSpan(caption);
     const double distance = span.start - page.start;
     placement.wait = GetWaitForFade(caption);
-    const bool isAfterCopy = index > 0 && show_.row[index - 1].source == show_.row[index].source;
-    const bool goesOn =
-        index > 0 && HasPartOn(index - 1, caption) && !(isAfterCopy && span.end < page.end - show_.tolerance);
+    const bool goesOn = index > 0 && HasPartOn(index - 1, caption) && span.end >= page.end - show_.tolerance;
     if (IsThereAtOnce(index) || goesOn) {
         // What comes after other captions of the photo hasn't waited, though it may begin when that has faded in.
         const bool followsOthers = !goesOn && HasEarlyCaptions(index) && show_.FindHome(caption).Count() == 1;
@@ -789,14 +786,13 @@ void MVSlideRow::PlaceEnd(const MVObject& object, const MVSlideRange& home, MVPl
     // In the timeline, a photo may have got an earlier end. That gap remains until the page gets another length, unless
     // it is a slip of the mouse, where another photo was perhaps seen.
     const bool isKept = show_.KeepsLength(show_.row[page]) || GoesOnBehindTitle(source);
-    const bool hasGap = isKept && rest < -kBesideFade && !IsPlayedToItsEnd(object);
+    const bool hasGap = isKept && rest < -kBesideFade;
     if (placement.isPhoto ? hasGap : rest <= 0) {
         placement.from.end = span.end;
         placement.to.end = MapTime(page, span.end);
-        if (object.GetSourceDuration() > 0 && home.Count() == 1 && rest < -show_.tolerance)  // a clip keeps its pace
+        if (object.GetSourceDuration() > 0 && rest < -show_.tolerance)  // a clip keeps its pace
             placement.to.end = std::min(placement.to.start + placement.from.GetLength(), starts_[page + 1]);
-        const bool endsWithPage = !placement.isPhoto && rest > -show_.tolerance;
-        if (endsWithPage && StaysForFade(object, page)) placement.fadeOut = fadeOut;
+        if (rest > -show_.tolerance && StaysForFade(object, page)) placement.fadeOut = fadeOut;
     } else if (rest > 0 && wasLast && isLast) {
         placement.fadeOut = rest;  // beyond the end, as the show may get longer again
     } else if (placement.isPhoto) {
@@ -816,9 +812,8 @@ void MVSlideRow::PlaceEnd(const MVObject& object, const MVSlideRange& home, MVPl
     } else {
         placement.fadeOut = HasPartOn(page + 1, object) ? 0 : GetRestOverNext(object, home, page, rest);
     }
-    const bool isClip = placement.isPhoto && object.GetSourceDuration() > 0 && show_.row[page].pace == 1;
-    const bool keepsFade = placement.fadePace == 1 || !HasFadedOut(object);
-    if (isClip && keepsFade && home.Count() == placement.pages.Count() &&
+    const bool isClip = placement.isPhoto && object.GetSourceDuration() > 0;
+    if (isClip && placement.fadePace == 1 && home.Count() == placement.pages.Count() &&
         std::abs(placement.to.GetLength() + placement.fadeOut - span.GetLength()) < show_.tolerance) {
         placement.isOnlyMoved = true;  // what it changes does so with the same pictures, also under a fade
         placement.endWay = 0;
