@@ -281,15 +281,13 @@ void Delay(const MVSourceComposition& composition, const PageWords& words, size_
     const double start = (page.wordsFrom > 0 ? std::max(page.wordsFrom, now) : now) + time;
     // If the photo's own length is shorter than they are, they go on over the next one, but enough of them is heard
     // here to belong to it.
-    const double photo = page.ownLength > 0 ? page.ownLength : page.GetLength();
-    const double own = FindOnlyPhoto(composition, show, page.source) && !words.areSeveral ? photo : length;
+    const bool areOfPhoto = FindOnlyPhoto(composition, show, page.source) && !words.areSeveral;
+    const double own = areOfPhoto ? page.GetLength() : length;
     const double rest = start + std::clamp(own, length / 3, length) - page.GetLength();
-    const bool isLast = newPage + 1 == show.row.size(), canLast = (areNew || words.haveWaited) && (isLast || !clip);
+    const bool canLast = (areNew || words.haveWaited) && (newPage + 1 == show.row.size() || !clip);
     if (canLast && rest > 0) Lengthen(composition, show, newPage, rest);
     const double seen = page.GetLength();
-    // Behind the last page, nothing else is said.
-    const double latest = isLast ? seen - kShortestWords : std::max(seen - length, seen / 2);
-    if (start <= latest || canLast) page.wordsFrom = start;
+    if (canLast || start <= std::max(seen - length, seen / 2)) page.wordsFrom = start;
 }
 
 // Pages whose words were heard together with the next ones: the user has typed a length for them that is shorter.
@@ -369,15 +367,13 @@ void SeparateWords(const MVSourceComposition& composition, const WordsOfPages& w
         };
         const bool isClip = FindClip(composition, show.pages[lastPage]);
         if (!isClip && !mustEnd && getBoth() >= 1) show.row[*last].mayOverlap = true;
-        const bool isCut =  // or the one before
-            isClip && (IsShorter(show.row[*last], show) || show.row[*last].wordsFrom > 0);
         const double pause = GetPause(composition, nextWords, nextPage, show);
         const size_t lastPart = FindLastPart(composition, show, *last);
         const bool wasLonger = show.row[lastPart].ownLength > 0 && show.HasSameNext(lastPart);
         const bool isLonger = next > lastPart && (getBoth() > 0 || wasLonger);
         if (mustEnd && isLonger && getBoth() + pause > 0) Lengthen(composition, show, lastPart, getBoth() + pause);
         // Who lets the last ones go on over the next photo doesn't want to hear both, whichever comes there later.
-        const bool isCutOff = isCut || IsShorter(show.row[*last], show) || !overlapping.contains(lastPage);
+        const bool isCutOff = IsShorter(show.row[*last], show) || !overlapping.contains(lastPage);
         const bool canWait = nextWords.end > 0 && (mustEnd || isCutOff || nextWords.haveWaited);
         if (canWait && getBoth() >= 1) Delay(composition, nextWords, next, getBoth(), mustEnd || isCutOff, show);
         if (getBoth() <= nextWords.end - nextWords.start) last = next;
@@ -404,10 +400,9 @@ void LetWordsEnd(const MVSourceComposition& composition, const WordsOfPages& wor
         const size_t last = FindLastPart(composition, show, i);
         LengthenUntil(composition, show, last, GetStartFor(own, show, i) + own.end);
         // Films are made in this order: a photo, its words, the next photo. So it keeps their length.
-        const bool isLast =
-            !own.areSeveral && i + 1 == show.row.size() && !FindClip(composition, show.pages[page.source]);
+        const bool isLastPhoto = !own.areSeveral && !FindClip(composition, show.pages[page.source]);
         const bool isTitle = !show.pages[page.source].ShowsPhoto();
-        if (areNew && (isLast || isTitle)) show.row[last].ownLength = show.row[last].GetLength();
+        if (isLastPhoto || isTitle) show.row[last].ownLength = show.row[last].GetLength();
     }
 }
 
@@ -434,8 +429,8 @@ double FindEndOfWords(const WordsOfPages& words, std::optional<size_t> newPage, 
     for (const size_t i : ListSpokenPages(words, show)) {
         const size_t page = show.row[i].source;
         const PageWords& own = words.at(page);
-        const double start = GetStartFor(own, show, i), startBefore = show.pages[page].start - own.lead;
-        const bool wasHeard = startBefore >= show.end || startBefore + own.lastStart < show.end;
+        const double start = GetStartFor(own, show, i);
+        const bool wasHeard = show.pages[page].start - own.lead + own.lastStart < show.end;
         const bool beginsTooLate = wasHeard && start + own.lastStart > show.GetEnd() - show.tolerance;
         if (beginsTooLate || page == newPage || AreHeardToEnd(own, show.row[i], show, hasTypedEnd))
             last = std::max(last, start + own.end);
