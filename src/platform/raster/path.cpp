@@ -20,7 +20,7 @@ constexpr double kStrokeDetail = 4;  // strokes are computed at so many times th
 constexpr double kDot = 1e-3;        // in line widths; Qt ignores dashes without length
 constexpr double kLongDash = 1e9;    // Qt gets lost in much longer ones
 constexpr double kMostDashes = 4e4;  // and gaps; lines with more become solid
-constexpr double kThick = 10;        // in pixels; gaps in thinner strokes can't be seen
+constexpr double kThick = 4;         // in pixels; gaps in thinner strokes can't be seen
 
 bool isPlace(Point p) { return std::abs(p.x) < kFarthest && std::abs(p.y) < kFarthest; }  // false for NaN
 
