@@ -326,6 +326,15 @@ TEST_F(SlideShow, ABoatSailsOnlyItsPartOfTheWayOnACopiedSlide) {
                 0.01);
 }
 
+TEST_F(SlideShow, ABoatSailsOnAtItsPaceWhereADrawnSlideIsCopied) {
+    TellTale(3, 0);
+    Add<MVObjectShape>("лодка", 0, 3000);
+    MVPointParameter& position = find("лодка")->GetTransform().GetPosition();
+    for (const double time : {0, 3000}) position.SetKeyAtTime({time / 3000, 0}, time);
+    EXPECT_EQ(DuplicateSlide(task, session, 2), LResult::Done);
+    EXPECT_NEAR(position.GetValueAtTime(1500).x, 0.5, 0.01);
+}
+
 TEST_F(SlideShow, ATitleOverAllPhotosIsPastedOntoTheCurrentSlide) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());

@@ -8,6 +8,7 @@
 #include "editor/commands/slide_clipboard.h"
 #include "editor/commands/slide_exchange.h"
 #include "editor/commands/slide_flags.h"
+#include "editor/commands/slide_pages.h"
 #include "editor/commands/time_commands.h"
 #include "editor/messages.h"
 #include "editor/write_value.h"
@@ -1903,6 +1904,20 @@ TEST_F(SlideShow, AShowEndsWithANewPhotoThoughWordsAreLonger) {
     session.SetCurrentTime(12'000);
     PlaceNewPhoto();
     EXPECT_EQ(Composition().duration, 16'000);
+}
+
+TEST_F(SlideShow, TheTimeBehindADrawnSlideIsNoPartOfIt) {
+    for (const char* name : {"титул", "c", "d"}) Composition().DeleteObject(*find(name));
+    Add<MVObjectShape>("луна", 8000, 12'000);
+    Composition().duration = 12'000;
+    EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    MVObject& moon = *Composition().GetVisibleObjectsAt(13'000).at(0);
+    for (const int64_t time : {12'000, 16'000})
+        moon.GetTransform().GetRotation().SetKeyAtTime(static_cast<double>(time), moon.GetLocalTime(time));
+    RememberDrawnPages(Composition(), {12'000});
+    SetCompositionDuration(session.GetProject(), Composition(), 24'000);
+    const auto pages = ListPages(Composition(), ListSlides(Composition()));
+    EXPECT_EQ(pages.back().start, 16'000) << times();
 }
 
 }  // namespace

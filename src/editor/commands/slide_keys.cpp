@@ -349,7 +349,7 @@ std::optional<Fades> FindFades(MVAnimationBase& look, const MVObject& object, co
     // What moves all the time over drawn slides does only its part of the way on a copy of one. On all of them, or with
     // photos among them, it goes on at one pace, unless only their lengths change.
     const bool areDrawn = std::all_of(&first, &last + 1, [](const MVPage& page) { return page.isDrawn; });
-    const bool isPart = placement.pages.Count() < static_cast<size_t>(&last - &first) + 1;
+    const bool isPart = placement.pages.Count() != static_cast<size_t>(&last - &first) + 1;
     const bool isDivided = (areDrawn && isPart) || placement.isShowInOrder;
     const bool isOnWay = lastIn && firstOut && !VisitParameter(look, rests);
     if (isDivided && isOnWay) return {};

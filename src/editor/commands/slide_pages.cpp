@@ -350,6 +350,15 @@ bool ShowsMore(const MVSourceComposition& composition, const Scene& scene, doubl
     });
 }
 
+// True if anything is seen before and after that time.
+bool GoesOn(const MVSourceComposition& composition, double time) {
+    const double tolerance = GetSlideTolerance(composition);
+    return std::ranges::any_of(composition.Objects(), [&](const MVObject& object) {
+        const MVTimeSpan span = GetTimeSpan(object);
+        return !IsNeverSeen(object) && span.start < time - tolerance && span.end > time + tolerance;
+    });
+}
+
 // True if only what is on the last of these pages changes then: it was animated in the timeline after that was drawn.
 bool IsPartOfDrawnPage(const Marks& marks, const std::vector<MVSlide>& slides, const std::vector<MVPage>& pages,
                        size_t slide, double tolerance) {
@@ -381,7 +390,8 @@ std::vector<MVPage> DivideSlides(const MVSourceComposition& composition, const s
         const bool isAlone = !last || last->end < start + slack || isWhite;
         const bool isBehindPhoto = last && !last->hasLostPhoto && std::abs(start - last->end) < 1;
         // A photo that fades out may end over a drawn page, which goes on. The time behind the last photo is a page.
-        const bool goesOn = isBehindPhoto && pages.back().isDrawn, isBehind = isBehindPhoto && next == scenes.size();
+        const bool goesOn = isBehindPhoto && pages.back().isDrawn && GoesOn(composition, start);
+        const bool isBehind = isBehindPhoto && next == scenes.size();
         const bool isPart = haveParts && IsPartOfDrawnPage(marks, slides, pages, i, GetSlideTolerance(composition));
         const bool isDrawn = !isPart && (scenes.empty() || (isAlone && marks.isPage[i]));
         const bool beginsPage =
