@@ -851,4 +851,13 @@ TEST_F(SlidesTest, TheFirstOneHoldsAFilmWhosePartsEndApart) {
     EXPECT_EQ(times(), before);
 }
 
+TEST_F(SlideShow, AnAnimationThatIsCutOffStaysUntilTheNextPhotoHasFadedIn) {
+    find("c")->duration = 5000;
+    for (const double time : {0, 1000}) find("d")->GetTransform().GetOpacity().SetKeyAtTime(time / 1000, time);
+    MVSourceComposition balloons("шары", {16, 9}, 8000);
+    SetTimeSpan(Composition().InsertChild(0, std::make_unique<MVObjectComposition>(&balloons)), 4000, 12'000);
+    EXPECT_EQ(SetSlideLength(task, session, SlideOf("b") + 1, 1000), LResult::Done);
+    EXPECT_EQ(GetTimeSpan(*find("шары")), (MVTimeSpan{4000, 11'000})) << times();
+}
+
 }  // namespace

@@ -565,7 +565,9 @@ MVPlacement MVSlideRow::PlaceOnPages(const MVObject& object, const MVSlideRange&
         const double rest = std::max(span.end - last.end, 0.0), latest = starts_[pages.last] + rest;
         const bool flashes = end < latest + kShortest;  // over the next slide
         const bool endedWithPhoto = IsSame(rest, 0) || IsSame(rest, show_.GetFadeAfter(home.last - 1));
-        placement.to.end = flashes || endedWithPhoto ? std::min(end, latest) : end;
+        // What is cut off now stays until the next photo has faded in.
+        const double fade = IsSame(rest, 0) ? GetFadeOut(pages.last - 1) : 0;
+        placement.to.end = flashes || endedWithPhoto ? std::min(end, latest + fade) : end;
         placement.fadeOut = 0;
     }
     if (begins && ends && home.Count() == 1 && !placement.hasNewStart) PlaceCaption(object, placement);
