@@ -36,6 +36,11 @@ MVProject& MVEdit::ChangeProject() {
     return session_.GetProject();
 }
 
+MVProject& MVEdit::ChangeWithUses() {
+    changesUses_ = true;
+    return ChangeProject();
+}
+
 MVSourceComposition& MVEdit::ChangeSelection(MVChange::Kind kind) {
     const auto cut = session_.cut_;
     const auto editedCut = session_.editedCut_;
@@ -125,6 +130,7 @@ void MVEdit::KeepEarlierShows() {
     const MVSourceComposition* const now = session_.GetProject().FindComposition(before->Serial());
     if (!now || !session_.slideHistories_.empty() || session_.editedCut_) return;
     MVShowEdits edits(*before, *now);
+    edits.changesUses |= changesUses_;
     if (!session_.showsStoryboard) {  // the pages may be other ones, and only one part of a heading changes
         const auto isSame = [](const MVTimeSpan& page, const MVTimeSpan& other) { return page == other; };
         const auto hasParts = [](const MVObject* object) { return !ListEqualParts(*object).empty(); };

@@ -33,7 +33,8 @@ public:
         return object;
     }
     MVSourceComposition& ChangeComposition(MVChange::Kind kind = MVChange::Structure);  // the active composition
-    MVProject& ChangeProject();  // for changes of its list of compositions
+    MVProject& ChangeProject();   // for changes of its list of compositions
+    MVProject& ChangeWithUses();  // for changes of the active composition, and of the objects that show it in others
     // For changes of what is selected or shown. These never drop what was undone: it can still be redone.
     MVSourceComposition& ChangeSelection(MVChange::Kind kind = MVChange::Selection);
 
@@ -66,7 +67,7 @@ private:
 
     MVEditorSession& session_;
     const std::string name_, mergeKey_;
-    bool hasChanged_ = false;
+    bool hasChanged_ = false, changesUses_ = false;
     int step_ = 0;  // the session's number of the recorded step; it differs after another edit or undo
     // While more than the look of objects changes: the composition before, and the earlier shows that may return
     std::unique_ptr<MVSourceComposition> before_;

@@ -1648,16 +1648,23 @@ TEST_F(SlideShow, ANestedCompositionReturnsThoughACutWasPastedSinceThen) {
     EXPECT_TRUE(Object(0).GetSource());
 }
 
-TEST_F(SlideShow, ANestedCompositionThatWasMadeShorterStaysSoWhenSlidesReturn) {
+TEST_F(SlideShow, ANestedCompositionThatWasMadeShorterOrSmallerStaysSoWhenSlidesReturn) {
     session.showsStoryboard = true;
     const MVSerial show = Composition().Serial();
     auto& rain = session.GetProject().compositions.emplace_back(MakeComposition(session.GetProject()));
+    auto& drop = rain->AppendChild(std::make_unique<MVObjectShape>("капля"));
+    drop.GetVertexPath().SetRectangle(-4.0 / 9, -0.25, 8.0 / 9, 0.5);  // half as large, of the same shape
     SetTimeSpan(Composition().InsertChild(0, std::make_unique<MVObjectComposition>(rain.get())), 0, 3000);
-    EXPECT_EQ(::MoveSlide(task, session, SlideOf("c"), SlideOf("d")), LResult::Done);
-    ChangeActiveComposition(session, session.GetProject().compositions[1]->Serial());
-    ChangeCompositionDuration(session, Composition().Serial(), 2000);
-    ChangeActiveComposition(session, show);
-    EXPECT_EQ(::MoveSlide(task, session, SlideOf("c"), SlideOf("d")), LResult::Done);
+    const auto changeNested = [&](const auto& change) {
+        EXPECT_EQ(::MoveSlide(task, session, SlideOf("c"), SlideOf("d")), LResult::Done);
+        ChangeActiveComposition(session, session.GetProject().compositions[1]->Serial());
+        change();
+        ChangeActiveComposition(session, show);
+        EXPECT_EQ(::MoveSlide(task, session, SlideOf("c"), SlideOf("d")), LResult::Done);
+    };
+    changeNested([&] { FitCompositionToObjects(session); });
+    EXPECT_NEAR(Object(0).GetTransform().GetScale().constant.x, 0.5, 0.01);
+    changeNested([&] { ChangeCompositionDuration(session, Composition().Serial(), 2000); });
     EXPECT_EQ(Object(0).duration, 2000);
 }
 

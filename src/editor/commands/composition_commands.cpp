@@ -141,7 +141,7 @@ void FitCompositionToObjects(MVEditorSession& session) {
     if (shape.numerator < 1 || shape.denominator < 1) return;  // a line has no area
 
     MVEdit edit(session, "Подогнать соотношение сторон композиции");
-    MVProject& project = edit.ChangeProject();
+    MVProject& project = edit.ChangeWithUses();
     MVSourceComposition& composition = *project.GetActiveComposition();
     const double newWidth = shape.ToDouble(), factor = std::min(newWidth / width, 1 / height);
     const auto scale = [=](MVPoint value) { return value * factor; };
