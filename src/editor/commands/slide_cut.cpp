@@ -124,7 +124,7 @@ MVCutPages FindCutPages(const MVSourceComposition& whole) {
         keepsPages |= !isCut && !show.pages[i].hasLostPhoto;
         const bool isClosed = isCut && std::ranges::all_of(contents[i], isSelected) &&
                               !StaysWithoutPhoto(composition, show, i, isSelected);
-        const bool hasOnlyWordsLeft = isCut && !isClosed && std::ranges::all_of(contents[i], isSelectedOrSound);
+        const bool hasOnlyWordsLeft = isCut && std::ranges::all_of(contents[i], isSelectedOrSound);
         areWhole &= isCut ? isClosed || hasOnlyWordsLeft : photo || std::ranges::none_of(contents[i], isSelected);
         if (isClosed) continue;  // takes no time after the cut
         const double end = time + page.GetLength();

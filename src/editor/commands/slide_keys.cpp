@@ -489,11 +489,9 @@ void ArrangeOther(MVAnimatedValue<T>& value, const MVSlideArrangement& show, con
     const auto isEarlier = [&](const Key& key) { return key.time < show.begin - kTolerance; };
     if (placement.begin <= show.begin) std::ranges::copy_if(old.Keys(), std::back_inserter(keys), isEarlier);
     const bool hasEarlier = !keys.empty();
-    // It wasn't there on new slides: there, it looks as on the one before, or else as on the next one.
+    // It wasn't there on new slides: there, it looks as on the one before, or as at its start.
     const auto isNew = [&](const MVPlacement::Slide& slide) { return show.slides[slide.source].start >= objectEnd; };
-    const auto firstOld = std::ranges::find_if_not(placement.slides, isNew);
     double time = placement.begin, lastLook = show.begin - 1;
-    if (firstOld != placement.slides.end() && !hasEarlier) lastLook = show.slides[firstOld->source].start;
     const MVSlide* last = nullptr;
     bool needsKey = false;
     for (const MVPlacement::Slide& slide : placement.slides) {
@@ -802,9 +800,7 @@ void SetEnd(MVObject& object, int64_t end) {
         const bool mayFadeOut = look.id != MVPropertyId::Opacity || hasFadedOut;
         // What changes late, and is still seen then, has come to rest there. Only photos zoom until their end.
         const auto comesIn = [&](size_t key) {
-            const double rest = start + length - keys[key].time;
-            return key > 0 && staysSeen && (rest > kBesideFade || !IsPicture(object)) &&
-                   VisitParameter(*parameter, [=](const auto& value) {
+            return key > 0 && staysSeen && !IsPicture(object) && VisitParameter(*parameter, [=](const auto& value) {
                        return value.Keys()[key - 1].value != value.Keys()[key].value;
                    });
         };

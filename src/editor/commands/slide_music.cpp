@@ -126,7 +126,6 @@ bool Sounds::IsWithPhotoBeyondEnd(const MVObject& sound) const {
 bool Sounds::IsSong(const MVObject& sound) const {
     const MVTimeSpan span = GetTimeSpan(sound);
     if (sound.flags & kIsWords) return false;
-    if (RemembersSong(sound)) return true;
     if (IsWithPhotoBeyondEnd(sound)) return false;
     const bool isMostlyUnheard = 2 * (end_ - span.start) < span.GetLength();
     const bool isCutByEnd =
@@ -220,14 +219,7 @@ std::vector<MVMusic> ListMusic(const MVSourceComposition& composition, const MVS
     std::vector<MVMusic> music;
     for (MVObject* const sound : sounds.all) {
         const auto isBefore = [&](const MVMusic& each) { return sounds.AreOnePiece(*each.sounds.back(), *sound); };
-        // Words about a film may end together with those of its copy, but nothing is said twice.
-        const auto isRepeated = [&](const MVObject* other) {
-            return other->inPoint == sound->inPoint && GetPath(*other) == GetPath(*sound);
-        };
-        auto last = std::ranges::find_if(music, [&](const MVMusic& each) {
-            return isBefore(each) && std::ranges::none_of(each.sounds, isRepeated);
-        });
-        if (last == music.end()) last = std::ranges::find_if(music, isBefore);
+        const auto last = std::ranges::find_if(music, isBefore);
         last != music.end() ? last->sounds.push_back(sound) : music.push_back({{sound}});
     }
     for (MVMusic& each : music) {

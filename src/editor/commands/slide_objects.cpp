@@ -20,11 +20,10 @@ namespace {
 // a heading or a title of the whole show, doesn't count.
 bool IsEmptySlide(const MVSourceComposition& composition, const MVSlideArrangement& show, size_t page) {
     const auto isOnIt = [&](const MVObject& object) {
-        const bool isForAll = object.flags & kWasOnAll || (show.IsSlideShow() && show.IsForWholeShow(object));
         const MVSlideRange home = show.FindHome(object);
         const bool isHeading =
             !(object.flags & kHasPoses) && std::ranges::any_of(show.GetPages(home), &MVPage::ShowsPhoto);
-        return !IsNeverSeen(object) && home.Has(page) && !isForAll && !isHeading;
+        return !IsNeverSeen(object) && home.Has(page) && !(object.flags & kWasOnAll) && !isHeading;
     };
     const bool mayBeFilled = show.pages[page].isDrawn || show.pages[page].hasLostPhoto;
     return mayBeFilled && std::ranges::none_of(composition.Objects(), isOnIt);
@@ -235,7 +234,7 @@ void PutOnSlide(const MVEditorSession& session, const std::vector<MVObject*>& ad
     } else if (page.ShowsPhoto() && now < photoEnd && composition.FindObject(page.photo)->GetSourceDuration() > 0) {
         span.end = std::min(span.end, photoEnd);  // behind a clip, only its words go on
     }
-    if (page.ShowsPhoto() && span.start == page.start) {
+    if (span.start == page.start) {
         const double captionsEnd = FindEndOfCaptions(composition, page, added);
         if (captionsEnd <= now) span.start = captionsEnd;  // users have to see what they add
     }

@@ -359,16 +359,11 @@ bool GoesOn(const MVSourceComposition& composition, double time) {
     });
 }
 
-// True if only what is on the last of these pages changes then: it was animated in the timeline after that was drawn.
-bool IsPartOfDrawnPage(const Marks& marks, const std::vector<MVSlide>& slides, const std::vector<MVPage>& pages,
-                       size_t slide, double tolerance) {
-    if (pages.empty() || !pages.back().isDrawn) return false;
-    const auto next = std::find(marks.isDrawn.begin() + static_cast<ptrdiff_t>(slide), marks.isDrawn.end(), true);
-    const double end = next == marks.isDrawn.end() ? slides.back().end
-                                                   : slides[static_cast<size_t>(next - marks.isDrawn.begin())].start;
-    const MVTimeSpan& changing = marks.changing[slide];
-    return changing.GetLength() > 0 && changing.start > pages.back().start - tolerance &&
-           changing.end < end + tolerance;
+// True if only what came with the last of these pages changes then: it was animated in the timeline after that page
+// was drawn.
+bool IsPartOfDrawnPage(const MVTimeSpan& changing, const std::vector<MVPage>& pages, double tolerance) {
+    return !pages.empty() && pages.back().isDrawn && changing.GetLength() > 0 &&
+           changing.start > pages.back().start - tolerance;
 }
 
 // Divides the slides into pages. For each scene, `firstPages` gets the one with which it begins.
@@ -392,7 +387,7 @@ std::vector<MVPage> DivideSlides(const MVSourceComposition& composition, const s
         // A photo that fades out may end over a drawn page, which goes on. The time behind the last photo is a page.
         const bool goesOn = isBehindPhoto && pages.back().isDrawn && GoesOn(composition, start);
         const bool isBehind = isBehindPhoto && next == scenes.size();
-        const bool isPart = haveParts && IsPartOfDrawnPage(marks, slides, pages, i, GetSlideTolerance(composition));
+        const bool isPart = haveParts && IsPartOfDrawnPage(marks.changing[i], pages, GetSlideTolerance(composition));
         const bool isDrawn = !isPart && (scenes.empty() || (isAlone && marks.isPage[i]));
         const bool beginsPage =
             pages.empty() || beginsScene || marks.isDrawn[i] || marks.isPose[i] || (!goesOn && (isBehind || isDrawn));
@@ -488,7 +483,7 @@ double FindEmptyRest(const MVSourceComposition& composition, const MVTimeSpan& p
     for (const MVObject& object : composition.Objects()) {
         const MVTimeSpan span = GetTimeSpan(object);
         if (IsNeverSeen(object) || GetSharedTime(span, page) <= 0) continue;
-        const double end = IsPlayedToItsEnd(object) ? page.end : std::min(span.end, page.end);
+        const double end = std::min(span.end, page.end);
         seen = std::max(seen, end);
         const bool isDrawn = !IsPicture(object) && object.flags & kHasPoses;
         if (isDrawn || span.start >= page.start) drawn = std::max(drawn, end);
@@ -735,11 +730,7 @@ bool IsPhotoBeside(const MVSourceComposition& composition, const MVObject& photo
     if (IsPhoto(composition, object)) return true;
     if (!IsPicture(object) || object.isSketch || object.flags & kHasPoses) return false;
     const MVRectangle box = FindBox(object), other = FindBox(photo);
-    // What lies on the photo is a badge, and what is much smaller may be a logo.
-    const MVPoint middle = box.middle();
-    const bool isOnIt =
-        middle.x >= other.left && middle.x <= other.right && middle.y >= other.top && middle.y <= other.bottom;
-    return !isOnIt && (2 * box.width() > other.width() || 2 * box.height() > other.height());
+    return 2 * box.width() > other.width() || 2 * box.height() > other.height();  // else it may be a logo, or a badge
 }
 
 std::vector<MVObject*> ListBeside(const MVSourceComposition& composition, const MVObject& photo) {

@@ -490,11 +490,9 @@ void TakeWordsAlong(const MVClipboard& clipboard, PastedShow& pasted, MVSourceCo
     }
     std::set<size_t> used;
     for (MVObject& title : composition.Objects()) {  // also those over several slides
-        if (IsNeverSeen(title)) continue;
+        if (IsNeverSeen(title) || show.IsForWholeShow(title)) continue;
         const MVSlideRange home = show.FindHome(title);
-        for (size_t i = home.first; i < home.last; ++i) {
-            if (!show.IsForWholeShow(title) || HasOwnPose(title, show.pages[i])) used.insert(i);
-        }
+        for (size_t i = home.first; i < home.last; ++i) used.insert(i);
     }
     const std::vector<std::vector<MVObject*>> contents = ListContents(composition, show);
     for (size_t i = 0; i < contents.size(); ++i) {
