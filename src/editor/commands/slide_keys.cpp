@@ -634,39 +634,71 @@ uint32_t GetMarkOfTime(double time) {
     return GetPhotoMark(1 + static_cast<uint32_t>(std::llround(std::max(time, 0.0))) % kCount);
 }
 
-void PlaceWithKeys(MVObject& object, const MVTimeSpan& span, const MVSlideArrangement& show,
-                   const MVPlacement& placement) {
-    if (placement.losesNextPose) DropWaysToDeleted(object);
-    if (placement.movesOn) {
-        MoveKeysOn(object, placement);
-        return SetTime(object, show, placement);
-    }
-    if (placement.hasNewStart) {
-        const int64_t start = RoundToInteger(placement.to.start);
-        SetTimeSpan(object, start, start + object.duration);
-        MVPointParameter& anchor = object.GetTransform().GetAnchor();
-        const auto isMark = [](const MVKey& key) { return key.flags & kLostPhoto; };
-        const auto mark = std::ranges::find_if(anchor.Keys(), isMark);  // its page still begins there
-        if (mark != anchor.Keys().end())
-            anchor.RetimeKey(*mark, std::round(placement.begin) - static_cast<double>(object.origin));
-        return SetEnd(object, RoundToInteger(placement.to.end + placement.fadeOut));
-    }
-    if (placement.isOnlyMoved) {
-        SetTime(object, show, placement);
-        if (placement.fadesOverNext) AdaptFadeOut(object, placement.fadeOut > 0);
-        return;
-    }
-    const int64_t origin = RoundToInteger(placement.to.start) - RoundToInteger(placement.from.start) + object.origin;
-    const auto arrange = [&](MVAnimationBase& parameter, const auto& action) {
-        parameter.MapKeyTimes(static_cast<double>(-object.origin), 1);
-        VisitParameter(parameter, action);
-        parameter.MapKeyTimes(static_cast<double>(origin), 1);
-    };
+// It begins earlier or later on its page now. What changes at its start and its end goes along.
+void PlaceWithNewStart(MVObject& object, const MVPlacement& placement) {
+    const int64_t start = RoundToInteger(placement.to.start);
+    SetTimeSpan(object, start, start + object.duration);
+    MVPointParameter& anchor = object.GetTransform().GetAnchor();
+    const auto isMark = [](const MVKey& key) { return key.flags & kLostPhoto; };
+    const auto mark = std::ranges::find_if(anchor.Keys(), isMark);  // its page still begins there
+    if (mark != anchor.Keys().end())
+        anchor.RetimeKey(*mark, std::round(placement.begin) - static_cast<double>(object.origin));
+    SetEnd(object, RoundToInteger(placement.to.end + placement.fadeOut));
+}
+
+// How an object has moved on its slides, and may go on doing so
+struct Habits {
+    bool hadPoses;      // on copied slides
+    bool staysInPlace;  // it needs no pose on each slide
+    bool mayBeOnWay;    // whenever one photo follows another
+    bool isOnWay;       // it is
+    bool mayGoOn;       // see MayGoOnBehind
+};
+
+Habits FindHabits(MVObject& object, const MVTimeSpan& span, const MVSlideArrangement& show,
+                  const MVPlacement& placement) {
     // Figures get another pose on each slide. In a slide show, all else stays in one place, and so do titles: with
     // keys, they would float there after they were moved on a single slide.
     const bool hadPoses = object.flags & kHasPoses;
     const bool isFigure = hadPoses && !IsPicture(object) && object.Type() != MVNodeType::TextObject;
-    const bool staysInPlace = show.IsSlideShow() && !isFigure, isOverPhotos = staysInPlace && !placement.isPhoto;
+    // Who glides over all photos also turns round there.
+    const bool mayBeOnWay = placement.keepsFades && !placement.isPhoto && !placement.isShowInOrder;
+    const bool isOnWay = mayBeOnWay && std::ranges::any_of(kSlideLooks, [&](const MVSlideLook& look) {
+                             MVAnimationBase* const parameter = FindLook(object, look.id);
+                             return parameter && IsOnWay(*parameter, object.origin, show, span);
+                         });
+    const bool mayGoOn = !hadPoses && !placement.takesEndAlong && MayGoOnBehind(object, show, placement);
+    return {hadPoses, show.IsSlideShow() && !isFigure, mayBeOnWay, isOnWay, mayGoOn};
+}
+
+// Calls the action with the keys at their times in the composition.
+void ArrangeKeys(MVAnimationBase& parameter, const MVObject& object, const MVPlacement& placement, const auto& action) {
+    const int64_t way = RoundToInteger(placement.to.start) - RoundToInteger(placement.from.start);
+    parameter.MapKeyTimes(static_cast<double>(-object.origin), 1);
+    VisitParameter(parameter, action);
+    parameter.MapKeyTimes(static_cast<double>(way + object.origin), 1);
+}
+
+// Returns the properties that still fade at both ends.
+std::set<MVAnimationBase*> ArrangeFades(MVObject& object, const MVTimeSpan& span, const MVSlideArrangement& show,
+                                        const MVPlacement& placement) {
+    std::set<MVAnimationBase*> arranged;
+    if (!placement.keepsFades) return arranged;
+    for (auto& [parameter, fades] : ListFades(object, show, span, placement)) {
+        const bool isLook = std::ranges::count(kSlideLooks, parameter->Id(), &MVSlideLook::id) > 0;
+        if (!isLook && object.GetSourceDuration() > 0) continue;  // stays with the pictures of its clip
+        if (placement.isPhoto && parameter->Id() != MVPropertyId::Opacity) continue;
+        const double endWay = isLook ? 0 : placement.endWay;  // SetEnd only moves the looks
+        KeepFades(*parameter, object.origin, {fades.inEnd, fades.wayIn, fades.wayOut + endWay});
+        arranged.insert(parameter);
+    }
+    return arranged;
+}
+
+void ArrangeLooks(MVObject& object, const MVTimeSpan& span, const MVSlideArrangement& show,
+                  const MVPlacement& placement, const Habits& habits, const std::set<MVAnimationBase*>& fades) {
+    const auto& [hadPoses, staysInPlace, mayBeOnWay, isOnWay, mayGoOn] = habits;
+    const bool isOverPhotos = staysInPlace && !placement.isPhoto;
     const bool hasOnePose = !IsPicture(object) && placement.pages.Count() == 1 && show.row.size() > 1;
     // What was animated in the timeline only has the keys that it needs for that, until slides are added. If some are
     // deleted, it still rests on those before them.
@@ -680,33 +712,9 @@ void PlaceWithKeys(MVObject& object, const MVTimeSpan& span, const MVSlideArrang
     // Hidden slides may go on with its last movement.
     const bool goesOn = object.flags & kWasShortened || GetTimeSpan(object).end > show.end + 1;
     const double wayEnd = goesOn ? HUGE_VAL : span.end;
-    const bool mayGoOn = !hadPoses && !placement.takesEndAlong && MayGoOnBehind(object, show, placement);
-    // Who glides over all photos also turns round there.
-    const bool mayBeOnWay = placement.keepsFades && !placement.isPhoto && !placement.isShowInOrder;
-    const bool isOnWay = mayBeOnWay && std::ranges::any_of(kSlideLooks, [&](const MVSlideLook& look) {
-                             MVAnimationBase* const parameter = FindLook(object, look.id);
-                             return parameter && IsOnWay(*parameter, object.origin, show, span);
-                         });
-    std::map<MVAnimationBase*, Fades> allFades;
-    if (placement.keepsFades) allFades = ListFades(object, show, span, placement);
-    const auto isOther = [](const MVAnimationBase& parameter) {
-        return std::ranges::count(kSlideLooks, parameter.Id(), &MVSlideLook::id) == 0;
-    };
-    std::erase_if(allFades, [&](const auto& each) {
-        const bool isOnClip = object.GetSourceDuration() > 0 && isOther(*each.first);  // stays with its pictures
-        return isOnClip || (placement.isPhoto && each.first->Id() != MVPropertyId::Opacity);
-    });
-    for (auto& [parameter, fades] : allFades) {
-        if (isOther(*parameter)) fades.wayOut += placement.endWay;  // SetEnd only moves the looks
-        KeepFades(*parameter, object.origin, fades);
-    }
-    std::vector<MVAnimationBase*> others = CollectParameters(object);
-    std::erase_if(others, [&](MVAnimationBase* each) { return allFades.contains(each); });
-    const double wholeEnd = GetTimeSpan(object).end;
     for (const MVSlideLook& look : kSlideLooks) {
         MVAnimationBase* const parameter = FindLook(object, look.id);
-        if (!parameter || allFades.contains(parameter)) continue;
-        std::erase(others, parameter);
+        if (!parameter || fades.contains(parameter)) continue;
         if (isOnWay) {
             KeepWay(*parameter, object.origin, span, placement);
             continue;
@@ -716,12 +724,18 @@ void PlaceWithKeys(MVObject& object, const MVTimeSpan& span, const MVSlideArrang
         const bool isNeeded = !staysInPlace && !hasOnePose && (changes || show.hasAllKeys);
         const bool isPlace = look.isState || look.id == MVPropertyId::Anchor;
         const bool stops = losesWay && ((hadPoses && isPlace) || !placement.endedThere);
-        arrange(*parameter, [&](auto& value) {
+        ArrangeKeys(*parameter, object, placement, [&](auto& value) {
             Arrange(value, show, placement,
                     {isNeeded, stops, look.isState, isOverPhotos, isOverPhotos || losesSlides, span.end, wayEnd,
                      mayGoOn && !placement.isPhoto});
         });
     }
+}
+
+// The last step: letters, masks and effects, for example, and the time of the object, to which they have to fit
+void ArrangeOthers(MVObject& object, const MVTimeSpan& span, const MVSlideArrangement& show,
+                   const MVPlacement& placement, const Habits& habits, const std::vector<MVAnimationBase*>& others) {
+    const double wholeEnd = GetTimeSpan(object).end;
     // On a single slide, and with the source of a clip, they stay at the same times of the object. But a longer slide
     // must not show what has become another part of it, or was on the next slide.
     const MVNewPage& page = show.row[placement.pages.first];
@@ -741,13 +755,15 @@ void PlaceWithKeys(MVObject& object, const MVTimeSpan& span, const MVSlideArrang
     const bool hasSameTimes = placement.hasSameSlides && !staysBefore;
     if ((((isOnSeveral || isLonger) && !hasSameTimes) || wentOn) && !object.GetSourceDuration()) {
         for (MVAnimationBase* parameter : others) {
-            if (mayBeOnWay && IsOnWay(*parameter, object.origin, show, span)) {
+            if (habits.mayBeOnWay && IsOnWay(*parameter, object.origin, show, span)) {
                 KeepWay(*parameter, object.origin, span, placement);
                 continue;
             }
-            if (mayBeOnWay && staysInPlace) BeginWaysOnPages(*parameter, object.origin, show, span, placement);
-            if (isOnSeveral ? parameter->HasKeys() : !mayGoOn && HasKeysBehind(*parameter, end))
-                arrange(*parameter, [&](auto& value) { ArrangeOther(value, show, placement, span.end, wholeEnd); });
+            if (habits.mayBeOnWay && habits.staysInPlace)
+                BeginWaysOnPages(*parameter, object.origin, show, span, placement);
+            if (isOnSeveral ? parameter->HasKeys() : !habits.mayGoOn && HasKeysBehind(*parameter, end))
+                ArrangeKeys(*parameter, object, placement,
+                            [&](auto& value) { ArrangeOther(value, show, placement, span.end, wholeEnd); });
         }
     }
     const int64_t length = object.duration;
@@ -756,6 +772,27 @@ void PlaceWithKeys(MVObject& object, const MVTimeSpan& span, const MVSlideArrang
         KeepChangesAtEnd(object, others, static_cast<double>(object.duration - length));
         FitKeys(object, others, isOnFadingPage ? static_cast<double>(length) : placement.from.GetLength());
     }
+}
+
+void PlaceWithKeys(MVObject& object, const MVTimeSpan& span, const MVSlideArrangement& show,
+                   const MVPlacement& placement) {
+    if (placement.losesNextPose) DropWaysToDeleted(object);
+    if (placement.movesOn) {
+        MoveKeysOn(object, placement);
+        return SetTime(object, show, placement);
+    }
+    if (placement.hasNewStart) return PlaceWithNewStart(object, placement);
+    if (placement.isOnlyMoved) {
+        SetTime(object, show, placement);
+        if (placement.fadesOverNext) AdaptFadeOut(object, placement.fadeOut > 0);
+        return;
+    }
+    const Habits habits = FindHabits(object, span, show, placement);
+    const std::set<MVAnimationBase*> fades = ArrangeFades(object, span, show, placement);
+    ArrangeLooks(object, span, show, placement, habits, fades);
+    std::vector<MVAnimationBase*> others = ListOthers(object);
+    std::erase_if(others, [&](MVAnimationBase* each) { return fades.contains(each); });
+    ArrangeOthers(object, span, show, placement, habits, others);
 }
 
 }  // namespace
