@@ -326,13 +326,27 @@ TEST_F(SlideShow, ABoatSailsOnlyItsPartOfTheWayOnACopiedSlide) {
                 0.01);
 }
 
-TEST_F(SlideShow, ABoatSailsOnAtItsPaceWhereADrawnSlideIsCopied) {
+TEST_F(SlideShow, ABoatSailsTheSamePartOfItsWayOnEachDrawnSlide) {
     TellTale(3, 0);
     Add<MVObjectShape>("лодка", 0, 3000);
-    MVPointParameter& position = find("лодка")->GetTransform().GetPosition();
-    for (const double time : {0, 3000}) position.SetKeyAtTime({time / 3000, 0}, time);
-    EXPECT_EQ(DuplicateSlide(task, session, 2), LResult::Done);
-    EXPECT_NEAR(position.GetValueAtTime(1500).x, 0.5, 0.01);
+    for (const double time : {0, 3000}) find("лодка")->GetTransform().GetPosition().SetKeyAtTime({time, 0}, time);
+    const struct {
+        std::function<LResult()> change;
+        std::vector<double> places;  // in the middle of each slide
+    } changes[] = {
+        {[&] { return DuplicateSlide(task, session, 2); }, {500, 1500, 2500, 2500}},
+        {[&] { return DuplicateSlide(task, session, 1); }, {500, 1500, 1500, 2500}},
+        {[&] { return MoveSlide(task, session, 0, 2); }, {1500, 2500, 500}},
+    };
+    for (const auto& [change, places] : changes) {
+        EXPECT_EQ(change(), LResult::Done);
+        for (size_t i = 0; i < places.size(); ++i) {
+            MVObject& boat = *find("лодка");
+            const double time = boat.GetLocalTime(static_cast<int64_t>(1000 * i + 500));
+            EXPECT_NEAR(boat.GetTransform().GetPosition().GetValueAtTime(time).x, places[i], 2) << i;
+        }
+        session.Undo();
+    }
 }
 
 TEST_F(SlideShow, ATitleOverAllPhotosIsPastedOntoTheCurrentSlide) {

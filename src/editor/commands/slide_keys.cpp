@@ -69,6 +69,16 @@ public:
         moved.previous.time *= pace_;
         moved.flags |= kEndsWay;
     }
+    // Others follow now: it doesn't glide to what it shows there.
+    void CopyWay(double end, double newEnd) {
+        if (!keys_.empty() && keys_.back().time > newEnd - 2) return;  // it has one already
+        const Key& added = cut_.AddKeyOnCurve(end);
+        Key& key = keys_.emplace_back();
+        key.value = added.value;
+        key.id = added.id;
+        key.time = newEnd - 1;
+        key.flags = (old_.userData & MVKey::Automatic) | kEndsWay;
+    }
     // Where it rests on a slide that others follow now, it doesn't glide to what it shows there.
     void CopyRestingEnd(const MVSlide& slide, const MVSlide& next, double newEnd) {
         if (old_.Keys().empty() || (!keys_.empty() && keys_.back().time > newEnd - 2)) return;  // it has one already
@@ -200,12 +210,13 @@ struct KeyRules {
     double objectEnd;   // slides that begin then or later are new ones
     double wayEnd;      // when its last way ends, if that is the end of a slide
     bool isCutOff;      // its last way, by the end of the object
+    bool keepsWays;     // each drawn slide shows the same part of a way wherever it comes
 };
 
 template <class T>
 void Arrange(MVAnimatedValue<T>& value, const MVSlideArrangement& show, const MVPlacement& placement,
              const KeyRules& rules) {
-    const auto& [isNeeded, stops, isState, isOverPhotos, staysAtRest, objectEnd, wayEnd, isCutOff] = rules;
+    const auto& [isNeeded, stops, isState, isOverPhotos, staysAtRest, objectEnd, wayEnd, isCutOff, keepsWays] = rules;
     const bool isKeyed = !placement.hasSameSlides && ((value.HasKeys() && !placement.isShowInOrder) || isNeeded);
     if (!value.HasKeys() && !isKeyed) return;
     NewKeys<T> keys(value);
@@ -250,6 +261,13 @@ void Arrange(MVAnimatedValue<T>& value, const MVSlideArrangement& show, const MV
         // The slide that has always followed begins with that key.
         const bool isFollowed = i + 1 < placement.slides.size() && placement.slides[i + 1].source != slide.source + 1;
         if (isFollowed && std::abs(source.end - wayEnd) < 1) keys.CopyEnd(source, {time, time + slide.length});
+        const bool isRepeated =
+            isFollowed && show.FindPageWith(placement.slides[i + 1].source) == show.FindPageWith(slide.source);
+        const bool isOnWay = keys.HadAny(-HUGE_VAL, source.end - 1) && keys.HadAny(source.end + 1, HUGE_VAL) &&
+                             !keys.HadAny(source.end - 1, source.end + 1);  // else it has a pose on the next slide
+        const bool isMoved = isFollowed && show.row.size() == show.CountPages();
+        if (keepsWays && isKeyed && !isNew && (isRepeated || (isMoved && isOnWay)))
+            keys.CopyWay(source.end, time + slide.length);
         if (isFollowed && staysAtRest && isKeyed && lastOld && isOld(placement.slides[i + 1]))
             keys.CopyRestingEnd(*lastOld, show.GetSeenSlide(placement.slides[i + 1].source), time + slide.length);
         time += slide.length;
@@ -346,11 +364,10 @@ std::optional<Fades> FindFades(MVAnimationBase& look, const MVObject& object, co
     const auto rests = [&](const auto& value) {
         return value.GetValueAtTime(lastIn->time) == value.GetValueAtTime(firstOut->time);
     };
-    // What moves all the time over drawn slides does only its part of the way on a copy of one. On all of them, or with
-    // photos among them, it goes on at one pace, unless only their lengths change.
+    // What moves all the time over drawn slides has a part of its way on each of them. With photos among them, it goes
+    // on at one pace, unless only their lengths change.
     const bool areDrawn = std::all_of(&first, &last + 1, [](const MVPage& page) { return page.isDrawn; });
-    const bool isPart = placement.pages.Count() != static_cast<size_t>(&last - &first) + 1;
-    const bool isDivided = (areDrawn && isPart) || placement.isShowInOrder;
+    const bool isDivided = areDrawn || placement.isShowInOrder;
     const bool isOnWay = lastIn && firstOut && !VisitParameter(look, rests);
     if (isDivided && isOnWay) return {};
     const MVTimeSpan &from = placement.from, &to = placement.to;
@@ -712,6 +729,8 @@ void ArrangeLooks(MVObject& object, const MVTimeSpan& span, const MVSlideArrange
     // Hidden slides may go on with its last movement.
     const bool goesOn = object.flags & kWasShortened || GetTimeSpan(object).end > show.end + 1;
     const double wayEnd = goesOn ? HUGE_VAL : span.end;
+    const bool isOnDrawings = std::ranges::none_of(
+        placement.slides, [&](const auto& each) { return show.pages[show.FindPageWith(each.source)].HasPhoto(); });
     for (const MVSlideLook& look : kSlideLooks) {
         MVAnimationBase* const parameter = FindLook(object, look.id);
         if (!parameter || fades.contains(parameter)) continue;
@@ -727,7 +746,7 @@ void ArrangeLooks(MVObject& object, const MVTimeSpan& span, const MVSlideArrange
         ArrangeKeys(*parameter, object, placement, [&](auto& value) {
             Arrange(value, show, placement,
                     {isNeeded, stops, look.isState, isOverPhotos, isOverPhotos || losesSlides, span.end, wayEnd,
-                     mayGoOn && !placement.isPhoto});
+                     mayGoOn && !placement.isPhoto, !hadPoses && isOnDrawings});
         });
     }
 }
