@@ -1683,6 +1683,20 @@ TEST_F(SlideShow, AHeadingReturnsWholeThoughItsPartsWereChanged) {
     }
 }
 
+// The first page begins with it, as with a photo.
+TEST_F(SlideShow, ADrawingIsChangedAsAWholeThoughAPhotoHasDividedIt) {
+    session.showsStoryboard = true;
+    for (const char* name : {"титул", "a", "b", "d"}) Composition().DeleteObject(*find(name));
+    Add<MVObjectShape>("земля", 0, 8000);
+    Add<MVObjectText>("шаг", 4000, 8000);
+    find("шаг")->GetTransform().GetAnchor().AddKeyAtTime(0);
+    RememberDrawnPages(Composition(), {4000});
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("c"), 1), LResult::Done);
+    ASSERT_TRUE(find("земля 1")) << times();
+    MVEdit(session, "").Change(*find("земля")).blendMode = 1;
+    EXPECT_EQ(find("земля 1")->blendMode, 1);
+}
+
 TEST_F(SlideShow, WhatWasMovedOnASlideStaysThereWhenAllReturn) {
     session.showsStoryboard = true;
     EXPECT_EQ(::SetSlideLength(task, session, 0, 5000), LResult::Done);

@@ -302,7 +302,8 @@ void RememberWhole(const MVSlideArrangement& show, const Move& move, const Parts
             return CountStateKeys(*parts[0], page.start) > 0;
         });
     const bool areParts = !isDrawing || wasOnPhotos || liesOver || std::ranges::any_of(places, &MVPlacement::movesOn);
-    if (isWhole && areParts && !places[0].isPhoto) RememberParts(parts);
+    const bool isPhoto = places[0].isPhoto && IsPicture(*object);  // and no drawing with which a page begins
+    if (isWhole && areParts && !isPhoto) RememberParts(parts);
 }
 
 // Words may begin earlier or later on their page than before. A mark with which that begins stays there.
