@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ranges>
 
 #include "editor/commands/slide_fades.h"
 #include "editor/commands/slide_sounds.h"
@@ -13,17 +14,24 @@ void PutBeside(MVSourceComposition& composition, const MVObject& earlier, const 
     const size_t place = composition.IndexOfChild(later), target = composition.IndexOfChild(earlier);
     if ((place < target) == inFront) return;
     const std::vector<MVObject*> objects = composition.ListObjects();
-    MVModelNode::Children moved;
-    for (size_t i = std::min(place, target); i <= std::max(place, target); ++i) {
+    std::vector<const MVObject*> moved;
+    for (size_t i = std::max(place, target) + 1; i-- > std::min(place, target);) {
         const MVObject& object = *objects[i];
         const MVTimeSpan span = GetTimeSpan(object), photo = GetTimeSpan(later);
         const bool isOnlyOnLater =
             !IsPicture(object) && GetSharedTime(span, photo) > 0 && GetSharedTime(span, GetTimeSpan(earlier)) <= 0;
-        const bool isOnPhoto = isOnlyOnLater || IsMostlyWithin(span, photo) || IsMostlyWithin(photo, span);
+        // Balloons in front of a heading stay there.
+        const auto isCovered = [&](const MVObject* other) {
+            return other != &later && !IsPicture(object) && GetSharedTime(span, GetTimeSpan(*other)) > 0;
+        };
+        const bool isOnPhoto = isOnlyOnLater || IsMostlyWithin(span, photo) || IsMostlyWithin(photo, span) ||
+                               (inFront && std::ranges::any_of(moved, isCovered));
         const bool goesAlong = isOnPhoto && !IsSound(object) && (inFront || CoversFrame(composition, object));
-        if (&object == &later || (goesAlong && &object != &earlier)) moved.push_back(composition.TakeChild(object));
+        if (&object == &later || (goesAlong && &object != &earlier)) moved.push_back(&object);
     }
-    composition.SpliceObjectList(std::move(moved), &earlier, !inFront);
+    MVModelNode::Children taken;
+    for (const MVObject* const object : moved | std::views::reverse) taken.push_back(composition.TakeChild(*object));
+    composition.SpliceObjectList(std::move(taken), &earlier, !inFront);
 }
 
 // What lies behind the next photo, such as a coloured ground, would hide the last one while the next one fades in.

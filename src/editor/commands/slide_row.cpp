@@ -862,9 +862,10 @@ bool MVSlideRow::StaysForFade(const MVObject& drawing, size_t page) const {
     const bool hadEarlyCaptions = std::any_of(first, last, [&](const auto& each) {
         return show_.FindHome(*each.second).first == next && Overlap(*each.second, drawing);
     });
-    // It could have stayed for one before, unless other captions were there at once, or the same ones.
+    // At its own end, it could have stayed for a fade before, unless other captions were there at once, or the same
+    // ones.
     const double fade = show_.GetFadeAfter(next - 1), rest = GetTimeSpan(drawing).end - show_.pages[next - 1].end;
-    const bool hadTime = fade != 0 && rest > -kBesideFade && 2 * rest < fade && !ShowSamePicture(next - 1, next) &&
+    const bool hadTime = source + 1 == next && fade != 0 && 2 * rest < fade && !ShowSamePicture(next - 1, next) &&
                          !hadEarlyCaptions && !waiting_.contains(next);
     if (GetFadeOut(page) <= 0 || hadTime) return false;
     const MVPage& newNext = GetSource(page + 1);
