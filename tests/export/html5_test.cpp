@@ -231,6 +231,12 @@ TEST_F(Html5Test, WhatIsRendered) {
          File::None,
          "Текстовый объект имеет анимированные параметры и не может быть кэширован как изображение. Шрифт изменен на "
          "'Arial', чтобы убедиться, что он поддерживается HTML5."},
+        {"rare font on two slides",
+         [&] {
+             MVObjectText& text = addText("DejaVu Serif");
+             for (const double time : {0, 1000}) text.GetFillColor().AddKeyAtTime(time);
+         },
+         File::Picture, File::Picture},
         {"typewriter", [&] { addTypewriter("Arial"); }, File::Video, File::None,
          "Анимация символов не поддерживается HTML5 и была отклонена."},
         {"typewriter in a rare font", [&] { addTypewriter("DejaVu Serif"); }, File::Video, File::Picture,

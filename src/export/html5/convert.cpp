@@ -168,6 +168,20 @@ bool NeedsFullScreenForHtml5(const MVObject& object) {
            });
 }
 
+// Slides set equal keys, which would keep an object from being saved as a picture.
+void DropKeysAtRest(MVObject& object) {
+    for (MVAnimationBase* const parameter : CollectParameters(object)) {
+        VisitParameter(*parameter, [](auto& value) {
+            const auto keys = value.Keys();
+            const auto rests = [&](const auto& key) {
+                const double next = &key == &keys.back() ? key.time : (&key)[1].time;
+                return key.value == keys.front().value && value.GetValueAtTime((key.time + next) / 2) == key.value;
+            };
+            if (keys.size() > 1 && std::ranges::all_of(keys, rests)) value.DropKeys(keys.front().time);
+        });
+    }
+}
+
 // Returns a copy of the object's composition with times adapted to the object's speed, or null if the speed is normal.
 std::unique_ptr<MVSourceComposition> CloneAtSpeed(const MVObjectComposition& object) {
     if (IsSame(object.speed, 1)) return nullptr;
@@ -374,6 +388,7 @@ void Converter::ConvertObject(const MVObject& object, const View& view, const MV
 
     MVHtml5Object result = MakeObject(object.Type());
     result.object = CloneNode(object, MVCopy::Exact);
+    DropKeysAtRest(*result.object);
     result.start = object.origin;
     result.inPoint = object.inPoint;
     result.duration = GetShownEnd(object) - object.GetStart();
