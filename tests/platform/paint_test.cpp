@@ -333,7 +333,7 @@ TEST(Painter, Strokes) {
         for (const uint32_t pixel : canvas.pixels) area += (pixel >> 24) / 255.0;
         return area;
     };
-    Path line, dot, angle;
+    Path line, dot, curvedDot, angle;
     line.moveTo({10, 20});
     line.lineTo({30, 20});
     dot.moveTo({20, 20});
@@ -348,7 +348,9 @@ TEST(Painter, Strokes) {
     EXPECT_NEAR(ink(line, {.width = 2, .dash = {1e300, 5}}), 40, 0.5);
     EXPECT_NEAR(ink(line, {.width = 2, .dash = {4, 1}, .phase = 1e308}), 32, 4);
     EXPECT_GT(ink(ellipse({-1e9, 20, 2e9, 1e9}), {.width = 2, .dash = {1, 1}}), 0);
-    EXPECT_NEAR(ink(dot, {.width = 10, .cap = Stroke::RoundCap}), 78.5, 1);
+    curvedDot.moveTo({20, 20});
+    curvedDot.curveTo({20, 20}, {20, 20}, {20, 20});
+    for (const Path& each : {dot, curvedDot}) EXPECT_NEAR(ink(each, {.width = 10, .cap = Stroke::RoundCap}), 78.5, 1);
     EXPECT_EQ(ink(line, {.width = 0}), 0);
     Path frame, small, slanted;
     frame.addRect({10, 10, 20, 20});
@@ -416,6 +418,23 @@ TEST(Painter, ThickOutlinesHaveNoGapsWhereTheyTurnBack) {
                 const Point near = {corner.x + radius * std::cos(around), corner.y + radius * std::sin(around)};
                 EXPECT_TRUE(stroke.contains(near, true)) << width << ": " << near.x << ' ' << near.y;
             }
+        }
+    }
+}
+
+TEST(Painter, ThickLoopsHaveNoGapsInAnyUnits) {
+    for (const double unit : {1e-4, 1.0, 1e4}) {
+        Path loop;
+        loop.moveTo({50 * unit, 60 * unit});
+        loop.curveTo({45 * unit, 57 * unit}, {64 * unit, 35 * unit}, {50 * unit, 60 * unit});
+        loop.close();
+        Canvas canvas(100, 100);
+        canvas.painter.setTransform({1 / unit, 0, 0, 1 / unit, 0, 0});
+        const Stroke stroke = {.width = 32 * unit, .cap = Stroke::RoundCap, .join = Stroke::RoundJoin};
+        canvas.painter.stroke(loop, stroke, Brush::solid(kWhite));
+        for (double around = 0; around < 6.2; around += 0.1) {
+            const double x = 50 + 14 * std::cos(around), y = 60 + 14 * std::sin(around);
+            EXPECT_EQ(canvas.alpha(static_cast<int>(x), static_cast<int>(y)), 255) << unit << ": " << x << ' ' << y;
         }
     }
 }

@@ -169,7 +169,7 @@ void addCurveToStroke(QPainterPath& path, QPointF from, QPointF after, QPointF b
 
 // Qt's stroker ignores lines without length, and joins the ends of an open line if they meet. A tiny extra length turns
 // lines without length into dots, and keeps the ends of open lines apart.
-QPainterPath pathToStroke(const Path& path, double lineWidth, double scale, bool dots) {
+QPainterPath pathToStroke(const Path& path, double lineWidth, bool dots) {
     constexpr double hair = 1e-4;
     QPainterPath result;
     QPointF start, last;
@@ -192,7 +192,7 @@ QPainterPath pathToStroke(const Path& path, double lineWidth, double scale, bool
         last = start;
     };
     const auto elements = path.elements();
-    const auto at = [&](size_t i) { return toQt(elements[i].p) * scale; };
+    const auto at = [&](size_t i) { return toQt(elements[i].p); };
     for (size_t i = 0; i < elements.size(); ++i) {
         const char kind = elements[i].kind;
         if (kind == 'M') {
@@ -205,13 +205,14 @@ QPainterPath pathToStroke(const Path& path, double lineWidth, double scale, bool
             if (!drawn) result.moveTo(start);  // the previous element has closed the figure
             drawn = true;
             if (kind == 'C') {
-                addCurveToStroke(result, last, at(i), at(i + 1), at(i + 2), lineWidth * scale);
+                addCurveToStroke(result, last, at(i), at(i + 1), at(i + 2), lineWidth);
+                moved |= at(i) != start || at(i + 1) != start;
                 i += 2;
             } else {
                 result.lineTo(at(i));
             }
             last = at(i);
-            moved |= kind == 'C' || last != start;
+            moved |= last != start;
         }
     }
     finish(false);
@@ -395,16 +396,19 @@ Path strokedPath(const Path& path, const Stroke& stroke, double scale) {
     // Qt makes curves exact enough for pixels. So the path is stroked at the size at which it is painted, and scaled
     // back.
     const double size = kStrokeDetail * std::clamp(scale, 1e-6, 1e6);
+    const double width = stroke.width * size;
+    Path line;
+    line.add(path, {size, 0, 0, size, 0, 0});
     QPainterPathStroker stroker;
-    stroker.setWidth(stroke.width * size);
+    stroker.setWidth(width);
     stroker.setCapStyle(kCaps[std::clamp(stroke.cap, 0, 2)]);
     stroker.setJoinStyle(kJoins[std::clamp(stroke.join, 0, 2)]);
     stroker.setMiterLimit(stroke.miter);
     if (!stroke.dash.empty()) setDashes(stroker, path, stroke);
     const bool isRound = stroke.cap == Stroke::RoundCap && stroke.join == Stroke::RoundJoin && stroke.dash.empty();
-    const Path line = isRound && stroke.width * scale > kThick ? cutAtSharpTurns(path, stroke.width) : path;
+    if (isRound && stroke.width * scale > kThick) line = cutAtSharpTurns(line, width);
     Path result;
-    result.add(fromQt(stroker.createStroke(pathToStroke(line, stroke.width, size, stroke.cap != Stroke::Butt))),
+    result.add(fromQt(stroker.createStroke(pathToStroke(line, width, stroke.cap != Stroke::Butt))),
                {1 / size, 0, 0, 1 / size, 0, 0});
     return result;
 }
