@@ -1920,4 +1920,15 @@ TEST_F(SlideShow, TheTimeBehindADrawnSlideIsNoPartOfIt) {
     EXPECT_EQ(pages.back().start, 16'000) << times();
 }
 
+TEST_F(SlideShow, ATitleBehindADrawnSlideKeepsItsOwn) {
+    for (const char* name : {"титул", "подпись", "a", "b"}) Composition().DeleteObject(*find(name));
+    Add<MVObjectText>("титр", 0, 4000);
+    Add<MVObjectShape>("луна", 0, 8000);
+    find("луна")->GetTransform().GetRotation().AddKeyAtTime(4000);
+    RememberDrawnPages(Composition(), {4000});
+    ASSERT_EQ(KeepSlides(Composition()).CountPages(), 4U) << times();
+    EXPECT_EQ(MoveSlide(task, session, 1, 0), LResult::Done);
+    EXPECT_EQ(KeepSlides(Composition()).CountPages(), 4U) << times();
+}
+
 }  // namespace

@@ -615,11 +615,15 @@ void MVSlideArrangement::MarkSlides(const MVSourceComposition& composition) cons
     std::vector<MVSlide> marked;
     std::vector<double> drawn;
     double time = begin;
+    bool wasDrawn = false;
     for (size_t i = 0; i < row.size(); ++i) {
         const MVNewPage& page = row[i];
         const MVPage& source = pages[page.source];
         // Where only words were left, the next slide is empty.
-        const bool isDrawn = !source.HasScene() || (source.hasLostPhoto && page.isSilent);
+        const bool isWhite = !source.HasScene() || (source.hasLostPhoto && page.isSilent);
+        // A title needs no mark, unless it comes behind a drawn slide: what goes on from there would hide its start.
+        const bool isDrawn = isWhite || (source.isTitle && i > 0 && wasDrawn);
+        wasDrawn = isDrawn;
         if (isDrawn) drawn.push_back(time);
         const bool hasSameLast = i > 0 && row[i - 1].source + 1 == page.source;
         const bool isUnderFade = hasSameLast && pages[page.source - 1].fadeOut > 0;
