@@ -327,6 +327,8 @@ TEST_F(SlideShow, ABoatSailsOnlyItsPartOfTheWayOnACopiedSlide) {
 }
 
 TEST_F(SlideShow, ABoatSailsTheSamePartOfItsWayOnEachDrawnSlide) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
     TellTale(3, 0);
     Add<MVObjectShape>("лодка", 0, 3000);
     for (const double time : {0, 3000}) find("лодка")->GetTransform().GetPosition().SetKeyAtTime({time, 0}, time);
@@ -337,9 +339,21 @@ TEST_F(SlideShow, ABoatSailsTheSamePartOfItsWayOnEachDrawnSlide) {
         {[&] { return DuplicateSlide(task, session, 2); }, {500, 1500, 2500, 2500}},
         {[&] { return DuplicateSlide(task, session, 1); }, {500, 1500, 1500, 2500}},
         {[&] { return MoveSlide(task, session, 0, 2); }, {1500, 2500, 500}},
+        {[&] {
+             CopyWholeSlide(session, 0);
+             session.SetCurrentTime(2000);
+             return session.commands.Run(session, kCmdPaste) ? LResult::Done : LResult::Failed;
+         },
+         {500, 1500, 500, 2500}},
+        {[&] {
+             EXPECT_EQ(DuplicateSlide(task, session, 0), LResult::Done);
+             return MoveSlide(task, session, 0, 3);
+         },
+         {500, 1500, 2500, 500}},
     };
     for (const auto& [change, places] : changes) {
         EXPECT_EQ(change(), LResult::Done);
+        EXPECT_EQ(ListSlides(Composition()).size(), places.size() + 1) << "with the photo";
         for (size_t i = 0; i < places.size(); ++i) {
             MVObject& boat = *find("лодка");
             const double time = boat.GetLocalTime(static_cast<int64_t>(1000 * i + 500));

@@ -265,7 +265,7 @@ void Arrange(MVAnimatedValue<T>& value, const MVSlideArrangement& show, const MV
             isFollowed && show.FindPageWith(placement.slides[i + 1].source) == show.FindPageWith(slide.source);
         const bool isOnWay = keys.HadAny(-HUGE_VAL, source.end - 1) && keys.HadAny(source.end + 1, HUGE_VAL) &&
                              !keys.HadAny(source.end - 1, source.end + 1);  // else it has a pose on the next slide
-        const bool isMoved = isFollowed && show.row.size() == show.CountPages();
+        const bool isMoved = isFollowed && show.row.size() >= show.CountPages();
         if (keepsWays && isKeyed && !isNew && (isRepeated || (isMoved && isOnWay)))
             keys.CopyWay(source.end, time + slide.length);
         if (isFollowed && staysAtRest && isKeyed && lastOld && isOld(placement.slides[i + 1]))
@@ -284,7 +284,7 @@ void Arrange(MVAnimatedValue<T>& value, const MVSlideArrangement& show, const MV
     if (isCutOff && keys.GoesOnBehind(end, time)) return keys.MoveTo(value, placement.from.start);
     if (placement.takesEndAlong || (last + 1 == show.slides.size() && placement.pages.last >= show.row.size())) {
         keys.CopyRest(end, time, placement.fadePace);
-    } else if (!(placement.pages.last >= show.row.size() && keys.EndsAgain(time)) && !stops &&
+    } else if (!keys.EndsAgain(time) && !stops &&
                value.GetValueAtTime(show.slides[last].start) != value.GetValueAtTime(end)) {
         keys.Copy(end, time, 1, keys.HadAny(end, HUGE_VAL), end);
     }
