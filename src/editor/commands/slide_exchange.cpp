@@ -184,10 +184,10 @@ void ReplaceFile(MVEditorSession& session, MVEdit& edit, MVObject& object, MVMed
     const MVSlideArrangement before = KeepSlides(composition);
     const bool wasBesideCopy =
         session.showsStoryboard && IsBesideCopy(composition, before, before.FindHome(object), object);
-    ReplaceSourceKeepingProperties(composition, object, file);
-    if (!wasBesideCopy) return;
+    const MVObject* const replaced = ReplaceSourceKeepingProperties(composition, object, file);
+    if (!replaced || !wasBesideCopy) return;
     MVSlideArrangement show = KeepSlides(composition);
-    show.exchanged = show.FindHome(object);
+    show.exchanged = show.FindHome(*replaced);
     ArrangeObjects(session.GetProject(), composition, show);
 }
 
