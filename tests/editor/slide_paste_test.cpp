@@ -363,6 +363,21 @@ TEST_F(SlideShow, ABoatSailsTheSamePartOfItsWayOnEachDrawnSlide) {
     }
 }
 
+TEST_F(SlideShow, ABoatStillSailsOnADrawnSlideThatBecomesTheLastOne) {
+    TellTale(3, 0);
+    Composition().DeleteObject(Object(0));  // the photo
+    Composition().duration = 3000;
+    Add<MVObjectShape>("лодка", 0, 3000);
+    MVPointParameter& position = find("лодка")->GetTransform().GetPosition();
+    for (const double time : {0, 3000}) position.SetKeyAtTime({time, 0}, time);
+    EXPECT_EQ(MoveSlide(task, session, 0, 2), LResult::Done);
+    for (const int64_t time : {100, 500, 900}) {
+        const MVObject& boat = *Composition().GetVisibleObjectsAt(2000 + time).at(0);
+        const double x = boat.GetTransform().GetPosition().GetValueAtTime(boat.GetLocalTime(2000 + time)).x;
+        EXPECT_NEAR(x, static_cast<double>(time), 2) << times();
+    }
+}
+
 TEST_F(SlideShow, ATitleOverAllPhotosIsPastedOntoTheCurrentSlide) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());

@@ -73,8 +73,8 @@ void LeaveEmptyEnd(const MVSourceComposition& composition, MVSlideArrangement& s
     for (const MVObject& object : composition.Objects()) {  // its words may last longer than its photo
         if (object.flags & kIsWords) rest = std::min(rest, show.end - GetTimeSpan(object).end);
     }
-    for (const MVObject& object :
-         composition.Objects()) {  // and so may its captions, but not what lies over others, too
+    // So may its captions, but not what lies over others, too.
+    for (const MVObject& object : composition.Objects()) {
         if (IsNeverSeen(object) || !isOnIt(object)) continue;
         const double after = show.end - GetTimeSpan(object).end;
         const bool isLonger = show.pages.size() > 1 || after < rest - show.tolerance;  // than the words on the only one

@@ -265,7 +265,9 @@ void Arrange(MVAnimatedValue<T>& value, const MVSlideArrangement& show, const MV
             isFollowed && show.FindPageWith(placement.slides[i + 1].source) == show.FindPageWith(slide.source);
         const bool isOnWay = keys.HadAny(-HUGE_VAL, source.end - 1) && keys.HadAny(source.end + 1, HUGE_VAL) &&
                              !keys.HadAny(source.end - 1, source.end + 1);  // else it has a pose on the next slide
-        const bool isMoved = isFollowed && show.row.size() >= show.CountPages();
+        // Another slide follows now, or none.
+        const bool endsHere = isFollowed || (stops && i + 1 == placement.slides.size());
+        const bool isMoved = endsHere && show.row.size() >= show.CountPages();
         if (keepsWays && isKeyed && !isNew && (isRepeated || (isMoved && isOnWay)))
             keys.CopyWay(source.end, time + slide.length);
         if (isFollowed && staysAtRest && isKeyed && lastOld && isOld(placement.slides[i + 1]))
