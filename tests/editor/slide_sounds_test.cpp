@@ -2603,4 +2603,15 @@ TEST_F(SlideShow, VoicesFromTheTimelineWaitForEachOtherOnAShorterPhoto) {
     EXPECT_EQ(times(), before);
 }
 
+// The row begins with the first key of the drawing.
+TEST_F(SlideShow, SentencesKeepTheirTimesThoughOneIsSaidBeforeTheFirstSlide) {
+    Composition().RemoveChildren();
+    Add<MVObjectShape>("луна", 0, 16'000);
+    for (const double time : {4000, 8000}) find("луна")->GetTransform().GetScale().SetKeyAtTime({time, time}, time);
+    for (const int64_t start : {0, 4000})
+        Composition().AppendChild(MVAudioSource("/слова.wav", 1000, 1, 3900).CreateObject()).origin = start;
+    EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    EXPECT_THAT(times(), testing::HasSubstr("слова 0-3900 слова 4000-7900"));
+}
+
 }  // namespace
