@@ -2614,4 +2614,15 @@ TEST_F(SlideShow, SentencesKeepTheirTimesThoughOneIsSaidBeforeTheFirstSlide) {
     EXPECT_THAT(times(), testing::HasSubstr("слова 0-3900 слова 4000-7900"));
 }
 
+TEST_F(SlideShow, AStepWhoseWordsGoOnOverTheNextOneDoesntLastUntilTheyEnd) {
+    Composition().RemoveChildren();
+    Add<MVObjectShape>("луна", 0, 16'000);
+    for (const double time : {0, 4000, 6000}) find("луна")->GetTransform().GetScale().SetKeyAtTime({time, time}, time);
+    for (const auto& [start, length] : {std::pair(0, 3900), {4000, 11'000}})
+        Composition().AppendChild(MVAudioSource("/слова.wav", 1000, 1, length).CreateObject()).origin = start;
+    EXPECT_EQ(SetSlideLength(task, session, 0, 2000), LResult::Done);
+    EXPECT_THAT(times(), testing::HasSubstr("слова 0-3900 слова 3900-14900"));
+    EXPECT_LT(Composition().duration, 18'000) << times();
+}
+
 }  // namespace

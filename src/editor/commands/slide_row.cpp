@@ -984,7 +984,8 @@ double MVSlideRow::FindStartOn(size_t page, const MVMusic& music, const std::vec
     if (wordsFrom > 0) start = std::max(start, starts_[page] + wordsFrom);
     const MVTimeSpan part = FindPart(composition_, show_.slides, GetSource(page), music.GetStart());
     const MVMusic* const last = FindWordsBefore(music, all, 0);
-    // Those before may also have begun somewhat earlier than their page. What begins before the first slide stays there.
+    // Those before may also have begun somewhat earlier than their page. What begins before the first slide stays
+    // there.
     const bool isHere = last && last->GetStart() > show_.begin - 1 &&
                         (last->GetStart() > part.start - 1 ||
                          (part.start == GetSource(page).start && FindHomeOf(*last) == show_.row[page].source));

@@ -282,7 +282,8 @@ void Delay(const MVSourceComposition& composition, const PageWords& words, size_
     // If the photo's own length is shorter than they are, they go on over the next one, but enough of them is heard
     // here to belong to it.
     const bool areOfPhoto = FindOnlyPhoto(composition, show, page.source) && !words.areSeveral;
-    const double own = areOfPhoto ? page.GetLength() : length;
+    const bool wentOn = words.end > source.GetLength() + show.tolerance;  // over the next page
+    const double own = areOfPhoto ? page.GetLength() : wentOn ? source.GetLength() - words.start : length;
     const double rest = start + std::clamp(own, length / 3, length) - page.GetLength();
     const bool canLast = (areNew || words.haveWaited) && (newPage + 1 == show.row.size() || !clip);
     if (canLast && rest > 0) Lengthen(composition, show, newPage, rest);
