@@ -200,6 +200,19 @@ bool IsOnKeptWay(const MVKeyedValue<T>& value, const MVSlideArrangement& show,
     return isLast ? !stops : next + 1 != keys.end() && next[1].time < getSource(i).end;
 }
 
+// True if the value is on its way when the drawn slide ends, but another slide follows now, or none.
+template <class T>
+bool IsWayCut(const NewKeys<T>& keys, const MVSlideArrangement& show, std::span<const MVPlacement::Slide> slides,
+              size_t slide, bool stops) {
+    const size_t source = slides[slide].source, next = slide + 1;
+    if (next == slides.size() ? !stops : slides[next].source == source + 1) return false;
+    const bool isCopied = next < slides.size() && show.FindPageWith(slides[next].source) == show.FindPageWith(source);
+    if (isCopied) return true;
+    const double end = show.GetSeenSlide(source).end;
+    const bool hasNextPose = keys.HadAny(end - 1, end + 1), losesSlides = show.row.size() < show.CountPages();
+    return keys.HadAny(-HUGE_VAL, end - 1) && keys.HadAny(end + 1, HUGE_VAL) && !hasNextPose && !losesSlides;
+}
+
 // How the keys of a property follow the slides of its object
 struct KeyRules {
     bool isNeeded;      // it gets keys even if it has none
@@ -212,6 +225,22 @@ struct KeyRules {
     bool isCutOff;      // its last way, by the end of the object
     bool keepsWays;     // each drawn slide shows the same part of a way wherever it comes
 };
+
+// Keys behind the end of the show move along with its last slide, which ends at `time` now. If another one follows, a
+// key ends the way to the next pose, if any.
+template <class T>
+void ArrangeEnd(const MVAnimatedValue<T>& value, const MVSlideArrangement& show, const MVPlacement& placement,
+                const KeyRules& rules, double time, NewKeys<T>& keys) {
+    const size_t last = placement.slides.empty() ? 0 : placement.slides.back().source;
+    const double end = placement.slides.empty() ? show.slides[last].end : show.GetSeenSlide(last).end;
+    if (rules.isCutOff && keys.GoesOnBehind(end, time)) return;
+    if (placement.takesEndAlong || (last + 1 == show.slides.size() && placement.pages.last >= show.row.size())) {
+        keys.CopyRest(end, time, placement.fadePace);
+    } else if (!keys.EndsAgain(time) && !rules.stops &&
+               value.GetValueAtTime(show.slides[last].start) != value.GetValueAtTime(end)) {
+        keys.Copy(end, time, 1, keys.HadAny(end, HUGE_VAL), end);
+    }
+}
 
 template <class T>
 void Arrange(MVAnimatedValue<T>& value, const MVSlideArrangement& show, const MVPlacement& placement,
@@ -261,14 +290,7 @@ void Arrange(MVAnimatedValue<T>& value, const MVSlideArrangement& show, const MV
         // The slide that has always followed begins with that key.
         const bool isFollowed = i + 1 < placement.slides.size() && placement.slides[i + 1].source != slide.source + 1;
         if (isFollowed && std::abs(source.end - wayEnd) < 1) keys.CopyEnd(source, {time, time + slide.length});
-        const bool isRepeated =
-            isFollowed && show.FindPageWith(placement.slides[i + 1].source) == show.FindPageWith(slide.source);
-        const bool isOnWay = keys.HadAny(-HUGE_VAL, source.end - 1) && keys.HadAny(source.end + 1, HUGE_VAL) &&
-                             !keys.HadAny(source.end - 1, source.end + 1);  // else it has a pose on the next slide
-        // Another slide follows now, or none.
-        const bool endsHere = isFollowed || (stops && i + 1 == placement.slides.size());
-        const bool isMoved = endsHere && show.row.size() >= show.CountPages();
-        if (keepsWays && isKeyed && !isNew && (isRepeated || (isMoved && isOnWay)))
+        if (keepsWays && isKeyed && !isNew && IsWayCut(keys, show, placement.slides, i, stops))
             keys.CopyWay(source.end, time + slide.length);
         if (isFollowed && staysAtRest && isKeyed && lastOld && isOld(placement.slides[i + 1]))
             keys.CopyRestingEnd(*lastOld, show.GetSeenSlide(placement.slides[i + 1].source), time + slide.length);
@@ -279,17 +301,7 @@ void Arrange(MVAnimatedValue<T>& value, const MVSlideArrangement& show, const MV
         if (isInWay && lastOld->GetLength() < std::min(slide.length, kShortWay))
             keys.Copy(lastOld->start, time - lastOld->GetLength(), 1, false, lastOld->end);
     }
-    // Keys behind the end of the show move along with its last slide. If another one follows, a key ends the way to the
-    // next pose, if any.
-    const size_t last = placement.slides.empty() ? 0 : placement.slides.back().source;
-    const double end = placement.slides.empty() ? show.slides[last].end : show.GetSeenSlide(last).end;
-    if (isCutOff && keys.GoesOnBehind(end, time)) return keys.MoveTo(value, placement.from.start);
-    if (placement.takesEndAlong || (last + 1 == show.slides.size() && placement.pages.last >= show.row.size())) {
-        keys.CopyRest(end, time, placement.fadePace);
-    } else if (!keys.EndsAgain(time) && !stops &&
-               value.GetValueAtTime(show.slides[last].start) != value.GetValueAtTime(end)) {
-        keys.Copy(end, time, 1, keys.HadAny(end, HUGE_VAL), end);
-    }
+    ArrangeEnd(value, show, placement, rules, time, keys);
     keys.MoveTo(value, placement.from.start);
 }
 
