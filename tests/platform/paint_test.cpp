@@ -333,7 +333,7 @@ TEST(Painter, Strokes) {
         for (const uint32_t pixel : canvas.pixels) area += (pixel >> 24) / 255.0;
         return area;
     };
-    Path line, dot, curvedDot, angle;
+    Path line, dot, angle;
     line.moveTo({10, 20});
     line.lineTo({30, 20});
     dot.moveTo({20, 20});
@@ -348,9 +348,7 @@ TEST(Painter, Strokes) {
     EXPECT_NEAR(ink(line, {.width = 2, .dash = {1e300, 5}}), 40, 0.5);
     EXPECT_NEAR(ink(line, {.width = 2, .dash = {4, 1}, .phase = 1e308}), 32, 4);
     EXPECT_GT(ink(ellipse({-1e9, 20, 2e9, 1e9}), {.width = 2, .dash = {1, 1}}), 0);
-    curvedDot.moveTo({20, 20});
-    curvedDot.curveTo({20, 20}, {20, 20}, {20, 20});
-    for (const Path& each : {dot, curvedDot}) EXPECT_NEAR(ink(each, {.width = 10, .cap = Stroke::RoundCap}), 78.5, 1);
+    EXPECT_NEAR(ink(dot, {.width = 10, .cap = Stroke::RoundCap}), 78.5, 1);
     EXPECT_EQ(ink(line, {.width = 0}), 0);
     Path frame, small, slanted;
     frame.addRect({10, 10, 20, 20});

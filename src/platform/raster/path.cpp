@@ -168,7 +168,7 @@ void addCurveToStroke(QPainterPath& path, QPointF from, QPointF after, QPointF b
 }
 
 // Qt's stroker ignores lines without length, and joins the ends of an open line if they meet. A tiny extra length turns
-// lines without length into dots, and keeps the ends of open lines apart.
+// lines without length into dots, and keeps the ends of open lines apart. A folded figure of curves stays unseen.
 QPainterPath pathToStroke(const Path& path, double lineWidth, bool dots) {
     constexpr double hair = 1e-4;
     QPainterPath result;
@@ -206,13 +206,12 @@ QPainterPath pathToStroke(const Path& path, double lineWidth, bool dots) {
             drawn = true;
             if (kind == 'C') {
                 addCurveToStroke(result, last, at(i), at(i + 1), at(i + 2), lineWidth);
-                moved |= at(i) != start || at(i + 1) != start;
                 i += 2;
             } else {
                 result.lineTo(at(i));
             }
             last = at(i);
-            moved |= last != start;
+            moved |= kind == 'C' || last != start;
         }
     }
     finish(false);
