@@ -26,6 +26,39 @@ TEST_F(SlideShow, AFrameOverAllPhotosStaysOneThing) {
     EXPECT_EQ(GetTimeSpan(*find("титул")), (MVTimeSpan{0, 20'000}));
 }
 
+// Steps that repeat, for example, were pasted from a longer film.
+TEST_F(SlideShow, WhatMovesBehindTheEndOfTheFilmDoesSoOnNewPhotos) {
+    const std::function<void()> changes[] = {
+        [&] { AddPhoto(); },
+        [&] { EXPECT_EQ(MoveSlide(task, session, SlideOf("d"), 0), LResult::Done); },
+        [&] { EXPECT_EQ(DeleteSlide(task, session, SlideOf("d")), LResult::Done); },
+    };
+    for (const auto& change : changes) {
+        {
+            MVEdit edit(session, "x");
+            edit.ChangeComposition();
+            Add<MVObjectText>("волна", 0, 30'000);
+            auto& wave = static_cast<MVObjectText&>(*find("волна"));
+            for (const int time : {14'000, 18'000, 22'000}) {
+                wave.GetTransform().GetPosition().SetKeyAtTime({time / 1000.0, 0}, time);
+                wave.GetText().AddKeyAtTime(time);
+            }
+        }
+        const int64_t before = Composition().duration;
+        MVEdit edit(session, "x");
+        edit.ChangeComposition();
+        change();
+        edit.End();
+        const int64_t way = &change == changes ? 0 : Composition().duration - before;
+        auto& wave = static_cast<MVObjectText&>(*find("волна"));
+        EXPECT_GE(wave.GetEnd(), 30'000 + way);
+        EXPECT_EQ(wave.LocalToWorld({}, wave.GetLocalTime(20'000 + way)).x, 20);
+        EXPECT_TRUE(wave.GetText().FindKeyAtTime(static_cast<double>(wave.GetLocalTime(22'000 + way))));
+        session.Undo();
+        session.Undo();
+    }
+}
+
 TEST_F(SlideShow, ATitleStaysInPlaceWithoutWhatMovedIt) {
     SetTimeSpan(*find("подпись"), 300, 4000);  // somewhat later than its slide
     for (const char* name : {"a", "подпись"}) {

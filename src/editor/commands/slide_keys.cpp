@@ -234,12 +234,14 @@ void ArrangeEnd(const MVAnimatedValue<T>& value, const MVSlideArrangement& show,
     const size_t last = placement.slides.empty() ? 0 : placement.slides.back().source;
     const double end = placement.slides.empty() ? show.slides[last].end : show.GetSeenSlide(last).end;
     if (rules.isCutOff && keys.GoesOnBehind(end, time)) return;
-    if (placement.takesEndAlong || (last + 1 == show.slides.size() && placement.pages.last >= show.row.size())) {
+    const bool isLast = last + 1 == show.slides.size() && placement.pages.last >= show.row.size();
+    if (placement.takesEndAlong || isLast) {
         keys.CopyRest(end, time, placement.fadePace);
     } else if (!keys.EndsAgain(time) && !rules.stops &&
                value.GetValueAtTime(show.slides[last].start) != value.GetValueAtTime(end)) {
         keys.Copy(end, time, 1, keys.HadAny(end, HUGE_VAL), end);
     }
+    if (!isLast && placement.restBehindEnd > 0) keys.CopyRest(show.end + 1, time + 1, 1);
 }
 
 template <class T>
@@ -269,6 +271,10 @@ void Arrange(MVAnimatedValue<T>& value, const MVSlideArrangement& show, const MV
         if (!isNew) lastOld = source;
         // Behind the last one, its way has ended. What has faded out there is seen on the new photo, too.
         const bool hasArrived = isState && i > 0 && i == arrival;
+        if (i > 0 && i == arrival && placement.restBehindEnd > 0 && keys.HadAny(show.end, HUGE_VAL)) {
+            keys.CopyRest(show.end, time, 1);  // seen on the new photos now
+            return keys.MoveTo(value, placement.from.start);
+        }
         // Where it rests, another key would only make it slower beside that, or begin a second slide of a photo.
         const bool moves = keys.HadAny(-HUGE_VAL, source.start) && keys.HadAny(source.start, HUGE_VAL);
         const bool isStill = placement.isShowInOrder || (first && value.Keys().size() == 1);
@@ -347,6 +353,7 @@ struct Fades {
 std::optional<Fades> FindFades(MVAnimationBase& look, const MVObject& object, const MVSlideArrangement& show,
                                const MVTimeSpan& span, const MVPlacement& placement) {
     const int64_t origin = object.origin;
+    if (placement.restBehindEnd > 0 && static_cast<double>(origin) + look.CopyKeyTimes().back() > show.end) return {};
     const MVPage &first = show.pages[FindPageAtTime(show.pages, span.start)],
                  &last = show.pages[FindPageAtTime(show.pages, span.end - 1)];
     // A fade may last longer than a short page.
@@ -553,9 +560,11 @@ void ArrangeOther(MVAnimatedValue<T>& value, const MVSlideArrangement& show, con
         last = &source;
     }
     const auto isLater = [&](const Key& key) { return last && key.time >= last->end - kTolerance; };
-    if (last && placement.endedThere) {  // and stayed while the next photo faded in
-        const auto isOwn = [&](const Key& key) { return isLater(key) && key.time < wholeEnd + 1; };
-        for (const Key& key : old.Keys() | std::views::filter(isOwn)) keys.emplace_back(key).time += time - last->end;
+    const bool goesOn = placement.restBehindEnd > 0;
+    if (last && (placement.endedThere || goesOn)) {  // and stayed while the next photo faded in, for example
+        const double end = goesOn ? show.end : last->end;
+        const auto isOwn = [=](const Key& key) { return key.time >= end - kTolerance && key.time < wholeEnd + 1; };
+        for (const Key& key : old.Keys() | std::views::filter(isOwn)) keys.emplace_back(key).time += time - end;
     }
     const bool hasWayOut = !keys.empty() && keys.back().time >= time - 1;
     if (std::ranges::any_of(old.Keys(), isLater) && !hasWayOut) keepLook(last->end - 1, time - 1);  // the way to them
@@ -850,6 +859,8 @@ void PlaceObject(MVObject& object, const MVTimeSpan& span, const MVSlideArrangem
                  const MVPlacement& placement) {
     const auto length = static_cast<double>(object.duration);
     PlaceWithKeys(object, span, show, placement);
+    if (placement.restBehindEnd > 0)
+        SetTimeSpan(object, object.GetStart(), object.GetEnd() + RoundToInteger(placement.restBehindEnd));
     const bool hasLast = !placement.slides.empty() && show.slides[placement.slides.back().source].end > span.end - 1;
     const bool isWhole = hasLast && placement.from.start < span.start + 1;
     // It may no longer stay until the next photo has faded in.

@@ -30,6 +30,7 @@ struct MVPlacement {
     double wait = 0;             // see RememberWaitForFade
     bool hasNewStart = false;    // waits, or no longer does: what changes at its start and its end stays there
     double ownDuration = 0;      // of a caption; see RememberOwnDuration
+    double restBehindEnd = 0;    // how much longer than the show it lasts, as it was made for a longer one
 };
 
 // Sets the time of the object, which was there during `span`, and of its keys.

@@ -374,6 +374,7 @@ MVPlacement MVSlideRow::PlaceOnAll(const MVObject& object) const {
     placement.isOnlyMoved = keepsOrder_ && placement.hasSameSlides;
     placement.losesNextPose = show_.row.back().source + 1 != show_.CountPages();
     placement.wait = GetWaitForFade(object);  // of a caption, if there is only one photo
+    if (show_.IsSlideShow()) placement.restBehindEnd = std::max(span.end - show_.end, 0.0);
     return placement;
 }
 
