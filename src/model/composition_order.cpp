@@ -21,13 +21,19 @@ std::vector<MVObject*> ChildrenOf(const MVSourceComposition& composition, const 
     return children;
 }
 
-// The siblings of the object, including itself.
-std::vector<MVObject*> SiblingsOf(const MVSourceComposition& composition, const MVObject& object) {
-    std::vector<MVObject*> siblings;
-    for (MVObject& other : composition.Objects()) {
-        if (ParentOf(other) == ParentOf(object)) siblings.push_back(&other);
+// The object itself, its siblings, and what they are attached to, as that may cover them. A selected parent takes them
+// along.
+std::vector<MVObject*> RelativesOf(const MVSourceComposition& composition, const MVObject& object) {
+    std::vector<const MVObject*> parents;
+    const MVObject* parent = &object;
+    while ((parent = composition.FindParentObject(*parent)) && !parent->selected) {
+        if (parent->Type() != MVNodeType::NullObject) parents.push_back(parent);
     }
-    return siblings;
+    std::vector<MVObject*> relatives;
+    for (MVObject& other : composition.Objects()) {
+        if (ParentOf(other) == ParentOf(object) || std::ranges::count(parents, &other) > 0) relatives.push_back(&other);
+    }
+    return relatives;
 }
 
 std::vector<MVObject*> MovableObjects(const MVSourceComposition& composition) {
@@ -41,16 +47,16 @@ bool IsSelected(const MVObject* object) { return object->selected; }
 }  // namespace
 
 void MVSourceComposition::MoveObjectForward(const MVObject& object, bool keepBlock) {
-    const std::vector<MVObject*> siblings = SiblingsOf(*this, object);
-    const auto at = std::ranges::find(siblings, &object);
-    if (at == siblings.begin() || (keepBlock && at[-1]->selected)) return;
+    const std::vector<MVObject*> relatives = RelativesOf(*this, object);
+    const auto at = std::ranges::find(relatives, &object);
+    if (at == relatives.begin() || (keepBlock && at[-1]->selected)) return;
     MoveInOrder({&object}, *at[-1], false);
 }
 
 void MVSourceComposition::MoveObjectBackward(const MVObject& object, bool keepBlock) {
-    const std::vector<MVObject*> siblings = SiblingsOf(*this, object);
-    const auto at = std::ranges::find(siblings, &object);
-    if (at + 1 == siblings.end() || (keepBlock && at[1]->selected)) return;
+    const std::vector<MVObject*> relatives = RelativesOf(*this, object);
+    const auto at = std::ranges::find(relatives, &object);
+    if (at + 1 == relatives.end() || (keepBlock && at[1]->selected)) return;
     MoveInOrder({&object}, *at[1], true);
 }
 
@@ -64,18 +70,18 @@ void MVSourceComposition::MoveSelectedBackward() {
 
 void MVSourceComposition::BringSelectedToFront() {
     for (const MVObject* object : MovableObjects(*this)) {
-        const std::vector<MVObject*> siblings = SiblingsOf(*this, *object);
-        const auto other = std::ranges::find_if_not(siblings, IsSelected);
-        const bool isInFront = siblings[0] == object && !HasChildObjects(*object);
-        if (other != siblings.end() && !isInFront) MoveInOrder({object}, **other, false);
+        const std::vector<MVObject*> relatives = RelativesOf(*this, *object);
+        const auto other = std::ranges::find_if_not(relatives, IsSelected);
+        const bool isInFront = relatives[0] == object && !HasChildObjects(*object);
+        if (other != relatives.end() && !isInFront) MoveInOrder({object}, **other, false);
     }
 }
 
 void MVSourceComposition::SendSelectedToBack() {
     for (const MVObject* object : MovableObjects(*this) | std::views::reverse) {
-        const std::vector<MVObject*> siblings = SiblingsOf(*this, *object);
-        const auto other = std::find_if_not(siblings.rbegin(), siblings.rend(), IsSelected);
-        if (other != siblings.rend()) MoveInOrder({object}, **other, true);
+        const std::vector<MVObject*> relatives = RelativesOf(*this, *object);
+        const auto other = std::find_if_not(relatives.rbegin(), relatives.rend(), IsSelected);
+        if (other != relatives.rend()) MoveInOrder({object}, **other, true);
     }
 }
 

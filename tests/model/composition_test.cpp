@@ -130,6 +130,30 @@ TEST_F(Composition, ChildrenMoveAlongInTheOrder) {
     EXPECT_EQ(Order(), before) << "a comes along with b";
 }
 
+// A head that is attached to a neck, and that to a body, which lies in front of both
+TEST_F(Composition, AttachedObjectsPassWhatCoversThem) {
+    const struct {
+        const char* selected;
+        void (MVSourceComposition::*move)();
+        const char* order;
+    } cases[] = {
+        {"h", &MVSourceComposition::MoveSelectedForward, "bhn"},
+        {"h", &MVSourceComposition::BringSelectedToFront, "hbn"},
+        {"n", &MVSourceComposition::BringSelectedToFront, "nhb"},
+        {"nh", &MVSourceComposition::BringSelectedToFront, "nhb"},
+        {"b", &MVSourceComposition::SendSelectedToBack, "bnh"},
+    };
+    for (const auto& c : cases) {
+        composition.RemoveChildren();
+        for (const char* name : {"b", "n", "h"}) composition.AppendChild(std::make_unique<MVObjectShape>(name));
+        (*this)['h'].GetTransform().LinkParent(&(*this)['n'].GetTransform());
+        (*this)['n'].GetTransform().LinkParent(&(*this)['b'].GetTransform());
+        Select(c.selected);
+        (composition.*c.move)();
+        EXPECT_EQ(Order(), c.order) << c.selected;
+    }
+}
+
 TEST_F(Composition, DescendantsFollowTheirParents) {
     Add("abcdef");
     const auto link = [&](char child, char parent) {
