@@ -607,6 +607,13 @@ TEST_F(SlideShow, MusicFadesOutAtTheEndOfTheShow) {
     EXPECT_THAT(find("песня")->GetVolume().CopyKeyTimes(), ElementsAre(0, 1000, 11'500, 15'000, 17'000));
 }
 
+TEST_F(SlideShow, MusicThatIsLowerUnderWordsAtTheEndKeepsItsKeys) {
+    for (const auto& [time, volume] : std::map<int, double>{{11'500, -18}, {12'000, -6}, {15'700, -6}, {16'000, -18}})
+        Object(7).GetVolume().SetKeyAtTime(volume, time);
+    EXPECT_EQ(DeleteSlide(task, session, 0), LResult::Done);
+    EXPECT_THAT(find("песня")->GetVolume().CopyKeyTimes(), ElementsAre(11'500, 12'000, 15'700, 16'000));
+}
+
 TEST_F(SlideShow, MusicFadesInAsBeforeThoughTheShowWasShortMeanwhile) {
     MVNumberParameter& volume = find("песня")->GetVolume();
     for (const double time : {0, 2000, 13'000, 16'000}) volume.SetKeyAtTime(time == 0 || time > 13'000 ? -48 : 0, time);

@@ -141,9 +141,11 @@ void KeepFadeOut(const MVSourceComposition& composition, MVObject& sound, const 
     std::vector<MVAnimationKey<double>> keys(old.begin(), old.end());
     if (heard == heardNow || heardNow <= 0 || keys.empty()) return;
     const double last = keys.back().time - static_cast<double>(sound.inPoint);
+    // Else the music may only be lower while somebody speaks.
+    if (last < heard - kAtEnd || keys.back().value > kSilent) return;
     // Where the show got shorter in the timeline, a fade may lie behind the end. No silence may follow that.
     const bool wasCutOff = last > heard + kAtEnd;
-    if (last < heard - kAtEnd || (wasCutOff && (last >= heardNow || keys.back().value > kSilent))) return;
+    if (wasCutOff && last >= heardNow) return;
     const double way = heardNow - (wasCutOff ? last : heard);
     auto fade = keys.end() - 1;
     while (fade != keys.begin() && fade[-1].value > fade->value) --fade;
