@@ -1631,6 +1631,23 @@ TEST_F(SlideShow, ACaptionFadesOutWithItsPhotoBesideAHeading) {
     EXPECT_EQ(find("подпись")->GetEnd(), 5000) << times();
 }
 
+TEST_F(SlideShow, ANameStaysInFrontOfPhotosThatAreAttachedToAFrame) {
+    MVObject& frame = *find("титул");
+    frame.GetTransform().GetPosition().constant = {0, -0.4};
+    for (const char* name : {"a", "b", "c", "d"}) {
+        MVObject& photo = *find(name);
+        Composition().InsertChild(2, Composition().TakeChild(photo));
+        photo.GetTransform().LinkParent(&frame.GetTransform());
+        photo.GetTransform().GetOpacity().SetKeyAtTime(0, 0);
+        photo.GetTransform().GetOpacity().SetKeyAtTime(1, 1000);
+        if (photo.GetEnd() < 16'000) photo.duration = 5000;
+    }
+    Composition().InsertChild(0, Composition().TakeChild(*find("подпись")));
+    SetTimeSpan(*find("подпись"), 5000, 9000);
+    EXPECT_EQ(SetSlideLength(task, session, SlideOf("d"), 6000), LResult::Done);
+    EXPECT_EQ(Composition().IndexOfChild(*find("подпись")), 0) << times();
+}
+
 TEST_F(SlideShow, CaptionsThatFadeOutHaveTheirTimesAgainWhenTheirPhotoIsAsLongAsBefore) {
     session.showsStoryboard = true;
     Composition().DeleteObject(*find("титул"));

@@ -84,7 +84,8 @@ void PutBehindHeadings(MVSourceComposition& composition, const MVObject& last) {
     for (size_t i = composition.IndexOfChild(last); i-- > 0;) {
         MVObject& object = *objects[i];
         const MVTimeSpan span = GetTimeSpan(object);
-        if (IsNeverSeen(object) || IsPicture(object)) continue;
+        const bool isFrame = last.GetTransform().IsBelow(object.GetTransform());  // of photos that are attached to it
+        if (IsNeverSeen(object) || IsPicture(object) || isFrame) continue;
         const bool endsWithLast = std::abs(span.end - GetTimeSpan(last).end) <= 1;
         const bool isOverBoth = GetSharedTime(span, GetTimeSpan(last)) > 0 && span.end > GetTimeSpan(last).end + 1;
         const auto isCovered = [&](const MVObject* heading) { return Overlap(object, *heading); };
