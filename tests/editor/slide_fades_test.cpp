@@ -182,6 +182,23 @@ TEST_F(SlideShow, AHeadingStaysUntilTheNextPhotoHasFadedInWhicheverPhotoIsItsLas
     EXPECT_EQ(find("зал")->GetEnd(), 13'000);
 }
 
+TEST_F(SlideShow, APartOfAHeadingFadesOutTogetherWithItsPhoto) {
+    for (const char* const name : {"титул", "подпись", "слова"}) Composition().DeleteObject(*find(name));
+    for (const char* const name : {"a", "b", "c"}) find(name)->duration += 1000;
+    for (const double value : {0, 1}) {
+        for (const char* const name : {"c", "d"})
+            find(name)->GetTransform().GetOpacity().SetKeyAtTime(value, 1000 * value);
+    }
+    Add<MVObjectText>("зал", 0, 12'000);
+    for (const double value : {1, 0})
+        find("зал")->GetTransform().GetOpacity().SetKeyAtTime(value, 12'000 - 1000 * value);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("c"), SlideOf("d")), LResult::Done);
+    const MVObject& part = *find("зал");
+    const auto fade = part.GetTransform().GetOpacity().CopyKeyTimes();
+    EXPECT_THAT(fade, testing::ElementsAre(8000, 9000)) << times();
+    EXPECT_EQ(part.GetEnd(), 9000);
+}
+
 // Such as a hidden number
 TEST_F(SlideShow, WhatCoversAPictureStaysUntilTheNextOneHasFadedIn) {
     for (const bool areParts : {false, true}) {  // of one film

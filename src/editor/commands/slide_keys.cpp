@@ -728,7 +728,8 @@ std::set<MVAnimationBase*> ArrangeFades(MVObject& object, const MVTimeSpan& span
         const bool isLook = std::ranges::count(kSlideLooks, parameter->Id(), &MVSlideLook::id) > 0;
         if (!isLook && object.GetSourceDuration() > 0) continue;  // stays with the pictures of its clip
         if (placement.isPhoto && parameter->Id() != MVPropertyId::Opacity) continue;
-        const double endWay = isLook ? 0 : placement.endWay;  // SetEnd only moves the looks
+        // A part that stays until the next photo has faded in disappears with its own. SetEnd moves other looks.
+        const double endWay = !placement.endedThere ? placement.fadeOut : isLook ? 0 : placement.endWay;
         KeepFades(*parameter, object.origin, {fades.inEnd, fades.wayIn, fades.wayOut + endWay});
         arranged.insert(parameter);
     }
