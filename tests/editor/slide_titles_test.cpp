@@ -59,6 +59,25 @@ TEST_F(SlideShow, WhatMovesBehindTheEndOfTheFilmDoesSoOnNewPhotos) {
     }
 }
 
+// A plane appears on the second photo, and leaves on the last one.
+TEST_F(SlideShow, WhatFliesOverSomePhotosDoesSoInAnyOrderOfThese) {
+    Add<MVObjectShape>("самолёт", 0, 16'000);
+    MVObject& plane = *find("самолёт");
+    for (const int time : {5000, 10'000, 14'000})
+        plane.GetTransform().GetPosition().SetKeyAtTime({time / 1000.0, 0}, time);
+    const auto getWay = [&] {
+        std::string way;
+        for (int time = 0; time < 16'000; time += 1500)
+            way += FormatString("%.1f ", plane.LocalToWorld({}, plane.GetLocalTime(time)).x);
+        return way;
+    };
+    const std::string before = getWay();
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("c"), SlideOf("b")), LResult::Done);
+    EXPECT_EQ(getWay(), before);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), 0), LResult::Done);
+    EXPECT_EQ(getWay(), before);
+}
+
 TEST_F(SlideShow, ATitleStaysInPlaceWithoutWhatMovedIt) {
     SetTimeSpan(*find("подпись"), 300, 4000);  // somewhat later than its slide
     for (const char* name : {"a", "подпись"}) {

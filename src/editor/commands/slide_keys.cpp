@@ -446,6 +446,46 @@ bool IsOnWay(MVAnimationBase& look, int64_t origin, const MVSlideArrangement& sh
     return !pages.empty() && std::ranges::all_of(pages, &MVPage::HasScene) && std::ranges::all_of(pages, movesAt);
 }
 
+// True if it flies over the whole photo, from the one before it to the next.
+bool FliesOver(MVAnimationBase& look, int64_t origin, const MVTimeSpan& photo) {
+    return VisitParameter(look, [=, start = photo.start - static_cast<double>(origin)](const auto& value) {
+        const auto keys = value.Keys();
+        const double end = start + photo.GetLength();
+        auto next = std::ranges::upper_bound(keys, start - 1, {}, &MVKey::time);
+        if (next == keys.begin() || next == keys.end() || next->time < start + 1) return false;
+        while (next != keys.end() && next->time < end + 1 && !(next[-1].value == next->value)) ++next;
+        return next != keys.end() && next->time > end + 1 && next[-1].time < end - 1 &&
+               !(next[-1].value == next->value);
+    });
+}
+
+// What flies over several photos does so in one go, though these have got another order: as if their slides hadn't, and
+// at the same time as before if others have come between them.
+std::vector<MVPlacement::Slide> KeepFlights(MVObject& object, const MVSlideArrangement& show,
+                                            std::vector<MVPlacement::Slide> slides) {
+    const auto fliesOver = [&](const MVPage& page) {
+        return page.HasScene() && std::ranges::any_of(kSlideLooks, [&](const MVSlideLook& look) {
+                   MVAnimationBase* const parameter = FindLook(object, look.id);
+                   return parameter && FliesOver(*parameter, object.origin, page);
+               });
+    };
+    for (size_t page = 1; page + 1 < show.CountPages(); ++page) {
+        const size_t first = page - 1;
+        while (page + 1 < show.CountPages() && fliesOver(show.pages[page])) ++page;
+        if (page == first + 1) continue;
+        const MVSlideRange flight{show.pages[first].slides.first, show.pages[page].slides.last};
+        const auto isOver = [&](const MVPlacement::Slide& slide) { return flight.Has(slide.source); };
+        const auto start = std::ranges::find_if(slides, isOver);
+        const auto others = std::find_if_not(start, slides.end(), isOver);
+        const bool areTogether = std::none_of(others, slides.end(), isOver);
+        const auto place = areTogether ? start - slides.begin() : static_cast<ptrdiff_t>(flight.first);
+        const auto own = std::ranges::stable_partition(slides, [&](const auto& each) { return !isOver(each); });
+        std::ranges::sort(own, {}, &MVPlacement::Slide::source);
+        std::rotate(slides.begin() + place, own.begin(), slides.end());
+    }
+    return slides;
+}
+
 // It goes on at one pace.
 void KeepWay(MVAnimationBase& look, int64_t origin, const MVTimeSpan& span, const MVPlacement& placement) {
     const double pace = placement.to.GetLength() / span.GetLength();
@@ -753,6 +793,9 @@ void ArrangeLooks(MVObject& object, const MVTimeSpan& span, const MVSlideArrange
     // Hidden slides may go on with its last movement.
     const bool goesOn = object.flags & kWasShortened || GetTimeSpan(object).end > show.end + 1;
     const double wayEnd = goesOn ? HUGE_VAL : span.end;
+    const bool isSameShow = show.row.size() == show.CountPages() && placement.slides.size() == show.slides.size();
+    MVPlacement flight = placement;
+    if (mayBeOnWay && staysInPlace && isSameShow) flight.slides = KeepFlights(object, show, placement.slides);
     const bool isOnDrawings = std::ranges::none_of(
         placement.slides, [&](const auto& each) { return show.pages[show.FindPageWith(each.source)].HasPhoto(); });
     for (const MVSlideLook& look : kSlideLooks) {
@@ -768,7 +811,7 @@ void ArrangeLooks(MVObject& object, const MVTimeSpan& span, const MVSlideArrange
         const bool isPlace = look.isState || look.id == MVPropertyId::Anchor;
         const bool stops = losesWay && ((hadPoses && isPlace) || !placement.endedThere);
         ArrangeKeys(*parameter, object, placement, [&](auto& value) {
-            Arrange(value, show, placement,
+            Arrange(value, show, flight,
                     {isNeeded, stops, look.isState, isOverPhotos, isOverPhotos || losesSlides, span.end, wayEnd,
                      mayGoOn && !placement.isPhoto, !hadPoses && isOnDrawings});
         });
