@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "editor/commands/slide_objects.h"
+#include "editor/commands/slide_pages.h"
 #include "editor/commands/slides.h"
 #include "model/project_item.h"
 #include "model/source_object.h"
@@ -302,6 +303,9 @@ TEST_F(BarDrag, ACaptionThatComesLaterDoesntDivideItsSlide) {
     MVBarDrag(session, scale, Object(0).Serial(), MVBarPart::Bar, 50, {}).Move({{150, 0}});
     EXPECT_EQ(Object(0).GetStart(), 1000);
     EXPECT_EQ(ListSlides(Composition()).size(), 1U);
+    Object(1).GetTransform().GetAnchor().AddKeyAtTime(5000);  // begins another slide
+    MVBarDrag(session, scale, Object(0).Serial(), MVBarPart::Bar, 150, {}).Move({{650, 0}});
+    EXPECT_EQ(GetSlideStart(Object(0)), 5000) << "belongs to that now";
 }
 
 TEST_F(BarDrag, PartsStayTogetherAtAnotherFrameRate) {

@@ -4,7 +4,7 @@
 #include <array>
 #include <cmath>
 
-#include "editor/commands/slide_list.h"
+#include "editor/commands/slide_pages.h"
 #include "gui/paint/pictures.h"
 #include "model/time_math.h"
 #include "project/app_settings.h"
@@ -295,6 +295,9 @@ MVBarDrag::MVBarDrag(MVEditorSession& session, const MVTimeScale& scale, MVSeria
             for (double& time : times) time += static_cast<double>(selected->origin);
         }
     }
+    if (part != MVBarPart::Bar || slideMarks_.empty()) return;
+    const MVSourceComposition& composition = *session.GetComposition();
+    for (const MVPage& page : ListPages(composition, ListSlides(composition))) pageStarts_.push_back(page.start);
 }
 
 void MVBarDrag::Move(const MVPointer& pointer) {
@@ -354,13 +357,23 @@ void MVBarDrag::PlaceKeys(MVObject& object, int64_t way, int64_t origin, double 
         const MVKeyList keys = parameter->KeyList();
         const auto pressed = keyTimes_.find(parameter->Serial());
         if (pressed == keyTimes_.end() || pressed->second.size() != keys.size()) continue;
-        const double keyWay = slideMarks_.contains(parameter->Serial()) ? 0 : static_cast<double>(way);
+        if (slideMarks_.contains(parameter->Serial())) {
+            const double mark = FindMarkTime(pressed->second[0], static_cast<double>(origin + object.inPoint));
+            keys[0].time = mark - static_cast<double>(origin);
+            continue;
+        }
         for (size_t i = 0; i < keys.size(); ++i) {
             const double lead = GetLeadToChange(pressed->second, i, frameRate);
-            const double before = pressed->second[i] + lead, after = before + keyWay;
+            const double before = pressed->second[i] + lead, after = before + static_cast<double>(way);
             keys[i].time = (onFrame(before) == before ? onFrame(after) : after) - lead - static_cast<double>(origin);
         }
     }
+}
+
+double MVBarDrag::FindMarkTime(double mark, double start) const {
+    const auto findNext = [&](double time) { return std::ranges::upper_bound(pageStarts_, time + 1); };
+    const auto next = findNext(start);
+    return next == findNext(mark) || next == pageStarts_.begin() ? mark : next[-1];
 }
 
 void MVBarDrag::Finish(const MVPointer& pointer) {

@@ -66,6 +66,8 @@ private:
     int64_t ComputeWay(int64_t offset, const MVSourceComposition& composition) const;
     // Moves the keys by `way` in the composition, for an object that gets another origin.
     void PlaceKeys(MVObject& object, int64_t way, int64_t origin, double frameRate) const;
+    // The mark of a slide stays there, unless the bar begins on another one now.
+    double FindMarkTime(double mark, double start) const;
 
     MVEditorSession& session_;
     const MVTimeScale& scale_;
@@ -81,6 +83,7 @@ private:
     std::vector<MVDraggedBar> bars_;
     std::map<MVSerial, std::vector<double>> keyTimes_;  // by property; in the composition, when the mouse was pressed
     std::set<MVSerial> slideMarks_;  // properties whose keys stay with their slide, or with the bar of media that slide
+    std::vector<double> pageStarts_;  // for these marks
     int64_t offset_ = 0;
     MVEdit edit_;
 };
