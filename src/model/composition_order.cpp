@@ -21,24 +21,13 @@ std::vector<MVObject*> ChildrenOf(const MVSourceComposition& composition, const 
     return children;
 }
 
-// What an object passes in the order, together with all that belongs to the same sibling
-struct Neighbour {
-    const MVObject* object;
-    const MVObject* sibling;  // to which it is attached in the end, or the object itself
-    bool IsSelected() const { return object->selected || sibling->selected; }
-};
-
-// In their order, with the object itself. What it is attached to is among them, as that may cover it.
-std::vector<Neighbour> ListNeighbours(const MVSourceComposition& composition, const MVObject& object) {
-    std::vector<Neighbour> neighbours;
-    for (const MVObject& other : composition.Objects()) {
-        const MVObject* sibling = &other;
-        while (sibling && ParentOf(*sibling) != ParentOf(object)) sibling = composition.FindParentObject(*sibling);
-        const bool isParent = object.GetTransform().IsBelow(other.GetTransform());
-        if (isParent && other.Type() != MVNodeType::NullObject) sibling = &other;
-        if (sibling && (sibling != &object || &other == &object)) neighbours.push_back({&other, sibling});
+// The siblings of the object, including itself.
+std::vector<MVObject*> SiblingsOf(const MVSourceComposition& composition, const MVObject& object) {
+    std::vector<MVObject*> siblings;
+    for (MVObject& other : composition.Objects()) {
+        if (ParentOf(other) == ParentOf(object)) siblings.push_back(&other);
     }
-    return neighbours;
+    return siblings;
 }
 
 std::vector<MVObject*> MovableObjects(const MVSourceComposition& composition) {
@@ -47,57 +36,46 @@ std::vector<MVObject*> MovableObjects(const MVSourceComposition& composition) {
     return objects;
 }
 
-// Without those that come along with a selected parent
-std::vector<MVObject*> ListMoved(const MVSourceComposition& composition) {
-    std::vector<MVObject*> objects = MovableObjects(composition), parents = objects;
-    std::erase_if(objects, [&](const MVObject* object) {
-        return std::ranges::any_of(
-            parents, [&](const MVObject* parent) { return object->GetTransform().IsBelow(parent->GetTransform()); });
-    });
-    return objects;
-}
+bool IsSelected(const MVObject* object) { return object->selected; }
 
 }  // namespace
 
 void MVSourceComposition::MoveObjectForward(const MVObject& object, bool keepBlock) {
-    const std::vector<Neighbour> all = ListNeighbours(*this, object);
-    auto next = std::ranges::find(all, &object, &Neighbour::object);
-    if (next == all.begin() || (keepBlock && next[-1].IsSelected())) return;
-    --next;
-    while (next != all.begin() && next[-1].sibling == next->sibling) --next;
-    MoveInOrder({&object}, *next->object, false);
+    const std::vector<MVObject*> siblings = SiblingsOf(*this, object);
+    const auto at = std::ranges::find(siblings, &object);
+    if (at == siblings.begin() || (keepBlock && at[-1]->selected)) return;
+    MoveInOrder({&object}, *at[-1], false);
 }
 
 void MVSourceComposition::MoveObjectBackward(const MVObject& object, bool keepBlock) {
-    const std::vector<Neighbour> all = ListNeighbours(*this, object);
-    auto next = std::ranges::find(all, &object, &Neighbour::object) + 1;
-    if (next == all.end() || (keepBlock && next->IsSelected())) return;
-    while (next + 1 != all.end() && next[1].sibling == next->sibling) ++next;
-    MoveInOrder({&object}, *next->object, true);
+    const std::vector<MVObject*> siblings = SiblingsOf(*this, object);
+    const auto at = std::ranges::find(siblings, &object);
+    if (at + 1 == siblings.end() || (keepBlock && at[1]->selected)) return;
+    MoveInOrder({&object}, *at[1], true);
 }
 
 void MVSourceComposition::MoveSelectedForward() {
-    for (const MVObject* object : ListMoved(*this)) MoveObjectForward(*object, true);
+    for (const MVObject* object : MovableObjects(*this)) MoveObjectForward(*object, true);
 }
 
 void MVSourceComposition::MoveSelectedBackward() {
-    for (const MVObject* object : ListMoved(*this) | std::views::reverse) MoveObjectBackward(*object, true);
+    for (const MVObject* object : MovableObjects(*this) | std::views::reverse) MoveObjectBackward(*object, true);
 }
 
 void MVSourceComposition::BringSelectedToFront() {
-    for (const MVObject* object : ListMoved(*this)) {
-        const std::vector<Neighbour> all = ListNeighbours(*this, *object);
-        const auto other = std::ranges::find_if_not(all, &Neighbour::IsSelected);
-        const bool isInFront = all[0].object == object && !HasChildObjects(*object);
-        if (other != all.end() && !isInFront) MoveInOrder({object}, *other->object, false);
+    for (const MVObject* object : MovableObjects(*this)) {
+        const std::vector<MVObject*> siblings = SiblingsOf(*this, *object);
+        const auto other = std::ranges::find_if_not(siblings, IsSelected);
+        const bool isInFront = siblings[0] == object && !HasChildObjects(*object);
+        if (other != siblings.end() && !isInFront) MoveInOrder({object}, **other, false);
     }
 }
 
 void MVSourceComposition::SendSelectedToBack() {
-    for (const MVObject* object : ListMoved(*this) | std::views::reverse) {
-        const std::vector<Neighbour> all = ListNeighbours(*this, *object);
-        const auto other = std::ranges::find_if_not(all | std::views::reverse, &Neighbour::IsSelected);
-        if (other != all.rend()) MoveInOrder({object}, *other->object, true);
+    for (const MVObject* object : MovableObjects(*this) | std::views::reverse) {
+        const std::vector<MVObject*> siblings = SiblingsOf(*this, *object);
+        const auto other = std::find_if_not(siblings.rbegin(), siblings.rend(), IsSelected);
+        if (other != siblings.rend()) MoveInOrder({object}, **other, true);
     }
 }
 

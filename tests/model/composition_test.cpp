@@ -130,32 +130,6 @@ TEST_F(Composition, ChildrenMoveAlongInTheOrder) {
     EXPECT_EQ(Order(), before) << "a comes along with b";
 }
 
-// A head is attached to a neck, and that to a body, which lies in front of both. A flower on a way is in front of all.
-TEST_F(Composition, AttachedObjectsPassWhatCoversThem) {
-    const struct {
-        const char* selected;
-        void (MVSourceComposition::*move)();
-        const char* order;
-    } cases[] = {
-        {"h", &MVSourceComposition::MoveSelectedForward, "fbhnw"},
-        {"h", &MVSourceComposition::BringSelectedToFront, "fhbnw"},
-        {"nh", &MVSourceComposition::BringSelectedToFront, "fnhbw"},
-        {"b", &MVSourceComposition::BringSelectedToFront, "bnhfw"},
-        {"b", &MVSourceComposition::SendSelectedToBack, "fwbnh"},
-    };
-    for (const auto& c : cases) {
-        composition.RemoveChildren();
-        for (const char* name : {"f", "b", "n", "h", "w"})
-            composition.AppendChild(std::make_unique<MVObjectShape>(name));
-        (*this)['h'].GetTransform().LinkParent(&(*this)['n'].GetTransform());
-        (*this)['n'].GetTransform().LinkParent(&(*this)['b'].GetTransform());
-        (*this)['f'].GetTransform().LinkParent(&(*this)['w'].GetTransform());
-        Select(c.selected);
-        (composition.*c.move)();
-        EXPECT_EQ(Order(), c.order) << c.selected;
-    }
-}
-
 TEST_F(Composition, DescendantsFollowTheirParents) {
     Add("abcdef");
     const auto link = [&](char child, char parent) {
