@@ -103,6 +103,140 @@ MVSlideArrangement ListSlidesOf(const MVSourceComposition* film, const std::vect
     return show;
 }
 
+// The pages on which objects were copied, and the one onto which they come
+class PageMove {
+public:
+    PageMove(const MVSourceComposition& composition, const std::vector<MVObject*>& objects,
+             const MVSlideArrangement& show, size_t place, const MVSourceComposition* film);
+
+    // Lets what lay over several pages fill the new one, and takes it out of the objects. But if something else was
+    // copied with it in the same film, that shows where it belongs.
+    void FillWithShared(std::vector<MVObject*>& objects) const;
+    bool WasOnSeveral(const MVObject& object) const;  // of their pages
+    bool IsThere(const MVObject& object) const;       // on the new page already
+    void Move(const std::vector<MVObject*>& objects) const;
+
+private:
+    struct Start {
+        MVTimeSpan source;  // their time on the page from which they come
+        double page;        // when that begins on the new one
+        double seen;        // when the photo of their page had faded in; 0 if it didn't fade
+    };
+    Start FindStart(const std::vector<MVObject*>& objects) const;
+    // From the start to where the object comes. `pace` is what FindCommonPace returns.
+    double GetDistance(const MVObject& object, const Start& start, std::optional<double> pace) const;
+    double FindEnd(const MVObject& object, const MVTimeSpan& before, double end) const;  // `end` if it has its own
+
+    MVTimeSpan FindOwnPart(size_t page, double time) const {
+        return film_ ? FindPart(*film_, from_.slides, from_.pages[page], time) : MVTimeSpan(from_.pages[page]);
+    }
+    static double GetFadeAfter(const MVSlideArrangement& all, const MVTimeSpan& part, size_t page) {
+        return part.end < all.pages[page].end ? 0 : all.GetFadeAfter(page);
+    }
+
+    const MVSourceComposition& composition_;
+    const MVSourceComposition* const film_;
+    const bool isFromOther_ = film_ != &composition_;
+    const MVSlideArrangement& show_;
+    const size_t place_;  // of the new page
+    const MVPage& newPage_ = show_.pages[place_];
+    const MVSlideArrangement from_;  // in which they were copied
+    const MVTimeSpan part_;          // of the new page: the shown one, or all of it
+    const double fade_;              // how long its captions stay behind that
+};
+
+PageMove::PageMove(const MVSourceComposition& composition, const std::vector<MVObject*>& objects,
+                   const MVSlideArrangement& show, size_t place, const MVSourceComposition* film)
+    : composition_(composition),
+      film_(film),
+      show_(show),
+      place_(place),
+      from_(isFromOther_ ? ListSlidesOf(film, objects) : show),
+      part_(FindPart(composition, show.slides, newPage_, static_cast<double>(composition.currentTime))),
+      fade_(GetFadeAfter(show, part_, place) > 0 ? GetFadeForCaptions(composition, show, place, objects) : 0) {}
+
+void PageMove::FillWithShared(std::vector<MVObject*>& objects) const {
+    const auto wasInShow = [](const MVObject* object) { return (object->flags & kWasInShow) != 0; };
+    const auto isShared = [&](const MVObject* object) { return WasOnSeveral(*object) && !wasInShow(object); };
+    const auto mayFill = [&](const MVObject* object) { return IsNeverSeen(*object) || isShared(object); };
+    const bool isGroup = isFromOther_ && std::ranges::none_of(objects, wasInShow);
+    if (std::ranges::none_of(objects, isShared) || !(isGroup || std::ranges::all_of(objects, mayFill))) return;
+    FitGroup(objects, part_);  // their parents, too, but no sounds
+    std::erase_if(objects, [](const MVObject* object) { return !IsSound(*object); });
+}
+
+bool PageMove::WasOnSeveral(const MVObject& object) const {
+    return !IsNeverSeen(object) && from_.FindHome(GetTimeSpan(object)).Count() > 1;
+}
+
+bool PageMove::IsThere(const MVObject& object) const {
+    const bool isParent = object.Type() == MVNodeType::NullObject;  // lasts for the whole show
+    if (isFromOther_ || isParent || object.flags & kFilledPage) return false;
+    const MVTimeSpan span = GetTimeSpan(object);
+    const MVSlideRange home = show_.FindHome(span);
+    const bool isOnPart = part_ == newPage_ || GetSharedTime(span, part_) > show_.tolerance;
+    return isOnPart && (IsSound(object) ? home.first == place_ : home.Has(place_));
+}
+
+PageMove::Start PageMove::FindStart(const std::vector<MVObject*>& objects) const {
+    const double first = GetStartOfFirst(objects) + show_.tolerance;
+    const size_t index = FindPageAtTime(from_.pages, first);
+    const MVPage& source = from_.pages[index];
+    const bool fadesIn = source.seen > source.start + show_.tolerance;
+    Start start{FindOwnPart(index, first), part_.start, fadesIn ? source.seen : 0};
+    if (source.seen > start.source.start + show_.tolerance && source.seen <= first) {  // they came with the photo
+        start.source.start = first - source.seen < kBesideFade ? first - show_.tolerance : source.seen;
+        start.page = std::clamp(newPage_.seen, part_.start, (part_.start + part_.end) / 2);
+    } else if (newPage_.ShowsPhoto() && part_.start == newPage_.start &&
+               std::ranges::none_of(objects, [](MVObject* object) { return HasKeysOfPoses(*object); })) {
+        start.page = FindEndOfCaptions(composition_, newPage_, objects);
+    }
+    return start;
+}
+
+double PageMove::GetDistance(const MVObject& object, const Start& start, std::optional<double> pace) const {
+    if (object.flags & kFilledPage) return 0;
+    const MVTimeSpan span = GetTimeSpan(object);
+    const double room = part_.end - start.page;
+    double distance = (span.start - start.source.start) * pace.value_or(1);
+    // A single one begins in the first half if it wouldn't fit otherwise.
+    if (!pace || IsSound(object)) distance = std::min(distance, std::max(room - span.GetLength(), room / 2));
+    // What has waited for the fade of its photo doesn't wait once more behind the captions that are there until then.
+    const bool hasWaited = !IsSound(object) && start.seen > 0 && std::abs(span.start - start.seen) < kBesideFade;
+    return hasWaited ? std::min(distance, std::max(newPage_.seen - start.page, 0.0)) : distance;
+}
+
+double PageMove::FindEnd(const MVObject& object, const MVTimeSpan& before, double end) const {
+    const MVSlideRange home = from_.FindHome(before);
+    const bool fills = object.flags & kFilledPage;
+    if (!fills && home.Count() != 1) return end;
+    const MVTimeSpan own = FindOwnPart(home.first, before.start + show_.tolerance);  // may be from another page
+    const double ownEnd = own.end + GetFadeAfter(from_, own, home.first), pageEnd = part_.end + fade_;
+    const bool endedWithPage = before.end > own.end - show_.tolerance && before.end < ownEnd + kBesideFade;
+    const bool endsWithPage = (fills || endedWithPage) && !IsPlayedToItsEnd(object);
+    const double latest =
+        object.GetSourceDuration() > 0 ? static_cast<double>(object.origin + object.GetFullDuration()) : HUGE_VAL;
+    return std::min({endsWithPage ? HUGE_VAL : end, pageEnd, latest});
+}
+
+void PageMove::Move(const std::vector<MVObject*>& objects) const {
+    const Start start = FindStart(objects);
+    const std::optional<double> pace =
+        FindCommonPace(objects, start.source, {start.page, part_.end + fade_}, show_.tolerance);
+    const std::vector<MVObject*> songs = ListPastedSongs(composition_, show_);
+    const double firstSong = GetStartOfFirst(songs);
+    for (MVObject* const object : objects) {
+        const MVTimeSpan span = GetTimeSpan(*object);
+        const bool isSong = std::ranges::count(songs, object) > 0;
+        const double newStart = start.page + (isSong ? span.start - firstSong : GetDistance(*object, start, pace));
+        object->origin = RoundToInteger(newStart) - object->inPoint;
+        if (IsSound(*object)) continue;
+        const double end = FindEnd(*object, span, newStart + span.GetLength() * pace.value_or(1));
+        if (end != newStart + span.GetLength()) SetEnd(*object, RoundToInteger(end));
+        if (newPage_.ShowsPhoto()) LeaveDrawnSlides(*object);
+    }
+}
+
 }  // namespace
 
 void FillPage(const std::vector<MVObject*>& objects, const MVTimeSpan& page) {
@@ -121,86 +255,9 @@ void FillPage(const std::vector<MVObject*>& objects, const MVTimeSpan& page) {
 
 void MoveToPage(const MVSourceComposition& composition, std::vector<MVObject*> objects, const MVSlideArrangement& show,
                 size_t place, const MVSourceComposition* film) {
-    const bool isFromOther = film != &composition;
-    const MVSlideArrangement other = isFromOther ? ListSlidesOf(film, objects) : MVSlideArrangement();
-    const MVSlideArrangement& from = isFromOther ? other : show;
-    const auto findOwnPart = [&](size_t index, double time) {
-        return film ? FindPart(*film, from.slides, from.pages[index], time) : MVTimeSpan(from.pages[index]);
-    };
-    const auto getFadeAfter = [](const MVSlideArrangement& all, const MVTimeSpan& part, size_t index) {
-        return part.end < all.pages[index].end ? 0 : all.GetFadeAfter(index);
-    };
-    const MVTimeSpan page =
-        FindPart(composition, show.slides, show.pages[place], static_cast<double>(composition.currentTime));
-    const double fade = getFadeAfter(show, page, place) > 0 ? GetFadeForCaptions(composition, show, place, objects) : 0;
-    const auto isThere = [&](const MVObject* object) {
-        if (isFromOther) return false;
-        const MVTimeSpan span = GetTimeSpan(*object);
-        const MVSlideRange home = show.FindHome(span);
-        const bool isParent = object->Type() == MVNodeType::NullObject;  // lasts for the whole show
-        const bool isOnPart = page == show.pages[place] || GetSharedTime(span, page) > show.tolerance;
-        const bool isHere = isOnPart && (IsSound(*object) ? home.first == place : home.Has(place));
-        return isHere && !isParent && !(object->flags & kFilledPage);
-    };
-    const auto isOnSeveral = [&](const MVObject* object) {
-        return !IsNeverSeen(*object) && from.FindHome(GetTimeSpan(*object)).Count() > 1;
-    };
-    const auto isAlone = [&](const MVObject* object) { return isOnSeveral(object) && !(object->flags & kWasInShow); };
-    const auto mayFill = [&](const MVObject* object) { return IsNeverSeen(*object) || isAlone(object); };
-    const auto wasInShow = [](const MVObject* object) { return object->flags & kWasInShow; };
-    const bool isGroup = isFromOther && std::ranges::none_of(objects, wasInShow);
-    if (std::ranges::any_of(objects, isAlone) && (isGroup || std::ranges::all_of(objects, mayFill))) {
-        FitGroup(objects, page);  // their parents, too, but no sounds
-        std::erase_if(objects, [](const MVObject* object) { return !IsSound(*object); });
-    }
-    std::erase_if(objects, [&](const MVObject* object) { return isOnSeveral(object) && isThere(object); });
-    if (objects.empty() || std::ranges::any_of(objects, isThere)) return;
-
-    const double first = GetStartOfFirst(objects) + show.tolerance;
-    const size_t sourcePage = FindPageAtTime(from.pages, first);
-    MVTimeSpan source = findOwnPart(sourcePage, first);
-    double pageStart = page.start;
-    const double seen = from.pages[sourcePage].seen;
-    const bool fadedIn = seen > from.pages[sourcePage].start + show.tolerance;
-    if (seen > source.start + show.tolerance && seen <= first) {  // they came when their photo had faded in
-        source.start = first - seen < kBesideFade ? first - show.tolerance : seen;
-        pageStart = std::clamp(show.pages[place].seen, page.start, (page.start + page.end) / 2);
-    } else if (show.pages[place].ShowsPhoto() && page.start == show.pages[place].start &&
-               std::ranges::none_of(objects, [](MVObject* object) { return HasKeysOfPoses(*object); })) {
-        pageStart = FindEndOfCaptions(composition, show.pages[place], objects);
-    }
-    const double room = page.end - pageStart;
-    const std::optional<double> commonPace =
-        FindCommonPace(objects, source, {pageStart, page.end + fade}, show.tolerance);
-    const std::vector<MVObject*> songs = ListPastedSongs(composition, show);
-    const double firstSong = GetStartOfFirst(songs), pace = commonPace.value_or(1);
-    for (MVObject* const object : objects) {
-        const MVTimeSpan span = GetTimeSpan(*object);
-        const bool fills = object->flags & kFilledPage, isSound = IsSound(*object);
-        double distance = (span.start - source.start) * pace;
-        // A single one begins in the first half if it wouldn't fit otherwise.
-        if (!commonPace || isSound) distance = std::min(distance, std::max(room - span.GetLength(), room / 2));
-        // What has waited for the fade of its photo doesn't wait once more behind the captions that are there until
-        // then.
-        const bool hasWaited = !isSound && fadedIn && std::abs(span.start - seen) < kBesideFade;
-        if (hasWaited) distance = std::min(distance, std::max(show.pages[place].seen - pageStart, 0.0));
-        if (fills) distance = 0;
-        if (std::ranges::count(songs, object) > 0) distance = span.start - firstSong;
-        const double start = pageStart + distance;
-        object->origin = RoundToInteger(start) - object->inPoint;
-        if (isSound) continue;
-        const MVSlideRange home = from.FindHome(span);
-        double end = start + span.GetLength() * pace;
-        if (fills || home.Count() == 1) {
-            const MVTimeSpan own = findOwnPart(home.first, span.start + show.tolerance);  // may be from another page
-            const double ownEnd = own.end + getFadeAfter(from, own, home.first);
-            const bool endedWithPage = span.end > own.end - show.tolerance && span.end < ownEnd + kBesideFade;
-            const bool endsWithPage = (fills || endedWithPage) && !IsPlayedToItsEnd(*object);
-            end = endsWithPage ? page.end + fade : std::min(end, page.end + fade);
-            if (object->GetSourceDuration() > 0)
-                end = std::min(end, static_cast<double>(object->origin + object->GetFullDuration()));
-        }
-        if (end != start + span.GetLength()) SetEnd(*object, RoundToInteger(end));
-        if (show.pages[place].ShowsPhoto()) LeaveDrawnSlides(*object);
-    }
+    const PageMove move(composition, objects, show, place, film);
+    move.FillWithShared(objects);
+    const auto isThere = [&](const MVObject* object) { return move.IsThere(*object); };
+    std::erase_if(objects, [&](const MVObject* object) { return move.WasOnSeveral(*object) && isThere(object); });
+    if (!objects.empty() && std::ranges::none_of(objects, isThere)) move.Move(objects);
 }
