@@ -161,6 +161,7 @@ bool HaveSameTimes(const MVObject& object, const MVObject& other) {
            object.stillFrom == other.stillFrom && object.speed == other.speed;
 }
 
+using ChangedValues = std::set<std::pair<MVPropertyId, MVPropertyId>>;  // see GetIds
 std::pair<MVPropertyId, MVPropertyId> GetIds(const MVAnimationBase& parameter) {
     return {parameter.Id(), parameter.Parent()->Id()};
 }
@@ -206,8 +207,7 @@ bool AreSame(const MVKeyedValue<T>& value, const MVKeyedValue<T>& other) {
 
 // For an object of which the user has changed some parameters since the earlier show: gives it the time that it had
 // then, and all that the storyboard remembered of it. False if those have got other keys.
-bool ReturnInTime(MVObject& earlier, MVObject& object, const std::set<std::pair<MVPropertyId, MVPropertyId>>& changed,
-                  const PageStarts& pages) {
+bool ReturnInTime(MVObject& earlier, MVObject& object, const ChangedValues& changed, const PageStarts& pages) {
     const bool hasSameTime = earlier.inPoint == object.inPoint && earlier.duration == object.duration;
     const bool isReturned = VisitBoth(earlier, object, [&](auto& value, const auto* before) {
         if (!before) return hasSameTime || !value.HasKeys();
@@ -274,6 +274,105 @@ bool AddToPage(const MVObject& added, const MVSourceComposition& composition, co
     return true;
 }
 
+MVSerial GetParent(const MVSourceComposition& composition, const MVObject& object) {  // 0 if it has none
+    const MVObject* const parent = composition.FindParentObject(object);
+    return parent ? parent->Serial() : 0;
+}
+
+// An earlier show on its way back. It gets what has changed since then; what doesn't fit returns false.
+struct ReturningShow {
+    // `pagesNow` tells when its pages are shown now, if they are.
+    ReturningShow(const MVSourceComposition& earlier, const MVSourceComposition& current,
+                  const std::vector<std::optional<MVTimeSpan>>& pagesNow);
+    // True for an object that has become one with another part of it. If it was edited, all parts would need that.
+    bool IsJoinedNow(const MVObject& earlier) const;
+    bool TakeEdited(MVObject& earlier, MVObject& edited, const ChangedValues& changed);
+    bool TakeDeleted(MVSerial serial);
+    bool TakeAdded(const std::set<MVSerial>& added);
+    void LinkParents() const;
+
+    std::unique_ptr<MVSourceComposition> returned;
+
+private:
+    bool IsGone(size_t page) const { return page >= pagesNow_.size() || !pagesNow_[page]; }  // from the current show
+    bool IsAnyGone(const MVSlideRange& home) const {
+        return std::ranges::any_of(std::views::iota(home.first, home.last), [&](size_t page) { return IsGone(page); });
+    }
+
+    const MVSourceComposition& current_;
+    const std::vector<std::optional<MVTimeSpan>>& pagesNow_;
+    const MVSlideArrangement slides_;
+    PageStarts pages_;                      // those that are in both
+    std::map<MVSerial, MVSerial> parents_;  // of all objects; 0 for none
+};
+
+ReturningShow::ReturningShow(const MVSourceComposition& earlier, const MVSourceComposition& current,
+                             const std::vector<std::optional<MVTimeSpan>>& pagesNow)
+    : returned(CloneNode(earlier, MVCopy::Exact)),
+      current_(current),
+      pagesNow_(pagesNow),
+      slides_(KeepSlides(*returned)) {
+    for (size_t i = 0; i < slides_.pages.size(); ++i) {
+        if (IsGone(i)) continue;
+        pages_.earlier.push_back(slides_.pages[i]);
+        pages_.now.push_back(*pagesNow[i]);
+    }
+    for (const MVObject& object : returned->Objects()) parents_[object.Serial()] = GetParent(*returned, object);
+}
+
+bool ReturningShow::IsJoinedNow(const MVObject& earlier) const {
+    const MVSlideRange home = slides_.FindHome(earlier);
+    return !current_.FindObject(earlier.Serial()) && home.Count() > 0 && !IsGone(home.first);
+}
+
+bool ReturningShow::TakeEdited(MVObject& earlier, MVObject& edited, const ChangedValues& changed) {
+    if (GetParent(current_, edited) != parents_[edited.Serial()]) return false;
+    // It may have several parts now. All of them must have been changed alike.
+    const MVSlideRange home = slides_.FindHome(earlier);
+    const std::vector<MVSerial> parts = ListEqualParts(edited);
+    const auto hasChanged = [&](size_t page) {
+        return IsGone(page) || std::ranges::any_of(current_.Objects(), [&](const MVObject& part) {
+                   const bool isEqual = &part == &edited || std::ranges::count(parts, part.Serial()) > 0;
+                   return isEqual && GetSharedTime(GetTimeSpan(part), *pagesNow_[page]) >= 1;
+               });
+    };
+    if (!std::ranges::all_of(std::views::iota(home.first, home.last), hasChanged)) return false;
+    // On the slide that returns, a copied figure looks as it did there.
+    if (IsAnyGone(home) && earlier.flags & kHasPoses && HaveOtherLooks(earlier, edited)) return false;
+    auto object = CloneNode(edited, MVCopy::Exact);
+    if (!ReturnInTime(earlier, *object, changed, pages_)) return false;
+    const size_t place = returned->IndexOfChild(earlier);
+    returned->TakeChild(earlier);
+    returned->InsertChild(place, std::move(object));
+    return true;
+}
+
+bool ReturningShow::TakeDeleted(MVSerial serial) {
+    MVObject* const object = returned->FindObject(serial);
+    if (!object) return true;
+    if (IsAnyGone(slides_.FindHome(*object))) return false;  // it is still there
+    returned->TakeChild(*object);
+    std::erase_if(parents_, [=](const auto& each) { return each.first == serial || each.second == serial; });
+    return true;
+}
+
+bool ReturningShow::TakeAdded(const std::set<MVSerial>& added) {
+    const MVSlideArrangement now = KeepSlides(current_);
+    return std::ranges::all_of(added, [&](MVSerial serial) {
+        const MVObject* const object = current_.FindObject(serial);
+        if (!object || !AddToPage(*object, current_, now, *returned, pages_)) return false;
+        if (const MVSerial parent = GetParent(current_, *object)) parents_[serial] = parent;
+        return true;
+    });
+}
+
+void ReturningShow::LinkParents() const {
+    for (const auto& [child, parent] : parents_) {
+        if (parent && returned->FindObject(parent))
+            returned->FindObject(child)->GetTransform().LinkParent(&returned->FindObject(parent)->GetTransform());
+    }
+}
+
 // Gives an earlier show its new row.
 std::unique_ptr<MVSourceComposition> Arrange(std::unique_ptr<MVSourceComposition> composition,
                                              MVSlideArrangement& show) {
@@ -290,10 +389,6 @@ MVShowEdits::MVShowEdits(const MVSourceComposition& before, const MVSourceCompos
     : composition(now.Serial()),
       hasOthers(before.duration != now.duration || !AreSame(before.bookmarks, now.bookmarks)),
       changesUses(before.duration != now.duration || before.aspect != now.aspect || before.name != now.name) {
-    const auto getParent = [](const MVSourceComposition& show, const MVObject& object) {
-        const MVObject* const parent = show.FindParentObject(object);
-        return parent ? parent->Serial() : 0;
-    };
     size_t last = 0;  // the place of the last one that is still there
     for (const MVObject& object : before.Objects()) {
         const MVObject* const same = now.FindObject(object.Serial());
@@ -303,7 +398,7 @@ MVShowEdits::MVShowEdits(const MVSourceComposition& before, const MVSourceCompos
             continue;
         }
         const bool isEqual = AreEqual(object, *same) && HaveSameTimes(object, *same) &&
-                             object.GetName() == same->GetName() && getParent(before, object) == getParent(now, *same);
+                             object.GetName() == same->GetName() && GetParent(before, object) == GetParent(now, *same);
         if (!isEqual) edited.push_back(&object);
         const size_t place = now.IndexOfChild(*same);
         hasOthers |= place < last;  // the user has moved one in front of another
@@ -648,81 +743,28 @@ std::optional<size_t> MVEarlierShow::FindShownSlide(const MVSourceComposition& c
 std::unique_ptr<MVSourceComposition> MVEarlierShow::Return(
     const MVSourceComposition& current, const std::vector<std::optional<MVTimeSpan>>& pagesNow) const {
     if (isLost_ || composition_->Serial() != current.Serial()) return nullptr;
-    auto returned = CloneNode(*composition_, MVCopy::Exact);
-    const auto getParent = [](const MVSourceComposition& composition, const MVObject& object) {
-        const MVObject* const parent = composition.FindParentObject(object);
-        return parent ? parent->Serial() : 0;
-    };
-    const MVSlideArrangement show = KeepSlides(*returned);
-    const auto isGone = [&](size_t page) { return page >= pagesNow.size() || !pagesNow[page]; };
-    PageStarts pages;
-    for (size_t i = 0; i < show.pages.size(); ++i) {
-        if (isGone(i)) continue;
-        pages.earlier.push_back(show.pages[i]);
-        pages.now.push_back(*pagesNow[i]);
-    }
-    // What is one object now may have had several parts then: all of them would need the changes.
+    ReturningShow show(*composition_, current, pagesNow);
     const auto isJoined = [&](const MVObject& object) {
-        if (current.FindObject(object.Serial()) || deleted_.contains(object.Serial())) return false;
-        const MVSlideRange home = show.FindHome(object);
-        return home.Count() > 0 && !isGone(home.first);
+        return !deleted_.contains(object.Serial()) && show.IsJoinedNow(object);
     };
-    if (!edited_.empty() && std::ranges::any_of(returned->Objects(), isJoined)) return nullptr;
-    // A heading may have been divided since then. Both parts were changed alike.
-    const auto isPartOfEdited = [&](const MVObject& part) {
-        return std::ranges::any_of(ListEqualParts(part), [&](MVSerial other) {
-            return edited_.contains(other) && returned->FindObject(other);
-        });
-    };
-    std::map<MVSerial, MVSerial> parents;
-    for (const MVObject& object : returned->Objects()) parents[object.Serial()] = getParent(*returned, object);
+    if (!edited_.empty() && std::ranges::any_of(show.returned->Objects(), isJoined)) return nullptr;
     for (auto [serial, change] : edited_) {
         if (added_.contains(serial)) continue;
-        MVObject *const edited = current.FindObject(serial), *const earlier = returned->FindObject(serial);
+        MVObject *const edited = current.FindObject(serial), *const earlier = show.returned->FindObject(serial);
         if (!edited && !earlier) continue;  // a copy that is no longer there
         if (!edited || (change.before && !HaveSameTimes(*change.before, *edited))) return nullptr;
-        if (!earlier && isPartOfEdited(*edited)) continue;
-        if (!earlier) return nullptr;
-        if (getParent(current, *edited) != parents[serial]) return nullptr;
-        // It may have several parts now. All of them must have been changed alike.
-        const MVSlideRange home = show.FindHome(*earlier);
-        const std::vector<MVSerial> parts = ListEqualParts(*edited);
-        const auto hasChanged = [&](size_t page) {
-            return isGone(page) || std::ranges::any_of(current.Objects(), [&](const MVObject& part) {
-                       const bool isEqual = &part == edited || std::ranges::count(parts, part.Serial()) > 0;
-                       return isEqual && GetSharedTime(GetTimeSpan(part), *pagesNow[page]) >= 1;
-                   });
+        // A heading may have been divided since then. Both parts were changed alike.
+        const auto isReturning = [&](MVSerial part) {
+            return edited_.contains(part) && show.returned->FindObject(part);
         };
-        if (!std::ranges::all_of(std::views::iota(home.first, home.last), hasChanged)) return nullptr;
-        // On the slide that returns, a copied figure looks as it did there.
-        const bool returns = std::ranges::any_of(std::views::iota(home.first, home.last), isGone);
-        if (returns && earlier->flags & kHasPoses && HaveOtherLooks(*earlier, *edited)) return nullptr;
-        auto object = CloneNode(*edited, MVCopy::Exact);
+        if (!earlier && std::ranges::any_of(ListEqualParts(*edited), isReturning)) continue;
         if (change.before) ListChanged(*edited, change);
-        if (!ReturnInTime(*earlier, *object, change.changed, pages)) return nullptr;
-        const size_t place = returned->IndexOfChild(*earlier);
-        returned->TakeChild(*earlier);
-        returned->InsertChild(place, std::move(object));
+        if (!earlier || !show.TakeEdited(*earlier, *edited, change.changed)) return nullptr;
     }
-    for (const MVSerial serial : deleted_) {
-        MVObject* const object = returned->FindObject(serial);
-        if (!object) continue;
-        const MVSlideRange home = show.FindHome(*object);
-        if (std::ranges::any_of(std::views::iota(home.first, home.last), isGone)) return nullptr;  // it is still there
-        returned->TakeChild(*object);
-        std::erase_if(parents, [=](const auto& each) { return each.first == serial || each.second == serial; });
-    }
-    const MVSlideArrangement now = KeepSlides(current);
-    for (const MVSerial serial : added_) {
-        const MVObject* const object = current.FindObject(serial);
-        if (!object || !AddToPage(*object, current, now, *returned, pages)) return nullptr;
-        if (const MVSerial parent = getParent(current, *object)) parents[serial] = parent;
-    }
-    for (const auto& [child, parent] : parents) {
-        if (parent && returned->FindObject(parent))
-            returned->FindObject(child)->GetTransform().LinkParent(&returned->FindObject(parent)->GetTransform());
-    }
-    return returned;
+    const auto takeDeleted = [&](MVSerial serial) { return show.TakeDeleted(serial); };
+    if (!std::ranges::all_of(deleted_, takeDeleted) || !show.TakeAdded(added_)) return nullptr;
+    show.LinkParents();
+    return std::move(show.returned);
 }
 
 void ReturnShow(MVEditorSession& session, MVEdit& edit, const MVSourceComposition& earlier) {
