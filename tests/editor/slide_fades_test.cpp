@@ -182,6 +182,17 @@ TEST_F(SlideShow, AHeadingStaysUntilTheNextPhotoHasFadedInWhicheverPhotoIsItsLas
     EXPECT_EQ(find("зал")->GetEnd(), 13'000);
 }
 
+TEST_F(SlideShow, APhotoThatWasMovedToTheStartMayFadeInThere) {
+    MVNumberParameter& fade = opacity();
+    fade.Keys()[0].flags |= kFadesOverLast;
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), 0), LResult::Done);
+    EXPECT_THAT(fade.CopyKeyTimes(), testing::ElementsAre(-1000, 0));
+    fade.MapKeyTimes(-1000, 2);  // in the timeline
+    const std::vector<double> slow = fade.CopyKeyTimes();
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("c"), SlideOf("d")), LResult::Done);
+    EXPECT_EQ(fade.CopyKeyTimes(), slow);
+}
+
 TEST_F(SlideShow, APartOfAHeadingFadesOutTogetherWithItsPhoto) {
     for (const char* const name : {"титул", "подпись", "слова"}) Composition().DeleteObject(*find(name));
     for (const char* const name : {"a", "b", "c"}) find(name)->duration += 1000;

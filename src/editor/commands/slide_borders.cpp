@@ -130,9 +130,11 @@ void MVSlideBorders::Add(MVObject& object, const MVPlacement& place, const MVTim
 
 void MVSlideBorders::LetPhotosFade() {
     for (const auto& [page, photo] : photos_) {
-        AdaptFadeIn(*photo, page == 0);
+        std::vector<MVObject*> adapted = ListBeside(composition_, *photo);
+        adapted.push_back(photo);
+        if (page == 0 && show_.row[0].source == 0) adapted.clear();  // begins the show as before
+        for (MVObject* const each : adapted) AdaptFadeIn(*each, page == 0);
         RememberOwnLength(*photo, show_.row[page]);
-        for (MVObject* const other : ListBeside(composition_, *photo)) AdaptFadeIn(*other, page == 0);
     }
     for (const auto& [page, title] : titles_) RememberOwnLength(*title, show_.row[page]);
     // First those that come in front of drawings: the next photos have to be in front of them, too.
