@@ -467,8 +467,14 @@ TEST_F(SlideShow, AVoiceBeginsBeforeItsPhotoAgainAfterThatWasTheFirstOne) {
 
 TEST_F(SlideShow, AVoiceIsNotHeardTogetherWithItsCopy) {
     for (const char* name : {"титул", "подпись", "песня"}) Composition().DeleteObject(*find(name));
-    EXPECT_EQ(DuplicateSlide(task, session, SlideOf("c")), LResult::Done);
-    EXPECT_GE(find("слова 1")->GetStart(), find("слова")->GetEnd());
+    for (const int64_t length : {4600, 4100}) {  // the latter ends in silence, and may go on over the copy
+        find("слова")->duration = length;
+        EXPECT_EQ(DuplicateSlide(task, session, SlideOf("c")), LResult::Done);
+        EXPECT_GE(find("слова 1")->GetStart(), find("слова")->GetEnd() - 100);
+        EXPECT_EQ(SetSlideLength(task, session, SlideOf("c"), 2500), LResult::Done);
+        EXPECT_GE(find("слова 1")->GetStart(), find("слова")->GetEnd());
+        UndoAll();
+    }
 }
 
 TEST_F(SlideShow, NewWordsFollowAVoiceFromTheTimeline) {

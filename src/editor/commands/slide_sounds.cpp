@@ -593,7 +593,8 @@ void LetVoicesEnd(const MVSourceComposition& composition, const std::vector<MVMu
     for (auto voice = voices.begin(); voice != voices.end(); ++voice) {
         for (auto next = voice + 1; next != voices.end(); ++next) {
             const double both = GetSharedTime(voice->now, next->now);
-            const bool wereTogether = voice->words != next->words && GetSharedTime(voice->before, next->before) >= 1;
+            const bool wereTogether =
+                voice->words != next->words && GetSharedTime(voice->before, next->before) >= kBreath;
             if (both < kBreath || wereTogether) continue;
             for (const MVMusic* const words : {voice->words, next->words}) words->sounds[0]->flags |= kIsWords;
             if (FindClip(composition, show.pages[voice->home])) next->now = {voice->now.end, next->now.end + both};
