@@ -350,7 +350,18 @@ TEST_F(SlideShow, ABoatSailsTheSamePartOfItsWayOnEachDrawnSlide) {
              return MoveSlide(task, session, 0, 3);
          },
          {500, 1500, 2500, 500}},
+        {[&] {
+             EXPECT_EQ(MoveSlide(task, session, 0, 2), LResult::Done);
+             return MoveSlide(task, session, 0, 2);
+         },
+         {2500, 500, 1500}},
+        {[&] {
+             EXPECT_EQ(MoveSlide(task, session, 0, 2), LResult::Done);
+             return DuplicateSlide(task, session, 0);
+         },
+         {1500, 1500, 2500, 500}},
     };
+    const size_t steps = session.GetUndoSteps().CountSteps();
     for (const auto& [change, places] : changes) {
         EXPECT_EQ(change(), LResult::Done);
         EXPECT_EQ(ListSlides(Composition()).size(), places.size() + 1) << "with the photo";
@@ -359,7 +370,7 @@ TEST_F(SlideShow, ABoatSailsTheSamePartOfItsWayOnEachDrawnSlide) {
             const double time = boat.GetLocalTime(static_cast<int64_t>(1000 * i + 500));
             EXPECT_NEAR(boat.GetTransform().GetPosition().GetValueAtTime(time).x, places[i], 2) << i;
         }
-        session.Undo();
+        while (session.GetUndoSteps().CountSteps() > steps) session.Undo();
     }
 }
 

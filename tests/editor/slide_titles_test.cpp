@@ -60,22 +60,35 @@ TEST_F(SlideShow, WhatMovesBehindTheEndOfTheFilmDoesSoOnNewPhotos) {
 }
 
 // A plane appears on the second photo, and leaves on the last one.
-TEST_F(SlideShow, WhatFliesOverSomePhotosDoesSoInAnyOrderOfThese) {
+TEST_F(SlideShow, WhatFliesOverPhotosDoesSoInOneGo) {
+    session.showsStoryboard = true;
     Add<MVObjectShape>("самолёт", 0, 16'000);
-    MVObject& plane = *find("самолёт");
     for (const int time : {5000, 10'000, 14'000})
-        plane.GetTransform().GetPosition().SetKeyAtTime({time / 1000.0, 0}, time);
-    const auto getWay = [&] {
-        std::string way;
-        for (int time = 0; time < 16'000; time += 1500)
-            way += FormatString("%.1f ", plane.LocalToWorld({}, plane.GetLocalTime(time)).x);
+        find("самолёт")->GetTransform().GetPosition().SetKeyAtTime({time / 1000.0, 0}, time);
+    const auto getWay = [&] {  // every two seconds
+        std::vector<double> way;
+        for (int64_t time = 0; time < Composition().duration; time += 2000) {
+            const MVObject& plane = *find("самолёт");
+            way.push_back(std::round(plane.LocalToWorld({}, plane.GetLocalTime(time)).x * 10) / 10);
+        }
         return way;
     };
-    const std::string before = getWay();
-    EXPECT_EQ(MoveSlide(task, session, SlideOf("c"), SlideOf("b")), LResult::Done);
-    EXPECT_EQ(getWay(), before);
-    EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), 0), LResult::Done);
-    EXPECT_EQ(getWay(), before);
+    const std::vector<double> before = getWay();
+    const struct {
+        std::function<LResult()> change;
+        std::vector<double> way;
+    } changes[] = {
+        {[&] { return MoveSlide(task, session, SlideOf("c"), SlideOf("b")); }, before},
+        {[&] { return MoveSlide(task, session, SlideOf("c"), 0); }, before},
+        {[&] { return DeleteSlide(task, session, SlideOf("c")); }, {5, 5, 5, 7, 10, 13}},
+        {[&] { return DuplicateSlide(task, session, SlideOf("c")); },
+         {5, 5, 5, 5.5, 6.9, 8.4, 9.8, 11.3, 12.7, 14, 14}},
+    };
+    for (const auto& [change, way] : changes) {
+        EXPECT_EQ(change(), LResult::Done);
+        EXPECT_EQ(getWay(), way);
+        session.Undo();
+    }
 }
 
 TEST_F(SlideShow, ATitleStaysInPlaceWithoutWhatMovedIt) {

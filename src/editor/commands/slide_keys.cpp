@@ -142,7 +142,13 @@ public:
         if (keys_.empty() && old_.HasKeys()) value.DropKeys(time);
         if (keys_.empty()) return;
         DropRestingEnds();
-        for (size_t i = 1; i < keys_.size(); ++i) KeepWay(keys_[i - 1], keys_[i]);
+        // Keys that have cut a way, or follow one that did
+        const auto isCut = [&](size_t i) {
+            return IsNew(keys_[i]) || keys_[i].flags & kEndsWay || (i > 0 && keys_[i - 1].flags & kEndsWay);
+        };
+        for (size_t i = 1; i < keys_.size(); ++i) {
+            if (isCut(i - 1) || isCut(i)) KeepWay(keys_[i - 1], keys_[i]);
+        }
         value.ReplaceKeys(std::move(keys_));
         for (const Key& key : value.Keys()) value.UpdateKeyHandles(key);
     }
@@ -156,13 +162,17 @@ private:
             if (key.flags & kEndsWay && rests) keys_.erase(keys_.begin() + static_cast<ptrdiff_t>(i));
         }
     }
-    // If one of them has cut a way, and they are still neighbours, the value changes between them as before.
+    bool IsNew(const Key& key) const {
+        return std::ranges::none_of(old_.Keys(), [&](const Key& other) { return other.id == key.id; });
+    }
+    // If nothing has changed between them, the value still does so in the same way.
     void KeepWay(Key& key, Key& next) {
-        const auto isNew = [&](const Key& each) {
-            return std::ranges::none_of(old_.Keys(), [&](const Key& other) { return other.id == each.id; });
-        };
-        const Key *const from = cut_.FindKey(key.id), *const to = cut_.FindKey(next.id);
-        if (!from || from + 1 != to || !(isNew(key) || isNew(next))) return;
+        const Key *const first = cut_.FindKey(key.id), *const last = cut_.FindKey(next.id);
+        if (!first || !last || first >= last) return;
+        if (!std::all_of(first + 1, last, [&](const Key& each) { return IsNew(each); })) return;
+        MVKeyedValue<T> way = old_;  // without others that were cut into it
+        for (const Key* const each : {first, last}) way.AddKeyOnCurve(each->time);
+        const Key *const from = way.FindKeyAtTime(first->time), *const to = way.FindKeyAtTime(last->time);
         const double pace = (next.time - key.time) / (to->time - from->time);
         key.next = {from->next.time * pace, from->next.value};
         next.previous = {to->previous.time * pace, to->previous.value};
@@ -180,7 +190,7 @@ private:
 // follow each other at one pace. So do those up to the keys beside it, from which the handles of these may follow.
 template <class T>
 bool IsOnKeptWay(const MVKeyedValue<T>& value, const MVSlideArrangement& show,
-                 std::span<const MVPlacement::Slide> slides, size_t slide, bool stops) {
+                 std::span<const MVPlacement::Slide> slides, size_t slide, bool stops, bool keepsWays) {
     const auto getSource = [&](size_t i) { return show.GetSeenSlide(slides[i].source); };
     const auto getPace = [&](size_t i) { return slides[i].length / getSource(i).GetLength(); };
     const auto follows = [&](size_t i) { return slides[i].source == slides[i - 1].source + 1; };
@@ -192,12 +202,12 @@ bool IsOnKeptWay(const MVKeyedValue<T>& value, const MVSlideArrangement& show,
     for (; i > 0 && follows(i); --i) {
         if (getSource(i).start > last->time && getPace(i) != getPace(i - 1)) return false;
     }
-    if (i > 0 && (last == keys.begin() || last[-1].time < getSource(i).start)) return false;
+    if (i > 0 && (keepsWays ? i == slide : last == keys.begin() || last[-1].time < getSource(i).start)) return false;
     for (i = slide; i + 1 < slides.size() && follows(i + 1); ++i) {
         if (getSource(i).end < next->time && getPace(i) != getPace(i + 1)) return false;
     }
     const bool isLast = i + 1 == slides.size();
-    return isLast ? !stops : next + 1 != keys.end() && next[1].time < getSource(i).end;
+    return isLast ? !stops : keepsWays || (next + 1 != keys.end() && next[1].time < getSource(i).end);
 }
 
 // True if the value is on its way when the drawn slide ends, but another slide follows now, or none.
@@ -279,8 +289,8 @@ void Arrange(MVAnimatedValue<T>& value, const MVSlideArrangement& show, const MV
         const bool moves = keys.HadAny(-HUGE_VAL, source.start) && keys.HadAny(source.start, HUGE_VAL);
         const bool isStill = placement.isShowInOrder || (first && value.Keys().size() == 1);
         const bool rests = isStill && value.HasKeys() && !moves;
-        const bool needsKey =
-            isKeyed && slide.beginsPage && !isNew && !rests && !IsOnKeptWay(value, show, placement.slides, i, stops);
+        const bool needsKey = isKeyed && slide.beginsPage && !isNew && !rests &&
+                              !IsOnKeptWay(value, show, placement.slides, i, stops, keepsWays);
         const bool beginsLater = time <= placement.begin && keys.HadAny(-HUGE_VAL, source.start);  // than its keys
         // On a new photo before all others, it looks as on the first one of these.
         const bool isFirst = isNew && isOverPhotos && i == 0 && firstOld != placement.slides.end();
@@ -390,7 +400,7 @@ std::optional<Fades> FindFades(MVAnimationBase& look, const MVObject& object, co
     const bool areDrawn = std::all_of(&first, &last + 1, [](const MVPage& page) { return page.isDrawn; });
     const bool isDivided = areDrawn || placement.isShowInOrder;
     const bool isOnWay = lastIn && firstOut && !VisitParameter(look, rests);
-    if (isDivided && isOnWay) return {};
+    if (isOnWay && (isDivided || !FindNewStart(last.slides.first, placement))) return {};
     const MVTimeSpan &from = placement.from, &to = placement.to;
     // What has begun to change there long before the end, unless it has faded out, stays on its page.
     const double rest = span.end - static_cast<double>(origin) - look.CopyKeyTimes().back();
@@ -446,7 +456,8 @@ bool IsOnWay(MVAnimationBase& look, int64_t origin, const MVSlideArrangement& sh
     return !pages.empty() && std::ranges::all_of(pages, &MVPage::HasScene) && std::ranges::all_of(pages, movesAt);
 }
 
-// True if it flies over the whole photo, from the one before it to the next.
+// True if it flies over the whole photo, from the one before it to the next, and never comes back to where it was, as
+// what swings on the beat of a song does.
 bool FliesOver(MVAnimationBase& look, int64_t origin, const MVTimeSpan& photo) {
     return VisitParameter(look, [=, start = photo.start - static_cast<double>(origin)](const auto& value) {
         const auto keys = value.Keys();
@@ -454,13 +465,16 @@ bool FliesOver(MVAnimationBase& look, int64_t origin, const MVTimeSpan& photo) {
         auto next = std::ranges::upper_bound(keys, start - 1, {}, &MVKey::time);
         if (next == keys.begin() || next == keys.end() || next->time < start + 1) return false;
         while (next != keys.end() && next->time < end + 1 && !(next[-1].value == next->value)) ++next;
-        return next != keys.end() && next->time > end + 1 && next[-1].time < end - 1 &&
-               !(next[-1].value == next->value);
+        if (next == keys.end() || next->time < end + 1 || next[-1].time > end - 1) return false;
+        const auto isBack = [&](const auto& key) {
+            return std::any_of(keys.begin(), next, [&](const auto& other) { return other.value == key.value; });
+        };
+        return std::none_of(next, keys.end(), isBack);
     });
 }
 
-// What flies over several photos does so in one go, though these have got another order: as if their slides hadn't, and
-// at the same time as before if others have come between them.
+// What flies over several photos does so in one go, though these have got another order, or some of them were deleted
+// or copied: as if all slides had stayed. If others have come between them, it does so at the same time as before.
 std::vector<MVPlacement::Slide> KeepFlights(MVObject& object, const MVSlideArrangement& show,
                                             std::vector<MVPlacement::Slide> slides) {
     const auto fliesOver = [&](const MVPage& page) {
@@ -472,16 +486,29 @@ std::vector<MVPlacement::Slide> KeepFlights(MVObject& object, const MVSlideArran
     for (size_t page = 1; page + 1 < show.CountPages(); ++page) {
         const size_t first = page - 1;
         while (page + 1 < show.CountPages() && fliesOver(show.pages[page])) ++page;
-        if (page == first + 1) continue;
         const MVSlideRange flight{show.pages[first].slides.first, show.pages[page].slides.last};
         const auto isOver = [&](const MVPlacement::Slide& slide) { return flight.Has(slide.source); };
+        std::vector<MVPlacement::Slide> others, way;
+        for (const MVPlacement::Slide& each : slides) (isOver(each) ? way : others).push_back(each);
+        if (page == first + 1 || way.size() < 2) continue;
         const auto start = std::ranges::find_if(slides, isOver);
-        const auto others = std::find_if_not(start, slides.end(), isOver);
-        const bool areTogether = std::none_of(others, slides.end(), isOver);
-        const auto place = areTogether ? start - slides.begin() : static_cast<ptrdiff_t>(flight.first);
-        const auto own = std::ranges::stable_partition(slides, [&](const auto& each) { return !isOver(each); });
-        std::ranges::sort(own, {}, &MVPlacement::Slide::source);
-        std::rotate(slides.begin() + place, own.begin(), slides.end());
+        const bool areTogether = std::all_of(start, start + std::ssize(way), isOver);
+        if (!areTogether && way.size() > flight.Count()) continue;  // it rests on copies elsewhere
+        std::ranges::sort(way, {}, &MVPlacement::Slide::source);
+        if (way.size() != flight.Count()) {
+            const double begin = show.slides[flight.first].start;
+            double length = 0;
+            for (const MVPlacement::Slide& each : way) length += each.length;
+            const double pace = length / (show.slides[flight.last - 1].end - begin);
+            const auto fit = [=](double time) { return std::round((time - begin) * pace); };
+            way.clear();
+            for (size_t i = flight.first; i < flight.last; ++i)
+                way.push_back({i, fit(show.slides[i].end) - fit(show.slides[i].start), false});
+        }
+        const ptrdiff_t place =
+            areTogether ? start - slides.begin() : static_cast<ptrdiff_t>(std::min(flight.first, others.size()));
+        others.insert(others.begin() + place, way.begin(), way.end());
+        slides = std::move(others);
     }
     return slides;
 }
@@ -793,9 +820,10 @@ void ArrangeLooks(MVObject& object, const MVTimeSpan& span, const MVSlideArrange
     // Hidden slides may go on with its last movement.
     const bool goesOn = object.flags & kWasShortened || GetTimeSpan(object).end > show.end + 1;
     const double wayEnd = goesOn ? HUGE_VAL : span.end;
-    const bool isSameShow = show.row.size() == show.CountPages() && placement.slides.size() == show.slides.size();
+    const bool addsPhotos = std::ranges::any_of(show.row, &MVNewPage::isNewPhoto);
     MVPlacement flight = placement;
-    if (mayBeOnWay && staysInPlace && isSameShow) flight.slides = KeepFlights(object, show, placement.slides);
+    if (mayBeOnWay && staysInPlace && !addsPhotos && placement.pages.Count() == show.row.size())
+        flight.slides = KeepFlights(object, show, placement.slides);
     const bool isOnDrawings = std::ranges::none_of(
         placement.slides, [&](const auto& each) { return show.pages[show.FindPageWith(each.source)].HasPhoto(); });
     for (const MVSlideLook& look : kSlideLooks) {
