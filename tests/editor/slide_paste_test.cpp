@@ -2530,6 +2530,34 @@ TEST_F(SlideShow, AnOpeningThatFadesInIsOneSlideWhenPhotosCome) {
 }
 
 // Its key still lies at its old start.
+TEST_F(SlideShow, ACaptionThatIsLongerThanItsPhotoComesInFrontOfATitle) {
+    session.commands.Add(ListEditCommands());
+    Composition().DeleteObject(*find("титул"));
+    Composition().DeleteObject(*find("a"));
+    Add<MVObjectText>("титр", 0, 4000);
+    find("титр")->GetTransform().GetPosition().AddKeyAtTime(0);
+    SetTimeSpan(*find("подпись"), 9000, 13'000);
+    Select("подпись, c");
+    session.commands.Run(session, kCmdCopy);
+    session.showsStoryboard = true;
+    session.SetCurrentTime(100);
+    session.commands.Run(session, kCmdPaste);
+    for (const MVObject* const pasted : Composition().GetSelectedObjects())
+        EXPECT_EQ(pasted->GetEnd(), 4000) << pasted->GetName();
+}
+
+TEST_F(SlideShow, AParentIsPastedWithItsSlideThoughNothingMovesWithItThere) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    Add<MVObjectNull>("родитель", 4000, 8000);
+    Select("родитель, b");
+    session.commands.Run(session, kCmdCopy);
+    session.SetCurrentTime(9000);
+    session.commands.Run(session, kCmdPaste);
+    for (const MVObject* const pasted : Composition().GetSelectedObjects())
+        EXPECT_EQ(pasted->GetStart(), 8000) << pasted->GetName();
+}
+
 TEST_F(SlideShow, APhotoThatWasPulledOverTheLastOneIsCopiedFromTheTimelineAsASlide) {
     session.commands.Add(ListEditCommands());
     find("b")->origin = 3000;

@@ -593,7 +593,8 @@ bool MVSlideArrangement::LiesOverAllPhotos(const MVObject& object) const {
 }
 
 bool MVSlideArrangement::IsForWholeShow(const MVObject& object) const {
-    if (object.Type() == MVNodeType::NullObject) return CountPages() > 0 && !HasAllFollowers(object);
+    if (object.Type() == MVNodeType::NullObject)  // one that is pasted alone belongs to its new pages
+        return CountPages() > 0 && GetTimeSpan(object).start < end && !HasAllFollowers(object);
     if (object.flags & kHasPoses && !IsPicture(object) && IsSlideShow()) return false;  // belongs to its slides
     const size_t count = CountPages();
     // The first photos come in front of what was there without any, which ends with its slides.

@@ -850,7 +850,8 @@ double MVSlideRow::GetRestOverNext(const MVObject& object, const MVSlideRange& h
     // deleted.
     const double lostFade = home.last < show_.pages.size() ? show_.pages[home.last].lostFade : 0;
     const bool wasDragged = lostFade == 0 || std::abs(rest - lostFade) > kBesideFade;
-    const bool keepsBeside = wasDragged && home.last != show_.CountPages() && !isLast && beside >= show_.tolerance &&
+    const bool wasLast = home.last == show_.CountPages() || home.last == show_.pages.size();  // or the last pasted one
+    const bool keepsBeside = wasDragged && !wasLast && !isLast && beside >= show_.tolerance &&
                              (GetSource(page + 1).HasPhoto() || !show_.pages[home.last].HasPhoto());
     // It was put by eye, and still stays for a fade, like what ends with its page.
     if (keepsBeside && beside < kBesideFade && fade > 0) return fade + beside;
