@@ -1147,6 +1147,22 @@ TEST_F(SlidesTest, AreRearrangedWithoutLosingAnything) {
     }
 }
 
+TEST_F(SlideShow, ADrawnOneIsCopiedThoughItsTitleAppearsBeforeTheFirst) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    Composition().RemoveChildren();
+    Composition().duration = 4000;
+    Add<MVObjectShape>("лиса", 1000, 4000);
+    for (const double time : {0, 1000, 2000}) find("лиса")->GetTransform().GetPosition().AddKeyAtTime(time);
+    Add<MVObjectText>("титул", 0, 3200);
+    Composition().AppendChild(photo_.CreateObject()).GetTransform().GetScale().constant = {0.1, 0.1};
+    CopyWholeSlide(session, 1);
+    session.SetCurrentTime(4000);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_THAT(starts(), ElementsAre(1000, 2000, 3000, 4000));
+    EXPECT_EQ(Composition().duration, 5000);
+}
+
 TEST_F(SlidesTest, APoseThatChangedStaysOnItsSlideWhenAnotherOneReturns) {
     session.showsStoryboard = true;
     for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);

@@ -219,7 +219,8 @@ bool AreEqual(const MVObject& part, const MVObject& next) {
 }
 
 MVSerial GetWhole(const MVObject& object) {
-    return IsPart(object) ? Get(object.GetTransform().GetOpacity()) : object.Serial();
+    const MVSerial whole = IsPart(object) ? Get(object.GetTransform().GetOpacity()) : 0;
+    return whole ? whole : object.Serial();
 }
 
 void RememberParts(const std::vector<MVObject*>& parts) {
