@@ -614,6 +614,15 @@ TEST_F(SlideShow, MusicThatIsLowerUnderWordsAtTheEndKeepsItsKeys) {
     EXPECT_THAT(find("песня")->GetVolume().CopyKeyTimes(), ElementsAre(11'500, 12'000, 15'700, 16'000));
 }
 
+TEST_F(SlideShow, MusicThatIsLowerUnderWordsFadesOutFromThatInAShorterShow) {
+    MVNumberParameter& volume = find("песня")->GetVolume();
+    for (const auto& [time, value] : std::map<int, double>{{6000, -18}, {13'000, -18}, {14'000, -6}, {16'000, -48}})
+        volume.SetKeyAtTime(value, time);
+    EXPECT_EQ(DeleteSlide(task, session, 0), LResult::Done);
+    for (const double time : {7000, 10'000}) EXPECT_EQ(volume.GetValueAtTime(time), -18) << time;
+    EXPECT_EQ(volume.GetValueAtTime(12'000), -48);
+}
+
 TEST_F(SlideShow, MusicFadesInAsBeforeThoughTheShowWasShortMeanwhile) {
     MVNumberParameter& volume = find("песня")->GetVolume();
     for (const double time : {0, 2000, 13'000, 16'000}) volume.SetKeyAtTime(time == 0 || time > 13'000 ? -48 : 0, time);

@@ -156,6 +156,7 @@ void KeepFadeOut(const MVSourceComposition& composition, MVObject& sound, const 
     const bool fadesIn = loud != keys.begin() && loud->time < keys.back().time;
     if (fadesIn) fade->time = std::max(fade->time, loud->time);
     const double start = fade->time;
+    if (way < 0) fade->value = sound.GetVolume().GetValueAtTime(start);  // it may be lower while somebody speaks
     const auto isLater = [=](const MVKey& key) { return key.time >= start; };
     keys.erase(std::find_if(fadesIn ? loud + 1 : keys.begin(), fade, isLater), fade);
     sound.GetVolume().ReplaceKeys(std::move(keys));
