@@ -1045,6 +1045,22 @@ TEST_F(SlideShow, AHeadingThatReachesIntoAPhotoKeepsItsEnd) {
     EXPECT_EQ(GetTimeSpan(*find("глава")), (MVTimeSpan{0, 9700})) << times();
 }
 
+TEST_F(SlideShow, ATextOverTwoPhotosStaysWhenANewOneBetweenThemGoes) {
+    for (const char* const name : {"b", "c", "d"}) {
+        MVObject& photo = *find(name);
+        Composition().InsertChild(0, Composition().TakeChild(photo));
+        for (const double value : {0, 1}) photo.GetTransform().GetOpacity().SetKeyAtTime(value, 1000 * value);
+    }
+    for (const char* const name : {"a", "b", "c"}) find(name)->duration = 5000;
+    Add<MVObjectText>("глава", 3000, 6000);
+    photo_.path += '+';
+    AddMedia(photo_.CreateObject(), SlideOf("b"));
+    EXPECT_EQ(GetTimeSpan(*find("глава")), (MVTimeSpan{3000, 11'000})) << times();
+    EXPECT_EQ(DeleteSlide(task, session, SlideOf("b") - 1), LResult::Done);
+    ASSERT_TRUE(find("глава")) << times();
+    EXPECT_EQ(GetTimeSpan(*find("глава")), (MVTimeSpan{3000, 6000})) << times();
+}
+
 TEST_F(SlideShow, APhotoGoesOnBehindATransparentFrame) {
     Composition().RemoveChildren();
     Composition().duration = 16'000;

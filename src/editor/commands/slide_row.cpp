@@ -142,6 +142,7 @@ std::vector<MVPlacement> MVSlideRow::Place(const MVObject& object) const {
         return {placement};
     }
     std::vector<MVPlacement> places = PlaceParts(object, home);
+    if (places.empty() && ReachesBothSides(object, home)) places = PlaceParts(object, {home.first - 1, home.last + 1});
     const bool beginsBefore = !places.empty() && places[0].to.start < show_.begin;
     if (HasPartBefore(span, home) && !beginsBefore) {
         const MVTimeSpan before{span.start, show_.begin};
@@ -152,6 +153,14 @@ std::vector<MVPlacement> MVSlideRow::Place(const MVObject& object) const {
     const auto own = std::ranges::find_if(places, isOwn);
     if (IsDivided(object) && own != places.end()) std::iter_swap(places.begin(), own);
     return places;
+}
+
+bool MVSlideRow::ReachesBothSides(const MVObject& object, const MVSlideRange& home) const {
+    constexpr double kLongest = 1000;  // in milliseconds, for what belongs to these pages alone
+    const MVTimeSpan span = GetTimeSpan(object);
+    if (show_.pages[home.first].photo == object.Serial()) return false;
+    return home.first > 0 && home.last < show_.pages.size() && span.start <= show_.pages[home.first].start - kLongest &&
+           span.end >= show_.pages[home.last - 1].end + show_.GetFadeAfter(home.last - 1) + kLongest;
 }
 
 std::optional<size_t> MVSlideRow::FindSamePage(size_t source) const {

@@ -66,6 +66,8 @@ private:
 
     // What is on some pages
 
+    // True if it is also there for a while before and after its pages. It isn't deleted with these.
+    bool ReachesBothSides(const MVObject& object, const MVSlideRange& home) const;
     // The new page that repeats this one between the same neighbours, which all keep their lengths. What is on it stays
     // as it is.
     std::optional<size_t> FindSamePage(size_t source) const;
