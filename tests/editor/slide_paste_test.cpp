@@ -286,6 +286,22 @@ TEST_F(SlideShow, APhotoThatIsPartlySeenOverAnotherOneIsNoSlideOnTheCopy) {
     EXPECT_EQ(ListSlides(Composition()).size(), slides + 1);
 }
 
+TEST_F(SlideShow, WhatLiesOverTheWholeFilmLiesOverDrawnSlidesFromAnotherOneToo) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    CopyComposition(session);  // its title remembers where it comes from
+    const MVSerial film = Composition().Serial();
+    AddComposition(session, std::make_unique<MVSourceComposition>("другой", LAspectRatio{16, 9}, 5000));
+    Add<MVObjectShape>("ключ", 0, 5000);
+    EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    CopyWholeSlide(session, 0);
+    MVEdit(session, "").ChangeProject().activeComposition = film;
+    session.SetCurrentTime(5000);
+    session.commands.Run(session, kCmdPaste);
+    ASSERT_TRUE(find("ключ"));
+    EXPECT_EQ(GetTimeSpan(*find("титул")), (MVTimeSpan{0, static_cast<double>(Composition().duration)})) << times();
+}
+
 TEST_F(SlideShow, AFigureAlsoMovesOnFromSlideToSlideWhereTheseAreCopied) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());

@@ -616,7 +616,7 @@ std::vector<MVSerial> ListHeadingsFrom(const MVSourceComposition* film, const MV
     std::vector<MVSerial> headings;
     for (const MVObject& object : composition.Objects()) {
         const MVObject* const whole = film ? film->FindObject(GetWhole(object)) : nullptr;
-        if (GetWhole(object) != object.Serial() && !(whole && show.IsForWholeShow(*whole)))
+        if (GetWhole(object) != object.Serial() && (!film || (whole && !show.IsForWholeShow(*whole))))
             headings.push_back(object.Serial());
     }
     return headings;
@@ -647,10 +647,10 @@ size_t PlaceSlides(const MVSourceComposition* film, const MVClipboard& clipboard
     const bool hadTitle = ReturnBelowTitles(clipboard, pasted, composition, show, page);
     const auto isPart = [](const MVObject& object) { return !IsSound(object) && GetWhole(object) != object.Serial(); };
     const bool bringParts = std::ranges::any_of(pasted.objects.Objects(), isPart);  // of titles
-    for (MVNewPage& each : show.row) {  // photos from another film get the title of this one
-        const bool isNew = each.source >= firstNew, getsTitle = isFromOther && show.pages[each.source].HasPhoto();
-        each.isUntitled = isNew && !hadTitle && !getsTitle;
-        each.isNewPhoto = isNew && getsTitle && !bringParts;
+    for (MVNewPage& each : show.row) {  // those from another film get the title of this one
+        const bool isNew = each.source >= firstNew;
+        each.isUntitled = isNew && !hadTitle && !isFromOther;
+        each.isNewPhoto = isNew && isFromOther && !bringParts;
     }
     MoveObjects(pasted.objects, pasted.objects.ListObjects(), composition, FindPhotoBefore(composition, show, page));
     ReturnInFront(pasted, composition);
