@@ -1826,6 +1826,29 @@ TEST_F(SlideShow, APhotoFromAnotherFilmGetsTheLogoThoughTheClosingTitleLacksIt) 
     EXPECT_EQ(GetTimeSpan(*find("титул")), (MVTimeSpan{0, 17'000})) << times();
 }
 
+TEST_F(SlideShow, ADrawnSlideFromAnotherFilmGetsTheLogoOfThisOne) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    const MVSerial film = Composition().Serial();
+    for (const bool hasLogo : {false, true}) {  // in another version, also one of its own
+        CopyComposition(session);
+        if (!hasLogo) Composition().DeleteObject(*find("титул"));
+        Add<MVObjectShape>("ключ", 16'000, 20'000);
+        for (const double time : {0, 1000}) find("ключ")->GetTransform().GetRotation().SetKeyAtTime(time, time);
+        Composition().duration = 20'000;
+        if (hasLogo) find("титул")->duration = 20'000;
+        CopyWholeSlide(session, SlideOf("ключ"));
+        ChangeActiveComposition(session, film);
+        session.SetCurrentTime(find("c")->GetStart() + 1);
+        session.commands.Run(session, kCmdPaste);
+        EXPECT_GT(find("c")->GetStart(), find("ключ")->GetStart()) << times();
+        const auto end = static_cast<double>(Composition().duration);
+        EXPECT_EQ(GetTimeSpan(*find("титул")), (MVTimeSpan{0, end})) << times();
+        EXPECT_FALSE(find("титул 1")) << times();
+        session.Undo();
+    }
+}
+
 TEST_F(SlideShow, ALogoGoesOnOverACutSlideThatReturnsBeforeAnotherCaption) {
     session.commands.Add(ListEditCommands());
     session.showsStoryboard = true;

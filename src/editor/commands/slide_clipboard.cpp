@@ -32,8 +32,9 @@ std::unique_ptr<MVSourceComposition> ClonePage(const MVSourceComposition& compos
         const bool isOfHeading =  // here, or in the film from which it was pasted
             show.FindHome(object).Count() > 1 || GetWhole(object) != object.Serial() ||
             std::ranges::count_if(clone->Objects(), isPart) > 1;
-        const bool isDrawn = !show.pages[index].HasPhoto();  // then it leads to the next slide
-        if (isDrawn || !isOfHeading) ForgetWhole(object);
+        const bool isLogo = show.IsSlideShow() && show.IsForWholeShow(object);
+        const bool isDrawing = !show.pages[index].HasPhoto() && !isLogo;  // then it leads to the next slide
+        if (isDrawing || !isOfHeading) ForgetWhole(object);
     }
     const std::vector<MVObject*> content = ListContents(*clone, show)[show.GetPagesLike(index).first];
     for (MVObject* const object : clone->ListObjects()) {
