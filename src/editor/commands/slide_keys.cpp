@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <map>
 #include <optional>
 #include <ranges>
 #include <set>
@@ -10,181 +9,14 @@
 #include <utility>
 
 #include "editor/commands/slide_fades.h"
+#include "editor/commands/slide_new_keys.h"
 #include "editor/commands/slide_parts.h"
+#include "editor/commands/slide_ways.h"
 #include "model/time_math.h"
 
 namespace {
 
 constexpr double kShortWay = 2000;  // in milliseconds
-
-// Collects the keys of a property for slides that have got another order.
-template <class T>
-class NewKeys {
-public:
-    using Key = MVAnimationKey<T>;
-    explicit NewKeys(const MVKeyedValue<T>& value) : old_(value), cut_(value) {}
-
-    bool HadAny(double from, double to) const {
-        return std::ranges::any_of(old_.Keys(), [=](const Key& key) { return key.time >= from && key.time < to; });
-    }
-    void KeepBefore(double time, double way) {
-        for (const Key& key : old_.Keys()) {
-            if (key.time < time - kTolerance) keys_.emplace_back(key).time += way;
-        }
-    }
-    // Copies the key, or makes one if it is needed. The slide that begins there becomes longer by `pace`. The one
-    // before it has ended at `lastEnd`.
-    void Copy(double from, double to, double pace, bool isNeeded, double lastEnd) {
-        const double lastPace = std::exchange(pace_, pace);
-        const auto found = std::ranges::find_if(old_.Keys(), [=](const Key& key) { return IsSame(key.time, from); });
-        if (found == old_.Keys().end() && !isNeeded) return;
-        Key& key = keys_.emplace_back();
-        if (found != old_.Keys().end()) {
-            key = *found;
-            key.previous.time *= lastPace;
-            key.next.time *= pace;
-        } else {
-            const Key& added = cut_.AddKeyOnCurve(from);
-            key.value = added.value;
-            key.flags = old_.userData & MVKey::Automatic;
-            key.id = added.id;
-        }
-        key.time = to;
-        key.Set(MVKey::Selected, false);
-        // Where another slide has followed, the value had the same way there if it has arrived at the same place.
-        const auto last =
-            std::ranges::find_if(old_.Keys(), [=](const Key& each) { return IsSame(each.time, lastEnd); });
-        if (last == old_.Keys().end() || last->flags & MVKey::Automatic || !(last->value == key.value)) return;
-        key.previous = {last->previous.time * lastPace, last->previous.value};
-        key.Set(MVKey::Automatic, false);
-    }
-    // The end of a way with which the show ended, if any. Before another slide, it is there until that begins.
-    void CopyEnd(const MVSlide& slide, const MVSlide& newSlide) {
-        const auto found = std::ranges::find_if(old_.Keys(), [&](const Key& key) {
-            return IsSame(key.time, slide.end) && !(key.flags & (kLeadsOn | kLedToDeleted));
-        });
-        if (found == old_.Keys().end()) return;
-        Key& moved = keys_.emplace_back(*found);
-        moved.time = newSlide.end - 1;
-        moved.previous.time *= pace_;
-        moved.flags |= kEndsWay;
-    }
-    // Others follow now: it doesn't glide to what it shows there.
-    void CopyWay(double end, double newEnd) {
-        if (!keys_.empty() && keys_.back().time > newEnd - 2) return;  // it has one already
-        const Key& added = cut_.AddKeyOnCurve(end);
-        Key& key = keys_.emplace_back();
-        key.value = added.value;
-        key.id = added.id;
-        key.time = newEnd - 1;
-        key.flags = (old_.userData & MVKey::Automatic) | kEndsWay;
-    }
-    // Where it rests on a slide that others follow now, it doesn't glide to what it shows there.
-    void CopyRestingEnd(const MVSlide& slide, const MVSlide& next, double newEnd) {
-        if (old_.Keys().empty() || (!keys_.empty() && keys_.back().time > newEnd - 2)) return;  // it has one already
-        const auto isAfter = [&](const Key& key) { return key.time >= slide.end - 1 - kTolerance; };
-        const Key* look = &old_.Keys().front();  // with which it comes to the slide
-        for (const Key& key : old_.Keys()) {
-            if (key.time <= slide.start + kTolerance) {
-                look = &key;
-            } else if (!(key.value == look->value)) {
-                return;
-            } else if (isAfter(key)) {
-                break;
-            }
-        }
-        if (old_.GetValueAtTime(next.start) == look->value) return;
-        Key& key = keys_.emplace_back();
-        key.value = look->value;
-        key.time = newEnd - 1;
-        key.flags = (old_.userData & MVKey::Automatic) | kEndsWay;
-    }
-    // True if it ends its way with the show again, where its last slide ends.
-    bool EndsAgain(double end) {
-        if (keys_.empty() || !(keys_.back().flags & kEndsWay) || keys_.back().time < end - 1) return false;
-        keys_.back().time = end;
-        keys_.back().flags &= ~uint64_t{kEndsWay};
-        return true;
-    }
-    // Those up to a frame before the end of the slide, where something ends that is played backwards. They keep that
-    // distance. Others within a slide lie beyond the ends of their object.
-    void CopyLast(const MVSlide& slide, const MVSlide& newSlide, double frame) {
-        for (const Key& key : old_.Keys()) {
-            const double rest = slide.end - key.time;
-            if (rest <= 0 || rest > frame || rest >= std::min(slide.GetLength(), newSlide.GetLength())) continue;
-            Key& moved = keys_.emplace_back(key);
-            moved.time = newSlide.end - rest;
-            moved.previous.time *= pace_;
-        }
-    }
-    void CopyRest(double from, double to, double pace) {
-        for (const Key& key : old_.Keys()) {
-            if (key.time < from) continue;
-            Key& moved = keys_.emplace_back(key);
-            moved.time = to + (key.time - from) * pace;
-            moved.previous.time *= std::exchange(pace_, pace);
-            moved.next.time *= pace;
-        }
-    }
-    // If there is more time now behind its last key, a way that was cut off at the end goes on there at its own pace.
-    bool GoesOnBehind(double end, double newEnd) {
-        const auto rest = std::ranges::upper_bound(old_.Keys(), end + 1, {}, &Key::time);
-        const bool isCutOff = rest != old_.Keys().begin() && rest != old_.Keys().end() && !keys_.empty();
-        if (!isCutOff || keys_.back().id != rest[-1].id) return false;
-        const double way = keys_.back().time - rest[-1].time;
-        if (newEnd < end + way + 1) return false;
-        keys_.back().next.time /= std::exchange(pace_, 1);
-        CopyRest(end + 1, end + 1 + way, 1);
-        return true;
-    }
-    // Without any keys, it keeps the value that it had at that time.
-    void MoveTo(MVAnimatedValue<T>& value, double time) {
-        if (keys_.empty() && old_.HasKeys()) value.DropKeys(time);
-        if (keys_.empty()) return;
-        DropRestingEnds();
-        // Keys that have cut a way, or follow one that did
-        const auto isCut = [&](size_t i) {
-            return IsNew(keys_[i]) || keys_[i].flags & kEndsWay || (i > 0 && keys_[i - 1].flags & kEndsWay);
-        };
-        for (size_t i = 1; i < keys_.size(); ++i) {
-            if (isCut(i - 1) || isCut(i)) KeepWay(keys_[i - 1], keys_[i]);
-        }
-        value.ReplaceKeys(std::move(keys_));
-        for (const Key& key : value.Keys()) value.UpdateKeyHandles(key);
-    }
-
-private:
-    // Where the next slide shows the same, or a new photo follows, it rests without them.
-    void DropRestingEnds() {
-        for (size_t i = keys_.size() - 1; i-- > 1;) {
-            const Key& key = keys_[i];
-            const bool rests = keys_[i - 1].value == key.value && key.value == keys_[i + 1].value;
-            if (key.flags & kEndsWay && rests) keys_.erase(keys_.begin() + static_cast<ptrdiff_t>(i));
-        }
-    }
-    bool IsNew(const Key& key) const {
-        return std::ranges::none_of(old_.Keys(), [&](const Key& other) { return other.id == key.id; });
-    }
-    // If nothing has changed between them, the value still does so in the same way.
-    void KeepWay(Key& key, Key& next) {
-        const Key *const first = cut_.FindKey(key.id), *const last = cut_.FindKey(next.id);
-        if (!first || !last || first >= last) return;
-        if (!std::all_of(first + 1, last, [&](const Key& each) { return IsNew(each); })) return;
-        MVKeyedValue<T> way = old_;  // without others that were cut into it
-        for (const Key* const each : {first, last}) way.AddKeyOnCurve(each->time);
-        const Key *const from = way.FindKeyAtTime(first->time), *const to = way.FindKeyAtTime(last->time);
-        const double pace = (next.time - key.time) / (to->time - from->time);
-        key.next = {from->next.time * pace, from->next.value};
-        next.previous = {to->previous.time * pace, to->previous.value};
-        key.Set(MVKey::Automatic, false);
-        next.Set(MVKey::Automatic, false);
-    }
-
-    const MVKeyedValue<T> old_;
-    MVKeyedValue<T> cut_;  // with the new keys
-    std::vector<Key> keys_;
-    double pace_ = 1;  // of the slide before: how much longer it becomes, together with its handles
-};
 
 // True if the slide needs no key, as it begins on a way that stays as it is: all slides between its two keys still
 // follow each other at one pace. So do those up to the keys beside it, from which the handles of these may follow.
@@ -212,7 +44,7 @@ bool IsOnKeptWay(const MVKeyedValue<T>& value, const MVSlideArrangement& show,
 
 // True if the value is on its way when the drawn slide ends, but another slide follows now, or none.
 template <class T>
-bool IsWayCut(const NewKeys<T>& keys, const MVSlideArrangement& show, std::span<const MVPlacement::Slide> slides,
+bool IsWayCut(const MVNewKeys<T>& keys, const MVSlideArrangement& show, std::span<const MVPlacement::Slide> slides,
               size_t slide, bool stops) {
     const size_t source = slides[slide].source, next = slide + 1;
     if (next == slides.size() ? !stops : slides[next].source == source + 1) return false;
@@ -240,7 +72,7 @@ struct KeyRules {
 // key ends the way to the next pose, if any.
 template <class T>
 void ArrangeEnd(const MVAnimatedValue<T>& value, const MVSlideArrangement& show, const MVPlacement& placement,
-                const KeyRules& rules, double time, NewKeys<T>& keys) {
+                const KeyRules& rules, double time, MVNewKeys<T>& keys) {
     const size_t last = placement.slides.empty() ? 0 : placement.slides.back().source;
     const double end = placement.slides.empty() ? show.slides[last].end : show.GetSeenSlide(last).end;
     if (rules.isCutOff && keys.GoesOnBehind(end, time)) return;
@@ -260,7 +92,7 @@ void Arrange(MVAnimatedValue<T>& value, const MVSlideArrangement& show, const MV
     const auto& [isNeeded, stops, isState, isOverPhotos, staysAtRest, objectEnd, wayEnd, isCutOff, keepsWays] = rules;
     const bool isKeyed = !placement.hasSameSlides && ((value.HasKeys() && !placement.isShowInOrder) || isNeeded);
     if (!value.HasKeys() && !isKeyed) return;
-    NewKeys<T> keys(value);
+    MVNewKeys<T> keys(value);
     // Before its start, a photo has the fade that isn't needed at the start of the show.
     const MVPage* const first = placement.isPhoto ? &show.pages[show.row[placement.pages.first].source] : nullptr;
     if (first && first->ShowsPhoto() && !first->goesOn) {
@@ -319,230 +151,6 @@ void Arrange(MVAnimatedValue<T>& value, const MVSlideArrangement& show, const MV
     }
     ArrangeEnd(value, show, placement, rules, time, keys);
     keys.MoveTo(value, placement.from.start);
-}
-
-// Call it when keys have moved from these times: what changes between them still does so in the same way.
-void StretchHandles(MVAnimationBase& look, const std::vector<double>& before) {
-    VisitParameter(look, [&](auto& value) {
-        const auto keys = value.Keys();
-        for (size_t i = 1; i < keys.size(); ++i) {
-            if (before[i] <= before[i - 1]) continue;
-            const double pace = (keys[i].time - keys[i - 1].time) / (before[i] - before[i - 1]);
-            keys[i - 1].next.time *= pace;
-            keys[i].previous.time *= pace;
-        }
-    });
-}
-
-std::optional<double> FindNewStart(size_t slide, const MVPlacement& placement) {
-    double time = placement.begin;
-    for (const MVPlacement::Slide& each : placement.slides) {
-        if (each.source == slide) return time;
-        time += each.length;
-    }
-    return {};
-}
-
-// False while it is outside the frame, or hardly has any size.
-bool IsSeenAt(const MVObject& object, double time) {
-    constexpr double kSmallest = 0.01;
-    const double right = static_cast<const MVSourceComposition&>(*object.Parent()).GetAspect() / 2;
-    const MVPoint scale = object.GetTransform().GetScale().GetValueAtTime(time);
-    const MVRectangle box = FindBox(object, RoundToInteger(time));
-    const bool hasSize = std::min(std::abs(scale.x), std::abs(scale.y)) > kSmallest && box.width() + box.height() > 0;
-    return hasSize && box.right > -right && box.left < right && box.bottom > -0.5 && box.top < 0.5;
-}
-
-struct Fades {
-    double inEnd;          // later keys are those of the last one
-    double wayIn, wayOut;  // by which they move
-};
-
-// Something that lasts for several pages, such as a title, fades in where it appears, and out where it disappears.
-// None if it also changes in between, or if there is no time for that.
-std::optional<Fades> FindFades(MVAnimationBase& look, const MVObject& object, const MVSlideArrangement& show,
-                               const MVTimeSpan& span, const MVPlacement& placement) {
-    const int64_t origin = object.origin;
-    if (placement.restBehindEnd > 0 && static_cast<double>(origin) + look.CopyKeyTimes().back() > show.end) return {};
-    const MVPage &first = show.pages[FindPageAtTime(show.pages, span.start)],
-                 &last = show.pages[FindPageAtTime(show.pages, span.end - 1)];
-    // A fade may last longer than a short page.
-    constexpr double kLongestFade = 1000;
-    const double middle = (span.start + span.end) / 2;
-    const double inEnd = std::max(first.end, std::min(span.start + kLongestFade, middle));
-    const double outStart = std::min(last.start, std::max(span.end - kLongestFade, middle));
-    double in = 0, out = 0;  // the lengths of the fades
-    const MVKey *lastIn = nullptr, *firstOut = nullptr;
-    bool isWithinPage = false;
-    for (const MVKey& key : look.KeyList()) {
-        const double time = static_cast<double>(origin) + key.time;
-        const auto page =
-            std::ranges::find_if(show.pages, [=](const MVPage& each) { return IsSame(each.start, time); });
-        const bool beginsPage = page != show.pages.end();
-        const bool isLater = beginsPage && &*page > &first && &*page <= &last;
-        if (isLater || (time >= inEnd && time <= outStart)) return {};  // a look of its own on some page
-        isWithinPage |= !beginsPage || &*page > &last;                  // ends where the next page begins
-        time < inEnd ? in = std::max(in, time - span.start) : out = std::max(out, span.end - time);
-        if (time < inEnd) lastIn = &key;
-        if (time >= inEnd && !firstOut) firstOut = &key;
-    }
-    const bool hasRoom = placement.pages.Count() == 0 || in > first.GetLength() ||
-                         in <= show.row[placement.pages.first].GetLength();  // it belongs to its page otherwise
-    if (first.end > last.start || !isWithinPage || in + out > placement.to.GetLength() || !hasRoom) return {};
-    constexpr double kLongestEntrance = 2000;  // what moves for longer walks over its first page, and rests on others
-    const bool mayWalk = look.Id() != MVPropertyId::Opacity && in > kLongestEntrance;
-    if (mayWalk && IsSeenAt(object, look.KeyList()[0].time)) return {};
-    const auto rests = [&](const auto& value) {
-        return value.GetValueAtTime(lastIn->time) == value.GetValueAtTime(firstOut->time);
-    };
-    // What moves all the time over drawn slides has a part of its way on each of them. With photos among them, it goes
-    // on at one pace, unless only their lengths change.
-    const bool areDrawn = std::all_of(&first, &last + 1, [](const MVPage& page) { return page.isDrawn; });
-    const bool isDivided = areDrawn || placement.isShowInOrder;
-    const bool isOnWay = lastIn && firstOut && !VisitParameter(look, rests);
-    if (isOnWay && (isDivided || !FindNewStart(last.slides.first, placement))) return {};
-    const MVTimeSpan &from = placement.from, &to = placement.to;
-    // What has begun to change there long before the end, unless it has faded out, stays on its page.
-    const double rest = span.end - static_cast<double>(origin) - look.CopyKeyTimes().back();
-    const bool isOnPage = firstOut && !isOnWay && rest > kLongestFade && look.Id() != MVPropertyId::Opacity;
-    const std::optional<double> pageStart = isOnPage ? FindNewStart(last.slides.first, placement) : std::nullopt;
-    if (isOnPage && !pageStart) return {};
-    const double wayOut = pageStart ? *pageStart - last.start : to.end - span.end;
-    return Fades{inEnd, from.start - span.start, from.start - to.start + wayOut};
-}
-
-// What turns while it flies away stays on its page if the flight does, and so does the fade of what has landed there.
-std::map<MVAnimationBase*, Fades> ListFades(MVObject& object, const MVSlideArrangement& show, const MVTimeSpan& span,
-                                            const MVPlacement& placement) {
-    std::map<MVAnimationBase*, Fades> all;
-    std::set<double> ends;  // of what stays there
-    for (MVAnimationBase* const parameter : CollectParameters(object)) {
-        if (!parameter->HasKeys() || parameter->Id() == MVPropertyId::Text) continue;
-        if (const std::optional<Fades> fades = FindFades(*parameter, object, show, span, placement))
-            all[parameter] = *fades;
-        else
-            ends.insert(parameter->CopyKeyTimes().back());
-    }
-    std::erase_if(all, [&](const auto& each) {
-        const std::vector<double> times = each.first->CopyKeyTimes();
-        if (each.first->Id() != MVPropertyId::Opacity) return ends.contains(times.back());
-        const double start = times.size() > 1 ? times.rbegin()[1] : -HUGE_VAL;
-        return start + static_cast<double>(object.origin) >= each.second.inEnd && ends.contains(start);
-    });
-    return all;
-}
-
-void KeepFades(MVAnimationBase& look, int64_t origin, const Fades& fades) {
-    const std::vector<double> before = look.CopyKeyTimes();
-    for (MVKey& key : look.KeyList())
-        key.time += static_cast<double>(origin) + key.time < fades.inEnd ? fades.wayIn : fades.wayOut;
-    StretchHandles(look, before);
-}
-
-// True if it is on its way whenever one photo follows another, such as a ribbon: it belongs to none of them. False if
-// it rests then, or gets another look there.
-bool IsOnWay(MVAnimationBase& look, int64_t origin, const MVSlideArrangement& show, const MVTimeSpan& span) {
-    const size_t first = FindPageAtTime(show.pages, span.start), last = FindPageAtTime(show.pages, span.end - 1);
-    const auto pages = show.GetPages({first + 1, last + 1});
-    const auto movesAt = [&](const MVPage& page) {
-        return VisitParameter(look, [time = page.start -
-                                            static_cast<double>(origin)]<class T>(const MVAnimatedValue<T>& value) {
-            if (std::is_same_v<T, MVString>) return false;  // other words are written at once
-            const auto next = std::ranges::upper_bound(value.Keys(), time - 1, {}, &MVKey::time);
-            const bool isBetween = next != value.Keys().begin() && next != value.Keys().end() && next->time > time + 1;
-            return isBetween && !(next[-1].value == next->value);
-        });
-    };
-    return !pages.empty() && std::ranges::all_of(pages, &MVPage::HasScene) && std::ranges::all_of(pages, movesAt);
-}
-
-// True if it flies over the whole photo, from the one before it to the next, and never comes back to where it was, as
-// what swings on the beat of a song does.
-bool FliesOver(MVAnimationBase& look, int64_t origin, const MVTimeSpan& photo) {
-    return VisitParameter(look, [=, start = photo.start - static_cast<double>(origin)](const auto& value) {
-        const auto keys = value.Keys();
-        const double end = start + photo.GetLength();
-        auto next = std::ranges::upper_bound(keys, start - 1, {}, &MVKey::time);
-        if (next == keys.begin() || next == keys.end() || next->time < start + 1) return false;
-        while (next != keys.end() && next->time < end + 1 && !(next[-1].value == next->value)) ++next;
-        if (next == keys.end() || next->time < end + 1 || next[-1].time > end - 1) return false;
-        const auto isBack = [&](const auto& key) {
-            return std::any_of(keys.begin(), next, [&](const auto& other) { return other.value == key.value; });
-        };
-        return std::none_of(next, keys.end(), isBack);
-    });
-}
-
-// What flies over several photos does so in one go, though these have got another order, or some of them were deleted
-// or copied: as if all slides had stayed. If others have come between them, it does so at the same time as before.
-std::vector<MVPlacement::Slide> KeepFlights(MVObject& object, const MVSlideArrangement& show,
-                                            std::vector<MVPlacement::Slide> slides) {
-    const auto fliesOver = [&](const MVPage& page) {
-        return page.HasScene() && std::ranges::any_of(kSlideLooks, [&](const MVSlideLook& look) {
-                   MVAnimationBase* const parameter = FindLook(object, look.id);
-                   return parameter && FliesOver(*parameter, object.origin, page);
-               });
-    };
-    for (size_t page = 1; page + 1 < show.CountPages(); ++page) {
-        const size_t first = page - 1;
-        while (page + 1 < show.CountPages() && fliesOver(show.pages[page])) ++page;
-        const MVSlideRange flight{show.pages[first].slides.first, show.pages[page].slides.last};
-        const auto isOver = [&](const MVPlacement::Slide& slide) { return flight.Has(slide.source); };
-        std::vector<MVPlacement::Slide> others, way;
-        for (const MVPlacement::Slide& each : slides) (isOver(each) ? way : others).push_back(each);
-        if (page == first + 1 || way.size() < 2) continue;
-        const auto start = std::ranges::find_if(slides, isOver);
-        const bool areTogether = std::all_of(start, start + std::ssize(way), isOver);
-        if (!areTogether && way.size() > flight.Count()) continue;  // it rests on copies elsewhere
-        std::ranges::sort(way, {}, &MVPlacement::Slide::source);
-        if (way.size() != flight.Count()) {
-            const double begin = show.slides[flight.first].start;
-            double length = 0;
-            for (const MVPlacement::Slide& each : way) length += each.length;
-            const double pace = length / (show.slides[flight.last - 1].end - begin);
-            const auto fit = [=](double time) { return std::round((time - begin) * pace); };
-            way.clear();
-            for (size_t i = flight.first; i < flight.last; ++i)
-                way.push_back({i, fit(show.slides[i].end) - fit(show.slides[i].start), false});
-        }
-        const ptrdiff_t place =
-            areTogether ? start - slides.begin() : static_cast<ptrdiff_t>(std::min(flight.first, others.size()));
-        others.insert(others.begin() + place, way.begin(), way.end());
-        slides = std::move(others);
-    }
-    return slides;
-}
-
-// It goes on at one pace.
-void KeepWay(MVAnimationBase& look, int64_t origin, const MVTimeSpan& span, const MVPlacement& placement) {
-    const double pace = placement.to.GetLength() / span.GetLength();
-    const std::vector<double> before = look.CopyKeyTimes();
-    for (MVKey& key : look.KeyList()) {
-        const double distance = static_cast<double>(origin) + key.time - span.start;
-        key.time = placement.from.start - static_cast<double>(origin) + std::round(distance * pace);
-    }
-    StretchHandles(look, before);
-}
-
-// What only moves while one photo follows another does so on the second one alone, where others come before that now.
-void BeginWaysOnPages(MVAnimationBase& look, int64_t origin, const MVSlideArrangement& show, const MVTimeSpan& span,
-                      const MVPlacement& placement) {
-    for (size_t i = placement.pages.first; i < placement.pages.last; ++i) {
-        const size_t source = show.row[i].source;
-        const bool begins = source == 0 || show.pages[source].start < span.start + 1;
-        const bool isNewBefore = i > 0 && show.pages[show.row[i - 1].source].start >= span.end;
-        if (begins || isNewBefore || (i > 0 && show.HasSameNext(i - 1))) continue;
-        const double cut = show.pages[source].start - static_cast<double>(origin);
-        const double earliest = cut - show.pages[source - 1].GetLength() / 2;
-        const double latest = cut + show.pages[source].GetLength() / 2;
-        VisitParameter(look, [=]<class T>(MVAnimatedValue<T>& value) {
-            const auto end = std::ranges::lower_bound(value.Keys(), cut + 1, {}, &MVKey::time);
-            if (std::is_same_v<T, MVString> || end == value.Keys().begin() || end == value.Keys().end()) return;
-            const auto start = end - 1;
-            const bool isOverCut = start->time > earliest && start->time < cut - 1 && end->time < latest;
-            if (isOverCut && !(start->value == end->value)) value.InsertKey(start->value, cut);
-        });
-    }
 }
 
 bool IsOnSlide(const MVKey& key, const MVSlide& slide) {

@@ -1,0 +1,222 @@
+#include "editor/commands/slide_ways.h"
+
+#include <algorithm>
+#include <cmath>
+#include <set>
+
+#include "model/time_math.h"
+
+namespace {
+
+std::optional<double> FindNewStart(size_t slide, const MVPlacement& placement) {
+    double time = placement.begin;
+    for (const MVPlacement::Slide& each : placement.slides) {
+        if (each.source == slide) return time;
+        time += each.length;
+    }
+    return {};
+}
+
+// Something that lasts for several pages, such as a title, fades in where it appears, and out where it disappears.
+// None if it also changes in between, or if there is no time for that.
+std::optional<MVWayFades> FindFades(MVAnimationBase& look, const MVObject& object, const MVSlideArrangement& show,
+                                    const MVTimeSpan& span, const MVPlacement& placement) {
+    const int64_t origin = object.origin;
+    if (placement.restBehindEnd > 0 && static_cast<double>(origin) + look.CopyKeyTimes().back() > show.end) return {};
+    const MVPage &first = show.pages[FindPageAtTime(show.pages, span.start)],
+                 &last = show.pages[FindPageAtTime(show.pages, span.end - 1)];
+    // A fade may last longer than a short page.
+    constexpr double kLongestFade = 1000;
+    const double middle = (span.start + span.end) / 2;
+    const double inEnd = std::max(first.end, std::min(span.start + kLongestFade, middle));
+    const double outStart = std::min(last.start, std::max(span.end - kLongestFade, middle));
+    double in = 0, out = 0;  // the lengths of the fades
+    const MVKey *lastIn = nullptr, *firstOut = nullptr;
+    bool isWithinPage = false;
+    for (const MVKey& key : look.KeyList()) {
+        const double time = static_cast<double>(origin) + key.time;
+        const auto page =
+            std::ranges::find_if(show.pages, [=](const MVPage& each) { return IsSame(each.start, time); });
+        const bool beginsPage = page != show.pages.end();
+        const bool isLater = beginsPage && &*page > &first && &*page <= &last;
+        if (isLater || (time >= inEnd && time <= outStart)) return {};  // a look of its own on some page
+        isWithinPage |= !beginsPage || &*page > &last;                  // ends where the next page begins
+        time < inEnd ? in = std::max(in, time - span.start) : out = std::max(out, span.end - time);
+        if (time < inEnd) lastIn = &key;
+        if (time >= inEnd && !firstOut) firstOut = &key;
+    }
+    const bool hasRoom = placement.pages.Count() == 0 || in > first.GetLength() ||
+                         in <= show.row[placement.pages.first].GetLength();  // it belongs to its page otherwise
+    if (first.end > last.start || !isWithinPage || in + out > placement.to.GetLength() || !hasRoom) return {};
+    constexpr double kLongestEntrance = 2000;  // what moves for longer walks over its first page, and rests on others
+    const bool mayWalk = look.Id() != MVPropertyId::Opacity && in > kLongestEntrance;
+    if (mayWalk && IsSeenAt(object, look.KeyList()[0].time)) return {};
+    const auto rests = [&](const auto& value) {
+        return value.GetValueAtTime(lastIn->time) == value.GetValueAtTime(firstOut->time);
+    };
+    // What moves all the time over drawn slides has a part of its way on each of them. With photos among them, it goes
+    // on at one pace, unless only their lengths change.
+    const bool areDrawn = std::all_of(&first, &last + 1, [](const MVPage& page) { return page.isDrawn; });
+    const bool isDivided = areDrawn || placement.isShowInOrder;
+    const bool isOnWay = lastIn && firstOut && !VisitParameter(look, rests);
+    if (isOnWay && (isDivided || !FindNewStart(last.slides.first, placement))) return {};
+    const MVTimeSpan &from = placement.from, &to = placement.to;
+    // What has begun to change there long before the end, unless it has faded out, stays on its page.
+    const double rest = span.end - static_cast<double>(origin) - look.CopyKeyTimes().back();
+    const bool isOnPage = firstOut && !isOnWay && rest > kLongestFade && look.Id() != MVPropertyId::Opacity;
+    const std::optional<double> pageStart = isOnPage ? FindNewStart(last.slides.first, placement) : std::nullopt;
+    if (isOnPage && !pageStart) return {};
+    const double wayOut = pageStart ? *pageStart - last.start : to.end - span.end;
+    return MVWayFades{inEnd, from.start - span.start, from.start - to.start + wayOut};
+}
+
+// True if it flies over the whole photo, from the one before it to the next, and never comes back to where it was, as
+// what swings on the beat of a song does.
+bool FliesOver(MVAnimationBase& look, int64_t origin, const MVTimeSpan& photo) {
+    return VisitParameter(look, [=, start = photo.start - static_cast<double>(origin)](const auto& value) {
+        const auto keys = value.Keys();
+        const double end = start + photo.GetLength();
+        auto next = std::ranges::upper_bound(keys, start - 1, {}, &MVKey::time);
+        if (next == keys.begin() || next == keys.end() || next->time < start + 1) return false;
+        while (next != keys.end() && next->time < end + 1 && !(next[-1].value == next->value)) ++next;
+        if (next == keys.end() || next->time < end + 1 || next[-1].time > end - 1) return false;
+        const auto isBack = [&](const auto& key) {
+            return std::any_of(keys.begin(), next, [&](const auto& other) { return other.value == key.value; });
+        };
+        return std::none_of(next, keys.end(), isBack);
+    });
+}
+
+}  // namespace
+
+void StretchHandles(MVAnimationBase& look, const std::vector<double>& before) {
+    VisitParameter(look, [&](auto& value) {
+        const auto keys = value.Keys();
+        for (size_t i = 1; i < keys.size(); ++i) {
+            if (before[i] <= before[i - 1]) continue;
+            const double pace = (keys[i].time - keys[i - 1].time) / (before[i] - before[i - 1]);
+            keys[i - 1].next.time *= pace;
+            keys[i].previous.time *= pace;
+        }
+    });
+}
+
+bool IsSeenAt(const MVObject& object, double time) {
+    constexpr double kSmallest = 0.01;
+    const double right = static_cast<const MVSourceComposition&>(*object.Parent()).GetAspect() / 2;
+    const MVPoint scale = object.GetTransform().GetScale().GetValueAtTime(time);
+    const MVRectangle box = FindBox(object, RoundToInteger(time));
+    const bool hasSize = std::min(std::abs(scale.x), std::abs(scale.y)) > kSmallest && box.width() + box.height() > 0;
+    return hasSize && box.right > -right && box.left < right && box.bottom > -0.5 && box.top < 0.5;
+}
+
+// What turns while it flies away stays on its page if the flight does, and so does the fade of what has landed there.
+std::map<MVAnimationBase*, MVWayFades> ListFades(MVObject& object, const MVSlideArrangement& show,
+                                                 const MVTimeSpan& span, const MVPlacement& placement) {
+    std::map<MVAnimationBase*, MVWayFades> all;
+    std::set<double> ends;  // of what stays there
+    for (MVAnimationBase* const parameter : CollectParameters(object)) {
+        if (!parameter->HasKeys() || parameter->Id() == MVPropertyId::Text) continue;
+        if (const std::optional<MVWayFades> fades = FindFades(*parameter, object, show, span, placement))
+            all[parameter] = *fades;
+        else
+            ends.insert(parameter->CopyKeyTimes().back());
+    }
+    std::erase_if(all, [&](const auto& each) {
+        const std::vector<double> times = each.first->CopyKeyTimes();
+        if (each.first->Id() != MVPropertyId::Opacity) return ends.contains(times.back());
+        const double start = times.size() > 1 ? times.rbegin()[1] : -HUGE_VAL;
+        return start + static_cast<double>(object.origin) >= each.second.inEnd && ends.contains(start);
+    });
+    return all;
+}
+
+void KeepFades(MVAnimationBase& look, int64_t origin, const MVWayFades& fades) {
+    const std::vector<double> before = look.CopyKeyTimes();
+    for (MVKey& key : look.KeyList())
+        key.time += static_cast<double>(origin) + key.time < fades.inEnd ? fades.wayIn : fades.wayOut;
+    StretchHandles(look, before);
+}
+
+bool IsOnWay(MVAnimationBase& look, int64_t origin, const MVSlideArrangement& show, const MVTimeSpan& span) {
+    const size_t first = FindPageAtTime(show.pages, span.start), last = FindPageAtTime(show.pages, span.end - 1);
+    const auto pages = show.GetPages({first + 1, last + 1});
+    const auto movesAt = [&](const MVPage& page) {
+        return VisitParameter(look, [time = page.start -
+                                            static_cast<double>(origin)]<class T>(const MVAnimatedValue<T>& value) {
+            if (std::is_same_v<T, MVString>) return false;  // other words are written at once
+            const auto next = std::ranges::upper_bound(value.Keys(), time - 1, {}, &MVKey::time);
+            const bool isBetween = next != value.Keys().begin() && next != value.Keys().end() && next->time > time + 1;
+            return isBetween && !(next[-1].value == next->value);
+        });
+    };
+    return !pages.empty() && std::ranges::all_of(pages, &MVPage::HasScene) && std::ranges::all_of(pages, movesAt);
+}
+
+std::vector<MVPlacement::Slide> KeepFlights(MVObject& object, const MVSlideArrangement& show,
+                                            std::vector<MVPlacement::Slide> slides) {
+    const auto fliesOver = [&](const MVPage& page) {
+        return page.HasScene() && std::ranges::any_of(kSlideLooks, [&](const MVSlideLook& look) {
+                   MVAnimationBase* const parameter = FindLook(object, look.id);
+                   return parameter && FliesOver(*parameter, object.origin, page);
+               });
+    };
+    for (size_t page = 1; page + 1 < show.CountPages(); ++page) {
+        const size_t first = page - 1;
+        while (page + 1 < show.CountPages() && fliesOver(show.pages[page])) ++page;
+        const MVSlideRange flight{show.pages[first].slides.first, show.pages[page].slides.last};
+        const auto isOver = [&](const MVPlacement::Slide& slide) { return flight.Has(slide.source); };
+        std::vector<MVPlacement::Slide> others, way;
+        for (const MVPlacement::Slide& each : slides) (isOver(each) ? way : others).push_back(each);
+        if (page == first + 1 || way.size() < 2) continue;
+        const auto start = std::ranges::find_if(slides, isOver);
+        const bool areTogether = std::all_of(start, start + std::ssize(way), isOver);
+        if (!areTogether && way.size() > flight.Count()) continue;  // it rests on copies elsewhere
+        std::ranges::sort(way, {}, &MVPlacement::Slide::source);
+        if (way.size() != flight.Count()) {
+            const double begin = show.slides[flight.first].start;
+            double length = 0;
+            for (const MVPlacement::Slide& each : way) length += each.length;
+            const double pace = length / (show.slides[flight.last - 1].end - begin);
+            const auto fit = [=](double time) { return std::round((time - begin) * pace); };
+            way.clear();
+            for (size_t i = flight.first; i < flight.last; ++i)
+                way.push_back({i, fit(show.slides[i].end) - fit(show.slides[i].start), false});
+        }
+        const ptrdiff_t place =
+            areTogether ? start - slides.begin() : static_cast<ptrdiff_t>(std::min(flight.first, others.size()));
+        others.insert(others.begin() + place, way.begin(), way.end());
+        slides = std::move(others);
+    }
+    return slides;
+}
+
+void KeepWay(MVAnimationBase& look, int64_t origin, const MVTimeSpan& span, const MVPlacement& placement) {
+    const double pace = placement.to.GetLength() / span.GetLength();
+    const std::vector<double> before = look.CopyKeyTimes();
+    for (MVKey& key : look.KeyList()) {
+        const double distance = static_cast<double>(origin) + key.time - span.start;
+        key.time = placement.from.start - static_cast<double>(origin) + std::round(distance * pace);
+    }
+    StretchHandles(look, before);
+}
+
+void BeginWaysOnPages(MVAnimationBase& look, int64_t origin, const MVSlideArrangement& show, const MVTimeSpan& span,
+                      const MVPlacement& placement) {
+    for (size_t i = placement.pages.first; i < placement.pages.last; ++i) {
+        const size_t source = show.row[i].source;
+        const bool begins = source == 0 || show.pages[source].start < span.start + 1;
+        const bool isNewBefore = i > 0 && show.pages[show.row[i - 1].source].start >= span.end;
+        if (begins || isNewBefore || (i > 0 && show.HasSameNext(i - 1))) continue;
+        const double cut = show.pages[source].start - static_cast<double>(origin);
+        const double earliest = cut - show.pages[source - 1].GetLength() / 2;
+        const double latest = cut + show.pages[source].GetLength() / 2;
+        VisitParameter(look, [=]<class T>(MVAnimatedValue<T>& value) {
+            const auto end = std::ranges::lower_bound(value.Keys(), cut + 1, {}, &MVKey::time);
+            if (std::is_same_v<T, MVString> || end == value.Keys().begin() || end == value.Keys().end()) return;
+            const auto start = end - 1;
+            const bool isOverCut = start->time > earliest && start->time < cut - 1 && end->time < latest;
+            if (isOverCut && !(start->value == end->value)) value.InsertKey(start->value, cut);
+        });
+    }
+}

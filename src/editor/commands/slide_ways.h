@@ -1,0 +1,36 @@
+// Ways of objects that last for several pages: what fades in where they appear, and out where they disappear; and what
+// moves from one photo to the next, and belongs to none of them.
+#pragma once
+
+#include <map>
+#include <optional>
+#include <vector>
+
+#include "editor/commands/slide_keys.h"
+
+struct MVWayFades {
+    double inEnd;          // later keys are those of the last one
+    double wayIn, wayOut;  // by which they move
+};
+
+std::map<MVAnimationBase*, MVWayFades> ListFades(MVObject& object, const MVSlideArrangement& show,
+                                                 const MVTimeSpan& span, const MVPlacement& placement);
+void KeepFades(MVAnimationBase& look, int64_t origin, const MVWayFades& fades);
+
+// True if it is on its way whenever one photo follows another, such as a ribbon: it belongs to none of them. False if
+// it rests then, or gets another look there.
+bool IsOnWay(MVAnimationBase& look, int64_t origin, const MVSlideArrangement& show, const MVTimeSpan& span);
+// It goes on at one pace.
+void KeepWay(MVAnimationBase& look, int64_t origin, const MVTimeSpan& span, const MVPlacement& placement);
+// What only moves while one photo follows another does so on the second one alone, where others come before that now.
+void BeginWaysOnPages(MVAnimationBase& look, int64_t origin, const MVSlideArrangement& show, const MVTimeSpan& span,
+                      const MVPlacement& placement);
+// What flies over several photos does so in one go, though these have got another order, or some of them were deleted
+// or copied: as if all slides had stayed. If others have come between them, it does so at the same time as before.
+std::vector<MVPlacement::Slide> KeepFlights(MVObject& object, const MVSlideArrangement& show,
+                                            std::vector<MVPlacement::Slide> slides);
+
+// Call it when keys have moved from these times: what changes between them still does so in the same way.
+void StretchHandles(MVAnimationBase& look, const std::vector<double>& before);
+// False while it is outside the frame, or hardly has any size.
+bool IsSeenAt(const MVObject& object, double time);
