@@ -91,6 +91,15 @@ TEST_F(SlideShow, WhatFliesOverPhotosDoesSoInOneGo) {
     }
 }
 
+TEST_F(SlideShow, WhatSwaysOverAllPhotosKeepsTheBeat) {
+    Add<MVObjectShape>("саксофон", 0, 16'000);
+    MVNumberParameter& angle = find("саксофон")->GetTransform().GetRotation();
+    for (int i = 0; i < 9; ++i) angle.SetKeyAtTime(i % 2, 1800 * i);
+    const std::vector<double> before = angle.CopyKeyTimes();
+    EXPECT_EQ(DeleteSlide(task, session, SlideOf("c")), LResult::Done);
+    EXPECT_EQ(angle.CopyKeyTimes(), before);
+}
+
 TEST_F(SlideShow, ATitleStaysInPlaceWithoutWhatMovedIt) {
     SetTimeSpan(*find("подпись"), 300, 4000);  // somewhat later than its slide
     for (const char* name : {"a", "подпись"}) {

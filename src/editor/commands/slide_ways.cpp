@@ -87,6 +87,17 @@ bool FliesOver(MVAnimationBase& look, int64_t origin, const MVTimeSpan& photo) {
     });
 }
 
+// True if it mostly comes back to where it was, as what sways on the beat of a song does.
+bool Sways(const MVAnimationBase& look) {
+    return VisitParameter(look, [](const auto& value) {
+        const auto keys = value.Keys();
+        ptrdiff_t back = 0;
+        for (auto key = keys.begin(); key != keys.end(); ++key)
+            back += std::any_of(keys.begin(), key, [&](const auto& last) { return last.value == key->value; });
+        return 2 * back > std::ssize(keys);
+    });
+}
+
 }  // namespace
 
 void StretchHandles(MVAnimationBase& look, const std::vector<double>& before) {
@@ -192,7 +203,7 @@ std::vector<MVPlacement::Slide> KeepFlights(MVObject& object, const MVSlideArran
 }
 
 void KeepWay(MVAnimationBase& look, int64_t origin, const MVTimeSpan& span, const MVPlacement& placement) {
-    const double pace = placement.to.GetLength() / span.GetLength();
+    const double pace = Sways(look) ? 1 : placement.to.GetLength() / span.GetLength();
     const std::vector<double> before = look.CopyKeyTimes();
     for (MVKey& key : look.KeyList()) {
         const double distance = static_cast<double>(origin) + key.time - span.start;
