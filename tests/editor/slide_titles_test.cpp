@@ -91,13 +91,24 @@ TEST_F(SlideShow, WhatFliesOverPhotosDoesSoInOneGo) {
     }
 }
 
-TEST_F(SlideShow, WhatSwaysOverAllPhotosKeepsTheBeat) {
-    Add<MVObjectShape>("саксофон", 0, 16'000);
-    MVNumberParameter& angle = find("саксофон")->GetTransform().GetRotation();
-    for (int i = 0; i < 9; ++i) angle.SetKeyAtTime(i % 2, 1800 * i);
-    const std::vector<double> before = angle.CopyKeyTimes();
-    EXPECT_EQ(DeleteSlide(task, session, SlideOf("c")), LResult::Done);
-    EXPECT_EQ(angle.CopyKeyTimes(), before);
+// Something sways to a song, which goes on as before.
+TEST_F(SlideShow, WhatMovesInARhythmKeepsItWhenPhotosComeAndGo) {
+    Add<MVObjectShape>("маятник", 0, 16'000);
+    for (int i = 0; i < 20; ++i) find("маятник")->GetTransform().GetRotation().SetKeyAtTime(i % 2, 800.0 * i);
+    const std::function<void()> changes[] = {
+        [&] { EXPECT_EQ(DeleteSlide(task, session, SlideOf("c")), LResult::Done); },
+        [&] { EXPECT_EQ(MoveSlide(task, session, SlideOf("c"), 0), LResult::Done); },
+        [&] { AddMedia(MVImageSource("/e.png", kPhoto).CreateObject(), 1); },
+    };
+    for (const auto& change : changes) {
+        change();
+        const MVObject& pendulum = *find("маятник");
+        for (int i = 0; 800 * i < Composition().duration; ++i) {
+            const auto time = static_cast<double>(pendulum.GetLocalTime(800 * i));
+            EXPECT_EQ(pendulum.GetTransform().GetRotation().GetValueAtTime(time), i % 2) << i;
+        }
+        session.Undo();
+    }
 }
 
 TEST_F(SlideShow, ATitleStaysInPlaceWithoutWhatMovedIt) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ranges>
 #include <set>
 
 #include "model/time_math.h"
@@ -70,8 +71,57 @@ std::optional<MVWayFades> FindFades(MVAnimationBase& look, const MVObject& objec
     return MVWayFades{inEnd, from.start - span.start, from.start - to.start + wayOut};
 }
 
-// True if it flies over the whole photo, from the one before it to the next, and never comes back to where it was, as
-// what swings on the beat of a song does.
+// True if it swings to and fro between the same values, as on the beat of a song, and not only once.
+template <class T>
+bool HasRhythm(const MVKeyedValue<T>& value) {
+    const auto keys = value.Keys();
+    int returns = 0;
+    for (size_t i = 2; i < keys.size(); ++i) {
+        const auto isSame = [&](const auto& key) { return key.value == keys[i].value; };
+        if (!isSame(keys[i - 1]) && std::ranges::any_of(keys.first(i - 1), isSame)) ++returns;
+    }
+    return returns > 1;
+}
+
+// True if it does so in equal steps, and not from one photo to the next.
+bool IsOnBeat(MVAnimationBase& look, int64_t origin, const MVSlideArrangement& show) {
+    return VisitParameter(look, [&](const auto& value) {
+        const auto keys = value.Keys();
+        if (!HasRhythm(value)) return false;
+        const double step = (keys.back().time - keys.front().time) / static_cast<double>(keys.size() - 1);
+        for (size_t i = 1; i < keys.size(); ++i) {
+            const bool isSameStep = std::abs(keys[i].time - keys[i - 1].time - step) < show.tolerance;
+            if (!isSameStep || keys[i].value == keys[i - 1].value) return false;
+        }
+        const auto beginsPage = [&](const MVKey& key) {
+            const double time = static_cast<double>(origin) + key.time;
+            return std::ranges::any_of(show.pages, [=](const MVPage& page) { return std::abs(page.start - time) < 1; });
+        };
+        return 2 * std::ranges::count_if(keys, beginsPage) < std::ssize(keys);
+    });
+}
+
+// Until that time, unless it has ended long before.
+template <class T>
+void GoOnInRhythm(MVKeyedValue<T>& value, double before, double end) {
+    const size_t count = value.Keys().size();
+    const auto isLast = [&](const auto& key) { return key.value == value.Keys().back().value; };
+    const auto rest = value.Keys().first(count - 2);
+    const auto same = std::ranges::find_if(rest | std::views::reverse, isLast);
+    if (same == rest.rend()) return;
+    const auto period = static_cast<size_t>(value.Keys().end() - same.base());
+    const double length = value.Keys().back().time - same->time;
+    if (value.Keys().back().time + length < before) return;
+    while (value.Keys().back().time < end) {
+        const MVAnimationKey<T> next = value.Keys()[value.Keys().size() - period];
+        MVAnimationKey<T>& key = value.InsertKey(next.value, next.time + length);
+        key.flags = next.flags;
+        key.previous = next.previous;
+        key.next = next.next;
+    }
+}
+
+// True if it flies over the whole photo, from the one before it to the next.
 bool FliesOver(MVAnimationBase& look, int64_t origin, const MVTimeSpan& photo) {
     return VisitParameter(look, [=, start = photo.start - static_cast<double>(origin)](const auto& value) {
         const auto keys = value.Keys();
@@ -79,22 +129,8 @@ bool FliesOver(MVAnimationBase& look, int64_t origin, const MVTimeSpan& photo) {
         auto next = std::ranges::upper_bound(keys, start - 1, {}, &MVKey::time);
         if (next == keys.begin() || next == keys.end() || next->time < start + 1) return false;
         while (next != keys.end() && next->time < end + 1 && !(next[-1].value == next->value)) ++next;
-        if (next == keys.end() || next->time < end + 1 || next[-1].time > end - 1) return false;
-        const auto isBack = [&](const auto& key) {
-            return std::any_of(keys.begin(), next, [&](const auto& other) { return other.value == key.value; });
-        };
-        return std::none_of(next, keys.end(), isBack);
-    });
-}
-
-// True if it mostly comes back to where it was, as what sways on the beat of a song does.
-bool Sways(const MVAnimationBase& look) {
-    return VisitParameter(look, [](const auto& value) {
-        const auto keys = value.Keys();
-        ptrdiff_t back = 0;
-        for (auto key = keys.begin(); key != keys.end(); ++key)
-            back += std::any_of(keys.begin(), key, [&](const auto& last) { return last.value == key->value; });
-        return 2 * back > std::ssize(keys);
+        const bool goesOn = next != keys.end() && next->time > end + 1 && next[-1].time < end - 1;
+        return goesOn && !(next[-1].value == next->value) && !HasRhythm(value);
     });
 }
 
@@ -161,7 +197,8 @@ bool IsOnWay(MVAnimationBase& look, int64_t origin, const MVSlideArrangement& sh
             return isBetween && !(next[-1].value == next->value);
         });
     };
-    return !pages.empty() && std::ranges::all_of(pages, &MVPage::HasScene) && std::ranges::all_of(pages, movesAt);
+    return !pages.empty() && std::ranges::all_of(pages, &MVPage::HasScene) &&
+           (std::ranges::all_of(pages, movesAt) || IsOnBeat(look, origin, show));
 }
 
 std::vector<MVPlacement::Slide> KeepFlights(MVObject& object, const MVSlideArrangement& show,
@@ -203,13 +240,16 @@ std::vector<MVPlacement::Slide> KeepFlights(MVObject& object, const MVSlideArran
 }
 
 void KeepWay(MVAnimationBase& look, int64_t origin, const MVTimeSpan& span, const MVPlacement& placement) {
-    const double pace = Sways(look) ? 1 : placement.to.GetLength() / span.GetLength();
+    const bool hasRhythm = VisitParameter(look, [](const auto& value) { return HasRhythm(value); });
+    const double pace = hasRhythm ? 1 : placement.to.GetLength() / span.GetLength();
+    const double start = placement.from.start - static_cast<double>(origin);
     const std::vector<double> before = look.CopyKeyTimes();
-    for (MVKey& key : look.KeyList()) {
-        const double distance = static_cast<double>(origin) + key.time - span.start;
-        key.time = placement.from.start - static_cast<double>(origin) + std::round(distance * pace);
-    }
+    for (MVKey& key : look.KeyList())
+        key.time = start + std::round((static_cast<double>(origin) + key.time - span.start) * pace);
     StretchHandles(look, before);
+    if (!hasRhythm) return;
+    VisitParameter(
+        look, [&](auto& value) { GoOnInRhythm(value, start + span.GetLength(), start + placement.to.GetLength()); });
 }
 
 void BeginWaysOnPages(MVAnimationBase& look, int64_t origin, const MVSlideArrangement& show, const MVTimeSpan& span,

@@ -20,7 +20,7 @@ void KeepFades(MVAnimationBase& look, int64_t origin, const MVWayFades& fades);
 // True if it is on its way whenever one photo follows another, such as a ribbon: it belongs to none of them. False if
 // it rests then, or gets another look there.
 bool IsOnWay(MVAnimationBase& look, int64_t origin, const MVSlideArrangement& show, const MVTimeSpan& span);
-// It goes on at one pace: that of before if it sways.
+// It goes on at one pace, or in its own rhythm.
 void KeepWay(MVAnimationBase& look, int64_t origin, const MVTimeSpan& span, const MVPlacement& placement);
 // What only moves while one photo follows another does so on the second one alone, where others come before that now.
 void BeginWaysOnPages(MVAnimationBase& look, int64_t origin, const MVSlideArrangement& show, const MVTimeSpan& span,
