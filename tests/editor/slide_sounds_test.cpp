@@ -368,6 +368,14 @@ TEST_F(SlideShow, VoicesFromTheTimelineAreNotHeardTogetherAfterAMove) {
     }
 }
 
+// It ends in silence, over the start of the next one.
+TEST_F(SlideShow, AVoiceOverTwoPhotosIsHeardAloneWhereTheyAreMovedApart) {
+    for (const char* name : {"титул", "подпись", "песня"}) Composition().DeleteObject(*find(name));
+    Composition().AppendChild(MVAudioSource("/голос.wav", 1000, 1, 8100).CreateObject()).origin = 0;
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), SlideOf("c")), LResult::Done);
+    EXPECT_GE(find("слова")->GetStart(), find("голос")->GetEnd()) << times();
+}
+
 TEST_F(SlideShow, AVoiceWaitsForTheOneOverAPhotoThatGetsShorter) {
     for (const char* name : {"титул", "подпись", "песня"}) Composition().DeleteObject(*find(name));
     Composition().AppendChild(MVAudioSource("/голос.wav", 1000, 1, 3900).CreateObject()).origin = 4000;
@@ -1666,9 +1674,9 @@ TEST_F(SlideShow, VoicesStayWithTheirDrawnSlides) {
     Composition().duration = 10'000;
     Add<MVObjectShape>("рыцарь", 0, 10'000);
     for (int i = 0; i < 10; ++i) position(0).SetKeyAtTime({0.1 * i, 0}, 1000 * i);
-    for (const auto& [start, length] : {std::pair{300, 2700}, {3900, 5500}})
+    for (const auto& [start, length] : {std::pair{300, 2700}, {4900, 5100}})
         Composition().AppendChild(MVAudioSource("/w.wav", 1000, 1, length).CreateObject()).origin = start;
-    for (const char* const sounds : {"w 300-3000 w 2900-8400 ", "w 300-3000 w 1900-7400 "}) {
+    for (const char* const sounds : {"w 300-3000 w 3900-9000 ", "w 300-3000 w 2900-8000 "}) {
         EXPECT_EQ(DeleteSlide(task, session, 1), LResult::Done);
         EXPECT_THAT(times(), testing::EndsWith(sounds));
     }

@@ -17,6 +17,7 @@ namespace {
 constexpr double kShortestWords = 1000;
 constexpr double kShortestVoice = 2000;  // in the middle of a slide, from the timeline; a noise may be shorter
 constexpr double kLatestVoice = 1000;    // there, any shorter one begins by then
+constexpr double kBreath = 300;          // recordings begin and end with silence: then, none are heard together
 
 constexpr uint32_t kIsLead = 1U << 31;  // in the note that RememberLostLead makes: that is no serial number
 
@@ -296,7 +297,7 @@ std::set<size_t> ListOverlapping(const WordsOfPages& words, const MVSlideArrange
     std::set<size_t> pages;
     for (auto own = words.begin(), next = own; own != words.end() && ++next != words.end(); ++own) {
         const double nextStart = show.pages[next->first].start + next->second.start;
-        const bool wereTogether = show.pages[own->first].start + own->second.end > nextStart + 1;
+        const bool wereTogether = show.pages[own->first].start + own->second.end > nextStart + kBreath;
         if (wereTogether && !next->second.haveWaited) pages.insert(own->first);
     }
     return pages;
@@ -587,7 +588,6 @@ std::vector<Voice> ListVoices(const std::vector<MVMusic>& music, const MVSlideAr
 // words. Behind a film, the other one waits.
 void LetVoicesEnd(const MVSourceComposition& composition, const std::vector<MVMusic>& music,
                   const MVSlideArrangement& show) {
-    constexpr double kBreath = 300;  // in milliseconds; recordings begin and end with silence
     std::vector<Voice> voices = ListVoices(music, show);
     std::ranges::stable_sort(voices, {}, [](const Voice& voice) { return voice.now.start; });
     for (auto voice = voices.begin(); voice != voices.end(); ++voice) {
