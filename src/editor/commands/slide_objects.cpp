@@ -75,10 +75,7 @@ size_t FillSlide(MVProject& project, MVSourceComposition& composition, std::uniq
         const double start = before.pages[page].start - static_cast<double>(left.origin);
         const MVKey* const mark = left.GetTransform().GetAnchor().FindKeyAtTime(start);  // not that of another page
         const bool isMarked = mark && mark->flags & kLostPhoto;
-        const MVSlideRange home = before.FindHome(left);
-        // Without other photos, only their background was behind them.
-        const bool isInFront = home.Count() == 1 || !(others || IsLargePicture(composition, left));
-        const bool isAdded = !IsNeverSeen(left) && home.Has(page) && isInFront;
+        const bool isAdded = !IsNeverSeen(left) && before.FindHome(left).Has(page);
         if (isMarked ? ForgetLostPhoto(left) : isAdded) place = std::max(place, composition.IndexOfChild(left) + 1);
         if (IsSame(GetTimeSpan(left).end, before.pages[page].start)) DropWaysToDeleted(left);
     }

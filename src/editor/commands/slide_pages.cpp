@@ -574,7 +574,7 @@ bool CoversFrame(const MVSourceComposition& composition, const MVObject& object)
 }
 
 bool IsPhoto(const MVSourceComposition& composition, const MVObject& object) {
-    if (!IsPicture(object) || object.isSketch || object.flags & kHasPoses) return false;
+    if (!IsPicture(object) || object.flags & kHasPoses) return false;
     return RemembersPhoto(object) || IsLargePicture(composition, object);
 }
 
@@ -653,11 +653,11 @@ void SetMainSlide(const MVSourceComposition& composition, const std::vector<MVSl
         return slides[part.last - 1].end - slides[part.first].start;
     };
     MVSlideRange own;  // the part that gets longer
-    double longest = 0, least = 0;
+    double length = 0, least = 0;
     for (const MVSlideRange& part : parts) {
-        if (2 * getLength(part) < longest) continue;
+        if (2 * getLength(part) < length) continue;
         own = part;
-        least = std::exchange(longest, std::max(longest, getLength(part))) / 2;
+        least = std::exchange(length, getLength(part)) / 2;
     }
     if (own.Count() == 0) return;
     size_t main = own.last - 1;

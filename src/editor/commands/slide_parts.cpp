@@ -253,8 +253,8 @@ MVObject* FindWhole(const MVSourceComposition& composition, const MVObject& copy
 bool JoinEnd(MVSourceComposition& composition, MVObject& photo, double fadeEnd) {
     if (!IsPicture(photo) || photo.GetSourceDuration() > 0) return false;
     for (MVObject& end : composition.Objects()) {
-        const bool follows = end.GetStart() == photo.GetEnd() && end.inPoint == photo.inPoint + photo.duration;
-        if (!follows || GetTimeSpan(end).end > fadeEnd + 1 || !ShowSameFile(end, photo) || !AreEqual(photo, end))
+        if (end.GetStart() != photo.GetEnd() || GetTimeSpan(end).end > fadeEnd + 1 || !ShowSameFile(end, photo) ||
+            !AreEqual(photo, end))
             continue;
         photo.duration += end.duration;
         composition.DeleteObject(end);

@@ -195,14 +195,14 @@ void ReturnWhatLasts(const MVClipboard& clipboard, PastedShow& pasted, MVSourceC
         return isSong && !hasSongs && heard.contains(&sound);
     };
     for (MVObject* const object : pasted.objects.ListObjects()) {
-        if (hasOnePage && !(IsSound(*object) && object->flags & kIsSong)) continue;
+        if (hasOnePage && !(object->flags & kIsSong)) continue;
         const MVObject& photo = pasted.FindPhotoOf(*object);
         const bool isLong = !IsMostlyWithin(GetTimeSpan(*object), GetTimeSpan(photo));
         const bool isForAll = IsSound(*object) ? isMusicOfAll(*object, photo)
                                                : clipboard.IsFrom(composition) && show.IsForWholeShow(*object);
         MVObject* const original = FindOriginal(clipboard, composition, show, *object);
         const bool isForShow = (isLong || IsSound(*object)) && original && LastsThroughShow(*original, show, music);
-        const bool goesOnThere = original && page > 0 && LiesOverPhotos(*original, show, 2) &&
+        const bool goesOnThere = original && LiesOverPhotos(*original, show, 2) &&
                                  show.FindHome(*original).Has(page - 1) && show.FindHome(*original).Has(page);
         if (isForShow || goesOnThere) {
             UseOriginal(pasted, *object, *original);
@@ -524,8 +524,8 @@ void FitNewComposition(MVProject& project, MVSourceComposition& composition) {
 // The gap behind a shorter clip stays away, and so does what its captions showed there.
 void CutAtEnd(MVSourceComposition& pasted, int64_t end) {
     for (MVObject& object : pasted.Objects()) {
-        const bool lastsForGap = object.GetEnd() > end && object.GetEnd() <= pasted.duration;
-        if (lastsForGap && !IsSound(object) && !IsPicture(object) && object.GetStart() < end) SetEnd(object, end);
+        const bool lastsForGap = object.GetStart() < end && object.GetEnd() > end;
+        if (lastsForGap && !IsSound(object) && !IsPicture(object)) SetEnd(object, end);
     }
 }
 

@@ -339,7 +339,7 @@ bool MVSlideRow::HasMoved(size_t home) const {
 bool MVSlideRow::IsOnAll(const MVObject& object) const {
     if (object.flags & kWasOnAll) return false;  // other slides lack it
     if (std::ranges::count(show_.headings, object.Serial()) > 0) return false;
-    if (BeginsAnew(object) && show_.CountPages() == 1 && show_.row.size() > 1) return false;
+    if (BeginsAnew(object) && show_.CountPages() == 1) return false;
     // It may be on all photos, but not on the opening before them.
     const size_t first = show_.FindFirstPage(GetTimeSpan(object));
     const bool isLeft = std::ranges::any_of(show_.row, [=](const MVNewPage& page) { return page.source >= first; });
@@ -391,7 +391,7 @@ MVSlideRange MVSlideRow::FindNewPhotos(size_t page) const {
     const auto isNew = [&](size_t i) { return i < show_.row.size() && show_.row[i].isNewPhoto; };
     MVSlideRange photos{page, page};
     while (isNew(photos.last)) ++photos.last;
-    while (photos.Count() > 0 && photos.first > 0 && isNew(photos.first - 1)) --photos.first;
+    while (photos.Count() > 0 && isNew(photos.first - 1)) --photos.first;
     return photos;
 }
 
@@ -910,14 +910,13 @@ void MVSlideRow::AddSlides(MVPlacement& placement, const MVSlideRange& pages) co
     }
 }
 
-// A narration of all photos begins behind the title, also if other photos come before that. Without one, it begins with
-// the first photo.
+// A narration of all photos begins behind the same slide as before, such as a title, also if other photos come before
+// that. Without one, it begins with the first photo.
 std::optional<size_t> MVSlideRow::FindStartOfTale(size_t home) const {
     const bool beganWithPhoto = home == 0 && show_.pages[0].HasPhoto();
-    const bool hadTitle = home > 0 && !show_.pages[home - 1].HasPhoto();
     for (size_t i = 0; i < show_.row.size(); ++i) {
-        const bool isBehindTitle = i > 0 && show_.row[i].source == home && show_.row[i - 1].source + 1 == home;
-        if (beganWithPhoto ? GetSource(i).HasPhoto() : hadTitle && isBehindTitle) return i;
+        const bool isBehindSame = i > 0 && show_.row[i].source == home && show_.row[i - 1].source + 1 == home;
+        if (beganWithPhoto ? GetSource(i).HasPhoto() : isBehindSame) return i;
     }
     return {};
 }
@@ -1027,8 +1026,7 @@ double MVSlideRow::MapStart(size_t page, const MVMusic& music) const {
     const bool isBehindPhoto = span.start > source.end - source.rest - 1 && !isEarlier;
     if (isBehindPhoto && show_.HasSameNext(page) && !show_.HasGapBefore(page + 1)) return starts_[page + 1];
     const bool isBehindTyped = span.start > source.start + show_.row[page].typedEnd - show_.tolerance && !isEarlier;
-    const bool hasOtherPace = show_.row[page].pace != 1 && span.start > source.start + show_.tolerance;
-    if (isBehindTyped || hasOtherPace) return MapTime(page, span.start);
+    if (isBehindTyped || show_.row[page].pace != 1) return MapTime(page, span.start);
     const MVTimeSpan part = FindPart(composition_, show_.slides, source, span.start);
     const double start = MapTime(page, part.start), length = MapTime(page, part.end) - start;
     const double distance = span.start - part.start;
