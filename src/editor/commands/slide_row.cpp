@@ -366,8 +366,9 @@ MVPlacement MVSlideRow::PlaceOnAll(const MVObject& object) const {
     const double lead = isSameFirst ? std::max(MapTime(first, span.start) - starts_[first], 0.0)
                                     : fit(span.start - show_.pages[home].start, home, show_.row[first]);
     const size_t last = show_.CountPages() - 1, newLast = show_.row.size() - 1;
+    const bool endsThere = show_.row.back().source == last && span.end > show_.pages[last].start;
     const bool endsEarlier =  // than the last slide of the same photo begins
-        show_.row.back().source == last && span.end < show_.slides[show_.pages[last].slides.last - 1].start + 1 &&
+        endsThere && span.end < show_.slides[show_.pages[last].slides.last - 1].start + 1 &&
         seenEnd - span.end > kShortest;
     const double rest = IsPlayedToItsEnd(object) ? 0
                         : endsEarlier            ? starts_.back() - MapTime(newLast, span.end)
