@@ -153,7 +153,7 @@ void KeepFadeOut(const MVSourceComposition& composition, MVObject& sound, const 
     for (auto key = fade; key != keys.end(); ++key) key->time += way;
     auto loud = keys.begin();  // when it has faded in, as it still does in a short show
     while (loud + 1 < fade && loud[1].value > loud->value) ++loud;
-    const bool fadesIn = loud->time < keys.back().time;
+    const bool fadesIn = loud != keys.begin() && loud->time < keys.back().time;
     if (fadesIn) fade->time = std::max(fade->time, loud->time);
     const double start = fade->time;
     if (way < 0) fade->value = sound.GetVolume().GetValueAtTime(start);  // it may be lower while somebody speaks
