@@ -111,6 +111,25 @@ TEST_F(SlideShow, WhatMovesInARhythmKeepsItWhenPhotosComeAndGo) {
     }
 }
 
+TEST_F(SlideShow, WhatPointsAtSomethingOnEachPhotoDoesSoInAnyOrder) {
+    Add<MVObjectShape>("стрелка", 0, 16'000);  // rests on each photo, and moves between them
+    Add<MVObjectShape>("знак", 0, 16'000);     // grows all the time, but isn't there on the third photo
+    MVPointParameter& place = find("стрелка")->GetTransform().GetPosition();
+    MVTransform& sign = find("знак")->GetTransform();
+    for (int photo = 0; photo < 4; ++photo) {
+        for (const double time : {200, 3800}) place.SetKeyAtTime({1.0 * photo, 0}, 4000 * photo + time);
+    }
+    for (const double time : {0, 16'000}) sign.GetScale().SetKeyAtTime({1 + time / 16'000, 1}, time);
+    for (const double time : {7960, 8000, 11'960, 12'000})
+        sign.GetOpacity().SetKeyAtTime(time == 7960 || time == 12'000, time);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("d"), SlideOf("b")), LResult::Done);
+    for (const char* const photo : {"a", "b", "c", "d"}) {
+        const auto middle = static_cast<double>(find(photo)->GetStart() + 2000);
+        EXPECT_EQ(find("стрелка")->GetTransform().GetPosition().GetValueAtTime(middle).x, photo[0] - 'a') << photo;
+        EXPECT_EQ(find("знак")->GetTransform().GetOpacity().GetValueAtTime(middle), photo[0] != 'c') << photo;
+    }
+}
+
 TEST_F(SlideShow, ATitleStaysInPlaceWithoutWhatMovedIt) {
     SetTimeSpan(*find("подпись"), 300, 4000);  // somewhat later than its slide
     for (const char* name : {"a", "подпись"}) {

@@ -437,7 +437,9 @@ void ArrangeLooks(MVObject& object, const MVTimeSpan& span, const MVSlideArrange
     for (const MVSlideLook& look : kSlideLooks) {
         MVAnimationBase* const parameter = FindLook(object, look.id);
         if (!parameter || fades.contains(parameter)) continue;
-        if (isOnWay) {
+        const bool isOfPhotos = isOnWay && HasKeyAtCut(*parameter, object.origin, show, span) &&
+                                !IsOnWay(*parameter, object.origin, show, span);
+        if (isOnWay && !isOfPhotos) {
             KeepWay(*parameter, object.origin, span, placement);
             continue;
         }
@@ -447,7 +449,7 @@ void ArrangeLooks(MVObject& object, const MVTimeSpan& span, const MVSlideArrange
         const bool isPlace = look.isState || look.id == MVPropertyId::Anchor;
         const bool stops = losesWay && ((hadPoses && isPlace) || !placement.endedThere);
         ArrangeKeys(*parameter, object, placement, [&](auto& value) {
-            Arrange(value, show, flight,
+            Arrange(value, show, isOfPhotos ? placement : flight,
                     {isNeeded, stops, look.isState, isOverPhotos, isOverPhotos || losesSlides, span.end, wayEnd,
                      mayGoOn && !placement.isPhoto, !hadPoses && isOnDrawings});
         });

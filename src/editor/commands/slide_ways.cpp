@@ -134,6 +134,20 @@ bool FliesOver(MVAnimationBase& look, int64_t origin, const MVTimeSpan& photo) {
     });
 }
 
+// For most of the photo
+bool RestsOn(const MVAnimationBase& look, int64_t origin, const MVPage& photo) {
+    return VisitParameter(look, [&](const auto& value) {
+        const auto keys = value.Keys();
+        for (size_t i = 1; i < keys.size(); ++i) {
+            const auto start = static_cast<double>(origin);
+            const MVTimeSpan rest{start + keys[i - 1].time, start + keys[i].time};
+            const bool isMost = 2 * GetSharedTime(rest, photo) > photo.GetLength();
+            if (isMost && keys[i - 1].value == keys[i].value) return true;
+        }
+        return false;
+    });
+}
+
 }  // namespace
 
 void StretchHandles(MVAnimationBase& look, const std::vector<double>& before) {
@@ -197,8 +211,22 @@ bool IsOnWay(MVAnimationBase& look, int64_t origin, const MVSlideArrangement& sh
             return isBetween && !(next[-1].value == next->value);
         });
     };
+    const auto restsOn = [&](const MVPage& page) { return RestsOn(look, origin, page); };
+    const auto isOnWay = [&] {
+        return std::ranges::all_of(pages, movesAt) && std::ranges::none_of(show.GetPages({first, last + 1}), restsOn);
+    };
     return !pages.empty() && std::ranges::all_of(pages, &MVPage::HasScene) &&
-           (std::ranges::all_of(pages, movesAt) || IsOnBeat(look, origin, show));
+           (isOnWay() || IsOnBeat(look, origin, show));
+}
+
+bool HasKeyAtCut(MVAnimationBase& look, int64_t origin, const MVSlideArrangement& show, const MVTimeSpan& span) {
+    return std::ranges::any_of(show.pages, [&](const MVPage& page) {
+        const auto isThen = [=, time = page.start - static_cast<double>(origin)](const MVKey& key) {
+            return std::abs(key.time - time) <= 1;
+        };
+        const bool isOverCut = page.start > span.start + 1 && page.start < span.end - 1;
+        return isOverCut && std::ranges::any_of(look.KeyList(), isThen);
+    });
 }
 
 std::vector<MVPlacement::Slide> KeepFlights(MVObject& object, const MVSlideArrangement& show,

@@ -20,6 +20,8 @@ void KeepFades(MVAnimationBase& look, int64_t origin, const MVWayFades& fades);
 // True if it is on its way whenever one photo follows another, such as a ribbon: it belongs to none of them. False if
 // it rests then, or gets another look there.
 bool IsOnWay(MVAnimationBase& look, int64_t origin, const MVSlideArrangement& show, const MVTimeSpan& span);
+// Then it changes together with a photo, though something else of the object is on its way.
+bool HasKeyAtCut(MVAnimationBase& look, int64_t origin, const MVSlideArrangement& show, const MVTimeSpan& span);
 // It goes on at one pace, or in its own rhythm.
 void KeepWay(MVAnimationBase& look, int64_t origin, const MVTimeSpan& span, const MVPlacement& placement);
 // What only moves while one photo follows another does so on the second one alone, where others come before that now.
