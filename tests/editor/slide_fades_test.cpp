@@ -1706,6 +1706,10 @@ TEST_F(SlideShow, CaptionsWaitForTheFadeOfTheirPhotoOnlyWhereItHasOne) {
     SetTimeSpan(*find("подпись"), 5000, 7000);
     EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), 0), LResult::Done);
     EXPECT_EQ(GetTimeSpan(*find("подпись")), (MVTimeSpan{0, 3000})) << "also if it ends earlier";
+    UndoAll();
+    Add<MVObjectShape>("нота", 3000, 6000);  // over the end of the photo before, too
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), 0), LResult::Done);
+    EXPECT_EQ(find("подпись")->GetStart(), 0) << times();
 }
 
 TEST_F(SlideShow, CaptionsOfTheOnlyPhotoWaitForItsFadeAgainBehindOthers) {

@@ -774,7 +774,11 @@ void MVSlideRow::WaitForFade(const MVObject& caption, MVPlacement& placement) co
     const bool goesOn = index > 0 && HasPartOn(index - 1, caption) && span.end >= page.end - show_.tolerance;
     if (IsThereAtOnce(index) || goesOn) {
         // What comes after other captions of the photo hasn't waited, though it may begin when that has faded in.
-        const bool followsOthers = !goesOn && HasEarlyCaptions(index) && show_.FindHome(caption).Count() == 1;
+        const auto [first, end] = captions_.equal_range(show_.row[index].source);
+        const bool followsOthers =
+            !goesOn && show_.FindHome(caption).Count() == 1 && std::any_of(first, end, [&](const auto& each) {
+                return GetTimeSpan(*each.second).start > page.start - show_.tolerance;
+            });
         if (distance < show_.tolerance || followsOthers || std::abs(span.start - page.seen) > kBesideFade) return;
         placement.wait = distance;
         placement.to.start = starts_[index];
