@@ -151,6 +151,15 @@ TEST_F(ObjectListTest, ChildrenComeBeforeOrBehindOthersWithTheirParent) {
     EXPECT_EQ(listFromFrontToBack(), "габвд");
 }
 
+TEST_F(ObjectListTest, TheLastRowIsBehindWhatIsAttachedToOthers) {
+    Composition().MoveObjectDown(Find("г"));  // its parent, "в", is further in front
+    Composition().InsertChild(0, std::make_unique<MVObjectNull>("е"));
+    DropObjects(session, Drag({"е"}), {Find("д").Serial(), MVObjectDrop::Behind});
+    std::string names;
+    for (const MVObject& object : Composition().Objects()) names += object.GetName();
+    EXPECT_EQ(names, "абвдге");
+}
+
 // Undo or a deletion may come during the drag.
 TEST_F(ObjectListTest, DropsOnlyWhatIsStillThere) {
     const MVDraggedObjects gone = Drag({"б"});

@@ -70,6 +70,23 @@ MVTransform* GetParentAt(const MVObjectDrop& drop, MVObject* target) {  // null:
     return ChangesOrder(drop) ? target->GetTransform().GetParentTransform() : &target->GetTransform();
 }
 
+// The first and the last of several siblings are meant to be in front of all that is attached to these, or behind it.
+MVObject& FindNeighbour(const MVSourceComposition& composition, const std::vector<MVObject*>& dropped, MVObject& target,
+                        bool behind) {
+    std::vector<MVObject*> others = composition.ListObjects();
+    std::erase_if(others, [&](const MVObject* other) {
+        return std::ranges::any_of(dropped, [&](const MVObject* object) {
+            return other == object || other->GetTransform().IsBelow(object->GetTransform());
+        });
+    });
+    if (!behind) std::ranges::reverse(others);
+    const MVTransform* const parent = target.GetTransform().GetParentTransform();
+    const auto isSibling = [=](const MVObject* other) { return other->GetTransform().GetParentTransform() == parent; };
+    const auto isNear = [=](const MVObject* other) { return !parent || other->GetTransform().IsBelow(*parent); };
+    const bool isLast = std::none_of(std::ranges::find(others, &target) + 1, others.end(), isSibling);
+    return isLast ? **std::find_if(others.rbegin(), others.rend(), isNear) : target;
+}
+
 }  // namespace
 
 void ClickObjectRow(MVEditorSession& session, MVSerial serial, const MVPointer& pointer) {
@@ -142,7 +159,8 @@ void DropObjects(MVEditorSession& session, const MVDraggedObjects& drag, const M
     const std::vector<MVObject*> dropped = ListDropped(composition, drag);
     if (orders) edit.KeepOnSlide(dropped);
     for (MVObject* object : dropped) AttachObject(session, edit, *object, parent);
-    if (orders) {
-        composition.MoveInOrder({dropped.begin(), dropped.end()}, *target, drop.place == MVObjectDrop::Behind);
-    }
+    if (!orders) return;
+    const bool behind = drop.place == MVObjectDrop::Behind;
+    const MVObject& neighbour = FindNeighbour(composition, dropped, *target, behind);
+    composition.MoveInOrder({dropped.begin(), dropped.end()}, neighbour, behind);
 }
