@@ -1379,6 +1379,15 @@ TEST_F(SlideShow, AHeadingThatGetsBlurredInAndOutStillDoesSoOnOtherPhotos) {
     EXPECT_THAT(radius.CopyKeyTimes(), testing::ElementsAre(start, start + 500, end - 500, end));
 }
 
+TEST_F(SlideShow, WhatIsBlurredOnOnePhotoIsSharpOnALongerOneBeforeThat) {
+    Add<MVObjectShape>("знак", 0, 16'000);
+    MVEffect& blur = find("знак")->GetEffects().AppendChild(CloneEffectParams(EffectBlurSharpen));
+    auto& radius = static_cast<MVNumberParameter&>(*blur.GetChildren()[0]);
+    for (const double time : {0, 3967, 4000}) radius.SetKeyAtTime(time == 4000, time);  // from one frame to the next
+    EXPECT_EQ(SetSlideLength(task, session, SlideOf("a"), 7000), LResult::Done);
+    for (const double time : {5000, 6960, 7000}) EXPECT_EQ(radius.GetValueAtTime(time), time == 7000) << time;
+}
+
 TEST_F(SlideShow, AHeadingThatComesShortlyAfterItsPhotoDoesntBlinkOnACopyOfThat) {
     Composition().DeleteObject(*find("слова"));
     Add<MVObjectText>("глава", 4500, 11'500);  // over "b" and "c"

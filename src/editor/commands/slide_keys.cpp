@@ -181,12 +181,26 @@ bool IsFadeIn(const MVSlideArrangement& show, size_t slide) {
     return page != show.pages.end() && show.slides[slide].end < page->seen + 1;
 }
 
+// What changes from the last frame of a slide to the first one of the next does so at once.
+template <class T>
+void KeepUntilCuts(MVKeyedValue<T>& value, const MVSlideArrangement& show) {
+    const auto keys = value.Keys();
+    for (size_t i = 1; i < keys.size(); ++i) {
+        const auto beginsThen = [time = keys[i].time](const MVSlide& slide) {
+            return std::abs(slide.start - time) < 1;
+        };
+        const bool isNextFrame = keys[i].time - keys[i - 1].time < show.tolerance;
+        if (isNextFrame && std::ranges::any_of(show.slides, beginsThen)) keys[i - 1].time = keys[i].time - 1;
+    }
+}
+
 // Letters, masks and effects don't make slides, but may change from one slide to the next, or in the middle of one.
 template <class T>
 void ArrangeOther(MVAnimatedValue<T>& value, const MVSlideArrangement& show, const MVPlacement& placement,
                   double objectEnd, double wholeEnd) {
     using Key = MVAnimationKey<T>;
     MVKeyedValue<T> old = value;
+    KeepUntilCuts(old, show);
     std::vector<Key> keys;
     const auto addKey = [&](double from, double to) {
         Key& key = keys.emplace_back();
@@ -244,6 +258,10 @@ void ArrangeOther(MVAnimatedValue<T>& value, const MVSlideArrangement& show, con
     const bool hasWayOut = !keys.empty() && keys.back().time >= time - 1;
     if (std::ranges::any_of(old.Keys(), isLater) && !hasWayOut) keepLook(last->end - 1, time - 1);  // the way to them
     std::ranges::stable_sort(keys, {}, &Key::time);
+    const auto areSame = [](const Key& key, const Key& next) {
+        return key.time == next.time && key.value == next.value;
+    };
+    keys.erase(std::unique(keys.begin(), keys.end(), areSame), keys.end());
     value.ReplaceKeys(std::move(keys));
     for (const Key& key : value.Keys()) value.UpdateKeyHandles(key);
 }
