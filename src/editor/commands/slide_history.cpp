@@ -491,6 +491,26 @@ std::unique_ptr<MVSourceComposition> MVSlideHistory::Follow(const MVSourceCompos
         return nullptr;
     }
     if (earlier_.empty() || pages_.size() != show.CountPages()) Begin(show);
+    std::vector<Page> pages = NumberPages(show);
+    // Without any slides, or if something else has changed, such as a fade, a new history begins.
+    if (pages_.empty() || pages.empty() || pages == pages_) {
+        earlier_.clear();
+        return nullptr;
+    }
+    const Show* const earlier = FindShowLike(pages);
+    auto returned = earlier ? Return(*earlier, composition) : nullptr;
+    if (returned && earlier->pages != pages) {
+        MVSlideArrangement row = KeepSlides(*returned);
+        const bool fits = row.row.size() == earlier->pages.size() && SetRow(row, *earlier, pages);
+        returned = fits ? Arrange(std::move(returned), row) : nullptr;
+    }
+    // What was edited may fill a page there, or no longer do so.
+    if (returned && KeepSlides(*returned).row.size() != pages.size()) returned = nullptr;
+    Remember(composition, std::move(pages));
+    return returned;
+}
+
+std::vector<MVSlideHistory::Page> MVSlideHistory::NumberPages(const MVSlideArrangement& show) {
     std::vector<Page> pages;
     std::set<size_t> sources;
     for (const MVNewPage& page : show.row) {
@@ -504,12 +524,11 @@ std::unique_ptr<MVSourceComposition> MVSlideHistory::Follow(const MVSourceCompos
         }
         pages.push_back(std::move(next));
     }
-    // Without any slides, or if something else has changed, such as a fade, a new history begins.
-    if (pages_.empty() || pages.empty() || pages == pages_) {
-        earlier_.clear();
-        return nullptr;
-    }
-    auto same = std::ranges::find(earlier_.rbegin(), earlier_.rend(), pages, &Show::pages);
+    return pages;
+}
+
+const MVSlideHistory::Show* MVSlideHistory::FindShowLike(const std::vector<Page>& pages) const {
+    const auto isSame = [&](const std::vector<Page>& others) { return others == pages; };
     const auto hasSameOrder = [&](const std::vector<Page>& others) {  // some pages may have got another length
         return std::ranges::equal(pages, others, {}, &Page::number, &Page::number);
     };
@@ -518,23 +537,14 @@ std::unique_ptr<MVSourceComposition> MVSlideHistory::Follow(const MVSourceCompos
                       [&](const Page& page) { return std::ranges::count(pages, page.number, &Page::number) == 0; });
         return hasSameOrder(others);
     };
-    if (same == earlier_.rend() && !hasSameOrder(pages_))
-        same = std::ranges::find_if(earlier_.rbegin(), earlier_.rend(), hasSameOrder, &Show::pages);
-    if (same == earlier_.rend() && !hadSameOrder(pages_))
-        same = std::ranges::find_if(earlier_.rbegin(), earlier_.rend(), hadSameOrder, &Show::pages);
-    auto returned = same == earlier_.rend() ? nullptr : Return(*same, composition);
-    if (returned && same->pages != pages) {
-        MVSlideArrangement row = KeepSlides(*returned);
-        if (row.row.size() == same->pages.size() && SetRow(row, *same, pages)) {
-            returned = Arrange(std::move(returned), row);
-        } else {
-            returned = nullptr;
-        }
-    }
-    // What was edited may fill a page there, or no longer do so.
-    if (returned && KeepSlides(*returned).row.size() != pages.size()) returned = nullptr;
-    Remember(composition, std::move(pages));
-    return returned;
+    const auto findLast = [&](const auto& isLike) -> const Show* {
+        if (isLike(pages_)) return nullptr;  // then the current show is nearer
+        const auto found = std::ranges::find_if(earlier_.rbegin(), earlier_.rend(), isLike, &Show::pages);
+        return found == earlier_.rend() ? nullptr : &*found;
+    };
+    if (const Show* const same = findLast(isSame)) return same;
+    const Show* const like = findLast(hasSameOrder);
+    return like ? like : findLast(hadSameOrder);
 }
 
 void MVSlideHistory::DivideAsBefore(MVSlideArrangement& show) const {

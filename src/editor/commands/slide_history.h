@@ -108,6 +108,10 @@ private:
     };
 
     void Begin(const MVSlideArrangement& show);
+    std::vector<Page> NumberPages(const MVSlideArrangement& show);  // of its new row; others get new numbers
+    // The last earlier one with these pages; or else with other lengths of them, or with some more. Null if there is
+    // none, or if the current one is as near.
+    const Show* FindShowLike(const std::vector<Page>& pages) const;
     static std::vector<double> ListLengths(const MVSlideArrangement& show, size_t page);
     // New pages have come to that place. False if others have come or gone, too.
     static bool AddPages(std::vector<Page>& pages, const MVSlideArrangement& before, const MVSlideArrangement& now,
