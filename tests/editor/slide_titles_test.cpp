@@ -91,6 +91,44 @@ TEST_F(SlideShow, WhatFliesOverPhotosDoesSoInOneGo) {
     }
 }
 
+TEST_F(SlideShow, WhatMovesOnceDoesSoOnItsOwnPhoto) {
+    const struct {
+        int start;  // when it begins to move
+        const char *moved, *target;
+        const char* places;  // on a, b, c and d, before and after
+    } ways[] = {{3500, "c", "b", "0 1 1 1"}, {12'500, "d", "a", "0 0 0 1"}};
+    opacity().DropKeys(1000);  // photos follow each other at once
+    for (const auto& [start, moved, target, places] : ways) {
+        {
+            MVEdit edit(session, "x");
+            edit.ChangeComposition();
+            Add<MVObjectShape>("круг", 0, 16'000);
+            MVPointParameter& place = find("круг")->GetTransform().GetPosition();
+            for (const double x : {0, 1}) place.UpdateKeyHandles(place.SetKeyAtTime({x, 0}, start + 500 * x));
+        }
+        EXPECT_EQ(MoveSlide(task, session, SlideOf(moved), SlideOf(target)), LResult::Done);
+        std::string now;
+        for (const char* const photo : {"a", "b", "c", "d"}) {
+            const MVObject& circle = *find("круг");
+            const int64_t time = find(photo)->GetStart() + 3000;
+            now += FormatString(now.empty() ? "%g" : " %g", circle.LocalToWorld({}, circle.GetLocalTime(time)).x);
+        }
+        EXPECT_EQ(now, places) << start;
+        session.Undo();
+        session.Undo();
+    }
+}
+
+// A note flies over the cut between two photos.
+TEST_F(SlideShow, AShortFlightGoesAlongWithOnePhoto) {
+    opacity().DropKeys(1000);
+    Add<MVObjectShape>("нота", 10'500, 13'500);
+    for (const int time : {0, 3000}) find("нота")->GetTransform().GetPosition().SetKeyAtTime({1.0 * time, 0}, time);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("c"), 0), LResult::Done);
+    EXPECT_EQ(GetTimeSpan(*find("нота")), (MVTimeSpan{2500, 5500})) << times();
+    EXPECT_EQ(Composition().ListObjects().size(), 9U) << times();
+}
+
 // Something sways to a song, which goes on as before.
 TEST_F(SlideShow, WhatMovesInARhythmKeepsItWhenPhotosComeAndGo) {
     Add<MVObjectShape>("маятник", 0, 16'000);

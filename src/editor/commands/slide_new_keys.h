@@ -140,7 +140,11 @@ public:
             return IsNew(keys_[i]) || keys_[i].flags & kEndsWay || (i > 0 && keys_[i - 1].flags & kEndsWay);
         };
         for (size_t i = 1; i < keys_.size(); ++i) {
-            if (isCut(i - 1) || isCut(i)) KeepWay(keys_[i - 1], keys_[i]);
+            if ((isCut(i - 1) || isCut(i)) && KeepWay(keys_[i - 1], keys_[i])) continue;
+            // It rests where others have come to follow each other, though one of them was on a way.
+            const Key* const last = cut_.FindKey(keys_[i - 1].id);
+            const bool areNeighbours = last && cut_.FindKey(keys_[i].id) == last + 1;
+            if (!areNeighbours && keys_[i - 1].value == keys_[i].value) keys_[i - 1].next = keys_[i].previous = {};
         }
         value.ReplaceKeys(std::move(keys_));
         for (const Key& key : value.Keys()) value.UpdateKeyHandles(key);
@@ -158,11 +162,11 @@ private:
     bool IsNew(const Key& key) const {
         return std::ranges::none_of(old_.Keys(), [&](const Key& other) { return other.id == key.id; });
     }
-    // If nothing has changed between them, the value still does so in the same way.
-    void KeepWay(Key& key, Key& next) {
+    // If nothing has changed between them, the value still does so in the same way. False if something has.
+    bool KeepWay(Key& key, Key& next) {
         const Key *const first = cut_.FindKey(key.id), *const last = cut_.FindKey(next.id);
-        if (!first || !last || first >= last) return;
-        if (!std::all_of(first + 1, last, [&](const Key& each) { return IsNew(each); })) return;
+        if (!first || !last || first >= last) return false;
+        if (!std::all_of(first + 1, last, [&](const Key& each) { return IsNew(each); })) return false;
         MVKeyedValue<T> way = old_;  // without others that were cut into it
         for (const Key* const each : {first, last}) way.AddKeyOnCurve(each->time);
         const Key *const from = way.FindKeyAtTime(first->time), *const to = way.FindKeyAtTime(last->time);
@@ -171,6 +175,7 @@ private:
         next.previous = {to->previous.time * pace, to->previous.value};
         key.Set(MVKey::Automatic, false);
         next.Set(MVKey::Automatic, false);
+        return true;
     }
 
     const MVKeyedValue<T> old_;

@@ -142,6 +142,10 @@ std::vector<MVPlacement> MVSlideRow::Place(const MVObject& object) const {
         return {placement};
     }
     std::vector<MVPlacement> places = PlaceParts(object, home);
+    const MVSlideRange reached = show_.FindHome(span);
+    const bool fliesOn = reached.Count() == 2 && !IsPicture(object) &&
+                         MovesAt(*composition_.FindObject(object.Serial()), show_.pages[reached.first + 1].start);
+    if (places.empty() && fliesOn) places = PlaceParts(object, reached);
     if (places.empty() && ReachesBothSides(object, home)) places = PlaceParts(object, {home.first - 1, home.last + 1});
     const bool beginsBefore = !places.empty() && places[0].to.start < show_.begin;
     if (HasPartBefore(span, home) && !beginsBefore) {

@@ -63,10 +63,17 @@ std::optional<MVWayFades> FindFades(MVAnimationBase& look, const MVObject& objec
     if (isOnWay && (isDivided || !FindNewStart(last.slides.first, placement))) return {};
     const MVTimeSpan &from = placement.from, &to = placement.to;
     // What has begun to change there long before the end, unless it has faded out, stays on its page.
-    const double rest = span.end - static_cast<double>(origin) - look.CopyKeyTimes().back();
+    const double arrival = VisitParameter(look, [](const auto& value) {  // later keys show the same
+        auto key = value.Keys().end() - 1;
+        while (key != value.Keys().begin() && key[-1].value == key->value) --key;
+        return key->time;
+    });
+    const double rest = span.end - static_cast<double>(origin) - arrival;
     const bool isOnPage = firstOut && !isOnWay && rest > kLongestFade && look.Id() != MVPropertyId::Opacity;
     const std::optional<double> pageStart = isOnPage ? FindNewStart(last.slides.first, placement) : std::nullopt;
-    if (isOnPage && !pageStart) return {};
+    // Others may follow it now, on which the object is as it was before.
+    const bool isLast = !placement.slides.empty() && placement.slides.back().source + 1 == last.slides.last;
+    if (isOnPage && (!pageStart || !isLast)) return {};
     const double wayOut = pageStart ? *pageStart - last.start : to.end - span.end;
     return MVWayFades{inEnd, from.start - span.start, from.start - to.start + wayOut};
 }
