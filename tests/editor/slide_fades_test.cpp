@@ -21,8 +21,6 @@ namespace {
 
 using testing::ElementsAre;
 
-using testing::ElementsAre;
-
 TEST_F(SlideShow, KeepsFadesCaptionsAndWords) {
     const std::string before = times();
     ASSERT_EQ(before,
@@ -200,14 +198,21 @@ TEST_F(SlideShow, APartOfAHeadingFadesOutTogetherWithItsPhoto) {
         for (const char* const name : {"c", "d"})
             find(name)->GetTransform().GetOpacity().SetKeyAtTime(value, 1000 * value);
     }
-    Add<MVObjectText>("зал", 0, 12'000);
-    for (const double value : {1, 0})
-        find("зал")->GetTransform().GetOpacity().SetKeyAtTime(value, 12'000 - 1000 * value);
-    EXPECT_EQ(MoveSlide(task, session, SlideOf("c"), SlideOf("d")), LResult::Done);
-    const MVObject& part = *find("зал");
-    const auto fade = part.GetTransform().GetOpacity().CopyKeyTimes();
-    EXPECT_THAT(fade, testing::ElementsAre(8000, 9000)) << times();
-    EXPECT_EQ(part.GetEnd(), 9000);
+    for (const int end : {12'000, 13'000}) {  // when the next photo begins to fade in, or is there
+        {
+            MVEdit edit(session, "x");
+            edit.ChangeComposition();
+            Add<MVObjectText>("зал", 0, end);
+            for (const double value : {1, 0})
+                find("зал")->GetTransform().GetOpacity().SetKeyAtTime(value, end - 1000 * value);
+        }
+        EXPECT_EQ(MoveSlide(task, session, SlideOf("c"), SlideOf("d")), LResult::Done);
+        const MVObject& part = *find("зал");
+        EXPECT_THAT(part.GetTransform().GetOpacity().CopyKeyTimes(), ElementsAre(8000, 9000)) << end << times();
+        EXPECT_EQ(part.GetEnd(), 9000);
+        session.Undo();
+        session.Undo();
+    }
 }
 
 // Such as a hidden number

@@ -422,7 +422,8 @@ std::set<MVAnimationBase*> ArrangeFades(MVObject& object, const MVTimeSpan& span
         if (!isLook && object.GetSourceDuration() > 0) continue;  // stays with the pictures of its clip
         if (placement.isPhoto && parameter->Id() != MVPropertyId::Opacity) continue;
         // A part that stays until the next photo has faded in disappears with its own. SetEnd moves other looks.
-        const double endWay = !placement.endedThere ? placement.fadeOut : isLook ? 0 : placement.endWay;
+        const double partWay = placement.fadeOut - std::max(GetTimeSpan(object).end - span.end, 0.0);
+        const double endWay = !placement.endedThere ? partWay : isLook ? 0 : placement.endWay;
         KeepFades(*parameter, object.origin, {fades.inEnd, fades.wayIn, fades.wayOut + endWay});
         arranged.insert(parameter);
     }
