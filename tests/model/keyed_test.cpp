@@ -155,6 +155,10 @@ TEST(Keyed, EqualKeysStandStill) {
     for (const auto& key : figure.Keys()) figure.SetKeyHandleMode(key, MVHandleMode::Automatic);
     figure.UpdateKeyHandles(figure.AddKeyAtTime(13.3));  // its value differs by rounding
     for (const double time : {12, 15, 18}) EXPECT_NEAR(figure.GetValueAtTime(time).x, 10, 1e-9) << time;
+
+    MVKeyedValue<double> resting;  // a key that is added there must be equal to both
+    for (const double time : {0, 5000}) resting.SetKeyAtTime(-0.6, time);
+    for (double time = 0; time < 5000; time += 7) ASSERT_EQ(resting.GetValueAtTime(time), -0.6) << time;
 }
 
 // Keys are added at random places of curves. `getNumber` tells one number of a value.

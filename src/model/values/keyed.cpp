@@ -265,6 +265,8 @@ T InterpolateKeys(const MVAnimationKey<T>& a, const MVAnimationKey<T>& b, double
     const double length = b.time - a.time;
     if (IsNearZero(length) || time <= a.time) return a.value;
     if (time >= b.time) return b.value;
+    // Without rounding: a key that is added there must be equal to both.
+    if (a.value == b.value && Mix<T>::IsNoOffset(a.next.value) && Mix<T>::IsNoOffset(b.previous.value)) return a.value;
 
     if (IsStraight(a, b)) {
         return Mix<T>::Line(a.value, b.time - time, b.value, time - a.time, length);
