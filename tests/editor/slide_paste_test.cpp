@@ -1826,6 +1826,19 @@ TEST_F(SlideShow, APhotoFromAnotherFilmGetsTheLogoThoughTheClosingTitleLacksIt) 
     EXPECT_EQ(GetTimeSpan(*find("титул")), (MVTimeSpan{0, 17'000})) << times();
 }
 
+TEST_F(SlideShow, WhatIsCopiedTogetherWithAPhotoComesOntoThatAlone) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    session.SetCurrentTime(find("c")->GetStart() + 1);
+    Select("титул, c");
+    session.commands.Run(session, kCmdCopy);
+    AddComposition(session, MakeComposition(session.GetProject()));
+    for (int i = 0; i < 2; ++i) AddPhoto();
+    session.SetCurrentTime(Composition().duration);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(GetTimeSpan(*find("титул")), GetTimeSpan(*find("c"))) << times();
+}
+
 TEST_F(SlideShow, ADrawnSlideFromAnotherFilmGetsTheLogoOfThisOne) {
     session.commands.Add(ListEditCommands());
     session.showsStoryboard = true;

@@ -69,6 +69,9 @@ MVSlideArrangement DivideShared(const MVSourceComposition& composition, const st
     MVSlideArrangement show = KeepSlides(composition);
     if (show.pages.empty() || composition.selectionDetails & MVSourceComposition::AllChosen) return show;
     show.ownPage = FindPageAtTime(show.pages, static_cast<double>(composition.currentTime));
+    // Together with a single photo, only what lies on that is meant.
+    const auto isPhoto = [&](const MVObject* object) { return IsPhotoOfPage(show, *object); };
+    const bool hasOnePhoto = use == MVSlideUse::Copy && std::ranges::count_if(objects, isPhoto) == 1;
     std::vector<MVSerial> shared;
     for (MVObject* const object : objects) {
         // Of a title, the end that reaches onto the current slide can be meant, but a photo is always one thing.
@@ -78,7 +81,7 @@ MVSlideArrangement DivideShared(const MVSourceComposition& composition, const st
         const bool isHere = home.Has(show.ownPage);
         if (use == MVSlideUse::Copy && !isHere && !IsSound(*object)) return show;
         if (!isHere || (home.Count() < 2 && !FindHiddenPose(composition, *object))) continue;
-        const bool isShared = use == MVSlideUse::Delete
+        const bool isShared = use == MVSlideUse::Delete || hasOnePhoto
                                   ? !IsSound(*object) && !GoesWithPhotos(show, home, objects)
                                   : HasPoses(show, *object) || (isNewSlide && IsTextOfCopy(composition, show, *object));
         if (isShared) shared.push_back(object->Serial());
