@@ -381,13 +381,15 @@ Parts MoveObject(MVSourceComposition& composition, const MVSlideArrangement& sho
     return parts;
 }
 
-// True if it is there for a short time, and on its way then.
-bool FliesAt(const MVObject& object, double time) {
-    constexpr double kLongest = 5000;  // in milliseconds
+// True if it is only there for a short flight, during which it hardly rests.
+bool OnlyFlies(const MVObject& object) {
+    constexpr double kLongest = 5000, kLongestRest = 500;  // in milliseconds
     if (object.duration > kLongest || IsPicture(object) || object.flags & kHasPoses) return false;
     const auto keys = object.GetTransform().GetPosition().Keys();
-    const auto next = std::ranges::upper_bound(keys, time - static_cast<double>(object.origin), {}, &MVKey::time);
-    return next != keys.begin() && next != keys.end() && !(next[-1].value == next->value);
+    const auto start = static_cast<double>(object.inPoint), end = start + static_cast<double>(object.duration);
+    const auto rests = [](const auto& key, const auto& next) { return key.value == next.value; };
+    return keys.size() > 1 && keys.front().time < start + kLongestRest && keys.back().time > end - kLongestRest &&
+           std::ranges::adjacent_find(keys, rests) == keys.end();
 }
 
 }  // namespace
@@ -564,7 +566,7 @@ MVSlideRange MVSlideArrangement::FindHome(const MVObject& object) const {
     if (home.Count() > 1 && IsPlayedBehind(object, home)) ++home.last;  // each page has its own part of it
     // What only flies from one page to the next isn't torn apart.
     const bool isOverPhotos = home.Count() == 2 && std::ranges::all_of(GetPages(home), &MVPage::ShowsPhoto);
-    if (isOverPhotos && FliesAt(object, pages[home.first + 1].start)) {
+    if (isOverPhotos && OnlyFlies(object)) {
         const bool isOnFirst = GetSharedTime(span, pages[home.first]) >= GetSharedTime(span, pages[home.first + 1]);
         return isOnFirst ? MVSlideRange{home.first, home.first + 1} : MVSlideRange{home.first + 1, home.last};
     }
