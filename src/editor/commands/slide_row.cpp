@@ -575,16 +575,7 @@ MVPlacement MVSlideRow::PlaceOnPages(const MVObject& object, const MVSlideRange&
         !(object.flags & kHasPoses))
         placement.hasNewStart = true;
     const bool isLong = home.Count() > 1 || show_.IsPlayedBehind(object, home);
-    if (begins && ends && isLong && !placement.isPhoto && IsPlayedToItsEnd(object)) {  // there, too
-        const double end = std::min(placement.to.start + span.GetLength(), std::max(GetEnd(), placement.to.end));
-        const double rest = std::max(span.end - last.end, 0.0), latest = starts_[pages.last] + rest;
-        const bool flashes = end < latest + kShortest;  // over the next slide
-        const bool endedWithPhoto = IsSame(rest, 0) || IsSame(rest, show_.GetFadeAfter(home.last - 1));
-        // What is cut off now stays until the next photo has faded in.
-        const double fade = IsSame(rest, 0) ? GetFadeOut(pages.last - 1) : 0;
-        placement.to.end = flashes || endedWithPhoto ? std::min(end, latest + fade) : end;
-        placement.fadeOut = 0;
-    }
+    if (begins && ends && isLong && !placement.isPhoto && IsPlayedToItsEnd(object)) PlayToEnd(object, home, placement);
     if (begins && ends && home.Count() == 1 && !placement.hasNewStart) PlaceCaption(object, placement);
     const double length = placement.to.GetLength() + placement.fadeOut;
     if (begins && ends && placement.hasSameSlides && std::abs(length - (span.end - placement.from.start)) < 1 &&
@@ -595,6 +586,19 @@ MVPlacement MVSlideRow::PlaceOnPages(const MVObject& object, const MVSlideRange&
     if (isShort) placement.fadeOut = placement.endWay = 0;
     KeepFrames(object, placement);
     return placement;
+}
+
+void MVSlideRow::PlayToEnd(const MVObject& clip, const MVSlideRange& home, MVPlacement& placement) const {
+    const MVTimeSpan span = GetTimeSpan(clip);
+    const size_t next = placement.pages.last;
+    const double end = std::min(placement.to.start + span.GetLength(), std::max(GetEnd(), placement.to.end));
+    const double rest = std::max(span.end - show_.pages[home.last - 1].end, 0.0), latest = starts_[next] + rest;
+    const bool flashes = end < latest + kShortest;  // over the next slide
+    const bool endedWithPhoto = IsSame(rest, 0) || IsSame(rest, show_.GetFadeAfter(home.last - 1));
+    // What is cut off now stays until the next photo has faded in.
+    const double fade = IsSame(rest, 0) ? GetFadeOut(next - 1) : 0;
+    placement.to.end = flashes || endedWithPhoto ? std::min(end, latest + fade) : end;
+    placement.fadeOut = 0;
 }
 
 bool MVSlideRow::KeepsBeginning(const MVPlacement& placement) const {
@@ -799,11 +803,10 @@ void MVSlideRow::PlaceEnd(const MVObject& object, const MVSlideRange& home, MVPl
     const MVPage& source = GetSource(page);
     const MVTimeSpan span = GetTimeSpan(object);
     const bool wasLast = home.last == show_.CountPages(), isLast = page + 1 == show_.row.size();
-    const double fadeOut = GetFadeOut(page), rest = span.end - source.end + (wasLast ? show_.onlyWords : 0);
+    const double rest = span.end - source.end + (wasLast ? show_.onlyWords : 0);
     placement.isOnlyMoved =
         BeginsWith(home, placement.pages) && placement.hasSameSlides && show_.IsSlideShow() && !(wasLast && !isLast);
     placement.takesEndAlong = placement.isPhoto;
-    const bool wasInFront = home.last >= show_.CountPages() || show_.pages[home.last].fadeIn == 0;
     // In the timeline, a photo may have got an earlier end. That gap remains until the page gets another length, unless
     // it is a slip of the mouse, where another photo was perhaps seen.
     const bool isKept = show_.KeepsLength(show_.row[page]) || GoesOnBehindTitle(source);
@@ -813,42 +816,58 @@ void MVSlideRow::PlaceEnd(const MVObject& object, const MVSlideRange& home, MVPl
         placement.to.end = MapTime(page, span.end);
         if (object.GetSourceDuration() > 0 && rest < -show_.tolerance)  // a clip keeps its pace
             placement.to.end = std::min(placement.to.start + placement.from.GetLength(), starts_[page + 1]);
-        if (rest > -show_.tolerance && StaysForFade(object, page)) placement.fadeOut = fadeOut;
+        if (rest > -show_.tolerance && StaysForFade(object, page)) placement.fadeOut = GetFadeOut(page);
     } else if (rest > 0 && wasLast && isLast) {
         placement.fadeOut = rest;  // beyond the end, as the show may get longer again
     } else if (placement.isPhoto) {
-        placement.fadeOut = fadeOut;
-        // The photo may last longer than its fade, which may be cut off.
-        const double seen = GetLastSeenTime(object) - source.end;
-        const double both = std::max(source.fadeOut, show_.GetFadeAfter(home.last - 1));
-        const double own = seen > 0 ? std::min(seen, both) : both;
-        if (own > 0 && fadeOut > 0)
-            placement.fadePace = IsSame(own, both) ? fadeOut / own : std::min(fadeOut / own, 1.0);
-        // What changes until its end still does so if it now has such a fade, or no longer. But a photo that has faded
-        // out in front of the next one does so only where there is one.
-        const bool fadesOverNext = own > 0 && fadeOut == 0 && wasInFront && HasFadedOut(object);
-        if ((own > 0) != (fadeOut > 0) && !fadesOverNext && ChangesUntilEnd(*composition_.FindObject(object.Serial())))
-            placement.endWay = fadeOut - own;
-        placement.isOnlyMoved &= placement.fadePace == 1;
+        FadeIntoNext(object, home, placement);
     } else {
         placement.fadeOut = HasPartOn(page + 1, object) ? 0 : GetRestOverNext(object, home, page, rest);
     }
-    const bool isClip = placement.isPhoto && object.GetSourceDuration() > 0;
-    if (isClip && placement.fadePace == 1 && home.Count() == placement.pages.Count() &&
-        std::abs(placement.to.GetLength() + placement.fadeOut - span.GetLength()) < show_.tolerance) {
-        placement.isOnlyMoved = true;  // what it changes does so with the same pictures, also under a fade
-        placement.endWay = 0;
-        placement.fadesOverNext = source.fadeOut > 0 && wasInFront;
+    if (placement.isPhoto) {
+        KeepPictures(object, home, placement);
+    } else if (!(object.flags & kHasPoses)) {
+        TakeEndAlong(object, home, std::max(rest, 0.0), placement);
     }
-    if (placement.isPhoto || object.flags & kHasPoses) return;
-    const double restBefore = std::max(rest, 0.0), way = placement.fadeOut - restBefore;
+}
+
+void MVSlideRow::FadeIntoNext(const MVObject& photo, const MVSlideRange& home, MVPlacement& placement) const {
+    const MVPage& source = GetSource(placement.pages.last - 1);
+    const double fadeOut = GetFadeOut(placement.pages.last - 1);
+    placement.fadeOut = fadeOut;
+    // The photo may last longer than its fade, which may be cut off.
+    const double seen = GetLastSeenTime(photo) - source.end;
+    const double both = std::max(source.fadeOut, show_.GetFadeAfter(home.last - 1));
+    const double own = seen > 0 ? std::min(seen, both) : both;
+    if (own > 0 && fadeOut > 0) placement.fadePace = IsSame(own, both) ? fadeOut / own : std::min(fadeOut / own, 1.0);
+    // What changes until its end still does so if it now has such a fade, or no longer. But a photo that has faded out
+    // in front of the next one does so only where there is one.
+    const bool fadesOverNext = own > 0 && fadeOut == 0 && WasInFrontOfNext(home) && HasFadedOut(photo);
+    if ((own > 0) != (fadeOut > 0) && !fadesOverNext && ChangesUntilEnd(*composition_.FindObject(photo.Serial())))
+        placement.endWay = fadeOut - own;
+    placement.isOnlyMoved &= placement.fadePace == 1;
+}
+
+void MVSlideRow::KeepPictures(const MVObject& photo, const MVSlideRange& home, MVPlacement& placement) const {
+    const double length = placement.to.GetLength() + placement.fadeOut, before = GetTimeSpan(photo).GetLength();
+    const bool isWhole = home.Count() == placement.pages.Count() && std::abs(length - before) < show_.tolerance;
+    if (photo.GetSourceDuration() == 0 || placement.fadePace != 1 || !isWhole) return;
+    placement.isOnlyMoved = true;
+    placement.endWay = 0;
+    placement.fadesOverNext = GetSource(placement.pages.last - 1).fadeOut > 0 && WasInFrontOfNext(home);
+}
+
+void MVSlideRow::TakeEndAlong(const MVObject& object, const MVSlideRange& home, double rest,
+                              MVPlacement& placement) const {
+    const MVTimeSpan span = GetTimeSpan(object);
+    const double way = placement.fadeOut - rest;
     MVTimeSpan time = show_.GetTime(home);
     time.end += show_.GetFadeAfter(home.last - 1);  // until then, its photo is there
     const bool comesAndGoes =                       // between two photos, such as a black cover
         !IsMostlyWithin(span, time) || span.GetLength() < 2 * std::abs(way);
     if (comesAndGoes) return;
     placement.endWay = way;
-    placement.takesEndAlong = restBefore > show_.tolerance;
+    placement.takesEndAlong = rest > show_.tolerance;
 }
 
 double MVSlideRow::GetRestOverNext(const MVObject& object, const MVSlideRange& home, size_t page, double rest) const {

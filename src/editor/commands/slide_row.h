@@ -85,6 +85,8 @@ private:
     std::vector<MVPlacement> PlaceParts(const MVObject& object, const MVSlideRange& home) const;
     bool HasPartBefore(const MVTimeSpan& span, const MVSlideRange& home) const;
     MVPlacement PlaceOnPages(const MVObject& object, const MVSlideRange& home, const MVSlideRange& pages) const;
+    // For a clip over several pages that was played to its end: that is seen again, unless it would only flash up.
+    void PlayToEnd(const MVObject& clip, const MVSlideRange& home, MVPlacement& placement) const;
     // True if what was on the pages of `home` also began with the first of these new ones before.
     bool BeginsWith(const MVSlideRange& home, const MVSlideRange& pages) const {
         return show_.row[pages.first].source == home.first;
@@ -102,6 +104,15 @@ private:
     void KeepFrames(const MVObject& object, MVPlacement& placement) const;
     // For an object that also ended on the last page of its placement before
     void PlaceEnd(const MVObject& object, const MVSlideRange& home, MVPlacement& placement) const;
+    void FadeIntoNext(const MVObject& photo, const MVSlideRange& home, MVPlacement& placement) const;
+    // What a film of the same length as before changes, it changes with the same pictures, also under a fade.
+    void KeepPictures(const MVObject& photo, const MVSlideRange& home, MVPlacement& placement) const;
+    // What changes at the end of an object still does so there. `rest` is how long that was behind its last page.
+    void TakeEndAlong(const MVObject& object, const MVSlideRange& home, double rest, MVPlacement& placement) const;
+    // True if the photo of these pages was in front of the next one, or had none behind it
+    bool WasInFrontOfNext(const MVSlideRange& home) const {
+        return home.last >= show_.CountPages() || show_.pages[home.last].fadeIn == 0;
+    }
     // How long something that isn't a photo is still there behind its last new page, if it was behind that for `rest`
     double GetRestOverNext(const MVObject& object, const MVSlideRange& home, size_t page, double rest) const;
     MVObject* FindPhotoOf(size_t source) const;  // of an existing page; null for a title
