@@ -242,4 +242,14 @@ TEST_F(SlideCasesTest, RareThingsStayInPlace) {
     }
 }
 
+// One that ends under the last photo is music, too, though it began in its middle and is as short as words.
+TEST_F(SlideCasesTest, SongsThatFollowEachOtherAreNeverHeardTogether) {
+    Begin(20'000);
+    for (int i = 0; i < 4; ++i) Photo(std::string(1, static_cast<char>('a' + i)).c_str(), 5000 * i, 5000 * (i + 1));
+    const MVObject& first = Sound("первая", 2, 60'000, 0, 15'000);
+    const MVObject& second = Sound("вторая", 2, 60'000, 15'000, 20'000, 30'000);
+    EXPECT_EQ(DeleteSlide(task, session, 1), LResult::Done);
+    EXPECT_LE(first.GetEnd(), second.GetStart()) << times();
+}
+
 }  // namespace

@@ -128,7 +128,8 @@ bool Sounds::IsSong(const MVObject& sound) const {
     if (sound.flags & kIsWords) return false;
     if (IsWithPhotoBeyondEnd(sound)) return false;
     const bool isMostlyUnheard = 2 * (end_ - span.start) < span.GetLength();
-    const bool isCutByEnd = IsCutOff(sound) && sound.inPoint == 0;  // and not a part of a recording
+    const bool isCutByEnd =
+        IsCutOff(sound) && (IsStereo(sound) || sound.inPoint == 0);  // and not a part of a recording
     return (span.end > end_ && (isMostlyUnheard || isCutByEnd)) || !AreWords(sound);
 }
 
@@ -158,8 +159,8 @@ bool Sounds::AreOnePiece(const MVObject& last, const MVObject& next) const {
     }
     if (!show_.IsSlideShow() && IsVoice(last) && IsVoice(next)) return false;  // each fits what is drawn there
     // What begins earlier is heard together with a song that lasts until the end of the show, or until the next one.
-    const bool lastsUntilEnd = std::abs(GetTimeSpan(last).end - show_.end) < show_.tolerance;
-    if (next.GetStart() < last.GetEnd() && (lastsUntilEnd || HasNextSong(last))) return false;
+    const bool isCutByEnd = std::abs(GetTimeSpan(last).end - show_.end) < show_.tolerance && IsCutOff(last);
+    if (next.GetStart() < last.GetEnd() && (isCutByEnd || HasNextSong(last))) return false;
     const bool isThen = next.GetStart() > last.GetStart() + last.duration / 2 &&
                         next.GetStart() <= last.GetEnd() + kLongestPause &&
                         static_cast<double>(next.GetEnd()) > std::min(static_cast<double>(last.GetEnd()), end_);
