@@ -252,4 +252,13 @@ TEST_F(SlideCasesTest, SongsThatFollowEachOtherAreNeverHeardTogether) {
     EXPECT_LE(first.GetEnd(), second.GetStart()) << times();
 }
 
+TEST_F(SlideCasesTest, ABallStillFliesWhenTheFirstSlideComesToTheEndOfItsWay) {
+    Begin(5000);
+    Figure("человек", 0, 5000, {0, 1000, 2000, 3000, 4000});
+    const MVObject& ball = Figure("мяч", 0, 5000, {200, 4800});
+    EXPECT_EQ(MoveSlide(task, session, 0, 5), LResult::Done);
+    const auto getPlace = [&](int64_t time) { return ball.LocalToWorld({}, ball.GetLocalTime(time)).x; };
+    EXPECT_LT(getPlace(500), getPlace(2500));
+}
+
 }  // namespace

@@ -39,7 +39,9 @@ bool IsOnKeptWay(const MVKeyedValue<T>& value, const MVSlideArrangement& show,
         if (getSource(i).end < next->time && getPace(i) != getPace(i + 1)) return false;
     }
     const bool isLast = i + 1 == slides.size();
-    return isLast ? !stops : keepsWays || (next + 1 != keys.end() && next[1].time < getSource(i).end);
+    if (isLast) return !stops;
+    const bool endsThere = std::abs(next->time - getSource(i).end) <= 1;  // its last key goes along with another slide
+    return (keepsWays && !endsThere) || (next + 1 != keys.end() && next[1].time < getSource(i).end);
 }
 
 // True if the value is on its way when the drawn slide ends, but another slide follows now, or none.
