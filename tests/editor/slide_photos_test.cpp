@@ -245,6 +245,24 @@ TEST_F(SlideShow, APhotoIsSeenInPlaceOfOneThatZoomedInLater) {
     EXPECT_GT(photo.GetTransform().GetScale().GetValueAtTime(2000).x, 0);
 }
 
+// Such as a passe-partout, beside which a drawing is seen
+TEST_F(SlideShow, AnExchangedPhotoLiesInTheSameFrame) {
+    session.showsStoryboard = true;
+    MVObject& frame = Composition().InsertChild(0, std::make_unique<MVObjectNull>("рамка"));
+    SetTimeSpan(frame, 0, 16'000);
+    frame.GetTransform().GetScale().constant = {0.9, 0.9};
+    frame.GetTransform().GetPosition().constant = {0.3, 0.1};
+    find("b")->GetTransform().LinkParent(&frame.GetTransform());
+    const MVRectangle before = FindBox(*find("b"));
+    session.SetCurrentTime(6000);
+    DeleteObjects(session, {find("b")->Serial()}, "");
+    MVEdit edit(session, "");
+    MVImageSource small("/klein.png", LImageFormat(PixelBGR24, 640, 360));
+    const MVRectangle box = FindBox(ExchangePhoto(session, edit, *FindDeletedPhoto(session), small.CreateObject()));
+    EXPECT_NEAR(box.left, before.left, 1e-6);
+    EXPECT_NEAR(box.bottom, before.bottom, 1e-6);
+}
+
 TEST_F(SlideShow, ACopiedPhotoThatIsPastedInPlaceOfAnotherOneChangesNothingElse) {
     session.showsStoryboard = true;
     find("a")->duration = 5000;

@@ -57,7 +57,8 @@ void BeginWithSlide(MVObject& photo, int64_t start, double aspect) {
 void TakePlace(MVObject& old, double aspect, MVObject& photo) {
     MVTransform &from = old.GetTransform(), &transform = photo.GetTransform();
     const double whole = GetScaleOfSlide(photo, aspect), wholeOld = GetScaleOfSlide(old, aspect);
-    if (from.GetParentTransform() || IsNearZero(whole) || IsNearZero(wholeOld)) return;
+    if (IsNearZero(whole) || IsNearZero(wholeOld)) return;
+    transform.LinkParent(from.GetParentTransform());
     const auto take = [way = static_cast<double>(old.inPoint - photo.inPoint)](const auto& look, auto& taken) {
         taken.constant = look.constant;
         taken.ReplaceKeys({look.Keys().begin(), look.Keys().end()});
