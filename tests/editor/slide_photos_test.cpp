@@ -263,6 +263,19 @@ TEST_F(SlideShow, AnExchangedPhotoLiesInTheSameFrame) {
     EXPECT_NEAR(box.bottom, before.bottom, 1e-6);
 }
 
+TEST_F(SlideShow, APhotoIsExchangedBehindAFilmOfSnow) {
+    session.showsStoryboard = true;
+    MVVideoSource film("/snow.mov", LMediaVideoFormat(LImageFormat(PixelBGRA32, 1280, 720)), 4000);
+    MVObject& snow = Composition().InsertChild(0, film.CreateObject());
+    SetTimeSpan(snow, 4000, 8000);
+    session.SetCurrentTime(6000);
+    DeleteObjects(session, {find("b")->Serial()}, "");
+    const auto deleted = FindDeletedPhoto(session);
+    ASSERT_TRUE(deleted);
+    MVEdit edit(session, "");
+    EXPECT_EQ(ExchangePhoto(session, edit, *deleted, photo_.CreateObject()).GetStart(), 4000);
+}
+
 TEST_F(SlideShow, ACopiedPhotoThatIsPastedInPlaceOfAnotherOneChangesNothingElse) {
     session.showsStoryboard = true;
     find("a")->duration = 5000;

@@ -146,9 +146,12 @@ bool StaysWithoutPhoto(const MVSourceComposition& composition, const MVSlideArra
 
 bool HasFilmBehind(const MVSourceComposition& composition, const MVTimeSpan& page, const MVDeleted& isDeleted) {
     double seen = 0;
+    bool isBehind = false;
     for (const MVObject& object : composition.Objects()) {
+        const double shared = std::max(GetSharedTime(GetTimeSpan(object), page), 0.0);
         const bool isVideo = object.Type() == MVNodeType::VideoObject && IsLargePicture(composition, object);
-        if (isVideo && !isDeleted(&object)) seen += std::max(GetSharedTime(GetTimeSpan(object), page), 0.0);
+        isBehind |= isDeleted(&object) && !IsNeverSeen(object) && shared > 0;
+        if (isVideo && isBehind && !isDeleted(&object)) seen += shared;
     }
     return seen > page.GetLength() - GetSlideTolerance(composition);
 }

@@ -25,8 +25,8 @@ bool LosesPhoto(const MVSourceComposition& composition, const MVPage& page, cons
 // before. Users who take that away want an empty slide, unless they delete the original, too.
 bool StaysWithoutPhoto(const MVSourceComposition& composition, const MVSlideArrangement& show, size_t page,
                        const MVDeleted& isDeleted);
-// True if videos that aren't deleted are there for the whole page, for example behind an insert in a film: they would
-// be cut if the page closed.
+// True if videos are there for the whole page behind what is deleted, for example an insert in a film: they would be
+// cut if the page closed. Snow in front of a photo isn't meant.
 bool HasFilmBehind(const MVSourceComposition& composition, const MVTimeSpan& page, const MVDeleted& isDeleted);
 
 // Closes the pages that lose their photo, unless something else is only there, or they stay empty. False if none does.
