@@ -191,6 +191,13 @@ TEST_F(SlideShow, APhotoThatWasMovedToTheStartMayFadeInThere) {
     EXPECT_EQ(fade.CopyKeyTimes(), slow);
 }
 
+TEST_F(SlideShow, ThePhotoBehindADeletedStartIsThereAtOnce) {
+    opacity().Keys()[0].flags |= kFadesOverLast;
+    for (const char* const name : {"титул", "подпись", "песня", "a"}) Composition().DeleteObject(*find(name));
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("c"), SlideOf("d")), LResult::Done);
+    EXPECT_THAT(opacity().CopyKeyTimes(), ElementsAre(-1000, 0)) << times();
+}
+
 TEST_F(SlideShow, APartOfAHeadingFadesOutTogetherWithItsPhoto) {
     for (const char* const name : {"титул", "подпись", "слова"}) Composition().DeleteObject(*find(name));
     for (const char* const name : {"a", "b", "c"}) find(name)->duration += 1000;

@@ -82,6 +82,7 @@ void CloseStart(MVSourceComposition& composition, MVSlideArrangement& show) {
             LastUntil(object, object.GetEnd() - way, show);  // its fades stay at its ends
         }
     }
+    AdaptFadeIn(*composition.FindObject(show.pages[0].photo), true);  // and not with a fade over what was cut
     for (LTimeLineBookmark& bookmark : composition.bookmarks) bookmark.time = std::max<int64_t>(bookmark.time - way, 0);
     for (MVSlide& slide : show.slides) slide = {slide.start - begin, slide.end - begin};
     for (MVPage& page : show.pages) {
