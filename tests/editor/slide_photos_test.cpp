@@ -620,6 +620,24 @@ TEST_F(SlideShow, AFigureThatFliesInOnADividedSlideLandsWhereItIsDropped) {
     }
 }
 
+TEST_F(SlideShow, AFigureGoesOnToTheNextSlideFromWhereItIsDroppedOnADividedOne) {
+    session.showsStoryboard = true;
+    TellTale(2, 0);
+    EXPECT_EQ(SetSlideLength(task, session, 0, 4000), LResult::Done);
+    MVObject& curtain = Composition().InsertChild(0, std::make_unique<MVObjectShape>(""));
+    SetTimeSpan(curtain, 0, 3000);
+    for (const double time : {0, 2500}) curtain.GetTransform().GetOpacity().SetKeyAtTime(time == 0, time);
+    session.SetCurrentTime(2500);
+    MVPointParameter& place = find("лиса")->GetTransform().GetPosition();
+    {
+        MVEdit edit(session, "");
+        StartWriting(edit, Composition(), *find("лиса"), place);
+        place.SetKeyAtTime({0.3, 0}, 2500);
+    }
+    for (const double time : {0, 1500, 2500, 4000})
+        EXPECT_NEAR(place.GetValueAtTime(time).x, time < 4000 ? 0.3 : 0, 1e-9) << time;
+}
+
 // Their keys, and so their slides, still begin where they did.
 TEST_F(SlideShow, PhotosWithDraggedEndsStayWhole) {
     Composition().DeleteObject(*find("слова"));

@@ -20,9 +20,9 @@ void RestEarlier(MVAnimatedValue<T>& value, double start, double end) {
     if (!isFirst && !isLast && next->value != before) return;  // it moves
     const double rests = isFirst ? start : std::max(found[-1].time, start);
     const bool isSelected = found->Has(MVKey::Selected);
-    value.RemoveKey(*found);
+    if (isLast) value.RemoveKey(*found);  // or else it goes on to its next place from there
     MVKey& key = value.SetKeyAtTime(now, rests);
-    key.Set(MVKey::Selected, isSelected);
+    key.Set(MVKey::Selected, isLast && isSelected);
     value.UpdateKeyHandles(key);
 }
 
