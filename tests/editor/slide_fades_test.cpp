@@ -1591,6 +1591,21 @@ TEST_F(SlideShow, SmallPhotosSideBySideStayUntilTheNextOneHasFadedIn) {
     }
 }
 
+TEST_F(SlideShow, APictureInFrontOfItsBlurredCopyStaysForTheFadeThoughACaptionFollows) {
+    for (const char* name : {"b", "c", "d"}) {
+        MVObject& photo = *find(name);
+        Composition().InsertChild(0, Composition().TakeChild(photo));
+        for (const double value : {0, 1}) photo.GetTransform().GetOpacity().SetKeyAtTime(value, 1000 * value);
+    }
+    for (const char* name : {"a", "b", "c"}) find(name)->duration = 5000;
+    Composition().InsertChild(Composition().IndexOfChild(*find("a")), photo_.CreateObject()).SetName("резкая");
+    find("резкая")->duration = 5000;
+    find("резкая")->GetTransform().GetScale().constant = {0.8, 0.8};
+    SetTimeSpan(*find("подпись"), 8000, 12'000);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("a"), SlideOf("b")), LResult::Done);
+    EXPECT_EQ(find("резкая")->GetEnd(), find("a")->GetEnd()) << times();
+}
+
 TEST_F(SlideShow, ACaptionThatHasFadedOutWithItsPhotoDoesSoBeforeOtherCaptions) {
     for (const char* name : {"c", "d"}) {
         MVNumberParameter& fade = find(name)->GetTransform().GetOpacity();

@@ -877,9 +877,11 @@ double MVSlideRow::GetRestOverNext(const MVObject& object, const MVSlideRange& h
     // Others than before may have their own captions at once, and so has a copy of the page. But a title without a
     // photo is all that the next one can fade in over. What has faded out before covers nothing.
     const bool isSeenThen = GetLastSeenTime(object) > show_.pages[home.last - 1].end + show_.tolerance;
-    const bool isCovered =
-        !isLast && isSeenThen && GetSource(page).HasPhoto() && !CoversFrame(composition_, object) &&
-        (FadesOverSamePicture(page + 1) || (!show_.HasSameNext(page) && HasEarlyCaptions(page + 1, &object)));
+    const MVObject* const photo = FindPhotoOf(show_.row[page].source);
+    const bool isCaption = !photo || !IsPhotoBeside(composition_, *photo, object);  // and no second picture
+    const bool isCovered = !isLast && isSeenThen && GetSource(page).HasPhoto() && !CoversFrame(composition_, object) &&
+                           (FadesOverSamePicture(page + 1) ||
+                            (isCaption && !show_.HasSameNext(page) && HasEarlyCaptions(page + 1, &object)));
     const double fade = isCovered ? 0 : GetFadeOut(page);
     if (endedWithPhoto) return fade;
     // What was dragged somewhat beyond its page keeps that, unless its page was the last one, or is that now, or a
