@@ -1739,6 +1739,16 @@ TEST_F(SlideShow, CaptionsWaitForTheFadeOfTheirPhotoOnlyWhereItHasOne) {
     EXPECT_EQ(find("подпись")->GetStart(), 0) << times();
 }
 
+TEST_F(SlideShow, TheCaptionOfACopyWaitsForItsFadeIfThePhotoBeforeGetsDark) {
+    find("c")->duration = 5000;
+    for (const double value : {0, 1}) find("d")->GetTransform().GetOpacity().SetKeyAtTime(value, 1000 * value);
+    SetTimeSpan(*find("подпись"), 13'000, 16'000);
+    Add<MVObjectShape>("чёрный", 14'500, 16'000);
+    static_cast<MVObjectShape*>(find("чёрный"))->GetVertexPath().SetRectangle(-1, -0.6, 2, 1.2);
+    EXPECT_EQ(DuplicateSlide(task, session, SlideOf("d")), LResult::Done);
+    EXPECT_EQ(find("подпись 1")->GetStart(), 17'000) << times();
+}
+
 TEST_F(SlideShow, CaptionsOfTheOnlyPhotoWaitForItsFadeAgainBehindOthers) {
     session.showsStoryboard = true;
     find("a")->duration = 5000;

@@ -724,8 +724,17 @@ bool MVSlideRow::ShowSamePicture(size_t source, size_t next) const {
     return isStill && photo && ShowSameFile(*last, *photo) && HaveSamePlace(*last, *photo);
 }
 
+bool MVSlideRow::GetsDark(size_t page) const {
+    const MVPage& source = GetSource(page);
+    return std::ranges::any_of(composition_.Objects(), [&](const MVObject& object) {
+        const MVTimeSpan span = GetTimeSpan(object);
+        const bool comesLater = span.start > source.start + show_.tolerance && span.start < source.end;
+        return comesLater && span.end > source.end - 1 && CoversFrame(composition_, object);
+    });
+}
+
 bool MVSlideRow::FadesOverSamePicture(size_t page) const {
-    return page > 0 && ShowSamePicture(show_.row[page - 1].source, show_.row[page].source);
+    return page > 0 && ShowSamePicture(show_.row[page - 1].source, show_.row[page].source) && !GetsDark(page - 1);
 }
 
 bool MVSlideRow::HasPartOn(size_t page, const MVObject& object) const {
@@ -779,7 +788,8 @@ void MVSlideRow::WaitForFade(const MVObject& caption, MVPlacement& placement) co
     const MVTimeSpan span = GetTimeSpan(caption);
     const double distance = span.start - page.start;
     placement.wait = GetWaitForFade(caption);
-    const bool goesOn = index > 0 && HasPartOn(index - 1, caption) && span.end >= page.end - show_.tolerance;
+    const bool goesOn =
+        index > 0 && HasPartOn(index - 1, caption) && span.end >= page.end - show_.tolerance && !GetsDark(index - 1);
     if (IsThereAtOnce(index) || goesOn) {
         // What comes after other captions of the photo hasn't waited, though it may begin when that has faded in.
         const auto [first, end] = captions_.equal_range(show_.row[index].source);

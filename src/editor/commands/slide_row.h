@@ -117,6 +117,7 @@ private:
     double GetRestOverNext(const MVObject& object, const MVSlideRange& home, size_t page, double rest) const;
     MVObject* FindPhotoOf(size_t source) const;  // of an existing page; null for a title
     bool ShowSamePicture(size_t source, size_t next) const;
+    bool GetsDark(size_t page) const;              // at its end
     bool FadesOverSamePicture(size_t page) const;  // as a copy of the page before it: nobody sees that
     bool HasFade(size_t page) const;               // usually; also if its photo was deleted
     bool IsThereAtOnce(size_t page) const;         // though it has a fade
