@@ -261,4 +261,17 @@ TEST_F(SlideCasesTest, ABallStillFliesWhenTheFirstSlideComesToTheEndOfItsWay) {
     EXPECT_LT(getPlace(500), getPlace(2500));
 }
 
+TEST_F(SlideCasesTest, ABadgeIsPaleOnTheSamePhotoWhereverThatIsMoved) {
+    Begin(15'000);
+    for (const char* const name : {"a", "b", "c"}) Photo(name, 5000 * (name[0] - 'a'), 5000 * (name[0] - 'a' + 1));
+    MVObject& badge = Text("значок", 0, 15'000);
+    for (const int i : {0, 1}) badge.GetTransform().GetOpacity().SetKeyAtTime(1 - 0.75 * i, 10'500 + 300 * i);
+    EXPECT_EQ(MoveSlide(task, session, 2, 0), LResult::Done);
+    const auto getOpacity = [&](int64_t time) {
+        return badge.GetTransform().GetOpacity().GetValueAtTime(static_cast<double>(badge.GetLocalTime(time)));
+    };
+    EXPECT_EQ(getOpacity(3000), 0.25);
+    EXPECT_EQ(getOpacity(13'000), 1);
+}
+
 }  // namespace

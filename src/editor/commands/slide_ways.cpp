@@ -5,6 +5,7 @@
 #include <ranges>
 #include <set>
 
+#include "editor/commands/slide_fades.h"
 #include "model/time_math.h"
 
 namespace {
@@ -69,7 +70,8 @@ std::optional<MVWayFades> FindFades(MVAnimationBase& look, const MVObject& objec
         return key->time;
     });
     const double rest = span.end - static_cast<double>(origin) - arrival;
-    const bool isOnPage = firstOut && !isOnWay && rest > kLongestFade && look.Id() != MVPropertyId::Opacity;
+    const bool hasFadedOut = look.Id() == MVPropertyId::Opacity && GetLastSeenTime(object) < GetTimeSpan(object).end;
+    const bool isOnPage = firstOut && !isOnWay && rest > kLongestFade && !hasFadedOut;
     const std::optional<double> pageStart = isOnPage ? FindNewStart(last.slides.first, placement) : std::nullopt;
     // Others may follow it now, on which the object is as it was before.
     const bool isLast = !placement.slides.empty() && placement.slides.back().source + 1 == last.slides.last;
