@@ -274,4 +274,17 @@ TEST_F(SlideCasesTest, ABadgeIsPaleOnTheSamePhotoWhereverThatIsMoved) {
     EXPECT_EQ(getOpacity(13'000), 1);
 }
 
+// What flashes at its end doesn't go on flashing, also if damaged keys do so all at once.
+TEST_F(SlideCasesTest, AFlashIsNoRhythm) {
+    for (const double step : {0, 20}) {
+        Begin(15'000);
+        for (const char* const name : {"a", "b", "c"}) Photo(name, 5000 * (name[0] - 'a'), 5000 * (name[0] - 'a' + 1));
+        MVNumberParameter& angle = Text("лампа", 0, 15'000).GetTransform().GetRotation();
+        for (const double time : {100, 7000}) angle.InsertKey(time, time);
+        for (int i = 0; i < 5; ++i) angle.InsertKey(i % 2, 15'000 + step * (i - 4));
+        AddPhoto();
+        EXPECT_LT(angle.Keys().size(), 10U) << step;
+    }
+}
+
 }  // namespace

@@ -165,7 +165,7 @@ private:
     // If nothing has changed between them, the value still does so in the same way. False if something has.
     bool KeepWay(Key& key, Key& next) {
         const Key *const first = cut_.FindKey(key.id), *const last = cut_.FindKey(next.id);
-        if (!first || !last || first >= last) return false;
+        if (!first || !last || first >= last || first->time >= last->time) return false;
         if (!std::all_of(first + 1, last, [&](const Key& each) { return IsNew(each); })) return false;
         MVKeyedValue<T> way = old_;  // without others that were cut into it
         for (const Key* const each : {first, last}) way.AddKeyOnCurve(each->time);

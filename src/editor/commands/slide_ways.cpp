@@ -110,9 +110,10 @@ bool IsOnBeat(MVAnimationBase& look, int64_t origin, const MVSlideArrangement& s
     });
 }
 
-// Until that time, unless it has ended long before.
+// Until the new end, unless it had ended long before the old one, or only flashes there.
 template <class T>
-void GoOnInRhythm(MVKeyedValue<T>& value, double before, double end) {
+void GoOnInRhythm(MVKeyedValue<T>& value, double oldEnd, double newEnd) {
+    constexpr double kShortestPeriod = 200;  // in milliseconds
     const size_t count = value.Keys().size();
     const auto isLast = [&](const auto& key) { return key.value == value.Keys().back().value; };
     const auto rest = value.Keys().first(count - 2);
@@ -120,8 +121,8 @@ void GoOnInRhythm(MVKeyedValue<T>& value, double before, double end) {
     if (same == rest.rend()) return;
     const auto period = static_cast<size_t>(value.Keys().end() - same.base());
     const double length = value.Keys().back().time - same->time;
-    if (value.Keys().back().time + length < before) return;
-    while (value.Keys().back().time < end) {
+    if (length < kShortestPeriod || value.Keys().back().time + length < oldEnd) return;
+    while (value.Keys().back().time < newEnd) {
         const MVAnimationKey<T> next = value.Keys()[value.Keys().size() - period];
         MVAnimationKey<T>& key = value.InsertKey(next.value, next.time + length);
         key.flags = next.flags;
@@ -143,7 +144,7 @@ bool FliesOver(MVAnimationBase& look, int64_t origin, const MVTimeSpan& photo) {
     });
 }
 
-// For most of the photo
+// True if it does so for most of the photo.
 bool RestsOn(const MVAnimationBase& look, int64_t origin, const MVPage& photo) {
     return VisitParameter(look, [&](const auto& value) {
         const auto keys = value.Keys();

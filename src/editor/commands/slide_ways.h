@@ -9,8 +9,8 @@
 #include "editor/commands/slide_keys.h"
 
 struct MVWayFades {
-    double inEnd;          // later keys are those of the last one
-    double wayIn, wayOut;  // by which they move
+    double inEnd;          // later keys belong to the fade at the end
+    double wayIn, wayOut;  // by which the keys of both move
 };
 
 std::map<MVAnimationBase*, MVWayFades> ListFades(MVObject& object, const MVSlideArrangement& show,
@@ -20,7 +20,7 @@ void KeepFades(MVAnimationBase& look, int64_t origin, const MVWayFades& fades);
 // True if it is on its way whenever one photo follows another, such as a ribbon: it belongs to none of them. False if
 // it rests then, or gets another look there.
 bool IsOnWay(MVAnimationBase& look, int64_t origin, const MVSlideArrangement& show, const MVTimeSpan& span);
-// Then it changes together with a photo, though something else of the object is on its way.
+// Then it changes together with a photo, even if another property of the object is on its way.
 bool HasKeyAtCut(MVAnimationBase& look, int64_t origin, const MVSlideArrangement& show, const MVTimeSpan& span);
 // It goes on at one pace, or in its own rhythm.
 void KeepWay(MVAnimationBase& look, int64_t origin, const MVTimeSpan& span, const MVPlacement& placement);
