@@ -601,7 +601,7 @@ TEST_F(SlideShow, MusicFadesOutAtTheEndOfTheShow) {
          std::map<int, double>{{0, -20}, {1000, 0}, {11'500, -5}, {14'000, 0}, {16'000, -48}})
         Object(7).GetVolume().SetKeyAtTime(volume, time);
     EXPECT_EQ(DeleteSlide(task, session, 0), LResult::Done);
-    EXPECT_THAT(find("песня")->GetVolume().CopyKeyTimes(), ElementsAre(0, 1000, 10'000, 12'000));
+    EXPECT_THAT(find("песня")->GetVolume().CopyKeyTimes(), ElementsAre(0, 1000, 10'000, 11'500, 12'000, 14'000));
     session.Undo();
     PlaceNewPhoto();
     EXPECT_THAT(find("песня")->GetVolume().CopyKeyTimes(), ElementsAre(0, 1000, 11'500, 15'000, 17'000));
@@ -621,6 +621,23 @@ TEST_F(SlideShow, MusicThatIsLowerUnderWordsFadesOutFromThatInAShorterShow) {
     EXPECT_EQ(DeleteSlide(task, session, 0), LResult::Done);
     for (const double time : {7000, 10'000}) EXPECT_EQ(volume.GetValueAtTime(time), -18) << time;
     EXPECT_EQ(volume.GetValueAtTime(12'000), -48);
+}
+
+TEST_F(SlideShow, MusicIsLowerUnderWordsAgainWhenAShorterShowGetsLonger) {
+    session.showsStoryboard = true;
+    MVNumberParameter& volume = find("песня")->GetVolume();
+    const std::map<int, double> keys = {{2000, 0},     {3000, -18},   {5000, -18}, {6000, 0},
+                                        {11'000, -12}, {12'000, -12}, {14'000, 0}, {16'000, -48}};
+    for (const auto& [time, value] : keys) volume.SetKeyAtTime(value, time);
+    for (const int64_t duration : {14'500, 13'000, 7000, 4000, 8000, 13'500, 16'000}) {
+        ChangeCompositionDuration(session, Composition().Serial(), duration);
+        EXPECT_EQ(volume.GetValueAtTime(static_cast<double>(duration)), -48) << duration;
+        EXPECT_EQ(volume.GetValueAtTime(16'000), -48) << duration;
+        for (const auto& [time, value] : keys) {
+            if (time <= duration - 2000) EXPECT_NEAR(volume.GetValueAtTime(time), value, 1e-6) << duration;
+        }
+    }
+    EXPECT_EQ(volume.Keys().size(), keys.size());
 }
 
 TEST_F(SlideShow, MusicFadesInAsBeforeThoughTheShowWasShortMeanwhile) {

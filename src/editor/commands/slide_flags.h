@@ -61,6 +61,9 @@ enum MVSlideKeyFlags : uint64_t {  // older projects also have bit 48
     kOfOtherPart = uint64_t{1} << 50,
     // What ended with the show ends before another slide now: this begins no slide, either.
     kEndsWay = uint64_t{1} << 52,
+
+    // Of a key of the volume: music fades out from then on, as it did at the end of a longer or shorter show.
+    kBeginsClosingFade = 1 << 8,
 };
 constexpr int kMarkShift = 32;  // of kPhotoMark in the flags of a key
 

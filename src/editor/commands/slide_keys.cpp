@@ -642,7 +642,7 @@ void RememberOwnDuration(MVObject& caption, double own) {
 void LastUntil(MVObject& object, int64_t end, const MVSlideArrangement& show) {
     const MVTimeSpan span = GetTimeSpan(object);
     SetTimeSpan(object, object.GetStart(), end);
-    if (show.pages.empty()) return;
+    if (show.pages.empty() || IsSound(object)) return;
     for (const auto& [look, fades] : ListFades(object, show, span, {.from = span, .to = GetTimeSpan(object)}))
         KeepFades(*look, object.origin, fades);
 }

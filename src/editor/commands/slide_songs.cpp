@@ -2,7 +2,10 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
+#include <span>
 
+#include "editor/commands/slide_flags.h"
 #include "model/time_math.h"
 
 namespace {
@@ -49,6 +52,51 @@ MVTimeSpan FindSilence(const MVSourceComposition& composition, const MVSlideArra
     const bool isFull =
         !waits && from == 0 && silence.start + kShortestSong > static_cast<double>(composition.duration);
     return isFull ? MVTimeSpan{0, firstStart < kShortestChapter ? HUGE_VAL : firstStart} : silence;
+}
+
+using VolumeKeys = std::vector<MVAnimationKey<double>>;
+
+// The closing fade of a shorter show passes keys of the volume. They lie on it then, and note how loud the sound is
+// there without it, in thousandths of a decibel above this.
+constexpr double kLeastLoudness = -1000;
+
+void NoteLoudness(MVKey& key, double loudness) {
+    SetNote(key.flags, RoundToInteger((loudness - kLeastLoudness) * 1000));
+}
+
+// Takes the keys that a fade has passed out of `keys`, unless the user has moved them off it since.
+VolumeKeys TakePassedKeys(VolumeKeys& keys) {
+    const auto isPassed = [](const MVKey& key) { return GetNote(key.flags) != 0; };
+    VolumeKeys passed, others;
+    std::ranges::copy_if(keys, std::back_inserter(passed), isPassed);
+    std::ranges::remove_copy_if(keys, std::back_inserter(others), isPassed);
+    MVKeyedValue<double> fade;
+    fade.ReplaceKeys(others);
+    const auto isOffFade = [&](const auto& key) { return std::abs(fade.GetValueAtTime(key.time) - key.value) > 0.01; };
+    if (others.empty() || std::ranges::any_of(passed, isOffFade)) return {};
+    for (auto& key : passed) {
+        key.value = GetNote(key.flags) / 1000.0 + kLeastLoudness;
+        SetNote(key.flags, 0);
+    }
+    keys = std::move(others);
+    return passed;
+}
+
+// The volume gets a closing fade. `loudness` is the one without it, until the last of these keys, where it began
+// before; the first `kept` ones are never passed.
+void SetFade(MVKeyedValue<double>& volume, const VolumeKeys& loudness, size_t kept,
+             std::span<MVAnimationKey<double>> fade) {
+    MVKeyedValue<double> whole;
+    whole.ReplaceKeys(loudness);
+    const double start = fade[0].time;
+    fade[0].value = whole.GetValueAtTime(start);
+    const auto passed =
+        std::find_if(loudness.begin() + kept, loudness.end() - 1, [=](const MVKey& key) { return key.time > start; });
+    VolumeKeys keys(loudness.begin(), passed);
+    keys.insert(keys.end(), fade.begin(), fade.end());
+    volume.ReplaceKeys(std::move(keys));
+    if (passed == loudness.end() - 1 && (start >= passed->time || fade[0].value == passed->value)) return;
+    for (auto key = passed; key != loudness.end(); ++key) NoteLoudness(volume.AddKeyOnCurve(key->time), key->value);
 }
 
 }  // namespace
@@ -138,7 +186,7 @@ void KeepFadeOut(const MVSourceComposition& composition, MVObject& sound, const 
                  heardNow =
                      std::min({now.end - now.start, static_cast<double>(composition.duration) - now.start, rest});
     const auto old = sound.GetVolume().Keys();
-    std::vector<MVAnimationKey<double>> keys(old.begin(), old.end());
+    VolumeKeys keys(old.begin(), old.end()), passed = TakePassedKeys(keys);
     if (heard == heardNow || heardNow <= 0 || keys.empty()) return;
     const double last = keys.back().time - static_cast<double>(sound.inPoint);
     // Else the music may only be lower while somebody speaks.
@@ -148,16 +196,15 @@ void KeepFadeOut(const MVSourceComposition& composition, MVObject& sound, const 
     if (wasCutOff && last >= heardNow) return;
     const double way = heardNow - (wasCutOff ? last : heard);
     auto fade = keys.end() - 1;
-    while (fade != keys.begin() && fade[-1].value > fade->value) --fade;
+    while (fade != keys.begin() && !(fade->flags & kBeginsClosingFade) && fade[-1].value > fade->value) --fade;
     if (fade == keys.end() - 1) return;
+    fade->flags |= kBeginsClosingFade;
+    if (passed.empty()) passed.push_back(*fade);
     for (auto key = fade; key != keys.end(); ++key) key->time += way;
     auto loud = keys.begin();  // when it has faded in, as it still does in a short show
     while (loud + 1 < fade && loud[1].value > loud->value) ++loud;
     const bool fadesIn = loud != keys.begin() && loud->time < keys.back().time;
     if (fadesIn) fade->time = std::max(fade->time, loud->time);
-    const double start = fade->time;
-    if (way < 0) fade->value = sound.GetVolume().GetValueAtTime(start);  // it may be lower while somebody speaks
-    const auto isLater = [=](const MVKey& key) { return key.time >= start; };
-    keys.erase(std::find_if(fadesIn ? loud + 1 : keys.begin(), fade, isLater), fade);
-    sound.GetVolume().ReplaceKeys(std::move(keys));
+    passed.insert(passed.begin(), keys.begin(), fade);
+    SetFade(sound.GetVolume(), passed, fadesIn ? loud - keys.begin() + 1 : 0, {fade, keys.end()});
 }
