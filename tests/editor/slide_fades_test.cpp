@@ -1862,4 +1862,13 @@ TEST_F(SlideShow, TheCaptionOfADeletedPhotoNoLongerWaitsForItsFade) {
     EXPECT_EQ(starts(), (std::vector<double>{0, 4000, 8000, 12'000}));
 }
 
+TEST_F(SlideShow, ATitleThatEndsAMomentBehindTheShowFadesOutWithTheNewEnd) {
+    MVObject& title = *find("титул");
+    title.duration += 7;
+    title.GetTransform().GetOpacity().SetKeyAtTime(1, 15'007);
+    title.GetTransform().GetOpacity().SetKeyAtTime(0, 16'007);
+    AddPhoto();
+    EXPECT_THAT(starts(), ElementsAre(0, 4000, 5000, 8000, 12'000, 16'000, 20'007));
+}
+
 }  // namespace

@@ -159,6 +159,21 @@ void KeepEndsOfClips(const MVSourceComposition& composition, MVSlideArrangement&
     }
 }
 
+// In the timeline, something may have got an end up to a frame behind that of the show. What it changes then would
+// begin another slide beside the start of the next page.
+void EndWithShow(const MVSourceComposition& composition, const MVSlideArrangement& show) {
+    for (MVObject& object : composition.Objects()) {
+        const MVTimeSpan span = GetTimeSpan(object);
+        const bool endsBeside = span.end > show.end && span.end < show.end + show.tolerance;
+        if (IsSound(object) || !endsBeside || span.start >= show.end) continue;
+        SetTimeSpan(object, object.GetStart(), composition.duration);
+        for (const MVSlideLook& look : kSlideLooks) {
+            MVAnimationBase* const parameter = FindLook(object, look.id);
+            if (parameter) EndKeysAt(*parameter, show.end - static_cast<double>(object.origin));
+        }
+    }
+}
+
 // What was cut off from a photo under the next one's fade belongs to it again.
 void JoinPhotos(MVSourceComposition& composition, MVSlideArrangement& show) {
     for (size_t i = 1; i < show.pages.size(); ++i) {
@@ -675,6 +690,7 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
     if (show.row.empty()) return DropSlides(composition, show);
     LeaveHiddenSlides(composition, show.divided);
     UnmarkSlides(composition);
+    EndWithShow(composition, show);
     if (show.divided.empty()) JoinPhotos(composition, show);  // what is selected will be changed then, and must stay
     RememberPages(composition, show.pages);
     if (!show.areWordsApart) ReturnOwnLengths(composition, show);

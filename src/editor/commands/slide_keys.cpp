@@ -548,6 +548,11 @@ void PutOnMilliseconds(MVAnimationBase& look) {
     for (size_t i = keys.size(); i-- > 0;) next = keys[i].time = std::min(std::round(keys[i].time), next - 1);
 }
 
+void EndKeysAt(MVAnimationBase& look, double end) {
+    const MVKeyList keys = look.KeyList();
+    for (size_t i = keys.size(); i-- > 0 && keys[i].time > end; --end) keys[i].time = end;
+}
+
 void DropWaysToDeleted(MVObject& object) {
     for (const MVSlideLook& look : kSlideLooks) {
         MVAnimationBase* const parameter = FindLook(object, look.id);

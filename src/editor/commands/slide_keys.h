@@ -39,6 +39,8 @@ void PlaceObject(MVObject& object, const MVTimeSpan& span, const MVSlideArrangem
 // What gets another pace may have keys between two milliseconds. As slides are moved by whole ones, they would begin
 // others of less than a millisecond.
 void PutOnMilliseconds(MVAnimationBase& look);
+// Brings keys that lie behind that object time to it.
+void EndKeysAt(MVAnimationBase& look, double end);
 // It no longer moves on to a pose that was deleted on the next slide.
 void DropWaysToDeleted(MVObject& object);
 // Lets it end then, together with the fade at its end.
