@@ -1871,4 +1871,34 @@ TEST_F(SlideShow, ATitleThatEndsAMomentBehindTheShowFadesOutWithTheNewEnd) {
     EXPECT_THAT(starts(), ElementsAre(0, 4000, 5000, 8000, 12'000, 16'000, 20'007));
 }
 
+TEST_F(SlideShow, ACaptionThatFadesOutBeforeItsEndStillDoesSoIfItsSlideIsCopied) {
+    find("b")->duration = find("c")->duration = 5000;
+    for (const char* const name : {"c", "d"}) {
+        for (const double value : {0, 1}) find(name)->GetTransform().GetOpacity().SetKeyAtTime(value, 1000 * value);
+    }
+    const struct {
+        const char* photo;
+        MVTimeSpan time, fade;
+        const char* caption;
+        MVTimeSpan expected;
+    } cases[] = {
+        {"b", {4000, 9000}, {7500, 8000}, "подпись", {7500, 8000}},                // until the next photo has faded in
+        {"d", {13'000, 16'000}, {14'500, 15'000}, "подпись 1", {18'500, 19'000}},  // appears earlier on the copy
+    };
+    for (const auto& test : cases) {
+        MVObject& caption = *find("подпись");
+        SetTimeSpan(caption, static_cast<int64_t>(test.time.start), static_cast<int64_t>(test.time.end));
+        MVNumberParameter& opacity = caption.GetTransform().GetOpacity();
+        opacity.RemoveKeys();
+        opacity.SetKeyAtTime(1, test.fade.start - test.time.start);
+        opacity.SetKeyAtTime(0, test.fade.end - test.time.start);
+        EXPECT_EQ(DuplicateSlide(task, session, SlideOf(test.photo)), LResult::Done);
+        const MVObject& found = *find(test.caption);
+        std::vector<double> times = found.GetTransform().GetOpacity().CopyKeyTimes();
+        for (double& time : times) time += static_cast<double>(found.origin);
+        EXPECT_THAT(times, ElementsAre(test.expected.start, test.expected.end)) << this->times();
+        session.Undo();
+    }
+}
+
 }  // namespace

@@ -587,14 +587,20 @@ void SetEnd(MVObject& object, int64_t end) {
         const MVKeyList keys = parameter->KeyList();
         // What fades in late, or has blinked, and is there at the end doesn't fade out.
         const bool mayFadeOut = look.id != MVPropertyId::Opacity || hasFadedOut;
+        const auto changesAfter = [&](size_t key) {
+            return VisitParameter(
+                *parameter, [=](const auto& value) { return value.Keys()[key].value != value.Keys()[key + 1].value; });
+        };
         // What changes late, and is still seen then, has come to rest there. Only photos zoom until their end.
         const auto comesIn = [&](size_t key) {
-            return key > 0 && staysSeen && !IsPicture(object) && VisitParameter(*parameter, [=](const auto& value) {
-                       return value.Keys()[key - 1].value != value.Keys()[key].value;
-                   });
+            return key > 0 && staysSeen && !IsPicture(object) && changesAfter(key - 1);
         };
         size_t fade = keys.size();
         while (mayFadeOut && fade > 0 && keys[fade - 1].time > start + length / 2 && !comesIn(fade - 1)) --fade;
+        // A short way over the middle moves as a whole.
+        const bool isDivided = fade > 0 && fade < keys.size() && changesAfter(fade - 1);
+        const double way = isDivided ? keys[fade].time - keys[fade - 1].time : 0;
+        if (isDivided && way < kShortWay && 2 * way < keys[fade].time - start) --fade;
         const double last = fade > 0 ? keys[fade - 1].time : start;
         const double latest = fade < keys.size() ? keys[fade].time + newLength - length - 1 : start + newLength;
         const std::vector<double> before = parameter->CopyKeyTimes();

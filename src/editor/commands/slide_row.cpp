@@ -832,7 +832,9 @@ void MVSlideRow::PlaceEnd(const MVObject& object, const MVSlideRange& home, MVPl
     } else if (placement.isPhoto) {
         FadeIntoNext(object, home, placement);
     } else {
-        placement.fadeOut = HasPartOn(page + 1, object) ? 0 : GetRestOverNext(object, home, page, rest);
+        const bool isSeen = rest < show_.tolerance || IsSeenOverNext(object, home);
+        const bool goesOn = HasPartOn(page + 1, object) && isSeen;
+        placement.fadeOut = goesOn ? 0 : GetRestOverNext(object, home, page, rest);
     }
     if (placement.isPhoto) {
         KeepPictures(object, home, placement);
@@ -875,9 +877,14 @@ void MVSlideRow::TakeEndAlong(const MVObject& object, const MVSlideRange& home, 
     time.end += show_.GetFadeAfter(home.last - 1);  // until then, its photo is there
     const bool comesAndGoes =                       // between two photos, such as a black cover
         !IsMostlyWithin(span, time) || span.GetLength() < 2 * std::abs(way);
-    if (comesAndGoes) return;
+    const bool hasFadedOut = rest > show_.tolerance && !IsSeenOverNext(object, home);
+    if (comesAndGoes || hasFadedOut) return;
     placement.endWay = way;
     placement.takesEndAlong = rest > show_.tolerance;
+}
+
+bool MVSlideRow::IsSeenOverNext(const MVObject& object, const MVSlideRange& home) const {
+    return GetLastSeenTime(object) > show_.pages[home.last - 1].end + show_.tolerance;
 }
 
 double MVSlideRow::GetRestOverNext(const MVObject& object, const MVSlideRange& home, size_t page, double rest) const {
@@ -885,11 +892,11 @@ double MVSlideRow::GetRestOverNext(const MVObject& object, const MVSlideRange& h
     const double beside = rest - show_.GetFadeAfter(home.last - 1);
     const bool isLast = page + 1 == show_.row.size(), endedWithPhoto = std::abs(beside) < 1;
     // Others than before may have their own captions at once, and so has a copy of the page. But a title without a
-    // photo is all that the next one can fade in over. What has faded out before covers nothing.
-    const bool isSeenThen = GetLastSeenTime(object) > show_.pages[home.last - 1].end + show_.tolerance;
+    // photo is all that the next one can fade in over.
     const MVObject* const photo = FindPhotoOf(show_.row[page].source);
     const bool isCaption = !photo || !IsPhotoBeside(composition_, *photo, object);  // and no second picture
-    const bool isCovered = !isLast && isSeenThen && GetSource(page).HasPhoto() && !CoversFrame(composition_, object) &&
+    const bool isCovered = !isLast && IsSeenOverNext(object, home) && GetSource(page).HasPhoto() &&
+                           !CoversFrame(composition_, object) &&
                            (FadesOverSamePicture(page + 1) ||
                             (isCaption && !show_.HasSameNext(page) && HasEarlyCaptions(page + 1, &object)));
     const double fade = isCovered ? 0 : GetFadeOut(page);

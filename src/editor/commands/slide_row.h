@@ -113,6 +113,8 @@ private:
     bool WasInFrontOfNext(const MVSlideRange& home) const {
         return home.last >= show_.CountPages() || show_.pages[home.last].fadeIn == 0;
     }
+    // False if it has faded out when the page behind its own ones begins: then it covers nothing there.
+    bool IsSeenOverNext(const MVObject& object, const MVSlideRange& home) const;
     // How long something that isn't a photo is still there behind its last new page, if it was behind that for `rest`
     double GetRestOverNext(const MVObject& object, const MVSlideRange& home, size_t page, double rest) const;
     MVObject* FindPhotoOf(size_t source) const;  // of an existing page; null for a title
