@@ -1478,6 +1478,26 @@ TEST_F(SlideShow, EffectsReachTheirLastKeyOnAShorterSlide) {
     }
 }
 
+TEST_F(SlideShow, EffectsHaveTheirTimesAgainThoughTheirSlideWasShortMeanwhile) {
+    session.showsStoryboard = true;
+    MVEffect& blur = find("d")->GetEffects().AppendChild(CloneEffectParams(EffectBlurSharpen));
+    for (const double time : {1000, 2000})
+        static_cast<MVNumberParameter&>(*blur.GetChildren()[0]).SetKeyAtTime(time, time);
+    const std::function<void(int64_t)> setEnd[] = {
+        [&](int64_t end) {
+            EXPECT_EQ(::SetSlideLength(task, session, SlideOf("d"), static_cast<double>(end - 12'000)), LResult::Done);
+        },
+        [&](int64_t end) { ChangeCompositionDuration(session, Composition().Serial(), end); },
+    };
+    for (const auto& set : setEnd) {
+        for (const int64_t end : {12'500, 15'500}) set(end);
+        const auto& radius = static_cast<MVNumberParameter&>(*find("d")->GetEffects().Effects()[0].GetChildren()[0]);
+        EXPECT_THAT(radius.CopyKeyTimes(), ElementsAre(1000, 2000));
+        EXPECT_EQ(Composition().duration, 15'500);
+        UndoAll();
+    }
+}
+
 TEST_F(SlideShow, APhotoThatBlursAtItsEndDoesSoWhateverItsLength) {
     MVEffect& blur = find("c")->GetEffects().AppendChild(CloneEffectParams(EffectBlurSharpen));
     auto& radius = static_cast<MVNumberParameter&>(*blur.GetChildren()[0]);

@@ -394,9 +394,11 @@ void MoveObjectInStack(MVEditorSession& session, MVSerial serial, bool up, bool 
 void ChangeCompositionDuration(MVEditorSession& session, MVSerial composition, int64_t duration) {
     MVSourceComposition* const changed = session.GetProject().FindComposition(composition);
     if (!changed) return;
-    MVEdit edit(session, "Изменить продолжительность композиции");
-    const bool isShow = session.showsStoryboard && changed == session.GetComposition();
-    (isShow ? SetShowDuration : SetCompositionDuration)(edit.ChangeProject(), *changed, duration);
+    constexpr char kUndoName[] = "Изменить продолжительность композиции";
+    if (session.showsStoryboard && changed == session.GetComposition())
+        return ChangeShowDuration(session, duration, kUndoName);
+    MVEdit edit(session, kUndoName);
+    SetCompositionDuration(edit.ChangeProject(), *changed, duration);
 }
 
 bool ChangeStackingOrder(MVEditorSession& session, LKey key, bool isRepeat) {

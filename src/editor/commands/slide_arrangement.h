@@ -54,6 +54,7 @@ struct MVSlideArrangement {
     bool copiesPhoto = false;        // the only photo is no background, but is copied with all that is on its page
     bool areWordsApart = false;      // the new pages already last as long as their words need: see KeepWordsApart
     bool isCopy = false;             // of a whole show, in an empty composition
+    double typedDuration = 0;        // of the whole show; 0 if the user hasn't changed that
     bool hasTypedEnd = false;        // the user has typed a shorter length for the end, which may cut words off
     bool keepsLengths = false;       // also if words are longer: for a part that is copied from a longer show
     MVSlideRange exchanged;          // the pages of another photo: captions beside it may have to wait for its fade

@@ -22,6 +22,13 @@ bool AreSame(const std::vector<double>& lengths, const std::vector<double>& othe
 
 double GetSum(const std::vector<double>& lengths) { return std::accumulate(lengths.begin(), lengths.end(), 0.0); }
 
+// When the last slide ends that has another length now
+double FindTypedEnd(const std::vector<double>& before, const std::vector<double>& now) {
+    size_t next = before.size();
+    while (next > 1 && std::abs(before[next - 1] - now[next - 1]) < 1) --next;
+    return std::accumulate(before.begin(), before.begin() + static_cast<ptrdiff_t>(next), 0.0);
+}
+
 // Gives an earlier show its new row.
 std::unique_ptr<MVSourceComposition> Arrange(std::unique_ptr<MVSourceComposition> composition,
                                              MVSlideArrangement& show) {
@@ -125,6 +132,10 @@ std::unique_ptr<MVSourceComposition> MVSlideHistory::Follow(const MVSourceCompos
     if (returned && earlier->pages != pages) {
         MVSlideArrangement row = KeepSlides(*returned);
         const bool fits = row.row.size() == earlier->pages.size() && SetRow(row, *earlier, pages);
+        if (fits && show.typedDuration > 0) {  // a shorter fade may have left more time to the film before it
+            row.row.back().SetLength(show.typedDuration - row.GetStart(row.row.size() - 1));
+            pages.back().lengths = row.row.back().lengths;
+        }
         returned = fits ? Arrange(std::move(returned), row) : nullptr;
     }
     // What was edited may fill a page there, or no longer do so.
@@ -143,7 +154,8 @@ std::vector<MVSlideHistory::Page> MVSlideHistory::NumberPages(const MVSlideArran
         if (!isOld || !AreSame(page.lengths, show.Keep(page.source).lengths)) {
             next.lengths = page.lengths;
             next.change = std::make_shared<MVNewPage>(page);
-            next.hasTypedEnd = show.hasTypedEnd;
+            next.hasTypedSlide |= page.typedEnd < HUGE_VAL;
+            next.hasTypedEnd |= show.hasTypedEnd;
         }
         pages.push_back(std::move(next));
     }
@@ -166,8 +178,20 @@ const MVSlideHistory::Show* MVSlideHistory::FindShowLike(const std::vector<Page>
         return found == earlier_.rend() ? nullptr : &*found;
     };
     if (const Show* const same = findLast(isSame)) return same;
+    if (hasSameOrder(pages_)) return FindShowWithLongerPage(pages);
     const Show* const like = findLast(hasSameOrder);
     return like ? like : findLast(hadSameOrder);
+}
+
+const MVSlideHistory::Show* MVSlideHistory::FindShowWithLongerPage(const std::vector<Page>& pages) const {
+    auto first = earlier_.end();
+    while (first != earlier_.begin() && std::ranges::equal(first[-1].pages, pages, {}, &Page::number, &Page::number))
+        --first;
+    for (size_t i = 0; first != earlier_.end() && i < pages.size(); ++i) {
+        const double length = GetSum(pages_[i].lengths) + 1;
+        if (GetSum(pages[i].lengths) > length && GetSum(first->pages[i].lengths) > length) return &*first;
+    }
+    return nullptr;
 }
 
 void MVSlideHistory::DivideAsBefore(MVSlideArrangement& show) const {
@@ -197,6 +221,19 @@ std::optional<size_t> MVSlideHistory::FindLastTaken() const {
     return {};
 }
 
+bool MVSlideHistory::SetLengths(MVNewPage& returned, const Page& page) {
+    if (!page.change) return false;
+    if (!page.hasTypedSlide) {  // its fades last for as long as before
+        returned.SetLength(GetSum(page.lengths));
+        return true;
+    }
+    if (page.change->lengths.size() != returned.lengths.size()) return false;
+    const MVNewPage before = std::exchange(returned, *page.change);
+    returned.source = before.source;
+    if (returned.typedEnd < HUGE_VAL) returned.typedEnd = FindTypedEnd(before.lengths, returned.lengths);
+    return true;
+}
+
 bool MVSlideHistory::SetRow(MVSlideArrangement& returned, const Show& show, const std::vector<Page>& pages) {
     std::vector<MVNewPage> row;
     for (const Page& page : pages) {
@@ -205,12 +242,10 @@ bool MVSlideHistory::SetRow(MVSlideArrangement& returned, const Show& show, cons
         const auto source = static_cast<size_t>(earlier - show.pages.begin());
         row.push_back(returned.Keep(source));
         if (AreSame(page.lengths, earlier->lengths)) continue;
-        if (!page.change || page.change->lengths.size() != row.back().lengths.size()) return false;
-        row.back() = *page.change;
-        row.back().source = source;
+        if (!SetLengths(row.back(), page)) return false;
         if (source + 1 < show.pages.size()) continue;
         returned.empty = 0;
-        returned.hasTypedEnd = page.hasTypedEnd;
+        returned.hasTypedEnd = page.hasTypedEnd && GetSum(page.lengths) < GetSum(earlier->lengths);
     }
     returned.row = std::move(row);
     return true;

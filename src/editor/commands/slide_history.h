@@ -37,7 +37,8 @@ private:
         size_t number = 0;  // it keeps that wherever it is moved
         std::vector<double> lengths;
         std::shared_ptr<const MVNewPage> change;  // by which it got these lengths; null if it always had them
-        bool hasTypedEnd = false;                 // with that
+        bool hasTypedSlide = false;               // the user has chosen the length of one of its slides
+        bool hasTypedEnd = false;                 // or an earlier end of the show
         MVTimeSpan time;                          // when it is shown
         bool operator==(const Page& other) const;
     };
@@ -51,12 +52,17 @@ private:
     // The last earlier one with these pages; or else with other lengths of them, or with some more. Null if there is
     // none, or if the current one is as near.
     const Show* FindShowLike(const std::vector<Page>& pages) const;
+    // For pages that only get other lengths. If one was shorter meanwhile, the first show with the same order still has
+    // all keys and captions at their times. Else null.
+    const Show* FindShowWithLongerPage(const std::vector<Page>& pages) const;
     static std::vector<double> ListLengths(const MVSlideArrangement& show, size_t page);
     // New pages have come to that place. False if others have come or gone, too.
     static bool AddPages(std::vector<Page>& pages, const MVSlideArrangement& before, const MVSlideArrangement& now,
                          size_t place, const std::vector<size_t>& numbers);
     void Remember(const MVSourceComposition& composition, std::vector<Page> next);
     std::unique_ptr<MVSourceComposition> Return(const Show& show, const MVSourceComposition& current) const;
+    // Gives a page of an earlier show the lengths of `page`. False if it has other slides.
+    static bool SetLengths(MVNewPage& returned, const Page& page);
     // Gives an earlier show that has returned the row with these pages. False if it lacks one.
     static bool SetRow(MVSlideArrangement& returned, const Show& show, const std::vector<Page>& pages);
 

@@ -357,6 +357,17 @@ Rest FindRest(MVSourceComposition& composition) {
     return rest;
 }
 
+// Lets the last page last until that time. False if it is too short for that, or shows several scenes.
+bool SetLastLength(const MVSourceComposition& composition, MVSlideArrangement& show, int64_t end) {
+    const double length = show.pages.empty() ? 0 : static_cast<double>(end) - show.pages.back().start;
+    if (length < show.tolerance || !CanChangeLength(composition, show, show.pages.size() - 1)) return false;
+    show.row.back().SetLength(length);
+    show.empty = 0;
+    show.typedDuration = static_cast<double>(end);
+    show.hasTypedEnd = end < composition.duration;
+    return true;
+}
+
 // What lasts until the end of the show, whenever that is: its last music, and all that lies over the whole show. If it
 // `getsLonger` after it was shortened, the music that was cut off then does so, too, and nothing else.
 std::vector<MVObject*> ListLasting(const MVSourceComposition& composition, const MVSlideArrangement& show,
@@ -515,7 +526,6 @@ LResult SetSlideLength(LTaskContext& task, MVEditorSession& session, size_t slid
 }
 
 void SetShowDuration(MVProject& project, MVSourceComposition& composition, int64_t milliseconds) {
-    MVSlideArrangement show = KeepSlides(composition);
     const int64_t before = composition.duration;
     const Rest rest = FindRest(composition);
     if (rest.end > before && rest.end < milliseconds) {  // what was cut off earlier comes back first
@@ -523,13 +533,9 @@ void SetShowDuration(MVProject& project, MVSourceComposition& composition, int64
         if (composition.duration == rest.end) SetShowDuration(project, composition, milliseconds);
         return;
     }
-    const double length = show.pages.empty() ? 0 : static_cast<double>(milliseconds) - show.pages.back().start;
-    if (length >= show.tolerance && rest.end == 0 && CanChangeLength(composition, show, show.pages.size() - 1)) {
-        show.row.back().SetLength(length);
-        show.empty = 0;
-        show.hasTypedEnd = milliseconds < before;
+    MVSlideArrangement show = KeepSlides(composition);
+    if (rest.end == 0 && SetLastLength(composition, show, milliseconds))
         return ArrangeObjects(project, composition, show);
-    }
     const std::vector<MVObject*> lasting = ListLasting(composition, show, milliseconds > before);
     std::vector<std::pair<MVObject*, MVTimeSpan>> spans;  // objects keep their lengths, also beyond the end
     for (MVObject& object : composition.Objects()) spans.emplace_back(&object, GetTimeSpan(object));
@@ -549,6 +555,17 @@ void SetShowDuration(MVProject& project, MVSourceComposition& composition, int64
     for (const auto& [object, span] : spans) {
         if (IsSound(*object)) KeepFadeOut(composition, *object, span, show.end);
     }
+}
+
+void ChangeShowDuration(MVEditorSession& session, int64_t milliseconds, const char* undoName) {
+    MVSourceComposition& composition = *session.GetComposition();
+    MVSlideArrangement show = KeepSlides(composition);
+    if (FindRest(composition).end == 0 && SetLastLength(composition, show, milliseconds)) {
+        return ChangeRow(session, show, undoName,
+                         [&](MVEdit& edit) { ArrangeObjects(edit.ChangeProject(), *session.GetComposition(), show); });
+    }
+    MVEdit edit(session, undoName);
+    SetShowDuration(edit.ChangeProject(), composition, milliseconds);
 }
 
 void SetObjectSpeed(MVEditorSession& session, MVSerial serial, double speed) {

@@ -27,6 +27,8 @@ LResult SetSlideLength(LTaskContext& task, MVEditorSession& session, size_t slid
 
 // The last picture, music and titles of the whole show last until the new end.
 void SetShowDuration(MVProject& project, MVSourceComposition& composition, int64_t milliseconds);
+// The same for the open composition, as an undo step. Its earlier duration brings all back as it was then.
+void ChangeShowDuration(MVEditorSession& session, int64_t milliseconds, const char* undoName);
 
 // If the storyboard is shown, the slide of a clip gets its new length. With another speed, what else is there moves
 // faster or more slowly on the same slide. A new duration also changes the slides of images, and of drawings that are

@@ -42,7 +42,12 @@ void EditCompositionSettings(MVEditorSession& session, LWindow& window, MVCompos
     const auto after = RunCompositionPropertiesDialog(&window, before, page);
     MVSourceComposition* const composition = session.GetProject().FindComposition(edited);
     if (!after || *after == before || !composition) return;
-    MVEdit edit(session, "Изменить параметры композиции");
+    constexpr char kUndoName[] = "Изменить параметры композиции";
+    MVCompositionSettings longer = before;
+    longer.duration = after->duration;
+    if (*after == longer && session.showsStoryboard && composition == session.GetComposition())
+        return ChangeShowDuration(session, after->duration, kUndoName);
+    MVEdit edit(session, kUndoName);
     MVProject& project = edit.ChangeProject();
     SetCompositionFrameRate(project, *composition, after->frameRate);
     if (after->duration != before.duration) {  // in another shape, photos may no longer fill their slides
