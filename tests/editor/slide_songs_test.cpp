@@ -604,7 +604,7 @@ TEST_F(SlideShow, MusicFadesOutAtTheEndOfTheShow) {
     EXPECT_THAT(find("песня")->GetVolume().CopyKeyTimes(), ElementsAre(0, 1000, 10'000, 11'500, 12'000, 14'000));
     session.Undo();
     PlaceNewPhoto();
-    EXPECT_THAT(find("песня")->GetVolume().CopyKeyTimes(), ElementsAre(0, 1000, 11'500, 15'000, 17'000));
+    EXPECT_THAT(find("песня")->GetVolume().CopyKeyTimes(), ElementsAre(0, 1000, 11'500, 14'000, 15'000, 17'000));
 }
 
 TEST_F(SlideShow, MusicThatIsLowerUnderWordsAtTheEndKeepsItsKeys) {
@@ -646,7 +646,18 @@ TEST_F(SlideShow, MusicFadesInAsBeforeThoughTheShowWasShortMeanwhile) {
     for (int i = 0; i < 3; ++i) EXPECT_EQ(DeleteSlide(task, session, 0), LResult::Done);
     EXPECT_EQ(Composition().duration, 4000);
     for (int i = 0; i < 2; ++i) Composition().InsertChild(PlaceNewPhoto(), std::move(added_[0]));
-    EXPECT_THAT(volume.CopyKeyTimes(), ElementsAre(0, 2000, 12'000, 14'000));
+    EXPECT_THAT(volume.CopyKeyTimes(), ElementsAre(0, 2000, 11'000, 14'000));
+}
+
+// Who types 20 s for a film begins with 2.
+TEST_F(SlideShow, MusicIsHeardAgainThoughTheShowWasShorterThanItsFades) {
+    session.showsStoryboard = true;
+    for (const double time : {0, 2000, 13'000, 16'000})
+        find("песня")->GetVolume().SetKeyAtTime(time == 0 || time > 13'000 ? -48 : 0, time);
+    for (const int64_t duration : {2000, 16'000}) ChangeCompositionDuration(session, Composition().Serial(), duration);
+    const MVNumberParameter& volume = find("песня")->GetVolume();
+    EXPECT_EQ(volume.GetValueAtTime(8000), 0);
+    EXPECT_THAT(volume.CopyKeyTimes(), ElementsAre(0, 2000, 13'000, 16'000));
 }
 
 // Another song follows it when the show is longer.

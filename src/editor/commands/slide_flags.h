@@ -62,7 +62,8 @@ enum MVSlideKeyFlags : uint64_t {  // older projects also have bit 48
     // What ended with the show ends before another slide now: this begins no slide, either.
     kEndsWay = uint64_t{1} << 52,
 
-    // Of a key of the volume: music fades out from then on, as it did at the end of a longer or shorter show.
+    // Of a key of the volume: music fades out from then on, as it did at the end of a longer or shorter show. It
+    // notes how much of the fade is cut off, as the music has just faded in there.
     kBeginsClosingFade = 1 << 8,
 };
 constexpr int kMarkShift = 32;  // of kPhotoMark in the flags of a key

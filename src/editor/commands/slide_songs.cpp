@@ -66,7 +66,7 @@ void NoteLoudness(MVKey& key, double loudness) {
 
 // Takes the keys that a fade has passed out of `keys`, unless the user has moved them off it since.
 VolumeKeys TakePassedKeys(VolumeKeys& keys) {
-    const auto isPassed = [](const MVKey& key) { return GetNote(key.flags) != 0; };
+    const auto isPassed = [](const MVKey& key) { return GetNote(key.flags) != 0 && !(key.flags & kBeginsClosingFade); };
     VolumeKeys passed, others;
     std::ranges::copy_if(keys, std::back_inserter(passed), isPassed);
     std::ranges::remove_copy_if(keys, std::back_inserter(others), isPassed);
@@ -84,19 +84,29 @@ VolumeKeys TakePassedKeys(VolumeKeys& keys) {
 
 // The volume gets a closing fade. `loudness` is the one without it, until the last of these keys, where it began
 // before; the first `kept` ones are never passed.
-void SetFade(MVKeyedValue<double>& volume, const VolumeKeys& loudness, size_t kept,
-             std::span<MVAnimationKey<double>> fade) {
+void SetFade(MVKeyedValue<double>& volume, VolumeKeys loudness, size_t kept, std::span<MVAnimationKey<double>> fade) {
     MVKeyedValue<double> whole;
     whole.ReplaceKeys(loudness);
     const double start = fade[0].time;
     fade[0].value = whole.GetValueAtTime(start);
+    const auto last = loudness.end() - 1;
+    last->flags &= ~uint64_t{kBeginsClosingFade};
+    // Music that gets louder until then, as somebody has spoken, doesn't take longer for that in a longer show.
+    const bool isLoudThen = last != loudness.begin() && last[-1].value != last->value;
     const auto passed =
-        std::find_if(loudness.begin() + kept, loudness.end() - 1, [=](const MVKey& key) { return key.time > start; });
+        std::find_if(loudness.begin() + static_cast<ptrdiff_t>(kept), isLoudThen ? loudness.end() : last,
+                     [=](const MVKey& key) { return key.time > start - 0.5; });
     VolumeKeys keys(loudness.begin(), passed);
     keys.insert(keys.end(), fade.begin(), fade.end());
     volume.ReplaceKeys(std::move(keys));
-    if (passed == loudness.end() - 1 && (start >= passed->time || fade[0].value == passed->value)) return;
-    for (auto key = passed; key != loudness.end(); ++key) NoteLoudness(volume.AddKeyOnCurve(key->time), key->value);
+    if (passed == loudness.end()) return;
+    if (passed == last && (start >= passed->time || fade[0].value == passed->value)) return;
+    for (auto key = passed; key != loudness.end(); ++key) {
+        const bool isOfFade = volume.FindKeyAtTime(key->time);  // which keeps its own key
+        NoteLoudness(
+            isOfFade ? volume.InsertKey(volume.GetValueAtTime(key->time), key->time) : volume.AddKeyOnCurve(key->time),
+            key->value);
+    }
 }
 
 }  // namespace
@@ -196,15 +206,23 @@ void KeepFadeOut(const MVSourceComposition& composition, MVObject& sound, const 
     if (wasCutOff && last >= heardNow) return;
     const double way = heardNow - (wasCutOff ? last : heard);
     auto fade = keys.end() - 1;
-    while (fade != keys.begin() && !(fade->flags & kBeginsClosingFade) && fade[-1].value > fade->value) --fade;
+    while (fade != keys.begin() && !(fade->flags & kBeginsClosingFade) &&
+           (fade[-1].value > fade->value || fade[-1].flags & kBeginsClosingFade))
+        --fade;
     if (fade == keys.end() - 1) return;
     fade->flags |= kBeginsClosingFade;
+    const uint32_t lost = GetNote(fade->flags);  // of its length, where the music had just faded in
+    SetNote(fade->flags, 0);
     if (passed.empty()) passed.push_back(*fade);
+    fade->time -= lost;
     for (auto key = fade; key != keys.end(); ++key) key->time += way;
     auto loud = keys.begin();  // when it has faded in, as it still does in a short show
     while (loud + 1 < fade && loud[1].value > loud->value) ++loud;
     const bool fadesIn = loud != keys.begin() && loud->time < keys.back().time;
-    if (fadesIn) fade->time = std::max(fade->time, loud->time);
+    if (fadesIn && fade->time < loud->time) {
+        SetNote(fade->flags, RoundToInteger(loud->time - fade->time));
+        fade->time = loud->time;
+    }
     passed.insert(passed.begin(), keys.begin(), fade);
     SetFade(sound.GetVolume(), passed, fadesIn ? loud - keys.begin() + 1 : 0, {fade, keys.end()});
 }
