@@ -1901,4 +1901,15 @@ TEST_F(SlideShow, ACaptionThatFadesOutBeforeItsEndStillDoesSoIfItsSlideIsCopied)
     }
 }
 
+// Its last slide also had another length for a moment.
+TEST_F(SlideShow, APhotoFadesInForAsLongAsBeforeThoughTheShowWasShort) {
+    session.showsStoryboard = true;
+    for (const double value : {0, 1}) find("d")->GetTransform().GetOpacity().SetKeyAtTime(value, 1000 * value);
+    for (const double length : {2000, 3000})
+        EXPECT_EQ(::SetSlideLength(task, session, starts().size() - 1, length), LResult::Done);
+    for (const int64_t duration : {12'500, 15'000})
+        ChangeCompositionDuration(session, Composition().Serial(), duration);
+    EXPECT_THAT(find("d")->GetTransform().GetOpacity().CopyKeyTimes(), ElementsAre(0, 1000));
+}
+
 }  // namespace

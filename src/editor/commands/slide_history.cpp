@@ -129,6 +129,7 @@ std::unique_ptr<MVSourceComposition> MVSlideHistory::Follow(const MVSourceCompos
     }
     const Show* const earlier = FindShowLike(pages);
     auto returned = earlier ? Return(*earlier, composition) : nullptr;
+    if (returned && earlier->pages == pages) pages = earlier->pages;  // as if no length had been typed since
     if (returned && earlier->pages != pages) {
         MVSlideArrangement row = KeepSlides(*returned);
         const bool fits = row.row.size() == earlier->pages.size() && SetRow(row, *earlier, pages);
