@@ -596,6 +596,20 @@ TEST_F(SlideShow, SongsFollowEachOtherBeyondTheEnd) {
     }
 }
 
+// Their parts are as short as words.
+TEST_F(SlideShow, TwoSongsUnderAShortShowStayWhenItsPhotosMove) {
+    Composition().DeleteObject(*find("песня"));
+    for (const char* const file : {"/первая.mp3", "/вторая.mp3"})
+        Composition().AppendChild(MVAudioSource(file, 1000, 2, 180'000).CreateObject());
+    SetTimeSpan(*find("первая"), 0, 7000);
+    SetTimeSpan(*find("вторая"), 7000, 16'000);
+    EXPECT_EQ(MoveSlide(task, session, 0, SlideOf("c")), LResult::Done);
+    EXPECT_EQ(GetTimeSpan(*find("первая")), (MVTimeSpan{0, 7000}));
+    session.Undo();
+    EXPECT_EQ(DeleteSlide(task, session, SlideOf("c")), LResult::Done);
+    EXPECT_EQ(GetTimeSpan(*find("вторая")), (MVTimeSpan{7000, 12'000}));
+}
+
 TEST_F(SlideShow, MusicFadesOutAtTheEndOfTheShow) {
     for (const auto& [time, volume] :
          std::map<int, double>{{0, -20}, {1000, 0}, {11'500, -5}, {14'000, 0}, {16'000, -48}})

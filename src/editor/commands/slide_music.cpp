@@ -31,6 +31,7 @@ private:
     bool RemembersSong(const MVObject& sound) const;  // false for a sentence that was cut from it
     bool IsSong(const MVObject& sound) const;
     bool IsRestOfSong(const MVObject& sound) const;                        // that was cut: it may be as short as words
+    void FindSoundtrack();                                                 // see soundtrack_
     bool AreCutForFilm(const MVObject& last, const MVObject& next) const;  // which is heard alone between them
     bool IsCutFromSpeech(const MVObject& sound) const;
     bool IsAboutOneFilm(const MVObject& sound) const;  // though that was cut into several parts
@@ -42,7 +43,8 @@ private:
 
     const MVSourceComposition& composition_;
     const MVSlideArrangement& show_;
-    const double end_;  // of the show
+    const double end_;                         // of the show
+    std::vector<const MVObject*> soundtrack_;  // parts of songs that follow each other under all of a short show
 };
 
 Sounds::Sounds(const MVSourceComposition& composition, const MVSlideArrangement& show)
@@ -51,6 +53,22 @@ Sounds::Sounds(const MVSourceComposition& composition, const MVSlideArrangement&
         if (IsSound(object)) all.push_back(&object);
     }
     std::ranges::stable_sort(all, {}, &MVObject::GetStart);
+    FindSoundtrack();
+}
+
+void Sounds::FindSoundtrack() {
+    if (show_.pages.empty()) return;
+    double end = show_.pages[show_.FindFirstPhoto()].start;
+    bool isOverPhotos = false;  // else each photo has music of its own
+    for (const MVObject* const sound : all) {
+        const MVTimeSpan span = GetTimeSpan(*sound);
+        if (!IsStereo(*sound) || IsShort(*sound) || std::abs(span.start - end) > show_.tolerance) continue;
+        soundtrack_.push_back(sound);
+        isOverPhotos |= show_.FindHome(span).Count() > 1 ||
+                        std::abs(span.start - show_.pages[show_.FindFirstPage(span)].start) > kBesideSlide;
+        end = span.end;
+    }
+    if (end < end_ || !isOverPhotos) soundtrack_.clear();
 }
 
 bool Sounds::IsPasted(const MVObject& sound) const {
@@ -61,7 +79,7 @@ bool Sounds::IsPasted(const MVObject& sound) const {
 bool Sounds::AreWords(const MVObject& sound) const {
     if (show_.pages.empty() || RemembersSong(sound)) return false;
     if (sound.flags & kIsWords) return true;
-    if (IsRestOfSong(sound)) return false;
+    if (IsRestOfSong(sound) || std::ranges::count(soundtrack_, &sound) > 0) return false;
     if (IsCutFromSpeech(sound) || (IsVoice(sound) && IsAboutOneFilm(sound))) return true;
     // With a song, the first photo may have got as long as that.
     const MVTimeSpan span = GetTimeSpan(sound);
