@@ -13,7 +13,7 @@ MVTypedDuration::MVTypedDuration(MVEditorSession& session)
       currentTime_(session.GetComposition()->currentTime) {
     for (const auto& composition : session.GetProject().compositions) {
         for (const MVObject& object : composition->Objects()) {
-            objects_[object.Serial()] = {object.inPoint, object.duration};
+            objects_[object.Serial()] = {object.inPoint, object.duration, object.stillFrom};
         }
     }
 }
@@ -29,6 +29,7 @@ MVSourceComposition* MVTypedDuration::Begin() {
             if (before == objects_.end()) continue;
             object.inPoint = before->second.inPoint;
             object.duration = before->second.duration;
+            object.stillFrom = before->second.stillFrom;
         }
     }
     edited->currentTime = currentTime_;

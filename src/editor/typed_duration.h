@@ -18,7 +18,7 @@ public:
 
 private:
     struct Span {
-        int64_t inPoint, duration;
+        int64_t inPoint, duration, stillFrom;
     };
 
     MVSourceComposition* Begin();  // returns the composition with its original objects; null if it no longer exists

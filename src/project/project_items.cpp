@@ -117,6 +117,14 @@ void KeepMoments(MVObject& object, int64_t fullDurationBefore) {
     if (object.speed < 0) MoveSource(object, fullDurationBefore - object.GetFullDuration());
 }
 
+// For a clip that is paused until its words end: where it stands still when its source has another length. That is
+// where it was cut, or else the new end. 0 if the source is long enough now.
+int64_t FindStill(const MVObject& paused, int64_t fullDurationBefore, int64_t fullDuration) {
+    constexpr int64_t kLastFrame = 50;  // in milliseconds
+    if (paused.stillFrom < fullDurationBefore - kLastFrame) return std::min(paused.stillFrom, fullDuration);
+    return fullDuration < paused.inPoint + paused.duration ? fullDuration : 0;
+}
+
 // Cuts off what lies outside a shorter composition. If nothing would be left, the object keeps its time span, in case
 // the composition grows again.
 void EndWithSource(MVObject& object) {
@@ -139,7 +147,11 @@ void SetLength(const MVProject& project, MVSourceComposition& composition, int64
     composition.currentTime = std::min(composition.currentTime, duration);
     for (const auto& [object, before] : shown) {
         KeepMoments(*object, before);
-        if (isShorter) EndWithSource(*object);
+        if (object->stillFrom > 0 && object->speed > 0) {
+            object->stillFrom = FindStill(*object, before, object->GetFullDuration());
+        } else if (isShorter) {
+            EndWithSource(*object);
+        }
     }
 }
 
@@ -282,13 +294,8 @@ MVObject* ReplaceSourceKeepingProperties(MVSourceComposition& composition, MVObj
     replacement->origin = object.origin;
     replacement->duration = object.duration;
     replacement->speed = object.speed;
-    if (replacement->GetSourceDuration() > 0 && object.stillFrom > 0) {  // the new clip is paused where it ends, too
-        constexpr int64_t kLastFrame = 50;                               // in milliseconds
-        const int64_t end = replacement->GetFullDuration();
-        const bool wasCut = object.stillFrom < fullDuration - kLastFrame,
-                   isPaused = end < object.inPoint + object.duration;
-        replacement->stillFrom = wasCut ? object.stillFrom : isPaused ? end : 0;
-    }
+    if (replacement->GetSourceDuration() > 0 && object.stillFrom > 0)
+        replacement->stillFrom = FindStill(object, fullDuration, replacement->GetFullDuration());
     if (!wasSound && object.GetSource()) KeepSize(*replacement->GetSource(), object.GetSource()->format.GetSize());
     replacement->blendMode = object.blendMode;
     replacement->flags = object.flags;

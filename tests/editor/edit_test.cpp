@@ -476,6 +476,24 @@ TEST_F(MVEditTest, AShortDurationOnTheWayToALongOneChangesNoPartsInOtherComposit
     EXPECT_THAT(scene.GetTransform().GetPosition().CollectKeyMilliseconds(scene.origin), ElementsAre(500));
 }
 
+// A scene of 3 s stands still until its words end after 6 s.
+TEST_F(MVEditTest, APausedCompositionWithAnotherDurationStaysUntilItsWordsEnd) {
+    const auto change = [&](int64_t stillFrom, int64_t duration) {
+        Composition().duration = 3000;
+        auto& film = *session.GetProject().compositions.emplace_back(std::make_unique<MVSourceComposition>("фильм"));
+        MVObject& scene = film.AppendChild(Composition().CreateObject());
+        scene.duration = 6000;
+        scene.stillFrom = stillFrom;
+        SetCompositionDuration(session.GetProject(), Composition(), duration);
+        EXPECT_EQ(scene.duration, 6000);
+        return scene.stillFrom;
+    };
+    EXPECT_EQ(change(3000, 2000), 2000);
+    EXPECT_EQ(change(3000, 5000), 5000);
+    EXPECT_EQ(change(3000, 9000), 0) << "all of it can be seen";
+    EXPECT_EQ(change(1500, 5000), 1500) << "the user has cut off the rest";
+}
+
 // Its colour has keys at 10 and 12 s, and another one at 14 s.
 TEST_F(MVEditTest, AColorThatIsChosenInTheListBeforeAShapeBeginsIsSeen) {
     auto& shape = static_cast<MVObjectShape&>(Composition().AppendChild(std::make_unique<MVObjectShape>("балка")));
