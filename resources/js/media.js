@@ -22,11 +22,14 @@ class Playback {
     follow(time) {
         this.isWanted = true;
         const element = this.element, seconds = time / 1000, late = seconds - element.currentTime;
+        const isPlaying = player.isPlaying && time !== this.lastTime;  // or else its composition is paused
+        this.lastTime = time;
+        if (!isPlaying) element.pause();
         // Seeking can be seen and heard, so small differences are made up by playing a little faster or slower.
-        const tolerance = player.isPlaying ? 0.2 : 0.001;
+        const tolerance = isPlaying ? 0.2 : 0.001;
         if (seconds < element.duration && Math.abs(late) > tolerance) {
             // A slow browser would be late again after each seek, and never show anything.
-            if (!player.isPlaying) {
+            if (!isPlaying) {
                 this.seek(seconds);
             } else if (!element.seeking) {
                 this.seek(seconds + this.seekLength / 1000);
@@ -38,7 +41,7 @@ class Playback {
         } else if (Math.abs(late) > 0.05) {
             element.playbackRate = late > 0 ? 1.1 : 0.9;
         }
-        if (player.isPlaying && element.paused && !element.ended) element.play().catch(() => {});
+        if (isPlaying && element.paused && !element.ended) element.play().catch(() => {});
     }
 
     endFrame() {

@@ -182,9 +182,13 @@ class NestedComposition extends SceneObject {
     constructor(data, composition) {
         super(data, composition);
         this.shown = new Composition(project.compositions[data.composition], this);
+        this.still = data.still === undefined ? Infinity : data.still;
     }
 
-    overlapsItself(time) { return this.shown.objectsAt(time - this.start).length > 1; }
+    // It may be paused, and then shows the same picture from there on.
+    shownTime(time) { return Math.min(time - this.start, this.still); }
+
+    overlapsItself(time) { return this.shown.objectsAt(this.shownTime(time)).length > 1; }
 
     paint(context, time, opacity) {
         const {aspect} = this.shown;
@@ -193,7 +197,7 @@ class NestedComposition extends SceneObject {
         context.beginPath();
         context.rect(-aspect / 2, -0.5, aspect, 1);
         context.clip();
-        this.shown.paint(context, time - this.start, opacity);
+        this.shown.paint(context, this.shownTime(time), opacity);
         context.restore();
     }
 }

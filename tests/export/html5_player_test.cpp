@@ -302,6 +302,25 @@ TEST_F(Html5PlayerTest, NestedCompositionsFadeAsAWhole) {
     ExpectSameLook(project, {0.5}, 0.002);
 }
 
+// They are paused until their words end.
+TEST_F(Html5PlayerTest, PausedCompositionsStandStill) {
+    MVProject project;
+    MVSourceComposition& inner = AddScene(project, 1000);
+    MVSourceComposition& scene = AddScene(project, 2000);
+    auto& ball = inner.AppendChild(std::make_unique<MVObjectShape>("Мяч"));
+    ball.GetVertexPath().SetEllipse({0, 0}, 0.2, 0.2);
+    ball.duration = 1000;
+    ball.GetTransform().GetPosition().SetKeyAtTime({-0.5, 0}, 0);
+    ball.GetTransform().GetPosition().SetKeyAtTime({0.5, 0}, 1000);
+    for (const int64_t stillFrom : {1000, 500}) {
+        MVObject& shown = scene.AppendChild(std::make_unique<MVObjectComposition>(&inner));
+        shown.duration = 2000;
+        shown.stillFrom = stillFrom;
+        shown.GetTransform().GetPosition().constant.y = stillFrom / 2500.0 - 0.3;
+    }
+    ExpectSameLook(project, {0.4, 0.9}, 0.002);
+}
+
 TEST_F(Html5PlayerTest, OutlinesAndMasksThatChange) {
     MVProject project;
     MVSourceComposition& scene = AddScene(project, 4000);

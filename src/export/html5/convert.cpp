@@ -498,6 +498,8 @@ void Converter::ShowComposition(MVHtml5Object& result, const MVObjectComposition
     inner.isSilent = true;
     result.inPoint = seen.start - inner.offset;
     result.duration = seen.end - seen.start;
+    if (object.stillFrom > 0 && object.stillFrom < object.inPoint + object.duration)
+        result.still = object.stillFrom - 1;
     result.composition = ConvertComposition(*composition, inner);
 }
 

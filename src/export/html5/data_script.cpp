@@ -165,6 +165,7 @@ void DataWriter::WriteObject(const MVHtml5Object& object) {
         origin_ = static_cast<double>(object.object->origin);
         WriteTransform(object);
         if (object.type == MVNodeType::CompositionObject) Line("         composition: %d,", object.composition);
+        if (object.still) Line("         still: %d,", *object.still);
         if (object.type == MVNodeType::ShapeObject) WriteShape(static_cast<const MVObjectShape&>(*object.object));
         if (object.type == MVNodeType::TextObject) WriteText(static_cast<const MVObjectText&>(*object.object));
         if (const auto& matrix = object.toUnits) {

@@ -17,6 +17,7 @@ struct MVHtml5Object {
     int64_t start = 0, inPoint = 0, duration = 0;  // milliseconds; visible from start + inPoint on
     int parent = 0;                                // the id of a null object; 0 if there is none
     int composition = -1;                          // for nested compositions: the index in MVHtml5Scene::compositions
+    std::optional<int64_t> still;                  // for those that are paused: the time at which they stand still
 
     // The file that has to be made for the object.
     enum File { None, Picture, Video, Sound, FullScreenVideo } file = None;
