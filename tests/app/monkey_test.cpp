@@ -245,7 +245,11 @@ protected:
             composition->viewOffset = {};
             composition->viewZoom = composition->previewQuality = 1;
             composition->previousKeyOverlay = false;
-            for (MVObject& object : composition->Objects()) object.flags &= ~static_cast<uint32_t>(MVObject::Collapsed);
+            for (MVObject& object : composition->Objects()) {
+                object.flags &= ~static_cast<uint32_t>(MVObject::Collapsed);
+                for (MVEffect& effect : object.GetEffects().Effects()) effect.selected = false;
+                for (MVMask& mask : object.GetMasks().Masks()) mask.selected = false;
+            }
         }
         return Save(project);
     }
