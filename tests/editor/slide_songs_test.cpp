@@ -596,6 +596,15 @@ TEST_F(SlideShow, SongsFollowEachOtherBeyondTheEnd) {
     }
 }
 
+// Meanwhile, it lies behind the end like a second song.
+TEST_F(SlideShow, MusicGoesOnThoughANoiseWasCutOffFromTheLastSlide) {
+    Composition().AppendChild(MVAudioSource("/слова о d.wav", 1000, 1, 2000).CreateObject()).origin = 12'000;
+    Composition().AppendChild(MVAudioSource("/щелчок.wav", 1000, 2, 500).CreateObject()).origin = 14'000;
+    for (const double length : {1500, 4000})
+        EXPECT_EQ(SetSlideLength(task, session, SlideOf("d"), length), LResult::Done);
+    EXPECT_EQ(find("песня")->GetEnd(), 16'000);
+}
+
 // Their parts are as short as words.
 TEST_F(SlideShow, TwoSongsUnderAShortShowStayWhenItsPhotosMove) {
     Composition().DeleteObject(*find("песня"));

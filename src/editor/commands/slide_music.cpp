@@ -10,6 +10,7 @@ namespace {
 
 // In milliseconds
 constexpr int64_t kLongestPause = 1000;  // between two songs
+constexpr double kLongestNoise = 2000;   // music is longer, also behind the end of the show
 constexpr double kBesideSlide = 1000;    // between the start of a slide and its words, if these were cut from others
 
 const std::string& GetPath(const MVObject& sound) { return static_cast<MVAudioSource*>(sound.GetSource())->path; }
@@ -143,8 +144,8 @@ bool Sounds::IsWithPhotoBeyondEnd(const MVObject& sound) const {
 // Words for the last photo may also go on after the end of the show, but most of them is heard before it.
 bool Sounds::IsSong(const MVObject& sound) const {
     const MVTimeSpan span = GetTimeSpan(sound);
-    if (sound.flags & kIsWords) return false;
-    if (IsWithPhotoBeyondEnd(sound)) return false;
+    const bool isNoise = static_cast<double>(sound.GetFullDuration()) <= kLongestNoise;
+    if (sound.flags & kIsWords || isNoise || IsWithPhotoBeyondEnd(sound)) return false;
     const bool isMostlyUnheard = 2 * (end_ - span.start) < span.GetLength();
     const bool isCutByEnd =
         IsCutOff(sound) && (IsStereo(sound) || sound.inPoint == 0);  // and not a part of a recording
