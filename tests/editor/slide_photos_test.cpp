@@ -1466,13 +1466,14 @@ TEST_F(SlideShow, APhotoFillsTheSlideFromWhichACopyWasDeleted) {
     EXPECT_EQ(starts().size(), 6U);
 }
 
+// On a longer one, they have their times again.
 TEST_F(SlideShow, EffectsReachTheirLastKeyOnAShorterSlide) {
     MVObject& photo = *find("c");
     MVEffect& blur = photo.GetEffects().AppendChild(CloneEffectParams(EffectBlurSharpen));
     auto& radius = static_cast<MVNumberParameter&>(*blur.GetChildren()[0]);
     radius.SetKeyAtTime(5, 0);
     radius.SetKeyAtTime(0, 3000);
-    for (const auto& [length, last] : {std::pair(3500, 3000), {2000, 2000}, {5000, 2000}}) {
+    for (const auto& [length, last] : {std::pair(3500, 3000), {3000, 3000}, {5000, 3000}, {2000, 2000}, {5000, 3000}}) {
         EXPECT_EQ(SetSlideLength(task, session, SlideOf("c"), length), LResult::Done);
         EXPECT_THAT(radius.CopyKeyTimes(), ElementsAre(0, last));
     }

@@ -16,6 +16,7 @@
 #include "editor/commands/slide_row.h"
 #include "editor/commands/slide_songs.h"
 #include "editor/commands/slide_sounds.h"
+#include "editor/commands/slide_squeezed_keys.h"
 #include "model/time_math.h"
 #include "project/project_items.h"
 
@@ -376,7 +377,10 @@ Parts MoveObject(MVSourceComposition& composition, const MVSlideArrangement& sho
         if (IsSound(*object)) {
             MoveSoundTo(*parts[i], show, places[i]);
         } else {
+            const bool isOnPage = home.Count() == 1 && places[i].pages.Count() == 1;
+            if (isOnPage) KeepKeyTimes(*parts[i]);
             PlaceObject(*parts[i], span, show, places[i]);
+            if (isOnPage) ReturnKeyTimes(*parts[i], before.GetLength());
         }
         if (IsSound(*object) || parts.size() == 1) KeepFadeOut(composition, *parts[i], before, show.end);
         if (places[i].isPhoto && IsPicture(*object)) {

@@ -62,6 +62,8 @@ enum MVSlideKeyFlags : uint64_t {  // older projects also have bit 48
     // What ended with the show ends before another slide now: this begins no slide, either.
     kEndsWay = uint64_t{1} << 52,
 
+    // Keys of letters, masks and effects may note a time in all of these bits: see slide_squeezed_keys.h
+
     // Of a key of the volume: music fades out from then on, as it did at the end of a longer or shorter show. It
     // notes how much of the fade is cut off, as the music has just faded in there.
     kBeginsClosingFade = 1 << 8,

@@ -281,10 +281,9 @@ void FitKeys(MVObject& object, const std::vector<MVAnimationBase*>& parameters, 
     }
     if (last <= length || last > lengthBefore) return;
     for (MVAnimationBase* const parameter : parameters) {
-        VisitParameter(*parameter, [=](auto& value) {
-            for (MVKey& key : value.Keys()) key.time = start + std::round((key.time - start) * length / last);
-            for (const MVKey& key : value.Keys()) value.UpdateKeyHandles(key);
-        });
+        const std::vector<double> before = parameter->CopyKeyTimes();
+        for (MVKey& key : parameter->KeyList()) key.time = start + std::round((key.time - start) * length / last);
+        StretchHandles(*parameter, before);
     }
 }
 
@@ -361,12 +360,6 @@ std::vector<MVAnimationBase*> ListOthers(MVObject& object) {  // than its looks
     std::vector<MVAnimationBase*> others = CollectParameters(object);
     for (const MVSlideLook& look : kSlideLooks) std::erase(others, FindLook(object, look.id));
     return others;
-}
-
-// Never 0
-uint32_t GetMarkOfTime(double time) {
-    constexpr uint32_t kCount = kPhotoMark / GetPhotoMark(1);
-    return GetPhotoMark(1 + static_cast<uint32_t>(std::llround(std::max(time, 0.0))) % kCount);
 }
 
 // It begins earlier or later on its page now. What changes at its start and its end goes along.
@@ -541,6 +534,11 @@ void PlaceWithKeys(MVObject& object, const MVTimeSpan& span, const MVSlideArrang
 }
 
 }  // namespace
+
+uint32_t GetMarkOfTime(double time) {
+    constexpr uint32_t kCount = kPhotoMark / GetPhotoMark(1);
+    return GetPhotoMark(1 + static_cast<uint32_t>(std::llround(std::max(time, 0.0))) % kCount);
+}
 
 void PutOnMilliseconds(MVAnimationBase& look) {
     const MVKeyList keys = look.KeyList();

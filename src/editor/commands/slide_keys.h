@@ -46,6 +46,9 @@ void DropWaysToDeleted(MVObject& object);
 // Lets it end then, together with the fade at its end.
 void SetEnd(MVObject& object, int64_t end);
 
+// For notes that only count until something gets another time: never 0, and in the bits of kPhotoMark
+uint32_t GetMarkOfTime(double time);
+
 // On a slide that gets too short for it, something appears earlier. Until the user moves it, it remembers when it did
 // so before: after that time from the start of its page, in milliseconds. Now it does so after `now`.
 double GetOwnTime(const MVObject& object, double now);
