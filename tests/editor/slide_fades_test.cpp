@@ -1912,4 +1912,15 @@ TEST_F(SlideShow, APhotoFadesInForAsLongAsBeforeThoughTheShowWasShort) {
     EXPECT_THAT(find("d")->GetTransform().GetOpacity().CopyKeyTimes(), ElementsAre(0, 1000));
 }
 
+// On the longer slide, it was faded out before its end, and began a slide there.
+TEST_F(SlideShow, ACaptionWhoseFadeIsCutOffIsAsBeforeWhenTheShowWasLonger) {
+    session.showsStoryboard = true;
+    Add<MVObjectText>("титр", 12'300, 16'000);
+    const std::map<int, double> fades = {{0, 0}, {500, 1}, {3500, 1}, {4000, 0}};
+    for (const auto& [time, value] : fades) find("титр")->GetTransform().GetOpacity().SetKeyAtTime(value, time);
+    for (const int64_t duration : {21'000, 16'000})
+        ChangeCompositionDuration(session, Composition().Serial(), duration);
+    EXPECT_THAT(find("титр")->GetTransform().GetOpacity().CopyKeyTimes(), ElementsAre(0, 500, 3500, 4000));
+}
+
 }  // namespace

@@ -153,7 +153,7 @@ std::vector<MVSlideHistory::Page> MVSlideHistory::NumberPages(const MVSlideArran
         Page next = isOld ? pages_[page.source] : Page();
         if (!isOld || !sources.insert(page.source).second) next.number = count_++;
         if (!isOld || !AreSame(page.lengths, show.Keep(page.source).lengths)) {
-            next.lengths = page.lengths;
+            next.lengths = page.typedEnd < HUGE_VAL ? page.lengths : DivideAsBefore(next.number, page.lengths);
             next.change = std::make_shared<MVNewPage>(page);
             next.hasTypedSlide |= page.typedEnd < HUGE_VAL;
             next.hasTypedEnd |= show.hasTypedEnd;
@@ -195,16 +195,20 @@ const MVSlideHistory::Show* MVSlideHistory::FindShowWithLongerPage(const std::ve
     return nullptr;
 }
 
+std::vector<double> MVSlideHistory::DivideAsBefore(size_t page, const std::vector<double>& lengths) const {
+    for (const Show& earlier : earlier_) {
+        const auto then = std::ranges::find(earlier.pages, page, &Page::number);
+        if (then != earlier.pages.end() && std::abs(GetSum(then->lengths) - GetSum(lengths)) < 1) return then->lengths;
+    }
+    return lengths;
+}
+
 void MVSlideHistory::DivideAsBefore(MVSlideArrangement& show) const {
     if (pages_.size() != show.CountPages()) return;
     for (MVNewPage& page : show.row) {
-        const double length = page.GetLength();
-        if (std::abs(length - show.Keep(page.source).GetLength()) < 1) continue;
-        for (const Show& earlier : earlier_) {
-            const auto then = std::ranges::find(earlier.pages, pages_[page.source].number, &Page::number);
-            if (then == earlier.pages.end() || then->lengths.size() != page.lengths.size()) continue;
-            if (std::abs(GetSum(then->lengths) - length) < 1) page.lengths = then->lengths;
-        }
+        if (std::abs(page.GetLength() - show.Keep(page.source).GetLength()) < 1) continue;
+        const std::vector<double> lengths = DivideAsBefore(pages_[page.source].number, page.lengths);
+        if (lengths.size() == page.lengths.size()) page.lengths = lengths;
     }
 }
 

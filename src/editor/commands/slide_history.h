@@ -55,6 +55,8 @@ private:
     // For pages that only get other lengths. If one was shorter meanwhile, the first show with the same order still has
     // all keys and captions at their times. Else null.
     const Show* FindShowWithLongerPage(const std::vector<Page>& pages) const;
+    // How the page was divided into slides when it was as long as these together; `lengths` if it never was
+    std::vector<double> DivideAsBefore(size_t page, const std::vector<double>& lengths) const;
     static std::vector<double> ListLengths(const MVSlideArrangement& show, size_t page);
     // New pages have come to that place. False if others have come or gone, too.
     static bool AddPages(std::vector<Page>& pages, const MVSlideArrangement& before, const MVSlideArrangement& now,
