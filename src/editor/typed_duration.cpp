@@ -13,7 +13,7 @@ MVTypedDuration::MVTypedDuration(MVEditorSession& session)
       currentTime_(session.GetComposition()->currentTime) {
     for (const auto& composition : session.GetProject().compositions) {
         for (const MVObject& object : composition->Objects()) {
-            objects_[object.Serial()] = {object.inPoint, object.duration, object.stillFrom};
+            objects_[object.Serial()] = {object.inPoint, object.duration, object.stillFrom, object.lostEnd};
         }
     }
 }
@@ -30,6 +30,7 @@ MVSourceComposition* MVTypedDuration::Begin() {
             object.inPoint = before->second.inPoint;
             object.duration = before->second.duration;
             object.stillFrom = before->second.stillFrom;
+            object.lostEnd = before->second.lostEnd;
         }
     }
     edited->currentTime = currentTime_;

@@ -18,7 +18,7 @@ public:
 
 private:
     struct Span {
-        int64_t inPoint, duration, stillFrom;
+        int64_t inPoint, duration, stillFrom, lostEnd;
     };
 
     MVSourceComposition* Begin();  // returns the composition with its original objects; null if it no longer exists

@@ -43,6 +43,7 @@ MVObject::MVObject(const MVObject& other, MVCopy copy)
       blendMode(other.blendMode),
       speed(other.speed),
       stillFrom(other.stillFrom),
+      lostEnd(other.lostEnd),
       flags(other.flags),
       name_(other.name_) {
     selected = copy == MVCopy::Exact && other.selected;

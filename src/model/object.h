@@ -32,6 +32,7 @@ public:
     int32_t blendMode = 0;
     double speed = 1;       // negative plays backwards
     int64_t stillFrom = 0;  // in a clip's own time: then it is paused, and its last picture stays; 0 if it is played on
+    int64_t lostEnd = 0;    // in the time of its source: what it lost when that got shorter, and has again with it
     bool selected = false;
     uint32_t flags = 0;
     std::vector<ErasedDisc> erasedDiscs;  // in the object's own units, like everything below

@@ -125,32 +125,67 @@ int64_t FindStill(const MVObject& paused, int64_t fullDurationBefore, int64_t fu
     return fullDuration < paused.inPoint + paused.duration ? fullDuration : 0;
 }
 
+// In the object's time: what it lost when the composition that it shows got shorter. 0 if the user has given the bar
+// another end since, or has put something else there.
+int64_t FindLostEnd(const MVObject& object, int64_t fullDuration) {
+    const bool isForward = object.speed > 0;
+    const int64_t end = isForward ? object.GetEnd() : object.GetStart();
+    const int64_t rest = isForward ? fullDuration - object.inPoint - object.duration : object.inPoint;
+    const auto isBeside = [=](const MVObject& other) {
+        const bool isPicture = other.GetSource() && other.Type() != MVNodeType::SoundObject;
+        return isPicture && (isForward ? other.GetStart() : other.GetEnd()) == end;
+    };
+    const auto& composition = static_cast<const MVSourceComposition&>(*object.Parent());
+    if (object.lostEnd <= 0 || std::abs(rest) > 1 || std::ranges::any_of(composition.Objects(), isBeside)) return 0;
+    return RoundToInteger(static_cast<double>(object.lostEnd) / std::abs(object.speed));
+}
+
+void SetLostEnd(MVObject& object, int64_t lost) {
+    object.lostEnd = LimitTime(RoundToInteger(static_cast<double>(lost) * std::abs(object.speed)));
+}
+
 // Cuts off what lies outside a shorter composition. If nothing would be left, the object keeps its time span, in case
 // the composition grows again.
-void EndWithSource(MVObject& object) {
-    const int64_t start = std::max<int64_t>(object.inPoint, 0),
-                  end = std::min(object.inPoint + object.duration, object.GetFullDuration());
+void EndWithSource(MVObject& object, int64_t lostBefore) {
+    const int64_t start = std::max<int64_t>(object.inPoint, 0), last = object.inPoint + object.duration,
+                  end = std::min(last, object.GetFullDuration());
     if (start >= end) return;
+    SetLostEnd(object, lostBefore + (object.speed > 0 ? last - end : start - object.inPoint));
     object.inPoint = start;
     object.duration = end - start;
 }
 
+// Shows what a longer composition has again.
+void RegainEnd(MVObject& object, int64_t lost) {
+    const bool isForward = object.speed > 0;
+    const int64_t rest = isForward ? object.GetFullDuration() - object.inPoint - object.duration : object.inPoint;
+    const int64_t regained = std::min(std::max<int64_t>(rest, 0), lost);
+    object.duration += regained;
+    if (!isForward) object.inPoint -= regained;
+    SetLostEnd(object, lost - regained);
+}
+
 void SetLength(const MVProject& project, MVSourceComposition& composition, int64_t duration) {
-    std::vector<std::pair<MVObject*, int64_t>> shown;  // with their full durations
+    struct Shown {
+        MVObject* object;
+        int64_t fullDuration, lostEnd;
+    };
+    std::vector<Shown> shown;
     for (const auto& other : project.compositions) {
         for (MVObject& object : other->Objects()) {
-            if (object.GetSource() == &composition) shown.emplace_back(&object, object.GetFullDuration());
+            if (object.GetSource() != &composition) continue;
+            shown.push_back({&object, object.GetFullDuration(), FindLostEnd(object, object.GetFullDuration())});
         }
     }
     const bool isShorter = duration < composition.duration;
     composition.duration = duration;
     composition.currentTime = std::min(composition.currentTime, duration);
-    for (const auto& [object, before] : shown) {
+    for (const auto& [object, before, lost] : shown) {
         KeepMoments(*object, before);
         if (object->stillFrom > 0 && object->speed > 0) {
             object->stillFrom = FindStill(*object, before, object->GetFullDuration());
-        } else if (isShorter) {
-            EndWithSource(*object);
+        } else {
+            (isShorter ? EndWithSource : RegainEnd)(*object, lost);
         }
     }
 }

@@ -115,6 +115,7 @@ void Fill(MVProject& project) {
         object.blendMode = 5;
         object.speed = -1.0 / 3;
         object.stillFrom = 70;
+        object.lostEnd = 80;
         object.selected = true;
         object.flags = MVObject::Muted | MVObject::Solo | MVObject::Locked;
         object.AddEraserPoint({0.1, 0.2}, 7);

@@ -298,15 +298,16 @@ TEST(ProjectItems, ShorterCompositions) {
     MVObject& within = inner.AppendChild(std::make_unique<MVObjectNull>("Опора"));
     const struct {
         double speed;
-        int64_t start, duration, laterStart, shortened;
-    } cases[] = {{1, 0, 10'000, 0, 4000},     {1, 3000, 7000, 3000, 1000}, {2, 0, 5000, 0, 2000},
-                 {1, 0, 300, 0, 300},         {-1, 0, 10'000, 6000, 4000}, {-2, 2000, 3000, 3000, 2000},
-                 {1, 5000, 1000, 5000, 1000}, {-1, 1000, 500, 1000, 500}};  // nothing is left of the last two
+        std::pair<int64_t, int64_t> before, shorter, longer;  // the start and the duration
+    } cases[] = {{1, {0, 10'000}, {0, 4000}, {0, 8000}},        {1, {3000, 7000}, {3000, 1000}, {3000, 5000}},
+                 {2, {0, 5000}, {0, 2000}, {0, 4000}},          {1, {0, 300}, {0, 300}, {0, 300}},
+                 {-1, {0, 10'000}, {6000, 4000}, {2000, 8000}}, {-2, {2000, 3000}, {3000, 2000}, {2000, 3000}},
+                 {1, {5000, 1500}, {5000, 1500}, {5000, 1500}},  // nothing is left of it, nor of the next one
+                 {-1, {1000, 500}, {1000, 500}, {1000, 500}}};
     for (const auto& c : cases) {
         MVObject& shown = composition.AppendChild(inner.CreateObject());
         shown.speed = c.speed;
-        shown.inPoint = c.start;
-        shown.duration = c.duration;
+        std::tie(shown.inPoint, shown.duration) = c.before;
         shown.GetTransform().GetPosition().SetKeyAtTime({}, 500);
     }
     within.duration = 9000;
@@ -325,10 +326,30 @@ TEST(ProjectItems, ShorterCompositions) {
         EXPECT_EQ(within.duration, 20'000) << "what goes on behind the end may be seen later";
         for (size_t i = 0; i < std::size(cases); ++i) {
             MVObject& shown = composition.Objects()[i + 1];
-            EXPECT_EQ(shown.GetStart(), cases[i].laterStart) << i;
-            EXPECT_EQ(shown.duration, cases[i].shortened) << i;
+            const auto& expected = duration == 4000 ? cases[i].shorter : cases[i].longer;
+            EXPECT_EQ(std::pair(shown.GetStart(), shown.duration), expected) << i;
             EXPECT_THAT(shown.GetTransform().GetPosition().CollectKeyMilliseconds(shown.origin), ElementsAre(500));
         }
+    }
+}
+
+TEST(ProjectItems, WhatTheUserHasCutStaysSoWhenItsCompositionGetsLonger) {
+    const auto project = MakeProject("Фильм");
+    MVSourceComposition& film = *project->compositions[0];
+    auto& titles = *project->compositions.emplace_back(
+        std::make_unique<MVSourceComposition>("Титры", LAspectRatio{16, 9}, 10'000));
+    const std::function<void(MVObject & shown)> changes[] = {
+        [](MVObject& shown) { shown.duration = 3000; },
+        [&](MVObject& shown) { film.AppendChild(titles.CreateObject()).origin = shown.GetEnd(); },
+    };
+    for (const auto& change : changes) {
+        film.RemoveChildren();
+        MVObject& shown = film.AppendChild(titles.CreateObject());
+        SetCompositionDuration(*project, titles, 4000);
+        change(shown);
+        const int64_t duration = shown.duration;
+        SetCompositionDuration(*project, titles, 10'000);
+        EXPECT_EQ(shown.duration, duration);
     }
 }
 

@@ -122,6 +122,7 @@ void SetDuration(MVProject& project, MVSourceComposition& composition, int64_t d
     }
     SetCompositionDuration(project, composition, duration);
     for (const auto& [object, length] : lengths) {
+        if (object->duration >= length) continue;
         const bool hasLostStart = object->GetSource() == &composition && object->speed < 0;
         if (hasLostStart) object->inPoint -= length - object->duration;
         object->duration = length;

@@ -37,6 +37,7 @@ enum Tag : uint16_t {
     kEraserSizes = 178,
     kIsSketch = 201,   // only if it is one; older versions ignore it
     kStillFrom = 202,  // the same
+    kLostEnd = 203,    // the same
 
     // Fields of the transform.
     kTransformIdentity = 54,
@@ -197,6 +198,7 @@ void WriteObjectFields(MVModelWriter& writer, const MVObject& object) {
     WriteErasedDiscs(file, object.erasedDiscs);
     if (object.isSketch) file.WriteByte(kIsSketch, true);
     if (object.stillFrom > 0) WriteTime(file, kStillFrom, object.stillFrom);
+    if (object.lostEnd > 0) WriteTime(file, kLostEnd, object.lostEnd);
     WriteKind(writer, object);
 }
 
@@ -234,6 +236,7 @@ void ReadObjectFields(MVModelReader& reader, const LChunk& chunk, MVObject& obje
                 break;
             case kIsSketch: object.isSketch = field.Integer(); break;
             case kStillFrom: object.stillFrom = ReadTime(field); break;
+            case kLostEnd: object.lostEnd = ReadTime(field); break;
             default: ReadFieldOfKind(reader, field, object);
         }
     }
