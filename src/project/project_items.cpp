@@ -125,6 +125,15 @@ int64_t FindStill(const MVObject& paused, int64_t fullDurationBefore, int64_t fu
     return fullDuration < paused.inPoint + paused.duration ? fullDuration : 0;
 }
 
+// For an object whose source may have another length now
+void FollowSource(MVObject& object, int64_t fullDurationBefore) {
+    const int64_t fullDuration = object.GetFullDuration();
+    if (fullDuration == fullDurationBefore) return;
+    KeepMoments(object, fullDurationBefore);
+    if (object.stillFrom > 0 && object.speed > 0)
+        object.stillFrom = FindStill(object, fullDurationBefore, fullDuration);
+}
+
 // In the object's time: what it lost when the composition that it shows got shorter. 0 if the user has given the bar
 // another end since, or has put something else there.
 int64_t FindLostEnd(const MVObject& object, int64_t fullDuration) {
@@ -181,12 +190,9 @@ void SetLength(const MVProject& project, MVSourceComposition& composition, int64
     composition.duration = duration;
     composition.currentTime = std::min(composition.currentTime, duration);
     for (const auto& [object, before, lost] : shown) {
-        KeepMoments(*object, before);
-        if (object->stillFrom > 0 && object->speed > 0) {
-            object->stillFrom = FindStill(*object, before, object->GetFullDuration());
-        } else {
-            (isShorter ? EndWithSource : RegainEnd)(*object, lost);
-        }
+        const bool isPaused = object->stillFrom > 0 && object->speed > 0;
+        FollowSource(*object, before);
+        if (!isPaused) (isShorter ? EndWithSource : RegainEnd)(*object, lost);
     }
 }
 
@@ -351,7 +357,9 @@ MVObject* ReplaceSourceKeepingProperties(MVSourceComposition& composition, MVObj
     move(object.GetVolume(), replacement->GetVolume());
     move(object.GetTransform(), replacement->GetTransform());
 
-    KeepMoments(*replacement, fullDuration);
+    // A photo may only be there until the film has been found again.
+    const bool arePlayed = object.GetSourceDuration() > 0 && replacement->GetSourceDuration() > 0;
+    if (arePlayed) KeepMoments(*replacement, fullDuration);
     if (replacement->inPoint < 0 || replacement->inPoint >= replacement->GetFullDuration()) {
         MoveSource(*replacement, replacement->inPoint);  // the new file is too short
     }
@@ -392,7 +400,7 @@ void UpdateMediaFile(const MVProject& project, const MVMediaSource& file) {
             const LSize before = item->format.GetSize();
             const int64_t length = object.GetFullDuration();
             UpdateMediaItem(*item, file);
-            KeepMoments(object, length);
+            FollowSource(object, length);
             const LSize now = item->format.GetSize();
             if (item->Type() == MVNodeType::ImageItem && HavePixelsOfSameSize(before, now)) {
                 KeepContentInPlace(object, GetImageSourceMatrix(before).a / GetImageSourceMatrix(now).a);

@@ -105,7 +105,12 @@ TEST(ReplaceSourceKeepingProperties, KeepsTheMomentsOfReversedClips) {
     object = ReplaceSourceKeepingProperties(composition, *object, longer);
     EXPECT_EQ(object->inPoint, 4000) << "it moves all the time";
     object->duration = 9000;  // stands still for 1 s, as the second part of such a clip
-    EXPECT_EQ(ReplaceSourceKeepingProperties(composition, *object, same)->inPoint, 4000);
+    object = ReplaceSourceKeepingProperties(composition, *object, same);
+    EXPECT_EQ(object->inPoint, 4000);
+    MVImageSource photo("/photo.png", LImageFormat(PixelBGRA32, 400, 300));
+    for (MVMediaSource* file : {static_cast<MVMediaSource*>(&photo), static_cast<MVMediaSource*>(&same)})
+        object = ReplaceSourceKeepingProperties(composition, *object, *file);
+    EXPECT_EQ(object->inPoint, 4000) << "the photo was there in between";
 }
 
 TEST(ReplaceSourceKeepingProperties, FindsAllThatShowAMissingFile) {
@@ -138,14 +143,17 @@ TEST(UpdateMediaFile, TellsObjectsTheNewLength) {
         return project.compositions[0]->AppendChild(
             MVVideoSource("/video.mp4", format, 9000, 44100, 2, 396'900).CreateObject());
     };
-    MVObject &object = add(), &backwards = add();
+    MVObject &object = add(), &backwards = add(), &paused = add();
     backwards.speed = -1;
+    paused.duration = 20'000;
+    paused.stillFrom = 9000;
     UpdateMediaFile(project, MVVideoSource("/video.mp4", format, 12'000));
     EXPECT_EQ(object.GetFullDuration(), 12'000);
     EXPECT_EQ(object.duration, 9000) << "what the user has chosen of it";
     EXPECT_FALSE(object.HasSound());
     EXPECT_EQ(backwards.inPoint, 3000) << "it still begins with the moment that was the last one";
     EXPECT_EQ(backwards.GetStart(), 0);
+    EXPECT_EQ(paused.stillFrom, 12'000) << "it stands still at the new end";
 }
 
 TEST(UpdateMediaFile, KeepsTheSizeOfPixelsOfTurnedCroppedAndExtendedPictures) {
