@@ -276,8 +276,8 @@ void SetCompositionDuration(MVProject& project, MVSourceComposition& composition
     SetLength(project, composition, duration);
     if (isLonger) return;  // what still goes beyond the end may be seen when that moves again
     for (MVObject& object : composition.Objects()) {
-        const int64_t before = std::max<int64_t>(-object.GetStart(), 0);  // what lies before the composition's start
-        object.duration = std::min(object.duration, before + duration);
+        // Of what begins later, this length would end behind the new end: nobody would see that something was cut off.
+        if (object.GetStart() <= 0) object.duration = std::min(object.duration, duration - object.GetStart());
     }
 }
 

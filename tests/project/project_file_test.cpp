@@ -314,12 +314,16 @@ TEST(ProjectItems, ShorterCompositions) {
     MVObject& earlier = inner.AppendChild(std::make_unique<MVObjectNull>("Начата раньше"));
     earlier.origin = -3000;
     earlier.duration = 10'000;
+    MVObject& later = inner.AppendChild(std::make_unique<MVObjectNull>("Начата позже"));
+    later.origin = 2000;
+    later.duration = 8000;
     inner.currentTime = 7000;
     SetCompositionDuration(*project, inner, 4000);
     EXPECT_EQ(inner.duration, 4000);
     EXPECT_EQ(inner.currentTime, 4000);
     EXPECT_EQ(within.duration, 4000);
     EXPECT_EQ(earlier.GetEnd(), 4000);
+    EXPECT_EQ(later.GetEnd(), 10'000) << "nobody would see that it was cut";
     within.duration = 20'000;
     for (const int64_t duration : {4000, 8000}) {
         SetCompositionDuration(*project, inner, duration);
