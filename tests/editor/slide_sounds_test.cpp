@@ -2340,6 +2340,21 @@ TEST_F(SlideShow, TheSoundOfAClipFadesOutWhereItsSlideEnds) {
     }
 }
 
+TEST_F(SlideShow, AClickStaysAtItsPictureThoughSomebodySpeaksThen) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    MVObject& clip = Composition().AppendChild(MVVideoSource("/a.mp4", LMediaVideoFormat(kPhoto), 8000).CreateObject());
+    Composition().AppendChild(MVImageSource("/b.png", kPhoto).CreateObject()).origin = 8000;
+    for (MVObject& each : Composition().Objects()) each.GetTransform().GetPosition().AddKeyAtTime(0);
+    Composition().duration = 13'000;
+    Composition().AppendChild(MVAudioSource("/слова.wav", 1000, 1, 4000).CreateObject());
+    Composition().AppendChild(MVAudioSource("/щелчок.wav", 1000, 2, 500).CreateObject()).origin = 2500;
+    for (const auto& [speed, time] : {std::pair(0.5, 5000), {1.0, 2500}}) {
+        SetObjectSpeed(session, clip.Serial(), speed);
+        EXPECT_EQ(find("щелчок")->GetStart(), time);
+    }
+}
+
 // The photo behind which they were recorded was deleted in the timeline.
 TEST_F(SlideShow, WordsInAGapAreStillHeardWhenItsSlideGetsAnotherLength) {
     session.showsStoryboard = true;
