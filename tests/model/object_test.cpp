@@ -85,6 +85,13 @@ TEST(Object, GetsAParentWhileItIsNotThere) {
     const double place = cloud.LocalToWorld({}, 0).x;
     cloud.GetTransform().SetParent(&camera.GetTransform(), cloud.GetLocalTime(500));
     EXPECT_NEAR(cloud.LocalToWorld({}, 0).x, place, 1e-9);
+
+    cloud.GetTransform().SetParent(nullptr, 0);
+    MVObjectNull bird("", {1, 0});  // is there now
+    bird.GetTransform().SetParent(&cloud.GetTransform(), 500);
+    const double seen = bird.LocalToWorld({}, 500).x;
+    cloud.GetTransform().SetParent(&camera.GetTransform(), cloud.GetLocalTime(500));
+    EXPECT_NEAR(bird.LocalToWorld({}, 500).x, seen, 1e-9);
 }
 
 TEST(Object, StaysInPlaceWhileItsAnchorMoves) {

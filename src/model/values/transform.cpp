@@ -1,5 +1,6 @@
 #include "model/values/transform.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "model/object.h"
@@ -49,6 +50,16 @@ MVMatrix GetFullWorldMatrix(const MVTransform& transform, double time) {
         time = each->GetParentTime(time);
     }
     return matrix;
+}
+
+// True if the object, or anything that is attached to it, is there at that time of the object.
+bool IsAnyThere(const MVTransform& transform, double time) {
+    const auto* const object = static_cast<const MVObject*>(transform.Parent());
+    const double passed = object ? time - static_cast<double>(object->inPoint) : 0;
+    if (!object || (passed >= 0 && passed < static_cast<double>(object->duration))) return true;
+    return std::ranges::any_of(transform.GetChildTransforms(), [=](const MVTransform* child) {
+        return IsAnyThere(*child, time - static_cast<double>(child->GetParentLead()));
+    });
 }
 
 }  // namespace
@@ -139,7 +150,8 @@ int64_t MVTransform::GetParentLead() const {
 
 void MVTransform::SetParent(MVTransform* parent, double time) {
     if (parent == parent_ || parent == this || (parent && parent->IsBelow(*this))) return;
-    if (const auto* const object = static_cast<const MVObject*>(Parent())) {
+    if (!IsAnyThere(*this, time)) {
+        const auto* const object = static_cast<const MVObject*>(Parent());
         const auto start = static_cast<double>(object->inPoint);
         time = std::clamp(time, start, start + static_cast<double>(std::max<int64_t>(object->duration - 1, 0)));
     }

@@ -40,8 +40,8 @@ public:
     int64_t GetParentLead() const;
     double GetParentTime(double time) const { return time + static_cast<double>(GetParentLead()); }
 
-    // Keeps the object in its place at that time, or at the nearest one at which the object is there. Refuses a parent
-    // that is below this one.
+    // Keeps the object in its place at that time. If neither the object nor anything attached to it is there then, at
+    // the nearest time at which the object is. Refuses a parent that is below this one.
     void SetParent(MVTransform* parent, double time);
     // Moves the object as the matrix says, by changing position, rotation and scale at that time. Shear is ignored.
     void ApplyMatrix(const MVMatrix& matrix, double time);
