@@ -605,6 +605,15 @@ TEST_F(SlideShow, MusicGoesOnThoughANoiseWasCutOffFromTheLastSlide) {
     EXPECT_EQ(find("песня")->GetEnd(), 16'000);
 }
 
+TEST_F(SlideShow, ANoiseGoesAlongWithItsHiddenSlide) {
+    session.showsStoryboard = true;
+    Composition().AppendChild(MVAudioSource("/щелчок.wav", 1000, 2, 500).CreateObject()).origin = 14'000;
+    ChangeCompositionDuration(session, Composition().Serial(), 4000);
+    EXPECT_EQ(DuplicateSlide(task, session, 0), LResult::Done);
+    EXPECT_EQ(find("щелчок")->GetStart(), find("d")->GetStart() + 2000) << times();
+    EXPECT_EQ(find("песня")->GetEnd(), Composition().duration) << "and not where the click was";
+}
+
 // Their parts are as short as words.
 TEST_F(SlideShow, TwoSongsUnderAShortShowStayWhenItsPhotosMove) {
     Composition().DeleteObject(*find("песня"));

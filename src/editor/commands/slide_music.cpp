@@ -10,12 +10,15 @@ namespace {
 
 // In milliseconds
 constexpr int64_t kLongestPause = 1000;  // between two songs
-constexpr double kLongestNoise = 2000;   // music is longer, also behind the end of the show
+constexpr double kLongestNoise = 2000;   // music is longer
 constexpr double kBesideSlide = 1000;    // between the start of a slide and its words, if these were cut from others
 
 const std::string& GetPath(const MVObject& sound) { return static_cast<MVAudioSource*>(sound.GetSource())->path; }
 
 bool IsCutOff(const MVObject& sound) { return sound.duration < GetLongestDuration(sound); }
+
+// It belongs to its slide, also while that is hidden behind the end of the show.
+bool IsNoise(const MVObject& sound) { return static_cast<double>(sound.GetFullDuration()) <= kLongestNoise; }
 
 bool IsVoice(const MVObject& sound) { return !IsStereo(sound) && IsShort(sound); }
 
@@ -79,7 +82,7 @@ bool Sounds::IsPasted(const MVObject& sound) const {
 
 bool Sounds::AreWords(const MVObject& sound) const {
     if (show_.pages.empty() || RemembersSong(sound)) return false;
-    if (sound.flags & kIsWords) return true;
+    if (sound.flags & kIsWords || IsNoise(sound)) return true;
     if (IsRestOfSong(sound) || std::ranges::count(soundtrack_, &sound) > 0) return false;
     if (IsCutFromSpeech(sound) || (IsVoice(sound) && IsAboutOneFilm(sound))) return true;
     // With a song, the first photo may have got as long as that.
@@ -144,8 +147,7 @@ bool Sounds::IsWithPhotoBeyondEnd(const MVObject& sound) const {
 // Words for the last photo may also go on after the end of the show, but most of them is heard before it.
 bool Sounds::IsSong(const MVObject& sound) const {
     const MVTimeSpan span = GetTimeSpan(sound);
-    const bool isNoise = static_cast<double>(sound.GetFullDuration()) <= kLongestNoise;
-    if (sound.flags & kIsWords || isNoise || IsWithPhotoBeyondEnd(sound)) return false;
+    if (sound.flags & kIsWords || IsNoise(sound) || IsWithPhotoBeyondEnd(sound)) return false;
     const bool isMostlyUnheard = 2 * (end_ - span.start) < span.GetLength();
     const bool isCutByEnd =
         IsCutOff(sound) && (IsStereo(sound) || sound.inPoint == 0);  // and not a part of a recording
