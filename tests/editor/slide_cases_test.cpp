@@ -287,4 +287,26 @@ TEST_F(SlideCasesTest, AFlashIsNoRhythm) {
     }
 }
 
+// Also if the ground lies on a heading, or the next caption comes a moment before its photo has faded in
+TEST_F(SlideCasesTest, ACaptionStaysInFrontOfItsGroundWhenTheNextPhotoGoes) {
+    for (const bool isOnHeading : {true, false}) {
+        Begin(15'000);
+        const auto draw = [&](const char* name, int64_t end, double top, double height) {
+            auto area = std::make_unique<MVObjectShape>(name);
+            area->GetVertexPath().SetRectangle(-0.8, top, 1.6, height);
+            Put(std::move(area), name, 0, end);
+        };
+        draw("caption", 5000, 0.1, 0.1);
+        draw("ground", 5000, isOnHeading ? -0.35 : 0, 0.3 + (isOnHeading ? 0.3 : 0));
+        draw("heading", 15'000, -0.4, 0.1);
+        Photo("a", 0, 5000);
+        Text("next caption", isOnHeading ? 11'000 : 10'966, 15'000);
+        FadeIn(Photo("c", 10'000, 15'000));
+        Photo("b", 5000, 11'000);
+        EXPECT_EQ(DeleteSlide(task, session, SlideOf("b")), LResult::Done);
+        EXPECT_EQ(Composition().IndexOfChild(*find("caption")) + 1, Composition().IndexOfChild(*find("ground")))
+            << Names();
+    }
+}
+
 }  // namespace

@@ -14,6 +14,7 @@ void PutBeside(MVSourceComposition& composition, const MVObject& earlier, const 
     const size_t place = composition.IndexOfChild(later), target = composition.IndexOfChild(earlier);
     if ((place < target) == inFront) return;
     const std::vector<MVObject*> objects = composition.ListObjects();
+    const double tolerance = GetSlideTolerance(composition);
     std::vector<const MVObject*> moved;
     for (size_t i = std::max(place, target) + 1; i-- > std::min(place, target);) {
         const MVObject& object = *objects[i];
@@ -22,7 +23,7 @@ void PutBeside(MVSourceComposition& composition, const MVObject& earlier, const 
             !IsPicture(object) && GetSharedTime(span, photo) > 0 && GetSharedTime(span, GetTimeSpan(earlier)) <= 0;
         // Balloons in front of a heading stay there.
         const auto isCovered = [&](const MVObject* other) {
-            return other != &later && !IsPicture(object) && GetSharedTime(span, GetTimeSpan(*other)) > 0;
+            return other != &later && !IsPicture(object) && GetSharedTime(span, GetTimeSpan(*other)) > tolerance;
         };
         const bool isOnPhoto = isOnlyOnLater || IsMostlyWithin(span, photo) || IsMostlyWithin(photo, span) ||
                                (inFront && std::ranges::any_of(moved, isCovered));
@@ -90,8 +91,12 @@ void PutBehindHeadings(MVSourceComposition& composition, const MVObject& last) {
         const bool isOverBoth = GetSharedTime(span, GetTimeSpan(last)) > 0 && span.end > GetTimeSpan(last).end + 1;
         const auto isCovered = [&](const MVObject* heading) { return Overlap(object, *heading); };
         if (isOverBoth) headings.push_back(&object);
-        if (endsWithLast && !headings.empty() && std::ranges::none_of(headings, isCovered))
+        if (!endsWithLast || headings.empty()) continue;
+        if (std::ranges::any_of(headings, isCovered)) {
+            headings.push_back(&object);  // what lies on it stays there
+        } else {
             composition.MoveInOrder({&object}, *headings.front(), true);
+        }
     }
 }
 
