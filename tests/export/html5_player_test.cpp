@@ -319,6 +319,12 @@ TEST_F(Html5PlayerTest, PausedCompositionsStandStill) {
         shown.GetTransform().GetPosition().constant.y = stillFrom / 2500.0 - 0.3;
     }
     ExpectSameLook(project, {0.4, 0.9}, 0.002);
+
+    auto& light = scene.AppendChild(std::make_unique<MVObjectShape>("Свет"));  // needs a video of the whole page
+    light.GetVertexPath().SetEllipse({0.6, 0.3}, 0.1, 0.1);
+    light.duration = 1000;
+    light.blendMode = 4;
+    ExpectSameLook(project, {0.9}, 0.002);
 }
 
 TEST_F(Html5PlayerTest, OutlinesAndMasksThatChange) {

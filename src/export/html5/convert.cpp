@@ -219,6 +219,7 @@ struct View {
     int64_t start = 0, end = 0;  // the visible time span, in the exported composition's time
     double pixelsPerUnit = 1;
     bool isSilent = false;  // its sound is exported with the object that shows it
+    bool isPaused = false;  // stands still from some time on: then its objects are seen for longer than they last
     MVHtml5Composition* target = nullptr;
 
     MVHtml5Interval Show(const MVObject& object) const {
@@ -364,7 +365,7 @@ int Converter::ConvertComposition(const MVSourceComposition& composition, View v
         const bool isAudible = !view.isSilent && object.HasSound() && composition.IsObjectAudible(object);
         const bool isVisible = composition.IsObjectVisible(object) && object.Type() != MVNodeType::NullObject &&
                                object.Type() != MVNodeType::SoundObject;
-        const bool isCovered = std::ranges::any_of(fullScreen_, [&](const MVHtml5Interval& interval) {
+        const bool isCovered = !view.isPaused && std::ranges::any_of(fullScreen_, [&](const MVHtml5Interval& interval) {
             return interval.start <= seen.start && seen.end <= interval.end;
         });
         if (object.Type() == MVNodeType::VideoObject && !settings_.saveVideo) {
@@ -500,6 +501,7 @@ void Converter::ShowComposition(MVHtml5Object& result, const MVObjectComposition
     result.duration = seen.end - seen.start;
     if (object.stillFrom > 0 && object.stillFrom < object.inPoint + object.duration)
         result.still = object.stillFrom - 1;
+    inner.isPaused |= result.still.has_value();
     result.composition = ConvertComposition(*composition, inner);
 }
 
