@@ -8,6 +8,7 @@
 #include "editor/commands/composition_commands.h"
 #include "editor/commands/edit_commands.h"
 #include "editor/commands/slide_exchange.h"
+#include "editor/commands/slide_volume.h"
 #include "model/text_object.h"
 #include "model/time_math.h"
 #include "tests/editor/slide_show.h"
@@ -670,6 +671,33 @@ TEST_F(SlideShow, MusicIsLowerUnderWordsAgainWhenAShorterShowGetsLonger) {
         }
     }
     EXPECT_EQ(volume.Keys().size(), keys.size());
+}
+
+// The photo "c" comes with words of 4.6 s.
+TEST_F(SlideShow, MusicIsLowerUnderWordsWhereverTheseAreMoved) {
+    const auto getVolume = [&](double time) { return find("песня")->GetVolume().GetValueAtTime(time); };
+    const std::pair<std::function<LResult()>, const char*> changes[] = {
+        {[&] { return MoveSlide(task, session, SlideOf("c"), 0); }, "_____*********"},
+        {[&] { return DeleteSlide(task, session, SlideOf("a")); }, "****_____*"},
+        {[&] { return DeleteSlide(task, session, SlideOf("c")); }, "**********"},
+        {[&] { return DuplicateSlide(task, session, SlideOf("c")); }, "********_______"},
+        {[&] { return MoveSlide(task, session, SlideOf("b"), 0); }, "********_____*"},
+    };
+    for (const bool fadesOut : {false, true}) {
+        for (const auto& [time, value] :
+             std::map<int, double>{{7000, 0}, {8000, -18}, {12'600, -18}, {13'000, 0}, {14'000, 0}, {16'000, -48}}) {
+            if (time < 14'000 || fadesOut) find("песня")->GetVolume().SetKeyAtTime(value, time);
+        }
+        for (const auto& [change, lowerSeconds] : changes) {
+            EXPECT_EQ(change(), LResult::Done);
+            std::string seconds;
+            for (double time = 500; time < static_cast<double>(find("песня")->GetEnd() - 2000); time += 1000)
+                seconds += getVolume(time) < -17 ? '_' : '*';
+            EXPECT_EQ(seconds, lowerSeconds) << times();
+            if (fadesOut) EXPECT_EQ(getVolume(static_cast<double>(find("песня")->GetEnd())), -48);
+            session.Undo();
+        }
+    }
 }
 
 TEST_F(SlideShow, MusicFadesInAsBeforeThoughTheShowWasShortMeanwhile) {

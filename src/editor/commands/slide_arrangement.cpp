@@ -11,12 +11,14 @@
 #include "editor/commands/slide_fades.h"
 #include "editor/commands/slide_hidden.h"
 #include "editor/commands/slide_keys.h"
+#include "editor/commands/slide_lowered_music.h"
 #include "editor/commands/slide_music.h"
 #include "editor/commands/slide_parts.h"
 #include "editor/commands/slide_row.h"
 #include "editor/commands/slide_songs.h"
 #include "editor/commands/slide_sounds.h"
 #include "editor/commands/slide_squeezed_keys.h"
+#include "editor/commands/slide_volume.h"
 #include "model/time_math.h"
 #include "project/project_items.h"
 
@@ -703,6 +705,7 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
     FitParents(composition, show);
     CutVoicesOfFilms(composition, show);
     const std::vector<MVMusic> allMusic = ListMusic(composition, show);
+    const MVLoweredMusic lowered(composition, show, allMusic);
     KeepWordsApart(composition, allMusic, show);
     KeepWordsBehind(allMusic, show);
     const MVSlideRow row(composition, show, FindGapBeyondEnd(composition, show));
@@ -726,6 +729,7 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
         }
     }
     LinkParents(divided);
+    lowered.Follow(composition, divided);
     for (MVObject& object : composition.Objects()) {
         for (const MVSlideLook& look : kSlideLooks) {
             if (MVAnimationBase* const parameter = FindLook(object, look.id)) PutOnMilliseconds(*parameter);

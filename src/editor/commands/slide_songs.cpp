@@ -2,10 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
-#include <iterator>
-#include <span>
 
 #include "editor/commands/slide_flags.h"
+#include "editor/commands/slide_volume.h"
 #include "model/time_math.h"
 
 namespace {
@@ -52,61 +51,6 @@ MVTimeSpan FindSilence(const MVSourceComposition& composition, const MVSlideArra
     const bool isFull =
         !waits && from == 0 && silence.start + kShortestSong > static_cast<double>(composition.duration);
     return isFull ? MVTimeSpan{0, firstStart < kShortestChapter ? HUGE_VAL : firstStart} : silence;
-}
-
-using VolumeKeys = std::vector<MVAnimationKey<double>>;
-
-// The closing fade of a shorter show passes keys of the volume. They lie on it then, and note how loud the sound is
-// there without it, in thousandths of a decibel above this.
-constexpr double kLeastLoudness = -1000;
-
-void NoteLoudness(MVKey& key, double loudness) {
-    SetNote(key.flags, RoundToInteger((loudness - kLeastLoudness) * 1000));
-}
-
-// Takes the keys that a fade has passed out of `keys`, unless the user has moved them off it since.
-VolumeKeys TakePassedKeys(VolumeKeys& keys) {
-    const auto isPassed = [](const MVKey& key) { return GetNote(key.flags) != 0 && !(key.flags & kBeginsClosingFade); };
-    VolumeKeys passed, others;
-    std::ranges::copy_if(keys, std::back_inserter(passed), isPassed);
-    std::ranges::remove_copy_if(keys, std::back_inserter(others), isPassed);
-    MVKeyedValue<double> fade;
-    fade.ReplaceKeys(others);
-    const auto isOffFade = [&](const auto& key) { return std::abs(fade.GetValueAtTime(key.time) - key.value) > 0.01; };
-    if (others.empty() || std::ranges::any_of(passed, isOffFade)) return {};
-    for (auto& key : passed) {
-        key.value = GetNote(key.flags) / 1000.0 + kLeastLoudness;
-        SetNote(key.flags, 0);
-    }
-    keys = std::move(others);
-    return passed;
-}
-
-// The volume gets a closing fade. `loudness` is the one without it, until the last of these keys, where it began
-// before; the first `kept` ones are never passed.
-void SetFade(MVKeyedValue<double>& volume, VolumeKeys loudness, size_t kept, std::span<MVAnimationKey<double>> fade) {
-    MVKeyedValue<double> whole;
-    whole.ReplaceKeys(loudness);
-    const double start = fade[0].time;
-    fade[0].value = whole.GetValueAtTime(start);
-    const auto last = loudness.end() - 1;
-    last->flags &= ~uint64_t{kBeginsClosingFade};
-    // Music that gets louder until then, as somebody has spoken, doesn't take longer for that in a longer show.
-    const bool isLoudThen = last != loudness.begin() && last[-1].value != last->value;
-    const auto passed =
-        std::find_if(loudness.begin() + static_cast<ptrdiff_t>(kept), isLoudThen ? loudness.end() : last,
-                     [=](const MVKey& key) { return key.time > start - 0.5; });
-    VolumeKeys keys(loudness.begin(), passed);
-    keys.insert(keys.end(), fade.begin(), fade.end());
-    volume.ReplaceKeys(std::move(keys));
-    if (passed == loudness.end()) return;
-    if (passed == last && (start >= passed->time || fade[0].value == passed->value)) return;
-    for (auto key = passed; key != loudness.end(); ++key) {
-        const bool isOfFade = volume.FindKeyAtTime(key->time);  // which keeps its own key
-        NoteLoudness(
-            isOfFade ? volume.InsertKey(volume.GetValueAtTime(key->time), key->time) : volume.AddKeyOnCurve(key->time),
-            key->value);
-    }
 }
 
 }  // namespace
@@ -183,46 +127,4 @@ void CutVoicesOfFilms(const MVSourceComposition& composition, const MVSlideArran
         if (std::ranges::any_of(tracks, isOfSameTake))
             SetTimeSpan(*track.voice, start, start + RoundToInteger(page->GetLength()));
     }
-}
-
-void KeepFadeOut(const MVSourceComposition& composition, MVObject& sound, const MVTimeSpan& before, double showBefore) {
-    constexpr double kAtEnd = 1000;  // in milliseconds; the longest silence after a fade
-    constexpr double kSilent = -40;  // in decibels
-    const MVTimeSpan now = GetTimeSpan(sound);
-    const auto rest = static_cast<double>(sound.GetFullDuration() - sound.inPoint);  // then a clip shows its last frame
-    if (before.start >= showBefore)
-        showBefore = before.end;  // it waited there, and still ends as when it was heard last
-    const double heard = std::min({before.end - before.start, showBefore - before.start, rest}),
-                 heardNow =
-                     std::min({now.end - now.start, static_cast<double>(composition.duration) - now.start, rest});
-    const auto old = sound.GetVolume().Keys();
-    VolumeKeys keys(old.begin(), old.end()), passed = TakePassedKeys(keys);
-    if (heard == heardNow || heardNow <= 0 || keys.empty()) return;
-    const double last = keys.back().time - static_cast<double>(sound.inPoint);
-    // Else the music may only be lower while somebody speaks.
-    if (last < heard - kAtEnd || keys.back().value > kSilent) return;
-    // Where the show got shorter in the timeline, a fade may lie behind the end. No silence may follow that.
-    const bool wasCutOff = last > heard + kAtEnd;
-    if (wasCutOff && last >= heardNow) return;
-    const double way = heardNow - (wasCutOff ? last : heard);
-    auto fade = keys.end() - 1;
-    while (fade != keys.begin() && !(fade->flags & kBeginsClosingFade) &&
-           (fade[-1].value > fade->value || fade[-1].flags & kBeginsClosingFade))
-        --fade;
-    if (fade == keys.end() - 1) return;
-    fade->flags |= kBeginsClosingFade;
-    const uint32_t lost = GetNote(fade->flags);  // of its length, where the music had just faded in
-    SetNote(fade->flags, 0);
-    if (passed.empty()) passed.push_back(*fade);
-    fade->time -= lost;
-    for (auto key = fade; key != keys.end(); ++key) key->time += way;
-    auto loud = keys.begin();  // when it has faded in, as it still does in a short show
-    while (loud + 1 < fade && loud[1].value > loud->value) ++loud;
-    const bool fadesIn = loud != keys.begin() && loud->time < keys.back().time;
-    if (fadesIn && fade->time < loud->time) {
-        SetNote(fade->flags, RoundToInteger(loud->time - fade->time));
-        fade->time = loud->time;
-    }
-    passed.insert(passed.begin(), keys.begin(), fade);
-    SetFade(sound.GetVolume(), passed, fadesIn ? loud - keys.begin() + 1 : 0, {fade, keys.end()});
 }

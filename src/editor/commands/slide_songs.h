@@ -23,7 +23,3 @@ std::optional<size_t> FindFilm(const MVSourceComposition& composition, const MVS
 // A voice that was recorded together with a film, and cut into parts with it in the timeline, is the sound of these
 // parts: it ends with them, whatever length they get.
 void CutVoicesOfFilms(const MVSourceComposition& composition, const MVSlideArrangement& show);
-
-// If the sound fades out where it or the show ended, it does so again. Call it when it has its new time, and the show
-// its new duration.
-void KeepFadeOut(const MVSourceComposition& composition, MVObject& sound, const MVTimeSpan& before, double showBefore);

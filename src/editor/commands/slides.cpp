@@ -22,6 +22,7 @@
 #include "editor/commands/slide_parts.h"
 #include "editor/commands/slide_songs.h"
 #include "editor/commands/slide_sounds.h"
+#include "editor/commands/slide_volume.h"
 #include "editor/edit.h"
 #include "model/time_math.h"
 #include "project/project_items.h"

@@ -1,0 +1,243 @@
+#include "editor/commands/slide_lowered_music.h"
+
+#include <algorithm>
+#include <cmath>
+#include <set>
+#include <span>
+
+#include "model/time_math.h"
+
+namespace {
+
+using Keys = MVSongVolume::Keys;
+using Lower = MVLowerKeys;
+
+constexpr double kSameLoudness = 0.01;  // in decibels
+
+bool IsLower(const MVAnimationKey<double>& key, const MVAnimationKey<double>& other) {
+    return key.value < other.value - kSameLoudness;
+}
+
+// The next keys between which the music is lower
+std::optional<Lower> FindLower(const Keys& keys, size_t from) {
+    const size_t count = keys.size();
+    size_t start = 0;  // behind the fade with which the music begins
+    while (start + 1 < count && keys[start].value <= kSilentMusic) ++start;
+    if (from == 0 && start + 1 < count) {
+        size_t last = start + 1;
+        while (last < count && std::abs(keys[last].value - keys[start].value) < kSameLoudness) ++last;
+        if (last > start + 1 && last < count && IsLower(keys[start], keys[last])) {
+            while (last + 1 < count && IsLower(keys[last], keys[last + 1])) ++last;
+            return Lower{start, last + 1, true};
+        }
+    }
+    for (size_t first = from; first + 1 < count; ++first) {
+        if (!IsLower(keys[first + 1], keys[first])) continue;
+        size_t last = first + 2;
+        while (last < count && IsLower(keys[last], keys[first])) ++last;
+        return last < count ? Lower{first, last + 1} : Lower{first, count, false, true};
+    }
+    return {};
+}
+
+// Removes keys that change nothing.
+void RemoveIdle(MVKeyedValue<double>& volume, const std::set<MVKeyId>& ids) {
+    for (const MVKeyId id : ids) {
+        const MVAnimationKey<double> key = *volume.FindKey(id);
+        MVKeyedValue<double> without = volume;
+        without.RemoveKey(*without.FindKey(id));
+        if (std::abs(without.GetValueAtTime(key.time) - key.value) < kSameLoudness) volume = std::move(without);
+    }
+}
+
+// `dip` has times of the composition, and is from a song that is quieter by `louder`.
+void LowerMusic(MVObject& song, const Keys& dip, double louder) {
+    const MVTimeSpan span{dip.front().time, dip.back().time};
+    if (GetSharedTime(GetTimeSpan(song), span) <= 0) return;
+    const auto origin = static_cast<double>(song.origin);
+    MVSongVolume volume(song.GetVolume());
+    MVKeyedValue<double> before(song.GetVolume().constant), lower;
+    before.ReplaceKeys(volume.loudness);
+    lower.ReplaceKeys(dip);
+    const auto getValue = [&](double time) {
+        const double value = before.GetValueAtTime(time);
+        const bool isLower = time + origin > span.start && time + origin < span.end;
+        return isLower ? std::min(value, lower.GetValueAtTime(time + origin) + louder) : value;
+    };
+    for (MVAnimationKey<double>& key : volume.loudness) key.value = getValue(key.time);
+    const auto first = std::ranges::find_if(dip, [&](const MVKey& key) { return key.time > GetTimeSpan(song).start; });
+    for (auto each = first == dip.begin() ? first : first - 1; each != dip.end(); ++each) {
+        MVAnimationKey<double> key = *each;
+        key.time -= origin;
+        key.value = getValue(key.time);
+        const auto next = std::ranges::lower_bound(volume.loudness, key.time - 0.5, {}, &MVKey::time);
+        const bool isThere = next != volume.loudness.end() && next->time < key.time + 0.5;
+        if (!isThere) volume.loudness.insert(next, key);
+    }
+    volume.Set(song.GetVolume());
+}
+
+}  // namespace
+
+MVLoweredMusic::Heard::Heard(const MVObject& object)
+    : serial(object.Serial()),
+      transform(&object.GetTransform()),
+      origin(static_cast<double>(object.origin)),
+      span(GetTimeSpan(object)) {}
+
+std::vector<MVObject*> MVLoweredMusic::Heard::FindIn(const MVSourceComposition& composition, const Parts& parts) const {
+    const auto moved = parts.find(transform);
+    if (moved != parts.end()) return moved->second;
+    MVObject* const object = composition.FindObject(serial);
+    return object ? std::vector{object} : std::vector<MVObject*>();
+}
+
+// What goes on over several words does so while they follow each other as closely as before.
+std::vector<MVLoweredMusic::Keys> MVLoweredMusic::Dip::PlaceUnder(std::vector<MVTimeSpan> spans) const {
+    std::ranges::sort(spans, {}, &MVTimeSpan::start);
+    const auto shift = [](Keys some, double way) {
+        for (MVKey& key : some) key.time += way;
+        return some;
+    };
+    const MVTimeSpan first = under.front().span;
+    const auto isSame = [&](const Heard& heard, const MVTimeSpan& span) {
+        return std::abs(span.start - heard.span.start - (spans[0].start - first.start)) < 1 &&
+               std::abs(span.GetLength() - heard.span.GetLength()) < 1;
+    };
+    if (std::ranges::equal(under, spans, isSame)) return {shift(keys, spans[0].start - first.start)};
+    const size_t count = keys.size();
+    double end = first.end, longestPause = keys[1].time - keys[0].time + keys[count - 1].time - keys[count - 2].time;
+    for (const Heard& heard : under) {
+        longestPause = std::max(longestPause, heard.span.start - end);
+        end = std::max(end, heard.span.end);
+    }
+    std::vector<Keys> placed;
+    for (size_t i = 0; i < spans.size();) {
+        MVTimeSpan all = spans[i];
+        while (++i < spans.size() && spans[i].start < all.end + longestPause + 1)
+            all.end = std::max(all.end, spans[i].end);
+        Keys dip = shift({keys.begin(), keys.begin() + 2}, all.start - first.start);
+        const Keys rise =
+            shift({keys.end() - 2, keys.end()}, std::max(all.end - end, dip[1].time - keys[count - 2].time));
+        dip.insert(dip.end(), rise.begin(), rise.end());
+        placed.push_back(std::move(dip));
+    }
+    return placed;
+}
+
+MVLoweredMusic::MVLoweredMusic(const MVSourceComposition& composition, const MVSlideArrangement& show,
+                               const std::vector<MVMusic>& all)
+    : end_(show.end) {
+    std::vector<Heard> words, films;
+    for (const MVMusic& music : all) {
+        if (!music.isWords) continue;
+        for (const MVObject* const sound : music.sounds) words.emplace_back(*sound);
+    }
+    for (const MVObject& object : composition.Objects()) {
+        if (object.Type() == MVNodeType::VideoObject) films.emplace_back(object);
+    }
+    const auto getStart = [](const Heard& heard) { return heard.span.start; };
+    std::ranges::stable_sort(words, {}, getStart);
+    std::ranges::stable_sort(films, {}, getStart);
+    for (const MVMusic& music : all) {
+        if (music.isWords) continue;
+        for (const MVObject* const sound : music.sounds) FindDips(*sound, words, films);
+    }
+}
+
+std::vector<MVLoweredMusic::Heard> MVLoweredMusic::FindUnder(const std::vector<Heard>& all, const Lower& lower,
+                                                             const MVTimeSpan& song, const Keys& keys) {
+    constexpr double kBeside = 2000;  // in milliseconds, between the first or last word and a key
+    const double start = lower.fromStart ? song.start : keys[1].time;
+    const double end = lower.untilEnd ? keys.back().time : keys.rbegin()[1].time;
+    std::vector<Heard> under;
+    double lastEnd = 0;
+    for (const Heard& heard : all) {
+        if (2 * GetSharedTime(heard.span, {start, lower.untilEnd ? song.end : end}) < heard.span.GetLength()) continue;
+        under.push_back(heard);
+        lastEnd = std::max(lastEnd, heard.span.end);
+    }
+    const bool fits = !under.empty() && std::abs(under[0].span.start - start) < kBeside &&
+                      (lower.untilEnd ? lastEnd > end - kBeside : std::abs(lastEnd - end) < kBeside);
+    return fits ? under : std::vector<Heard>();
+}
+
+void MVLoweredMusic::FindDips(const MVObject& sound, const std::vector<Heard>& words, const std::vector<Heard>& films) {
+    Song& song = songs_.emplace_back(sound);
+    MVSongVolume volume(sound.GetVolume());
+    MVKeyedValue<double> without(sound.GetVolume().constant);
+    without.ReplaceKeys(volume.loudness);
+    const Keys keys(without.Keys().begin(), without.Keys().end());
+    song.level = keys.empty() ? without.constant : std::ranges::max(keys, {}, &MVAnimationKey<double>::value).value;
+    std::set<MVKeyId> ends;
+    std::optional<Lower> lower;
+    for (size_t next = 0; (lower = FindLower(keys, next)); next = lower->last - 1) {
+        const std::span<const MVAnimationKey<double>> own =
+            std::span(keys).subspan(lower->first, lower->last - lower->first);
+        Dip dip{songs_.size() - 1, {own.begin(), own.end()}, {}};
+        for (MVKey& key : dip.keys) key.time += song.origin;
+        dip.under = FindUnder(words, *lower, song.span, dip.keys);
+        if (dip.under.empty()) dip.under = FindUnder(films, *lower, song.span, dip.keys);
+        if (dip.under.empty()) continue;
+        // Where the music isn't louder before or after, it gets so as fast as on the other side.
+        MVAnimationKey<double> loud = lower->fromStart ? dip.keys.back() : dip.keys.front();
+        if (lower->fromStart) {
+            if (lower->first > 0) dip.keys[0].time = song.span.start;  // it fades in
+            loud.time = dip.keys[0].time - (own.back().time - own.rbegin()[1].time);
+            dip.keys.insert(dip.keys.begin(), loud);
+        } else if (lower->untilEnd) {
+            loud.time = dip.keys.back().time + (own[1].time - own[0].time);
+            dip.keys.push_back(loud);
+        }
+        constexpr double kLongestWay = 10'000;  // in milliseconds; what takes longer has other reasons, too
+        dip.keys[0].time = std::max(dip.keys[0].time, dip.keys[1].time - kLongestWay);
+        dip.keys.back().time = std::min(dip.keys.back().time, dip.keys.rbegin()[1].time + kLongestWay);
+        for (const MVAnimationKey<double>& each : own) {
+            MVAnimationKey<double>& key = *without.FindKey(each.id);
+            const bool isOfFade = (!volume.fade.empty() && &each == &keys.back()) ||
+                                  (lower->fromStart && lower->first > 0 && &each == &own.front());
+            if (isOfFade) {
+                key.value = std::max(key.value, loud.value);
+            } else if (IsLower(key, loud)) {
+                without.RemoveKey(key);
+            } else {
+                ends.insert(key.id);
+            }
+        }
+        dips_.push_back(std::move(dip));
+    }
+    if (dips_.empty() || dips_.back().song + 1 != songs_.size()) return;
+    RemoveIdle(without, ends);
+    volume.loudness.assign(without.Keys().begin(), without.Keys().end());
+    volume.Set(without);
+    song.volume = std::move(without);
+}
+
+void MVLoweredMusic::Follow(const MVSourceComposition& composition, const Parts& parts) const {
+    std::vector<std::pair<Keys, double>> lowered;  // with the level of the song
+    bool hasMoved = false;
+    for (const Dip& dip : dips_) {
+        std::vector<MVTimeSpan> spans;
+        for (const Heard& heard : dip.under) {
+            for (const MVObject* const part : heard.FindIn(composition, parts)) spans.push_back(GetTimeSpan(*part));
+        }
+        const std::vector<MVObject*> songs = songs_[dip.song].FindIn(composition, parts);
+        std::vector<Keys> placed = spans.empty() ? std::vector<Keys>() : dip.PlaceUnder(std::move(spans));
+        const auto staysInSong = [&](const MVKey& now, const MVKey& then) {
+            return std::abs(now.time - then.time - static_cast<double>(songs[0]->origin) + songs_[dip.song].origin) < 1;
+        };
+        hasMoved |= songs.size() != 1 || placed.size() != 1 || !std::ranges::equal(placed[0], dip.keys, staysInSong);
+        for (Keys& keys : placed) lowered.emplace_back(std::move(keys), songs_[dip.song].level);
+    }
+    if (!hasMoved) return;
+    for (const Song& song : songs_) {
+        for (MVObject* const part : song.FindIn(composition, parts)) {
+            if (song.volume) {
+                static_cast<MVKeyedValue<double>&>(part->GetVolume()).constant = song.volume->constant;
+                part->GetVolume().ReplaceKeys({song.volume->Keys().begin(), song.volume->Keys().end()});
+                KeepFadeOut(composition, *part, song.span, end_);
+            }
+            for (const auto& [keys, level] : lowered) LowerMusic(*part, keys, song.level - level);
+        }
+    }
+}

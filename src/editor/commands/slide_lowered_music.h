@@ -1,0 +1,58 @@
+// Music that is lower while somebody speaks, or while a film with its own sound is shown.
+#pragma once
+
+#include <map>
+#include <optional>
+#include <vector>
+
+#include "editor/commands/slide_music.h"
+#include "editor/commands/slide_volume.h"
+
+// Keys from `first` up to `last`, which isn't one of them, between which the music is lower
+struct MVLowerKeys {
+    size_t first, last;
+    bool fromStart = false, untilEnd = false;  // then the music isn't louder before, or after
+};
+
+// What the user has lowered under words, or under a film, is lower wherever these are heard now.
+class MVLoweredMusic {
+public:
+    using Parts = std::map<const MVTransform*, std::vector<MVObject*>>;  // of what was moved
+
+    MVLoweredMusic(const MVSourceComposition& composition, const MVSlideArrangement& show,
+                   const std::vector<MVMusic>& all);
+    // Call it when all has its new time.
+    void Follow(const MVSourceComposition& composition, const Parts& parts) const;
+
+private:
+    using Keys = MVSongVolume::Keys;
+    struct Heard {
+        explicit Heard(const MVObject& object);
+        std::vector<MVObject*> FindIn(const MVSourceComposition& composition, const Parts& parts) const;
+
+        MVSerial serial;
+        const MVTransform* transform;
+        double origin;
+        MVTimeSpan span;
+    };
+    struct Song : Heard {
+        explicit Song(const MVObject& song) : Heard(song) {}
+        double level = 0;                            // where it is loudest
+        std::optional<MVKeyedValue<double>> volume;  // without what is lowered, if anything is
+    };
+    struct Dip {
+        std::vector<Keys> PlaceUnder(std::vector<MVTimeSpan> spans) const;
+
+        size_t song;
+        Keys keys;                 // at times of the composition; the first and last ones are as loud as the music
+        std::vector<Heard> under;  // in order of time
+    };
+    // Those for which the music is lower between these keys, which have times of the composition
+    static std::vector<Heard> FindUnder(const std::vector<Heard>& all, const MVLowerKeys& lower, const MVTimeSpan& song,
+                                        const Keys& keys);
+    void FindDips(const MVObject& sound, const std::vector<Heard>& words, const std::vector<Heard>& films);
+
+    std::vector<Song> songs_;
+    std::vector<Dip> dips_;
+    const double end_;  // of the show
+};
