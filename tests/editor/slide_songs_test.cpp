@@ -529,6 +529,30 @@ TEST_F(SlideShow, SongsOfSeasonsAreNeverHeardTogether) {
     }
 }
 
+TEST_F(SlideShow, ASongThatBeginsWithAChapterGoesAlongWithIt) {
+    for (const double begin : {8000, 12'000}) {
+        Composition().DeleteObject(*find("песня"));
+        for (const char* const file : {"/песня.wav", "/вторая.wav"})
+            Composition().AppendChild(MVAudioSource(file, 1000, 2, 60'000).CreateObject());
+        SetTimeSpan(*find("песня"), 0, RoundToInteger(begin));  // the user has cut it off there
+        SetTimeSpan(*find("вторая"), RoundToInteger(begin), 16'000);
+        const std::pair<std::function<LResult()>, double> changes[] = {
+            {[&] { return DeleteSlide(task, session, SlideOf("a")); }, -4000},
+            {[&] { return SetSlideLength(task, session, SlideOf("a"), 6000); }, 2000},
+            {[&] { return DuplicateSlide(task, session, SlideOf("b")); }, 4000},
+            {[&] { return MoveSlide(task, session, SlideOf("b"), SlideOf("a")); }, 0},
+        };
+        for (const auto& [change, way] : changes) {
+            EXPECT_EQ(change(), LResult::Done);
+            const auto end = static_cast<double>(Composition().duration);
+            EXPECT_EQ(GetTimeSpan(*find("песня")), (MVTimeSpan{0, begin + way})) << times();
+            EXPECT_EQ(GetTimeSpan(*find("вторая")), (MVTimeSpan{begin + way, end})) << times();
+            session.Undo();
+        }
+        Composition().DeleteObject(*find("вторая"));
+    }
+}
+
 // Who replaces the music of a film listens to the new song first. But the second of two songs has its own slides.
 TEST_F(SlideShow, ANewSongTakesThePlaceOfTheFirstOne) {
     session.showsStoryboard = true;

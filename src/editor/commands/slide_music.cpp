@@ -188,6 +188,7 @@ bool Sounds::AreOnePiece(const MVObject& last, const MVObject& next) const {
     // Little may be heard of the last song, but its file isn't as short as words.
     const double start = GetTimeSpan(next).start;
     const MVTimeSpan whole{start, start + static_cast<double>(GetLongestDuration(next))};
+    if (BeginsChapter(last, next, show_)) return false;
     const bool isCutSong = next.GetStart() == last.GetEnd() && !show_.pages.empty() && !AreWordsByTime(whole, show_);
     return isThen && (isCutSong || IsSong(next)) && IsSong(last);
 }
@@ -246,7 +247,9 @@ std::vector<MVMusic> ListMusic(const MVSourceComposition& composition, const MVS
     for (MVMusic& each : music) {
         const MVObject& first = *each.sounds[0];
         const bool isAlone = each.sounds.size() == 1 || each.sounds[1]->flags & kIsWords;
-        each.isWords = isAlone && (sounds.IsPasted(first) || sounds.AreWords(first));
+        const auto isBefore = [&](const MVObject* other) { return BeginsChapter(*other, first, show); };
+        each.isWords =
+            isAlone && (sounds.IsPasted(first) || sounds.AreWords(first)) && std::ranges::none_of(sounds.all, isBefore);
     }
     return music;
 }
@@ -258,6 +261,14 @@ size_t FindFirstPage(const MVMusic& music, const MVSlideArrangement& show) {
 bool AreSongs(const MVMusic& music) {
     const MVObject& last = *music.sounds.back();
     return !music.isWords && IsStereo(last) && (!IsShort(last) || music.GetSpan().GetLength() > kLongestSpeech);
+}
+
+bool BeginsChapter(const MVObject& last, const MVObject& next, const MVSlideArrangement& show) {
+    const double start = GetTimeSpan(next).start;
+    const bool isCutThen = std::abs(GetTimeSpan(last).end - start) < show.tolerance && IsCutOff(last) &&
+                           GetPath(last) != GetPath(next) && IsStereo(last) && IsStereo(next);
+    return isCutThen && std::ranges::any_of(show.GetPages({1, std::max<size_t>(show.CountPages(), 1)}),
+                                            [=](const MVPage& page) { return std::abs(page.start - start) < 1; });
 }
 
 const MVMusic* FindSongBefore(const MVMusic& song, const std::vector<MVMusic>& all) {

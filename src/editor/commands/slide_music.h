@@ -36,6 +36,8 @@ bool AreOfOneRecording(const MVObject& sound, const MVObject& other);  // two pa
 
 // True for music that is longer than melodies and words, or would be if it weren't cut off.
 bool AreSongs(const MVMusic& music);
+// True if the user has cut a song off where a slide begins, and another one goes on there: that goes with the slide.
+bool BeginsChapter(const MVObject& last, const MVObject& next, const MVSlideArrangement& show);
 // The last song that had ended when this one began, or null. They are never heard together.
 const MVMusic* FindSongBefore(const MVMusic& song, const std::vector<MVMusic>& all);
 // The same for words, among those that began at `earliest` or later

@@ -219,11 +219,14 @@ std::vector<MVPlacement> MVSlideRow::PlaceSound(const MVObject& sound, const MVM
     const bool isLast = &sound == music.sounds.back() && !music.isWords;
     const bool isCut = isLast && AreSongs(music) && !IsPlayedToItsEnd(sound);
     const std::optional<double> film = isCut ? MoveWithFilm(span.end, &MVTimeSpan::start, all) : std::nullopt;
+    const auto isNext = [&](const MVMusic& other) { return isCut && BeginsChapter(sound, *other.sounds[0], show_); };
+    const auto chapter = std::ranges::find_if(all, isNext);
     const double length = (isLast ? FindHiddenEnd(span) : span.end) - span.start;
     std::vector<MVPlacement> places;
     for (const auto& [newStart, pages, way] : FindStarts(music, all)) {
         const double start = std::max(newStart, earliest) + span.start - musicStart;
-        const double end = film ? std::max(*film, start + 1) : start + length;
+        const double cut = film ? *film : chapter != all.end() ? FindStarts(*chapter, all)[0].time : start + length;
+        const double end = std::max(cut, start + 1);
         const bool isCutByEnd = newStart == musicStart && end > GetEnd();
         const bool endsWithShow = isLast && start < GetEnd() && (endedWithShow || isCutByEnd);
         places.push_back({.to = {start, endsWithShow ? FindEndOfSong(music, all) : end},
