@@ -1615,6 +1615,11 @@ TEST_F(SlidesTest, EachBeginANestedCompositionAnew) {
         EXPECT_EQ(each.inPoint, 0);
     }
     EXPECT_THAT(seen, ElementsAre(0, 1000, 2000, 3000, 4000));
+    for (const int64_t length : {3000, 1500}) {  // the bird stands still when it has landed after 2 s
+        EXPECT_EQ(SetSlideLength(task, session, 0, static_cast<double>(length)), LResult::Done);
+        EXPECT_EQ(find("птица")->GetEnd(), length);
+        EXPECT_EQ(find("птица")->stillFrom, length > 2000 ? 2000 : 0);
+    }
 }
 
 TEST_F(SlidesTest, ANewLetterOnACopiedSlideStaysThereWhenThatGetsLonger) {

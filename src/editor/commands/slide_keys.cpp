@@ -304,7 +304,15 @@ void KeepChangesAtEnd(const MVObject& object, const std::vector<MVAnimationBase*
     for (MVAnimationBase* const parameter : parameters) VisitParameter(*parameter, moveLast);
 }
 
+// A scene that was seen until its page ended stands still at its end when that comes later.
+void PauseScene(MVObject& scene, bool wasSeen) {
+    if (scene.Type() != MVNodeType::CompositionObject || scene.speed < 0 || !wasSeen) return;
+    const int64_t end = scene.GetFullDuration();
+    scene.stillFrom = scene.inPoint < end && scene.inPoint + scene.duration > end + 1 ? end : 0;
+}
+
 void SetTime(MVObject& object, const MVSlideArrangement& show, const MVPlacement& placement) {
+    const bool wasSeen = object.stillFrom > 0 || object.inPoint + object.duration <= object.GetFullDuration() + 1;
     object.inPoint = RoundToInteger(placement.from.start) - object.origin;
     const int64_t start = RoundToInteger(placement.to.start), fade = RoundToInteger(placement.fadeOut);
     const int64_t end = RoundToInteger(placement.to.end + placement.fadeOut), way = RoundToInteger(placement.endWay);
@@ -321,7 +329,8 @@ void SetTime(MVObject& object, const MVSlideArrangement& show, const MVPlacement
     const int64_t still = fade > 0 ? fade + RoundToInteger(show.tolerance) : 0;
     if (isFollowed && way == 0 && object.duration + still >= end - start) object.duration = end - start;
     const bool isPaused = (isLast || object.stillFrom > 0) && RoundToInteger(placement.to.end) - start > played + 1;
-    if (placement.isPhoto && object.GetSourceDuration() > 0) object.stillFrom = isPaused ? object.inPoint + played : 0;
+    if (!placement.isPhoto) return PauseScene(object, wasSeen);
+    if (object.GetSourceDuration() > 0) object.stillFrom = isPaused ? object.inPoint + played : 0;
 }
 
 // True if only the end of its page, or of the show, may have cut a way off, as it was slowed down there. If there are
