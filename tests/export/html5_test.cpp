@@ -292,6 +292,24 @@ TEST_F(Html5Test, FullScreenIntervals) {
                             MVHtml5Interval{9500, 10'000}));
 }
 
+// What is seen when it stands still stays until its end, also in a composition within it.
+TEST_F(Html5Test, FullScreenIntervalsInPausedCompositions) {
+    MVSourceComposition clip("Внутри", {16, 9}, 1000), middle("Между ними", {16, 9}, 1000);
+    for (const int64_t start : {200, 600}) {
+        auto& shape = clip.AppendChild(std::make_unique<MVObjectShape>(""));
+        shape.origin = start;
+        shape.duration = 300;
+        shape.blendMode = 1;
+    }
+    middle.AppendChild(std::make_unique<MVObjectComposition>(&clip));
+    auto& shown = scene.AppendChild(std::make_unique<MVObjectComposition>(&middle));
+    shown.duration = 5000;
+    for (const auto& [stillFrom, expected] : {std::pair{400, MVHtml5Interval{200, 5000}}, {550, {200, 500}}}) {
+        shown.stillFrom = stillFrom;
+        EXPECT_THAT(CollectFullScreenIntervals(scene), ElementsAre(expected)) << stillFrom;
+    }
+}
+
 // A composition that is shown twice gets two sets of files, each with its own size and time.
 TEST_F(Html5Test, NestedCompositions) {
     auto& inner =

@@ -213,17 +213,35 @@ int64_t GetShownEnd(const MVObject& object) {
     return isCut ? next : end;
 }
 
+// In the object's time: at which picture it stands still. None if it isn't paused.
+std::optional<int64_t> FindStill(const MVObject& object) {
+    const bool isPaused = object.stillFrom > 0 && object.stillFrom < object.inPoint + object.duration;
+    return isPaused ? std::optional(object.stillFrom - 1) : std::nullopt;
+}
+
 // The exported composition, or a nested composition together with the object that shows it.
 struct View {
     int64_t offset = 0;          // added to its times to get times of the exported composition
     int64_t start = 0, end = 0;  // the visible time span, in the exported composition's time
     double pixelsPerUnit = 1;
     bool isSilent = false;  // its sound is exported with the object that shows it
-    bool isPaused = false;  // stands still from some time on: then its objects are seen for longer than they last
     MVHtml5Composition* target = nullptr;
+    int64_t still = kFarthestTime;  // if it is paused, the time of the exported composition at which it stands still
 
     MVHtml5Interval Show(const MVObject& object) const {
-        return {std::max(start, offset + object.GetStart()), std::min(end, offset + GetShownEnd(object))};
+        const MVHtml5Interval own{offset + object.GetStart(), offset + GetShownEnd(object)};
+        if (own.start > still) return {};
+        return {std::max(start, own.start), own.end > still ? end : std::min(end, own.end)};
+    }
+    // `seen` is when the nested composition is shown.
+    View Enter(const MVObject& nested, const MVHtml5Interval& seen) const {
+        View inner = *this;
+        inner.offset += nested.origin;
+        inner.start = seen.start;
+        inner.end = seen.end;
+        const std::optional<int64_t> ownStill = FindStill(nested);
+        if (ownStill) inner.still = std::min(still, inner.offset + *ownStill);
+        return inner;
     }
 };
 
@@ -237,8 +255,8 @@ void CollectIntervalsWithin(const MVSourceComposition& composition, const View& 
             intervals.push_back(seen);
         } else if (const auto* const nested = As<MVObjectComposition>(object); nested && nested->GetSource()) {
             const auto scaled = CloneAtSpeed(*nested);
-            CollectIntervalsWithin(scaled ? *scaled : *nested->GetSource(),
-                                   {view.offset + object->origin, seen.start, seen.end}, intervals, compositions);
+            CollectIntervalsWithin(scaled ? *scaled : *nested->GetSource(), view.Enter(*object, seen), intervals,
+                                   compositions);
         }
     }
 }
@@ -365,7 +383,7 @@ int Converter::ConvertComposition(const MVSourceComposition& composition, View v
         const bool isAudible = !view.isSilent && object.HasSound() && composition.IsObjectAudible(object);
         const bool isVisible = composition.IsObjectVisible(object) && object.Type() != MVNodeType::NullObject &&
                                object.Type() != MVNodeType::SoundObject;
-        const bool isCovered = !view.isPaused && std::ranges::any_of(fullScreen_, [&](const MVHtml5Interval& interval) {
+        const bool isCovered = std::ranges::any_of(fullScreen_, [&](const MVHtml5Interval& interval) {
             return interval.start <= seen.start && seen.end <= interval.end;
         });
         if (object.Type() == MVNodeType::VideoObject && !settings_.saveVideo) {
@@ -491,17 +509,12 @@ void Converter::ShowComposition(MVHtml5Object& result, const MVObjectComposition
     const MVSourceComposition* composition = object.GetSource();
     if (!composition) return;
     if (auto scaled = CloneAtSpeed(object)) composition = scene_.scaled.emplace_back(std::move(scaled)).get();
-    View inner = view;
-    inner.offset += object.origin;
-    inner.start = seen.start;
-    inner.end = seen.end;
+    View inner = view.Enter(object, seen);
     inner.pixelsPerUnit *= GetLargestScale(object) / std::max(1.0, composition->GetAspect());
     inner.isSilent = true;
     result.inPoint = seen.start - inner.offset;
     result.duration = seen.end - seen.start;
-    if (object.stillFrom > 0 && object.stillFrom < object.inPoint + object.duration)
-        result.still = object.stillFrom - 1;
-    inner.isPaused |= result.still.has_value();
+    result.still = FindStill(object);
     result.composition = ConvertComposition(*composition, inner);
 }
 
