@@ -724,6 +724,18 @@ TEST_F(SlideShow, MusicIsLowerUnderWordsWhereverTheseAreMoved) {
     }
 }
 
+TEST_F(SlideShow, MusicIsLowerUnderAFilmAndItsWordsWhenTheseMove) {
+    Composition().DeleteObject(*find("b"));
+    SetTimeSpan(Composition().InsertChild(2, MVVideoSource("/b.mp4", LMediaVideoFormat(kPhoto), 4000).CreateObject()),
+                4000, 8000);
+    find("b")->GetTransform().GetPosition().AddKeyAtTime(0);
+    MVNumberParameter& volume = find("песня")->GetVolume();
+    for (const auto& [time, value] : std::map<int, double>{{3500, 0}, {4000, -18}, {12'600, -18}, {13'000, 0}})
+        volume.SetKeyAtTime(value, time);
+    EXPECT_EQ(DeleteSlide(task, session, SlideOf("a")), LResult::Done);
+    EXPECT_THAT(volume.CopyKeyTimes(), ElementsAre(0, 8600, 9000)) << times();
+}
+
 TEST_F(SlideShow, MusicFadesInAsBeforeThoughTheShowWasShortMeanwhile) {
     MVNumberParameter& volume = find("песня")->GetVolume();
     for (const double time : {0, 2000, 13'000, 16'000}) volume.SetKeyAtTime(time == 0 || time > 13'000 ? -48 : 0, time);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 #include <set>
 #include <span>
 
@@ -128,7 +129,7 @@ std::vector<MVLoweredMusic::Keys> MVLoweredMusic::Dip::PlaceUnder(std::vector<MV
 MVLoweredMusic::MVLoweredMusic(const MVSourceComposition& composition, const MVSlideArrangement& show,
                                const std::vector<MVMusic>& all)
     : end_(show.end) {
-    std::vector<Heard> words, films;
+    std::vector<Heard> words, films, both;
     for (const MVMusic& music : all) {
         if (!music.isWords) continue;
         for (const MVObject* const sound : music.sounds) words.emplace_back(*sound);
@@ -136,12 +137,13 @@ MVLoweredMusic::MVLoweredMusic(const MVSourceComposition& composition, const MVS
     for (const MVObject& object : composition.Objects()) {
         if (object.Type() == MVNodeType::VideoObject) films.emplace_back(object);
     }
+    std::ranges::copy(words, std::back_inserter(both));
+    std::ranges::copy(films, std::back_inserter(both));
     const auto getStart = [](const Heard& heard) { return heard.span.start; };
-    std::ranges::stable_sort(words, {}, getStart);
-    std::ranges::stable_sort(films, {}, getStart);
+    for (std::vector<Heard>* const each : {&words, &films, &both}) std::ranges::stable_sort(*each, {}, getStart);
     for (const MVMusic& music : all) {
         if (music.isWords) continue;
-        for (const MVObject* const sound : music.sounds) FindDips(*sound, words, films);
+        for (const MVObject* const sound : music.sounds) FindDips(*sound, {words, films, both});
     }
 }
 
@@ -162,7 +164,7 @@ std::vector<MVLoweredMusic::Heard> MVLoweredMusic::FindUnder(const std::vector<H
     return fits ? under : std::vector<Heard>();
 }
 
-void MVLoweredMusic::FindDips(const MVObject& sound, const std::vector<Heard>& words, const std::vector<Heard>& films) {
+void MVLoweredMusic::FindDips(const MVObject& sound, const std::vector<std::vector<Heard>>& reasons) {
     Song& song = songs_.emplace_back(sound);
     MVSongVolume volume(sound.GetVolume());
     MVKeyedValue<double> without(sound.GetVolume().constant);
@@ -176,8 +178,9 @@ void MVLoweredMusic::FindDips(const MVObject& sound, const std::vector<Heard>& w
             std::span(keys).subspan(lower->first, lower->last - lower->first);
         Dip dip{songs_.size() - 1, {own.begin(), own.end()}, {}};
         for (MVKey& key : dip.keys) key.time += song.origin;
-        dip.under = FindUnder(words, *lower, song.span, dip.keys);
-        if (dip.under.empty()) dip.under = FindUnder(films, *lower, song.span, dip.keys);
+        for (const std::vector<Heard>& all : reasons) {
+            if (dip.under.empty()) dip.under = FindUnder(all, *lower, song.span, dip.keys);
+        }
         if (dip.under.empty()) continue;
         // Where the music isn't louder before or after, it gets so as fast as on the other side.
         MVAnimationKey<double> loud = lower->fromStart ? dip.keys.back() : dip.keys.front();

@@ -50,7 +50,8 @@ private:
     // Those for which the music is lower between these keys, which have times of the composition
     static std::vector<Heard> FindUnder(const std::vector<Heard>& all, const MVLowerKeys& lower, const MVTimeSpan& song,
                                         const Keys& keys);
-    void FindDips(const MVObject& sound, const std::vector<Heard>& words, const std::vector<Heard>& films);
+    // `reasons`: words, films, and both
+    void FindDips(const MVObject& sound, const std::vector<std::vector<Heard>>& reasons);
 
     std::vector<Song> songs_;
     std::vector<Dip> dips_;
