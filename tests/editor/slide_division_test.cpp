@@ -661,6 +661,16 @@ TEST_F(SlideShow, ACopiedTitleStandsStillWhenThePhotosBetweenGo) {
     EXPECT_EQ(find("Янв")->GetTransform().GetPosition().GetValueAtTime(4999).x, 0);
 }
 
+TEST_F(SlideShow, AFigureStillRunsToItsNextPoseThoughItsSlideWasCopiedToTheFront) {
+    session.showsStoryboard = true;
+    TellTale(2, 0.3);
+    EXPECT_EQ(MoveSlide(task, session, 2, 0), LResult::Done);  // the photo
+    EXPECT_EQ(DuplicateSlide(task, session, 1, 0), LResult::Done);
+    const int64_t middle = RoundToInteger(starts().at(2)) + 500;
+    const MVObject& fox = *Composition().GetVisibleObjectsAt(middle).at(0);
+    EXPECT_NEAR(fox.GetTransform().GetPosition().GetValueAtTime(fox.GetLocalTime(middle)).x, 0.15, 0.01) << times();
+}
+
 TEST_F(SlideShow, FiguresMoveOnInACopyOfTheFilmWhenThePhotosBetweenGo) {
     session.showsStoryboard = true;
     TellTale(2, 0.3);

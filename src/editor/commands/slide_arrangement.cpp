@@ -307,8 +307,11 @@ void RememberWhole(const MVSlideArrangement& show, const Move& move, const Parts
         return place.pages.first > 0 && show.HasSameNext(place.pages.first - 1);
     };
     const auto own = static_cast<size_t>(std::ranges::find_if(places, followsSame) - places.begin()) % places.size();
+    std::vector<size_t> rows(places.size());  // of places beside each other
+    for (size_t i = 1; i < places.size(); ++i)
+        rows[i] = rows[i - 1] + (places[i].pages.first > places[i - 1].pages.last);
     for (size_t i = 0; i < parts.size(); ++i) {
-        const bool isElsewhere = isTitle && i > 0 && places[i].pages.first > places[i - 1].pages.last;
+        const bool isElsewhere = isTitle && rows[i] != rows[own];
         if (((isCaption || changes) && i != own) || isElsewhere) SeparateDrawings({parts[i]});
     }
     // What lay over several photos, perhaps also over drawn slides beside them; also a part of it that is copied
