@@ -475,6 +475,19 @@ TEST_F(SlidesTest, AllLettersOfAnAnimatedTextAppearOnEach) {
     }
 }
 
+TEST_F(SlidesTest, ASketchStaysOnItsSlideThoughANestedCompositionIsShorter) {
+    Composition().RemoveChildren();
+    Composition().duration = 30'000;
+    MVSourceComposition scene("", {16, 9}, 8000);
+    Composition().AppendChild(scene.CreateObject());
+    MVObject& sketch = Composition().AppendChild(MVImageSource("", kPhoto).CreateObject());
+    sketch.isSketch = true;
+    sketch.duration = 30'000;
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    for (const double start : starts())
+        EXPECT_EQ(Composition().GetVisibleObjectsAt(std::llround(start)).size(), 2U) << times();
+}
+
 TEST_F(SlidesTest, AnAnimatedTextAppearsOnceThoughItsSlideTakesTheTimeOfADeletedOne) {
     session.showsStoryboard = true;
     Composition().RemoveChildren();

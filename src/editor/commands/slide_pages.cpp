@@ -287,8 +287,9 @@ std::vector<Scene> ListScenes(const MVSourceComposition& composition, const std:
             row.push_back(scene);
         } else if (isImage(row.back()) && isImage(scene) && !IsMostlyWithin(scene, row.back())) {
             row.back() = scene;  // in the timeline, the other one was only laid over its start
-        } else if (isTitle(row.back()) && isTitle(scene) && scene.start < row.back().start + tolerance) {
-            row.back() = scene;  // what is there for longer
+        } else if (isTitle(row.back()) && scene.start < row.back().start + tolerance) {
+            if (isTitle(scene)) row.back() = scene;  // what is there for longer
+            if (scene.object->isSketch) row.back().end = std::max(row.back().end, scene.end);  // its slide has both
         }
     }
     // Users who fade the last photo out may leave more time behind it.
