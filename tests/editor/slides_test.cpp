@@ -1296,6 +1296,16 @@ TEST_F(SlidesTest, WhatWasDrawnOrDeletedOnOneSlideStaysSoWhenTheOtherReturns) {
     EXPECT_EQ(GetTimeSpan(*find("левый")), (MVTimeSpan{second.start, second.end})) << times();
 }
 
+TEST_F(SlidesTest, AFigureThatIsDeletedOnOneSlideStaysOnTheOneThatReturns) {
+    session.showsStoryboard = true;
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    AddPhoto();
+    EXPECT_EQ(::MoveSlide(task, session, 0, 2), LResult::Done);  // behind the photo
+    DeleteObjects(session, {Composition().GetVisibleObjectsAt(0)[0]->Serial()}, "x");
+    EXPECT_EQ(::MoveSlide(task, session, 2, 0), LResult::Done);
+    EXPECT_EQ(Composition().GetVisibleObjectsAt(0).size(), 2U) << times();
+}
+
 TEST_F(SlideShow, SlidesStillReturnAfterUndo) {
     session.commands.Add(ListEditCommands());
     session.showsStoryboard = true;

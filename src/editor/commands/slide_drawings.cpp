@@ -200,10 +200,14 @@ void RememberDrawing(MVObject& object) {
     if (GetDrawing(object) == 0) SetDrawing(object, object);
 }
 
+bool ArePartsOfDrawing(const MVObject& object, const MVObject& other) {
+    return GetDrawing(object) != 0 && GetDrawing(object) == GetDrawing(other);
+}
+
 std::vector<MVObject*> ListPartsWithSameVertices(MVObject& part) {
     std::vector<MVObject*> parts = static_cast<const MVSourceComposition&>(*part.Parent()).ListObjects();
     std::erase_if(parts, [&](MVObject* other) {
-        const bool isOther = other != &part && GetDrawing(part) != 0 && GetDrawing(*other) == GetDrawing(part);
+        const bool isOther = other != &part && ArePartsOfDrawing(part, *other);
         return !isOther || !FindLook(*other, MVPropertyId::VertexPath) || !HaveSameVertices(*other, part);
     });
     return parts;

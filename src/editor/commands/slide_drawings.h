@@ -4,7 +4,8 @@
 
 #include "model/composition.h"
 
-void RememberDrawing(MVObject& object);  // call it before the drawing is divided
+void RememberDrawing(MVObject& object);                                 // call it before the drawing is divided
+bool ArePartsOfDrawing(const MVObject& object, const MVObject& other);  // of the same one
 // Its other parts whose outlines it turns into, or they into its own: they need as many vertices.
 std::vector<MVObject*> ListPartsWithSameVertices(MVObject& part);
 // For pasted objects: they are other drawings than the originals, but their own parts still belong together.

@@ -6,6 +6,7 @@
 #include <ranges>
 
 #include "editor/commands/slide_arrangement.h"
+#include "editor/commands/slide_drawings.h"
 #include "editor/commands/slide_flags.h"
 #include "editor/commands/slide_keys.h"
 #include "editor/commands/slide_objects.h"
@@ -276,6 +277,8 @@ struct ReturningShow {
     bool TakeEdited(MVObject& earlier, MVObject& edited, const ChangedValues& changed);
     bool TakeDeleted(MVSerial serial);
     bool TakeAdded(const std::set<MVSerial>& added);
+    // False if something would be missing on a page where it is now: only a part of it was deleted, or added.
+    bool ShowsAll() const;
     void LinkParents() const;
 
     std::unique_ptr<MVSourceComposition> returned;
@@ -349,6 +352,22 @@ bool ReturningShow::TakeAdded(const std::set<MVSerial>& added) {
         const MVObject* const object = current_.FindObject(serial);
         if (!object || !AddToPage(*object, current_, now, *returned, pages_)) return false;
         if (const MVSerial parent = GetParent(current_, *object)) parents_[serial] = parent;
+        return true;
+    });
+}
+
+bool ReturningShow::ShowsAll() const {
+    const MVSlideArrangement now = KeepSlides(current_);
+    return std::ranges::all_of(current_.Objects(), [&](const MVObject& object) {
+        if (IsSound(object) || returned->FindObject(object.Serial())) return true;
+        const MVTimeSpan home = now.GetTime(now.FindHome(object));
+        for (size_t i = 0; i < pages_.now.size(); ++i) {
+            const bool isThere = std::ranges::any_of(returned->Objects(), [&](const MVObject& other) {
+                const bool isPart = GetWhole(other) == GetWhole(object) || ArePartsOfDrawing(other, object);
+                return isPart && GetSharedTime(GetTimeSpan(other), pages_.earlier[i]) >= 1;
+            });
+            if (GetSharedTime(home, pages_.now[i]) >= 1 && !isThere) return false;
+        }
         return true;
     });
 }
@@ -516,7 +535,7 @@ std::unique_ptr<MVSourceComposition> MVEarlierShow::Return(
         if (!earlier || !show.TakeEdited(*earlier, *edited, change.changed)) return nullptr;
     }
     const auto takeDeleted = [&](MVSerial serial) { return show.TakeDeleted(serial); };
-    if (!std::ranges::all_of(deleted_, takeDeleted) || !show.TakeAdded(added_)) return nullptr;
+    if (!std::ranges::all_of(deleted_, takeDeleted) || !show.TakeAdded(added_) || !show.ShowsAll()) return nullptr;
     show.LinkParents();
     return std::move(show.returned);
 }
