@@ -867,6 +867,19 @@ TEST_F(SlidesTest, KeepLimbsOnTheirBody) {
     }
 }
 
+TEST_F(SlidesTest, AHatStaysOnItsHeadWhileTheirSlideIsHidden) {
+    session.showsStoryboard = true;
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    for (int i = 0; i < 3; ++i) position(0).SetKeyAtTime({0.1 * i, 0}, 1000 * i);
+    {
+        MVEdit edit(session, "x");
+        MVObject& hat = AddObject(session, edit, std::make_unique<MVObjectShape>("шляпа"));
+        AttachObject(session, edit, hat, &find("левый")->GetTransform());
+    }
+    for (const int64_t duration : {1000, 3000}) ChangeShowDuration(session, duration, "x");
+    EXPECT_EQ(find("шляпа")->LocalToWorld({}, find("шляпа")->GetLocalTime(2000)), MVPoint()) << times();
+}
+
 TEST_F(SlidesTest, WhatIsPlayedFasterHasItsKeysOnWholeMilliseconds) {
     MVNumberParameter& look = Object(0).GetTransform().GetRotation();
     for (const double time : {0, 633, 634, 2000}) look.SetKeyAtTime(time, time);

@@ -74,9 +74,10 @@ void LeaveHiddenSlides(MVSourceComposition& composition, const std::vector<MVSer
         const std::optional<double> pose = isMeant ? FindHiddenPose(composition, *each) : std::nullopt;
         if (pose) hidden[&each->GetTransform()] = &DivideAtPose(composition, *each, *pose).GetTransform();
     }
-    for (const auto& [_, part] : hidden) {
-        const auto parent = hidden.find(part->GetParentTransform());
-        if (parent != hidden.end()) part->LinkParent(parent->second);
+    for (MVObject& object : composition.Objects()) {  // also what is only on those
+        const auto parent = hidden.find(object.GetTransform().GetParentTransform());
+        if (parent != hidden.end() && object.GetStart() >= composition.duration)
+            object.GetTransform().LinkParent(parent->second);
     }
 }
 
