@@ -1319,6 +1319,18 @@ TEST_F(SlidesTest, AFigureThatIsDeletedOnOneSlideStaysOnTheOneThatReturns) {
     EXPECT_EQ(Composition().GetVisibleObjectsAt(0).size(), 2U) << times();
 }
 
+TEST_F(SlidesTest, ACutOneReturnsThoughAnotherOneWasDeletedSinceTheFilmWasShorter) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    for (int i = 0; i < 3; ++i) position(0).SetKeyAtTime({0.1 * i, 0}, 1000 * i);
+    EXPECT_EQ(CutWholeSlide(task, session, 1), LResult::Done);
+    for (const int64_t duration : {500, 2000}) ChangeShowDuration(session, duration, "x");
+    EXPECT_EQ(::DeleteSlide(task, session, 1), LResult::Done);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(position(0).GetValueAtTime(0), MVPoint(0.1, 0)) << times();
+}
+
 TEST_F(SlideShow, SlidesStillReturnAfterUndo) {
     session.commands.Add(ListEditCommands());
     session.showsStoryboard = true;

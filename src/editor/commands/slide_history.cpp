@@ -16,6 +16,8 @@ namespace {
 constexpr size_t kMostShows = 30;
 constexpr size_t kMostWithAdded = 10;  // each of them gets new photos, which takes as long as in the current show
 
+size_t nextPage = 0;  // in all histories: a slide that was cut is only known to the one from which it was taken
+
 bool AreSame(const std::vector<double>& lengths, const std::vector<double>& others) {
     return std::ranges::equal(lengths, others, [](double a, double b) { return std::abs(a - b) < 1; });
 }
@@ -49,7 +51,7 @@ void MVSlideHistory::Begin(const MVSlideArrangement& show) {
     earlier_.clear();
     pages_.clear();
     for (size_t i = 0; i < show.CountPages(); ++i)
-        pages_.push_back({.number = count_++, .lengths = ListLengths(show, i), .time = show.pages[i]});
+        pages_.push_back({.number = nextPage++, .lengths = ListLengths(show, i), .time = show.pages[i]});
 }
 
 std::vector<double> MVSlideHistory::ListLengths(const MVSlideArrangement& show, size_t page) {
@@ -83,7 +85,7 @@ void MVSlideHistory::Add(const MVSourceComposition& before, const MVSourceCompos
     if (earlier_.size() > kMostWithAdded) earlier_.erase(earlier_.begin(), earlier_.end() - kMostWithAdded);
     const auto isPhoto = [](const auto& object) { return !IsSound(*object); };
     std::vector<size_t> numbers(static_cast<size_t>(std::ranges::count_if(media.objects, isPhoto)));
-    for (size_t& number : numbers) number = count_++;
+    for (size_t& number : numbers) number = nextPage++;
     const size_t place = FindPlaceInRow(then, media.nextSlide);
     std::vector<Page> pages = pages_;
     if (!AddPages(pages, then, show, place, numbers)) return earlier_.clear();
@@ -151,7 +153,7 @@ std::vector<MVSlideHistory::Page> MVSlideHistory::NumberPages(const MVSlideArran
     for (const MVNewPage& page : show.row) {
         const bool isOld = page.source < pages_.size();
         Page next = isOld ? pages_[page.source] : Page();
-        if (!isOld || !sources.insert(page.source).second) next.number = count_++;
+        if (!isOld || !sources.insert(page.source).second) next.number = nextPage++;
         if (!isOld || !AreSame(page.lengths, show.Keep(page.source).lengths)) {
             next.lengths = page.typedEnd < HUGE_VAL ? page.lengths : DivideAsBefore(next.number, page.lengths);
             next.change = std::make_shared<MVNewPage>(page);

@@ -70,7 +70,6 @@ private:
 
     std::vector<Show> earlier_;
     std::vector<Page> pages_;  // of the current show
-    size_t count_ = 0;         // of all pages that were ever there
 };
 
 // Gives the open composition its earlier objects, bookmarks and length. Pointers to its objects don't last.
