@@ -488,6 +488,22 @@ TEST_F(SlidesTest, ASketchStaysOnItsSlideThoughANestedCompositionIsShorter) {
         EXPECT_EQ(Composition().GetVisibleObjectsAt(std::llround(start)).size(), 2U) << times();
 }
 
+TEST_F(SlidesTest, ATextBesideASketchIsChangedOnItsSlideAlone) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    Composition().AppendChild(std::make_unique<MVObjectText>("слово"));
+    Composition().AppendChild(MVImageSource("", kPhoto).CreateObject()).isSketch = true;
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    EXPECT_EQ(MoveSlide(task, session, 2, 0), LResult::Done);
+    {
+        MVEdit edit(session, "x");
+        MVObject& text = *Composition().GetVisibleObjectsAt(0)[1];
+        edit.KeepOnSlide(text);
+        edit.Change(text).blendMode = 1;
+    }
+    EXPECT_EQ(std::ranges::count(Composition().ListObjects(), 1, &MVObject::blendMode), 1) << times();
+}
+
 TEST_F(SlidesTest, AnAnimatedTextAppearsOnceThoughItsSlideTakesTheTimeOfADeletedOne) {
     session.showsStoryboard = true;
     Composition().RemoveChildren();

@@ -276,9 +276,7 @@ std::vector<Scene> ListScenes(const MVSourceComposition& composition, const std:
     const auto isImage = [](const Scene& scene) {
         return scene.isPhoto && scene.object->Type() == MVNodeType::ImageObject;
     };
-    const auto isTitle = [](const Scene& scene) {
-        return !scene.isPhoto && !scene.hasLostPhoto && !scene.object->isSketch;
-    };
+    const auto isTitle = [](const Scene& scene) { return !scene.isPhoto && !scene.hasLostPhoto; };
     std::vector<Scene> row;
     for (const Scene& scene : scenes) {
         const auto slide = std::ranges::lower_bound(slides, scene.start - 1, {}, &MVSlide::start);
@@ -287,9 +285,11 @@ std::vector<Scene> ListScenes(const MVSourceComposition& composition, const std:
             row.push_back(scene);
         } else if (isImage(row.back()) && isImage(scene) && !IsMostlyWithin(scene, row.back())) {
             row.back() = scene;  // in the timeline, the other one was only laid over its start
-        } else if (isTitle(row.back()) && scene.start < row.back().start + tolerance) {
-            if (isTitle(scene)) row.back() = scene;  // what is there for longer
-            if (scene.object->isSketch) row.back().end = std::max(row.back().end, scene.end);  // its slide has both
+        } else if (isTitle(row.back()) && isTitle(scene) && scene.start < row.back().start + tolerance) {
+            // What is there for longer, but no sketch beside something else
+            const double end = std::max(row.back().end, scene.end);
+            if (!scene.object->isSketch) row.back() = scene;
+            row.back().end = end;
         }
     }
     // Users who fade the last photo out may leave more time behind it.
