@@ -671,6 +671,20 @@ TEST_F(SlideShow, AFigureStillRunsToItsNextPoseThoughItsSlideWasCopiedToTheFront
     EXPECT_NEAR(fox.GetTransform().GetPosition().GetValueAtTime(fox.GetLocalTime(middle)).x, 0.15, 0.01) << times();
 }
 
+TEST_F(SlideShow, AFigureRunsOnSlidesThatAreCopiedOneByOne) {
+    session.showsStoryboard = true;
+    TellTale(2, 0.3);
+    for (const size_t slide : {0, 1, 3, 4}) {  // the first two, and then their copies behind the photo
+        EXPECT_EQ(DuplicateSlide(task, session, slide, starts().size()), LResult::Done);
+        MVEdit(session, "").ChangeComposition();
+    }
+    for (const double slide : {starts()[0], starts()[3], starts()[5]}) {
+        const int64_t middle = RoundToInteger(slide) + 500;
+        const MVObject& fox = *Composition().GetVisibleObjectsAt(middle).at(0);
+        EXPECT_NEAR(fox.GetTransform().GetPosition().GetValueAtTime(fox.GetLocalTime(middle)).x, 0.15, 0.01) << slide;
+    }
+}
+
 TEST_F(SlideShow, FiguresMoveOnInACopyOfTheFilmWhenThePhotosBetweenGo) {
     session.showsStoryboard = true;
     TellTale(2, 0.3);

@@ -185,6 +185,59 @@ void JoinPlaces(const std::vector<Parts>& drawings) {
     }
 }
 
+using PartsByStart = std::map<std::pair<uint64_t, int64_t>, MVObject*>;  // of each drawing
+
+bool LookAlike(MVObject& part, MVObject& other) {
+    if (part.Type() != other.Type() || IsRewritten(part, other)) return false;
+    return std::ranges::all_of(kSlideLooks, [&](const MVSlideLook& look) {
+        MVAnimationBase *const value = FindLook(part, look.id), *const otherValue = FindLook(other, look.id);
+        return !value || !otherValue || VisitParameter(*value, [&](const auto& own) {
+            const auto& theirs = static_cast<decltype(own)>(*otherValue);
+            return own.GetValueAtTime(static_cast<double>(part.inPoint)) ==
+                   theirs.GetValueAtTime(static_cast<double>(other.inPoint));
+        });
+    });
+}
+
+// Slides that are copied one by one to another place follow each other there like the originals, and so do the drawings
+// on them.
+void JoinCopies(PartsByStart& parts) {
+    std::multimap<int64_t, MVObject*> ends;
+    std::map<double, Parts> places;
+    const auto getPlace = [](const MVObject& part) {
+        return part.GetTransform().GetPosition().GetValueAtTime(static_cast<double>(part.inPoint)).x;
+    };
+    for (const auto& [_, part] : parts) {
+        ends.emplace(part->GetEnd(), part);
+        places[getPlace(*part)].push_back(part);
+    }
+    const auto findLast = [&](MVObject& part, const auto& isLast) {
+        const auto [first, last] = ends.equal_range(part.GetStart());
+        const auto found = std::find_if(first, last, [&](const auto& each) { return isLast(*each.second); });
+        return found == last ? nullptr : found->second;
+    };
+    PartsByStart joined;
+    for (const auto& [key, part] : parts) {  // from the first one to the last
+        const auto isOfSame = [&](const MVObject& last) { return ArePartsOfDrawing(last, *part); };
+        if (!findLast(*part, isOfSame)) {
+            for (MVObject* const other : places[getPlace(*part)]) {
+                if (other == part || !LookAlike(*other, *part)) continue;
+                const auto isOfOther = [&](const MVObject& last) { return ArePartsOfDrawing(last, *other); };
+                MVObject* const lastOfOther = findLast(*other, isOfOther);
+                const auto isCopy = [&](MVObject& last) {  // that was made before this one
+                    return last.Serial() < part->Serial() && lastOfOther != &last && LookAlike(last, *lastOfOther);
+                };
+                MVObject* const last = lastOfOther ? findLast(*part, isCopy) : nullptr;
+                if (!last) continue;
+                SetNote(part->GetTransform().GetScale().userData, GetDrawing(*last));
+                break;
+            }
+        }
+        joined.emplace(std::pair(GetDrawing(*part), part->GetStart()), part);
+    }
+    parts = std::move(joined);
+}
+
 }  // namespace
 
 bool IsRewritten(const MVObject& part, const MVObject& next) {
@@ -223,7 +276,7 @@ void SeparateDrawings(const std::vector<MVObject*>& copies) {
 void LeadToNextSlides(const MVSourceComposition& composition) {
     std::map<MVSerial, int> wholes;  // of which more than one part is there: they rest
     for (const MVObject& object : composition.Objects()) ++wholes[GetWhole(object)];
-    std::map<std::pair<uint64_t, int64_t>, MVObject*> parts;  // by their drawings and starts
+    PartsByStart parts;
     for (MVObject& object : composition.Objects()) {
         const bool isHidden = object.GetStart() >= composition.duration;  // behind the end of the show
         if (GetDrawing(object) == 0 || wholes[GetWhole(object)] > 1 || isHidden) continue;
@@ -231,6 +284,7 @@ void LeadToNextSlides(const MVSourceComposition& composition) {
         MVObject*& part = parts[{GetDrawing(object), object.GetStart()}];
         if (!part || object.Serial() < part->Serial()) part = &object;
     }
+    JoinCopies(parts);
     std::vector<Parts> drawings;
     while (!parts.empty()) {
         Parts& drawing = drawings.emplace_back();
