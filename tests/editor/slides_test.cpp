@@ -896,6 +896,17 @@ TEST_F(SlidesTest, AHatStaysOnItsHeadWhileTheirSlideIsHidden) {
     EXPECT_EQ(find("шляпа")->LocalToWorld({}, find("шляпа")->GetLocalTime(2000)), MVPoint()) << times();
 }
 
+// In the timeline, another one was made to move somewhat later.
+TEST_F(SlidesTest, AFigureLastsUntilTheEndAgainThoughItsSlideWasHidden) {
+    session.showsStoryboard = true;
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    EXPECT_EQ(SetSlideLength(task, session, 2, 2000), LResult::Done);
+    for (int i = 0; i < 3; ++i) position(0).SetKeyAtTime({0.1 * i, 0}, 1000 * i);
+    position(1).MapKeyTimes(0, 1.1);
+    for (const int64_t duration : {1000, 4000}) ChangeShowDuration(session, duration, "x");
+    EXPECT_EQ(Composition().GetVisibleObjectsAt(3900).size(), 2U) << times();
+}
+
 TEST_F(SlidesTest, WhatIsPlayedFasterHasItsKeysOnWholeMilliseconds) {
     MVNumberParameter& look = Object(0).GetTransform().GetRotation();
     for (const double time : {0, 633, 634, 2000}) look.SetKeyAtTime(time, time);

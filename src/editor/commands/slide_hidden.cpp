@@ -12,13 +12,15 @@ namespace {
 
 // The end that the drawing had before the show was made shorter. If it lasted until the end of that, others may still
 // tell when that was.
-int64_t FindHiddenEnd(const MVSourceComposition& composition, MVObject& drawing) {
+int64_t FindHiddenEnd(const MVSourceComposition& composition, const MVObject& drawing) {
     int64_t end = drawing.GetEnd();
     if (!(drawing.flags & kWasShortened)) return end;
-    for (const MVKey& key : drawing.GetTransform().GetPosition().Keys())
-        end = std::max(end, drawing.origin + RoundToInteger(key.time) + 1000);
     for (const MVObject& other : composition.Objects()) {
-        if (!IsSound(other)) end = std::max(end, other.GetEnd());
+        if (IsSound(other)) continue;
+        end = std::max(end, other.GetEnd());
+        if (!(other.flags & kWasShortened)) continue;
+        for (const MVKey& key : other.GetTransform().GetPosition().Keys())
+            end = std::max(end, other.origin + RoundToInteger(key.time) + 1000);
     }
     return end;
 }
