@@ -896,6 +896,20 @@ TEST_F(SlidesTest, AHatStaysOnItsHeadWhileTheirSlideIsHidden) {
     EXPECT_EQ(find("шляпа")->LocalToWorld({}, find("шляпа")->GetLocalTime(2000)), MVPoint()) << times();
 }
 
+TEST_F(SlidesTest, ACutOneReturnsThoughAFigureHasLeftHiddenSlidesSinceThen) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    ChangeShowDuration(session, 2000, "x");
+    EXPECT_EQ(CutWholeSlide(task, session, 0), LResult::Done);
+    {
+        MVEdit edit(session, "x");
+        WriteValue(edit, Composition(), Object(0), position(0), MVPoint{0.2, 0});
+    }
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(starts(), (std::vector<double>{0, 1000})) << times();
+}
+
 // In the timeline, another one was made to move somewhat later.
 TEST_F(SlidesTest, AFigureLastsUntilTheEndAgainThoughItsSlideWasHidden) {
     session.showsStoryboard = true;

@@ -359,8 +359,9 @@ bool ReturningShow::TakeAdded(const std::set<MVSerial>& added) {
 bool ReturningShow::ShowsAll() const {
     const MVSlideArrangement now = KeepSlides(current_);
     return std::ranges::all_of(current_.Objects(), [&](const MVObject& object) {
-        if (IsSound(object) || returned->FindObject(object.Serial())) return true;
-        const MVTimeSpan home = now.GetTime(now.FindHome(object));
+        const MVSlideRange pages = now.FindHome(object);
+        if (IsSound(object) || pages.Count() == 0 || returned->FindObject(object.Serial())) return true;
+        const MVTimeSpan home = now.GetTime(pages);
         for (size_t i = 0; i < pages_.now.size(); ++i) {
             const bool isThere = std::ranges::any_of(returned->Objects(), [&](const MVObject& other) {
                 const bool isPart = GetWhole(other) == GetWhole(object) || ArePartsOfDrawing(other, object);
