@@ -736,6 +736,17 @@ TEST_F(SlideShow, MusicIsLowerUnderAFilmAndItsWordsWhenTheseMove) {
     EXPECT_THAT(volume.CopyKeyTimes(), ElementsAre(0, 8600, 9000)) << times();
 }
 
+TEST_F(SlideShow, MusicIsStillLowerUnderTheLastWordsOfALongerShow) {
+    find("слова")->origin = 12'000;
+    MVNumberParameter& volume = find("песня")->GetVolume();
+    for (const auto& [time, value] : std::map<int, double>{{11'500, 0}, {12'000, -18}, {14'500, -18}, {16'000, -48}})
+        volume.SetKeyAtTime(value, time);
+    EXPECT_EQ(SetSlideLength(task, session, SlideOf("d"), 10'000), LResult::Done);
+    EXPECT_EQ(SetSlideLength(task, session, SlideOf("a"), 2000), LResult::Done);
+    for (const auto& [time, value] : std::map<int, double>{{9500, 0}, {10'000, -18}, {14'000, -18}})
+        EXPECT_EQ(volume.GetValueAtTime(time), value) << time;
+}
+
 TEST_F(SlideShow, MusicFadesInAsBeforeThoughTheShowWasShortMeanwhile) {
     MVNumberParameter& volume = find("песня")->GetVolume();
     for (const double time : {0, 2000, 13'000, 16'000}) volume.SetKeyAtTime(time == 0 || time > 13'000 ? -48 : 0, time);

@@ -14,6 +14,7 @@ using Keys = MVSongVolume::Keys;
 using Lower = MVLowerKeys;
 
 constexpr double kSameLoudness = 0.01;  // in decibels
+constexpr double kBeside = 2000;        // in milliseconds, between the first or last word and a key
 
 bool IsLower(const MVAnimationKey<double>& key, const MVAnimationKey<double>& other) {
     return key.value < other.value - kSameLoudness;
@@ -49,6 +50,28 @@ void RemoveIdle(MVKeyedValue<double>& volume, const std::set<MVKeyId>& ids) {
         without.RemoveKey(*without.FindKey(id));
         if (std::abs(without.GetValueAtTime(key.time) - key.value) < kSameLoudness) volume = std::move(without);
     }
+}
+
+// Where the music isn't louder before or after, it gets so as fast as on the other side. If it only stays low as it
+// will fade out soon, it is low until the last word. All times are those of the composition.
+void CloseDip(Keys& dip, const Lower& lower, double songStart, double lastWord) {
+    if (lower.fromStart) {
+        MVAnimationKey<double> loud = dip.back();
+        if (lower.first > 0) dip[0].time = songStart;  // it fades in
+        loud.time = dip[0].time - (dip.back().time - dip.rbegin()[1].time);
+        dip.insert(dip.begin(), loud);
+    } else if (lower.untilEnd) {
+        MVAnimationKey<double> loud = dip[0], low = dip[1];
+        const double way = low.time - loud.time;
+        low.time = std::max(lastWord, low.time);
+        std::erase_if(dip, [&](const MVKey& key) { return key.time > low.time + kBeside; });
+        if (IsLower(dip.back(), loud) && dip.back().time < low.time) dip.push_back(low);
+        loud.time = dip.back().time + way;
+        if (IsLower(dip.back(), loud)) dip.push_back(loud);
+    }
+    constexpr double kLongestWay = 10'000;  // in milliseconds; what takes longer has other reasons, too
+    dip[0].time = std::max(dip[0].time, dip[1].time - kLongestWay);
+    dip.back().time = std::min(dip.back().time, dip.rbegin()[1].time + kLongestWay);
 }
 
 // `dip` has times of the composition, and is from a song that is quieter by `louder`.
@@ -149,7 +172,6 @@ MVLoweredMusic::MVLoweredMusic(const MVSourceComposition& composition, const MVS
 
 std::vector<MVLoweredMusic::Heard> MVLoweredMusic::FindUnder(const std::vector<Heard>& all, const Lower& lower,
                                                              const MVTimeSpan& song, const Keys& keys) {
-    constexpr double kBeside = 2000;  // in milliseconds, between the first or last word and a key
     const double start = lower.fromStart ? song.start : keys[1].time;
     const double end = lower.untilEnd ? keys.back().time : keys.rbegin()[1].time;
     std::vector<Heard> under;
@@ -160,7 +182,7 @@ std::vector<MVLoweredMusic::Heard> MVLoweredMusic::FindUnder(const std::vector<H
         lastEnd = std::max(lastEnd, heard.span.end);
     }
     const bool fits = !under.empty() && std::abs(under[0].span.start - start) < kBeside &&
-                      (lower.untilEnd ? lastEnd > end - kBeside : std::abs(lastEnd - end) < kBeside);
+                      (lower.untilEnd || std::abs(lastEnd - end) < kBeside);
     return fits ? under : std::vector<Heard>();
 }
 
@@ -176,32 +198,30 @@ void MVLoweredMusic::FindDips(const MVObject& sound, const std::vector<std::vect
     for (size_t next = 0; (lower = FindLower(keys, next)); next = lower->last - 1) {
         const std::span<const MVAnimationKey<double>> own =
             std::span(keys).subspan(lower->first, lower->last - lower->first);
+        lower->untilEnd |= !volume.fade.empty() && own.back().time > volume.fade[0].time - 1;
         Dip dip{songs_.size() - 1, {own.begin(), own.end()}, {}};
         for (MVKey& key : dip.keys) key.time += song.origin;
+        double lastWord = 0;
         for (const std::vector<Heard>& all : reasons) {
-            if (dip.under.empty()) dip.under = FindUnder(all, *lower, song.span, dip.keys);
+            const std::vector<Heard> under = FindUnder(all, *lower, song.span, dip.keys);
+            double end = 0;
+            for (const Heard& heard : under) end = std::max(end, heard.span.end);
+            // Where it stays low until the end, it may be so for a film and for the words behind that.
+            const bool lastsLonger = lower->untilEnd && end > lastWord + kBeside;
+            if (under.empty() || !(dip.under.empty() || lastsLonger)) continue;
+            dip.under = under;
+            lastWord = end;
         }
         if (dip.under.empty()) continue;
-        // Where the music isn't louder before or after, it gets so as fast as on the other side.
-        MVAnimationKey<double> loud = lower->fromStart ? dip.keys.back() : dip.keys.front();
-        if (lower->fromStart) {
-            if (lower->first > 0) dip.keys[0].time = song.span.start;  // it fades in
-            loud.time = dip.keys[0].time - (own.back().time - own.rbegin()[1].time);
-            dip.keys.insert(dip.keys.begin(), loud);
-        } else if (lower->untilEnd) {
-            loud.time = dip.keys.back().time + (own[1].time - own[0].time);
-            dip.keys.push_back(loud);
-        }
-        constexpr double kLongestWay = 10'000;  // in milliseconds; what takes longer has other reasons, too
-        dip.keys[0].time = std::max(dip.keys[0].time, dip.keys[1].time - kLongestWay);
-        dip.keys.back().time = std::min(dip.keys.back().time, dip.keys.rbegin()[1].time + kLongestWay);
+        const double loud = (lower->fromStart ? own.back() : own.front()).value;
+        CloseDip(dip.keys, *lower, song.span.start, lastWord);
         for (const MVAnimationKey<double>& each : own) {
             MVAnimationKey<double>& key = *without.FindKey(each.id);
             const bool isOfFade = (!volume.fade.empty() && &each == &keys.back()) ||
                                   (lower->fromStart && lower->first > 0 && &each == &own.front());
             if (isOfFade) {
-                key.value = std::max(key.value, loud.value);
-            } else if (IsLower(key, loud)) {
+                key.value = std::max(key.value, loud);
+            } else if (key.value < loud - kSameLoudness) {
                 without.RemoveKey(key);
             } else {
                 ends.insert(key.id);
