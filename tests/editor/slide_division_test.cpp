@@ -665,6 +665,8 @@ TEST_F(SlideShow, AFigureStillRunsToItsNextPoseThoughItsSlideWasCopiedToTheFront
     session.showsStoryboard = true;
     TellTale(2, 0.3);
     EXPECT_EQ(MoveSlide(task, session, 2, 0), LResult::Done);  // the photo
+    session.SetCurrentTime(RoundToInteger(starts().at(1)));
+    MVEdit(session, "").KeepOnSlide(*find("лиса"));  // with a colour of its own, for example
     EXPECT_EQ(DuplicateSlide(task, session, 1, 0), LResult::Done);
     const int64_t middle = RoundToInteger(starts().at(2)) + 500;
     const MVObject& fox = *Composition().GetVisibleObjectsAt(middle).at(0);
