@@ -135,6 +135,18 @@ bool HaveSameVertices(MVObject& part, MVObject& next) {
     return other.GetVertexCount() == path.GetVertexCount() && MVPathLayout(other) == MVPathLayout(path);
 }
 
+// The next outline may have lost a vertex, or got another one: the part turns into one that looks nearly the same.
+void LeadToOtherVertices(MVObject& part, MVObject& next) {
+    auto& path = static_cast<MVVertexPath&>(*FindLook(part, MVPropertyId::VertexPath));
+    const auto& other = static_cast<const MVVertexPath&>(*FindLook(next, MVPropertyId::VertexPath));
+    const auto isSingle = [](const MVPathLayout& layout) {
+        return !layout.flatLayout && layout.curveFlags.empty() && layout.figureEnds.empty();
+    };
+    if (!isSingle(path) || !isSingle(other) || path.openPath != other.openPath) return;
+    const MVVertices last = path.GetValueAtTime(static_cast<double>(part.inPoint + part.duration));
+    Lead<MVVertices>(path, part, other.GetOutlineLike(last, static_cast<double>(next.inPoint)));
+}
+
 // Rows of parts that follow each other and are alike
 std::vector<Parts> Divide(const Parts& drawing, bool (*areAlike)(MVObject&, MVObject&)) {
     std::vector<Parts> rows;
@@ -295,7 +307,11 @@ void LeadToNextSlides(const MVSourceComposition& composition) {
             next = parts.find(end);
         }
         if (!FindLook(*drawing[0], MVPropertyId::VertexPath)) continue;
-        for (const Parts& row : Divide(drawing, HaveSameVertices)) Join<MVVertices>(row, MVPropertyId::VertexPath);
+        const std::vector<Parts> rows = Divide(drawing, HaveSameVertices);
+        for (size_t i = 0; i < rows.size(); ++i) {
+            Join<MVVertices>(rows[i], MVPropertyId::VertexPath);
+            if (i + 1 < rows.size()) LeadToOtherVertices(*rows[i].back(), *rows[i + 1][0]);
+        }
     }
     JoinPlaces(drawings);
 }

@@ -92,6 +92,21 @@ void MVVertexPath::AddVerticesLike(const MVVertices& other, double time) {
     });
 }
 
+MVVertices MVVertexPath::GetOutlineLike(const MVVertices& other, double time) const {
+    const MVVertices own = GetValueAtTime(time);
+    if (own.empty() || other.empty() || own.size() == other.size()) return own;
+    if (own.size() < other.size()) {
+        MVVertexPath cut;
+        static_cast<MVPathLayout&>(cut) = *this;
+        cut.constant = own;
+        cut.AddVerticesLike(other, 0);
+        return cut.constant;
+    }
+    MVVertices fewer;
+    for (const size_t match : MatchVertices(other, own, IsFlat() || openPath)) fewer.push_back(own[match]);
+    return fewer;
+}
+
 // Between two keys, only the vertices that both have are drawn. So keys that have fewer than others get more of them.
 void MVVertexPath::EqualizeVertexCounts() {
     const auto getCount = [](const Key& key) { return key.value.size(); };
