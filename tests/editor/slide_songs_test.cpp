@@ -745,6 +745,10 @@ TEST_F(SlideShow, MusicIsStillLowerUnderTheLastWordsOfALongerShow) {
     EXPECT_EQ(SetSlideLength(task, session, SlideOf("a"), 2000), LResult::Done);
     for (const auto& [time, value] : std::map<int, double>{{9500, 0}, {10'000, -18}, {14'000, -18}})
         EXPECT_EQ(volume.GetValueAtTime(time), value) << time;
+    EXPECT_EQ(SetSlideLength(task, session, SlideOf("a"), 1000), LResult::Done);
+    EXPECT_EQ(SetSlideLength(task, session, SlideOf("d"), 7000), LResult::Done);
+    EXPECT_EQ(volume.GetValueAtTime(14'400), -18) << "it stays low until it fades out";
+    EXPECT_EQ(volume.GetValueAtTime(16'000), -48);
 }
 
 TEST_F(SlideShow, MusicFadesInAsBeforeThoughTheShowWasShortMeanwhile) {

@@ -732,7 +732,7 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
         }
     }
     LinkParents(divided);
-    lowered.Follow(composition, divided);
+    lowered.Follow(composition, divided, show.GetStart(show.row.size() - 1));
     for (MVObject& object : composition.Objects()) {
         for (const MVSlideLook& look : kSlideLooks) {
             if (MVAnimationBase* const parameter = FindLook(object, look.id)) PutOnMilliseconds(*parameter);

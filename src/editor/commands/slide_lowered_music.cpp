@@ -60,14 +60,12 @@ void CloseDip(Keys& dip, const Lower& lower, double songStart, double lastWord) 
         if (lower.first > 0) dip[0].time = songStart;  // it fades in
         loud.time = dip[0].time - (dip.back().time - dip.rbegin()[1].time);
         dip.insert(dip.begin(), loud);
-    } else if (lower.untilEnd) {
+    } else if (lower.untilEnd && (IsLower(dip.back(), dip[0]) || dip.back().time > lastWord + kBeside)) {
         MVAnimationKey<double> loud = dip[0], low = dip[1];
-        const double way = low.time - loud.time;
         low.time = std::max(lastWord, low.time);
-        std::erase_if(dip, [&](const MVKey& key) { return key.time > low.time + kBeside; });
-        if (IsLower(dip.back(), loud) && dip.back().time < low.time) dip.push_back(low);
-        loud.time = dip.back().time + way;
-        if (IsLower(dip.back(), loud)) dip.push_back(loud);
+        loud.time = low.time + (dip[1].time - dip[0].time);
+        std::erase_if(dip, [&](const MVKey& key) { return key.time >= low.time; });
+        dip.insert(dip.end(), {low, loud});
     }
     constexpr double kLongestWay = 10'000;  // in milliseconds; what takes longer has other reasons, too
     dip[0].time = std::max(dip[0].time, dip[1].time - kLongestWay);
@@ -85,7 +83,7 @@ void LowerMusic(MVObject& song, const Keys& dip, double louder) {
     lower.ReplaceKeys(dip);
     const auto getValue = [&](double time) {
         const double value = before.GetValueAtTime(time);
-        const bool isLower = time + origin > span.start && time + origin < span.end;
+        const bool isLower = time + origin > span.start && (time + origin < span.end || IsLower(dip.back(), dip[0]));
         return isLower ? std::min(value, lower.GetValueAtTime(time + origin) + louder) : value;
     };
     for (MVAnimationKey<double>& key : volume.loudness) key.value = getValue(key.time);
@@ -227,6 +225,7 @@ void MVLoweredMusic::FindDips(const MVObject& sound, const std::vector<std::vect
                 ends.insert(key.id);
             }
         }
+        dip.untilEnd = lower->untilEnd;
         dips_.push_back(std::move(dip));
     }
     if (dips_.empty() || dips_.back().song + 1 != songs_.size()) return;
@@ -236,7 +235,7 @@ void MVLoweredMusic::FindDips(const MVObject& sound, const std::vector<std::vect
     song.volume = std::move(without);
 }
 
-void MVLoweredMusic::Follow(const MVSourceComposition& composition, const Parts& parts) const {
+void MVLoweredMusic::Follow(const MVSourceComposition& composition, const Parts& parts, double lastPage) const {
     std::vector<std::pair<Keys, double>> lowered;  // with the level of the song
     bool hasMoved = false;
     for (const Dip& dip : dips_) {
@@ -246,10 +245,16 @@ void MVLoweredMusic::Follow(const MVSourceComposition& composition, const Parts&
         }
         const std::vector<MVObject*> songs = songs_[dip.song].FindIn(composition, parts);
         std::vector<Keys> placed = spans.empty() ? std::vector<Keys>() : dip.PlaceUnder(std::move(spans));
+        const auto end = static_cast<double>(composition.duration);
         const auto staysInSong = [&](const MVKey& now, const MVKey& then) {
             return std::abs(now.time - then.time - static_cast<double>(songs[0]->origin) + songs_[dip.song].origin) < 1;
         };
         hasMoved |= songs.size() != 1 || placed.size() != 1 || !std::ranges::equal(placed[0], dip.keys, staysInSong);
+        const bool staysLow = dip.untilEnd && !placed.empty() && placed.back()[1].time > lastPage - kBeside;
+        if (staysLow) {
+            placed.back().pop_back();
+            placed.back().back().time = std::max(placed.back().back().time, end);
+        }
         for (Keys& keys : placed) lowered.emplace_back(std::move(keys), songs_[dip.song].level);
     }
     if (!hasMoved) return;

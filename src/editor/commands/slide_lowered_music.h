@@ -21,8 +21,8 @@ public:
 
     MVLoweredMusic(const MVSourceComposition& composition, const MVSlideArrangement& show,
                    const std::vector<MVMusic>& all);
-    // Call it when all has its new time.
-    void Follow(const MVSourceComposition& composition, const Parts& parts) const;
+    // Call it when all has its new time, and the last page begins at `lastPage`.
+    void Follow(const MVSourceComposition& composition, const Parts& parts, double lastPage) const;
 
 private:
     using Keys = MVSongVolume::Keys;
@@ -46,6 +46,7 @@ private:
         size_t song;
         Keys keys;                 // at times of the composition; the first and last ones are as loud as the music
         std::vector<Heard> under;  // in order of time
+        bool untilEnd = false;     // the music stays low then, if these are still on the last page
     };
     // Those for which the music is lower between these keys, which have times of the composition
     static std::vector<Heard> FindUnder(const std::vector<Heard>& all, const MVLowerKeys& lower, const MVTimeSpan& song,
