@@ -309,4 +309,16 @@ TEST_F(SlideCasesTest, ACaptionStaysInFrontOfItsGroundWhenTheNextPhotoGoes) {
     }
 }
 
+TEST_F(SlideCasesTest, AnArrowThatAppearsEarlierOnAShorterSlideBeginsNoOther) {
+    Begin(12'000);
+    Photo("a", 0, 4000);
+    for (const auto& [name, start, page] :
+         {std::tuple{"ball", 4000, 4000}, {"ball 1", 8000, 8000}, {"arrow", 9000, 8000}}) {
+        MVObject& drawn = Put(std::make_unique<MVObjectShape>(name), name, start, page + 4000);
+        drawn.GetTransform().GetAnchor().AddKeyAtTime(page - start).flags |= kBeginsDrawnPage;
+    }
+    SetLength(2, 1000);
+    EXPECT_EQ(starts(), (std::vector<double>{0, 4000, 8000})) << times();
+}
+
 }  // namespace

@@ -376,7 +376,7 @@ void PlaceWithNewStart(MVObject& object, const MVPlacement& placement) {
     const int64_t start = RoundToInteger(placement.to.start);
     SetTimeSpan(object, start, start + object.duration);
     MVPointParameter& anchor = object.GetTransform().GetAnchor();
-    const auto isMark = [](const MVKey& key) { return key.flags & kLostPhoto; };
+    const auto isMark = [](const MVKey& key) { return key.flags & kBeginsAnySlide; };
     const auto mark = std::ranges::find_if(anchor.Keys(), isMark);  // its page still begins there
     if (mark != anchor.Keys().end())
         anchor.RetimeKey(*mark, std::round(placement.begin) - static_cast<double>(object.origin));
