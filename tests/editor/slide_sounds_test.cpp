@@ -1198,6 +1198,22 @@ TEST_F(SlideShow, APhotoWhoseWordsNoLongerWaitHasItsOwnLengthAgain) {
     EXPECT_EQ(find("a")->duration, 3000);
 }
 
+TEST_F(SlideShow, ATypedLengthHoldsThoughTheWordsWaitForThoseBefore) {
+    Composition().RemoveChildren();
+    Composition().duration = 0;
+    for (const int64_t length : {3100, 5300, 2400}) {
+        AddPhoto().SetName(std::to_string(length));
+        session.SetCurrentTime(find(std::to_string(length))->GetStart());
+        std::unique_ptr<MVObject> words[] = {MVAudioSource("/w.wav", 1000, 1, length).CreateObject()};
+        PlaceOnSlides(session.GetProject(), Composition(), words, {}, true);
+        Composition().AppendChild(std::move(words[0])).SetName("words " + std::to_string(length));
+    }
+    for (const size_t slide : {0, 1}) EXPECT_EQ(SetSlideLength(task, session, slide, 2000), LResult::Done);
+    EXPECT_THAT(starts(), ElementsAre(0, 2000, 4000));
+    EXPECT_EQ(GetTimeSpan(*find("words 5300")), (MVTimeSpan{3100, 8400}));
+    EXPECT_EQ(GetTimeSpan(*find("words 2400")), (MVTimeSpan{8400, 10'800}));
+}
+
 // As in films: they were pulled there in the timeline.
 TEST_F(SlideShow, WordsThatBeginBeforeTheirPhotoStillDo) {
     MVObject& words = Composition().AppendChild(MVAudioSource("/w.wav", 1000, 1, 2000).CreateObject());

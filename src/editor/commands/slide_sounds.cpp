@@ -271,6 +271,13 @@ double GetStartFor(const PageWords& words, const MVSlideArrangement& show, size_
     return std::max(start, show.begin - words.start);
 }
 
+// True if the user has just typed a length for the photo: its words go on over the next one, where others wait until
+// they have ended. But those about a film can't.
+bool MayGoOnOverNext(const MVSourceComposition& composition, const MVSlideArrangement& show, size_t newPage) {
+    return show.row[newPage].typedEnd < HUGE_VAL && newPage + 1 < show.row.size() &&
+           !FindClip(composition, show.pages[show.row[newPage + 1].source]);
+}
+
 // Lets the words on a new page begin later by `time`, unless they would mostly be heard behind it, on other pages. If
 // they `areNew` there, or have waited before, a photo lasts longer by as much, and a title until they end.
 void Delay(const MVSourceComposition& composition, const PageWords& words, size_t newPage, double time, bool areNew,
@@ -285,7 +292,8 @@ void Delay(const MVSourceComposition& composition, const PageWords& words, size_
     const bool areOfPhoto = FindOnlyPhoto(composition, show, page.source) && !words.areSeveral;
     const bool wentOn = words.end > source.GetLength() + show.tolerance;  // over the next page
     const double own = areOfPhoto ? page.GetLength() : wentOn ? source.GetLength() - words.start : length;
-    const double rest = start + std::clamp(own, length / 3, length) - page.GetLength();
+    const bool goOn = MayGoOnOverNext(composition, show, newPage) && start + kBreath <= page.GetLength();
+    const double rest = goOn ? 0 : start + std::clamp(own, length / 3, length) - page.GetLength();
     const bool canLast = (areNew || words.haveWaited) && (newPage + 1 == show.row.size() || !clip);
     if (canLast && rest > 0) Lengthen(composition, show, newPage, rest);
     const double seen = page.GetLength();
@@ -313,7 +321,7 @@ bool MayOverlap(const MVSourceComposition& composition, const std::set<size_t>& 
     const MVNewPage &page = show.row[last], &nextPage = show.row[next];
     if (page.mayOverlap) return true;
     // A photo that was longer for its words has its own length again, and gets longer anew if it has to.
-    if (page.ownLength > 0) return false;
+    if (page.ownLength > 0 && !MayGoOnOverNext(composition, show, last)) return false;
     const bool isClip = FindClip(composition, show.pages[page.source]);
     if (!isClip && !IsShorter(page, show)) return overlapping.contains(page.source);
     const bool isAdded = nextPage.source >= show.CountPages() && page.source < show.CountPages();
