@@ -906,24 +906,32 @@ TEST_F(SlidesTest, AnOutlineKeepsItsVerticesThoughTheNextSlideHasOthers) {
 }
 
 // It was divided before, for example by another colour.
-TEST_F(SlidesTest, OutlinesStillTurnIntoEachOtherThoughOneHasLostAVertex) {
+TEST_F(SlidesTest, OutlinesStillTurnIntoEachOtherThoughOneHasLostAVertexOrWasClosed) {
     session.showsStoryboard = true;
-    Composition().RemoveChildren();
-    auto& shape = Composition().AppendChild(std::make_unique<MVObjectShape>("лист"));
-    shape.GetVertexPath().SetRectangle(0, 0, 1, 1);
-    shape.duration = Composition().duration;
-    for (int i = 0; i < 2; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
-    session.SetCurrentTime(RoundToInteger(starts().at(1)));
-    const auto change = [&](const std::function<void(MVVertexPath & path)>& action) {
-        MVEdit edit(session, "");
-        edit.KeepOnSlide(shape);
-        action(static_cast<MVObjectShape&>(edit.Change(shape)).GetVertexPath());
+    const std::function<void(MVVertexPath & path)> changes[] = {
+        [](MVVertexPath& path) { path.RemoveVertex(2); },
+        [](MVVertexPath& path) { path.openPath = false; },
     };
-    change([](MVVertexPath& path) { path.Transform({.tx = 2}); });
-    change([](MVVertexPath& path) { path.RemoveVertex(2); });
-    for (const MVObject* const each : Composition().GetVisibleObjectsAt(500)) {
-        const auto& path = static_cast<const MVObjectShape*>(each)->GetVertexPath();
-        EXPECT_NEAR(path.GetBoxAtTime(each->GetLocalTime(500)).left, 1, 0.1);
+    for (const auto& change : changes) {
+        Composition().RemoveChildren();
+        Composition().duration = 3000;
+        auto& shape = Composition().AppendChild(std::make_unique<MVObjectShape>("лист"));
+        shape.GetVertexPath().SetRectangle(0, 0, 1, 1);
+        shape.GetVertexPath().openPath = true;
+        shape.duration = Composition().duration;
+        for (int i = 0; i < 2; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+        session.SetCurrentTime(RoundToInteger(starts().at(1)));
+        const auto edit = [&](const std::function<void(MVVertexPath & path)>& action) {
+            MVEdit edited(session, "");
+            edited.KeepOnSlide(shape);
+            action(static_cast<MVObjectShape&>(edited.Change(shape)).GetVertexPath());
+        };
+        edit([](MVVertexPath& path) { path.Transform({.tx = 2}); });
+        edit(change);
+        for (const MVObject* const each : Composition().GetVisibleObjectsAt(500)) {
+            const auto& path = static_cast<const MVObjectShape*>(each)->GetVertexPath();
+            EXPECT_NEAR(path.GetBoxAtTime(each->GetLocalTime(500)).left, 1, 0.1) << &change - changes;
+        }
     }
 }
 

@@ -139,10 +139,11 @@ bool HaveSameVertices(MVObject& part, MVObject& next) {
 void LeadToOtherVertices(MVObject& part, MVObject& next) {
     auto& path = static_cast<MVVertexPath&>(*FindLook(part, MVPropertyId::VertexPath));
     const auto& other = static_cast<const MVVertexPath&>(*FindLook(next, MVPropertyId::VertexPath));
-    const auto isSingle = [](const MVPathLayout& layout) {
-        return !layout.flatLayout && layout.curveFlags.empty() && layout.figureEnds.empty();
+    const auto isSingle = [](const MVPathLayout& layout) {  // and no vertex may be a control point
+        return (layout.smoothedStroke || (!layout.flatLayout && layout.curveFlags.empty())) &&
+               layout.figureEnds.empty();
     };
-    if (!isSingle(path) || !isSingle(other) || path.openPath != other.openPath) return;
+    if (!isSingle(path) || !isSingle(other)) return;
     const MVVertices last = path.GetValueAtTime(static_cast<double>(part.inPoint + part.duration));
     Lead<MVVertices>(path, part, other.GetOutlineLike(last, static_cast<double>(next.inPoint)));
 }
