@@ -860,4 +860,15 @@ TEST_F(SlideShow, AnAnimationThatIsCutOffStaysUntilTheNextPhotoHasFadedIn) {
     EXPECT_EQ(GetTimeSpan(*find("шары")), (MVTimeSpan{4000, 11'000})) << times();
 }
 
+TEST_F(SlideShow, ADrawnSlideKeepsItsLengthThoughASmallSceneOnItGetsAnotherSpeed) {
+    session.showsStoryboard = true;
+    TellTale(2);
+    MVSourceComposition moths("мотыльки", {16, 9}, 30'000);
+    MVObject& shown = Composition().InsertChild(0, std::make_unique<MVObjectComposition>(&moths));
+    SetTimeSpan(shown, 0, 1000);
+    const std::vector<double> before = starts();
+    SetObjectSpeed(session, shown.Serial(), 0.5);
+    EXPECT_EQ(starts(), before);
+}
+
 }  // namespace

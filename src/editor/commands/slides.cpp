@@ -181,7 +181,7 @@ LResult CopySlide(LTaskContext& task, MVEditorSession& session, size_t slide, st
 }
 
 // The pages whose length follows the object: those of a photo, or the one that something else fills. None if no slides
-// are shown, or if it is only their background.
+// are shown, if it is only their background, or if figures are there that have other poses on other slides.
 MVSlideRange FindOwnPages(const MVEditorSession& session, const MVObject& object, const MVSlideArrangement& show) {
     const MVSlideRange home = show.FindHome(object);
     if (!session.showsStoryboard || IsSound(object) || home.Count() == 0) return {};
@@ -189,7 +189,12 @@ MVSlideRange FindOwnPages(const MVEditorSession& session, const MVObject& object
     if (page.photo) return page.photo == object.Serial() ? home : MVSlideRange();
     const MVSourceComposition& composition = *session.GetComposition();
     if (HasLargePicture(composition, page) && !IsLargePicture(composition, object)) return {};  // lies over a photo
-    return home.Count() == 1 && IsThereFor(object, page, show.tolerance) ? home : MVSlideRange();
+    const auto isFigure = [&](const MVObject& other) {
+        return &other != &object && !IsPicture(other) && other.flags & kHasPoses &&
+               show.FindHome(other).Has(home.first);
+    };
+    const bool fillsPage = home.Count() == 1 && IsThereFor(object, page, show.tolerance);
+    return fillsPage && std::ranges::none_of(composition.Objects(), isFigure) ? home : MVSlideRange();
 }
 
 // The page without a photo that changes its length with the object, from `before` to `duration`: a longer one would
