@@ -910,15 +910,21 @@ TEST_F(SlidesTest, ACutOneReturnsThoughAFigureHasLeftHiddenSlidesSinceThen) {
     EXPECT_EQ(starts(), (std::vector<double>{0, 1000})) << times();
 }
 
-// In the timeline, another one was made to move somewhat later.
-TEST_F(SlidesTest, AFigureLastsUntilTheEndAgainThoughItsSlideWasHidden) {
+TEST_F(SlidesTest, FiguresLastUntilTheEndAgainThoughTheirSlideWasHidden) {
     session.showsStoryboard = true;
-    for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
-    EXPECT_EQ(SetSlideLength(task, session, 2, 2000), LResult::Done);
-    for (int i = 0; i < 3; ++i) position(0).SetKeyAtTime({0.1 * i, 0}, 1000 * i);
-    position(1).MapKeyTimes(0, 1.1);
-    for (const int64_t duration : {1000, 4000}) ChangeShowDuration(session, duration, "x");
-    EXPECT_EQ(Composition().GetVisibleObjectsAt(3900).size(), 2U) << times();
+    // In the timeline, one of them was made to move somewhat later, or the last keys of their places were deleted.
+    for (const double pace : {1.1, 0.0}) {
+        for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+        EXPECT_EQ(SetSlideLength(task, session, 2, 2000), LResult::Done);
+        for (int i = 0; i < 3; ++i) position(0).SetKeyAtTime({0.1 * i, 0}, 1000 * i);
+        if (pace > 0) position(1).MapKeyTimes(0, pace);
+        for (const size_t figure : {0, 1}) {
+            if (pace == 0) position(figure).RemoveKey(*position(figure).FindKeyAtTime(2000));
+        }
+        for (const int64_t duration : {1000, 4000}) ChangeShowDuration(session, duration, "x");
+        EXPECT_EQ(Composition().GetVisibleObjectsAt(3900).size(), 2U) << pace << ": " << times();
+        UndoAll();
+    }
 }
 
 TEST_F(SlidesTest, WhatIsPlayedFasterHasItsKeysOnWholeMilliseconds) {

@@ -16,12 +16,12 @@ int64_t FindHiddenEnd(const MVSourceComposition& composition, const MVObject& dr
     int64_t end = drawing.GetEnd();
     if (!(drawing.flags & kWasShortened)) return end;
     for (const MVObject& other : composition.Objects()) {
-        if (IsSound(other)) continue;
-        end = std::max(end, other.GetEnd());
-        if (!(other.flags & kWasShortened)) continue;
-        for (const MVKey& key : other.GetTransform().GetPosition().Keys())
-            end = std::max(end, other.origin + RoundToInteger(key.time) + 1000);
+        if (!IsSound(other)) end = std::max(end, other.GetEnd());
     }
+    VisitSlideKeys(composition, [&](MVObject& other, MVPropertyId, const MVKey&, double time) {
+        if (other.flags & kWasShortened && CountStateKeys(other, time) > 0)
+            end = std::max(end, RoundToInteger(time) + 1000);
+    });
     return end;
 }
 
