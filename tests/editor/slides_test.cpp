@@ -927,6 +927,16 @@ TEST_F(SlidesTest, FiguresLastUntilTheEndAgainThoughTheirSlideWasHidden) {
     }
 }
 
+TEST_F(SlidesTest, AFigureStaysBehindACaptionThoughTheirSlideWasHidden) {
+    session.showsStoryboard = true;
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    EXPECT_EQ(SetSlideLength(task, session, 1, 4000), LResult::Done);
+    position(0).SetKeyAtTime({0.2, 0}, 1000);
+    SetTimeSpan(Composition().AppendChild(std::make_unique<MVObjectText>("x")), 1000, 2500);
+    for (const int64_t duration : {1000, 5000}) ChangeShowDuration(session, duration, "x");
+    EXPECT_EQ(Composition().GetVisibleObjectsAt(4900).size(), 2U) << times();
+}
+
 TEST_F(SlidesTest, WhatIsPlayedFasterHasItsKeysOnWholeMilliseconds) {
     MVNumberParameter& look = Object(0).GetTransform().GetRotation();
     for (const double time : {0, 633, 634, 2000}) look.SetKeyAtTime(time, time);

@@ -15,6 +15,7 @@
 #include "editor/commands/slide_exchange.h"
 #include "editor/commands/slide_fades.h"
 #include "editor/commands/slide_flags.h"
+#include "editor/commands/slide_hidden.h"
 #include "editor/commands/slide_history.h"
 #include "editor/commands/slide_keys.h"
 #include "editor/commands/slide_music.h"
@@ -542,11 +543,15 @@ void SetShowDuration(MVProject& project, MVSourceComposition& composition, int64
     MVSlideArrangement show = KeepSlides(composition);
     if (rest.end == 0 && SetLastLength(composition, show, milliseconds))
         return ArrangeObjects(project, composition, show);
-    const std::vector<MVObject*> lasting = ListLasting(composition, show, milliseconds > before);
+    std::vector<MVObject*> lasting = ListLasting(composition, show, milliseconds > before);
     std::vector<std::pair<MVObject*, MVTimeSpan>> spans;  // objects keep their lengths, also beyond the end
     for (MVObject& object : composition.Objects()) spans.emplace_back(&object, GetTimeSpan(object));
     SetCompositionDuration(project, composition, milliseconds);
     for (const auto& [object, span] : spans) object->duration = RoundToInteger(span.GetLength());
+    // Figures that move on there get objects of their own on hidden slides, which have their ends.
+    const std::vector<MVSerial> moving =
+        milliseconds < before ? ListMovingToHidden(composition) : std::vector<MVSerial>();
+    std::erase_if(lasting, [&](const MVObject* object) { return std::ranges::count(moving, object->Serial()) > 0; });
     for (MVObject* const object : lasting) {
         // What is cut off doesn't tell whether it was there for all of the show.
         const bool isForAll = IsSound(*object) || rest.end == 0 || object->flags & kWasShortened;
@@ -558,6 +563,7 @@ void SetShowDuration(MVProject& project, MVSourceComposition& composition, int64
         object->flags &= ~kWasShortened;
         if (isForAll && isShortened) object->flags |= kWasShortened;
     }
+    if (!moving.empty()) LeaveHiddenSlides(composition, moving);
     for (const auto& [object, span] : spans) {
         if (IsSound(*object)) KeepFadeOut(composition, *object, span, show.end);
     }
