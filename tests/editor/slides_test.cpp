@@ -937,6 +937,19 @@ TEST_F(SlidesTest, AFigureStaysBehindACaptionThoughTheirSlideWasHidden) {
     EXPECT_EQ(Composition().GetVisibleObjectsAt(4900).size(), 2U) << times();
 }
 
+TEST_F(SlidesTest, APhotoFollowsATextThatWentOnToAnotherPlaceAtOnce) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    Composition().AppendChild(std::make_unique<MVObjectText>("x"));
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    position(0).SetKeyAtTime({0.3, 0}, 0);
+    AddPhoto();
+    EXPECT_EQ(MoveSlide(task, session, 0, 2), LResult::Done);
+    for (const int64_t duration : {2000, 8000}) ChangeShowDuration(session, duration, "x");
+    AddMedia(MVImageSource("/a.png", kPhoto).CreateObject(), 2);
+    EXPECT_THAT(starts(), ElementsAre(0, 1000, 2000, 7000, 8000)) << times();
+}
+
 TEST_F(SlidesTest, WhatIsPlayedFasterHasItsKeysOnWholeMilliseconds) {
     MVNumberParameter& look = Object(0).GetTransform().GetRotation();
     for (const double time : {0, 633, 634, 2000}) look.SetKeyAtTime(time, time);

@@ -237,10 +237,11 @@ void VisitSlideKeys(const MVSourceComposition& composition,
 }
 
 bool IsOfOtherPart(const MVObject& object, MVAnimationBase& look, const MVKey& key) {
+    const double time = static_cast<double>(object.origin) + key.time;
     // The user may have dragged it away from the key of the next slide, or deleted that.
     const auto isNext = [&](const MVKey& other) { return IsSame(other.time, key.time + 1); };
-    if (key.flags & kEndsWay && std::ranges::any_of(look.KeyList(), isNext)) return true;
-    const double time = static_cast<double>(object.origin) + key.time;
+    const bool isAtEnd = IsSame(time + 1, GetTimeSpan(object).end);  // another part, or nothing, follows
+    if (key.flags & kEndsWay && (isAtEnd || std::ranges::any_of(look.KeyList(), isNext))) return true;
     return key.flags & kOfOtherPart && GetSharedTime({time - 1, time + 1}, GetTimeSpan(object)) < 0;
 }
 
