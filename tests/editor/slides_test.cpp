@@ -937,6 +937,23 @@ TEST_F(SlidesTest, AFigureStaysBehindACaptionThoughTheirSlideWasHidden) {
     EXPECT_EQ(Composition().GetVisibleObjectsAt(4900).size(), 2U) << times();
 }
 
+TEST_F(SlidesTest, ASketchStaysOnItsSlideThoughItWasTheOnlyOneWhenTheShowWasShorter) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    Composition().duration = 30'000;
+    MVSourceComposition scene("", {16, 9}, 8000);
+    Composition().AppendChild(scene.CreateObject());
+    Composition().AppendChild(MVImageSource("", kPhoto).CreateObject()).isSketch = true;
+    Object(1).duration = 30'000;
+    EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    for (const int64_t duration : {6000, 30'000}) ChangeShowDuration(session, duration, "x");
+    EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    EXPECT_EQ(MoveSlide(task, session, 0, 1), LResult::Done);
+    const int64_t end = Composition().duration;
+    for (const int64_t duration : {end / 3, end}) ChangeShowDuration(session, duration, "x");
+    EXPECT_EQ(Composition().GetVisibleObjectsAt(std::llround(starts().back())).size(), 2U) << times();
+}
+
 TEST_F(SlidesTest, APhotoFollowsATextThatWentOnToAnotherPlaceAtOnce) {
     session.showsStoryboard = true;
     Composition().RemoveChildren();

@@ -379,7 +379,7 @@ Parts MoveObject(MVSourceComposition& composition, const MVSlideArrangement& sho
     RememberWhole(show, move, parts, isDrawing);
     for (size_t i = 0; i < parts.size(); ++i) {
         const bool isLast = places[i].pages.last == show.row.size();
-        if (parts.size() > 1 && !isLast) parts[i]->flags &= ~kWasShortened;
+        if (!isLast && (parts.size() > 1 || !IsSound(*object))) parts[i]->flags &= ~kWasShortened;
         if (IsSound(*object)) {
             MoveSoundTo(*parts[i], show, places[i]);
         } else {
