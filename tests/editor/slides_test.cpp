@@ -954,6 +954,19 @@ TEST_F(SlidesTest, ASketchStaysOnItsSlideThoughItWasTheOnlyOneWhenTheShowWasShor
     EXPECT_EQ(Composition().GetVisibleObjectsAt(std::llround(starts().back())).size(), 2U) << times();
 }
 
+TEST_F(SlidesTest, AnEmptyOneStaysWhenAParentIsAddedBehindAPhoto) {
+    session.commands.Add(ListObjectCommands());
+    session.showsStoryboard = true;
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    session.SetCurrentTime(0);
+    DeleteObjects(session, {Object(0).Serial(), Object(1).Serial()}, "x");
+    AddMedia(MVImageSource("/a.png", kPhoto).CreateObject(), 1);
+    const std::vector<double> before = starts();
+    session.SetCurrentTime(Composition().duration - 1);
+    session.commands.Run(session, kCmdParentObject);
+    EXPECT_EQ(starts(), before) << times();
+}
+
 TEST_F(SlidesTest, APhotoFollowsATextThatWentOnToAnotherPlaceAtOnce) {
     session.showsStoryboard = true;
     Composition().RemoveChildren();

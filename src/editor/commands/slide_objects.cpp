@@ -271,6 +271,8 @@ void AddPoses(const MVEditorSession& session, MVObject& object) {
         }
     }
     object.flags |= kHasPoses;
+    UnmarkSlides(composition);  // an empty slide may have had its mark where the object isn't now
+    show.MarkSlides(composition);
 }
 
 void LengthenSlide(MVProject& project, MVSourceComposition& composition, int64_t length) {
