@@ -736,6 +736,17 @@ TEST_F(SlideShow, MusicIsLowerUnderAFilmAndItsWordsWhenTheseMove) {
     EXPECT_THAT(volume.CopyKeyTimes(), ElementsAre(0, 8600, 9000)) << times();
 }
 
+TEST_F(SlideShow, MusicIsLowerOnItsPhotoAlsoWhileThatWaitsForOtherWords) {
+    Composition().DeleteObject(*find("слова"));
+    MVNumberParameter& volume = find("песня")->GetVolume();
+    for (const auto& [time, value] : std::map<int, double>{{8500, 0}, {9000, -18}, {11'000, -18}, {11'400, 0}})
+        volume.SetKeyAtTime(value, time);
+    EXPECT_EQ(SetSlideLength(task, session, SlideOf("a"), 3000), LResult::Done);
+    EXPECT_THAT(volume.CopyKeyTimes(), ElementsAre(7500, 8000, 10'000, 10'400));
+    EXPECT_EQ(SetSlideLength(task, session, SlideOf("c"), 6000), LResult::Done);
+    EXPECT_THAT(volume.CopyKeyTimes(), ElementsAre(7500, 8000, 10'000, 10'400));
+}
+
 TEST_F(SlideShow, MusicIsStillLowerUnderTheLastWordsOfALongerShow) {
     find("слова")->origin = 12'000;
     MVNumberParameter& volume = find("песня")->GetVolume();

@@ -54,10 +54,11 @@ void RemoveIdle(MVKeyedValue<double>& volume, const std::set<MVKeyId>& ids) {
 
 // Where the music isn't louder before or after, it gets so as fast as on the other side. If it only stays low as it
 // will fade out soon, it is low until the last word. All times are those of the composition.
-void CloseDip(Keys& dip, const Lower& lower, double songStart, double lastWord) {
+void CloseDip(Keys& dip, const Lower& lower, double firstWord, double lastWord) {
     if (lower.fromStart) {
         MVAnimationKey<double> loud = dip.back();
-        if (lower.first > 0) dip[0].time = songStart;  // it fades in
+        if (lower.first > 0) dip[0].time = firstWord;  // it fades in
+        dip[0].time = std::min(dip[0].time, firstWord);
         loud.time = dip[0].time - (dip.back().time - dip.rbegin()[1].time);
         dip.insert(dip.begin(), loud);
     } else if (lower.untilEnd && (IsLower(dip.back(), dip[0]) || dip.back().time > lastWord + kBeside)) {
@@ -75,7 +76,6 @@ void CloseDip(Keys& dip, const Lower& lower, double songStart, double lastWord) 
 // `dip` has times of the composition, and is from a song that is quieter by `louder`.
 void LowerMusic(MVObject& song, const Keys& dip, double louder) {
     const MVTimeSpan span{dip.front().time, dip.back().time};
-    if (GetSharedTime(GetTimeSpan(song), span) <= 0) return;
     const auto origin = static_cast<double>(song.origin);
     MVSongVolume volume(song.GetVolume());
     MVKeyedValue<double> before(song.GetVolume().constant), lower;
@@ -87,7 +87,8 @@ void LowerMusic(MVObject& song, const Keys& dip, double louder) {
         return isLower ? std::min(value, lower.GetValueAtTime(time + origin) + louder) : value;
     };
     for (MVAnimationKey<double>& key : volume.loudness) key.value = getValue(key.time);
-    const auto first = std::ranges::find_if(dip, [&](const MVKey& key) { return key.time > GetTimeSpan(song).start; });
+    auto first = std::ranges::find_if(dip, [&](const MVKey& key) { return key.time > GetTimeSpan(song).start; });
+    if (first == dip.end()) first = dip.begin();  // the song may begin earlier again
     for (auto each = first == dip.begin() ? first : first - 1; each != dip.end(); ++each) {
         MVAnimationKey<double> key = *each;
         key.time -= origin;
@@ -126,6 +127,11 @@ std::vector<MVLoweredMusic::Keys> MVLoweredMusic::Dip::PlaceUnder(std::vector<MV
         return std::abs(span.start - heard.span.start - (spans[0].start - first.start)) < 1 &&
                std::abs(span.GetLength() - heard.span.GetLength()) < 1;
     };
+    if (isOnPhoto) {
+        std::vector<Keys> all;
+        for (const MVTimeSpan& span : spans) all.push_back(shift(keys, span.start - first.start));
+        return all;
+    }
     if (std::ranges::equal(under, spans, isSame)) return {shift(keys, spans[0].start - first.start)};
     const size_t count = keys.size();
     double end = first.end, longestPause = keys[1].time - keys[0].time + keys[count - 1].time - keys[count - 2].time;
@@ -162,9 +168,13 @@ MVLoweredMusic::MVLoweredMusic(const MVSourceComposition& composition, const MVS
     std::ranges::copy(films, std::back_inserter(both));
     const auto getStart = [](const Heard& heard) { return heard.span.start; };
     for (std::vector<Heard>* const each : {&words, &films, &both}) std::ranges::stable_sort(*each, {}, getStart);
+    reasons_ = {words, films, both};
+    for (const MVPage& page : show.pages) {
+        if (const MVObject* const photo = composition.FindObject(page.photo)) photos_.emplace_back(*photo);
+    }
     for (const MVMusic& music : all) {
         if (music.isWords) continue;
-        for (const MVObject* const sound : music.sounds) FindDips(*sound, {words, films, both});
+        for (const MVObject* const sound : music.sounds) FindDips(*sound);
     }
 }
 
@@ -175,16 +185,19 @@ std::vector<MVLoweredMusic::Heard> MVLoweredMusic::FindUnder(const std::vector<H
     std::vector<Heard> under;
     double lastEnd = 0;
     for (const Heard& heard : all) {
-        if (2 * GetSharedTime(heard.span, {start, lower.untilEnd ? song.end : end}) < heard.span.GetLength()) continue;
+        const bool isCutOff = lower.fromStart || lower.untilEnd;  // with the song
+        const double time = isCutOff ? GetSharedTime(heard.span, song) : heard.span.GetLength();
+        if (time <= 0 || 2 * GetSharedTime(heard.span, {start, lower.untilEnd ? song.end : end}) < time) continue;
         under.push_back(heard);
         lastEnd = std::max(lastEnd, heard.span.end);
     }
-    const bool fits = !under.empty() && std::abs(under[0].span.start - start) < kBeside &&
+    const double before = under.empty() ? kBeside : under[0].span.start - start;
+    const bool fits = before < kBeside && (lower.fromStart || before > -kBeside) &&
                       (lower.untilEnd || std::abs(lastEnd - end) < kBeside);
     return fits ? under : std::vector<Heard>();
 }
 
-void MVLoweredMusic::FindDips(const MVObject& sound, const std::vector<std::vector<Heard>>& reasons) {
+void MVLoweredMusic::FindDips(const MVObject& sound) {
     Song& song = songs_.emplace_back(sound);
     MVSongVolume volume(sound.GetVolume());
     MVKeyedValue<double> without(sound.GetVolume().constant);
@@ -200,7 +213,7 @@ void MVLoweredMusic::FindDips(const MVObject& sound, const std::vector<std::vect
         Dip dip{songs_.size() - 1, {own.begin(), own.end()}, {}};
         for (MVKey& key : dip.keys) key.time += song.origin;
         double lastWord = 0;
-        for (const std::vector<Heard>& all : reasons) {
+        for (const std::vector<Heard>& all : reasons_) {
             const std::vector<Heard> under = FindUnder(all, *lower, song.span, dip.keys);
             double end = 0;
             for (const Heard& heard : under) end = std::max(end, heard.span.end);
@@ -210,9 +223,16 @@ void MVLoweredMusic::FindDips(const MVObject& sound, const std::vector<std::vect
             dip.under = under;
             lastWord = end;
         }
+        if (dip.under.empty() && !lower->fromStart && !lower->untilEnd) {  // perhaps the words were deleted
+            const MVTimeSpan low{dip.keys[1].time, dip.keys.rbegin()[1].time};
+            const auto photo =
+                std::ranges::find_if(photos_, [&](const Heard& each) { return IsMostlyWithin(low, each.span); });
+            if (photo != photos_.end()) dip.under = {*photo};
+            dip.isOnPhoto = true;
+        }
         if (dip.under.empty()) continue;
         const double loud = (lower->fromStart ? own.back() : own.front()).value;
-        CloseDip(dip.keys, *lower, song.span.start, lastWord);
+        CloseDip(dip.keys, *lower, dip.under[0].span.start, lastWord);
         for (const MVAnimationKey<double>& each : own) {
             MVAnimationKey<double>& key = *without.FindKey(each.id);
             const bool isOfFade = (!volume.fade.empty() && &each == &keys.back()) ||
@@ -236,7 +256,7 @@ void MVLoweredMusic::FindDips(const MVObject& sound, const std::vector<std::vect
 }
 
 void MVLoweredMusic::Follow(const MVSourceComposition& composition, const Parts& parts, double lastPage) const {
-    std::vector<std::pair<Keys, double>> lowered;  // with the level of the song
+    std::vector<std::pair<Keys, const Song*>> lowered;
     bool hasMoved = false;
     for (const Dip& dip : dips_) {
         std::vector<MVTimeSpan> spans;
@@ -255,7 +275,7 @@ void MVLoweredMusic::Follow(const MVSourceComposition& composition, const Parts&
             placed.back().pop_back();
             placed.back().back().time = std::max(placed.back().back().time, end);
         }
-        for (Keys& keys : placed) lowered.emplace_back(std::move(keys), songs_[dip.song].level);
+        for (Keys& keys : placed) lowered.emplace_back(std::move(keys), &songs_[dip.song]);
     }
     if (!hasMoved) return;
     for (const Song& song : songs_) {
@@ -265,7 +285,12 @@ void MVLoweredMusic::Follow(const MVSourceComposition& composition, const Parts&
                 part->GetVolume().ReplaceKeys({song.volume->Keys().begin(), song.volume->Keys().end()});
                 KeepFadeOut(composition, *part, song.span, end_);
             }
-            for (const auto& [keys, level] : lowered) LowerMusic(*part, keys, song.level - level);
+            for (const auto& [keys, own] : lowered) {
+                const MVTimeSpan span{keys.front().time, keys.back().time};
+                // Its own song keeps what isn't heard now: that may come back.
+                if (own == &song || GetSharedTime(GetTimeSpan(*part), span) > 0)
+                    LowerMusic(*part, keys, song.level - own->level);
+            }
         }
     }
 }

@@ -46,14 +46,16 @@ private:
         size_t song;
         Keys keys;                 // at times of the composition; the first and last ones are as loud as the music
         std::vector<Heard> under;  // in order of time
+        bool isOnPhoto = false;    // and not for its words: then it keeps its time there
         bool untilEnd = false;     // the music stays low then, if these are still on the last page
     };
     // Those for which the music is lower between these keys, which have times of the composition
     static std::vector<Heard> FindUnder(const std::vector<Heard>& all, const MVLowerKeys& lower, const MVTimeSpan& song,
                                         const Keys& keys);
-    // `reasons`: words, films, and both
-    void FindDips(const MVObject& sound, const std::vector<std::vector<Heard>>& reasons);
+    void FindDips(const MVObject& sound);
 
+    std::vector<std::vector<Heard>> reasons_;  // words, films, and both
+    std::vector<Heard> photos_;
     std::vector<Song> songs_;
     std::vector<Dip> dips_;
     const double end_;  // of the show
