@@ -1812,6 +1812,26 @@ TEST_F(SlidesTest, OfADrawingInTheTimelineStayOnTheirBackground) {
     EXPECT_THAT(starts(), ElementsAre(0, 1000, 2000));
 }
 
+// It was laid over all of them in the timeline: nobody has copied it from slide to slide.
+TEST_F(SlidesTest, LieOnOnePaperAlsoAfterOneWasMoved) {
+    session.showsStoryboard = true;
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    MVObject& paper = Composition().AppendChild(MVImageSource("/a.png", kPhoto).CreateObject());
+    paper.duration = Composition().duration;
+    const size_t count = Composition().Objects().size();
+    EXPECT_EQ(MoveSlide(task, session, 0, 1), LResult::Done);
+    session.SetCurrentTime(1500);
+    MoveObjectInStack(session, paper.Serial(), false, false);
+    {
+        MVEdit edit(session, "");
+        edit.KeepOnSlide(paper);
+        WriteValue(edit, Composition(), paper, paper.GetTransform().GetPosition(), MVPoint{0.1, 0});
+    }
+    EXPECT_EQ(Composition().Objects().size(), count);
+    for (const double time : {0, 1500, 2500}) EXPECT_EQ(paper.GetTransform().GetPosition().GetValueAtTime(time).x, 0.1);
+    EXPECT_EQ(GetTimeSpan(paper), (MVTimeSpan{0, 3000}));
+}
+
 TEST_F(SlidesTest, KeepTheirBackgroundWhatsoeverLiesOnIt) {
     session.showsStoryboard = true;
     for (const char* name : {"луг", "рамка"}) {

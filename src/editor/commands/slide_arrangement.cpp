@@ -281,7 +281,7 @@ std::vector<Move> PlanMoves(const MVSourceComposition& composition, const MVSlid
         // A large image behind several drawn slides stays their background, also on one of them.
         const bool isBackground = object.Type() == MVNodeType::ImageObject && IsLargePicture(composition, object) &&
                                   home.Count() > 1 && !show.IsSlideShow();
-        if (isBackground) object.flags |= kHasPoses;
+        if (isBackground && !(object.flags & kHasPoses)) object.flags |= kHasPoses | kIsPaper;
         const bool isOnAll = hasPhotos && show.IsForWholeShow(object);
         if (row.IsDivided(object) && isOnAll) object.flags |= kWasOnAll;
         MVTimeSpan span = GetTimeSpan(object);

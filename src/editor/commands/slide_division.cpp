@@ -32,7 +32,8 @@ bool GoesWithPhotos(const MVSlideArrangement& show, const MVSlideRange& home, co
 
 bool HasPoses(const MVSlideArrangement& show, MVObject& object) {
     const auto hasPose = [&](const MVSlide& slide) { return HasPose(object, slide.start); };
-    return object.flags & kHasPoses || std::ranges::count_if(show.slides, hasPose) > 1;
+    const bool isCopied = object.flags & kHasPoses && !(object.flags & kIsPaper);
+    return isCopied || std::ranges::count_if(show.slides, hasPose) > 1;
 }
 
 // A heading over all is one thing, but a new slide gets its own text.

@@ -18,6 +18,8 @@ enum MVSlideObjectFlags : uint32_t {
     kIsWords = 1 << 13,       // belongs to the slide with which it begins
     // Of any sound that has begun with the opening title: it tells nothing about the first photo
     kBeganWithTitle = 1 << 8,
+    // Of a background, beside kHasPoses: it was laid over several slides, not copied to them, and so is one thing
+    kIsPaper = kBeganWithTitle,
 
     // Copied slides share it, with a pose on each; the user may have deleted some of their keys. An image is their
     // background, and no photo.

@@ -441,7 +441,8 @@ void ArrangeLooks(MVObject& object, const MVTimeSpan& span, const MVSlideArrange
     const bool hasOnePose = !IsPicture(object) && placement.pages.Count() == 1 && show.row.size() > 1;
     // What was animated in the timeline only has the keys that it needs for that, until slides are added. If some are
     // deleted, it still rests on those before them.
-    const bool getsPoses = !placement.isShowInOrder && (hadPoses || show.AddsSlides());
+    const bool isPaper = hadPoses && object.flags & kIsPaper;
+    const bool getsPoses = !placement.isShowInOrder && !isPaper && (hadPoses || show.AddsSlides());
     const bool losesSlides = !hadPoses && !placement.isPhoto && show.row.size() < show.CountPages();
     if (getsPoses && !staysInPlace && !placement.hasSameSlides && placement.pages.Count() > 1)
         object.flags |= kHasPoses;
