@@ -967,6 +967,16 @@ TEST_F(SlidesTest, AnEmptyOneStaysWhenAParentIsAddedBehindAPhoto) {
     EXPECT_EQ(starts(), before) << times();
 }
 
+TEST_F(SlidesTest, APhotoFillsNoTitleThatReachesOverTheNextPhoto) {
+    session.showsStoryboard = true;
+    EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    for (const char* const photo : {"/a.png", "/b.png"}) {
+        AddMedia(MVImageSource(photo, kPhoto).CreateObject());
+        for (const char* const title : {"левый", "правый"}) find(title)->duration = 2000;
+    }
+    EXPECT_THAT(starts(), ElementsAre(0, 1000, 6000)) << times();
+}
+
 TEST_F(SlidesTest, APhotoFollowsATextThatWentOnToAnotherPlaceAtOnce) {
     session.showsStoryboard = true;
     Composition().RemoveChildren();

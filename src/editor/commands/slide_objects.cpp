@@ -21,8 +21,8 @@ namespace {
 bool IsEmptySlide(const MVSourceComposition& composition, const MVSlideArrangement& show, size_t page) {
     const auto isOnIt = [&](const MVObject& object) {
         const MVSlideRange home = show.FindHome(object);
-        const bool isHeading =
-            !(object.flags & kHasPoses) && std::ranges::any_of(show.GetPages(home), &MVPage::ShowsPhoto);
+        const bool isHeading = !(object.flags & kHasPoses) && (home.first < page || show.IsForWholeShow(object)) &&
+                               std::ranges::any_of(show.GetPages(home), &MVPage::ShowsPhoto);
         return !IsNeverSeen(object) && home.Has(page) && !(object.flags & kWasOnAll) && !isHeading;
     };
     const bool mayBeFilled = show.pages[page].isDrawn || show.pages[page].hasLostPhoto;
