@@ -905,6 +905,43 @@ TEST_F(SlidesTest, AnOutlineKeepsItsVerticesThoughTheNextSlideHasOthers) {
     }
 }
 
+TEST_F(SlidesTest, TheRoofThatWasDeletedOnOneSinksStraightDown) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    auto& house = Composition().AppendChild(std::make_unique<MVObjectShape>("дом"));
+    const MVVertices all{MakeCorner({0, 1}), MakeCorner({0.5, 0}), MakeCorner({1, 1}), MakeCorner({1, 2}),
+                         MakeCorner({0, 2})};
+    house.GetVertexPath().constant = all;
+    house.duration = Composition().duration;
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    const auto change = [&](int64_t time, const std::function<void(MVVertexPath & path)>& action) {
+        session.SetCurrentTime(time);
+        auto& part = static_cast<MVObjectShape&>(*Composition().GetVisibleObjectsAt(time)[0]);
+        MVEdit edit(session, "");
+        edit.KeepOnSlide(part);
+        edit.Change(part);
+        action(part.GetVertexPath());
+    };
+    const auto getOutline = [&](int64_t time) {
+        const auto& part = static_cast<const MVObjectShape&>(*Composition().GetVisibleObjectsAt(time)[0]);
+        return part.GetVertexPath().GetValueAtTime(part.GetLocalTime(time));
+    };
+    change(1000, [](MVVertexPath& path) { path.RemoveVertex(1); });
+    const MVVertices sinking = getOutline(500);
+    ASSERT_EQ(sinking.size(), 5U);
+    EXPECT_EQ(sinking[1], MakeCorner(sinking[1].point));
+    EXPECT_NEAR(sinking[1].point.y, 0.5, 0.01);
+    // On the third one, the roof is nearest to where the right wall was.
+    change(2000, [](MVVertexPath& path) {
+        path.SelectVertex(1);
+        path.MoveSelectedVertices({0.5, 1}, 2000);
+        path.SelectAllVertices(false);
+        path.SelectVertex(2);
+        path.MoveSelectedVertices({2, 0}, 2000);
+    });
+    EXPECT_GT(getOutline(1990)[1].point.x, 2.9) << "the wall moves there, and not the roof";
+}
+
 // It was divided before, for example by another colour.
 TEST_F(SlidesTest, OutlinesStillTurnIntoEachOtherThoughOneHasLostAVertexOrWasClosed) {
     session.showsStoryboard = true;

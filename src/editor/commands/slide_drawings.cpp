@@ -11,6 +11,7 @@
 #include "editor/commands/slide_parts.h"
 #include "model/text_object.h"
 #include "model/time_math.h"
+#include "model/values/vertex_matching.h"
 
 namespace {
 
@@ -135,8 +136,19 @@ bool HaveSameVertices(MVObject& part, MVObject& next) {
     return other.GetVertexCount() == path.GetVertexCount() && MVPathLayout(other) == MVPathLayout(path);
 }
 
+// Which vertices of the next outline the part still has, if another part tells where it has lost some; else none.
+std::vector<size_t> FindKeptVertices(const Parts& drawing, const MVVertices& own, MVObject& next) {
+    for (MVObject* const part : drawing) {
+        if (!HaveSameVertices(*part, next)) continue;
+        const auto& path = static_cast<const MVVertexPath&>(*FindLook(*part, MVPropertyId::VertexPath));
+        std::vector<size_t> kept = FindSameVertices(own, path.GetValueAtTime(static_cast<double>(part->inPoint)));
+        if (!kept.empty()) return kept;
+    }
+    return {};
+}
+
 // The next outline may have lost a vertex, or got another one: the part turns into one that looks nearly the same.
-void LeadToOtherVertices(MVObject& part, MVObject& next) {
+void LeadToOtherVertices(const Parts& drawing, MVObject& part, MVObject& next) {
     auto& path = static_cast<MVVertexPath&>(*FindLook(part, MVPropertyId::VertexPath));
     const auto& other = static_cast<const MVVertexPath&>(*FindLook(next, MVPropertyId::VertexPath));
     const auto isSingle = [](const MVPathLayout& layout) {  // and no vertex may be a control point
@@ -144,8 +156,11 @@ void LeadToOtherVertices(MVObject& part, MVObject& next) {
                layout.figureEnds.empty();
     };
     if (!isSingle(path) || !isSingle(other)) return;
-    const MVVertices last = path.GetValueAtTime(static_cast<double>(part.inPoint + part.duration));
-    Lead<MVVertices>(path, part, other.GetOutlineLike(last, static_cast<double>(next.inPoint)));
+    const auto start = static_cast<double>(next.inPoint);
+    const MVVertices own = path.GetValueAtTime(static_cast<double>(part.inPoint)), all = other.GetValueAtTime(start);
+    MVVertices outline;
+    for (const size_t kept : FindKeptVertices(drawing, own, next)) outline.push_back(all[kept]);
+    Lead<MVVertices>(path, part, outline.empty() ? other.GetOutlineLike(own, start) : outline);
 }
 
 // Rows of parts that follow each other and are alike
@@ -311,7 +326,7 @@ void LeadToNextSlides(const MVSourceComposition& composition) {
         const std::vector<Parts> rows = Divide(drawing, HaveSameVertices);
         for (size_t i = 0; i < rows.size(); ++i) {
             Join<MVVertices>(rows[i], MVPropertyId::VertexPath);
-            if (i + 1 < rows.size()) LeadToOtherVertices(*rows[i].back(), *rows[i + 1][0]);
+            if (i + 1 < rows.size()) LeadToOtherVertices(drawing, *rows[i].back(), *rows[i + 1][0]);
         }
     }
     JoinPlaces(drawings);

@@ -24,7 +24,18 @@ std::vector<MVPoint> Normalize(const MVVertices& vertices) {
 
 }  // namespace
 
+std::vector<size_t> FindSameVertices(const MVVertices& few, const MVVertices& many) {
+    std::vector<size_t> matches;
+    for (size_t i = 0; i < many.size() && matches.size() < few.size(); ++i) {
+        if (many[i].point == few[matches.size()].point) matches.push_back(i);
+    }
+    if (matches.size() < few.size()) matches.clear();
+    return matches;
+}
+
 std::vector<size_t> MatchVertices(const MVVertices& few, const MVVertices& many, bool areOpen) {
+    const std::vector<size_t> same = FindSameVertices(few, many);
+    if (!same.empty() && same[0] == 0 && (!areOpen || same.back() + 1 == many.size())) return same;
     const size_t count = few.size(), spare = many.size() - count;  // those that may be left out
     std::vector<size_t> matches(count);
     if (count * (spare + 1) > kMostPairs) {

@@ -8,5 +8,9 @@
 // first vertices belong together, and in open outlines also the last ones.
 std::vector<size_t> MatchVertices(const MVVertices& few, const MVVertices& many, bool areOpen);
 
+// The same for a copy that has only lost some vertices, also the first one: the others are where they were. Empty if
+// they aren't.
+std::vector<size_t> FindSameVertices(const MVVertices& few, const MVVertices& many);
+
 // How far the vertices move when one outline turns into the other: the mean square, in parts of their size.
 double MeasureWays(const MVVertices& from, const MVVertices& to, bool areOpen);

@@ -16,6 +16,15 @@ void TurnBack(MVVertices& vertices) {  // so that the outline runs in the other 
     for (MVPathVertex& vertex : vertices) std::swap(vertex.before, vertex.after);
 }
 
+// Vertices that were only clicked may have short handles.
+bool HasStraightSides(const MVVertices& vertices, const MVRectangle& box) {
+    const double shortest = 0.02 * std::hypot(box.width(), box.height());
+    const auto isShort = [=](MVPoint handle) { return std::hypot(handle.x, handle.y) <= shortest; };
+    return std::ranges::all_of(vertices, [=](const MVPathVertex& vertex) {
+        return isShort(vertex.before - vertex.point) && isShort(vertex.after - vertex.point);
+    });
+}
+
 // `part` is from 0, at the start of the segment, to 1.
 MVPoint FindPlace(const MVVertices& vertices, size_t segment, double part) {
     const MVPathVertex &from = vertices[segment], &to = vertices[(segment + 1) % vertices.size()];
@@ -96,10 +105,19 @@ MVVertices MVVertexPath::GetOutlineLike(const MVVertices& other, double time) co
     const MVVertices own = GetValueAtTime(time);
     if (own.empty() || other.empty() || own.size() == other.size()) return own;
     if (own.size() < other.size()) {
+        // A ring may lack the first vertex of the other one.
+        const auto first = std::ranges::find(other, own[0].point, &MVPathVertex::point);
+        const ptrdiff_t turn = IsFlat() || openPath || first == other.end() ? 0 : first - other.begin();
+        MVVertices turned = other;
+        std::ranges::rotate(turned, turned.begin() + turn);
         MVVertexPath cut;
         static_cast<MVPathLayout&>(cut) = *this;
         cut.constant = own;
-        cut.AddVerticesLike(other, 0);
+        cut.AddVerticesLike(turned, 0);
+        std::ranges::rotate(cut.constant, cut.constant.end() - turn);
+        if (HasStraightSides(own, GetBoxAtTime(time))) {  // they stay so on the way
+            for (MVPathVertex& vertex : cut.constant) vertex = MakeCorner(vertex.point);
+        }
         return cut.constant;
     }
     MVVertices fewer;
