@@ -909,9 +909,8 @@ TEST_F(SlidesTest, TheRoofThatWasDeletedOnOneSinksStraightDown) {
     session.showsStoryboard = true;
     Composition().RemoveChildren();
     auto& house = Composition().AppendChild(std::make_unique<MVObjectShape>("дом"));
-    const MVVertices all{MakeCorner({0, 1}), MakeCorner({0.5, 0}), MakeCorner({1, 1}), MakeCorner({1, 2}),
-                         MakeCorner({0, 2})};
-    house.GetVertexPath().constant = all;
+    for (const MVPoint point : {MVPoint{0, 1}, {0.5, 0}, {1, 1}, {1, 2}, {0, 2}})  // as they are after clicks
+        house.GetVertexPath().constant.push_back({point - MVPoint{0.01, 0}, point, point + MVPoint{0.01, 0}});
     house.duration = Composition().duration;
     for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
     const auto change = [&](int64_t time, const std::function<void(MVVertexPath & path)>& action) {
@@ -929,17 +928,18 @@ TEST_F(SlidesTest, TheRoofThatWasDeletedOnOneSinksStraightDown) {
     change(1000, [](MVVertexPath& path) { path.RemoveVertex(1); });
     const MVVertices sinking = getOutline(500);
     ASSERT_EQ(sinking.size(), 5U);
-    EXPECT_EQ(sinking[1], MakeCorner(sinking[1].point));
+    EXPECT_NEAR(sinking[1].point.x, 0.5, 0.01);
     EXPECT_NEAR(sinking[1].point.y, 0.5, 0.01);
-    // On the third one, the roof is nearest to where the right wall was.
+    for (const MVPathVertex& vertex : sinking) EXPECT_NEAR(vertex.after.y, vertex.point.y, 0.02) << "it got round";
+    // On the third one, the roof is where the right wall was.
     change(2000, [](MVVertexPath& path) {
         path.SelectVertex(1);
         path.MoveSelectedVertices({0.5, 1}, 2000);
         path.SelectAllVertices(false);
         path.SelectVertex(2);
-        path.MoveSelectedVertices({2, 0}, 2000);
+        path.MoveSelectedVertices({0, 0.7}, 2000);
     });
-    EXPECT_GT(getOutline(1990)[1].point.x, 2.9) << "the wall moves there, and not the roof";
+    EXPECT_NEAR(getOutline(1999)[1].point.y, 1.7, 0.01) << "the wall moves there, and not the roof";
 }
 
 // It was divided before, for example by another colour.
