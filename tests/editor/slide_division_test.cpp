@@ -931,10 +931,11 @@ TEST_F(SlidesTest, TheRoofThatWasDeletedOnOneSinksStraightDown) {
     EXPECT_NEAR(sinking[1].point.x, 0.5, 0.01);
     EXPECT_NEAR(sinking[1].point.y, 0.5, 0.01);
     for (const MVPathVertex& vertex : sinking) EXPECT_NEAR(vertex.after.y, vertex.point.y, 0.02) << "it got round";
-    // On the third one, the roof is where the right wall was.
+    EXPECT_EQ(getOutline(1500), getOutline(1000)) << "it can't grow again without its vertex";
+    // On the third one, the roof hardly rises over the right wall.
     change(2000, [](MVVertexPath& path) {
         path.SelectVertex(1);
-        path.MoveSelectedVertices({0.5, 1}, 2000);
+        path.MoveSelectedVertices({0.5, 1.69}, 2000);
         path.SelectAllVertices(false);
         path.SelectVertex(2);
         path.MoveSelectedVertices({0, 0.7}, 2000);

@@ -1,6 +1,7 @@
 #include "editor/commands/slide_drawings.h"
 
 #include <algorithm>
+#include <cmath>
 #include <map>
 #include <optional>
 #include <ranges>
@@ -11,6 +12,7 @@
 #include "editor/commands/slide_parts.h"
 #include "model/text_object.h"
 #include "model/time_math.h"
+#include "model/values/plane_geometry.h"
 #include "model/values/vertex_matching.h"
 
 namespace {
@@ -136,7 +138,7 @@ bool HaveSameVertices(MVObject& part, MVObject& next) {
     return other.GetVertexCount() == path.GetVertexCount() && MVPathLayout(other) == MVPathLayout(path);
 }
 
-// Which vertices of the next outline the part still has, if another part tells where it has lost some; else none.
+// Which vertices of the next outline belong to those of the part, which may have lost some: another part can tell.
 std::vector<size_t> FindKeptVertices(const Parts& drawing, const MVVertices& own, MVObject& next) {
     for (MVObject* const part : drawing) {
         if (!HaveSameVertices(*part, next)) continue;
@@ -144,10 +146,28 @@ std::vector<size_t> FindKeptVertices(const Parts& drawing, const MVVertices& own
         std::vector<size_t> kept = FindSameVertices(own, path.GetValueAtTime(static_cast<double>(part->inPoint)));
         if (!kept.empty()) return kept;
     }
-    return {};
+    const auto& path = static_cast<const MVVertexPath&>(*FindLook(next, MVPropertyId::VertexPath));
+    return MatchVertices(own, path.GetValueAtTime(static_cast<double>(next.inPoint)), path.openPath);
 }
 
-// The next outline may have lost a vertex, or got another one: the part turns into one that looks nearly the same.
+// The outline without its other vertices; none if it would look different.
+std::optional<MVVertices> KeepVertices(const MVVertices& all, const std::vector<size_t>& kept, double size) {
+    constexpr double kHardlySeen = 0.02;  // in parts of its size
+    MVVertices outline;
+    for (size_t i = 0; i < kept.size(); ++i) {
+        const size_t next = kept[(i + 1) % kept.size()];
+        const MVPathVertex &from = all[kept[i]], &to = all[next];
+        outline.push_back(from);
+        for (size_t lost = (kept[i] + 1) % all.size(); lost != next; lost = (lost + 1) % all.size()) {
+            const auto nearest = NearestBezierParameter(from.point, from.after, to.before, to.point, all[lost].point);
+            if (std::sqrt(nearest.squaredDistance) > kHardlySeen * size) return {};
+        }
+    }
+    return outline;
+}
+
+// The next outline may have lost a vertex, or got another one: the part turns into one that looks nearly the same, if
+// its own vertices are enough for that.
 void LeadToOtherVertices(const Parts& drawing, MVObject& part, MVObject& next) {
     auto& path = static_cast<MVVertexPath&>(*FindLook(part, MVPropertyId::VertexPath));
     const auto& other = static_cast<const MVVertexPath&>(*FindLook(next, MVPropertyId::VertexPath));
@@ -155,12 +175,14 @@ void LeadToOtherVertices(const Parts& drawing, MVObject& part, MVObject& next) {
         return (layout.smoothedStroke || (!layout.flatLayout && layout.curveFlags.empty())) &&
                layout.figureEnds.empty();
     };
-    if (!isSingle(path) || !isSingle(other)) return;
     const auto start = static_cast<double>(next.inPoint);
     const MVVertices own = path.GetValueAtTime(static_cast<double>(part.inPoint)), all = other.GetValueAtTime(start);
-    MVVertices outline;
-    for (const size_t kept : FindKeptVertices(drawing, own, next)) outline.push_back(all[kept]);
-    Lead<MVVertices>(path, part, outline.empty() ? other.GetOutlineLike(own, start) : outline);
+    if (!isSingle(path) || !isSingle(other) || own.empty() || all.empty()) return;
+    const MVRectangle box = other.GetBoxAtTime(start);
+    Lead<MVVertices>(path, part,
+                     own.size() > all.size() ? other.GetOutlineLike(own, start)
+                                             : KeepVertices(all, FindKeptVertices(drawing, own, next),
+                                                            std::hypot(box.width(), box.height())));
 }
 
 // Rows of parts that follow each other and are alike

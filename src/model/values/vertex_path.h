@@ -93,8 +93,8 @@ public:
     // shortest ways. It looks the same.
     void BeginLike(const MVVertexPath& other, double time);
     bool PasteKeys(const MVAnimationBase& source, double offset) override;  // also of a path in another layout
-    // The outline at that time, with as many vertices as another one, so that this can turn into it. Where it has more,
-    // those are left out that the other one lacks. For single figures.
+    // The outline at that time, with as many vertices as another one that has more, so that this can turn into it. For
+    // single figures.
     MVVertices GetOutlineLike(const MVVertices& other, double time) const;
 
 private:

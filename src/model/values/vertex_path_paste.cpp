@@ -103,26 +103,20 @@ void MVVertexPath::AddVerticesLike(const MVVertices& other, double time) {
 
 MVVertices MVVertexPath::GetOutlineLike(const MVVertices& other, double time) const {
     const MVVertices own = GetValueAtTime(time);
-    if (own.empty() || other.empty() || own.size() == other.size()) return own;
-    if (own.size() < other.size()) {
-        // A ring may lack the first vertex of the other one.
-        const auto first = std::ranges::find(other, own[0].point, &MVPathVertex::point);
-        const ptrdiff_t turn = IsFlat() || openPath || first == other.end() ? 0 : first - other.begin();
-        MVVertices turned = other;
-        std::ranges::rotate(turned, turned.begin() + turn);
-        MVVertexPath cut;
-        static_cast<MVPathLayout&>(cut) = *this;
-        cut.constant = own;
-        cut.AddVerticesLike(turned, 0);
-        std::ranges::rotate(cut.constant, cut.constant.end() - turn);
-        if (HasStraightSides(own, GetBoxAtTime(time))) {  // they stay so on the way
-            for (MVPathVertex& vertex : cut.constant) vertex = MakeCorner(vertex.point);
-        }
-        return cut.constant;
+    // A ring may lack the first vertex of the other one.
+    const auto first = std::ranges::find(other, own[0].point, &MVPathVertex::point);
+    const ptrdiff_t turn = IsFlat() || openPath || first == other.end() ? 0 : first - other.begin();
+    MVVertices turned = other;
+    std::ranges::rotate(turned, turned.begin() + turn);
+    MVVertexPath cut;
+    static_cast<MVPathLayout&>(cut) = *this;
+    cut.constant = own;
+    cut.AddVerticesLike(turned, 0);
+    std::ranges::rotate(cut.constant, cut.constant.end() - turn);
+    if (HasStraightSides(own, GetBoxAtTime(time))) {  // they stay so on the way
+        for (MVPathVertex& vertex : cut.constant) vertex = MakeCorner(vertex.point);
     }
-    MVVertices fewer;
-    for (const size_t match : MatchVertices(other, own, IsFlat() || openPath)) fewer.push_back(own[match]);
-    return fewer;
+    return cut.constant;
 }
 
 // Between two keys, only the vertices that both have are drawn. So keys that have fewer than others get more of them.
