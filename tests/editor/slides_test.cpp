@@ -977,6 +977,15 @@ TEST_F(SlidesTest, APhotoFillsNoTitleThatReachesOverTheNextPhoto) {
     EXPECT_THAT(starts(), ElementsAre(0, 1000, 6000)) << times();
 }
 
+TEST_F(SlidesTest, ATitleStillEndsWithinAPhotoThatWasCutOff) {
+    session.showsStoryboard = true;
+    EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    for (const char* const photo : {"/a.png", "/b.png"}) AddMedia(MVImageSource(photo, kPhoto).CreateObject());
+    find("левый")->duration = 4000;
+    for (const int64_t duration : {3000, 11'000}) ChangeShowDuration(session, duration, "x");
+    EXPECT_EQ(find("левый")->GetEnd(), 4000) << times();
+}
+
 TEST_F(SlidesTest, APhotoFollowsATextThatWentOnToAnotherPlaceAtOnce) {
     session.showsStoryboard = true;
     Composition().RemoveChildren();

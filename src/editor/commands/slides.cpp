@@ -556,8 +556,8 @@ void SetShowDuration(MVProject& project, MVSourceComposition& composition, int64
         // What is cut off doesn't tell whether it was there for all of the show.
         const bool isForAll = IsSound(*object) || rest.end == 0 || object->flags & kWasShortened;
         const int64_t end = isForAll ? milliseconds : std::max(std::min(rest.start, milliseconds), object->GetEnd());
-        const bool reachesEnd = milliseconds > before && object->GetEnd() >= before;
-        if (object->GetStart() < milliseconds && (isForAll || reachesEnd)) LastUntil(*object, end, show);
+        const bool wasCut = milliseconds > before && object->GetEnd() == before;
+        if (object->GetStart() < milliseconds && (isForAll || wasCut)) LastUntil(*object, end, show);
         // Until all that was cut off has come back
         const bool isShortened = milliseconds < before || (object->flags & kWasShortened && milliseconds < rest.end);
         object->flags &= ~kWasShortened;
