@@ -986,6 +986,15 @@ TEST_F(SlidesTest, ATitleStillEndsWithinAPhotoThatWasCutOff) {
     EXPECT_EQ(find("левый")->GetEnd(), 4000) << times();
 }
 
+TEST_F(SlidesTest, AFigureStaysOverAllPhotosThoughTheyWereHidden) {
+    session.showsStoryboard = true;
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    for (const char* const photo : {"/a.png", "/b.png"}) AddMedia(MVImageSource(photo, kPhoto).CreateObject());
+    SetTimeSpan(Composition().InsertChild(0, std::make_unique<MVObjectShape>("лиса")), 1000, 12'000);
+    for (const int64_t duration : {3600, 12'000}) ChangeShowDuration(session, duration, "x");
+    EXPECT_EQ(find("лиса")->GetEnd(), 12'000) << times();
+}
+
 TEST_F(SlidesTest, APhotoFollowsATextThatWentOnToAnotherPlaceAtOnce) {
     session.showsStoryboard = true;
     Composition().RemoveChildren();

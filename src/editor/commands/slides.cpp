@@ -379,10 +379,12 @@ bool SetLastLength(const MVSourceComposition& composition, MVSlideArrangement& s
 // `getsLonger` after it was shortened, the music that was cut off then does so, too, and nothing else.
 std::vector<MVObject*> ListLasting(const MVSourceComposition& composition, const MVSlideArrangement& show,
                                    bool getsLonger) {
+    const auto wasCutOff = [&](const MVObject& object) {  // and not by the user since then
+        return getsLonger && object.flags & kWasShortened && GetTimeSpan(object).end > show.end - show.tolerance;
+    };
     std::vector<MVObject*> lasting;
     for (MVObject& object : composition.Objects()) {
-        const bool stillEnds = GetTimeSpan(object).end > show.end - show.tolerance;  // the user may have cut it since
-        if (getsLonger && IsSound(object) && object.flags & kWasShortened && stillEnds) lasting.push_back(&object);
+        if (IsSound(object) && wasCutOff(object)) lasting.push_back(&object);
     }
     const bool hasMusic = !lasting.empty();
     for (const MVMusic& music : ListMusic(composition, show)) {
@@ -392,7 +394,8 @@ std::vector<MVObject*> ListLasting(const MVSourceComposition& composition, const
     }
     for (MVObject& object : composition.Objects()) {
         const bool isBehindEnd = object.GetStart() >= composition.duration;
-        if (!IsSound(object) && !isBehindEnd && show.IsForWholeShow(object)) lasting.push_back(&object);
+        const bool isForAll = wasCutOff(object) || show.IsForWholeShow(object);
+        if (!IsSound(object) && !isBehindEnd && isForAll) lasting.push_back(&object);
     }
     return lasting;
 }
