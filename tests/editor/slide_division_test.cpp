@@ -687,6 +687,33 @@ TEST_F(SlideShow, AFigureRunsOnSlidesThatAreCopiedOneByOne) {
     }
 }
 
+TEST_F(SlideShow, AHatStaysOnAFigureThatRestsOnACopiedSlide) {
+    session.showsStoryboard = true;
+    TellTale(2, 0.3);
+    MVObject& fox = *Composition().GetVisibleObjectsAt(500).at(0);
+    MVObject& hat = Composition().InsertChild(0, std::make_unique<MVObjectShape>("шляпа"));
+    hat.inPoint = fox.inPoint;
+    hat.origin = fox.origin;
+    hat.duration = fox.duration;
+    hat.GetTransform().LinkParent(&fox.GetTransform());
+    session.SetCurrentTime(RoundToInteger(starts().at(1)));
+    MVEdit(session, "").KeepOnSlide({&fox, &hat});
+    for (const size_t slide : {0, 1}) {
+        EXPECT_EQ(DuplicateSlide(task, session, slide, starts().size()), LResult::Done);
+        for (MVObject* const copy : Composition().GetVisibleObjectsAt(RoundToInteger(starts().back()))) {
+            if (copy->GetName().starts_with("шляпа")) continue;
+            copy->GetTransform().GetPosition().RemoveKeys();
+            copy->GetTransform().GetPosition().constant = {0.2 + 0.3 * static_cast<double>(slide), 0.7};
+        }
+        MVEdit(session, "").ChangeComposition();
+    }
+    for (const MVObject* const copy : Composition().GetVisibleObjectsAt(RoundToInteger(starts().at(3)))) {
+        const MVPointParameter& place = copy->GetTransform().GetPosition();
+        const auto start = static_cast<double>(copy->inPoint);
+        EXPECT_EQ(place.GetValueAtTime(start), place.GetValueAtTime(start + 500)) << copy->GetName();
+    }
+}
+
 TEST_F(SlideShow, FiguresMoveOnInACopyOfTheFilmWhenThePhotosBetweenGo) {
     session.showsStoryboard = true;
     TellTale(2, 0.3);

@@ -250,7 +250,7 @@ bool LookAlike(MVObject& part, MVObject& other) {
 }
 
 // Slides that are copied one by one to another place follow each other there like the originals, and so do the drawings
-// on them.
+// on them. What is attached can only go on if its parent does.
 void JoinCopies(PartsByStart& parts) {
     std::multimap<int64_t, MVObject*> ends;
     std::map<double, Parts> places;
@@ -266,8 +266,11 @@ void JoinCopies(PartsByStart& parts) {
         const auto found = std::find_if(first, last, [&](const auto& each) { return isLast(*each.second); });
         return found == last ? nullptr : found->second;
     };
+    std::vector<MVObject*> all;  // from the first one to the last, but parents before what is attached to them
+    std::ranges::copy(std::views::values(parts), std::back_inserter(all));
+    std::ranges::stable_sort(all, {}, CountParents);
     PartsByStart joined;
-    for (const auto& [key, part] : parts) {  // from the first one to the last
+    for (MVObject* const part : all) {
         const auto isOfSame = [&](const MVObject& last) { return ArePartsOfDrawing(last, *part); };
         if (!findLast(*part, isOfSame)) {
             for (MVObject* const other : places[getPlace(*part)]) {
@@ -275,7 +278,8 @@ void JoinCopies(PartsByStart& parts) {
                 const auto isOfOther = [&](const MVObject& last) { return ArePartsOfDrawing(last, *other); };
                 MVObject* const lastOfOther = findLast(*other, isOfOther);
                 const auto isCopy = [&](MVObject& last) {  // that was made before this one
-                    return last.Serial() < part->Serial() && lastOfOther != &last && LookAlike(last, *lastOfOther);
+                    return last.Serial() < part->Serial() && lastOfOther != &last && LookAlike(last, *lastOfOther) &&
+                           HaveSameParent(last, *part);
                 };
                 MVObject* const last = lastOfOther ? findLast(*part, isCopy) : nullptr;
                 if (!last) continue;
