@@ -1212,6 +1212,8 @@ TEST_F(SlideShow, ATypedLengthHoldsThoughTheWordsWaitForThoseBefore) {
     EXPECT_THAT(starts(), ElementsAre(0, 2000, 4000));
     EXPECT_EQ(GetTimeSpan(*find("words 5300")), (MVTimeSpan{3100, 8400}));
     EXPECT_EQ(GetTimeSpan(*find("words 2400")), (MVTimeSpan{8400, 10'800}));
+    EXPECT_EQ(SetSlideLength(task, session, 2, 1000), LResult::Done);
+    EXPECT_EQ(Composition().duration, 10'800) << "the last words have no next photo to go on over";
 }
 
 // As in films: they were pulled there in the timeline.

@@ -290,8 +290,12 @@ void Delay(const MVSourceComposition& composition, const PageWords& words, size_
     // If the photo's own length is shorter than they are, they go on over the next one, but enough of them is heard
     // here to belong to it.
     const bool areOfPhoto = FindOnlyPhoto(composition, show, page.source) && !words.areSeveral;
-    const bool wentOn = words.end > source.GetLength() + show.tolerance;  // over the next page
-    const double own = areOfPhoto ? page.GetLength() : wentOn ? source.GetLength() - words.start : length;
+    const bool wentOn = words.end > source.GetLength() + show.tolerance;              // over the next page
+    const bool endShow = newPage + 1 == show.row.size() && page.typedEnd < HUGE_VAL;  // nothing is there to go on over
+    const double own = endShow      ? length
+                       : areOfPhoto ? page.GetLength()
+                       : wentOn     ? source.GetLength() - words.start
+                                    : length;
     const bool goOn = MayGoOnOverNext(composition, show, newPage) && start + kBreath <= page.GetLength();
     const double rest = goOn ? 0 : start + std::clamp(own, length / 3, length) - page.GetLength();
     const bool canLast = (areNew || words.haveWaited) && (newPage + 1 == show.row.size() || !clip);
