@@ -995,6 +995,16 @@ TEST_F(SlidesTest, AFigureStaysOverAllPhotosThoughTheyWereHidden) {
     EXPECT_EQ(find("лиса")->GetEnd(), 12'000) << times();
 }
 
+TEST_F(SlidesTest, AParentDividesNoFilmThatIsAdded) {
+    session.commands.Add(ListObjectCommands());
+    session.showsStoryboard = true;
+    EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    session.commands.Run(session, kCmdParentObject);
+    AddMedia(MVImageSource("/a.png", kPhoto).CreateObject());
+    AddMedia(MVVideoSource("/b.mp4", LMediaVideoFormat(kPhoto), 6000).CreateObject(), 1);
+    EXPECT_THAT(starts(), ElementsAre(0, 1000, 7000)) << times();
+}
+
 TEST_F(SlidesTest, APhotoFollowsATextThatWentOnToAnotherPlaceAtOnce) {
     session.showsStoryboard = true;
     Composition().RemoveChildren();

@@ -302,7 +302,8 @@ void MarkSlides(const MVSourceComposition& composition, const std::vector<MVSlid
         for (MVObject& object : composition.Objects()) {
             if (IsSound(object) && !hasOnlySounds) continue;
             if (!nearest || getDistance(object) < getDistance(*nearest)) nearest = &object;
-            if (getDistance(object) >= 1 || HasSlideKeys(object)) continue;
+            const bool isParent = object.Type() == MVNodeType::NullObject;  // its keys would divide later slides
+            if (isParent || getDistance(object) >= 1 || HasSlideKeys(object)) continue;
             mark(object, slide.start);
             isMarked = true;
         }
