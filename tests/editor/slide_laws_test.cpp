@@ -6,6 +6,7 @@
 #include "editor/commands/edit_commands.h"
 #include "editor/commands/object_commands.h"
 #include "editor/commands/slide_clipboard.h"
+#include "editor/commands/slide_music.h"
 #include "editor/write_value.h"
 #include "model/text_object.h"
 #include "tests/editor/slide_show.h"
@@ -369,6 +370,47 @@ TEST_F(SlideLawsTest, WaysBackLeadToTheFirstShow) {
         for (; !back.empty(); back.pop_back()) back.back()();
         ASSERT_EQ(Describe(), before) << round << ": " << way;
         ASSERT_TRUE(LastsForAll()) << round << ": " << way;
+    }
+}
+
+// The user has lowered the music under each sentence, and doesn't have to do so again.
+TEST_F(SlideLawsTest, MusicStaysLowUnderTheWordsOfEachPhoto) {
+    constexpr double kLow = -18, kWay = 300;
+    const auto listWords = [&] {
+        std::vector<MVTimeSpan> all;
+        for (const MVObject& object : Composition().Objects()) {
+            if (object.GetName().starts_with("words")) all.push_back(GetTimeSpan(object));
+        }
+        std::ranges::sort(all, {}, &MVTimeSpan::start);
+        return all;
+    };
+    for (int round = 0; round < 300; ++round) {
+        MakeShow();
+        const std::vector<MVTimeSpan> words = listWords();
+        const auto areClose = [](const MVTimeSpan& a, const MVTimeSpan& b) { return b.start < a.end + 4 * kWay; };
+        const MVObject* const song = find("music");
+        if (!song || IsShort(*song) || std::ranges::adjacent_find(words, areClose) != words.end()) continue;
+        for (const MVTimeSpan& each : words) {
+            for (const auto& [time, value] :
+                 {std::pair(each.start - kWay, 0.0), {each.start, kLow}, {each.end, kLow}, {each.end + kWay, 0.0}})
+                find("music")->GetVolume().SetKeyAtTime(value, time);
+        }
+        std::string way;
+        for (int i = 0; i < 4; ++i) {
+            const int count = static_cast<int>(Photos().size()), from = Any(count), to = Any(count), change = Any(4);
+            way += FormatString(" %d:%d,%d", change, from, to);
+            if (change == 0) (void)MoveSlide(task, session, SlideOf(from), SlideOf(to));
+            if (change == 1) (void)DuplicateSlide(task, session, SlideOf(from));
+            if (change == 2 && count > 2) (void)DeleteSlide(task, session, SlideOf(from));
+            if (change == 3) (void)SetSlideLength(task, session, SlideOf(from), 3000 + 500 * to);
+            const MVObject& music = *find("music");
+            for (const MVTimeSpan& each : listWords()) {
+                const double middle = (each.start + each.end) / 2;
+                if (middle > static_cast<double>(std::min(music.GetEnd(), Composition().duration))) continue;
+                ASSERT_EQ(music.GetVolume().GetValueAtTime(middle), kLow) << round << ": " << way << " at " << middle;
+            }
+        }
+        UndoAll();
     }
 }
 

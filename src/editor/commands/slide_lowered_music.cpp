@@ -68,6 +68,12 @@ void CloseDip(Keys& dip, const Lower& lower, double firstWord, double lastWord) 
         std::erase_if(dip, [&](const MVKey& key) { return key.time >= low.time; });
         dip.insert(dip.end(), {low, loud});
     }
+    // Lowerings that have met may leave a step on the way, where the music is nearly as loud as beside them.
+    const double lowest = std::ranges::min(dip, {}, &MVAnimationKey<double>::value).value,
+                 middle = (lowest + dip[0].value) / 2;
+    for (; dip.size() > 3 && dip[1].value > middle; dip.erase(dip.begin() + 1)) dip[0].time = dip[1].time;
+    for (; dip.size() > 3 && dip.rbegin()[1].value > middle; dip.erase(dip.end() - 2))
+        dip.back().time = dip.rbegin()[1].time;
     constexpr double kLongestWay = 10'000;  // in milliseconds; what takes longer has other reasons, too
     dip[0].time = std::max(dip[0].time, dip[1].time - kLongestWay);
     dip.back().time = std::min(dip.back().time, dip.rbegin()[1].time + kLongestWay);
