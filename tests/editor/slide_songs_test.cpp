@@ -553,6 +553,17 @@ TEST_F(SlideShow, ASongThatBeginsWithAChapterGoesAlongWithIt) {
     }
 }
 
+TEST_F(SlideShow, PhotosComeToTwoSongsThatWereCut) {
+    Composition().RemoveChildren();
+    for (const char* const file : {"/песня.wav", "/вторая.wav"})
+        Composition().AppendChild(MVAudioSource(file, 1000, 2, 60'000).CreateObject());
+    SetTimeSpan(*find("песня"), 0, 10'000);
+    SetTimeSpan(*find("вторая"), 10'000, 16'000);
+    AddPhoto();
+    EXPECT_EQ(find("песня")->GetEnd(), 10'000);
+    EXPECT_EQ(find("вторая")->GetStart(), 10'000);
+}
+
 // Who replaces the music of a film listens to the new song first. But the second of two songs has its own slides.
 TEST_F(SlideShow, ANewSongTakesThePlaceOfTheFirstOne) {
     session.showsStoryboard = true;

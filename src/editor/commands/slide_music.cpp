@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ranges>
 
 #include "editor/commands/slide_songs.h"
 #include "model/source_object.h"
@@ -267,8 +268,9 @@ bool BeginsChapter(const MVObject& last, const MVObject& next, const MVSlideArra
     const double start = GetTimeSpan(next).start;
     const bool isCutThen = std::abs(GetTimeSpan(last).end - start) < show.tolerance && IsCutOff(last) &&
                            GetPath(last) != GetPath(next) && IsStereo(last) && IsStereo(next);
-    return isCutThen && std::ranges::any_of(show.GetPages({1, std::max<size_t>(show.CountPages(), 1)}),
-                                            [=](const MVPage& page) { return std::abs(page.start - start) < 1; });
+    const auto beginsThen = [=](const MVPage& page) { return std::abs(page.start - start) < 1; };
+    return isCutThen &&
+           std::ranges::any_of(show.pages | std::views::take(show.CountPages()) | std::views::drop(1), beginsThen);
 }
 
 const MVMusic* FindSongBefore(const MVMusic& song, const std::vector<MVMusic>& all) {

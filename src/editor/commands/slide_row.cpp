@@ -70,8 +70,8 @@ MVTimeSpan GetOwnSpan(const MVObject& caption, const MVPage& page, double tolera
 
 constexpr double kShortest = 1000;  // in milliseconds: what appears late on a page is there for as long
 
-// True for a click, for example, which was put to a moment of a picture, whatever is said then
-bool IsNoise(const MVMusic& music) {
+// True for what is as short as a click: it was put to a moment of a picture, whatever is said then.
+bool IsClick(const MVMusic& music) {
     constexpr double kLongest = 1000;  // in milliseconds
     return music.GetSpan().GetLength() < kLongest && !(music.sounds[0]->flags & kIsWords);
 }
@@ -1045,11 +1045,11 @@ double MVSlideRow::FindStartOn(size_t page, const MVMusic& music, const std::vec
     double start = way != 0 || waitBefore > 0 ? starts_[page] + own + way : MapStart(page, music);
     // On a shorter page, they begin earlier, but not before those from the pages before it have ended.
     const double sameStart = starts_[page] + own;
-    if (start < sameStart && !IsNoise(music))
+    if (start < sameStart && !IsClick(music))
         start = std::clamp(FindEndOfWordsBefore(page, music, all), start, sameStart);
     const double wordsFrom = music.sounds[0]->flags & kIsWords ? show_.row[page].wordsFrom : 0;
     if (wordsFrom > 0) start = std::max(start, starts_[page] + wordsFrom);
-    if (IsNoise(music)) return start;
+    if (IsClick(music)) return start;
     const MVTimeSpan part = FindPart(composition_, show_.slides, GetSource(page), music.GetStart());
     const MVMusic* const last = FindWordsBefore(music, all, 0);
     // Those before may also have begun somewhat earlier than their page. What begins before the first slide stays
