@@ -1198,22 +1198,37 @@ TEST_F(SlideShow, APhotoWhoseWordsNoLongerWaitHasItsOwnLengthAgain) {
     EXPECT_EQ(find("a")->duration, 3000);
 }
 
-TEST_F(SlideShow, ATypedLengthHoldsThoughTheWordsWaitForThoseBefore) {
-    Composition().RemoveChildren();
-    Composition().duration = 0;
-    for (const int64_t length : {3100, 5300, 2400}) {
-        AddPhoto().SetName(std::to_string(length));
-        session.SetCurrentTime(find(std::to_string(length))->GetStart());
-        std::unique_ptr<MVObject> words[] = {MVAudioSource("/w.wav", 1000, 1, length).CreateObject()};
-        PlaceOnSlides(session.GetProject(), Composition(), words, {}, true);
-        Composition().AppendChild(std::move(words[0])).SetName("words " + std::to_string(length));
+class SpokenShow : public SlideShow {
+protected:
+    void AddSpokenPhotos(std::initializer_list<int64_t> lengths) {  // of their words, which have these names
+        Composition().RemoveChildren();
+        Composition().duration = 0;
+        for (const int64_t length : lengths) {
+            AddPhoto().SetName("photo " + std::to_string(length));
+            if (length == 0) continue;
+            session.SetCurrentTime(find("photo " + std::to_string(length))->GetStart());
+            std::unique_ptr<MVObject> words[] = {MVAudioSource("/w.wav", 1000, 1, length).CreateObject()};
+            PlaceOnSlides(session.GetProject(), Composition(), words, {}, true);
+            Composition().AppendChild(std::move(words[0])).SetName("words " + std::to_string(length));
+        }
     }
+};
+
+TEST_F(SpokenShow, ATypedLengthHoldsThoughTheWordsWaitForThoseBefore) {
+    AddSpokenPhotos({3100, 5300, 2400});
     for (const size_t slide : {0, 1}) EXPECT_EQ(SetSlideLength(task, session, slide, 2000), LResult::Done);
     EXPECT_THAT(starts(), ElementsAre(0, 2000, 4000));
     EXPECT_EQ(GetTimeSpan(*find("words 5300")), (MVTimeSpan{3100, 8400}));
     EXPECT_EQ(GetTimeSpan(*find("words 2400")), (MVTimeSpan{8400, 10'800}));
     EXPECT_EQ(SetSlideLength(task, session, 2, 1000), LResult::Done);
     EXPECT_EQ(Composition().duration, 10'800) << "the last words have no next photo to go on over";
+}
+
+TEST_F(SpokenShow, ATypedLengthHoldsThoughTheNextPhotoGetsShorter) {
+    AddSpokenPhotos({3100, 0, 2400});
+    for (const size_t slide : {0, 1}) EXPECT_EQ(SetSlideLength(task, session, slide, 1000), LResult::Done);
+    EXPECT_THAT(starts(), ElementsAre(0, 1000, 2000));
+    EXPECT_EQ(find("words 2400")->GetStart(), 3100);
 }
 
 // As in films: they were pulled there in the timeline.

@@ -319,6 +319,18 @@ bool IsShorter(const MVNewPage& page, const MVSlideArrangement& show) {
     return page.GetLength() < show.Keep(page.source).GetLength() - 1;
 }
 
+// The user may have typed a length for a photo that is shorter than its sentence: that goes on over others, also over
+// those that only come near later, as a photo between them gets shorter.
+void LetSentencesGoOn(const MVSourceComposition& composition, const WordsOfPages& words, MVSlideArrangement& show) {
+    for (const size_t i : ListSpokenPages(words, show)) {
+        MVNewPage& page = show.row[i];
+        const PageWords& own = words.at(page.source);
+        const bool goesOn = !own.areSeveral && own.end > page.GetLength() + kBreath && IsShorter(page, show);
+        const bool isClip = FindClip(composition, show.pages[page.source]);
+        if (goesOn && !isClip && MayGoOnOverNext(composition, show, i)) page.mayOverlap = true;
+    }
+}
+
 // True if the user has let the words of one new page go on over those of another, and still wants that.
 bool MayOverlap(const MVSourceComposition& composition, const std::set<size_t>& overlapping, size_t last, size_t next,
                 const MVSlideArrangement& show) {
@@ -764,6 +776,7 @@ void KeepWordsApart(const MVSourceComposition& composition, const std::vector<MV
     FindWaysOfWords(composition, music, show);
     const WordsOfPages words = ListAddedWords(music, show);
     LetWordsEnd(composition, words, newPage, show);
+    LetSentencesGoOn(composition, words, show);
     SeparateWords(composition, words, newPage, show);
     SeparateWords(composition, ListSentences(composition, music, show), newPage, show);
     const double wordsEnd = std::exchange(show.wordsEnd, 0),
