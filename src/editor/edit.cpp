@@ -22,6 +22,7 @@ MVEdit::MVEdit(MVEditorSession& session, std::string name, std::string mergeKey)
         changed_.clear();
         parts_.clear();
         changedInPart_.clear();
+        leading_.clear();
         before_ = nullptr;
     });
 }
@@ -102,6 +103,15 @@ void MVEdit::ListParts(const MVObject& changed) {
     if (!parts_.contains(changed.Serial())) parts_[changed.Serial()] = ListEqualParts(changed);
 }
 
+void MVEdit::ListLeading(const MVChange& change) {
+    if (session_.showsStoryboard || change.kind < MVChange::Object || !session_.GetComposition()) return;
+    for (MVObject& object : session_.GetComposition()->Objects()) {
+        const bool changes = change.object == 0 || change.object == object.Serial();
+        if (changes && LeadsOn(object) && !leading_.contains(object.Serial()))
+            leading_[object.Serial()] = CloneNode(object, MVCopy::Exact);
+    }
+}
+
 void MVEdit::ChangeOtherParts() {
     const auto parts = std::exchange(parts_, {});
     for (const auto& [serial, others] : parts) {
@@ -158,6 +168,7 @@ void MVEdit::Record(const MVChange& change) {
         if (const MVSourceComposition* const composition = session_.GetComposition())
             beforePart_ = FindTimeBeforePart(*composition);
     }
+    ListLeading(change);
     MVObject* const changed = session_.showsStoryboard ? session_.FindObject(change.object) : nullptr;
     if (changed) ListParts(*changed);
     if (changed && beforePart_ && !HasSlideKeyAt(*changed, beforePart_->end) &&
@@ -200,6 +211,9 @@ void MVEdit::End() {
         }
     }
     ChangeOtherParts();
+    for (const auto& [serial, before] : std::exchange(leading_, {})) {
+        if (MVObject* const object = session_.FindObject(serial)) KeepRest(*before, *object);
+    }
     for (const MVSerial serial : std::exchange(changedInPart_, {})) {
         if (MVObject* const object = session_.FindObject(serial)) RestEarlier(*object, *beforePart_);
     }

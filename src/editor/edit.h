@@ -64,6 +64,7 @@ private:
     void Show(bool isStep);
     void ListParts(const MVObject& changed);
     void ChangeOtherParts();
+    void ListLeading(const MVChange& change);
 
     MVEditorSession& session_;
     const std::string name_, mergeKey_;
@@ -84,5 +85,6 @@ private:
     // commands/slide_rest.h
     std::optional<MVTimeSpan> beforePart_;
     std::set<MVSerial> changedInPart_;
+    std::map<MVSerial, std::unique_ptr<MVObject>> leading_;  // in the timeline: drawings that led on to the next slide
     LConnection projectReplaced_;
 };

@@ -673,6 +673,29 @@ TEST_F(SlideShow, AFigureStillRunsToItsNextPoseThoughItsSlideWasCopiedToTheFront
     EXPECT_NEAR(fox.GetTransform().GetPosition().GetValueAtTime(fox.GetLocalTime(middle)).x, 0.15, 0.01) << times();
 }
 
+TEST_F(SlideShow, AFigureMovesToTheNextSlideAsItWasSetInTheTimeline) {
+    session.showsStoryboard = true;
+    const auto getPlaceAfter = [&](const std::function<void(MVPointParameter & place)>& change) {
+        TellTale(2, 0.3);
+        session.SetCurrentTime(0);
+        MVEdit(session, "").KeepOnSlide(*find("лиса"));
+        session.showsStoryboard = false;
+        MVPointParameter& place = find("лиса")->GetTransform().GetPosition();
+        {
+            MVEdit edit(session, "");
+            edit.ChangeComposition(MVChange::Object);
+            change(place);
+        }
+        session.showsStoryboard = true;
+        EXPECT_EQ(SetSlideLength(task, session, 2, 3000), LResult::Done);
+        return find("лиса")->GetTransform().GetPosition().GetValueAtTime(900).x;
+    };
+    EXPECT_EQ(getPlaceAfter([](auto& place) { place.RemoveKey(place.Keys()[1]); }), 0);
+    EXPECT_EQ(getPlaceAfter([](auto& place) { place.SetKeyAtTime({0, 0}, 1000); }), 0);
+    EXPECT_EQ(getPlaceAfter([](auto& place) { place.RemoveKeys(); }), 0);
+    EXPECT_EQ(getPlaceAfter([](auto& place) { place.RetimeKey(place.Keys()[1], 600); }), 0.3);
+}
+
 TEST_F(SlideShow, AFigureRunsOnSlidesThatAreCopiedOneByOne) {
     session.showsStoryboard = true;
     TellTale(2, 0.3);

@@ -55,15 +55,21 @@ bool DropRest(MVAnimatedValue<T>& value, const MVObject& part) {
 template <class T>
 void Lead(MVAnimatedValue<T>& value, const MVObject& part, const std::optional<T>& next) {
     const auto start = static_cast<double>(part.inPoint), end = start + static_cast<double>(part.duration);
+    const bool leads = next && !(value.userData & kRestsUntilNext);
     for (size_t i = value.Keys().size(); i-- > 0;) {
         const MVAnimationKey<T>& key = value.Keys()[i];
-        if (key.flags & kLeadsOn && !(next && IsSame(key.time, end))) value.RemoveKey(key);
+        if (key.flags & kLeadsOn && !(leads && IsSame(key.time, end))) value.RemoveKey(key);
     }
-    if (!next || (!value.FindKeyAtTime(end) && value.GetValueAtTime(end) == *next)) return;
+    if (!leads || (!value.FindKeyAtTime(end) && value.GetValueAtTime(end) == *next)) return;
     if (!value.HasKeys()) value.AddKeyAtTime(start);
     MVAnimationKey<T>& key = value.SetKeyAtTime(*next, end);
     key.flags |= kLeadsOn;
     value.UpdateKeyHandles(key);
+}
+
+template <class T>
+const MVAnimationKey<T>* FindLeadingKey(const MVKeyedValue<T>& value) {
+    return value.HasKeys() && value.Keys().back().flags & kLeadsOn ? &value.Keys().back() : nullptr;
 }
 
 // Texts keep their middle, or their right edge, in its place when other words are written there.
@@ -356,4 +362,29 @@ void LeadToNextSlides(const MVSourceComposition& composition) {
         }
     }
     JoinPlaces(drawings);
+}
+
+bool LeadsOn(MVObject& part) {
+    return std::ranges::any_of(kSlideLooks, [&](const MVSlideLook& look) {
+        MVAnimationBase* const value = FindLook(part, look.id);
+        return value && VisitParameter(*value, [](const auto& own) { return FindLeadingKey(own) != nullptr; });
+    });
+}
+
+void KeepRest(MVObject& before, MVObject& part) {
+    const bool isAsLong = part.inPoint == before.inPoint && part.duration == before.duration;
+    for (const MVSlideLook& look : kSlideLooks) {
+        MVAnimationBase* const value = FindLook(part, look.id);
+        if (!value) continue;
+        VisitParameter(*value, [&](auto& own) {
+            const auto* const old = FindLeadingKey(static_cast<decltype(own)>(*FindLook(before, look.id)));
+            auto* const key = old ? own.FindKey(old->id) : nullptr;
+            const auto keys = own.Keys();
+            const bool standsStill = key && key == &keys.back() && keys.size() > 1 && !(key->value == old->value) &&
+                                     keys.rbegin()[1].value == key->value;
+            if (old && (!key || standsStill)) own.userData |= kRestsUntilNext;
+            if (key && isAsLong && !IsSame(key->time, old->time))
+                key->flags &= ~uint64_t{kLeadsOn};  // it's there earlier
+        });
+    }
 }

@@ -72,6 +72,9 @@ enum MVSlideKeyFlags : uint64_t {  // older projects also have bit 48
 };
 constexpr int kMarkShift = 32;  // of kPhotoMark in the flags of a key
 
+// In the userData of what changes from slide to slide: the user has deleted the key that leads on to the next one.
+constexpr uint64_t kRestsUntilNext = uint64_t{1} << 31;
+
 // The parameters of an object's transform have room for a note, in the upper half of their userData:
 // - Position: the photo of a page notes its own serial number, and so do captions whose photo was deleted in the
 //   timeline. So copies have no mark. Voices note by how much they began before their photo until that was the first
