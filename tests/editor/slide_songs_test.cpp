@@ -747,6 +747,16 @@ TEST_F(SlideShow, MusicIsLowerUnderAFilmAndItsWordsWhenTheseMove) {
     EXPECT_THAT(volume.CopyKeyTimes(), ElementsAre(0, 8600, 9000)) << times();
 }
 
+TEST_F(SlideShow, MusicIsLowerUnderWordsAlsoWhereItHasGotQuieterBefore) {
+    MVNumberParameter& volume = find("песня")->GetVolume();
+    for (const auto& [time, value] :
+         std::map<int, double>{{4000, 0}, {4500, -7}, {7500, -7}, {8000, -18}, {12'600, -18}, {13'000, -7}})
+        volume.SetKeyAtTime(value, time);
+    EXPECT_EQ(SetSlideLength(task, session, SlideOf("a"), 6000), LResult::Done);
+    for (const auto& [time, value] : std::map<int, double>{{9500, -7}, {10'000, -18}, {14'600, -18}, {15'000, -7}})
+        EXPECT_EQ(volume.GetValueAtTime(time), value) << time;
+}
+
 TEST_F(SlideShow, MusicIsLowerOnItsPhotoAlsoWhileThatWaitsForOtherWords) {
     Composition().DeleteObject(*find("слова"));
     MVNumberParameter& volume = find("песня")->GetVolume();

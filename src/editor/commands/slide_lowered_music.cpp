@@ -20,6 +20,19 @@ bool IsLower(const MVAnimationKey<double>& key, const MVAnimationKey<double>& ot
     return key.value < other.value - kSameLoudness;
 }
 
+// Where the music gets louder again for some time, though it has become somewhat quieter than at the first key. The
+// number of keys if it stays low.
+size_t FindQuieterEnd(const Keys& keys, size_t first) {
+    constexpr double kShortest = 3000;  // in milliseconds; else somebody only pauses
+    double lowest = keys[first + 1].value;
+    for (size_t i = first + 2; i < keys.size(); ++i) {
+        lowest = std::min(lowest, keys[i].value);
+        const bool lasts = i + 1 == keys.size() || keys[i + 1].time - keys[i].time > kShortest;
+        if (lasts && 2 * keys[i].value > lowest + keys[first].value) return i;
+    }
+    return keys.size();
+}
+
 // The next keys between which the music is lower
 std::optional<Lower> FindLower(const Keys& keys, size_t from) {
     const size_t count = keys.size();
@@ -37,6 +50,7 @@ std::optional<Lower> FindLower(const Keys& keys, size_t from) {
         if (!IsLower(keys[first + 1], keys[first])) continue;
         size_t last = first + 2;
         while (last < count && IsLower(keys[last], keys[first])) ++last;
+        if (last == count) last = FindQuieterEnd(keys, first);
         return last < count ? Lower{first, last + 1} : Lower{first, count, false, true};
     }
     return {};
@@ -80,16 +94,19 @@ void CloseDip(Keys& dip, const Lower& lower, double firstWord, double lastWord) 
 }
 
 // `dip` has times of the composition, and is from a song that is quieter by `louder`.
-void LowerMusic(MVObject& song, const Keys& dip, double louder) {
+void LowerMusic(MVObject& song, Keys dip, double louder) {
     const MVTimeSpan span{dip.front().time, dip.back().time};
     const auto origin = static_cast<double>(song.origin);
     MVSongVolume volume(song.GetVolume());
     MVKeyedValue<double> before(song.GetVolume().constant), lower;
     before.ReplaceKeys(volume.loudness);
+    const bool staysLow = IsLower(dip.back(), dip[0]);
+    dip[0].value = before.GetValueAtTime(span.start - origin) - louder;
+    if (!staysLow) dip.back().value = before.GetValueAtTime(span.end - origin) - louder;
     lower.ReplaceKeys(dip);
     const auto getValue = [&](double time) {
         const double value = before.GetValueAtTime(time);
-        const bool isLower = time + origin > span.start && (time + origin < span.end || IsLower(dip.back(), dip[0]));
+        const bool isLower = time + origin > span.start && (time + origin < span.end || staysLow);
         return isLower ? std::min(value, lower.GetValueAtTime(time + origin) + louder) : value;
     };
     for (MVAnimationKey<double>& key : volume.loudness) key.value = getValue(key.time);
@@ -236,7 +253,10 @@ void MVLoweredMusic::FindDips(const MVObject& sound) {
             if (photo != photos_.end()) dip.under = {*photo};
             dip.isOnPhoto = true;
         }
-        if (dip.under.empty()) continue;
+        if (dip.under.empty()) {
+            lower->last = lower->first + 2;  // it may be lower still within that
+            continue;
+        }
         const double loud = (lower->fromStart ? own.back() : own.front()).value;
         CloseDip(dip.keys, *lower, dip.under[0].span.start, lastWord);
         for (const MVAnimationKey<double>& each : own) {
@@ -245,7 +265,7 @@ void MVLoweredMusic::FindDips(const MVObject& sound) {
                                   (lower->fromStart && lower->first > 0 && &each == &own.front());
             if (isOfFade) {
                 key.value = std::max(key.value, loud);
-            } else if (key.value < loud - kSameLoudness) {
+            } else if (key.value < loud - kSameLoudness && (&each != &own.back() || lower->untilEnd)) {
                 without.RemoveKey(key);
             } else {
                 ends.insert(key.id);
