@@ -7,6 +7,7 @@
 #include "editor/command_ids.h"
 #include "editor/commands/composition_commands.h"
 #include "editor/commands/edit_commands.h"
+#include "editor/commands/slide_clipboard.h"
 #include "editor/commands/slide_exchange.h"
 #include "editor/commands/slide_volume.h"
 #include "model/text_object.h"
@@ -710,8 +711,18 @@ TEST_F(SlideShow, MusicIsLowerUnderWordsAgainWhenAShorterShowGetsLonger) {
 
 // The photo "c" comes with words of 4.6 s.
 TEST_F(SlideShow, MusicIsLowerUnderWordsWhereverTheseAreMoved) {
+    session.showsStoryboard = true;
     const auto getVolume = [&](double time) { return find("песня")->GetVolume().GetValueAtTime(time); };
+    session.commands.Add(ListEditCommands());
+    const auto cutAndPaste = [&] {
+        EXPECT_EQ(CutWholeSlide(task, session, SlideOf("c")), LResult::Done);
+        session.ForgetCut();  // something else was changed
+        session.SetCurrentTime(0);
+        session.commands.Run(session, kCmdPaste);
+        return LResult::Done;
+    };
     const std::pair<std::function<LResult()>, const char*> changes[] = {
+        {cutAndPaste, "_____*********"},
         {[&] { return MoveSlide(task, session, SlideOf("c"), 0); }, "_____*********"},
         {[&] { return DeleteSlide(task, session, SlideOf("a")); }, "****_____*"},
         {[&] { return DeleteSlide(task, session, SlideOf("c")); }, "**********"},
@@ -730,7 +741,7 @@ TEST_F(SlideShow, MusicIsLowerUnderWordsWhereverTheseAreMoved) {
                 seconds += getVolume(time) < -17 ? '_' : '*';
             EXPECT_EQ(seconds, lowerSeconds) << times();
             if (fadesOut) EXPECT_EQ(getVolume(static_cast<double>(find("песня")->GetEnd())), -48);
-            session.Undo();
+            while (session.GetUndoSteps().CanUndo()) session.Undo();
         }
     }
 }

@@ -59,7 +59,8 @@ struct MVSlideArrangement {
     bool keepsLengths = false;       // also if words are longer: for a part that is copied from a longer show
     MVSlideRange exchanged;          // the pages of another photo: captions beside it may have to wait for its fade
     std::vector<MVSerial> headings;  // lie over all pages, but not over those that are pasted from their film
-    std::vector<MVSerial> divided;   // objects that shall be on `ownPage` alone; copies stay on the others
+    std::vector<MVAnimationKey<double>> lowerForPasted;  // how much the music was, under the words of a pasted page
+    std::vector<MVSerial> divided;  // objects that shall be on `ownPage` alone; copies stay on the others
     size_t ownPage = 0;
 
     double GetStart(size_t newPage) const;

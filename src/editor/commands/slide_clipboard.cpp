@@ -6,6 +6,7 @@
 #include "editor/commands/slide_arrangement.h"
 #include "editor/commands/slide_contents.h"
 #include "editor/commands/slide_cut.h"
+#include "editor/commands/slide_lowered_music.h"
 #include "editor/commands/slide_parts.h"
 #include "editor/commands/slides.h"
 #include "model/time_math.h"
@@ -37,6 +38,7 @@ std::unique_ptr<MVSourceComposition> ClonePage(const MVSourceComposition& compos
         if (isDrawing || !isOfHeading) ForgetWhole(object);
     }
     const std::vector<MVObject*> content = ListContents(*clone, show)[show.GetPagesLike(index).first];
+    auto lower = MVLoweredMusic(*clone, show, ListMusic(*clone, show)).ListFor(show.GetTime(show.GetPagesLike(index)));
     for (MVObject* const object : clone->ListObjects()) {
         if (!IsSound(*object)) continue;
         const bool isHere = std::ranges::count(content, object) > 0;  // a speech from another page may go on here
@@ -64,6 +66,8 @@ std::unique_ptr<MVSourceComposition> ClonePage(const MVSourceComposition& compos
     SetTimeSpan(mark, RoundToInteger(start), RoundToInteger(start + all.GetLength()));
     mark.GetTransform().GetAnchor().AddKeyAtTime(0);
     mark.flags |= kIsSlide;
+    for (MVKey& key : lower) key.time -= static_cast<double>(mark.origin);
+    mark.GetVolume().ReplaceKeys(std::move(lower));
     mark.selected = true;
     return clone;
 }

@@ -199,6 +199,13 @@ MVLoweredMusic::MVLoweredMusic(const MVSourceComposition& composition, const MVS
         if (music.isWords) continue;
         for (const MVObject* const sound : music.sounds) FindDips(*sound);
     }
+    if (show.lowerForPasted.empty() || songs_.empty()) return;
+    Dip pasted{0, show.lowerForPasted, {}};
+    for (auto& key : pasted.keys) key.value += songs_[0].level;
+    const MVTimeSpan span{pasted.keys.front().time, pasted.keys.back().time};
+    std::ranges::copy_if(both, std::back_inserter(pasted.under),
+                         [&](const Heard& heard) { return IsMostlyWithin(heard.span, span); });
+    if (!pasted.under.empty()) dips_.push_back(std::move(pasted));
 }
 
 std::vector<MVLoweredMusic::Heard> MVLoweredMusic::FindUnder(const std::vector<Heard>& all, const Lower& lower,
@@ -319,4 +326,20 @@ void MVLoweredMusic::Follow(const MVSourceComposition& composition, const Parts&
             }
         }
     }
+}
+
+Keys MVLoweredMusic::ListFor(const MVTimeSpan& page) const {
+    Keys all;
+    for (const Dip& dip : dips_) {
+        std::vector<MVTimeSpan> spans;
+        for (const Heard& heard : dip.under) {
+            if (heard.span.start > page.start - 1 && heard.span.start < page.end - 1) spans.push_back(heard.span);
+        }
+        if (spans.empty()) continue;
+        for (Keys& keys : dip.PlaceUnder(std::move(spans))) {
+            for (auto& key : keys) key.value -= songs_[dip.song].level;
+            std::ranges::move(keys, std::back_inserter(all));
+        }
+    }
+    return all;
 }

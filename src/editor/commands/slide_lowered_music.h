@@ -23,6 +23,8 @@ public:
                    const std::vector<MVMusic>& all);
     // Call it when all has its new time, and the last page begins at `lastPage`.
     void Follow(const MVSourceComposition& composition, const Parts& parts, double lastPage) const;
+    // How much lower the music is for what is heard on that page
+    MVSongVolume::Keys ListFor(const MVTimeSpan& page) const;
 
 private:
     using Keys = MVSongVolume::Keys;

@@ -640,7 +640,13 @@ size_t PlaceSlides(const MVSourceComposition* film, const MVClipboard& clipboard
     AddPages(added, {}, page < firstNew ? show.GetPagesLike(page).first : page, show);
     show.copiesPhoto |= show.pages.size() == 1 && show.pages[0].ShowsPhoto();  // it is no background
     if (!added.pages.empty()) CutAtEnd(pasted.objects, RoundToInteger(added.pages.back().end));
-    if (pasted.slide) pasted.objects.DeleteObject(*pasted.slide);
+    if (pasted.slide) {
+        for (MVAnimationKey<double> key : pasted.slide->GetVolume().Keys()) {
+            key.time += static_cast<double>(pasted.slide->origin);
+            show.lowerForPasted.push_back(key);
+        }
+        pasted.objects.DeleteObject(*pasted.slide);
+    }
     if (!clipboard.IsFrom(composition)) KeepWholes(pasted.objects.ListObjects());  // the next slides will find them
     const bool isFromOther = film != &composition;
     if (isFromOther) show.headings = ListHeadingsFrom(film, composition);
