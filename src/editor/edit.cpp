@@ -225,6 +225,8 @@ void MVEdit::End() {
             LeaveHiddenSlides(*composition, moving);
         }
         LeadToNextSlides(*composition);
+    } else if (kind >= MVChange::Object && composition) {
+        SmoothDrawnWays(*composition);
     }
     if (before_) KeepEarlierShows();
     if (news_ || steps_) session_.KeepState();

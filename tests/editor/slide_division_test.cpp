@@ -1166,6 +1166,39 @@ TEST_F(SlidesTest, AFigureStaysTogether) {
     }
 }
 
+// Though one of these slides shows another colour
+TEST_F(SlidesTest, AWayThatWasDrawnInTheTimelineStaysWhenSlidesChange) {
+    session.showsStoryboard = true;
+    for (int i = 0; i < 4; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    for (const int slide : {1, 2, 3}) position(0).SetKeyAtTime({1.0 * slide, 0}, 1000 * slide);
+    session.SetCurrentTime(2000);
+    MVEdit(session, "").KeepOnSlide(Object(0));
+    const auto listPlaces = [&] {
+        std::vector<MVPoint> places;
+        for (int64_t time = 0; time < 4000; time += 250) {
+            for (MVObject* const each : Composition().GetVisibleObjectsAt(time)) {
+                if (each->GetName().starts_with("левый"))
+                    places.push_back(each->LocalToWorld({}, each->GetLocalTime(time)));
+            }
+        }
+        return places;
+    };
+    MVObject& first = *find("левый 1");
+    MVPointParameter& way = first.GetTransform().GetPosition();
+    for (const bool isEased : {false, true}) {
+        session.showsStoryboard = false;
+        {
+            MVEdit edit(session, "");
+            edit.Change(first);
+            isEased ? way.SetEaseHandles(way.Keys().back()) : way.UpdateKeyHandles(way.SetKeyAtTime({0, 2}, 1000));
+        }
+        const std::vector<MVPoint> drawn = listPlaces();
+        session.showsStoryboard = true;
+        EXPECT_EQ(SetSlideLength(task, session, 3, isEased ? 2000 : 3000), LResult::Done);
+        EXPECT_EQ(listPlaces(), drawn) << isEased;
+    }
+}
+
 TEST_F(SlidesTest, AFigureStaysTogetherWhereverItsSlidesAreMoved) {
     session.showsStoryboard = true;
     const auto recolour = [&](int64_t time, size_t parts) {

@@ -90,50 +90,81 @@ MVPoint FindNextPlace(const MVObject& part, const MVObject& next) {
                                                                  : transform.GetLocalMatrix(start).map(anchor);
 }
 
-// What the part changes into until the next one begins; none if it rests.
 template <class T>
-std::optional<T> FindNextValue(MVAnimatedValue<T>& value, const MVObject& part, MVObject& next, MVPropertyId look) {
-    if (IsRewritten(part, next) && DropRest(value, part)) return {};
+MVAnimatedValue<T>& GetLook(MVObject& part, MVPropertyId look) {
+    return static_cast<MVAnimatedValue<T>&>(*FindLook(part, look));
+}
+
+// What the part looks like when the next one begins
+template <class T>
+T GetNextValue(const MVObject& part, MVObject& next, MVPropertyId look) {
     if constexpr (std::is_same_v<T, MVPoint>) {
         if (look == MVPropertyId::Position) return FindNextPlace(part, next);
     }
-    const auto& nextValue = static_cast<const MVAnimatedValue<T>&>(*FindLook(next, look));
-    return nextValue.GetValueAtTime(static_cast<double>(next.inPoint));
+    return GetLook<T>(next, look).GetValueAtTime(static_cast<double>(next.inPoint));
 }
 
-// The parts follow each other. Their keys get the handles that those of a single object would have.
+enum class MVWayEnds { Lead, Stay };  // to the next part, or where the user has put them in the timeline
+
+// The parts follow each other. Their automatic handles are those that a single object would have.
 template <class T>
-void Join(const Parts& parts, MVPropertyId look) {
-    const auto getValue = [=](MVObject* part) -> MVAnimatedValue<T>& {
-        return static_cast<MVAnimatedValue<T>&>(*FindLook(*part, look));
-    };
+void SmoothWay(const Parts& parts, MVPropertyId look) {
+    if (parts.size() == 1) {  // it may have had others beside it before
+        MVAnimatedValue<T>& value = GetLook<T>(*parts[0], look);
+        for (const MVKey& key : value.Keys()) value.UpdateKeyHandles(key);
+        return;
+    }
     std::vector<MVAnimationKey<T>> keys;
     for (size_t i = 0; i < parts.size(); ++i) {
-        MVAnimatedValue<T>& value = getValue(parts[i]);
-        MVObject* const next = i + 1 < parts.size() ? parts[i + 1] : nullptr;
-        const bool isCopy = !parts[i]->Parent();  // of a neighbour, which only lends its keys
-        if (!isCopy) Lead(value, *parts[i], next ? FindNextValue(value, *parts[i], *next, look) : std::nullopt);
-        MVKeyedValue<T> own = value;
+        const MVObject* const next = i + 1 < parts.size() ? parts[i + 1] : nullptr;
+        MVKeyedValue<T> own = GetLook<T>(*parts[i], look);
         own.AddKeyAtTime(static_cast<double>(parts[i]->inPoint));
         own.MapKeyTimes(-static_cast<double>(parts[i]->origin), 1);
         std::ranges::copy_if(own.Keys(), std::back_inserter(keys), [&](const MVKey& key) {
             return !next || key.time < static_cast<double>(next->GetStart()) - kTolerance;
         });
     }
-    if (parts.size() == 1) {  // it may have had others beside it before
-        for (const MVKey& key : getValue(parts[0]).Keys()) getValue(parts[0]).UpdateKeyHandles(key);
-        return;
-    }
     MVKeyedValue<T> all;
     all.ReplaceKeys(std::move(keys));
     for (const MVAnimationKey<T>& key : all.Keys()) all.UpdateKeyHandles(key);
     for (MVObject* const part : parts) {
-        for (MVAnimationKey<T>& key : getValue(part).Keys()) {
+        for (MVAnimationKey<T>& key : GetLook<T>(*part, look).Keys()) {
             const MVAnimationKey<T>* const joined = all.FindKeyAtTime(static_cast<double>(part->origin) + key.time);
-            if (!joined) continue;
+            if (!joined || !key.Has(MVKey::Automatic)) continue;
             key.previous = joined->previous;
             key.next = joined->next;
         }
+    }
+}
+
+// For a new key at the end of a part: what the user has eased there is noted where the next one begins.
+template <class T>
+void EaseLike(MVAnimatedValue<T>& next, double start, MVAnimationKey<T>& end) {
+    const MVAnimationKey<T>* const same = next.FindKeyAtTime(start);
+    if (!same || same->Has(MVKey::Automatic)) return;
+    end.Set(MVKey::Automatic, false);
+    end.previous = same->previous;
+}
+
+template <class T>
+void Join(const Parts& parts, MVPropertyId look, MVWayEnds ends) {
+    Parts row;
+    for (size_t i = 0; i < parts.size(); ++i) {
+        MVObject &part = *parts[i], *const next = i + 1 < parts.size() ? parts[i + 1] : nullptr;
+        MVAnimatedValue<T>& value = GetLook<T>(part, look);
+        const std::optional<T> nextValue = next ? std::optional(GetNextValue<T>(part, *next, look)) : std::nullopt;
+        const auto end = static_cast<double>(part.inPoint + part.duration);
+        const bool isCopy = !part.Parent();  // of a neighbour, which only lends its keys
+        if (ends == MVWayEnds::Lead && !isCopy) {
+            const bool hadEnd = value.FindKeyAtTime(end);
+            const bool rests = next && IsRewritten(part, *next) && DropRest(value, part);
+            Lead(value, part, rests ? std::nullopt : nextValue);
+            MVAnimationKey<T>* const key = value.FindKeyAtTime(end);
+            if (next && key && !hadEnd) EaseLike(GetLook<T>(*next, look), static_cast<double>(next->inPoint), *key);
+        }
+        row.push_back(&part);
+        const bool leadsOn = nextValue && (isCopy || value.GetValueAtTime(end) == *nextValue);
+        if (!leadsOn) SmoothWay<T>(std::exchange(row, {}), look);
     }
 }
 
@@ -217,7 +248,7 @@ std::unique_ptr<MVObject> CopyBeside(const MVObject& part, const MVObject* other
     return copy;
 }
 
-void JoinPlaces(const std::vector<Parts>& drawings) {
+void JoinPlaces(const std::vector<Parts>& drawings, MVWayEnds ends) {
     struct Row {
         Parts parts;
         const MVObject *last = nullptr, *next = nullptr;  // before and behind it, with other parents
@@ -235,9 +266,9 @@ void JoinPlaces(const std::vector<Parts>& drawings) {
         const auto last = CopyBeside(*row.parts.front(), row.last), next = CopyBeside(*row.parts.back(), row.next);
         if (last) row.parts.insert(row.parts.begin(), last.get());
         if (next) row.parts.push_back(next.get());
-        Join<MVPoint>(row.parts, MVPropertyId::Position);
-        Join<MVPoint>(row.parts, MVPropertyId::Scale);
-        Join<double>(row.parts, MVPropertyId::Rotation);
+        Join<MVPoint>(row.parts, MVPropertyId::Position, ends);
+        Join<MVPoint>(row.parts, MVPropertyId::Scale, ends);
+        Join<double>(row.parts, MVPropertyId::Rotation, ends);
     }
 }
 
@@ -298,6 +329,38 @@ void JoinCopies(PartsByStart& parts) {
     parts = std::move(joined);
 }
 
+void JoinDrawings(const MVSourceComposition& composition, MVWayEnds ends) {
+    std::map<MVSerial, int> wholes;  // of which more than one part is there: they rest
+    for (const MVObject& object : composition.Objects()) ++wholes[GetWhole(object)];
+    PartsByStart parts;
+    for (MVObject& object : composition.Objects()) {
+        const bool isHidden = object.GetStart() >= composition.duration;  // behind the end of the show
+        if (GetDrawing(object) == 0 || wholes[GetWhole(object)] > 1 || isHidden) continue;
+        // In the timeline, a copy may have been pasted at the same time. It keeps its own way.
+        MVObject*& part = parts[{GetDrawing(object), object.GetStart()}];
+        if (!part || object.Serial() < part->Serial()) part = &object;
+    }
+    if (ends == MVWayEnds::Lead) JoinCopies(parts);
+    std::vector<Parts> drawings;
+    while (!parts.empty()) {
+        Parts& drawing = drawings.emplace_back();
+        for (auto next = parts.begin(); next != parts.end();) {
+            drawing.push_back(next->second);
+            const std::pair end(next->first.first, next->second->GetEnd());
+            parts.erase(next);
+            next = parts.find(end);
+        }
+        if (!FindLook(*drawing[0], MVPropertyId::VertexPath)) continue;
+        const std::vector<Parts> rows = Divide(drawing, HaveSameVertices);
+        for (size_t i = 0; i < rows.size(); ++i) {
+            Join<MVVertices>(rows[i], MVPropertyId::VertexPath, ends);
+            if (ends == MVWayEnds::Lead && i + 1 < rows.size())
+                LeadToOtherVertices(drawing, *rows[i].back(), *rows[i + 1][0]);
+        }
+    }
+    JoinPlaces(drawings, ends);
+}
+
 }  // namespace
 
 bool IsRewritten(const MVObject& part, const MVObject& next) {
@@ -333,36 +396,8 @@ void SeparateDrawings(const std::vector<MVObject*>& copies) {
     }
 }
 
-void LeadToNextSlides(const MVSourceComposition& composition) {
-    std::map<MVSerial, int> wholes;  // of which more than one part is there: they rest
-    for (const MVObject& object : composition.Objects()) ++wholes[GetWhole(object)];
-    PartsByStart parts;
-    for (MVObject& object : composition.Objects()) {
-        const bool isHidden = object.GetStart() >= composition.duration;  // behind the end of the show
-        if (GetDrawing(object) == 0 || wholes[GetWhole(object)] > 1 || isHidden) continue;
-        // In the timeline, a copy may have been pasted at the same time. It keeps its own way.
-        MVObject*& part = parts[{GetDrawing(object), object.GetStart()}];
-        if (!part || object.Serial() < part->Serial()) part = &object;
-    }
-    JoinCopies(parts);
-    std::vector<Parts> drawings;
-    while (!parts.empty()) {
-        Parts& drawing = drawings.emplace_back();
-        for (auto next = parts.begin(); next != parts.end();) {
-            drawing.push_back(next->second);
-            const std::pair end(next->first.first, next->second->GetEnd());
-            parts.erase(next);
-            next = parts.find(end);
-        }
-        if (!FindLook(*drawing[0], MVPropertyId::VertexPath)) continue;
-        const std::vector<Parts> rows = Divide(drawing, HaveSameVertices);
-        for (size_t i = 0; i < rows.size(); ++i) {
-            Join<MVVertices>(rows[i], MVPropertyId::VertexPath);
-            if (i + 1 < rows.size()) LeadToOtherVertices(drawing, *rows[i].back(), *rows[i + 1][0]);
-        }
-    }
-    JoinPlaces(drawings);
-}
+void LeadToNextSlides(const MVSourceComposition& composition) { JoinDrawings(composition, MVWayEnds::Lead); }
+void SmoothDrawnWays(const MVSourceComposition& composition) { JoinDrawings(composition, MVWayEnds::Stay); }
 
 bool LeadsOn(MVObject& part) {
     return std::ranges::any_of(kSlideLooks, [&](const MVSlideLook& look) {

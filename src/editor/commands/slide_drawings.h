@@ -16,6 +16,8 @@ bool IsRewritten(const MVObject& part, const MVObject& next);
 
 // Lets each part move on to the place of the next one.
 void LeadToNextSlides(const MVSourceComposition& composition);
+// In the timeline, parts stay where the user puts them. Where they still meet, they move like a single object.
+void SmoothDrawnWays(const MVSourceComposition& composition);
 
 // In the timeline, the user may let a part stand still until the next slide begins, or be at its place earlier. Keep it
 // so after a change of a part that has led on before.
