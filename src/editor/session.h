@@ -120,6 +120,8 @@ public:
     const std::shared_ptr<const MVCutPages>& GetCut() const { return cut_; }
     // The same as long as only slides, and what is on them, have changed. Then it tells what to return.
     const std::shared_ptr<const MVCutPages>& GetEditedCut() const { return editedCut_; }
+    // Call it after slides have returned to an earlier order, which forgets it.
+    void KeepEditedCut(std::shared_ptr<const MVCutPages> pages) { editedCut_ = std::move(pages); }
     void ReturnCut(const std::function<void(MVProject& project)>& change);
     // The slide behind the one that was just deleted: photos that are added come in front of it. Call KeepNextSlide
     // when everything else has changed.

@@ -2959,4 +2959,26 @@ TEST_F(SlideShow, ACopiedClipHasItsEndAndACopiedCaptionEndsWithItsPhoto) {
     }
 }
 
+TEST_F(SlideShow, ASlideThatWasCutReturnsAfterTypedLengths) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    Composition().AppendChild(Composition().TakeChild(*find("a")));
+    find("a")->duration = 5000;  // "b" fades in over it. Without it, that doesn't fade, and so is a single slide
+    MVNumberParameter& volume = find("песня")->GetVolume();
+    Composition().AppendChild(MVAudioSource("/речь.wav", 1000, 1, 2000).CreateObject()).origin = 1000;  // about "a"
+    for (const auto& [time, value] : {std::pair(500, 0), {1000, -18}, {3000, -18}, {3500, 0}})
+        volume.SetKeyAtTime(value, time);
+    for (const std::vector<double>& lengths : {std::vector{5000.}, {5000., 6000.}}) {
+        EXPECT_EQ(CutWholeSlide(task, session, SlideOf("a")), LResult::Done);
+        for (const double length : lengths)
+            EXPECT_EQ(::SetSlideLength(task, session, SlideOf("b"), length), LResult::Done);
+        session.SetCurrentTime(find("c")->GetStart());
+        session.commands.Run(session, kCmdPaste);
+        EXPECT_EQ(find("a")->GetStart(), lengths.back()) << times();
+        const MVObject &song = *find("песня"), &speech = *find("речь");
+        EXPECT_EQ(song.GetVolume().GetValueAtTime(static_cast<double>(speech.GetStart() + 1000)), -18) << times();
+        UndoAll();
+    }
+}
+
 }  // namespace

@@ -234,10 +234,14 @@ bool MVSlideHistory::SetLengths(MVNewPage& returned, const Page& page) {
         returned.SetLength(GetSum(page.lengths));
         return true;
     }
-    if (page.change->lengths.size() != returned.lengths.size()) return false;
-    const MVNewPage before = std::exchange(returned, *page.change);
-    returned.source = before.source;
-    if (returned.typedEnd < HUGE_VAL) returned.typedEnd = FindTypedEnd(before.lengths, returned.lengths);
+    const MVNewPage before = returned;
+    if (page.change->lengths.size() == before.lengths.size()) {
+        returned = *page.change;
+        returned.source = before.source;
+    } else {  // other slides fade into it now
+        returned.SetLength(GetSum(page.lengths));
+    }
+    if (page.change->typedEnd < HUGE_VAL) returned.typedEnd = FindTypedEnd(before.lengths, returned.lengths);
     return true;
 }
 

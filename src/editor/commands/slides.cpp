@@ -11,6 +11,7 @@
 #include "editor/commands/slide_arrangement.h"
 #include "editor/commands/slide_clipboard.h"
 #include "editor/commands/slide_contents.h"
+#include "editor/commands/slide_cut.h"
 #include "editor/commands/slide_division.h"
 #include "editor/commands/slide_exchange.h"
 #include "editor/commands/slide_fades.h"
@@ -112,12 +113,16 @@ void ChangeRow(MVEditorSession& session, MVSlideArrangement& show, const char* u
                const std::function<void(MVEdit& edit)>& arrange) {
     const auto history = session.CopySlideHistory();
     const auto earlier = history->Follow(*session.GetComposition(), show);
+    const std::shared_ptr<const MVCutPages> cut = session.GetEditedCut();
     {
         MVEdit edit(session, undoName);
         earlier ? ReturnTo(*earlier, session, edit, show) : arrange(edit);
     }
     history->KeepTimes(show);
     session.KeepSlideHistory(history);
+    if (!earlier || !cut || !cut->slide || cut->isCopied) return;
+    *cut->before = MVEarlierShow(MVSourceComposition());  // it no longer tells where the slide was pasted
+    session.KeepEditedCut(cut);
 }
 
 // Afterwards, that page of the new arrangement is shown.
