@@ -755,7 +755,7 @@ TEST_F(SlideShow, MusicIsLowerUnderAFilmAndItsWordsWhenTheseMove) {
     for (const auto& [time, value] : std::map<int, double>{{3500, 0}, {4000, -18}, {12'600, -18}, {13'000, 0}})
         volume.SetKeyAtTime(value, time);
     EXPECT_EQ(DeleteSlide(task, session, SlideOf("a")), LResult::Done);
-    EXPECT_THAT(volume.CopyKeyTimes(), ElementsAre(0, 8600, 9000)) << times();
+    EXPECT_THAT(volume.CopyKeyTimes(), ElementsAre(-500, 0, 8600, 9000)) << times();
 }
 
 TEST_F(SlideShow, MusicIsLowerUnderWordsAlsoWhereItHasGotQuieterBefore) {
@@ -967,6 +967,39 @@ TEST_F(SlideShow, SentencesThatWereSeparatedStaySoWhenMusicIsAdded) {
     EXPECT_GE(find("second")->GetStart(), find("first")->GetEnd()) << times();
     EXPECT_EQ(SetSlideLength(task, session, 3, 6000), LResult::Done);
     EXPECT_GE(find("second")->GetStart(), find("first")->GetEnd()) << times();
+}
+
+TEST_F(SlideShow, MusicIsOnlyLowUnderWordsThatWereMovedFromSongToSong) {
+    Composition().DeleteObject(*find("слова"));
+    SetTimeSpan(*find("песня"), 0, 9000);
+    Composition().AppendChild(MVAudioSource("/песня 2.wav", 1000, 2, 60'000).CreateObject());
+    SetTimeSpan(*find("песня 2"), 9000, 16'000);
+    const std::map<std::string, int64_t> words{{"песня", 500}, {"песня 2", 12'500}};  // on "a" and "d"
+    for (const auto& [song, start] : words) {
+        SetTimeSpan(Composition().AppendChild(MVAudioSource("/речь.wav", 1000, 1, 1500).CreateObject()), start,
+                    start + 1500);
+        const auto from = static_cast<double>(start - find(song)->GetStart());
+        for (const auto& [time, value] : std::map<int, double>{{-300, 0}, {0, -18}, {1500, -18}, {1800, 0}})
+            find(song)->GetVolume().SetKeyAtTime(value, from + time);
+    }
+    const auto list = [&](const auto& isThen) {
+        std::string seconds;
+        for (int64_t time = 250; time < 16'000; time += 500) seconds += isThen(time) ? '_' : '*';
+        return seconds;
+    };
+    for (const auto& [slide, place] : {std::pair("d", 0), {"a", 3}, {"d", 4}}) {
+        EXPECT_EQ(MoveSlide(task, session, SlideOf(slide), static_cast<size_t>(place)), LResult::Done);
+        const std::string low = list([&](int64_t time) {
+            const MVObject& song = *find(time < 9000 ? "песня" : "песня 2");
+            return song.GetVolume().GetValueAtTime(song.GetLocalTime(time)) < -17;
+        });
+        const std::string spoken = list([&](int64_t time) {
+            return std::ranges::any_of(Composition().Objects(), [&](const MVObject& object) {
+                return object.GetName().starts_with("речь") && Composition().IsObjectThere(object, time);
+            });
+        });
+        EXPECT_EQ(low, spoken) << times();
+    }
 }
 
 }  // namespace

@@ -110,10 +110,7 @@ void LowerMusic(MVObject& song, Keys dip, double louder) {
         return isLower ? std::min(value, lower.GetValueAtTime(time + origin) + louder) : value;
     };
     for (MVAnimationKey<double>& key : volume.loudness) key.value = getValue(key.time);
-    auto first = std::ranges::find_if(dip, [&](const MVKey& key) { return key.time > GetTimeSpan(song).start; });
-    if (first == dip.end()) first = dip.begin();  // the song may begin earlier again
-    for (auto each = first == dip.begin() ? first : first - 1; each != dip.end(); ++each) {
-        MVAnimationKey<double> key = *each;
+    for (MVAnimationKey<double> key : dip) {
         key.time -= origin;
         key.value = getValue(key.time);
         const auto next = std::ranges::lower_bound(volume.loudness, key.time - 0.5, {}, &MVKey::time);
