@@ -2981,4 +2981,16 @@ TEST_F(SlideShow, ASlideThatWasCutReturnsAfterTypedLengths) {
     }
 }
 
+TEST_F(SlideShow, ACopiedSlideIsPastedAlsoIfItNoLongerFadesIn) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    Composition().AppendChild(Composition().TakeChild(*find("a")));
+    find("a")->duration = 5000;  // "b" fades in over it, and so is two slides
+    CopyWholeSlide(session, SlideOf("b") + 1);
+    EXPECT_EQ(::DeleteSlide(task, session, SlideOf("a")), LResult::Done);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_TRUE(find("b 1")) << times();
+    EXPECT_FALSE(find("c 1")) << times();
+}
+
 }  // namespace

@@ -145,8 +145,7 @@ LResult Apply(LTaskContext& task, MVEditorSession& session, MVSlideArrangement& 
         JoinParts(*session.GetComposition());
     });
     const std::vector<MVPage> pages = kept ? KeepSlides(*session.GetComposition()).pages : std::vector<MVPage>();
-    if (kept && *kept < pages.size())
-        KeepCopiedSlide(session, pages[*kept].slides.first + *copied - show.pages[source].slides.first);
+    if (kept && *kept < pages.size()) KeepCopiedSlide(session, pages[*kept].slides.first);
     session.SetCurrentTime(FindSeenTime(*session.GetComposition(), show.GetStart(page) + time));
     return LResult::Done;
 }
