@@ -871,4 +871,19 @@ TEST_F(SlideShow, ADrawnSlideKeepsItsLengthThoughASmallSceneOnItGetsAnotherSpeed
     EXPECT_EQ(starts(), before);
 }
 
+TEST_F(SlideShow, ACaptionOnAFilmThatFadesInStaysWithAnotherSpeed) {
+    session.showsStoryboard = true;
+    Composition().DeleteObject(*find("b"));
+    MVObject& film = Composition().AppendChild(MVVideoSource("/b.mp4", LMediaVideoFormat(kPhoto), 4000).CreateObject());
+    film.origin = 4000;
+    film.GetTransform().GetPosition().AddKeyAtTime(0);
+    for (const double time : {0, 1000}) film.GetTransform().GetOpacity().SetKeyAtTime(time / 1000, time);
+    SetTimeSpan(*find("подпись"), 5000, 6000);  // from the moment when it has faded in
+    for (const auto& [speed, length] : {std::pair(2, 500), {1, 1000}}) {
+        SetObjectSpeed(session, find("b")->Serial(), speed);
+        EXPECT_EQ(find("подпись")->GetStart(), 5000) << times();
+        EXPECT_EQ(find("подпись")->duration, length) << times();
+    }
+}
+
 }  // namespace

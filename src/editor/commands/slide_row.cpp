@@ -625,11 +625,22 @@ bool MVSlideRow::KeepsCaptionTimes(size_t source) const {
     return firstEnd < std::ranges::max(times, {}, &MVTimeSpan::start).start + show_.tolerance;
 }
 
+void MVSlideRow::KeepPicturesOf(const MVObject& caption, MVPlacement& placement) const {
+    const MVNewPage& page = show_.row[placement.pages.first];
+    const MVPage& source = show_.pages[page.source];
+    const MVTimeSpan span = GetTimeSpan(caption);
+    const bool appearsWithFade = span.start > source.start - 1 && span.start < source.seen + 1;
+    if (!appearsWithFade || span.end > source.end - show_.tolerance) return;
+    const double length = page.SlowDown(span.end - source.start) - page.SlowDown(span.start - source.start);
+    placement.to.end = std::min(placement.to.start + length, placement.begin + page.GetLength());
+}
+
 void MVSlideRow::PlaceCaption(const MVObject& caption, MVPlacement& placement) const {
     const MVNewPage& page = show_.row[placement.pages.first];
     const auto times = captionTimes_.find(page.source);
     const bool isCaption = times != captionTimes_.end() && !placement.isPhoto && !IsNeverSeen(caption);
-    if (!isCaption || page.pace != 1 || show_.KeepsLength(page)) return;
+    if (!isCaption || show_.KeepsLength(page)) return;
+    if (page.pace != 1) return KeepPicturesOf(caption, placement);
     const bool keepsTimes = KeepsBeginning(placement) ? GetOwnDuration(caption) > 0 || KeepsCaptionTimes(page.source)
                                                       : page.hasNewEnd;  // its fades may begin slides that get shorter
     if (!keepsTimes) return;

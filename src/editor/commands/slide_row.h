@@ -96,6 +96,9 @@ private:
     // There, they keep their times if it gets another end. Those that no longer fit share the rest of its time, until
     // it is longer again.
     void PlaceCaption(const MVObject& caption, MVPlacement& placement) const;
+    // A clip fades in for as long as before at any speed. What appears until then does so, too, and stays for as many
+    // pictures as before.
+    void KeepPicturesOf(const MVObject& caption, MVPlacement& placement) const;
     // True for others than before, beside which what comes `lead` before the next page can't be read.
     bool HasCaptionUntilEnd(size_t page, double lead) const;
     void PlaceStart(const MVObject& object, const MVSlideRange& home, MVPlacement& placement) const;
