@@ -705,6 +705,16 @@ TEST_F(SlideShow, CaptionsStayWhileTheNextPhotoFadesInUnlessItHasOthersThere) {
             Add<MVObjectText>("Осень", 10'000, 15'000);
         }
     }
+    find("Осень")->GetTransform().GetPosition().constant = {0, 0};
+    for (MVObject& photo : Composition().Objects()) {  // a mask opens in place of its fade
+        if (!photo.GetTransform().GetOpacity().HasKeys()) continue;
+        photo.GetTransform().GetOpacity().DropKeys(1000);
+        MVMask& mask = photo.GetMasks().AppendChild(MVMask::CreateRectangular({-1, -1, 1, 1}, ""));
+        mask.GetOpacity().SetKeyAtTime(1, 0);
+        mask.GetOpacity().SetKeyAtTime(0, 1000);
+    }
+    EXPECT_EQ(MoveSlide(task, session, 1, 0), LResult::Done);
+    EXPECT_EQ(find("Лето")->GetEnd(), 10'000);
 }
 
 TEST_F(SlideShow, CaptionsFollowTheFadesOfTheirPhotos) {

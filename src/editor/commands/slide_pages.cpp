@@ -745,7 +745,8 @@ std::vector<MVObject*> ListBeside(const MVSourceComposition& composition, const 
 
 bool IsBeforePhoto(const MVSourceComposition& composition, const MVPage& page, const MVObject& caption) {
     MVObject* const photo = composition.FindObject(page.photo);
-    const double fade = photo ? std::max(GetFadeIn(*photo), GetEntrance(*photo)) : 0;
+    double fade = photo ? std::max(GetFadeIn(*photo), GetEntrance(*photo)) : 0;
+    if (fade == 0 && !page.standsStill) fade = page.fadeIn;  // a mask that opens, for example
     const double slack = std::max(std::min(kBesideFade, fade / 2), GetSlideTolerance(composition));  // set by eye
     return GetTimeSpan(caption).start < page.start + fade - slack && GetWaitForFade(caption) == 0;
 }
