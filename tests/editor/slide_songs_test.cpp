@@ -815,18 +815,23 @@ TEST_F(SlideShow, MusicIsHeardAgainThoughTheShowWasShorterThanItsFades) {
 }
 
 // Another song follows it when the show is longer.
-TEST_F(SlideShow, TheFirstSongFadesOutAtTheEndOfAShortShow) {
+TEST_F(SlideShow, TheSongThatIsHeardAtTheEndFadesOut) {
     session.showsStoryboard = true;
-    MVNumberParameter& volume = find("песня")->GetVolume();
-    volume.SetKeyAtTime(0, 14'000);
-    volume.SetKeyAtTime(-48, 16'000);
+    for (const double time : {14'000, 16'000}) find("песня")->GetVolume().SetKeyAtTime(time < 16'000 ? 0 : -48, time);
     find("песня")->duration = 17'000;
     Composition().AppendChild(MVAudioSource("/вторая.wav", 1000, 1, 60'000).CreateObject()).origin = 17'000;
-    for (const int64_t duration : {16'500, 11'000, 15'000, 30'000}) {
+    const auto getVolume = [&](const char* song, int64_t time) {
+        return find(song)->GetVolume().GetValueAtTime(find(song)->GetLocalTime(time));
+    };
+    for (const int64_t duration : {16'500, 11'000, 30'000, 15'000, 20'000}) {
         ChangeCompositionDuration(session, Composition().Serial(), duration);
-        const auto end = static_cast<double>(std::min<int64_t>(duration, 17'000));
-        EXPECT_THAT(volume.CopyKeyTimes(), ElementsAre(end - 2000, end));
+        const char* const last = duration > 17'000 ? "вторая" : "песня";
+        EXPECT_EQ(getVolume(last, duration - 2000), 0) << duration;
+        EXPECT_EQ(getVolume(last, duration), -48) << duration;
+        if (duration > 17'000) EXPECT_EQ(getVolume("песня", 17'000), 0) << duration;
     }
+    EXPECT_EQ(DeleteSlide(task, session, SlideOf("a")), LResult::Done);
+    EXPECT_EQ(getVolume("песня", Composition().duration), -48) << times();
 }
 
 TEST_F(SlideShow, ASecondSongFadesOutAgainAfterItWaitedBehindTheShow) {

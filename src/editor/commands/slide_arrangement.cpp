@@ -709,6 +709,7 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
     CutVoicesOfFilms(composition, show);
     const std::vector<MVMusic> allMusic = ListMusic(composition, show);
     const MVLoweredMusic lowered(composition, show, allMusic);
+    const MVClosingFade closingFade(composition, allMusic);
     KeepWordsApart(composition, allMusic, show);
     KeepWordsBehind(allMusic, show);
     const MVSlideRow row(composition, show, FindGapBeyondEnd(composition, show));
@@ -733,6 +734,7 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
     }
     LinkParents(divided);
     lowered.Follow(composition, divided, show.GetStart(show.row.size() - 1));
+    closingFade.Follow(composition);
     for (MVObject& object : composition.Objects()) {
         for (const MVSlideLook& look : kSlideLooks) {
             if (MVAnimationBase* const parameter = FindLook(object, look.id)) PutOnMilliseconds(*parameter);

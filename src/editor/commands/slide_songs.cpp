@@ -128,3 +128,29 @@ void CutVoicesOfFilms(const MVSourceComposition& composition, const MVSlideArran
             SetTimeSpan(*track.voice, start, start + RoundToInteger(page->GetLength()));
     }
 }
+
+MVClosingFade::MVClosingFade(const MVSourceComposition& composition, const std::vector<MVMusic>& all) {
+    for (const MVMusic& music : all) {
+        if (music.isWords) continue;
+        for (const MVObject* const song : music.sounds) songs_.push_back(song->Serial());
+    }
+    if (const MVObject* const last = FindLastSong(composition)) last_ = last->Serial();
+}
+
+MVObject* MVClosingFade::FindLastSong(const MVSourceComposition& composition) const {
+    constexpr double kAtEnd = 1000;  // in milliseconds
+    const auto end = static_cast<double>(composition.duration);
+    MVObject* last = nullptr;
+    for (const MVSerial serial : songs_) {
+        MVObject* const song = composition.FindObject(serial);
+        if (!song || GetTimeSpan(*song).start > end - 1 || GetTimeSpan(*song).end < end - kAtEnd) continue;
+        if (last) return nullptr;
+        last = song;
+    }
+    return last;
+}
+
+void MVClosingFade::Follow(const MVSourceComposition& composition) const {
+    MVObject *const before = composition.FindObject(last_), *const last = FindLastSong(composition);
+    if (before && last && last != before) PassFadeOut(*before, *last, static_cast<double>(composition.duration));
+}

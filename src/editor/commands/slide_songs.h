@@ -23,3 +23,16 @@ std::optional<size_t> FindFilm(const MVSourceComposition& composition, const MVS
 // A voice that was recorded together with a film, and cut into parts with it in the timeline, is the sound of these
 // parts: it ends with them, whatever length they get.
 void CutVoicesOfFilms(const MVSourceComposition& composition, const MVSlideArrangement& show);
+
+// Music fades out where the show ends, whichever song is heard then.
+class MVClosingFade {
+public:
+    MVClosingFade(const MVSourceComposition& composition, const std::vector<MVMusic>& all);
+    void Follow(const MVSourceComposition& composition) const;  // when the show and its songs have their new times
+
+private:
+    MVObject* FindLastSong(const MVSourceComposition& composition) const;  // null if there are several
+
+    std::vector<MVSerial> songs_;
+    MVSerial last_ = 0;  // that has faded out until now
+};

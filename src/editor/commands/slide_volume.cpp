@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <iterator>
+#include <utility>
 
 #include "editor/commands/slide_flags.h"
 #include "model/time_math.h"
@@ -117,4 +118,18 @@ void KeepFadeOut(const MVSourceComposition& composition, MVObject& sound, const 
     if (wasCutOff && last >= heardNow) return;
     for (MVKey& key : volume.fade) key.time += heardNow - (wasCutOff ? last : heard);
     volume.Set(sound.GetVolume());
+}
+
+void PassFadeOut(MVObject& song, MVObject& next, double end) {
+    MVSongVolume volume(song.GetVolume()), nextVolume(next.GetVolume());
+    if (volume.fade.empty() || !nextVolume.fade.empty()) return;
+    nextVolume.fade = std::exchange(volume.fade, {});
+    volume.Set(song.GetVolume());
+    const double way = end - static_cast<double>(next.origin) - nextVolume.fade.back().time;
+    for (MVKey& key : nextVolume.fade) key.time += way;
+    if (nextVolume.loudness.empty()) {
+        nextVolume.loudness = {nextVolume.fade[0]};
+        nextVolume.loudness[0].value = next.GetVolume().constant;
+    }
+    nextVolume.Set(next.GetVolume());
 }

@@ -551,6 +551,7 @@ void SetShowDuration(MVProject& project, MVSourceComposition& composition, int64
     if (rest.end == 0 && SetLastLength(composition, show, milliseconds))
         return ArrangeObjects(project, composition, show);
     std::vector<MVObject*> lasting = ListLasting(composition, show, milliseconds > before);
+    const MVClosingFade closingFade(composition, ListMusic(composition, show));
     std::vector<std::pair<MVObject*, MVTimeSpan>> spans;  // objects keep their lengths, also beyond the end
     for (MVObject& object : composition.Objects()) spans.emplace_back(&object, GetTimeSpan(object));
     SetCompositionDuration(project, composition, milliseconds);
@@ -574,6 +575,7 @@ void SetShowDuration(MVProject& project, MVSourceComposition& composition, int64
     for (const auto& [object, span] : spans) {
         if (IsSound(*object)) KeepFadeOut(composition, *object, span, show.end);
     }
+    closingFade.Follow(composition);
 }
 
 void ChangeShowDuration(MVEditorSession& session, int64_t milliseconds, const char* undoName) {
