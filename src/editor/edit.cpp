@@ -46,6 +46,7 @@ MVSourceComposition& MVEdit::ChangeSelection(MVChange::Kind kind) {
     const auto cut = session_.cut_;
     const auto editedCut = session_.editedCut_;
     const auto histories = session_.slideHistories_;
+    const auto uncutShow = session_.uncutShow_;
     const MVShownSlides pasted = session_.pasted_;
     const MVNextSlide next = session_.nextSlide_;
     session_.GetUndoSteps().CanRedo() ? AddNews({kind}) : Record({kind});
@@ -53,6 +54,7 @@ MVSourceComposition& MVEdit::ChangeSelection(MVChange::Kind kind) {
     if (kind <= MVChange::Selection) {
         session_.editedCut_ = editedCut;
         session_.slideHistories_ = histories;
+        session_.uncutShow_ = uncutShow;
     }
     session_.pasted_ = pasted;
     session_.nextSlide_ = next;
@@ -180,6 +182,7 @@ void MVEdit::Record(const MVChange& change) {
     }
     hasChanged_ = true;
     session_.cut_ = nullptr;
+    session_.uncutShow_ = nullptr;
     if (changed) {  // in the timeline, more than the look may change
         KeepEdited(*changed);
     } else if (!session_.slideHistories_.empty() || session_.editedCut_) {

@@ -300,6 +300,7 @@ void MVEditorSession::Restore(bool (MVManagerUndo::*step)(MVProject&, MVClipboar
     if (knowsTaken && shows->beforeCut) *takenCut_->before = *shows->beforeCut;
     editedCut_ = knowsTaken && !cut_ ? takenCut_ : cut_;
     pasted_ = {};
+    uncutShow_ = nullptr;
     // Who has taken back a new photo tries another one in the same place.
     nextSlide_ = usedNextSlide_.second == undo_.CountSteps() ? usedNextSlide_.first : MVNextSlide();
     const MVSourceComposition* const composition = GetComposition();
@@ -412,6 +413,7 @@ void MVEditorSession::Forget() {
     pasted_ = newSlide_ = {};
     nextSlide_ = {};
     slideHistories_.clear();
+    uncutShow_ = nullptr;
     hoveredObject_ = 0;
     undo_.Reset();
     kept_.clear();

@@ -30,6 +30,7 @@
 struct MVCutPages;
 struct MVDeletedPhoto;
 class MVSlideHistory;
+struct MVUncutShow;
 
 // Tells the panes what has changed. Each kind includes the kinds above it.
 struct MVChange {
@@ -138,6 +139,9 @@ public:
     // Earlier shows of the open composition. A copy can be changed and kept; it is empty if nothing can return.
     std::shared_ptr<MVSlideHistory> CopySlideHistory() const;
     void KeepSlideHistory(std::shared_ptr<MVSlideHistory> history);
+    // The open composition before its duration was typed. Null when anything but the selection has changed since.
+    void KeepUncutShow(std::shared_ptr<const MVUncutShow> show) { uncutShow_ = std::move(show); }
+    const std::shared_ptr<const MVUncutShow>& GetUncutShow() const { return uncutShow_; }
     // The slide that "+" has just made, until another one is shown, whatever changes on it
     void KeepNewSlide(const MVShownSlides& slide) { newSlide_ = slide; }
     const MVShownSlides& GetNewSlide() const { return newSlide_; }
@@ -216,6 +220,7 @@ private:
     std::shared_ptr<const MVCutPages> cut_, returnedCut_, editedCut_;
     std::shared_ptr<const MVCutPages> takenCut_;  // whatever has changed since then: what the clipboard holds
     std::map<MVSerial, std::shared_ptr<MVSlideHistory>> slideHistories_;  // of each composition
+    std::shared_ptr<const MVUncutShow> uncutShow_;
     MVShownSlides pasted_;  // just before, or left before deleted ones: the next that are pasted come behind them
     MVNextSlide nextSlide_;
     std::pair<MVNextSlide, size_t> usedNextSlide_;  // by the last edit, and how many steps could be undone before that

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "corelib/text/format.h"
+#include "editor/commands/edit_commands.h"
 #include "editor/commands/slide_objects.h"
 #include "editor/commands/slides.h"
 #include "model/source_object.h"
@@ -73,6 +74,14 @@ protected:
     LResult SetSlideLength(LTaskContext& context, MVEditorSession& edited, size_t slide, double milliseconds) {
         edited.KeepSlideHistory({});
         return ::SetSlideLength(context, edited, slide, milliseconds);
+    }
+    void ChangeShowDuration(MVEditorSession& edited, int64_t milliseconds, const char* undoName) {
+        edited.KeepUncutShow({});
+        ::ChangeShowDuration(edited, milliseconds, undoName);
+    }
+    void ChangeCompositionDuration(MVEditorSession& edited, MVSerial composition, int64_t duration) {
+        edited.KeepUncutShow({});
+        ::ChangeCompositionDuration(edited, composition, duration);
     }
     LPlainTaskContext task;
 };

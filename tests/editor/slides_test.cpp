@@ -986,6 +986,22 @@ TEST_F(SlidesTest, ATitleStillEndsWithinAPhotoThatWasCutOff) {
     EXPECT_EQ(find("левый")->GetEnd(), 4000) << times();
 }
 
+TEST_F(SlideShow, DurationsThatWereTypedOnTheWayLeaveNoTrace) {
+    session.showsStoryboard = true;
+    find("d")->duration = 1500;
+    SetTimeSpan(*find("подпись"), 12'500, 13'000);
+    const std::string before = times();
+    ::ChangeShowDuration(session, 14'500, "x");
+    const std::string shorter = times();
+    session.Undo();
+    for (const int64_t duration : {3000, 20'000, 14'500}) ::ChangeShowDuration(session, duration, "x");
+    EXPECT_EQ(times(), shorter);
+    ::ChangeShowDuration(session, 16'000, "x");
+    EXPECT_EQ(times(), before);
+    session.Undo();
+    EXPECT_EQ(times(), shorter);
+}
+
 TEST_F(SlidesTest, AFigureStaysOverAllPhotosThoughTheyWereHidden) {
     session.showsStoryboard = true;
     for (int i = 0; i < 2; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);

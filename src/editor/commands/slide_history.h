@@ -72,6 +72,13 @@ private:
     std::vector<Page> pages_;  // of the current show
 };
 
+// A show before its duration was typed, also several times. The next one is counted from it, so that nothing is lost on
+// the way there.
+struct MVUncutShow {
+    std::unique_ptr<MVSourceComposition> composition;
+    MVSlideHistory history;
+};
+
 // Gives the open composition its earlier objects, bookmarks and length. Pointers to its objects don't last.
 void ReturnShow(MVEditorSession& session, MVEdit& edit, const MVSourceComposition& earlier);
 void ReturnShow(MVEditorSession& session, const MVSourceComposition& earlier);  // within an edit, or a return of a cut

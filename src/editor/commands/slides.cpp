@@ -96,14 +96,17 @@ void CloseStart(MVSourceComposition& composition, MVSlideArrangement& show) {
     show.end -= std::exchange(show.begin, 0);
 }
 
-// The new row is that of an earlier show, with the lengths that its pages had then.
-void ReturnTo(const MVSourceComposition& earlier, MVEditorSession& session, MVEdit& edit, MVSlideArrangement& show) {
+void ReturnWithSelection(const MVSourceComposition& earlier, MVEditorSession& session, MVEdit& edit) {
     std::set<MVSerial> selected;
     for (const MVObject* const object : session.GetSelectedObjects()) selected.insert(object->Serial());
     ReturnShow(session, edit, earlier);
-    MVSourceComposition& composition = *session.GetComposition();
-    composition.SelectObjects([&](const MVObject& object) { return selected.contains(object.Serial()); });
-    const MVSlideArrangement now = KeepSlides(composition);
+    session.GetComposition()->SelectObjects([&](const MVObject& object) { return selected.contains(object.Serial()); });
+}
+
+// The new row is that of an earlier show, with the lengths that its pages had then.
+void ReturnTo(const MVSourceComposition& earlier, MVEditorSession& session, MVEdit& edit, MVSlideArrangement& show) {
+    ReturnWithSelection(earlier, session, edit);
+    const MVSlideArrangement now = KeepSlides(*session.GetComposition());
     for (size_t i = 0; i < show.row.size(); ++i) show.row[i].lengths = now.row[i].lengths;
     show.begin = now.begin;
 }
@@ -579,14 +582,32 @@ void SetShowDuration(MVProject& project, MVSourceComposition& composition, int64
 }
 
 void ChangeShowDuration(MVEditorSession& session, int64_t milliseconds, const char* undoName) {
-    MVSourceComposition& composition = *session.GetComposition();
-    MVSlideArrangement show = KeepSlides(composition);
-    if (FindRest(composition).end == 0 && SetLastLength(composition, show, milliseconds)) {
-        return ChangeRow(session, show, undoName,
-                         [&](MVEdit& edit) { ArrangeObjects(edit.ChangeProject(), *session.GetComposition(), show); });
+    const MVSourceComposition& current = *session.GetComposition();
+    if (current.duration == milliseconds) return;
+    std::shared_ptr<const MVUncutShow> uncut = session.GetUncutShow();
+    const bool wasTyped = uncut && uncut->composition->Serial() == current.Serial();
+    if (!wasTyped)
+        uncut = std::make_shared<const MVUncutShow>(CloneNode(current, MVCopy::Exact), *session.CopySlideHistory());
+    MVSourceComposition& before = *uncut->composition;
+    const auto history = std::make_shared<MVSlideHistory>(uncut->history);
+    MVSlideArrangement show = KeepSlides(before);
+    const bool returns = milliseconds == before.duration;
+    const bool changesLast = !returns && FindRest(before).end == 0 && SetLastLength(before, show, milliseconds);
+    const auto earlier = changesLast ? history->Follow(before, show) : nullptr;
+    {
+        MVEdit edit(session, undoName);
+        MVProject& project = edit.ChangeProject();
+        if (earlier) {
+            ReturnTo(*earlier, session, edit, show);
+        } else {
+            if (wasTyped) ReturnWithSelection(before, session, edit);
+            if (changesLast) ArrangeObjects(project, *session.GetComposition(), show);
+            if (!changesLast && !returns) SetShowDuration(project, *session.GetComposition(), milliseconds);
+        }
     }
-    MVEdit edit(session, undoName);
-    SetShowDuration(edit.ChangeProject(), composition, milliseconds);
+    if (changesLast) history->KeepTimes(show);
+    if (changesLast || returns) session.KeepSlideHistory(history);
+    session.KeepUncutShow(uncut);
 }
 
 void SetObjectSpeed(MVEditorSession& session, MVSerial serial, double speed) {
