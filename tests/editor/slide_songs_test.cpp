@@ -746,6 +746,30 @@ TEST_F(SlideShow, MusicIsLowerUnderWordsWhereverTheseAreMoved) {
     }
 }
 
+TEST_F(SlideShow, MusicIsLowerUnderPastedWordsThatHaveWaitedForAFade) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    Composition().DeleteObject(*find("слова"));
+    Composition().AppendChild(Composition().TakeChild(*find("a")));
+    find("a")->duration = 5000;  // "b" fades in over it, while somebody still speaks about it
+    for (const auto& [file, time] : {std::pair("/первые.wav", 0), {"/вторые.wav", 5500}}) {
+        session.SetCurrentTime(time);
+        AddMedia(MVAudioSource(file, 1000, 1, time > 0 ? 2000 : 4000).CreateObject());
+    }
+    ASSERT_EQ(find("вторые")->GetStart(), 5000);
+    for (const auto& [time, value] : std::map<int, double>{{4800, 0}, {5000, -18}, {7000, -18}, {7200, 0}})
+        find("песня")->GetVolume().SetKeyAtTime(value, time);
+    CopyWholeSlide(session, SlideOf("b"));
+    session.ForgetCut();  // something else was changed
+    session.SetCurrentTime(0);
+    session.commands.Run(session, kCmdPaste);
+    for (const MVObject& words : Composition().Objects()) {
+        if (words.GetName() != "вторые") continue;
+        const double middle = GetTimeSpan(words).start + 1000;
+        EXPECT_EQ(find("песня")->GetVolume().GetValueAtTime(middle), -18) << middle << ": " << times();
+    }
+}
+
 TEST_F(SlideShow, MusicIsLowerUnderAFilmAndItsWordsWhenTheseMove) {
     Composition().DeleteObject(*find("b"));
     SetTimeSpan(Composition().InsertChild(2, MVVideoSource("/b.mp4", LMediaVideoFormat(kPhoto), 4000).CreateObject()),

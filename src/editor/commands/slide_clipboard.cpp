@@ -39,6 +39,8 @@ std::unique_ptr<MVSourceComposition> ClonePage(const MVSourceComposition& compos
     }
     const std::vector<MVObject*> content = ListContents(*clone, show)[show.GetPagesLike(index).first];
     auto lower = MVLoweredMusic(*clone, show, ListMusic(*clone, show)).ListFor(show.GetTime(show.GetPagesLike(index)));
+    const auto words = std::ranges::find_if(content, [](const MVObject* each) { return IsSound(*each); });
+    const int64_t wordsStart = words == content.end() ? 0 : (*words)->GetStart();
     for (MVObject* const object : clone->ListObjects()) {
         if (!IsSound(*object)) continue;
         const bool isHere = std::ranges::count(content, object) > 0;  // a speech from another page may go on here
@@ -66,7 +68,9 @@ std::unique_ptr<MVSourceComposition> ClonePage(const MVSourceComposition& compos
     SetTimeSpan(mark, RoundToInteger(start), RoundToInteger(start + all.GetLength()));
     mark.GetTransform().GetAnchor().AddKeyAtTime(0);
     mark.flags |= kIsSlide;
-    for (MVKey& key : lower) key.time -= static_cast<double>(mark.origin);
+    // Words that have waited for a fade no longer do.
+    const int64_t way = words == content.end() ? 0 : (*words)->GetStart() - wordsStart;
+    for (MVKey& key : lower) key.time += static_cast<double>(way - mark.origin);
     mark.GetVolume().ReplaceKeys(std::move(lower));
     mark.selected = true;
     return clone;
