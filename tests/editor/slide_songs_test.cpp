@@ -709,6 +709,24 @@ TEST_F(SlideShow, MusicIsLowerUnderWordsAgainWhenAShorterShowGetsLonger) {
     EXPECT_EQ(volume.Keys().size(), keys.size());
 }
 
+TEST_F(SlideShow, MusicIsLoudAgainBehindWordsThoughAShorterShowFadedOutThere) {
+    session.showsStoryboard = true;
+    MVNumberParameter& volume = find("песня")->GetVolume();
+    Composition().DeleteObject(*find("d"));  // a film comes there
+    SetTimeSpan(Composition().InsertChild(2, MVVideoSource("/d.mp4", LMediaVideoFormat(kPhoto), 4000).CreateObject()),
+                12'000, 16'000);
+    find("d")->GetTransform().GetPosition().AddKeyAtTime(0);
+    SetTimeSpan(*find("слова"), 8000, 11'000);
+    for (const auto& [time, value] :
+         std::map<int, double>{{7700, 0}, {8000, -18}, {11'000, -18}, {11'300, 0}, {14'000, 0}, {16'000, -48}})
+        volume.SetKeyAtTime(value, time);
+    for (const int64_t duration : {13'200, 16'000}) {
+        ChangeCompositionDuration(session, Composition().Serial(), duration);
+        session.KeepSlideHistory({});
+    }
+    for (const double time : {12'000, 14'000}) EXPECT_EQ(find("песня")->GetVolume().GetValueAtTime(time), 0) << time;
+}
+
 // The photo "c" comes with words of 4.6 s.
 TEST_F(SlideShow, MusicIsLowerUnderWordsWhereverTheseAreMoved) {
     session.showsStoryboard = true;

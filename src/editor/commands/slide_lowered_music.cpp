@@ -236,7 +236,9 @@ void MVLoweredMusic::FindDips(const MVObject& sound) {
     for (size_t next = 0; (lower = FindLower(keys, next)); next = lower->last - 1) {
         const std::span<const MVAnimationKey<double>> own =
             std::span(keys).subspan(lower->first, lower->last - lower->first);
-        lower->untilEnd |= !volume.fade.empty() && own.back().time > volume.fade[0].time - 1;
+        // In a shorter show, the fade may begin while the music gets loud again.
+        const bool reachesFade = !volume.fade.empty() && own.back().time > volume.fade[0].time - 1;
+        lower->untilEnd |= reachesFade && IsLower(own.back(), own.front());
         Dip dip{songs_.size() - 1, {own.begin(), own.end()}, {}};
         for (MVKey& key : dip.keys) key.time += song.origin;
         double lastWord = 0;
@@ -250,7 +252,8 @@ void MVLoweredMusic::FindDips(const MVObject& sound) {
             dip.under = under;
             lastWord = end;
         }
-        if (dip.under.empty() && !lower->fromStart && !lower->untilEnd) {  // perhaps the words were deleted
+        if (dip.under.empty() && !lower->fromStart && !lower->untilEnd &&
+            !reachesFade) {  // perhaps the words were deleted
             const MVTimeSpan low{dip.keys[1].time, dip.keys.rbegin()[1].time};
             const auto photo =
                 std::ranges::find_if(photos_, [&](const Heard& each) { return IsMostlyWithin(low, each.span); });
