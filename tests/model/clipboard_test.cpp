@@ -570,6 +570,17 @@ TEST_F(Clipboard, AFadeForSeveralClipsBeginsWithEachOfThem) {
     for (const int i : {1, 2}) EXPECT_THAT(clips[i]->GetTransform().GetOpacity().CopyKeyTimes(), ElementsAre(0, 1000));
 }
 
+TEST_F(Clipboard, KeysOfClipsThatFollowEachOtherMoveTogether) {
+    MVObject &first = AddNull(composition, "клип"), &second = AddNull(composition, "клип");
+    second.origin = 5000;
+    for (MVObject* clip : {&first, &second}) clip->GetVolume().SetKeyAtTime(0, 1000).Set(MVKey::Selected);
+    Copy({&first, &second});
+    composition.currentTime = 2000;
+    clipboard.Paste(&composition);
+    for (const MVObject* clip : {&first, &second})
+        EXPECT_THAT(clip->GetVolume().CopyKeyTimes(), ElementsAre(1000, 2000));
+}
+
 TEST_F(Clipboard, WhatIsPastedElsewhereChangesOnFrames) {
     MVObject &from = AddNull(composition, "из"), &to = AddNull(composition, "в");
     from.origin = 9033;
