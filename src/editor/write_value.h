@@ -105,12 +105,15 @@ void AddKeysForChange(const MVObject& object, MVAnimatedValue<T>& parameter, con
     key.Set(MVKey::Selected, !IsOneOfSeveral(object));
 }
 
+// Between two keys that the user has eased or made straight, the new key leaves the way as it is.
+MVKey& AddKeyOnWay(MVPointParameter& parameter, double time);
+
 // Gives the parameter a key wherever `other` has one, so that a change at one time leaves the others alone.
 template <class T>
 void FollowKeys(MVPointParameter& parameter, const MVAnimatedValue<T>& other) {
     const bool isAnchor = parameter.Id() == MVPropertyId::Anchor;  // each part of a drawing keeps its own one
     for (const MVKey& key : other.Keys()) {
         if (key.flags & kOtherSlide || (isAnchor && key.flags & kLeadsOn)) continue;
-        parameter.AddKeyAtTime(key.time).flags |= key.flags & (kLeadsOn | kLedToDeleted);
+        AddKeyOnWay(parameter, key.time).flags |= key.flags & (kLeadsOn | kLedToDeleted);
     }
 }

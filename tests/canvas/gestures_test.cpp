@@ -1407,6 +1407,20 @@ TEST_F(Gestures, ScalingAMovingObjectLetsNothingDrift) {
                 testing::Pointwise(testing::DoubleNear(1e-6), before));
 }
 
+TEST_F(Gestures, ScalingAnEasedObjectLeavesItsFlight) {
+    MVTransform& circle = Object(1).GetTransform();
+    for (const double time : {0, 1000}) circle.GetPosition().SetKeyAtTime({time / 1000 - 0.5, 0}, time);
+    for (MVKey& key : circle.GetPosition().KeyList()) circle.GetPosition().SetEaseHandles(key);
+    for (const double time : {400, 1000}) circle.GetScale().SetKeyAtTime({time / 1000, time / 1000}, time);
+    const std::vector before = {circle.GetPosition().GetValueAtTime(200).x, circle.GetPosition().GetValueAtTime(300).x};
+    Composition().SelectObject(Object(1));
+    session.SetCurrentTime(1000);
+    const MVPoint handle = GetFramePoint(Object(1).GetQuadAtTime(1000), 2);
+    Drag(handle, {handle + MVPoint{0.1, 0.1}});
+    EXPECT_NEAR(circle.GetPosition().GetValueAtTime(200).x, before[0], 1e-6);
+    EXPECT_NEAR(circle.GetPosition().GetValueAtTime(300).x, before[1], 1e-6);
+}
+
 TEST_F(Gestures, ARollingObjectStaysWhereScalingLeavesIt) {
     MVObject& circle = Object(1);
     for (const double time : {0, 1000}) {
