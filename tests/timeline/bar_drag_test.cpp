@@ -308,6 +308,15 @@ TEST_F(BarDrag, ACaptionThatComesLaterDoesntDivideItsSlide) {
     EXPECT_EQ(GetSlideStart(Object(0)), 5000) << "belongs to that now";
 }
 
+TEST_F(BarDrag, TheFirstKeyOfAMovementComesLaterWithItsObject) {
+    const MVTimeScale scale{.width = 3000, .start = 0, .end = 30'000, .extent = 30'000};
+    for (MVObject& object : Composition().Objects()) object.GetTransform().GetPosition().AddKeyAtTime(0);
+    Composition().SelectObject(Object(0));
+    MVBarDrag(session, scale, Object(0).Serial(), MVBarPart::Bar, 50, {}).Move({{150, 0}});
+    MVPointParameter& position = Object(0).GetTransform().GetPosition();
+    EXPECT_EQ(static_cast<double>(Object(0).origin) + position.Keys()[0].time, 1000);
+}
+
 TEST_F(BarDrag, PartsStayTogetherAtAnotherFrameRate) {
     const MVTimeScale scale{.width = 3000, .start = 0, .end = 30'000, .extent = 30'000};
     Composition().duration = 30'000;

@@ -285,8 +285,9 @@ MVBarDrag::MVBarDrag(MVEditorSession& session, const MVTimeScale& scale, MVSeria
         if (selected->Has(MVObject::Locked)) continue;
         bars_.push_back(Remember(*selected));
         for (const MVAnimationBase* mark : FindSlideMarks(*selected)) {
-            // Else a caption that comes later would divide its slide there.
-            const bool stays = part == MVBarPart::Bar && !IsPicture(*selected) &&
+            // Else a caption that comes later would divide its slide there. But the first key of a movement goes along.
+            const bool isOfSlide = mark->Id() == MVPropertyId::Anchor || selected->flags & kHasPoses;
+            const bool stays = part == MVBarPart::Bar && isOfSlide && !IsPicture(*selected) &&
                                BeginsWithOthers(*session.GetComposition(), selected->origin + mark->CopyKeyTimes()[0]);
             if (stays || part == MVBarPart::Media) slideMarks_.insert(mark->Serial());
         }
