@@ -1466,6 +1466,18 @@ TEST_F(SlideShow, APhotoFillsTheSlideFromWhichACopyWasDeleted) {
     EXPECT_EQ(starts().size(), 6U);
 }
 
+TEST_F(SlideShow, EffectsStayAsFastAsTheFirstPartOfTheirPhoto) {
+    MVEffect& blur = find("d")->GetEffects().AppendChild(CloneEffectParams(EffectBlurSharpen));
+    auto& radius = static_cast<MVNumberParameter&>(*blur.GetChildren()[0]);
+    radius.SetKeyAtTime(5, 0);
+    radius.SetKeyAtTime(0, 1000);
+    Add<MVObjectShape>("луч", 12'000, 13'000);  // divides its slide
+    for (const int time : {0, 1000}) find("луч")->GetTransform().GetPosition().SetKeyAtTime({time / 1e3, 0}, time);
+    EXPECT_EQ(SetSlideLength(task, session, SlideOf("d"), 500), LResult::Done);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("a"), SlideOf("c")), LResult::Done);
+    EXPECT_THAT(radius.CopyKeyTimes(), ElementsAre(0, 500));
+}
+
 // On a longer one, they have their times again.
 TEST_F(SlideShow, EffectsReachTheirLastKeyOnAShorterSlide) {
     MVObject& photo = *find("c");
