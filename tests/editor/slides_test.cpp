@@ -56,6 +56,17 @@ TEST_F(SlidesTest, TheFirstOneLastsASecondAndTheNextOnesAreCopies) {
     EXPECT_TRUE(starts().empty());
 }
 
+TEST_F(SlidesTest, TheCopyOfOneBehindAFadeShowsWhatHasFadedIn) {
+    position(1).SetKeyAtTime({}, 0);
+    MVNumberParameter& opacity = Object(0).GetTransform().GetOpacity();
+    opacity.SetKeyAtTime(0, 1000);
+    opacity.SetKeyAtTime(1, 1500);
+    EXPECT_EQ(SetSlideLength(task, session, 2, 2500), LResult::Done);
+    EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    EXPECT_THAT(starts(), ElementsAre(0, 1000, 1500, 4000));
+    EXPECT_EQ(opacity.GetValueAtTime(4500), 1);
+}
+
 TEST_F(SlidesTest, AreCopiedWithWhatAppearsLater) {
     Composition().RemoveChildren();
     Composition().duration = 20'000;

@@ -777,10 +777,11 @@ void RememberPhotos(const MVSourceComposition& original, const MVSourceCompositi
 }
 
 void RememberDrawnPages(const MVSourceComposition& composition, const std::vector<double>& starts) {
+    const bool hasPictures = std::ranges::any_of(composition.Objects(), IsPicture);
     VisitSlideKeys(composition, [&](MVObject& object, MVPropertyId look, MVKey& key, double time) {
         const auto found = std::ranges::lower_bound(starts, time - 0.5);  // they may lie between two milliseconds
         // A drawing that fades begins no page of its own when photos are there.
-        const bool isFade = look == MVPropertyId::Opacity && !IsPicture(object);
+        const bool isFade = hasPictures && look == MVPropertyId::Opacity && !IsPicture(object);
         // A zoom ends with its photo. What marks an empty slide behind that is a key of the anchor.
         const bool isEnd = IsPicture(object) && look != MVPropertyId::Anchor && IsSame(GetTimeSpan(object).end, time);
         const bool isFirst = !isFade && !isEnd && found != starts.end() && *found < time + 0.5;
