@@ -1005,6 +1005,19 @@ TEST_F(SlidesTest, AFigureThatFadesInDoesSoOnACopyOfItsSlide) {
     }
 }
 
+// In the timeline, all photos lasted until the end, each below the next one.
+TEST_F(SlideShow, TheFirstPhotoIsNotSeenAgainWhereTheLastOneFadesOut) {
+    for (const char* name : {"a", "b", "c", "d"}) {
+        find(name)->duration = 16'000 - find(name)->GetStart();
+        Composition().MoveInOrder({find(name)}, Object(0), false);
+    }
+    MVNumberParameter& opacity = find("d")->GetTransform().GetOpacity();
+    opacity.SetKeyAtTime(1, 3000);
+    opacity.SetKeyAtTime(0, 4000);
+    EXPECT_EQ(SetSlideLength(task, session, SlideOf("c"), 3000), LResult::Done);
+    EXPECT_LE(find("a")->GetEnd(), 5000) << times();
+}
+
 // Each photo fades out while the next one fades in. The second one lasts for 2 s, with these fades for 3 s.
 class FadingShow : public SlidesTest {
 protected:

@@ -611,7 +611,7 @@ MVTimeSpan FindUncoveredTime(const MVSourceComposition& composition, const MVObj
     while (std::exchange(last, seen) != seen) {
         for (MVObject& other : composition.Objects()) {
             if (&other == &photo) break;  // the next ones lie behind it
-            const MVTimeSpan hidden = GetTimeSpan(other);
+            const MVTimeSpan hidden{GetSeenTime(other), GetTimeSpan(other).end};
             const bool hidesStart = hidden.start <= seen.start && hidden.end < seen.end - kBesideFade;
             const bool hidesEnd = hidden.end >= seen.end && hidden.start > seen.start + kBesideFade;
             if (!hidesStart && !hidesEnd) continue;

@@ -68,6 +68,22 @@ MVTimeSpan GetOwnSpan(const MVObject& caption, const MVPage& page, double tolera
     return {start, span.end < page.end - page.rest - tolerance ? start + span.GetLength() : HUGE_VAL};
 }
 
+// In the timeline, photos may last until the end, each below the next one. Returns when such a photo ends, if nothing
+// of it is seen behind its page, also where the last one fades out. Others end with their page.
+double FindEndBelowOthers(const MVSourceComposition& composition, const MVSlideArrangement& show,
+                          const MVObject& object, size_t page) {
+    const double end = GetTimeSpan(object).end, pageEnd = show.pages[page].end + show.GetFadeAfter(page);
+    const auto hidesEnd = [&](const MVObject& other) {
+        const MVTimeSpan span = GetTimeSpan(other);
+        const bool isInFront = composition.IndexOfChild(other) < composition.IndexOfChild(object);
+        return isInFront && span.start < end && span.end > end - 1 && IsPicture(other) && !HasFadedOut(other);
+    };
+    const bool isHidden = show.pages[page].photo == object.Serial() && IsPicture(object) &&
+                          end > pageEnd + show.tolerance && std::ranges::any_of(composition.Objects(), hidesEnd) &&
+                          FindUncoveredTime(composition, object).end < pageEnd + 1;
+    return isHidden ? end : pageEnd;
+}
+
 constexpr double kShortest = 1000;  // in milliseconds: what appears late on a page is there for as long
 
 // True for what is as short as a click: it was put to a moment of a picture, whatever is said then.
@@ -135,7 +151,9 @@ std::vector<MVPlacement> MVSlideRow::Place(const MVObject& object) const {
         return {{.from = span, .to = to, .isOnlyMoved = true}};
     }
     if (!IsDivided(object) && IsOnAll(object) && !IsInterrupted(object)) return {PlaceOnAll(object)};
-    const std::optional<size_t> samePage = home.Count() == 1 ? FindSamePage(home.first) : std::nullopt;
+    const std::optional<size_t> samePage =
+        home.Count() == 1 ? FindSamePage(home.first, FindEndBelowOthers(composition_, show_, object, home.first))
+                          : std::nullopt;
     if (samePage) {
         const double way = starts_[*samePage] - show_.pages[home.first].start;
         MVPlacement placement{.from = span,
@@ -173,7 +191,7 @@ bool MVSlideRow::ReachesBothSides(const MVObject& object, const MVSlideRange& ho
            span.end >= show_.pages[home.last - 1].end + show_.GetFadeAfter(home.last - 1) + kLongest;
 }
 
-std::optional<size_t> MVSlideRow::FindSamePage(size_t source) const {
+std::optional<size_t> MVSlideRow::FindSamePage(size_t source, double end) const {
     const size_t page = FindPage([=](size_t each) { return each == source; }), count = show_.CountPages();
     const auto isSame = [&](size_t newPage, size_t own) {
         const MVPage& page = show_.pages[own];
@@ -182,7 +200,9 @@ std::optional<size_t> MVSlideRow::FindSamePage(size_t source) const {
                show_.row[newPage].lengths == show_.Keep(own).lengths;
     };
     const bool hasSameLast = source == 0 ? page == 0 : page > 0 && isSame(page - 1, source - 1);
-    const bool hasSameNext = source + 1 >= count ? page + 1 == show_.row.size() : isSame(page + 1, source + 1);
+    bool hasSameNext = source + 1 >= count ? page + 1 == show_.row.size() : isSame(page + 1, source + 1);
+    for (size_t next = source + 2; next < count && show_.pages[next].start < end - show_.tolerance; ++next)
+        hasSameNext &= isSame(page + next - source, next);
     const bool isAlone = std::ranges::count(show_.row, source, &MVNewPage::source) == 1;
     return show_.IsSlideShow() && !show_.hasAllKeys && isAlone && isSame(page, source) && hasSameLast && hasSameNext
                ? std::optional(page)

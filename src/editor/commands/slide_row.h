@@ -69,8 +69,8 @@ private:
     // True if it is also there for a while before and after its pages. It isn't deleted with these.
     bool ReachesBothSides(const MVObject& object, const MVSlideRange& home) const;
     // The new page that repeats this one between the same neighbours, which all keep their lengths. What is on it stays
-    // as it is.
-    std::optional<size_t> FindSamePage(size_t source) const;
+    // as it is. A photo that lies below later ones until `end` would be seen again if these change.
+    std::optional<size_t> FindSamePage(size_t source, double end) const;
     MVSlideRange FindNewPhotos(size_t page) const;  // that follow each other there; an empty range if it has none
     // True if it is new, and what lies there over the photos on both sides also lies on it.
     bool IsWithin(size_t page, const MVSlideRange& home) const;
