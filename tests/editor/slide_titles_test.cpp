@@ -1489,4 +1489,17 @@ TEST_F(SlideShow, AllLettersAppearThatWereStillTypedWhileTheNextPhotoFadedIn) {
     }
 }
 
+TEST_F(SlideShow, APhotoThatWasMovedFromItsHeadingTakesItsSlideAlong) {
+    session.showsStoryboard = true;
+    for (const char* const name : {"титул", "подпись", "слова"}) Composition().DeleteObject(*find(name));
+    Add<MVObjectShape>("заголовок", 4000, 12'000);  // on "b" and "c"
+    Composition().InsertChild(0, Composition().TakeChild(*find("заголовок")));
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("c"), SlideOf("d")), LResult::Done);
+    EXPECT_TRUE(find("заголовок 1")) << times();
+    session.SetCurrentTime(find("c")->GetStart() + 1000);
+    DeleteObjects(session, {find("c")->Serial()}, "x");
+    EXPECT_EQ(Composition().duration, 12'000) << times();
+    EXPECT_TRUE(find("заголовок") || find("заголовок 1")) << times();
+}
+
 }  // namespace

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "editor/commands/slide_music.h"
+#include "editor/commands/slide_parts.h"
 
 namespace {
 
@@ -100,6 +101,18 @@ std::vector<std::vector<MVObject*>> ListContents(const MVSourceComposition& comp
     const auto losesPhoto = [&](size_t page) {
         return LosesPhoto(composition, show.pages[page], contents[page], isDeleted);
     };
+    // If the photos below a title were moved apart, it has a part on each, and still belongs to none of them.
+    const auto isOnOther = [&](MVSerial part) {
+        const MVObject& object = *composition.FindObject(part);
+        const MVSlideRange home = show.FindHome(object);
+        return home.Count() > 0 && !isDeleted(&object) && !losesPhoto(show.GetPagesLike(home.first).first);
+    };
+    const auto isPart = [&](const MVObject* object) {
+        return !isDeleted(object) && std::ranges::any_of(ListEqualParts(*object), isOnOther);
+    };
+    std::vector<std::vector<MVObject*>> own = contents;
+    for (std::vector<MVObject*>& content : own) std::erase_if(content, isPart);
+    contents = std::move(own);
     for (MVObject& object : composition.Objects()) {
         if (IsSound(object) || isDeleted(&object)) continue;
         const MVSlideRange home = show.FindHome(object);
