@@ -727,6 +727,20 @@ TEST_F(SlideShow, MusicIsLoudAgainBehindWordsThoughAShorterShowFadedOutThere) {
     for (const double time : {12'000, 14'000}) EXPECT_EQ(find("песня")->GetVolume().GetValueAtTime(time), 0) << time;
 }
 
+TEST_F(SlideShow, MusicStaysLowUnderWordsAfterThoseBeforeWereDeleted) {
+    session.showsStoryboard = true;
+    Composition().AppendChild(MVAudioSource("/первые.wav", 1000, 1, 4000).CreateObject()).origin = 4000;
+    SetTimeSpan(*find("слова"), 8000, 11'000);
+    for (const auto& [time, value] : std::map<int, double>{{3700, 0}, {4000, -18}, {11'000, -18}, {11'300, 0}})
+        find("песня")->GetVolume().SetKeyAtTime(value, time);
+    DeleteObjects(session, {find("первые")->Serial()}, "x");
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("a"), SlideOf("d")), LResult::Done);
+    const MVNumberParameter& volume = find("песня")->GetVolume();
+    const double middle = GetTimeSpan(*find("слова")).start + 1500;
+    EXPECT_EQ(volume.GetValueAtTime(middle), -18) << times();
+    EXPECT_EQ(volume.GetValueAtTime(middle + 3000), 0) << times();
+}
+
 // The photo "c" comes with words of 4.6 s.
 TEST_F(SlideShow, MusicIsLowerUnderWordsWhereverTheseAreMoved) {
     session.showsStoryboard = true;

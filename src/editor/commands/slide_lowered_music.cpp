@@ -252,13 +252,17 @@ void MVLoweredMusic::FindDips(const MVObject& sound) {
             dip.under = under;
             lastWord = end;
         }
-        if (dip.under.empty() && !lower->fromStart && !lower->untilEnd &&
-            !reachesFade) {  // perhaps the words were deleted
+        // Perhaps words were deleted. Others may be left there, unless the music is lower still under these.
+        if (dip.under.empty() && !lower->fromStart && !lower->untilEnd && !reachesFade) {
             const MVTimeSpan low{dip.keys[1].time, dip.keys.rbegin()[1].time};
+            const bool isFlat =
+                std::ranges::none_of(dip.keys, [&](const auto& key) { return IsLower(key, dip.keys[1]); });
+            std::ranges::copy_if(reasons_[0], std::back_inserter(dip.under),
+                                 [&](const Heard& each) { return isFlat && IsMostlyWithin(each.span, low); });
+            dip.isOnPhoto = dip.under.empty();
             const auto photo =
                 std::ranges::find_if(photos_, [&](const Heard& each) { return IsMostlyWithin(low, each.span); });
-            if (photo != photos_.end()) dip.under = {*photo};
-            dip.isOnPhoto = true;
+            if (dip.isOnPhoto && photo != photos_.end()) dip.under = {*photo};
         }
         if (dip.under.empty()) {
             lower->last = lower->first + 2;  // it may be lower still within that
