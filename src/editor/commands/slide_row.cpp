@@ -81,7 +81,7 @@ double FindEndBelowOthers(const MVSourceComposition& composition, const MVSlideA
     const bool isHidden = show.pages[page].photo == object.Serial() && IsPicture(object) &&
                           end > pageEnd + show.tolerance && std::ranges::any_of(composition.Objects(), hidesEnd) &&
                           FindUncoveredTime(composition, object).end < pageEnd + 1;
-    return isHidden ? end : pageEnd;
+    return isHidden ? end : show.pages[page].end;
 }
 
 constexpr double kShortest = 1000;  // in milliseconds: what appears late on a page is there for as long
