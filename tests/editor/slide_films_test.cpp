@@ -878,11 +878,16 @@ TEST_F(SlideShow, ACaptionOnAFilmThatFadesInStaysWithAnotherSpeed) {
     film.origin = 4000;
     film.GetTransform().GetPosition().AddKeyAtTime(0);
     for (const double time : {0, 1000}) film.GetTransform().GetOpacity().SetKeyAtTime(time / 1000, time);
-    SetTimeSpan(*find("подпись"), 5000, 6000);  // from the moment when it has faded in
+    // Captions that appear when it has faded in: a short one, and one that ends with it
+    SetTimeSpan(*find("подпись"), 5000, 6000);
+    Composition().InsertChild(0, std::make_unique<MVObjectShape>("титры"));
+    SetTimeSpan(*find("титры"), 5000, 8000);
+    for (const double time : {0, 500}) find("титры")->GetTransform().GetOpacity().SetKeyAtTime(time / 500, time);
     for (const auto& [speed, length] : {std::pair(2, 500), {1, 1000}}) {
         SetObjectSpeed(session, find("b")->Serial(), speed);
         EXPECT_EQ(find("подпись")->GetStart(), 5000) << times();
         EXPECT_EQ(find("подпись")->duration, length) << times();
+        EXPECT_THAT(find("титры")->GetTransform().GetOpacity().CopyKeyTimes(), ElementsAre(0, 500));
     }
 }
 

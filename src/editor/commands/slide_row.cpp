@@ -646,11 +646,16 @@ bool MVSlideRow::KeepsCaptionTimes(size_t source) const {
 }
 
 void MVSlideRow::KeepPicturesOf(const MVObject& caption, MVPlacement& placement) const {
-    const MVNewPage& page = show_.row[placement.pages.first];
+    const size_t newPage = placement.pages.first;
+    const MVNewPage& page = show_.row[newPage];
     const MVPage& source = show_.pages[page.source];
     const MVTimeSpan span = GetTimeSpan(caption);
     const bool appearsWithFade = span.start > source.start - 1 && span.start < source.seen + 1;
-    if (!appearsWithFade || span.end > source.end - show_.tolerance) return;
+    const double seen = MapTime(newPage, source.seen);
+    if (IsSame(source.seen, source.start) || !(appearsWithFade || placement.to.start < seen - 1)) return;
+    if (!appearsWithFade) placement.to.start = seen;
+    placement.hasNewStart = true;  // its own fades go along
+    if (span.end > source.end - show_.tolerance) return;
     const double length = page.SlowDown(span.end - source.start) - page.SlowDown(span.start - source.start);
     placement.to.end = std::min(placement.to.start + length, placement.begin + page.GetLength());
 }
