@@ -1417,6 +1417,17 @@ TEST_F(SlideShow, CaptionsKeepTheTimesThatTheUserGaveThemOnAShorterSlide) {
     EXPECT_EQ(getCaptions(), before);
 }
 
+TEST_F(SlideShow, TheCaptionOfAPhotoThatIsHardlySeenWithoutFadesGoesAlong) {
+    SetTimeSpan(*find("b"), 4000, 6400);
+    SetTimeSpan(*find("c"), 5400, 12'000);
+    SetTimeSpan(*find("подпись"), 5000, 6400);
+    MVNumberParameter& fade = find("c")->GetTransform().GetOpacity();
+    fade.SetKeyAtTime(0, 0);
+    fade.SetKeyAtTime(1, 1000);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("b") + 1, 0), LResult::Done);
+    EXPECT_EQ(find("подпись")->GetEnd(), find("b")->GetEnd()) << times();
+}
+
 TEST_F(SlideShow, ACaptionDoesntWaitOnASlideThatIsTooShort) {
     find("a")->duration = 5000;
     SetTimeSpan(*find("подпись"), 5000, 8000);

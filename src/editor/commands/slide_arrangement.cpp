@@ -535,6 +535,8 @@ size_t MVSlideArrangement::FindFirstPage(const MVTimeSpan& span) const {
     const size_t first = FindPageAtTime(pages, span.start + std::min(tolerance, span.GetLength() / 2));
     // What lay on a part that was cut from the next film still belongs to that.
     if (first + 1 >= pages.size() || span.end <= pages[first + 1].start - pages[first + 1].cut) return first;
+    // So does what only stays until the next photo has faded in, though its own may hardly be seen without that.
+    if (GetFadeAfter(first) > 0 && span.end < pages[first + 1].seen + tolerance) return first;
     const bool hasScene = pages[first].HasScene() || pages[first + 1].HasPhoto();
     return first + (hasScene && IsBeside(span, first));
 }
