@@ -891,4 +891,17 @@ TEST_F(SlideShow, ACaptionOnAFilmThatFadesInStaysWithAnotherSpeed) {
     }
 }
 
+TEST_F(SlideShow, AZoomedFilmKeepsItsStillStartWhenAnotherPhotoFadesInOverItsEnd) {
+    for (const char* const name : {"a", "титул", "подпись", "слова"}) Composition().DeleteObject(*find(name));
+    MVObject& film = Composition().AppendChild(MVVideoSource("/a.mp4", LMediaVideoFormat(kPhoto), 4000).CreateObject());
+    for (const double time : {1000, 4000})
+        film.GetTransform().GetScale().SetKeyAtTime(time > 1000 ? MVPoint{1.3, 1.3} : MVPoint{1, 1}, time);
+    find("b")->duration = 5000;
+    Composition().AppendChild(Composition().TakeChild(*find("b")));
+    for (const double time : {0, 1000}) find("c")->GetTransform().GetOpacity().SetKeyAtTime(time / 1000, time);
+    EXPECT_EQ(DeleteSlide(task, session, SlideOf("b")), LResult::Done);
+    EXPECT_EQ(find("c")->GetStart(), 3000) << times();
+    EXPECT_THAT(film.GetTransform().GetScale().CopyKeyTimes(), testing::Contains(1000)) << times();
+}
+
 }  // namespace

@@ -134,7 +134,8 @@ void SetDuration(MVProject& project, MVSourceComposition& composition, int64_t d
 // The page ends later by `way`, or earlier, and what lies on its clip is seen with the same pictures.
 void MoveEnd(MVNewPage& page, double way) {
     page.hasNewEnd = true;
-    for (size_t slide = page.main + 1; way != 0 && slide-- > 0;) {
+    const bool hasTime = page.lengths[page.main] + way > 1;  // else the last slides end earlier
+    for (size_t slide = hasTime ? page.main + 1 : page.lengths.size(); way != 0 && slide-- > 0;) {
         const double length = std::max(page.lengths[slide] + way, 1.0);
         way -= length - std::exchange(page.lengths[slide], length);
     }
