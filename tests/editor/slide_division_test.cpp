@@ -1042,6 +1042,22 @@ TEST_F(SlideShow, ADrawingRestsOnlyIfItsNextSlideIsGone) {
     EXPECT_EQ(rest.GetValueAtTime(1999), rest.GetValueAtTime(1000)) << "its next slide is gone";
 }
 
+TEST_F(SlidesTest, ATextThatRestsOnASlideStillDoesSoWithAColourOfItsOwn) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    Composition().AppendChild(std::make_unique<MVObjectText>("x"));
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    position(0).SetKeyAtTime({0.1, 0}, 1000);
+    AddPhoto();
+    EXPECT_EQ(MoveSlide(task, session, 0, 1), LResult::Done);
+    session.SetCurrentTime(0);
+    for (const bool isDivided : {false, true}) {
+        MVObject& text = *Composition().GetVisibleObjectsAt(0).front();
+        EXPECT_EQ(text.GetTransform().GetPosition().GetValueAtTime(text.GetLocalTime(500)).x, 0.1) << isDivided;
+        MVEdit(session, "").KeepOnSlide(text);
+    }
+}
+
 TEST_F(SlidesTest, TheDurationOfADrawingIsForTheCurrentOne) {
     session.showsStoryboard = true;
     for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);

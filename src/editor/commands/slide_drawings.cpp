@@ -55,7 +55,8 @@ bool DropRest(MVAnimatedValue<T>& value, const MVObject& part) {
 template <class T>
 void Lead(MVAnimatedValue<T>& value, const MVObject& part, const std::optional<T>& next) {
     const auto start = static_cast<double>(part.inPoint), end = start + static_cast<double>(part.duration);
-    const bool leads = next && !(value.userData & kRestsUntilNext);
+    const auto endsWay = [=](const MVKey& key) { return key.flags & kEndsWay && IsSame(key.time + 1, end); };
+    const bool leads = next && !(value.userData & kRestsUntilNext) && std::ranges::none_of(value.Keys(), endsWay);
     for (size_t i = value.Keys().size(); i-- > 0;) {
         const MVAnimationKey<T>& key = value.Keys()[i];
         if (key.flags & kLeadsOn && !(leads && IsSame(key.time, end))) value.RemoveKey(key);

@@ -81,7 +81,7 @@ void ArrangeEnd(const MVAnimatedValue<T>& value, const MVSlideArrangement& show,
     const bool isLast = last + 1 == show.slides.size() && placement.pages.last >= show.row.size();
     if (placement.takesEndAlong || isLast) {
         keys.CopyRest(end, time, placement.fadePace);
-    } else if (!keys.EndsAgain(time) && !rules.stops &&
+    } else if (!keys.EndsAgain(time, placement.pages.last >= show.row.size()) && !rules.stops &&
                value.GetValueAtTime(show.slides[last].start) != value.GetValueAtTime(end)) {
         keys.Copy(end, time, 1, keys.HadAny(end, HUGE_VAL), end);
     }

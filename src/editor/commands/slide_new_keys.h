@@ -92,9 +92,10 @@ public:
         key.time = newEnd - 1;
         key.flags = (old_.userData & MVKey::Automatic) | kEndsWay;
     }
-    // True if it ends its way with the show again, where its last slide ends.
-    bool EndsAgain(double end) {
+    // True if it has ended its way before another slide. It does so with the show again if its last slide `isLast`.
+    bool EndsAgain(double end, bool isLast) {
         if (keys_.empty() || !(keys_.back().flags & kEndsWay) || keys_.back().time < end - 1) return false;
+        if (!isLast) return true;
         keys_.back().time = end;
         keys_.back().flags &= ~uint64_t{kEndsWay};
         return true;
