@@ -390,16 +390,30 @@ TEST_F(BarDrag, ChangesAtOnceStaySo) {
 
 TEST_F(BarDrag, AClipThatWasFasterForAWhileStillReachesTheNextOneOrTheEnd) {
     MVVideoSource video("/a.mp4", LMediaVideoFormat(LImageFormat(PixelBGRA32, 16, 9)), 20'000);
-    MVObject &clip = Composition().AppendChild(video.CreateObject()),
-             &next = Composition().AppendChild(video.CreateObject());
-    for (const int64_t frames : {83, 85}) {
-        clip.duration = next.origin = TimeOfFrame(frames, Composition().format.frameRate);
+    MVSourceComposition scene("", {16, 9}, 20'000);
+    const int64_t duration = Composition().duration;
+    for (MVProjectItem* const source : std::initializer_list<MVProjectItem*>{&video, &scene}) {
+        MVObject &clip = Composition().AppendChild(source->CreateObject()),
+                 &next = Composition().AppendChild(source->CreateObject());
+        for (const int64_t frames : {83, 85}) {
+            clip.duration = next.origin = TimeOfFrame(frames, Composition().format.frameRate);
+            for (const double speed : {3, 1}) SetObjectSpeed(session, clip.Serial(), speed);
+            EXPECT_EQ(clip.GetEnd(), next.GetStart()) << frames;
+        }
+        Composition().duration = std::exchange(next.origin, 20'000);
         for (const double speed : {3, 1}) SetObjectSpeed(session, clip.Serial(), speed);
-        EXPECT_EQ(clip.GetEnd(), next.GetStart()) << frames;
+        EXPECT_EQ(clip.GetEnd(), Composition().duration);
+        Composition().duration = duration;
+        for (const MVObject* const each : {&clip, &next}) Composition().DeleteObject(*each);
     }
-    Composition().duration = std::exchange(next.origin, 20'000);
-    for (const double speed : {3, 1}) SetObjectSpeed(session, clip.Serial(), speed);
-    EXPECT_EQ(clip.GetEnd(), Composition().duration);
+}
+
+TEST_F(BarDrag, AVoiceThatWasFasterForAWhileEndsWithTheSameWord) {
+    MVAudioSource record("/a.wav", 44100, 1, 441'000);
+    MVObject& voice = Composition().AppendChild(record.CreateObject());
+    voice.duration = 1000;
+    for (const double speed : {8, 1}) SetObjectSpeed(session, voice.Serial(), speed);
+    EXPECT_EQ(voice.duration, 1000);
 }
 
 TEST_F(BarDrag, ABarThatComesBackLeavesNoTrace) {

@@ -37,6 +37,8 @@ void EndOnFrame(MVObject& object, double frameRate) {
     if (end > object.GetStart() && end <= sourceEnd) object.duration = end - object.GetStart();
 }
 
+bool IsShot(const MVObject& object) { return IsPicture(object) || object.Type() == MVNodeType::CompositionObject; }
+
 // A clip that was faster for a while ended on a frame then, and at its old speed ends somewhat beside its neighbour, or
 // the end of the composition.
 void EndWithNext(MVObject& object, double lastSpeed, double frameRate) {
@@ -49,7 +51,7 @@ void EndWithNext(MVObject& object, double lastSpeed, double frameRate) {
     };
     endWith(composition.duration);
     for (const MVObject& next : composition.Objects()) {
-        if (IsPicture(next)) endWith(next.GetStart());
+        if (IsShot(next)) endWith(next.GetStart());
     }
 }
 
@@ -69,7 +71,8 @@ void ChangeSpeedInPlace(MVObject& object, double speed, bool hasSlides) {
     const int64_t endBefore = object.GetEnd();
     CutUnseen(object, speed);
     const double lost = static_cast<double>(endBefore - object.GetEnd()) * std::abs(object.speed);
-    if (turns && !hasSlides) EndOnFrame(object, frameRate);
+    const bool endsOnFrame = !hasSlides && !IsSound(object);  // words that were faster for a while end as before
+    if (turns && endsOnFrame) EndOnFrame(object, frameRate);
     const int64_t start = object.GetStart(), inPoint = object.inPoint, length = object.duration;
     std::vector<MVAnimationBase*> look;
     for (const MVSlideLook& each : kSlideLooks) {
@@ -86,8 +89,10 @@ void ChangeSpeedInPlace(MVObject& object, double speed, bool hasSlides) {
     object.ChangeSpeed(speed);
     if (isWhole && !hasSlides) object.duration = object.GetFullDuration() - object.inPoint;
     object.origin = start - object.inPoint;
-    if (!hasSlides && object.duration != length) EndOnFrame(object, frameRate);
-    if (!hasSlides && IsPicture(object)) EndWithNext(object, lastSpeed, frameRate);
+    if (endsOnFrame && object.duration != length) {
+        EndOnFrame(object, frameRate);
+        if (IsShot(object)) EndWithNext(object, lastSpeed, frameRate);
+    }
     if (turns && speed > 0 && lostBefore > 0) {
         const int64_t longer = object.duration + RoundToInteger(lostBefore / speed);
         const bool isClip = object.GetSourceDuration() > 0;
