@@ -344,18 +344,28 @@ TEST_F(SlideMarksTest, ANewPhotoComesBehindATextThatTookThePlaceOfTheOldOne) {
 }
 
 TEST_F(SlideMarksTest, ANewPhotoIsNotHiddenBehindTheGroundOfATitle) {
-    Composition().RemoveChildren();
-    for (const char* name : {"p", "q"}) DropPhoto(name);
-    session.SetCurrentTime(5000);
-    {
-        MVEdit edit(session, "");
+    for (const bool isNested : {false, true}) {
+        Composition().RemoveChildren();
+        for (const char* name : {"p", "q"}) DropPhoto(name);
+        session.SetCurrentTime(5000);
         auto ground = std::make_unique<MVObjectShape>("");
         ground->GetVertexPath().SetRectangle(-1, -0.6, 2, 1.2);
-        AddObject(session, edit, std::move(ground)).SetName("ground");
+        MVSourceComposition scene("scene", LAspectRatio{16, 9}, 8000);
+        {
+            MVEdit edit(session, "");
+            std::unique_ptr<MVObject> title = std::move(ground);
+            if (isNested) {
+                scene.AppendChild(std::move(title));
+                title = std::make_unique<MVObjectComposition>(&scene);
+                title->GetTransform().GetScale().constant = {2, 2};  // it fills the frame
+            }
+            AddObject(session, edit, std::move(title)).SetName("ground");
+        }
+        Delete(1, "q");
+        DropPhoto("new");
+        EXPECT_EQ(Look(), "p | ground | new | ") << isNested;
+        Composition().RemoveChildren();
     }
-    Delete(1, "q");
-    DropPhoto("new");
-    EXPECT_EQ(Look(), "p | ground | new | ");
 }
 
 TEST_F(SlideMarksTest, PhotosFillTheirSlidesHoweverSmallTheyGet) {

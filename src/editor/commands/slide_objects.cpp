@@ -47,7 +47,7 @@ MVSlideRange FindSlidesToFill(const MVSourceComposition& composition, size_t pho
     if (photos == 0 || show.pages.empty() || composition.currentTime >= composition.duration) return {};
     const auto mayBeFilled = [&](size_t page) {
         const auto hidesPhoto = [&](const MVObject& left) {
-            return show.FindHome(left).Has(page) && CoversFrame(composition, left);
+            return show.FindHome(left).Has(page) && HidesPhotos(composition, left);
         };
         const MVObject* const title =
             show.pages[page].isTitle ? composition.FindObject(show.pages[page].photo) : nullptr;

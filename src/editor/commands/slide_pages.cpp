@@ -10,6 +10,7 @@
 #include "editor/commands/slide_fades.h"
 #include "effects/records/effect_types.h"
 #include "model/shape_object.h"
+#include "model/source_object.h"
 #include "model/time_math.h"
 
 namespace {
@@ -120,6 +121,13 @@ bool IsBackground(const Scene& photo, const std::vector<Scene>& all) {
 }
 
 // Those behind it are also seen while its eye is closed.
+bool FillsFrame(const MVSourceComposition& composition, const MVObject& object) {
+    constexpr double kMargin = 0.04;  // drawn by eye
+    const double right = composition.GetAspect() / 2 - kMargin, bottom = 0.5 - kMargin;
+    const MVRectangle box = FindBox(object, object.inPoint);
+    return box.left < -right && box.top < -bottom && box.right > right && box.bottom > bottom;
+}
+
 bool HasTransparentParts(const MVObject& photo) {
     return photo.Has(MVObject::Hidden) || (IsPicture(photo) && HasAlpha(photo.GetSourceFormat().GetType()));
 }
@@ -567,11 +575,16 @@ bool IsLargePicture(const MVSourceComposition& composition, const MVObject& obje
 
 bool CoversFrame(const MVSourceComposition& composition, const MVObject& object) {
     const auto* const shape = As<MVObjectShape>(&object);
-    if (!shape || shape->fillKind == MVObjectShape::None) return false;
-    constexpr double kMargin = 0.02;  // drawn by eye
-    const double right = composition.GetAspect() / 2 - kMargin, bottom = 0.5 - kMargin;
-    const MVRectangle box = FindBox(object, object.inPoint);
-    return box.left < -right && box.top < -bottom && box.right > right && box.bottom > bottom;
+    return shape && shape->fillKind != MVObjectShape::None && FillsFrame(composition, object);
+}
+
+bool HidesPhotos(const MVSourceComposition& composition, const MVObject& object) {
+    const auto* const nested = As<MVObjectComposition>(&object);
+    const MVSourceComposition* const scene = nested ? nested->GetSource() : nullptr;
+    if (!scene) return CoversFrame(composition, object);
+    return FillsFrame(composition, object) && std::ranges::any_of(scene->Objects(), [=](const MVObject& each) {
+               return CoversFrame(*scene, each) || (IsLargePicture(*scene, each) && !HasTransparentParts(each));
+           });
 }
 
 bool IsPhoto(const MVSourceComposition& composition, const MVObject& object) {

@@ -118,6 +118,8 @@ std::vector<double> FindStartsOfTitles(const MVSourceComposition& composition);
 bool IsLargePicture(const MVSourceComposition& composition, const MVObject& object);
 // True for a ground that was drawn over all of the frame: nobody would see a photo behind it.
 bool CoversFrame(const MVSourceComposition& composition, const MVObject& object);
+// True, too, for a nested composition that has such a ground, or a photo
+bool HidesPhotos(const MVSourceComposition& composition, const MVObject& object);
 // True, too, for small ones that had a page when slides were last arranged, but not for the background of drawn slides.
 bool IsPhoto(const MVSourceComposition& composition, const MVObject& object);
 bool HasLargePicture(const MVSourceComposition& composition, const MVTimeSpan& span);
