@@ -888,6 +888,10 @@ TEST_F(SlideShow, TheSongThatIsHeardAtTheEndFadesOut) {
     }
     EXPECT_EQ(DeleteSlide(task, session, SlideOf("a")), LResult::Done);
     EXPECT_EQ(getVolume("песня", Composition().duration), -48) << times();
+    // Hardly anything of the second one is heard: it doesn't begin aloud.
+    ChangeCompositionDuration(session, Composition().Serial(), 17'300);
+    EXPECT_EQ(getVolume("песня", 17'000), -48);
+    EXPECT_LT(getVolume("вторая", 17'000), -30);
 }
 
 TEST_F(SlideShow, ASecondSongFadesOutAgainAfterItWaitedBehindTheShow) {

@@ -144,8 +144,8 @@ MVObject* MVClosingFade::FindLastSong(const MVSourceComposition& composition) co
     for (const MVSerial serial : songs_) {
         MVObject* const song = composition.FindObject(serial);
         if (!song || GetTimeSpan(*song).start > end - 1 || GetTimeSpan(*song).end < end - kAtEnd) continue;
-        if (last) return nullptr;
-        last = song;
+        if (last && GetSharedTime(GetTimeSpan(*last), GetTimeSpan(*song)) > 1) return nullptr;
+        if (!last || song->GetStart() > last->GetStart()) last = song;
     }
     return last;
 }

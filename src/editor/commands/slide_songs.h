@@ -31,7 +31,7 @@ public:
     void Follow(const MVSourceComposition& composition) const;  // when the show and its songs have their new times
 
 private:
-    MVObject* FindLastSong(const MVSourceComposition& composition) const;  // null if there are several
+    MVObject* FindLastSong(const MVSourceComposition& composition) const;  // null if several are heard together
 
     std::vector<MVSerial> songs_;
     MVSerial last_ = 0;  // that has faded out until now

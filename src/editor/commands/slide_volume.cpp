@@ -123,7 +123,9 @@ void KeepFadeOut(const MVSourceComposition& composition, MVObject& sound, const 
 void PassFadeOut(MVObject& song, MVObject& next, double end) {
     MVSongVolume volume(song.GetVolume()), nextVolume(next.GetVolume());
     if (volume.fade.empty() || !nextVolume.fade.empty()) return;
-    nextVolume.fade = std::exchange(volume.fade, {});
+    nextVolume.fade = volume.fade;
+    // If the next one only begins while the music fades out, both do.
+    if (GetTimeSpan(next).start < end - (volume.fade.back().time - volume.fade[0].time)) volume.fade.clear();
     volume.Set(song.GetVolume());
     const double way = end - static_cast<double>(next.origin) - nextVolume.fade.back().time;
     for (MVKey& key : nextVolume.fade) key.time += way;

@@ -21,5 +21,5 @@ constexpr double kSilentMusic = -40;
 // If the sound fades out where it or the show ended, it does so again. Call it when it has its new time, and the show
 // its new duration.
 void KeepFadeOut(const MVSourceComposition& composition, MVObject& sound, const MVTimeSpan& before, double showBefore);
-// Until then, the next song fades out instead, unless it already does.
+// Until `end`, the next song fades out instead, unless it already does.
 void PassFadeOut(MVObject& song, MVObject& next, double end);
