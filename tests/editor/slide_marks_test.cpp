@@ -368,6 +368,23 @@ TEST_F(SlideMarksTest, ANewPhotoIsNotHiddenBehindTheGroundOfATitle) {
     }
 }
 
+TEST_F(SlideMarksTest, WhatAppearsLaterOnAPageWithoutItsPhotoBelongsToThat) {
+    Composition().RemoveChildren();
+    for (const char* name : {"p", "q", "r"}) DropPhoto(name);
+    session.SetCurrentTime(5000);
+    {
+        MVEdit edit(session, "");
+        AddObject(session, edit, std::make_unique<MVObjectShape>("")).SetName("heading");
+    }
+    Delete(1, "q");
+    MVObject& added = Composition().InsertChild(0, MVImageSource("/s.png", kPhoto).CreateObject());  // in the timeline
+    added.SetName("small");
+    added.GetTransform().GetScale().constant = {0.2, 0.2};
+    SetTimeSpan(added, 6000, 10'000);
+    EXPECT_EQ(MoveSlide(task, session, 1, 0), LResult::Done);
+    EXPECT_EQ(Look(), "heading | heading small | p | r | ");
+}
+
 TEST_F(SlideMarksTest, PhotosFillTheirSlidesHoweverSmallTheyGet) {
     Composition().RemoveChildren();
     for (const char* name : {"p", "q", "r"}) DropPhoto(name);

@@ -276,7 +276,9 @@ std::vector<Scene> ListScenes(const MVSourceComposition& composition, const std:
     };
     const auto isWithin = [&](const Scene& scene, const Scene& last) {
         if (scene.start < last.start + tolerance) return true;
-        if (scene.end > last.end || last.hasLostPhoto) return false;
+        // What is left on a page without its photo may disappear before that ends.
+        const double end = last.hasLostPhoto ? std::min(last.end, GetTimeSpan(*last.object).end) : last.end;
+        if (scene.end > end) return false;
         // A photo still has a slide, unless the longer one is seen beside it, or again later.
         return !scene.isPhoto || (last.isPhoto && IsSeenBehind(composition, *last.object, *scene.object)) ||
                std::min(last.end, duration) >= findEnd(scene) + tolerance;
