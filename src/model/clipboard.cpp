@@ -109,6 +109,14 @@ void LeaveLookBefore(const MVObject& object, MVAnimationBase& parameter, MVAnima
     if (frameOf(keys[first + 1]) == frame && isTaken) keys[first].Set(MVKey::Selected, false);
 }
 
+// If a value loses all keys that can be seen, those behind the end go, too. They return together.
+std::unique_ptr<MVAnimationBase> SelectUnseenKeys(const MVAnimationBase& cut, int64_t lastSeen) {
+    auto all = CloneNode(cut);
+    const auto end = static_cast<double>(lastSeen);
+    for (MVKey& key : all->KeyList()) key.Set(MVKey::Selected, key.Has(MVKey::Selected) || key.time > end);
+    return all;
+}
+
 // Pastes the keys so that the first one is at `now`, in the object's own time. `isOfOther`: they weren't copied here.
 void PasteKeysInto(MVModelNode* target, const MVAnimationBase& copied, const MVObject& object, double now,
                    double firstKey, bool isOfOther) {
@@ -527,6 +535,10 @@ void MVClipboard::PastePart(const Part& part, MVObject& object, double now, doub
         const size_t place = FindPlace(part, object);
         const bool isOfOther = part.object != object.Serial() || place != part.place;
         MVModelNode* const target = FindOrCreate(object, node.Id(), place);
+        const auto* const value = As<MVAnimationBase>(target);
+        const bool hasLostAll = wasCut_ && !isOfOther && value && !value->HasKeys() && parameter->HasSelectedKeys();
+        const auto all = hasLostAll ? SelectUnseenKeys(*parameter, std::max(GetDuration(), object.GetEnd())) : nullptr;
+        if (all) parameter = all.get();
         if (!isOnOthers || !ReplaceLook(target, *parameter))
             PasteKeysInto(target, *parameter, object, now, firstKey, isOfOther);
         if (text) text->UpdateName();

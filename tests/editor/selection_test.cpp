@@ -69,6 +69,18 @@ TEST_F(SelectionTest, KeysBehindTheEndGoWithTheLastOneThatCanBeSeen) {
     EXPECT_EQ(Position(0).constant, MVPoint(0.4, 0)) << "where it is seen";
 }
 
+TEST_F(SelectionTest, KeysBehindTheEndReturnWithThoseThatWereCut) {
+    Composition().duration = Object(0).duration = 4000;
+    for (const double time : {2000, 5000}) Position(0).SetKeyAtTime({time / 5000, 0}, time);
+    Composition().SelectObject(Object(0));
+    Position(0).Keys()[0].Set(MVKey::Selected);
+    Composition().KeepObjects();
+    session.commands.Run(session, kCmdCut);
+    session.SetCurrentTime(1000);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_THAT(Position(0).CopyKeyTimes(), testing::ElementsAre(1000, 4000));
+}
+
 TEST_F(SelectionTest, WhatIsEditedIsCopiedWhole) {
     {
         MVEdit edit(session, "Добавить текст");
