@@ -46,6 +46,16 @@ TEST_F(SlideShow, ANestedCompositionGoesAlongWithItsPhotosLikeAFilm) {
     EXPECT_EQ(listParts("сцена"), listParts("ролик"));
 }
 
+TEST_F(SlideShow, AFigureWalksOverAllPhotosAsFastWhenTheseAreExchanged) {
+    MVSourceComposition steps("шаги", {16, 9}, 15'000);
+    MVObject& walker = Composition().InsertChild(0, std::make_unique<MVObjectComposition>(&steps));
+    MVPointParameter& way = walker.GetTransform().GetPosition();
+    for (const int time : {0, 13'000}) way.SetKeyAtTime({time / 1e4, 0}, time);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), 0), LResult::Done);
+    EXPECT_EQ(walker.GetEnd(), 15'000);
+    EXPECT_THAT(way.CopyKeyTimes(), ElementsAre(0, 13'000));
+}
+
 TEST_F(SlideShow, ASmallFilmOverSeveralPhotosBeginsNoSlide) {
     const size_t slides = ListSlides(Composition()).size();
     MVVideoSource file("/s.mp4", LMediaVideoFormat(kPhoto), 9000);

@@ -406,9 +406,12 @@ MVPlacement MVSlideRow::PlaceOnAll(const MVObject& object) const {
     const double rest = IsPlayedToItsEnd(object) ? 0
                         : endsEarlier            ? starts_.back() - MapTime(newLast, span.end)
                                                  : fit(seenEnd - span.end, last, show_.row.back());
-    const double end = span.end <= seenEnd + show_.tolerance    ? starts_.back() - rest
-                       : span.end > show_.end - show_.tolerance ? GetEnd()
-                                                                : std::clamp(span.end, starts_.back(), GetEnd());
+    double end = span.end <= seenEnd + show_.tolerance    ? starts_.back() - rest
+                 : span.end > show_.end - show_.tolerance ? GetEnd()
+                                                          : std::clamp(span.end, starts_.back(), GetEnd());
+    // A scene that had nothing more to show doesn't last longer because of that.
+    if (IsPlayedToItsEnd(object) && span.end < seenEnd - show_.tolerance)
+        end = std::min(end, starts_[first] + lead + span.GetLength());
     MVPlacement placement{{GetSource(first).start + lead, span.end}, {starts_[first] + lead, end}};
     if (object.GetSourceDuration() > 0 || (isSameFirst && lead > 0)) placement.from.start = span.start;
     if (span.start < show_.begin) placement.from.start = placement.to.start = span.start;  // before the first slide
