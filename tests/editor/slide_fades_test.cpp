@@ -672,6 +672,18 @@ TEST_F(SlideShow, AKeyThatIsAddedWhereAFadeEndsStays) {
     EXPECT_THAT(place.CopyKeyTimes(), ElementsAre(0, 1000));
 }
 
+TEST_F(SlideShow, APhotoThatAMaskOpensKeepsItsSlideThoughItGetsShort) {
+    for (const char* name : {"титул", "слова", "песня"}) Composition().DeleteObject(*find(name));
+    find("c")->duration = 6000;  // below the next one
+    Composition().MoveInOrder({find("d")}, *find("c"), false);
+    MVMask& mask = find("d")->GetMasks().AppendChild(MVMask::CreateRectangular({-1, -1, 1, 1}, ""));
+    mask.GetOpacity().SetKeyAtTime(1, 0);
+    mask.GetOpacity().SetKeyAtTime(0, 2000);
+    EXPECT_EQ(SetSlideLength(task, session, SlideOf("d"), 3500), LResult::Done);
+    EXPECT_EQ(DeleteSlide(task, session, SlideOf("d")), LResult::Done);
+    EXPECT_NE(find("c"), nullptr) << times();
+}
+
 TEST_F(SlideShow, CaptionsStayWhileTheNextPhotoFadesInUnlessItHasOthersThere) {
     session.showsStoryboard = true;
     Composition().RemoveChildren();

@@ -190,6 +190,18 @@ void EndBelowOthers(const MVSourceComposition& composition, std::vector<Scene>& 
     }
 }
 
+// When the masks have opened through which it comes in, in the composition's time
+double GetOpenTime(const MVObject& photo) {
+    double last = 0;
+    for (const MVMask& mask : photo.GetMasks().Masks()) {
+        for (const auto& child : mask.GetChildren()) {
+            const std::vector<double> times = static_cast<const MVAnimationBase&>(*child).CopyKeyTimes();
+            if (times.size() > 1) last = std::max(last, times.back());
+        }
+    }
+    return static_cast<double>(photo.origin) + last;
+}
+
 // In order of time
 std::vector<Scene> ListPhotos(const MVSourceComposition& composition) {
     std::vector<Scene> all, small, photos;
@@ -197,6 +209,8 @@ std::vector<Scene> ListPhotos(const MVSourceComposition& composition) {
         if (!IsPhoto(composition, object)) continue;
         Scene photo{{GetSlideStart(object), GetTimeSpan(object).end}, &object, true};
         photo.alone = {GetSeenTime(object), photo.end - GetFadeOut(object)};
+        const double open = GetOpenTime(object);
+        if (open < photo.alone.end) photo.alone.start = std::max(photo.alone.start, open);
         (IsLargePicture(composition, object) ? all : small).push_back(photo);
     }
     const std::vector<Scene> large = all;
