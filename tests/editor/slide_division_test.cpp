@@ -1058,6 +1058,29 @@ TEST_F(SlidesTest, ATextThatRestsOnASlideStillDoesSoWithAColourOfItsOwn) {
     }
 }
 
+// Boxes that fade in one after the other, and stay, are divided once their slides change places.
+TEST_F(SlidesTest, ALabelHangsOnEachPartOfItsBox) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    Composition().duration = 9000;
+    for (const int start : {2000, 4000, 6000}) {
+        MVObject& box = Composition().AppendChild(std::make_unique<MVObjectShape>("box"));
+        MVObject& label = Composition().InsertChild(0, std::make_unique<MVObjectText>("label"));
+        for (MVObject* const each : {&box, &label}) SetTimeSpan(*each, start, 9000);
+        box.GetTransform().GetOpacity().SetKeyAtTime(0, 0);
+        box.GetTransform().GetOpacity().SetKeyAtTime(1, 500);
+        label.GetTransform().SetParent(&box.GetTransform(), 0);
+    }
+    EXPECT_EQ(SetSlideLength(task, session, 5, 4000), LResult::Done);
+    EXPECT_EQ(MoveSlide(task, session, 2, 0), LResult::Done);
+    for (const int64_t time : {2300, 3000, 5000, 8000}) {
+        for (const MVObject* const each : Composition().GetVisibleObjectsAt(time)) {
+            const MVObject* const box = Composition().FindParentObject(*each);
+            EXPECT_TRUE(!box || Composition().IsObjectThere(*box, time)) << time << ": " << each->GetName();
+        }
+    }
+}
+
 TEST_F(SlidesTest, TheDurationOfADrawingIsForTheCurrentOne) {
     session.showsStoryboard = true;
     for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);

@@ -524,6 +524,11 @@ std::vector<MVSlideRange> MVSlideRow::FindParts(const MVObject& object, const MV
         return span.end > show_.pages[last].end - getSlack(show_.pages[last]) && !fadesAgain &&
                isThereFromStart(show_.pages[next]) && (!isClip || last + 1 == next || IsBackground(object, home));
     };
+    std::set<size_t> parentStarts;  // it hangs on each part of what it is attached to
+    const MVObject* const parent = composition_.FindParentObject(object);
+    if (parent && !IsNeverSeen(*parent)) {
+        for (const MVPlacement& part : Place(*parent)) parentStarts.insert(part.pages.first);
+    }
     std::vector<MVSlideRange> parts;
     size_t last = home.first;  // of its own pages
     for (const size_t page : ListPagesWith(object, home)) {
@@ -531,7 +536,7 @@ std::vector<MVSlideRange> MVSlideRow::FindParts(const MVObject& object, const MV
         const bool isHome = home.Has(source), follows = !parts.empty() && parts.back().last == page;
         const bool isCut = IsScene(object) && follows && !show_.KeepsLength(show_.row[page - 1]);
         const bool isDivided = isCut || isOnOwn(page) || (page > 0 && isOnOwn(page - 1));
-        const bool isNew = isHome && (!isShared || isDivided || !goesOn(last, source));
+        const bool isNew = isHome && (!isShared || isDivided || parentStarts.contains(page) || !goesOn(last, source));
         if (!follows || isNew) parts.push_back({page, page});
         parts.back().last = page + 1;
         if (isHome) last = source;
