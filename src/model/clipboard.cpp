@@ -473,12 +473,10 @@ void MVClipboard::PasteProperties(MVSourceComposition& composition) {
     if (std::isinf(firstKey)) firstKey = 0;
     composition.DeselectAllKeys();  // the pasted ones are selected
     const std::vector<MVObject*> targets = ListTargets(composition);
-    // A key that was clicked while several objects were selected isn't meant for the others. Keys of several objects
-    // return to these.
-    const auto isCopied = [&](const Part& part) {
-        return std::ranges::count(targets, part.object, &MVObject::Serial) > 0;
-    };
-    const bool returns = wereSeveral_ && std::ranges::any_of(parts_, isCopied);
+    // A key that was clicked while several objects were selected isn't meant for the others.
+    const bool returns = wereSeveral_ && std::ranges::count(targets, parts_[0].object, &MVObject::Serial) > 0;
+    const bool areOfSeveral =
+        std::ranges::any_of(parts_, [&](const Part& part) { return part.object != parts_[0].object; });
     const auto isMeantFor = [&](const MVObject& object, const Part& part) {
         // Pasted into all objects, an effect isn't doubled where it was copied, unless it was deleted there.
         if (part.object == object.Serial())
@@ -488,9 +486,9 @@ void MVClipboard::PasteProperties(MVSourceComposition& composition) {
     };
     for (MVObject* object : targets) {
         // Of several clips that follow each other, those that aren't there now get a fade at their own starts. But keys
-        // that return keep their distances.
+        // of several clips keep their distances.
         const bool isThere =
-            returns || targets.size() == 1 || composition.IsObjectThere(*object, composition.currentTime);
+            areOfSeveral || targets.size() == 1 || composition.IsObjectThere(*object, composition.currentTime);
         const double now =
             isThere ? object->GetLocalTime(composition.currentTime) : static_cast<double>(object->inPoint);
         for (const Part& part : parts_) {
