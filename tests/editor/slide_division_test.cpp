@@ -1081,6 +1081,21 @@ TEST_F(SlidesTest, ALabelHangsOnEachPartOfItsBox) {
     }
 }
 
+TEST_F(SlidesTest, WhatAMaskHasOpenedIsOpenOnASlideThatComesEarlier) {
+    session.showsStoryboard = true;
+    Composition().duration = 6000;
+    SetTimeSpan(Object(0), 0, 6000);
+    for (const double time : {0, 1000, 4000, 5000}) position(0).SetKeyAtTime({time / 10'000, 0}, time);
+    MVObject& box = Object(1);
+    SetTimeSpan(box, 2000, 6000);
+    MVNumberParameter& feather = box.GetMasks().AppendChild(MVMask::CreateRectangular({0, 0, 1, 1}, "")).GetFeather();
+    for (const double time : {0, 1000}) feather.SetKeyAtTime(time / 100, time);
+    EXPECT_EQ(MoveSlide(task, session, 3, 1), LResult::Done);
+    MVObject& seen = *Composition().GetVisibleObjectsAt(1100).front();
+    ASSERT_TRUE(seen.GetName().starts_with("правый")) << times();
+    EXPECT_EQ(seen.GetMasks().Masks()[0].GetFeather().GetValueAtTime(seen.GetLocalTime(1100)), 10);
+}
+
 TEST_F(SlidesTest, TheDurationOfADrawingIsForTheCurrentOne) {
     session.showsStoryboard = true;
     for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);

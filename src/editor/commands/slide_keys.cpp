@@ -421,9 +421,16 @@ std::set<MVAnimationBase*> ArrangeFades(MVObject& object, const MVTimeSpan& span
                                         const MVPlacement& placement) {
     std::set<MVAnimationBase*> arranged;
     if (!placement.keepsFades) return arranged;
+    // Without photos, each slide keeps what it shows: what has come in on another one is there.
+    const size_t first = show.FindHome(span).first;
+    const auto isFirst = [=](const MVNewPage& page) { return page.source == first; };
+    const auto own = std::span(show.row).subspan(placement.pages.first, placement.pages.Count());
+    const bool isLaterPart =
+        !show.IsSlideShow() && std::ranges::any_of(show.row, isFirst) && std::ranges::none_of(own, isFirst);
     for (auto& [parameter, fades] : ListFades(object, show, span, placement)) {
         const bool isLook = std::ranges::count(kSlideLooks, parameter->Id(), &MVSlideLook::id) > 0;
         if (!isLook && object.GetSourceDuration() > 0) continue;  // stays with the pictures of its clip
+        if (!isLook && isLaterPart) continue;
         if (placement.isPhoto && parameter->Id() != MVPropertyId::Opacity) continue;
         // A part that stays until the next photo has faded in disappears with its own. SetEnd moves other looks.
         const double partWay = placement.fadeOut - std::max(GetTimeSpan(object).end - span.end, 0.0);
