@@ -914,4 +914,22 @@ TEST_F(SlideShow, AZoomedFilmKeepsItsStillStartWhenAnotherPhotoFadesInOverItsEnd
     EXPECT_THAT(film.GetTransform().GetScale().CopyKeyTimes(), testing::Contains(1000)) << times();
 }
 
+TEST_F(SlidesTest, ASceneLendsItsEndToWhicheverPhotoFadesInOverIt) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    Composition().duration = 5000;
+    MVSourceComposition scene("", LAspectRatio{16, 9}, 5000);
+    Composition().AppendChild(std::make_unique<MVObjectComposition>(&scene)).SetName("scene");
+    EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    for (int i = 0; i < 2; ++i) {
+        MVObject& photo = AddPhoto();
+        SetTimeSpan(photo, photo.GetStart() - 1000, photo.GetEnd());  // in the timeline
+        for (const double time : {0, 1000}) photo.GetTransform().GetOpacity().SetKeyAtTime(time / 1000, time);
+    }
+    const int64_t duration = Composition().duration;
+    EXPECT_EQ(MoveSlide(task, session, ListSlides(Composition()).size() - 1, 1), LResult::Done);
+    EXPECT_EQ(find("scene")->GetEnd(), 5000) << times();
+    EXPECT_EQ(Composition().duration, duration);
+}
+
 }  // namespace

@@ -156,9 +156,10 @@ void KeepEndsOfClips(const MVSourceComposition& composition, MVSlideArrangement&
         const MVObject* const clip = composition.FindObject(show.pages[page.source].photo);
         const double length = page.GetLength() + page.regained;
         // Words may go on behind its end, so that the photo doesn't fade in over that.
-        const bool isClip = clip && clip->GetSourceDuration() > 0;
-        const bool isPaused =
-            isClip && static_cast<double>(clip->GetFullDuration() - clip->inPoint) < length - show.tolerance;
+        const bool isPaused = clip && clip->GetSourceDuration() > 0 &&
+                              static_cast<double>(clip->GetFullDuration() - clip->inPoint) < length - show.tolerance;
+        // On a drawn page, it may be a nested composition.
+        const bool isClip = clip ? clip->GetSourceDuration() > 0 : page.regained > 0;
         if (isClip && !isPaused && 2 * fade < length) page.regained -= fade;
         if (page.regained != 0) MoveEnd(page, page.regained);
     }
