@@ -892,6 +892,8 @@ TEST_F(SlideShow, TheSongThatIsHeardAtTheEndFadesOut) {
     ChangeCompositionDuration(session, Composition().Serial(), 17'300);
     EXPECT_EQ(getVolume("песня", 17'000), -48);
     EXPECT_LT(getVolume("вторая", 17'000), -30);
+    ChangeCompositionDuration(session, Composition().Serial(), 25'000);
+    EXPECT_EQ(getVolume("песня", 17'000), 0);
 }
 
 TEST_F(SlideShow, ASecondSongFadesOutAgainAfterItWaitedBehindTheShow) {

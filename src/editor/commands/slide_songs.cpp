@@ -53,6 +53,12 @@ MVTimeSpan FindSilence(const MVSourceComposition& composition, const MVSlideArra
     return isFull ? MVTimeSpan{0, firstStart < kShortestChapter ? HUGE_VAL : firstStart} : silence;
 }
 
+// True if the song is only heard while it fades out at the end of the show.
+bool BeginsWithFadeOut(const MVObject& song, double end) {
+    const MVSongVolume::Keys fade = MVSongVolume(song.GetVolume()).fade;
+    return !fade.empty() && GetTimeSpan(song).start > end - (fade.back().time - fade[0].time);
+}
+
 }  // namespace
 
 void PlaceSongs(const MVSourceComposition& composition, const std::vector<MVObject*>& songs) {
@@ -134,7 +140,10 @@ MVClosingFade::MVClosingFade(const MVSourceComposition& composition, const std::
         if (music.isWords) continue;
         for (const MVObject* const song : music.sounds) songs_.push_back(song->Serial());
     }
-    if (const MVObject* const last = FindLastSong(composition)) last_ = last->Serial();
+    MVObject* const last = FindLastSong(composition);
+    if (!last) return;
+    last_ = last->Serial();
+    beganWithFade_ = BeginsWithFadeOut(*last, static_cast<double>(composition.duration));
 }
 
 MVObject* MVClosingFade::FindLastSong(const MVSourceComposition& composition) const {
@@ -152,5 +161,15 @@ MVObject* MVClosingFade::FindLastSong(const MVSourceComposition& composition) co
 
 void MVClosingFade::Follow(const MVSourceComposition& composition) const {
     MVObject *const before = composition.FindObject(last_), *const last = FindLastSong(composition);
-    if (before && last && last != before) PassFadeOut(*before, *last, static_cast<double>(composition.duration));
+    const auto end = static_cast<double>(composition.duration);
+    if (!before || !last) return;
+    if (last != before) return PassFadeOut(*before, *last, end);
+    if (!beganWithFade_ || BeginsWithFadeOut(*last, end)) return;
+    for (const MVSerial serial : songs_) {  // the one that had faded out with it is loud until its own end again
+        MVObject* const song = composition.FindObject(serial);
+        if (!song || song->GetEnd() != last->GetStart()) continue;
+        MVSongVolume volume(song->GetVolume());
+        volume.fade.clear();
+        volume.Set(song->GetVolume());
+    }
 }

@@ -34,5 +34,6 @@ private:
     MVObject* FindLastSong(const MVSourceComposition& composition) const;  // null if several are heard together
 
     std::vector<MVSerial> songs_;
-    MVSerial last_ = 0;  // that has faded out until now
+    MVSerial last_ = 0;           // that has faded out until now
+    bool beganWithFade_ = false;  // and was only heard then, together with the end of the one before it
 };
