@@ -440,6 +440,23 @@ TEST_F(BarDrag, OnlyTheDraggedEndSnaps) {
     EXPECT_EQ(object.GetStart(), start + 1000);
 }
 
+TEST_F(BarDrag, AnotherPartOfAClipFadesLikeTheOneBefore) {
+    const MVTimeScale scale{.width = 3000, .start = 0, .end = 30'000, .extent = 30'000};
+    MVObject& clip = Composition().AppendChild(
+        MVVideoSource("/f.mp4", LMediaVideoFormat(LImageFormat(PixelBGRA32, 1280, 720)), 9000).CreateObject());
+    clip.duration = 5000;
+    MVNumberParameter &opacity = clip.GetTransform().GetOpacity(), &volume = clip.GetVolume();
+    for (const int time : {0, 1000}) opacity.SetKeyAtTime(time / 1000, time);
+    for (const int time : {4000, 5000}) volume.SetKeyAtTime(time > 4000 ? -96 : 0, time);
+    clip.GetTransform().GetRotation().SetKeyAtTime(1, 2000);  // goes along with its picture
+    Composition().SelectObject(clip);
+    MVBarDrag(session, scale, clip.Serial(), MVBarPart::Media, 700, {}).Move({{400, 0}});
+    EXPECT_EQ(clip.inPoint, 3000);
+    EXPECT_THAT(opacity.CopyKeyTimes(), testing::ElementsAre(3000, 4000));
+    EXPECT_THAT(volume.CopyKeyTimes(), testing::ElementsAre(7000, 8000));
+    EXPECT_THAT(clip.GetTransform().GetRotation().CopyKeyTimes(), testing::ElementsAre(2000));
+}
+
 // In the storyboard, its last picture stands still until its words end.
 TEST_F(BarDrag, AClipIsPlayedUntilItsNewEnd) {
     const MVTimeScale scale{.width = 3000, .start = 0, .end = 30'000, .extent = 30'000};

@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "editor/commands/slide_pages.h"
+#include "editor/commands/slide_volume.h"
 #include "gui/paint/pictures.h"
 #include "model/time_math.h"
 #include "project/app_settings.h"
@@ -17,6 +18,17 @@ constexpr double kSnapReach = 10;  // points
 constexpr double kNearby = 3;      // in points; users can't tell nearer times from the end of a bar
 constexpr double kHandle = 5;      // in points, on both sides of a bar's end
 constexpr double kGrip = 12;       // points of a moved bar that stay within the composition, so that it can come back
+
+// True for opacity or volume that fades in at the start of the bar, or out at its end: the keys are for the bar then,
+// and not for the pictures or sounds of its clip.
+bool FadesAtEnds(const MVObject& object, const MVNumberParameter& value, double least) {
+    constexpr double kMoment = 50;  // in milliseconds; what only blinks doesn't change within that
+    const auto start = static_cast<double>(object.inPoint), end = start + static_cast<double>(object.duration);
+    const auto fades = [&](double edge, double beside) {
+        return value.GetValueAtTime(edge) <= least && value.GetValueAtTime(beside) > value.GetValueAtTime(edge);
+    };
+    return fades(start, start + kMoment) || fades(end, end - kMoment);
+}
 
 MVDraggedBar Remember(const MVObject& object) {
     MVDraggedBar bar{object.Serial(), {object.inPoint, object.origin, object.duration}, IsClip(object)};
@@ -291,6 +303,9 @@ MVBarDrag::MVBarDrag(MVEditorSession& session, const MVTimeScale& scale, MVSeria
                                BeginsWithOthers(*session.GetComposition(), selected->origin + mark->CopyKeyTimes()[0]);
             if (stays || part == MVBarPart::Media) slideMarks_.insert(mark->Serial());
         }
+        const MVNumberParameter &opacity = selected->GetTransform().GetOpacity(), &volume = selected->GetVolume();
+        if (part == MVBarPart::Media && FadesAtEnds(*selected, opacity, 0.1)) fades_.insert(opacity.Serial());
+        if (part == MVBarPart::Media && FadesAtEnds(*selected, volume, kSilentMusic)) fades_.insert(volume.Serial());
         for (const MVAnimationBase* parameter : CollectParameters(*selected)) {
             std::vector<double>& times = keyTimes_[parameter->Serial()] = parameter->CopyKeyTimes();
             for (double& time : times) time += static_cast<double>(selected->origin);
@@ -363,9 +378,10 @@ void MVBarDrag::PlaceKeys(MVObject& object, int64_t way, int64_t origin, double 
             keys[0].time = mark - static_cast<double>(origin);
             continue;
         }
+        const int64_t ownWay = fades_.contains(parameter->Serial()) ? 0 : way;
         for (size_t i = 0; i < keys.size(); ++i) {
             const double lead = GetLeadToChange(pressed->second, i, frameRate);
-            const double before = pressed->second[i] + lead, after = before + static_cast<double>(way);
+            const double before = pressed->second[i] + lead, after = before + static_cast<double>(ownWay);
             keys[i].time = (onFrame(before) == before ? onFrame(after) : after) - lead - static_cast<double>(origin);
         }
     }

@@ -84,6 +84,7 @@ private:
     std::map<MVSerial, std::vector<double>> keyTimes_;  // by property; in the composition, when the mouse was pressed
     std::set<MVSerial> slideMarks_;  // properties whose keys stay with their slide, or with the bar of media that slide
     std::vector<double> pageStarts_;  // for these marks
+    std::set<MVSerial> fades_;        // properties whose keys stay with the bar, too: it fades in, or out
     int64_t offset_ = 0;
     MVEdit edit_;
 };
