@@ -1494,18 +1494,18 @@ TEST_F(SlideShow, EffectsReachTheirLastKeyOnAShorterSlide) {
 TEST_F(SlideShow, EffectsHaveTheirTimesAgainThoughTheirSlideWasShortMeanwhile) {
     session.showsStoryboard = true;
     MVEffect& blur = find("d")->GetEffects().AppendChild(CloneEffectParams(EffectBlurSharpen));
-    for (const double time : {1000, 2000})
+    for (const double time : {1200, 2000})
         static_cast<MVNumberParameter&>(*blur.GetChildren()[0]).SetKeyAtTime(time, time);
     const std::function<void(int64_t)> setEnd[] = {
         [&](int64_t end) {
-            EXPECT_EQ(::SetSlideLength(task, session, SlideOf("d"), static_cast<double>(end - 12'000)), LResult::Done);
+            EXPECT_EQ(SetSlideLength(task, session, SlideOf("d"), static_cast<double>(end - 12'000)), LResult::Done);
         },
         [&](int64_t end) { ChangeCompositionDuration(session, Composition().Serial(), end); },
     };
-    for (const auto& set : setEnd) {
-        for (const int64_t end : {12'500, 15'500}) set(end);
+    for (const auto& [set, shorter] : {std::pair(setEnd[0], 12'500), {setEnd[0], 14'000}, {setEnd[1], 12'500}}) {
+        for (const int64_t end : {shorter, 15'500}) set(end);
         const auto& radius = static_cast<MVNumberParameter&>(*find("d")->GetEffects().Effects()[0].GetChildren()[0]);
-        EXPECT_THAT(radius.CopyKeyTimes(), ElementsAre(1000, 2000));
+        EXPECT_THAT(radius.CopyKeyTimes(), ElementsAre(1200, 2000)) << shorter;
         EXPECT_EQ(Composition().duration, 15'500);
         UndoAll();
     }

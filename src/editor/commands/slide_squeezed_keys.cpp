@@ -55,7 +55,7 @@ void ReturnKeyTimes(MVObject& object, double lengthBefore) {
         for (const MVKey& key : keys) own.push_back(GetNotedTime(object, key));
         // If there was time for them, one of several slides on which they lie was made shorter.
         const bool returns = std::ranges::any_of(keys, WasMoved) && std::ranges::is_sorted(own) &&
-                             own.back() > lengthBefore && own.back() <= length;
+                             own.back() > lengthBefore - kBesideEnd && own.back() <= length;
         const bool areCloser = own.back() > length && now.back() - now[0] < own.back() - own[0] - 1;
         // What changes until the end does so on a longer slide, too, unless it has only got there now.
         const bool reachesEnd = length < lengthBefore && own.back() < lengthBefore - kBesideEnd &&
