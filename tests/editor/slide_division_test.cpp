@@ -1096,6 +1096,17 @@ TEST_F(SlidesTest, WhatAMaskHasOpenedIsOpenOnASlideThatComesEarlier) {
     EXPECT_EQ(seen.GetMasks().Masks()[0].GetFeather().GetValueAtTime(seen.GetLocalTime(1100)), 10);
 }
 
+TEST_F(SlidesTest, WhatChangesBehindTheEndOfTheShowStaysThere) {
+    session.showsStoryboard = true;
+    for (const double time : {0, 1000, 2000}) position(0).SetKeyAtTime({time / 10'000, 0}, time);
+    MVObject& box = Object(1);
+    SetTimeSpan(box, 0, 9000);
+    MVNumberParameter& feather = box.GetMasks().AppendChild(MVMask::CreateRectangular({0, 0, 1, 1}, "")).GetFeather();
+    for (const double time : {4000, 7000}) feather.SetKeyAtTime(time / 100, time);
+    EXPECT_EQ(MoveSlide(task, session, 1, 0), LResult::Done);
+    for (const int64_t time : {0, 1500, 2900}) EXPECT_EQ(feather.GetValueAtTime(box.GetLocalTime(time)), 40) << time;
+}
+
 TEST_F(SlidesTest, TheDurationOfADrawingIsForTheCurrentOne) {
     session.showsStoryboard = true;
     for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);

@@ -24,7 +24,7 @@ std::optional<double> FindNewStart(size_t slide, const MVPlacement& placement) {
 std::optional<MVWayFades> FindFades(MVAnimationBase& look, const MVObject& object, const MVSlideArrangement& show,
                                     const MVTimeSpan& span, const MVPlacement& placement) {
     const int64_t origin = object.origin;
-    if (placement.restBehindEnd > 0 && static_cast<double>(origin) + look.CopyKeyTimes().back() > show.end) return {};
+    if (static_cast<double>(origin) + look.CopyKeyTimes().back() > show.end + show.tolerance) return {};
     const MVPage &first = show.pages[FindPageAtTime(show.pages, span.start)],
                  &last = show.pages[FindPageAtTime(show.pages, span.end - 1)];
     // A fade may last longer than a short page.
