@@ -120,7 +120,6 @@ bool IsBackground(const Scene& photo, const std::vector<Scene>& all) {
     return count > 1 && 2 * covered > photo.GetLength();
 }
 
-// Those behind it are also seen while its eye is closed.
 bool FillsFrame(const MVSourceComposition& composition, const MVObject& object) {
     constexpr double kMargin = 0.04;  // drawn by eye
     const double right = composition.GetAspect() / 2 - kMargin, bottom = 0.5 - kMargin;
@@ -128,6 +127,7 @@ bool FillsFrame(const MVSourceComposition& composition, const MVObject& object) 
     return box.left < -right && box.top < -bottom && box.right > right && box.bottom > bottom;
 }
 
+// Those behind it are also seen while its eye is closed.
 bool HasTransparentParts(const MVObject& photo) {
     return photo.Has(MVObject::Hidden) || (IsPicture(photo) && HasAlpha(photo.GetSourceFormat().GetType()));
 }
