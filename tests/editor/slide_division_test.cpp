@@ -1107,6 +1107,16 @@ TEST_F(SlidesTest, WhatChangesBehindTheEndOfTheShowStaysThere) {
     for (const int64_t time : {0, 1500, 2900}) EXPECT_EQ(feather.GetValueAtTime(box.GetLocalTime(time)), 40) << time;
 }
 
+TEST_F(SlidesTest, AFigureDoesOnEachSlideWhatItDidThereOnceTheFirstOneIsDeleted) {
+    session.showsStoryboard = true;
+    for (const double time : {0, 1000, 2000}) position(0).SetKeyAtTime({time / 10'000, 0}, time);
+    MVSourceComposition walker("", LAspectRatio{16, 9}, 3000);
+    const MVObject& figure = Composition().InsertChild(0, std::make_unique<MVObjectComposition>(&walker));
+    EXPECT_EQ(DeleteSlide(task, session, 0), LResult::Done);
+    EXPECT_EQ(figure.GetLocalTime(0), 1000);
+    EXPECT_EQ(figure.GetEnd(), 2000);
+}
+
 TEST_F(SlidesTest, TheDurationOfADrawingIsForTheCurrentOne) {
     session.showsStoryboard = true;
     for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);

@@ -413,7 +413,10 @@ MVPlacement MVSlideRow::PlaceOnAll(const MVObject& object) const {
     if (IsPlayedToItsEnd(object) && span.end < seenEnd - show_.tolerance)
         end = std::min(end, starts_[first] + lead + span.GetLength());
     MVPlacement placement{{GetSource(first).start + lead, span.end}, {starts_[first] + lead, end}};
-    if (object.GetSourceDuration() > 0 || (isSameFirst && lead > 0)) placement.from.start = span.start;
+    // On drawn slides, it shows the same as before, also if those in front of them were deleted.
+    const bool keepsPictures = !show_.IsSlideShow() && std::ranges::is_sorted(show_.row, {}, &MVNewPage::source);
+    const bool beginsAnew = object.GetSourceDuration() > 0 && !keepsPictures;
+    if (beginsAnew || (isSameFirst && lead > 0)) placement.from.start = span.start;
     if (span.start < show_.begin) placement.from.start = placement.to.start = span.start;  // before the first slide
     AddSlides(placement, {first, show_.row.size()});
     placement.keepsFades = !keepsOrder_ || !placement.hasSameSlides;
