@@ -1081,7 +1081,7 @@ TEST_F(SlidesTest, ALabelHangsOnEachPartOfItsBox) {
     }
 }
 
-TEST_F(SlidesTest, WhatAMaskHasOpenedIsOpenOnASlideThatComesEarlier) {
+TEST_F(SlidesTest, WhatAMaskHasOpenedIsOpenOnALaterSlideThatIsMovedOrLeftAlone) {
     session.showsStoryboard = true;
     Composition().duration = 6000;
     SetTimeSpan(Object(0), 0, 6000);
@@ -1090,10 +1090,13 @@ TEST_F(SlidesTest, WhatAMaskHasOpenedIsOpenOnASlideThatComesEarlier) {
     SetTimeSpan(box, 2000, 6000);
     MVNumberParameter& feather = box.GetMasks().AppendChild(MVMask::CreateRectangular({0, 0, 1, 1}, "")).GetFeather();
     for (const double time : {0, 1000}) feather.SetKeyAtTime(time / 100, time);
-    EXPECT_EQ(MoveSlide(task, session, 3, 1), LResult::Done);
-    MVObject& seen = *Composition().GetVisibleObjectsAt(1100).front();
-    ASSERT_TRUE(seen.GetName().starts_with("правый")) << times();
-    EXPECT_EQ(seen.GetMasks().Masks()[0].GetFeather().GetValueAtTime(seen.GetLocalTime(1100)), 10);
+    for (const bool isMoved : {true, false}) {
+        EXPECT_EQ(isMoved ? MoveSlide(task, session, 3, 1) : DeleteSlide(task, session, 1), LResult::Done);
+        MVObject& seen = *Composition().GetVisibleObjectsAt(1100).front();
+        ASSERT_TRUE(seen.GetName().starts_with("правый")) << times();
+        EXPECT_EQ(seen.GetMasks().Masks()[0].GetFeather().GetValueAtTime(seen.GetLocalTime(1100)), 10);
+        session.Undo();
+    }
 }
 
 TEST_F(SlidesTest, WhatChangesBehindTheEndOfTheShowStaysThere) {

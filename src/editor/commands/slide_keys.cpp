@@ -423,10 +423,8 @@ std::set<MVAnimationBase*> ArrangeFades(MVObject& object, const MVTimeSpan& span
     if (!placement.keepsFades) return arranged;
     // Without photos, each slide keeps what it shows: what has come in on another one is there.
     const size_t first = show.FindHome(span).first;
-    const auto isFirst = [=](const MVNewPage& page) { return page.source == first; };
     const auto own = std::span(show.row).subspan(placement.pages.first, placement.pages.Count());
-    const bool isLaterPart =
-        !show.IsSlideShow() && std::ranges::any_of(show.row, isFirst) && std::ranges::none_of(own, isFirst);
+    const bool isLaterPart = !show.IsSlideShow() && std::ranges::count(own, first, &MVNewPage::source) == 0;
     for (auto& [parameter, fades] : ListFades(object, show, span, placement)) {
         const bool isLook = std::ranges::count(kSlideLooks, parameter->Id(), &MVSlideLook::id) > 0;
         if (!isLook && object.GetSourceDuration() > 0) continue;  // stays with the pictures of its clip
