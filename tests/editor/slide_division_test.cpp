@@ -1099,6 +1099,17 @@ TEST_F(SlidesTest, WhatAMaskHasOpenedIsOpenOnALaterSlideThatIsMovedOrLeftAlone) 
     }
 }
 
+TEST_F(SlidesTest, WhatHadFadedInOnAnotherSlideDoesntDoSoOverTheOneThatComesBeforeIt) {
+    session.showsStoryboard = true;
+    for (const double time : {0, 2000}) position(0).SetKeyAtTime({time / 10'000, 0}, time);
+    SetTimeSpan(Object(1), 1000, 3000);
+    for (const double time : {0, 500}) Object(1).GetTransform().GetOpacity().SetKeyAtTime(time / 500, time);
+    EXPECT_EQ(MoveSlide(task, session, 2, 0), LResult::Done);
+    EXPECT_EQ(MoveSlide(task, session, 1, 0), LResult::Done);
+    EXPECT_THAT(starts(), ElementsAre(0, 1000, 1500, 2000));
+    EXPECT_EQ(Composition().GetVisibleObjectsAt(900).size(), 1U) << times();
+}
+
 TEST_F(SlidesTest, WhatChangesBehindTheEndOfTheShowStaysThere) {
     session.showsStoryboard = true;
     for (const double time : {0, 1000, 2000}) position(0).SetKeyAtTime({time / 10'000, 0}, time);

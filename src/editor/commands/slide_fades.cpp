@@ -122,7 +122,8 @@ bool FadesOverLast(MVObject& photo) {
 double GetCutFadeIn(const MVObject& title) {
     const auto keys = FindFadeIn(title);
     const auto start = static_cast<double>(title.inPoint);
-    return !keys.empty() && keys.back().time < start + kBesideFade ? std::max(start - keys.front().time, 0.0) : 0;
+    const bool isOwn = !keys.empty() && !(keys.front().flags & kOfOtherPart);
+    return isOwn && keys.back().time < start + kBesideFade ? std::max(start - keys.front().time, 0.0) : 0;
 }
 
 double GetCutFadeOut(const MVObject& photo) {
