@@ -121,8 +121,10 @@ void SmoothWay(const Parts& parts, MVPropertyId look) {
         MVKeyedValue<T> own = GetLook<T>(*parts[i], look);
         own.AddKeyAtTime(static_cast<double>(parts[i]->inPoint));
         own.MapKeyTimes(-static_cast<double>(parts[i]->origin), 1);
-        std::ranges::copy_if(own.Keys(), std::back_inserter(keys), [&](const MVKey& key) {
-            return !next || key.time < static_cast<double>(next->GetStart()) - kTolerance;
+        const double start = i > 0 ? static_cast<double>(parts[i]->GetStart()) : -HUGE_VAL;  // it may have earlier ones
+        const double end = next ? static_cast<double>(next->GetStart()) : HUGE_VAL;
+        std::ranges::copy_if(own.Keys(), std::back_inserter(keys), [=](const MVKey& key) {
+            return key.time >= start - kTolerance && key.time < end - kTolerance;
         });
     }
     MVKeyedValue<T> all;
