@@ -30,26 +30,38 @@ TEST_F(SlideShow, ACaptionIsPastedOntoTheCurrentSlide) {
     }
 }
 
-TEST_F(SlidesTest, AFigureBeginsEachSlideWhereItDidOnceOneIsPastedAndAnotherDeleted) {
+TEST_F(SlideShow, AFigureBeginsEachSlideWhereItDidAlsoBesideAPastedOne) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());
-    Composition().DeleteObject(Object(1));
-    Composition().duration = 4000;
-    SetTimeSpan(Object(0), 0, 4000);
-    const double places[] = {-0.6, 0, 0, 0.5};
-    for (int i = 0; i < 4; ++i) position(0).SetKeyAtTime({places[i], 0}, 1000 * i);
-    EXPECT_EQ(CutWholeSlide(task, session, 3), LResult::Done);
-    session.ForgetCut();
-    session.SetCurrentTime(1000);
-    session.commands.Run(session, kCmdPaste);
+    const auto paste = [&](size_t slide, int64_t time) {
+        Composition().RemoveChildren();
+        Composition().duration = 4000;
+        Add<MVObjectShape>("фигура", 0, 4000);
+        const double places[] = {-0.6, 0, 0, 0.5};
+        for (int i = 0; i < 4; ++i) position(0).SetKeyAtTime({places[i], 0}, 1000 * i);
+        session.KeepSlideHistory({});
+        EXPECT_EQ(CutWholeSlide(task, session, slide), LResult::Done);
+        session.ForgetCut();
+        session.SetCurrentTime(time);
+        session.commands.Run(session, kCmdPaste);
+    };
+    const auto listPlaces = [&] {
+        std::vector<double> places;
+        for (const double start : starts()) {
+            const auto time = static_cast<int64_t>(start) + 1;
+            MVObject& figure = *Composition().GetVisibleObjectsAt(time)[0];
+            places.push_back(figure.GetTransform().GetPosition().GetValueAtTime(figure.GetLocalTime(time)).x);
+        }
+        return places;
+    };
+    const auto areNear = testing::DoubleNear(0.01);
+    paste(3, 1000);
     EXPECT_EQ(DeleteSlide(task, session, 0), LResult::Done);
-    std::vector<double> now;
-    for (const double start : starts()) {
-        const auto time = static_cast<int64_t>(start) + 1;
-        MVObject& figure = *Composition().GetVisibleObjectsAt(time)[0];
-        now.push_back(figure.GetTransform().GetPosition().GetValueAtTime(figure.GetLocalTime(time)).x);
-    }
-    EXPECT_THAT(now, testing::Pointwise(testing::DoubleNear(0.01), {0.5, 0.0, 0.0}));
+    EXPECT_THAT(listPlaces(), testing::Pointwise(areNear, {0.5, 0.0, 0.0}));
+    paste(2, 2000);
+    EXPECT_EQ(DuplicateSlide(task, session, 1), LResult::Done);
+    EXPECT_EQ(MoveSlide(task, session, 1, 4), LResult::Done);
+    EXPECT_THAT(listPlaces(), testing::Pointwise(areNear, {-0.6, 0.0, 0.0, 0.5, 0.0}));
 }
 
 TEST_F(SlideShow, AFilmThatIsCopiedWithALaterPhotoStaysCut) {

@@ -53,6 +53,7 @@ public:
     }
     // The end of a way with which the show ended, if any. Before another slide, it is there until that begins.
     void CopyEnd(const MVSlide& slide, const MVSlide& newSlide) {
+        if (!keys_.empty() && keys_.back().flags & kEndsWay && keys_.back().time > newSlide.end - 2) return;  // has one
         const auto found = std::ranges::find_if(old_.Keys(), [&](const Key& key) {
             return IsSame(key.time, slide.end) && !(key.flags & (kLeadsOn | kLedToDeleted));
         });
