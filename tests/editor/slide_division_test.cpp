@@ -479,6 +479,21 @@ TEST_F(SlideShow, EffectsMasksAndBlendingAreForTheCurrentSlideAlone) {
     }
 }
 
+TEST_F(SlideShow, DeletedEffectsStayOnOtherSlides) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    TellTale(3);
+    MVObject& fox = *find("лиса");
+    fox.GetEffects().AppendChild(CloneEffectParams(EffectSepia)).selected = true;
+    session.SetCurrentTime(1000);
+    Composition().SelectObject(fox, MVSelectionMode::Effects);
+    session.commands.Run(session, kCmdDelete);
+    for (const int64_t time : {0, 1000, 2000}) {
+        const MVObject& seen = *Composition().GetVisibleObjectsAt(time).front();
+        EXPECT_EQ(seen.GetEffects().GetChildren().size(), time == 1000 ? 0 : 1) << time;
+    }
+}
+
 TEST_F(SlideShow, PastedLooksAreForAllSlidesOfWhatIsElsewhere) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());

@@ -244,17 +244,11 @@ bool RemoveEffects(MVEditorSession& session) {
     const MVSourceComposition* const composition = session.GetComposition();
     MVObject* const object = composition ? composition->GetEditedObject() : nullptr;
     if (!object || composition->GetSelectionMode() != MVSelectionMode::Effects) return false;
-    MVEffectList& effects = object->GetEffects();
-    const auto all = effects.Effects();
+    const auto all = object->GetEffects().Effects();
     if (all.empty()) return false;
     const auto selected = std::ranges::find_if(all, &MVEffect::selected);
-    MVEdit edit(session, selected == all.end() ? "Удалить эффекты" : "Убрать эффект");
-    edit.ChangeComposition();
-    if (selected == all.end()) {
-        effects.RemoveChildren();
-    } else {
-        RemoveEffect(effects, *selected);
-    }
+    const bool takesAll = selected == all.end();
+    DeleteEffects(session, *object, takesAll ? nullptr : &*selected, takesAll ? "Удалить эффекты" : "Убрать эффект");
     return true;
 }
 
@@ -327,9 +321,17 @@ void DeleteEmptied(MVEditorSession& session, MVObject& object) {
     composition.selectionDetails &= ~MVSourceComposition::AllChosen;
 }
 
-void RemoveEffect(MVEffectList& effects, const MVModelNode& effect) {
-    const size_t place = effects.IndexOfChild(effect);
-    effects.TakeChild(effect);
+void DeleteEffects(MVEditorSession& session, MVObject& object, const MVModelNode* only, const char* undoName) {
+    MVEffectList& effects = object.GetEffects();
+    const bool isSeen = std::ranges::any_of(effects.Effects(), [=](const MVEffect& each) {
+        return (!only || &each == only) && !IsAudioEffectId(each.effectId);
+    });
+    MVEdit edit(session, undoName);
+    if (isSeen) edit.KeepOnSlide(object);
+    edit.ChangeComposition();
+    if (!only) return effects.RemoveChildren();
+    const size_t place = effects.IndexOfChild(*only);
+    effects.TakeChild(*only);
     const auto rest = effects.Effects();
     if (!rest.empty()) rest[std::min(place, rest.size() - 1)].selected = true;
 }

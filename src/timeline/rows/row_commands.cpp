@@ -276,15 +276,11 @@ void RenameRow(MVEditorSession& session, const MVRowId& row, const std::string& 
 
 void RemoveEffects(MVEditorSession& session, const MVRowId& row) {
     const MVSourceComposition* const composition = session.GetComposition();
-    MVModelNode* const node = composition ? FindRowNode(*composition, row) : nullptr;
+    const MVModelNode* const node = composition ? FindRowNode(*composition, row) : nullptr;
     if (!node) return;
-    MVEdit edit(session, row.kind == MVRowId::Effect ? "Удалить эффект" : "Удалить эффекты");
-    edit.ChangeComposition();
-    if (row.kind == MVRowId::Effect) {
-        RemoveEffect(composition->FindObject(row.object)->GetEffects(), *node);
-    } else {
-        node->RemoveChildren();
-    }
+    const bool isOne = row.kind == MVRowId::Effect;
+    DeleteEffects(session, *composition->FindObject(row.object), isOne ? node : nullptr,
+                  isOne ? "Удалить эффект" : "Удалить эффекты");
 }
 
 void PressLineButton(MVEditorSession& session, const MVTimelineLine& line, MVLineSpot button) {
