@@ -46,6 +46,17 @@ TEST_F(SlideShow, ANestedCompositionGoesAlongWithItsPhotosLikeAFilm) {
     EXPECT_EQ(listParts("сцена"), listParts("ролик"));
 }
 
+TEST_F(SlideShow, SnowOfSeveralEqualClipsFallsOverAllPhotosWhenTheseAreMoved) {
+    MVVideoSource snow("/снег.mp4", LMediaVideoFormat(kPhoto), 7000);
+    for (const int start : {0, 7000, 14'000}) {
+        MVObject& clip = Composition().InsertChild(0, snow.CreateObject());
+        clip.blendMode = 1;
+        clip.origin = start;
+    }
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("d"), SlideOf("b")), LResult::Done);
+    EXPECT_TRUE(times().starts_with("снег 14000-21000 снег 7000-14000 снег 0-7000 ")) << times();
+}
+
 TEST_F(SlideShow, AFigureWalksOverAllPhotosAsFastWhenTheseAreExchanged) {
     MVSourceComposition steps("шаги", {16, 9}, 15'000);
     MVObject& walker = Composition().InsertChild(0, std::make_unique<MVObjectComposition>(&steps));

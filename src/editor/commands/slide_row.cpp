@@ -86,6 +86,30 @@ double FindEndBelowOthers(const MVSourceComposition& composition, const MVSlideA
 
 constexpr double kShortest = 1000;  // in milliseconds: what appears late on a page is there for as long
 
+// True for one of several equal clips, such as snow, that follow each other over the whole show: each is too short for
+// that.
+bool IsRepeatedOverAll(const MVSourceComposition& composition, const MVSlideArrangement& show, const MVObject& clip) {
+    if (!show.IsSlideShow() || IsSound(clip) || clip.GetSourceDuration() == 0) return false;
+    std::vector<MVTimeSpan> row;
+    for (const MVObject& each : composition.Objects()) {
+        const bool isEqual = each.GetSourceDuration() > 0 && each.inPoint == clip.inPoint && each.speed == clip.speed &&
+                             (each.GetSource() == clip.GetSource() || ShowSameFile(each, clip)) &&
+                             HaveSamePlace(each, clip);
+        if (isEqual) row.push_back(GetTimeSpan(each));
+    }
+    const auto beginsPage = [&](const MVTimeSpan& span) {
+        return std::abs(span.start - show.pages[FindPageAtTime(show.pages, span.start + show.tolerance)].start) <
+               show.tolerance;
+    };
+    if (row.size() < 2 || std::ranges::all_of(row, beginsPage)) return false;  // else each belongs to its page
+    std::ranges::sort(row, {}, &MVTimeSpan::start);
+    const auto isApart = [&](const MVTimeSpan& last, const MVTimeSpan& next) {
+        return std::abs(next.start - last.end) > show.tolerance;
+    };
+    return row.front().start < show.begin + show.tolerance && row.back().end > show.end - show.tolerance &&
+           std::ranges::adjacent_find(row, isApart) == row.end();
+}
+
 // True for what is as short as a click: it was put to a moment of a picture, whatever is said then.
 bool IsClick(const MVMusic& music) {
     constexpr double kLongest = 1000;  // in milliseconds
@@ -145,6 +169,8 @@ bool MVSlideRow::IsInterrupted(const MVObject& object) const {
 
 std::vector<MVPlacement> MVSlideRow::Place(const MVObject& object) const {
     const MVTimeSpan span = GetTimeSpan(object);
+    if (!IsDivided(object) && IsRepeatedOverAll(composition_, show_, object))
+        return {{.from = span, .to = span, .isOnlyMoved = true}};
     const MVSlideRange home = IsDivided(object) ? show_.FindHomeWith(object, show_.ownPage) : show_.FindHome(object);
     if (home.Count() == 0) {
         const MVTimeSpan to = span.start < show_.begin ? span : StayBeyondEnd(span);
