@@ -607,6 +607,22 @@ TEST_F(SlideShow, AFilmFadesOutAtItsEndThoughItWaitsForWords) {
     }
 }
 
+TEST_F(SlideShow, WordsEndBeforeAFilmThoughTheyAreSolo) {
+    Composition().RemoveChildren();
+    AddPhoto();
+    AddPhoto();
+    MVVideoSource source("/f.mp4", LMediaVideoFormat(kPhoto), 5000);
+    source.sound = std::make_unique<MVAudioSource>("/f.mp4", 1000, 2, 5000);
+    AddMedia(source.CreateObject());
+    session.SetCurrentTime(6000);
+    std::unique_ptr<MVObject> words[] = {MVAudioSource("/w.wav", 1000, 1, 8000).CreateObject()};
+    PlaceOnSlides(session.GetProject(), Composition(), words, {}, true);
+    Composition().AppendChild(std::move(words[0])).flags |= MVObject::Solo;
+    EXPECT_EQ(find("f")->GetStart(), 13'000);
+    EXPECT_EQ(DuplicateSlide(task, session, 0), LResult::Done);
+    EXPECT_EQ(find("f")->GetStart(), 18'000);
+}
+
 // Who cuts it doesn't think of them.
 TEST_F(SlideShow, WordsWaitForThoseAboutAFilmThatWasCut) {
     Composition().RemoveChildren();

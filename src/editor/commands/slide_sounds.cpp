@@ -102,6 +102,9 @@ WordsOfPages ListAddedWords(const std::vector<MVMusic>& music, const MVSlideArra
     return words;
 }
 
+// Another sound may be solo for a moment.
+bool IsTalkingFilm(const MVObject& film) { return film.HasSound() && !film.Has(MVObject::Muted); }
+
 // What is said in short on photos, and films, in which people mostly speak, too. A long speech may go on over these.
 WordsOfPages ListSentences(const MVSourceComposition& composition, const std::vector<MVMusic>& music,
                            const MVSlideArrangement& show) {
@@ -110,7 +113,7 @@ WordsOfPages ListSentences(const MVSourceComposition& composition, const std::ve
         const MVObject* const photo = composition.FindObject(show.pages[i].photo);
         if (!photo || photo->Type() != MVNodeType::VideoObject) continue;
         words.erase(i);
-        if (!show.pages[i].goesOn && composition.IsObjectAudible(*photo)) words[i] = {};
+        if (!show.pages[i].goesOn && IsTalkingFilm(*photo)) words[i] = {};
     }
     return words;
 }
@@ -542,7 +545,7 @@ void MoveSound(MVObject& sound, int64_t way) {
 // True if somebody may speak until the page begins: the one before it is a film with sound, or has words.
 bool IsHeardUntil(const MVSourceComposition& composition, const MVSlideArrangement& show, size_t page) {
     const MVObject* const film = page > 0 ? FindClip(composition, show.pages[page - 1]) : nullptr;
-    if (film && composition.IsObjectAudible(*film)) return true;
+    if (film && IsTalkingFilm(*film)) return true;
     return std::ranges::any_of(ListMusic(composition, show), [&](const MVMusic& music) {
         return AreAddedWords(music) && FindPageOf(music, show) + 1 == page;
     });
