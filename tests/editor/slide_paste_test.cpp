@@ -33,12 +33,12 @@ TEST_F(SlideShow, ACaptionIsPastedOntoTheCurrentSlide) {
 TEST_F(SlideShow, AFigureBeginsEachSlideWhereItDidAlsoBesideAPastedOne) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());
-    const auto paste = [&](size_t slide, int64_t time) {
+    const auto paste = [&](const std::vector<double>& places, size_t slide, int64_t time) {
         Composition().RemoveChildren();
         Composition().duration = 4000;
-        Add<MVObjectShape>("фигура", 0, 4000);
-        const double places[] = {-0.6, 0, 0, 0.5};
-        for (int i = 0; i < 4; ++i) position(0).SetKeyAtTime({places[i], 0}, 1000 * i);
+        for (const char* const name : {"фигура", "часы"}) Add<MVObjectShape>(name, 0, 4000);
+        for (size_t i = 0; i < places.size(); ++i) position(0).SetKeyAtTime({places[i], 0}, 1000.0 * i);
+        for (const double time : {0, 1000, 2000, 3000}) position(1).SetKeyAtTime({0, time / 10'000}, time);
         session.KeepSlideHistory({});
         EXPECT_EQ(CutWholeSlide(task, session, slide), LResult::Done);
         session.ForgetCut();
@@ -49,19 +49,24 @@ TEST_F(SlideShow, AFigureBeginsEachSlideWhereItDidAlsoBesideAPastedOne) {
         std::vector<double> places;
         for (const double start : starts()) {
             const auto time = static_cast<int64_t>(start) + 1;
-            MVObject& figure = *Composition().GetVisibleObjectsAt(time)[0];
-            places.push_back(figure.GetTransform().GetPosition().GetValueAtTime(figure.GetLocalTime(time)).x);
+            for (MVObject* const each : Composition().GetVisibleObjectsAt(time)) {
+                if (!each->GetName().starts_with("фигура")) continue;
+                places.push_back(each->GetTransform().GetPosition().GetValueAtTime(each->GetLocalTime(time)).x);
+            }
         }
         return places;
     };
     const auto areNear = testing::DoubleNear(0.01);
-    paste(3, 1000);
+    paste({-0.6, 0, 0, 0.5}, 3, 1000);
     EXPECT_EQ(DeleteSlide(task, session, 0), LResult::Done);
     EXPECT_THAT(listPlaces(), testing::Pointwise(areNear, {0.5, 0.0, 0.0}));
-    paste(2, 2000);
+    paste({-0.6, 0, 0, 0.5}, 2, 2000);
     EXPECT_EQ(DuplicateSlide(task, session, 1), LResult::Done);
     EXPECT_EQ(MoveSlide(task, session, 1, 4), LResult::Done);
     EXPECT_THAT(listPlaces(), testing::Pointwise(areNear, {-0.6, 0.0, 0.0, 0.5, 0.0}));
+    paste({-0.6, 0.2}, 0, 0);  // it rests on the others
+    EXPECT_EQ(MoveSlide(task, session, 0, 3), LResult::Done);
+    EXPECT_THAT(listPlaces(), testing::Pointwise(areNear, {0.2, 0.2, 0.2, -0.6}));
 }
 
 TEST_F(SlideShow, AFilmThatIsCopiedWithALaterPhotoStaysCut) {

@@ -9,6 +9,7 @@
 
 #include "editor/commands/slide_flags.h"
 #include "editor/commands/slide_list.h"
+#include "editor/commands/slide_pages.h"
 #include "editor/commands/slide_parts.h"
 #include "model/text_object.h"
 #include "model/time_math.h"
@@ -51,9 +52,10 @@ bool DropRest(MVAnimatedValue<T>& value, const MVObject& part) {
     return !hasEnd();
 }
 
-// Without a next part, it stays where it is.
+// Without a next part, it stays where it is. Where it rests on several pages, it only leaves the last one of these.
 template <class T>
-void Lead(MVAnimatedValue<T>& value, const MVObject& part, const std::optional<T>& next) {
+void Lead(MVAnimatedValue<T>& value, const MVObject& part, const std::optional<T>& next,
+          const std::vector<MVPage>& pages) {
     const auto start = static_cast<double>(part.inPoint), end = start + static_cast<double>(part.duration);
     const auto endsWay = [=](const MVKey& key) { return key.flags & kEndsWay && IsSame(key.time + 1, end); };
     const bool leads = next && !(value.userData & kRestsUntilNext) && std::ranges::none_of(value.Keys(), endsWay);
@@ -62,7 +64,9 @@ void Lead(MVAnimatedValue<T>& value, const MVObject& part, const std::optional<T
         if (key.flags & kLeadsOn && !(leads && IsSame(key.time, end))) value.RemoveKey(key);
     }
     if (!leads || (!value.FindKeyAtTime(end) && value.GetValueAtTime(end) == *next)) return;
-    if (!value.HasKeys()) value.AddKeyAtTime(start);
+    const double page =
+        pages[FindPageAtTime(pages, GetTimeSpan(part).end - 1)].start - static_cast<double>(part.origin);
+    if (!value.HasKeys() || value.Keys().back().time < page - 1) value.AddKeyAtTime(std::max(start, page));
     MVAnimationKey<T>& key = value.SetKeyAtTime(*next, end);
     key.flags |= kLeadsOn;
     value.UpdateKeyHandles(key);
@@ -150,7 +154,7 @@ void EaseLike(MVAnimatedValue<T>& next, double start, MVAnimationKey<T>& end) {
 }
 
 template <class T>
-void Join(const Parts& parts, MVPropertyId look, MVWayEnds ends) {
+void Join(const Parts& parts, MVPropertyId look, MVWayEnds ends, const std::vector<MVPage>& pages) {
     Parts row;
     for (size_t i = 0; i < parts.size(); ++i) {
         MVObject &part = *parts[i], *const next = i + 1 < parts.size() ? parts[i + 1] : nullptr;
@@ -161,7 +165,7 @@ void Join(const Parts& parts, MVPropertyId look, MVWayEnds ends) {
         if (ends == MVWayEnds::Lead && !isCopy) {
             const bool hadEnd = value.FindKeyAtTime(end);
             const bool rests = next && IsRewritten(part, *next) && DropRest(value, part);
-            Lead(value, part, rests ? std::nullopt : nextValue);
+            Lead(value, part, rests ? std::nullopt : nextValue, pages);
             MVAnimationKey<T>* const key = value.FindKeyAtTime(end);
             if (next && key && !hadEnd) EaseLike(GetLook<T>(*next, look), static_cast<double>(next->inPoint), *key);
         }
@@ -208,7 +212,7 @@ std::optional<MVVertices> KeepVertices(const MVVertices& all, const std::vector<
 
 // The next outline may have lost a vertex, or got another one: the part turns into one that looks nearly the same, if
 // its own vertices are enough for that.
-void LeadToOtherVertices(const Parts& drawing, MVObject& part, MVObject& next) {
+void LeadToOtherVertices(const Parts& drawing, MVObject& part, MVObject& next, const std::vector<MVPage>& pages) {
     auto& path = static_cast<MVVertexPath&>(*FindLook(part, MVPropertyId::VertexPath));
     const auto& other = static_cast<const MVVertexPath&>(*FindLook(next, MVPropertyId::VertexPath));
     const auto isSingle = [](const MVPathLayout& layout) {  // and no vertex may be a control point
@@ -222,7 +226,8 @@ void LeadToOtherVertices(const Parts& drawing, MVObject& part, MVObject& next) {
     Lead<MVVertices>(path, part,
                      own.size() > all.size() ? other.GetOutlineLike(own, start)
                                              : KeepVertices(all, FindKeptVertices(drawing, own, next),
-                                                            std::hypot(box.width(), box.height())));
+                                                            std::hypot(box.width(), box.height())),
+                     pages);
 }
 
 // Rows of parts that follow each other and are alike
@@ -251,7 +256,7 @@ std::unique_ptr<MVObject> CopyBeside(const MVObject& part, const MVObject* other
     return copy;
 }
 
-void JoinPlaces(const std::vector<Parts>& drawings, MVWayEnds ends) {
+void JoinPlaces(const std::vector<Parts>& drawings, MVWayEnds ends, const std::vector<MVPage>& pages) {
     struct Row {
         Parts parts;
         const MVObject *last = nullptr, *next = nullptr;  // before and behind it, with other parents
@@ -269,9 +274,9 @@ void JoinPlaces(const std::vector<Parts>& drawings, MVWayEnds ends) {
         const auto last = CopyBeside(*row.parts.front(), row.last), next = CopyBeside(*row.parts.back(), row.next);
         if (last) row.parts.insert(row.parts.begin(), last.get());
         if (next) row.parts.push_back(next.get());
-        Join<MVPoint>(row.parts, MVPropertyId::Position, ends);
-        Join<MVPoint>(row.parts, MVPropertyId::Scale, ends);
-        Join<double>(row.parts, MVPropertyId::Rotation, ends);
+        Join<MVPoint>(row.parts, MVPropertyId::Position, ends, pages);
+        Join<MVPoint>(row.parts, MVPropertyId::Scale, ends, pages);
+        Join<double>(row.parts, MVPropertyId::Rotation, ends, pages);
     }
 }
 
@@ -344,6 +349,8 @@ void JoinDrawings(const MVSourceComposition& composition, MVWayEnds ends) {
         if (!part || object.Serial() < part->Serial()) part = &object;
     }
     if (ends == MVWayEnds::Lead) JoinCopies(parts);
+    const std::vector<MVPage> pages = ListPages(composition, ListSlides(composition));
+    if (pages.empty()) return;
     std::vector<Parts> drawings;
     while (!parts.empty()) {
         Parts& drawing = drawings.emplace_back();
@@ -356,12 +363,12 @@ void JoinDrawings(const MVSourceComposition& composition, MVWayEnds ends) {
         if (!FindLook(*drawing[0], MVPropertyId::VertexPath)) continue;
         const std::vector<Parts> rows = Divide(drawing, HaveSameVertices);
         for (size_t i = 0; i < rows.size(); ++i) {
-            Join<MVVertices>(rows[i], MVPropertyId::VertexPath, ends);
+            Join<MVVertices>(rows[i], MVPropertyId::VertexPath, ends, pages);
             if (ends == MVWayEnds::Lead && i + 1 < rows.size())
-                LeadToOtherVertices(drawing, *rows[i].back(), *rows[i + 1][0]);
+                LeadToOtherVertices(drawing, *rows[i].back(), *rows[i + 1][0], pages);
         }
     }
-    JoinPlaces(drawings, ends);
+    JoinPlaces(drawings, ends, pages);
 }
 
 }  // namespace
