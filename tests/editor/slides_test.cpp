@@ -448,6 +448,20 @@ TEST_F(SlidesTest, ANewLengthAddsNoKeysToADrawingOnTheOnlyPhoto) {
     EXPECT_EQ(Composition().GetChildren().size(), 6U) << "copies of all";
 }
 
+TEST_F(SlidesTest, ATitleThatIsTypedOverTwoSlidesIsThereOnANewOne) {
+    session.showsStoryboard = true;
+    Composition().duration = 10'000;
+    for (const double time : {0, 2000}) position(0).SetKeyAtTime({time / 10'000, 0}, time);
+    auto& text = Composition().AppendChild(std::make_unique<MVObjectText>());
+    text.duration = 10'000;
+    text.animationMode = MVTextAnimation::Typewriter;
+    MVNumberParameter& progress = text.GetTextAnimParam(MVPropertyId::TextAnimation);
+    for (const double time : {0, 3000}) progress.SetKeyAtTime(time / 3000, time);
+    EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    EXPECT_EQ(progress.GetValueAtTime(1500), 0.5);
+    for (const double time : {3000, 10'000, 10'500}) EXPECT_EQ(progress.GetValueAtTime(time), 1) << time;
+}
+
 TEST_F(SlidesTest, AllLettersOfAnAnimatedTextAppearOnEach) {
     session.showsStoryboard = true;
     Composition().RemoveChildren();

@@ -220,11 +220,22 @@ void ArrangeOther(MVAnimatedValue<T>& value, const MVSlideArrangement& show, con
     const bool hasEarlier = !keys.empty();
     // It wasn't there on new slides: there, it looks as on the one before, or as at its start.
     const auto isNew = [&](const MVPlacement::Slide& slide) { return show.slides[slide.source].start >= objectEnd; };
+    // True if the slide begins in the middle of a change that ends there. On a copy behind it, that has happened.
+    const auto arrivesOn = [&](const MVSlide& slide) {
+        const auto next = std::ranges::lower_bound(old.Keys(), slide.start - kTolerance, {}, &Key::time);
+        if (std::is_same_v<T, MVString> || next == old.Keys().begin() || next == old.Keys().end()) return false;
+        return next->time > slide.start + kTolerance && next->time < slide.end - kTolerance &&
+               !(next[-1].value == next->value) && old.GetValueAtTime(slide.end - 1) == next->value;
+    };
     double time = placement.begin, lastLook = show.begin - 1;
     const MVSlide* last = nullptr;
     bool needsKey = false;
     for (const MVPlacement::Slide& slide : placement.slides) {
         const MVSlide& source = show.slides[slide.source];
+        if (last == &source && arrivesOn(source)) {
+            time += slide.length;
+            continue;
+        }
         const bool goesOn = last ? last + 1 == &source : hasEarlier && slide.source == 0;
         if ((last || hasEarlier) && !goesOn) keepLook(lastLook, time - 1);
         // While a photo fades in, a text that changes with it is still that of the page before.

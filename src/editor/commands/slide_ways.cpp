@@ -58,7 +58,7 @@ std::optional<MVWayFades> FindFades(MVAnimationBase& look, const MVObject& objec
     };
     // What moves all the time over drawn slides has a part of its way on each of them. With photos among them, it goes
     // on at one pace, unless only their lengths change.
-    const bool areDrawn = std::all_of(&first, &last + 1, [](const MVPage& page) { return page.isDrawn; });
+    const bool areDrawn = std::none_of(&first, &last + 1, [](const MVPage& page) { return page.HasPhoto(); });
     const bool isDivided = areDrawn || placement.isShowInOrder;
     const bool isOnWay = lastIn && firstOut && !VisitParameter(look, rests);
     if (isOnWay && (isDivided || !FindNewStart(last.slides.first, placement))) return {};
