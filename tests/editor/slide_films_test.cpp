@@ -912,6 +912,25 @@ TEST_F(SlideShow, ACaptionOnAFilmThatFadesInStaysWithAnotherSpeed) {
     }
 }
 
+TEST_F(SlideShow, ABlurStaysOnItsPlaceOnceItHasTheSpeedOfItsFilm) {
+    session.showsStoryboard = true;
+    Composition().DeleteObject(*find("b"));
+    MVVideoSource source("/b.mp4", LMediaVideoFormat(kPhoto), 4000);
+    for (const char* const name : {"размытие", "фильм"}) {  // a part of it, and below that, all of it
+        MVObject& clip = Composition().AppendChild(source.CreateObject());
+        clip.SetName(name);
+        clip.origin = 4000;
+        for (const double time : {1000, 2000})
+            clip.GetTransform().GetScale().SetKeyAtTime({2 - time / 2000, 2 - time / 2000}, time);
+    }
+    find("размытие")->GetMasks().AppendChild(MVMask::CreateRectangular({0, 0, 0.1, 0.1}, ""));
+    for (const double speed : {2, 1}) {
+        for (const char* const name : {"фильм", "размытие"}) SetObjectSpeed(session, find(name)->Serial(), speed);
+        EXPECT_THAT(find("размытие")->GetTransform().GetScale().CopyKeyTimes(),
+                    ElementsAre(1000 / speed, 2000 / speed));
+    }
+}
+
 TEST_F(SlideShow, AZoomedFilmKeepsItsStillStartWhenAnotherPhotoFadesInOverItsEnd) {
     for (const char* const name : {"a", "титул", "подпись", "слова"}) Composition().DeleteObject(*find(name));
     MVObject& film = Composition().AppendChild(MVVideoSource("/a.mp4", LMediaVideoFormat(kPhoto), 4000).CreateObject());

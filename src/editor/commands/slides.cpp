@@ -254,6 +254,14 @@ void ChangeSpeedBesideMarks(MVObject& object, double speed, bool hasSlides) {
         anchor.AddKeyAtTime(time - static_cast<double>(object.origin)).flags = flags;
 }
 
+// True if the object blurs or magnifies a part of a film that already has this speed: it moves with that since then.
+bool HasFilmWithSpeed(const MVSourceComposition& composition, const MVObject& part, double speed) {
+    return std::ranges::any_of(composition.Objects(), [&](const MVObject& film) {
+        return film.Type() == MVNodeType::VideoObject && film.speed == speed && film.Type() == part.Type() &&
+               &film != &part && ShowSameFile(film, part) && IsMostlyWithin(GetTimeSpan(part), GetTimeSpan(film));
+    });
+}
+
 // In the timeline, a photo may have got so long that it covers the next one, without a fade. If its page gets another
 // length, the photo ends with it. False if it already does, or fades.
 bool UncoverNext(const MVSourceComposition& composition, MVSlideArrangement& show, size_t page) {
@@ -636,7 +644,8 @@ void SetObjectSpeed(MVEditorSession& session, MVSerial serial, double speed) {
     const bool isPaused = object->stillFrom > 0;  // until its words end
     edit.Change(*object).duration = object->GetPlayedDuration();
     if (!hasPages || !isSameWay) object->stillFrom = 0;
-    ChangeSpeedBesideMarks(*object, speed, hasPages || hasPoses);
+    const bool followsFilm = session.showsStoryboard && HasFilmWithSpeed(*session.GetComposition(), *object, speed);
+    ChangeSpeedBesideMarks(*object, speed, hasPages || hasPoses || followsFilm);
     if (!session.showsStoryboard) {
         if (isPaused && object->GetEnd() < end) {
             object->stillFrom = object->inPoint + object->duration;
