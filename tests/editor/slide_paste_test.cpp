@@ -2148,6 +2148,24 @@ TEST_F(SlideShow, AGroupFromAnotherFilmComesAndGoesOnTheSlideWhereItIsPasted) {
     EXPECT_EQ(find("вечер")->GetTransform().GetRotation().Keys()[0].time, 1000);
 }
 
+TEST_F(SlideShow, ARibbonFromAnotherFilmRollsUpAtTheEndOfItsSlide) {
+    session.commands.Add(ListEditCommands());
+    const MVSerial film = Composition().Serial();
+    AddComposition(session, MakeComposition(session.GetProject()));
+    Composition().duration = 3000;
+    Add<MVObjectShape>("лента", 0, 3000);
+    MVPointParameter& size = find("лента")->GetTransform().GetScale();
+    size.SetKeyAtTime({1, 1}, 2500);
+    size.SetKeyAtTime({1, 0.03}, 2960);
+    Select("лента");
+    session.commands.Run(session, kCmdCopy);
+    session.GetProject().activeComposition = film;
+    session.showsStoryboard = true;
+    session.SetCurrentTime(12'000);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_THAT(find("лента")->GetTransform().GetScale().CopyKeyTimes(), ElementsAre(3500, 3960));
+}
+
 TEST_F(SlideShow, ACaptionFromAnotherFilmKeepsItsDistanceFromTheStartOfItsSlide) {
     session.commands.Add(ListEditCommands());
     Composition().DeleteObject(*find("титул"));

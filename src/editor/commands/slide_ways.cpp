@@ -173,11 +173,16 @@ void StretchHandles(MVAnimationBase& look, const std::vector<double>& before) {
 }
 
 bool IsSeenAt(const MVObject& object, double time) {
-    constexpr double kSmallest = 0.01;
+    constexpr double kSmallest = 0.05;  // in parts of its size: a ribbon that has rolled up may leave a thin line
     const double right = static_cast<const MVSourceComposition&>(*object.Parent()).GetAspect() / 2;
-    const MVPoint scale = object.GetTransform().GetScale().GetValueAtTime(time);
+    const MVPointParameter& size = object.GetTransform().GetScale();
+    MVPoint largest = size.GetValueAtTime(time), scale = largest;
+    for (const auto& key : size.Keys())
+        largest = {std::max(std::abs(largest.x), std::abs(key.value.x)),
+                   std::max(std::abs(largest.y), std::abs(key.value.y))};
     const MVRectangle box = FindBox(object, RoundToInteger(time));
-    const bool hasSize = std::min(std::abs(scale.x), std::abs(scale.y)) > kSmallest && box.width() + box.height() > 0;
+    const bool hasSize = std::abs(scale.x) > kSmallest * std::abs(largest.x) &&
+                         std::abs(scale.y) > kSmallest * std::abs(largest.y) && box.width() + box.height() > 0;
     return hasSize && box.right > -right && box.left < right && box.bottom > -0.5 && box.top < 0.5;
 }
 
