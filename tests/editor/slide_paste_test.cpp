@@ -2154,6 +2154,7 @@ TEST_F(SlideShow, ARibbonFromAnotherFilmRollsUpAtTheEndOfItsSlide) {
     AddComposition(session, MakeComposition(session.GetProject()));
     Composition().duration = 3000;
     Add<MVObjectShape>("лента", 0, 3000);
+    As<MVObjectShape>(find("лента"))->GetVertexPath().SetRectangle(-0.2, 0, 0.4, 0.1);
     MVPointParameter& size = find("лента")->GetTransform().GetScale();
     size.SetKeyAtTime({1, 1}, 2500);
     size.SetKeyAtTime({1, 0.03}, 2960);
