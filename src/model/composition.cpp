@@ -19,6 +19,19 @@ bool HasSolo(const MVSourceComposition& composition, bool (*test)(const MVObject
                                [&](const MVObject& object) { return object.Has(MVObject::Solo) && test(object); });
 }
 
+// Serial numbers tell which of two objects is older, for example the one that was copied.
+void KeepAges(const std::vector<MVObject*>& originals, const std::vector<MVObject*>& copies) {
+    std::vector<std::pair<MVSerial, MVObject*>> byAge;
+    std::vector<MVSerial> serials;
+    for (size_t i = 0; i < copies.size(); ++i) {
+        byAge.emplace_back(originals[i]->Serial(), copies[i]);
+        serials.push_back(copies[i]->Serial());
+    }
+    std::ranges::sort(byAge);
+    std::ranges::sort(serials);
+    for (size_t i = 0; i < copies.size(); ++i) byAge[i].second->SetSerial(serials[i]);
+}
+
 bool IsThere(const MVObject& object, int64_t moment) { return object.GetStart() <= moment && moment < object.GetEnd(); }
 
 // True if the storyboard has a slide that begins then without any object: a key of the anchor stands for it.
@@ -85,7 +98,10 @@ MVSourceComposition::MVSourceComposition(const MVSourceComposition& other, MVCop
       previewQuality(other.previewQuality),
       previousKeyOverlay(other.previousKeyOverlay) {
     LinkCopiedParents(other.ListObjects(), ListObjects(), currentTime);
-    if (copy == MVCopy::New) return;
+    if (copy == MVCopy::New) {
+        KeepAges(other.ListObjects(), ListObjects());
+        return;
+    }
     lastClickedObject = other.lastClickedObject;
     selectionMode_ = other.selectionMode_;
     editedObject_ = other.editedObject_;

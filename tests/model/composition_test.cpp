@@ -364,6 +364,10 @@ TEST_F(Composition, Copies) {
     EXPECT_NE(copy->Objects()[0].Serial(), (*this)['a'].Serial());
     EXPECT_EQ(exact->GetEditedProperty(), &exact->Objects()[0].GetVolume());
     EXPECT_EQ(exact->FindObject((*this)['c'].Serial()), &exact->Objects()[2]);
+
+    composition.InsertChild(0, std::make_unique<MVObjectNull>("the youngest"));
+    const auto later = CloneNode(composition);
+    EXPECT_GT(later->Objects()[0].Serial(), later->Objects()[3].Serial());
 }
 
 // The second frame of the film begins at 33 ms.
