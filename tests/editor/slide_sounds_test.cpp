@@ -1247,6 +1247,14 @@ TEST_F(SpokenShow, ATypedLengthHoldsThoughTheNextPhotoGetsShorter) {
     EXPECT_EQ(find("words 2400")->GetStart(), 3100);
 }
 
+TEST_F(SpokenShow, WordsThatWaitUntilJustBeforeTheNextPhotoAreStillAboutTheirOwn) {
+    AddSpokenPhotos({5300, 5700, 4200, 4600});
+    for (const size_t slide : {0, 1, 2}) EXPECT_EQ(SetSlideLength(task, session, slide, 3000), LResult::Done);
+    EXPECT_EQ(GetTimeSpan(*find("words 5700")), (MVTimeSpan{5300, 11'000}));
+    EXPECT_EQ(GetTimeSpan(*find("words 4200")), (MVTimeSpan{11'000, 15'200}));
+    EXPECT_EQ(GetTimeSpan(*find("words 4600")), (MVTimeSpan{15'200, 19'800}));
+}
+
 // As in films: they were pulled there in the timeline.
 TEST_F(SlideShow, WordsThatBeginBeforeTheirPhotoStillDo) {
     MVObject& words = Composition().AppendChild(MVAudioSource("/w.wav", 1000, 1, 2000).CreateObject());

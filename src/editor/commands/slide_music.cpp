@@ -256,7 +256,10 @@ std::vector<MVMusic> ListMusic(const MVSourceComposition& composition, const MVS
 }
 
 size_t FindFirstPage(const MVMusic& music, const MVSlideArrangement& show) {
-    return show.FindFirstPage(music.isWords ? GetTimeSpan(*music.sounds[0]) : music.GetSpan());
+    const size_t page = show.FindFirstPage(music.isWords ? GetTimeSpan(*music.sounds[0]) : music.GetSpan());
+    // Words that have waited stay on the page where they begin, though more of them may be heard on the next one.
+    const bool haveWaited = music.isWords && GetNote(music.sounds[0]->GetTransform().GetScale().userData) > 0;
+    return haveWaited && page > 0 && music.GetStart() < show.pages[page].start - show.tolerance ? page - 1 : page;
 }
 
 bool AreSongs(const MVMusic& music) {

@@ -48,13 +48,6 @@ bool AreNewWords(const MVSourceComposition& composition, const MVObject& sound, 
 // What comes from the timeline may be heard together with others, until the user adds words in the storyboard.
 bool AreAddedWords(const MVMusic& music) { return music.isWords && music.sounds[0]->flags & kIsWords; }
 
-// Words that have waited stay on the page where they begin, though more of them may be heard on the next one.
-size_t FindPageOf(const MVMusic& words, const MVSlideArrangement& show) {
-    const size_t page = FindFirstPage(words, show);
-    const bool haveWaited = GetNote(words.sounds[0]->GetTransform().GetScale().userData) > 0;
-    return haveWaited && page > 0 && words.GetStart() < show.pages[page].start - show.tolerance ? page - 1 : page;
-}
-
 struct PageWords {  // the times are counted from the start of the page
     double start, lastStart, end;
     bool haveMoved;   // from a page that isn't in the new row
@@ -72,7 +65,7 @@ WordsOfPages ListAddedWords(const std::vector<MVMusic>& music, const MVSlideArra
         if (!AreAddedWords(each) || span.GetLength() < kShortestWords || show.FindHome(span).Count() == 0) continue;
         if (areSentences && (IsStereo(*each.sounds[0]) || GetTimeSpan(*each.sounds[0]).GetLength() > kLongestSpeech))
             continue;
-        size_t page = FindPageOf(each, show);
+        size_t page = FindFirstPage(each, show);
         const MVSlideRange own = show.GetPagesLike(page);
         const auto isLeft = [&](const MVNewPage& left) { return own.Has(left.source); };
         const bool hasMoved = std::ranges::none_of(show.row, isLeft);
@@ -258,7 +251,7 @@ void FindWaysOfWords(const MVSourceComposition& composition, const std::vector<M
     const MVSlideRow row(composition, show, 0);
     for (MVNewPage& page : show.row) page.wordsWay = 0;
     for (const MVMusic& words : music) {
-        const size_t home = AreAddedWords(words) ? FindPageOf(words, show) : show.pages.size();
+        const size_t home = AreAddedWords(words) ? FindFirstPage(words, show) : show.pages.size();
         for (size_t i = 0; i < show.row.size(); ++i) {
             const double way = show.row[i].source == home ? row.GetWayByFade(i, words) : 0;
             if (way != 0) show.row[i].wordsWay = way;
@@ -547,7 +540,7 @@ bool IsHeardUntil(const MVSourceComposition& composition, const MVSlideArrangeme
     const MVObject* const film = page > 0 ? FindClip(composition, show.pages[page - 1]) : nullptr;
     if (film && IsTalkingFilm(*film)) return true;
     return std::ranges::any_of(ListMusic(composition, show), [&](const MVMusic& music) {
-        return AreAddedWords(music) && FindPageOf(music, show) + 1 == page;
+        return AreAddedWords(music) && FindFirstPage(music, show) + 1 == page;
     });
 }
 
@@ -559,7 +552,7 @@ MVMusic* FindLastWords(std::vector<MVMusic>& music, const MVSlideArrangement& sh
         const bool isElsewhere =
             part.GetLength() < show.pages[page].GetLength() && GetSharedTime(each.GetSpan(), part) <= 0;
         const bool isBehindEnd = each.GetStart() >= show.end;  // it was cut off together with its slide
-        if (!AreAddedWords(each) || FindPageOf(each, show) != page || isElsewhere || isBehindEnd) continue;
+        if (!AreAddedWords(each) || FindFirstPage(each, show) != page || isElsewhere || isBehindEnd) continue;
         if (!last || each.GetEnd() > last->GetEnd()) last = &each;
     }
     return last;
@@ -569,7 +562,7 @@ MVMusic* FindLastWords(std::vector<MVMusic>& music, const MVSlideArrangement& sh
 bool IsVoice(const MVMusic& music, const MVSlideArrangement& show) {
     const double length = music.GetSpan().GetLength();
     if (!music.isWords || IsStereo(*music.sounds[0]) || length < kShortestWords) return false;
-    return length >= kShortestVoice || music.GetStart() < show.pages[FindPageOf(music, show)].seen + kLatestVoice;
+    return length >= kShortestVoice || music.GetStart() < show.pages[FindFirstPage(music, show)].seen + kLatestVoice;
 }
 
 // From now on, voices from the timeline aren't heard together with others, either.
@@ -590,7 +583,7 @@ std::vector<Voice> ListVoices(const std::vector<MVMusic>& music, const MVSlideAr
     for (const MVMusic& each : music) {
         const MVTimeSpan span = each.GetSpan();
         if (!(AreAddedWords(each) || IsVoice(each, show)) || show.FindHome(span).Count() == 0) continue;
-        const size_t home = FindPageOf(each, show);
+        const size_t home = FindFirstPage(each, show);
         const auto add = [&](size_t page, double newStart) {
             const double start = std::max(newStart, show.begin);
             voices.push_back({&each, show.row[page].source, span, {start, start + span.GetLength()}});
@@ -661,7 +654,8 @@ void LetPartWait(const MVSourceComposition& composition, const std::vector<MVMus
     if (part.end >= show.pages[page].end || FindClip(composition, show.pages[page])) return;
     double next = words.GetEnd();
     for (const MVMusic& other : music) {
-        const bool isLater = AreAddedWords(other) && FindPageOf(other, show) == page && other.GetStart() > part.end - 1;
+        const bool isLater =
+            AreAddedWords(other) && FindFirstPage(other, show) == page && other.GetStart() > part.end - 1;
         if (isLater) next = std::min(next, other.GetStart());
     }
     const size_t slide = FindSlideAtTime(show.slides, part.end - 1) - show.pages[page].slides.first;
@@ -820,7 +814,7 @@ void RememberLostLead(MVObject& sound, double lead) {
 
 double GetWaitForWords(const MVMusic& words, const MVSlideArrangement& show) {
     const auto wait = static_cast<double>(GetNote(words.sounds[0]->GetTransform().GetScale().userData));
-    return words.GetStart() - show.pages[FindPageOf(words, show)].start > wait - show.tolerance ? wait : 0;
+    return words.GetStart() - show.pages[FindFirstPage(words, show)].start > wait - show.tolerance ? wait : 0;
 }
 
 void RememberWaitForWords(MVObject& sound, const MVSlideArrangement& show, double pause) {
