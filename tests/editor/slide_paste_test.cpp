@@ -30,6 +30,21 @@ TEST_F(SlideShow, ACaptionIsPastedOntoTheCurrentSlide) {
     }
 }
 
+TEST_F(SlidesTest, ACutPhotoReturnsInFrontOfADrawnSlideBehindOneThatHadSeveral) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    Composition().DeleteObject(Object(1));
+    Composition().duration = 10'000;
+    SetTimeSpan(Object(0), 0, 10'000);
+    for (const double time : {0, 3000, 6000, 8000}) position(0).SetKeyAtTime({time / 10'000, 0}, time);
+    SetTimeSpan(Composition().AppendChild(MVImageSource("/a.png", kPhoto).CreateObject()), 2000, 5000);
+    AddMedia(MVImageSource("/b.png", kPhoto).CreateObject());
+    EXPECT_EQ(CutWholeSlide(task, session, ListSlides(Composition()).size() - 1), LResult::Done);
+    session.SetCurrentTime(6000);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(Composition().GetVisibleObjectsAt(6000).at(0)->GetEnd(), 11'000) << times();
+}
+
 TEST_F(SlideShow, AFigureBeginsEachSlideWhereItDidAlsoBesideAPastedOne) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());

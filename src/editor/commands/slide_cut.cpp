@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <span>
 
 #include "editor/commands/slide_arrangement.h"
 #include "editor/commands/slide_contents.h"
@@ -12,8 +13,29 @@
 
 namespace {
 
-// The page with that slide, or those of selected photos, behind so many other pages
-void MovePages(MVEditorSession& session, std::optional<size_t> slide, size_t place, MVSlideHistory* history) {
+struct Place {
+    size_t photos;     // and titles, behind so many others
+    size_t poses = 0;  // and behind so many pages of the next one
+};
+
+// Without a cut photo, the poses of another one may have become a single page.
+Place FindPlace(const std::vector<MVPage>& pages, size_t page) {
+    size_t first = page;
+    while (first < pages.size() && pages[first].goesOn) --first;
+    const auto others = std::span(pages).first(first);
+    return {others.size() - static_cast<size_t>(std::ranges::count(others, true, &MVPage::goesOn)), page - first};
+}
+
+size_t FindInRow(const MVSlideArrangement& show, Place place) {
+    for (size_t i = 0; i < show.row.size(); ++i) {
+        const bool isPose = i > 0 && show.GetPagesLike(show.row[i].source).Has(show.row[i - 1].source);
+        if (!isPose && place.photos-- == 0) return std::min(i + place.poses, show.row.size());
+    }
+    return show.row.size();
+}
+
+// The page with that slide, or those of selected photos
+void MovePages(MVEditorSession& session, std::optional<size_t> slide, const Place& to, MVSlideHistory* history) {
     MVProject& project = session.GetProject();
     MVSourceComposition& composition = *session.GetComposition();
     if (!slide) KeepOwnParts(project, composition);
@@ -26,7 +48,7 @@ void MovePages(MVEditorSession& session, std::optional<size_t> slide, size_t pla
     std::vector<MVNewPage> moved;
     std::ranges::copy_if(show.row, std::back_inserter(moved), isMoved);
     std::erase_if(show.row, isMoved);
-    place = std::min(place, show.row.size());
+    size_t place = FindInRow(show, to);
     if (!moved.empty()) place = show.FindPlaceFor(moved[0].source, place);
     show.row.insert(show.row.begin() + static_cast<ptrdiff_t>(place), moved.begin(), moved.end());
     const bool hasMoved = !std::ranges::is_sorted(show.row, {}, &MVNewPage::source);  // else all is as before the cut
@@ -162,9 +184,9 @@ bool ReturnCut(MVEditorSession& session) {
     const bool isBehind = IsBehindLastPage(composition, pages, static_cast<double>(time));
     if (cut->slide && !session.GetCut())
         return ReturnSlide(session, *cut, isBehind ? HUGE_VAL : static_cast<double>(time) + 1);
-    size_t place = isBehind ? pages.size() : FindPageAtTime(pages, static_cast<double>(time));
+    Place place = FindPlace(pages, isBehind ? pages.size() : FindPageAtTime(pages, static_cast<double>(time)));
     for (const MVTimeSpan& page : cut->wordsLeft) {  // these pages move, too
-        if (page.end <= time && place > 0) --place;
+        if (page.end <= time && place.photos > 0) --place.photos;
     }
     const auto history = cut->history ? std::make_shared<MVSlideHistory>(*cut->history) : nullptr;
     if (history) history->KeepPlaces(composition);
