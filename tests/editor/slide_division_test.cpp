@@ -479,6 +479,18 @@ TEST_F(SlideShow, EffectsMasksAndBlendingAreForTheCurrentSlideAlone) {
     }
 }
 
+TEST_F(SlideShow, ANewParentDividesNoSlideOnWhichSomethingMoves) {
+    session.commands.Add(ListObjectCommands());
+    TellTale(3).SetKeyAtTime({0.5, 0}, 1500);
+    const auto countPages = [this] { return ListPages(Composition(), ListSlides(Composition())).size(); };
+    EXPECT_EQ(countPages(), 4U);
+    EXPECT_EQ(starts().size(), 5U);
+    session.showsStoryboard = true;
+    session.SetCurrentTime(0);
+    session.commands.Run(session, kCmdParentObject);
+    EXPECT_EQ(countPages(), 4U);
+}
+
 TEST_F(SlideShow, DeletedEffectsStayOnOtherSlides) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());

@@ -261,13 +261,14 @@ void AddPoses(const MVEditorSession& session, MVObject& object) {
     while (drawn.last < show.pages.size() && !show.pages[drawn.last].HasPhoto()) ++drawn.last;
     while (drawn.Count() > 0 && drawn.first > 0 && !show.pages[drawn.first - 1].HasPhoto()) --drawn.first;
     if (drawn.Count() < 2) return;
-    const MVPage &first = show.pages[drawn.first], &last = show.pages[drawn.last - 1];
-    if (drawn.Count() < show.pages.size()) SetTimeSpan(object, RoundToInteger(first.start), RoundToInteger(last.end));
+    const MVTimeSpan time = show.GetTime(drawn);
+    if (drawn.Count() < show.pages.size()) SetTimeSpan(object, RoundToInteger(time.start), RoundToInteger(time.end));
     for (const MVSlideLook& look : kSlideLooks) {
         MVAnimationBase* const parameter = look.isState ? FindLook(object, look.id) : nullptr;
-        for (size_t i = first.slides.first; parameter && i < last.slides.last; ++i) {
-            const double time = show.slides[i].start - static_cast<double>(object.origin);
-            VisitParameter(*parameter, [=](auto& value) { value.AddKeyAtTime(time); });
+        if (!parameter) continue;
+        for (const MVPage& page : show.GetPages(drawn)) {  // a pose within one would divide it
+            const double start = page.start - static_cast<double>(object.origin);
+            VisitParameter(*parameter, [=](auto& value) { value.AddKeyAtTime(start); });
         }
     }
     object.flags |= kHasPoses;
