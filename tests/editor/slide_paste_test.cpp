@@ -127,6 +127,22 @@ TEST_F(SlideShow, CaptionsOfSeveralSlidesLastUntilTheEndOfAnother) {
         EXPECT_EQ(pasted->GetEnd(), find("d")->GetEnd()) << times();
 }
 
+TEST_F(SlideShow, AStarTwinklesAsBeforeOnAShorterSlide) {
+    session.commands.Add(ListEditCommands());
+    session.showsStoryboard = true;
+    Add<MVObjectShape>("звезда", 0, 30'000);
+    MVNumberParameter& opacity = find("звезда")->GetTransform().GetOpacity();
+    for (int i = 0; i < 30; ++i) opacity.SetKeyAtTime(i % 2 ? 0.15 : 1, 1000 * i);
+    Select("звезда");
+    session.commands.Run(session, kCmdCopy);
+    Composition().DeleteObject(*find("звезда"));
+    session.SetCurrentTime(find("d")->GetStart());
+    session.commands.Run(session, kCmdPaste);
+    MVObject& pasted = *Composition().GetSelectedObjects().at(0);
+    EXPECT_EQ(pasted.GetEnd(), find("d")->GetEnd());
+    EXPECT_EQ(pasted.GetTransform().GetOpacity().CopyKeyTimes().at(1), 1000);
+}
+
 TEST_F(SlideShow, ABadgeThatWasPulledSomewhatTooFarLastsUntilTheEndOfALongerSlide) {
     session.commands.Add(ListEditCommands());
     session.showsStoryboard = true;

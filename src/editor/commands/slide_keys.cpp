@@ -607,7 +607,7 @@ void SetEnd(MVObject& object, int64_t end) {
     const auto newLength = static_cast<double>(object.duration);
     for (const MVSlideLook& look : kSlideLooks) {
         MVAnimationBase* const parameter = FindLook(object, look.id);
-        if (!parameter) continue;
+        if (!parameter || HasRhythm(*parameter)) continue;  // it is cut off, or goes on
         const MVKeyList keys = parameter->KeyList();
         // What fades in late, or has blinked, and is there at the end doesn't fade out.
         const bool mayFadeOut = look.id != MVPropertyId::Opacity || hasFadedOut;

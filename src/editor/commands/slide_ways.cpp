@@ -80,9 +80,8 @@ std::optional<MVWayFades> FindFades(MVAnimationBase& look, const MVObject& objec
     return MVWayFades{inEnd, from.start - span.start, from.start - to.start + wayOut};
 }
 
-// True if it swings to and fro between the same values, as on the beat of a song, and not only once.
 template <class T>
-bool HasRhythm(const MVKeyedValue<T>& value) {
+bool SwingsAgain(const MVKeyedValue<T>& value) {
     const auto keys = value.Keys();
     int returns = 0;
     for (size_t i = 2; i < keys.size(); ++i) {
@@ -96,7 +95,7 @@ bool HasRhythm(const MVKeyedValue<T>& value) {
 bool IsOnBeat(MVAnimationBase& look, int64_t origin, const MVSlideArrangement& show) {
     return VisitParameter(look, [&](const auto& value) {
         const auto keys = value.Keys();
-        if (!HasRhythm(value)) return false;
+        if (!SwingsAgain(value)) return false;
         const double step = (keys.back().time - keys.front().time) / static_cast<double>(keys.size() - 1);
         for (size_t i = 1; i < keys.size(); ++i) {
             const bool isSameStep = std::abs(keys[i].time - keys[i - 1].time - step) < show.tolerance;
@@ -140,7 +139,7 @@ bool FliesOver(MVAnimationBase& look, int64_t origin, const MVTimeSpan& photo) {
         if (next == keys.begin() || next == keys.end() || next->time < start + 1) return false;
         while (next != keys.end() && next->time < end + 1 && !(next[-1].value == next->value)) ++next;
         const bool goesOn = next != keys.end() && next->time > end + 1 && next[-1].time < end - 1;
-        return goesOn && !(next[-1].value == next->value) && !HasRhythm(value);
+        return goesOn && !(next[-1].value == next->value) && !SwingsAgain(value);
     });
 }
 
@@ -170,6 +169,10 @@ void StretchHandles(MVAnimationBase& look, const std::vector<double>& before) {
             keys[i].previous.time *= pace;
         }
     });
+}
+
+bool HasRhythm(const MVAnimationBase& look) {
+    return VisitParameter(look, [](const auto& value) { return SwingsAgain(value); });
 }
 
 bool IsSeenAt(const MVObject& object, double time) {
@@ -283,7 +286,7 @@ std::vector<MVPlacement::Slide> KeepFlights(MVObject& object, const MVSlideArran
 }
 
 void KeepWay(MVAnimationBase& look, int64_t origin, const MVTimeSpan& span, const MVPlacement& placement) {
-    const bool hasRhythm = VisitParameter(look, [](const auto& value) { return HasRhythm(value); });
+    const bool hasRhythm = HasRhythm(look);
     const double pace = hasRhythm ? 1 : placement.to.GetLength() / span.GetLength();
     const double start = placement.from.start - static_cast<double>(origin);
     const std::vector<double> before = look.CopyKeyTimes();
