@@ -8,6 +8,7 @@
 #include "editor/commands/object_commands.h"
 #include "editor/commands/slide_arrangement.h"
 #include "editor/commands/slide_clipboard.h"
+#include "editor/commands/slide_flags.h"
 #include "editor/write_value.h"
 #include "effects/records/effect_types.h"
 #include "effects/records/object_effects.h"
@@ -54,6 +55,17 @@ TEST_F(SlidesTest, TheFirstOneLastsASecondAndTheNextOnesAreCopies) {
     EXPECT_THAT(UndoAll(), ElementsAre("Добавить ключ анимации", "Добавить ключ анимации"));
     EXPECT_EQ(Composition().duration, 3000);
     EXPECT_TRUE(starts().empty());
+}
+
+TEST_F(SlidesTest, OneOfALongDrawnFilmIsDeletedAloneThoughAPhotoFollows) {
+    Object(0).duration = Object(1).duration = 30'000;
+    for (const int time : {0, 6000, 12'000, 18'000, 24'000}) position(0).SetKeyAtTime({time / 1e5, 0}, time);
+    Composition().duration = 35'000;
+    MVObject& photo = Composition().AppendChild(MVImageSource("/photo.png", kPhoto).CreateObject());
+    SetTimeSpan(photo, 30'000, 35'000);  // in the timeline
+    photo.GetTransform().GetPosition().AddKeyAtTime(0);
+    EXPECT_EQ(DeleteSlide(task, session, 1), LResult::Done);
+    EXPECT_EQ(Composition().duration, 29'000);
 }
 
 TEST_F(SlidesTest, TheCopyOfOneBehindAFadeShowsWhatHasFadedIn) {

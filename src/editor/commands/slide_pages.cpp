@@ -407,7 +407,10 @@ std::vector<MVPage> DivideSlides(const MVSourceComposition& composition, const s
         // So is a slide behind all that is left of the last photo: it may show what lies over all slides.
         const bool isWhite =
             last && last->hasLostPhoto && next == scenes.size() && !ShowsMore(composition, *last, start);
-        const bool isAlone = !last || last->end < start + slack || isWhite;
+        // A title is one page, whatever moves there, but a drawn film has a page for each slide.
+        constexpr double kLongestTitle = 20'000;  // in milliseconds
+        const bool isFilm = last && !last->isPhoto && !last->hasLostPhoto && last->GetLength() > kLongestTitle;
+        const bool isAlone = !last || last->end < start + slack || isWhite || isFilm;
         const bool isBehindPhoto = last && !last->hasLostPhoto && std::abs(start - last->end) < 1;
         // A photo that fades out may end over a drawn page, which goes on. The time behind the last photo is a page.
         const bool goesOn = isBehindPhoto && pages.back().isDrawn && GoesOn(composition, start);
