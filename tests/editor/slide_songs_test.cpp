@@ -814,6 +814,17 @@ TEST_F(SlideShow, MusicIsLowerUnderAFilmAndItsWordsWhenTheseMove) {
     EXPECT_THAT(volume.CopyKeyTimes(), ElementsAre(-500, 0, 8600, 9000)) << times();
 }
 
+TEST_F(SlideShow, MusicStaysLowForASentenceIntoWhichTheNextOneReaches) {
+    MVObject& next = Composition().AppendChild(MVAudioSource("/ответ.wav", 1000, 1, 2000).CreateObject());
+    next.origin = 11'500;  // beside the end of "слова"
+    MVNumberParameter& volume = find("песня")->GetVolume();
+    for (const auto& [time, value] : std::map<int, double>{{7600, 0}, {8000, -18}, {12'600, -18}, {13'000, 0}})
+        volume.SetKeyAtTime(value, time);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), 0), LResult::Done);
+    EXPECT_EQ(DeleteSlide(task, session, SlideOf("d")), LResult::Done);
+    EXPECT_THAT(volume.CopyKeyTimes(), ElementsAre(7600, 8000, 12'600, 13'000)) << times();
+}
+
 TEST_F(SlideShow, MusicIsLowerUnderWordsAlsoWhereItHasGotQuieterBefore) {
     MVNumberParameter& volume = find("песня")->GetVolume();
     for (const auto& [time, value] :

@@ -209,9 +209,14 @@ std::vector<MVLoweredMusic::Heard> MVLoweredMusic::FindUnder(const std::vector<H
                                                              const MVTimeSpan& song, const Keys& keys) {
     const double start = lower.fromStart ? song.start : keys[1].time;
     const double end = lower.untilEnd ? keys.back().time : keys.rbegin()[1].time;
+    constexpr double kSameEnd = 100;  // in milliseconds
+    const auto endsThen = [=](const Heard& heard) { return std::abs(heard.span.end - end) < kSameEnd; };
+    // The next sentence may already be heard then, and isn't the reason.
+    const bool hasOwnEnd = !lower.untilEnd && std::ranges::any_of(all, endsThen);
     std::vector<Heard> under;
     double lastEnd = 0;
     for (const Heard& heard : all) {
+        if (hasOwnEnd && heard.span.end > end + kSameEnd) continue;
         const bool isCutOff = lower.fromStart || lower.untilEnd;  // with the song
         const double time = isCutOff ? GetSharedTime(heard.span, song) : heard.span.GetLength();
         if (time <= 0 || 2 * GetSharedTime(heard.span, {start, lower.untilEnd ? song.end : end}) < time) continue;
