@@ -1772,17 +1772,21 @@ TEST_F(SlideShow, WhatRestsOnAPhotoDoesSoWhereverThatIsMoved) {
     }
 }
 
-TEST_F(SlidesTest, ANestedCompositionBehindDrawnSlidesGoesOnThoughOneGetsLonger) {
+TEST_F(SlidesTest, ANestedCompositionBehindDrawnSlidesGoesOnOrStandsStillWhenOneGetsLonger) {
     MVSourceComposition stars("звёзды", {16, 9}, 9000);
-    Composition().RemoveChildren();
-    Composition().duration = 6000;
-    MVObject& dot = Composition().AppendChild(std::make_unique<MVObjectShape>("точка"));
-    dot.duration = 6000;
-    for (const double time : {0, 2000, 4000}) dot.GetTransform().GetPosition().SetKeyAtTime({time / 6000, 0}, time);
-    SetTimeSpan(Composition().AppendChild(std::make_unique<MVObjectComposition>(&stars)), 2000, 6000);
-    EXPECT_EQ(SetSlideLength(task, session, 1, 3000), LResult::Done);
-    EXPECT_EQ(Composition().ListObjects().size(), 2) << times();
-    EXPECT_EQ(GetTimeSpan(Object(1)), (MVTimeSpan{2000, 7000}));
+    for (const int64_t length : {9000, 4000}) {
+        stars.duration = length;
+        Composition().RemoveChildren();
+        Composition().duration = 6000;
+        MVObject& dot = Composition().AppendChild(std::make_unique<MVObjectShape>("точка"));
+        dot.duration = 6000;
+        for (const double time : {0, 2000, 4000}) dot.GetTransform().GetPosition().SetKeyAtTime({time / 6000, 0}, time);
+        SetTimeSpan(Composition().AppendChild(std::make_unique<MVObjectComposition>(&stars)), 2000, 6000);
+        EXPECT_EQ(SetSlideLength(task, session, 1, 3000), LResult::Done);
+        EXPECT_EQ(Composition().ListObjects().size(), 2) << times();
+        EXPECT_EQ(GetTimeSpan(Object(1)), (MVTimeSpan{2000, 7000}));
+        EXPECT_EQ(Object(1).stillFrom, length == 4000 ? 4000 : 0);
+    }
 }
 
 TEST_F(SlidesTest, ScenesOfACartoonKeepTheirTimesOnTheNextSlide) {

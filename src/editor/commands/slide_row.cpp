@@ -664,6 +664,9 @@ void MVSlideRow::PlayToEnd(const MVObject& clip, const MVSlideRange& home, MVPla
     // What is cut off now stays until the next photo has faded in.
     const double fade = IsSame(rest, 0) ? GetFadeOut(next - 1) : 0;
     placement.to.end = flashes || endedWithPhoto ? std::min(end, latest + fade) : end;
+    // A nested composition stands still until its last page ends.
+    if (endedWithPhoto && clip.Type() == MVNodeType::CompositionObject)
+        placement.to.end = std::max(placement.to.end, latest);
     placement.fadeOut = 0;
 }
 
