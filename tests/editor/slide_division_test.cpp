@@ -8,6 +8,8 @@
 #include "editor/commands/edit_commands.h"
 #include "editor/commands/object_commands.h"
 #include "editor/commands/slide_clipboard.h"
+#include "editor/commands/slide_flags.h"
+#include "editor/commands/slide_parts.h"
 #include "editor/messages.h"
 #include "editor/write_value.h"
 #include "effects/records/effect_types.h"
@@ -2368,6 +2370,26 @@ TEST_F(SlidesTest, ATextOnAnAnimatedSlideIsOneAgainWhenAllOfThatHasMoved) {
     for (size_t i = 0; i < 3; ++i) EXPECT_EQ(MoveSlide(task, session, 2 + i, 1 + i), LResult::Done);
     EXPECT_THAT(starts(), ElementsAre(0, 10'000, 11'000, 13'000, 20'000));
     EXPECT_EQ(GetTimeSpan(text), (MVTimeSpan{10'000, 20'000})) << times();
+}
+
+// Each part also has the marks of the slides that followed it, or came before it, where it was.
+TEST_F(SlidesTest, StayWholeWhenATextOverThemMeetsAnotherPartOfIt) {
+    Composition().RemoveChildren();
+    Composition().duration = 6000;
+    MVObject& first = Composition().AppendChild(std::make_unique<MVObjectText>("урок"));
+    MVObject& next = Composition().AppendChild(std::make_unique<MVObjectText>("урок"));
+    SetTimeSpan(first, 0, 4000);
+    next.inPoint = 4000;
+    next.duration = 2000;
+    const auto mark = [](MVObject& part, double time) {
+        part.GetTransform().GetAnchor().AddKeyAtTime(time).flags |= kBeginsDrawnPage | kOfOtherPart;
+    };
+    for (const double time : {0, 5000}) mark(first, time);
+    for (const double time : {2000, 4000}) mark(next, time);
+    RememberParts({&first, &next});
+    JoinParts(Composition());
+    EXPECT_EQ(times(), "урок 0-6000 ");
+    EXPECT_THAT(starts(), ElementsAre(0, 4000));
 }
 
 }  // namespace

@@ -67,12 +67,15 @@ bool BeginsDrawnSlide(MVObject& part) {
     });
 }
 
+bool Rests(const MVPointParameter& anchor) {
+    return std::ranges::all_of(anchor.Keys(), [&](const auto& key) { return key.value == anchor.Keys()[0].value; });
+}
+
 // What has keys only because slides begin with them. Of an anchor that rests, these may be several.
 std::vector<MVAnimationBase*> ListMarks(MVObject& part) {
     std::vector<MVAnimationBase*> marks = FindSlideMarks(part);
     MVPointParameter& anchor = part.GetTransform().GetAnchor();
-    const auto isSame = [&](const auto& key) { return key.value == anchor.Keys()[0].value; };
-    if (anchor.Keys().size() > 1 && std::ranges::all_of(anchor.Keys(), isSame)) marks.push_back(&anchor);
+    if (anchor.Keys().size() > 1 && Rests(anchor)) marks.push_back(&anchor);
     return marks;
 }
 
@@ -119,6 +122,17 @@ void TakeDrawnMarks(MVObject& part, MVObject& other) {
                 if (IsSame(key.time, mark.time)) key.flags |= mark.flags & kBeginsDrawnPage;
             }
         }
+    }
+    // An anchor that rests only marks slides, and may do so at other times in each part.
+    MVPointParameter &own = part.GetTransform().GetAnchor(), &others = other.GetTransform().GetAnchor();
+    if (!Rests(own) || !Rests(others)) return;
+    const auto start = static_cast<double>(other.inPoint), end = start + static_cast<double>(other.duration);
+    const auto isThere = [=](const MVKey& key) { return key.time > start - 1 && key.time < end - 1; };
+    for (size_t i = own.Keys().size(); i-- > 0;) {
+        if (isThere(own.Keys()[i])) own.RemoveKey(own.Keys()[i]);
+    }
+    for (const MVKey& mark : others.Keys()) {
+        if (isThere(mark)) own.AddKeyAtTime(mark.time).flags = mark.flags;
     }
 }
 
