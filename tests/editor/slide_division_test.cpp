@@ -2392,4 +2392,15 @@ TEST_F(SlidesTest, StayWholeWhenATextOverThemMeetsAnotherPartOfIt) {
     EXPECT_THAT(starts(), ElementsAre(0, 4000));
 }
 
+TEST_F(SlideShow, TheCopyOfTheOnlyDrawnSlideIsOneThoughSomethingGrowsThere) {
+    TellTale(3);
+    for (size_t i = 3; i > 0; --i) EXPECT_EQ(DeleteSlide(task, session, i), LResult::Done);
+    Add<MVObjectShape>("знак", 0, 1000);
+    for (const double time : {0, 500}) find("знак")->GetTransform().GetScale().SetKeyAtTime({1 + time, 1}, time);
+    EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    EXPECT_THAT(starts(), ElementsAre(0, 500, 1000, 1500));
+    EXPECT_EQ(DeleteSlide(task, session, 3), LResult::Done);
+    EXPECT_THAT(starts(), ElementsAre(0, 500)) << "it goes with both of its parts";
+}
+
 }  // namespace

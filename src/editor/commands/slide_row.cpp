@@ -398,7 +398,11 @@ bool MVSlideRow::HasMoved(size_t home) const {
 bool MVSlideRow::IsOnAll(const MVObject& object) const {
     if (object.flags & kWasOnAll) return false;  // other slides lack it
     if (std::ranges::count(show_.headings, object.Serial()) > 0) return false;
-    if (BeginsAnew(object) && show_.CountPages() == 1) return false;
+    if (show_.CountPages() == 1) {  // each copy of that has its own one
+        const MVPage& page = show_.pages[0];
+        if (BeginsAnew(object) || (page.isDrawn && ChangesWithin(*composition_.FindObject(object.Serial()), page)))
+            return false;
+    }
     // It may be on all photos, but not on the opening before them.
     const size_t first = show_.FindFirstPage(GetTimeSpan(object));
     const bool isLeft = std::ranges::any_of(show_.row, [=](const MVNewPage& page) { return page.source >= first; });
