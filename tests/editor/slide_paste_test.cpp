@@ -322,6 +322,22 @@ TEST_F(SlideShow, AHeadingComesWithItsOwnSlidesToAnotherFilm) {
     }
 }
 
+TEST_F(SlideShow, WhatGlidesOverAllPhotosKeepsItsPartOfTheWayInAnotherFilm) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    Add<MVObjectShape>("лодка", 0, 16'000);
+    for (const double time : {0, 16'000})
+        find("лодка")->GetTransform().GetPosition().SetKeyAtTime({time / 16'000, 0}, time);
+    CopyWholeSlide(session, SlideOf("b"));
+    AddComposition(session, MakeComposition(session.GetProject()));
+    session.commands.Run(session, kCmdPaste);
+    MVObject& boat = *find("лодка");
+    for (const int64_t time : {0, 2000, 3999}) {
+        const double before = static_cast<double>(4000 + time) / 16'000;
+        EXPECT_NEAR(boat.GetTransform().GetPosition().GetValueAtTime(boat.GetLocalTime(time)).x, before, 0.001);
+    }
+}
+
 TEST_F(SlideShow, WhatLiesOverACopyOfTheFilmLiesOverSlidesFromThatToo) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());

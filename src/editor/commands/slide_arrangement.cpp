@@ -275,7 +275,7 @@ std::vector<Move> PlanMoves(const MVSourceComposition& composition, const MVSlid
     }
     const auto showsPhoto = [&](const MVNewPage& page) { return show.pages[page.source].ShowsPhoto(); };
     const bool hasFewLeft = show.row.size() == 1 || std::ranges::none_of(show.row, showsPhoto);
-    const bool losesOthers = hasFewLeft && show.CountPages() > 1 && !show.keepsLengths;
+    const bool losesOthers = hasFewLeft && show.CountPages() > 1 && !show.isCopiedPage;
     const bool hasPhotos = std::ranges::any_of(show.pages, &MVPage::HasPhoto);
     for (MVObject& object : composition.Objects()) {
         if (IsSound(object)) continue;

@@ -56,7 +56,7 @@ struct MVSlideArrangement {
     bool isCopy = false;             // of a whole show, in an empty composition
     double typedDuration = 0;        // of the whole show; 0 if the user hasn't changed that
     bool hasTypedEnd = false;        // the user has typed a shorter length for the end, which may cut words off
-    bool keepsLengths = false;       // also if words are longer: for a part that is copied from a longer show
+    bool isCopiedPage = false;       // the only new one: it stays as it was in its show, also if its words are longer
     MVSlideRange exchanged;          // the pages of another photo: captions beside it may have to wait for its fade
     std::vector<MVSerial> headings;  // lie over all pages, but not over those that are pasted from their film
     std::vector<MVAnimationKey<double>> lowerForPasted;  // how much the music was, under the words of a pasted page

@@ -47,7 +47,7 @@ std::unique_ptr<MVSourceComposition> ClonePage(const MVSourceComposition& compos
         isHere ? void(object->flags |= kIsWords) : clone->DeleteObject(*object);
     }
     show.row = {show.row[index]};
-    show.keepsLengths = true;
+    show.isCopiedPage = true;
     MVProject none;
     ArrangeObjects(none, *clone, show);
     const MVTimeSpan all{show.begin, show.GetStart(1)};

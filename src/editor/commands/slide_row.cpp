@@ -397,6 +397,7 @@ bool MVSlideRow::HasMoved(size_t home) const {
 
 bool MVSlideRow::IsOnAll(const MVObject& object) const {
     if (object.flags & kWasOnAll) return false;  // other slides lack it
+    if (show_.isCopiedPage) return false;        // it has only its own part
     if (std::ranges::count(show_.headings, object.Serial()) > 0) return false;
     if (show_.CountPages() == 1) {  // each copy of that has its own one
         const MVPage& page = show_.pages[0];
@@ -582,7 +583,9 @@ std::vector<MVPlacement> MVSlideRow::PlaceParts(const MVObject& object, const MV
     std::vector<MVPlacement> places, moving;
     for (const MVSlideRange& pages : parts) places.push_back(PlaceOnPages(object, home, pages));
     MVObject& whole = *composition_.FindObject(object.Serial());
-    const bool isDivided = parts.size() > 1, isComplete = parts.size() == 1 && parts[0].Count() == home.Count();
+    const bool isComplete = parts.size() == 1 && parts[0].Count() == home.Count();
+    const bool isCopiedPart = parts.size() == 1 && !isComplete && show_.isCopiedPage;
+    const bool isDivided = parts.size() > 1 || isCopiedPart;
     if (!(isDivided || isComplete) || places[0].isPhoto || object.flags & kHasPoses || !HasSlideKeys(whole))
         return places;
 

@@ -209,7 +209,7 @@ void EndWithClip(const MVSourceComposition& composition, const MVObject& clip, M
     });
     if (cutsOff || !HasOnlyWordsThen(composition, show, page, length - own)) return;
     page.ownLength = own;
-    if (show.keepsLengths) return;
+    if (show.isCopiedPage) return;
     still -= length - own;
     if (show.empty > 0) show.empty += length - own;  // a song goes on then
 }
@@ -758,7 +758,7 @@ void ReturnOwnLengths(const MVSourceComposition& composition, MVSlideArrangement
         const double rest = page.lengths[page.main] + own - length;
         if (own < length && (rest < 1 || !HasOnlyWordsThen(composition, show, page, length - own))) continue;
         page.ownLength = own;
-        if (!show.keepsLengths) page.lengths[page.main] = rest;
+        if (!show.isCopiedPage) page.lengths[page.main] = rest;
     }
 }
 
@@ -766,7 +766,7 @@ void KeepWordsApart(const MVSourceComposition& composition, const std::vector<MV
                     std::optional<size_t> newPage) {
     if (std::exchange(show.areWordsApart, true)) return;
     ReturnOwnLengths(composition, show);
-    if (show.keepsLengths) return;
+    if (show.isCopiedPage) return;
     if (newPage) show.row[*newPage].mayOverlap = false;
     LetVoicesEnd(composition, music, show);
     const bool hasTypedEnd = HasTypedEnd(composition, show);
