@@ -2403,4 +2403,19 @@ TEST_F(SlideShow, TheCopyOfTheOnlyDrawnSlideIsOneThoughSomethingGrowsThere) {
     EXPECT_THAT(starts(), ElementsAre(0, 500)) << "it goes with both of its parts";
 }
 
+TEST_F(SlideShow, DrawnSlidesStayWholeWhenAHeadingOverTheLastOnesIsOneAgain) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    Composition().duration = 6000;
+    Add<MVObjectShape>("дом", 0, 6000);
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    for (const size_t slide : {0, 2}) EXPECT_EQ(SetSlideLength(task, session, slide, 2000), LResult::Done);
+    Add<MVObjectText>("урок", 2000, 5000);
+    EXPECT_EQ(DuplicateSlide(task, session, 0), LResult::Done);
+    EXPECT_EQ(MoveSlide(task, session, 2, 0), LResult::Done);
+    EXPECT_EQ(MoveSlide(task, session, 0, 3), LResult::Done);
+    EXPECT_EQ(times(), "дом 0-7000 урок 4000-7000 ");
+    EXPECT_THAT(starts(), ElementsAre(0, 2000, 4000, 6000));
+}
+
 }  // namespace

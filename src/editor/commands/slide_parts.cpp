@@ -136,6 +136,14 @@ void TakeDrawnMarks(MVObject& part, MVObject& other) {
     }
 }
 
+// While it was divided, each part also kept marks of slides that were elsewhere. Now they would divide others.
+void DropMarksOfOthers(MVObject& whole) {
+    MVPointParameter& anchor = whole.GetTransform().GetAnchor();
+    for (size_t i = Rests(anchor) ? anchor.Keys().size() : 0; i-- > 0;) {
+        if (IsOfOtherPart(whole, anchor, anchor.Keys()[i])) anchor.RemoveKey(anchor.Keys()[i]);
+    }
+}
+
 // True if both become the same when they are stretched over the time of both, whether they wait for fades or not. What
 // has all keys only needs its times again.
 bool AreSameWhole(const MVObject& part, const MVObject& other) {
@@ -357,7 +365,9 @@ void JoinParts(MVSourceComposition& composition) {
         parts[i] = kept;
         const auto isPartOfIt = [&](const MVObject& each) { return GetWhole(each) == GetWhole(*kept); };
         const bool isWhole = std::ranges::count_if(composition.Objects(), isPartOfIt) == 1;
-        if (isWhole)  // it has all slides of its keys again
-            VisitLookKeys(*kept, [](MVKey& key) { key.flags &= ~uint64_t{kOfOtherPart}; });
+        if (!isWhole) continue;
+        DropMarksOfOthers(*kept);
+        // It has all slides of its keys again.
+        VisitLookKeys(*kept, [](MVKey& key) { key.flags &= ~uint64_t{kOfOtherPart}; });
     }
 }
