@@ -574,7 +574,7 @@ void PutOnMilliseconds(MVAnimationBase& look) {
 
 void EndKeysAt(MVAnimationBase& look, double end) {
     const MVKeyList keys = look.KeyList();
-    for (size_t i = keys.size(); i-- > 0 && keys[i].time > end; --end) keys[i].time = end;
+    for (size_t i = keys.size(); i > 0 && keys[i - 1].time > end; --i, --end) keys[i - 1].time = end;
 }
 
 void DropWaysToDeleted(MVObject& object) {

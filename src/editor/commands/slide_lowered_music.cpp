@@ -162,7 +162,7 @@ std::vector<MVLoweredMusic::Keys> MVLoweredMusic::Dip::PlaceUnder(std::vector<MV
     std::vector<Keys> placed;
     for (size_t i = 0; i < spans.size();) {
         MVTimeSpan all = spans[i];
-        while (++i < spans.size() && spans[i].start < all.end + longestPause + 1)
+        for (++i; i < spans.size() && spans[i].start < all.end + longestPause + 1; ++i)
             all.end = std::max(all.end, spans[i].end);
         Keys dip = shift({keys.begin(), keys.begin() + 2}, all.start - first.start);
         const Keys rise =
