@@ -348,6 +348,7 @@ void JoinDrawings(const MVSourceComposition& composition, MVWayEnds ends) {
         MVObject*& part = parts[{GetDrawing(object), object.GetStart()}];
         if (!part || object.Serial() < part->Serial()) part = &object;
     }
+    if (parts.empty()) return;
     if (ends == MVWayEnds::Lead) JoinCopies(parts);
     const std::vector<MVPage> pages = ListPages(composition, ListSlides(composition));
     if (pages.empty()) return;
