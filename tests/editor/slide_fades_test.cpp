@@ -684,6 +684,18 @@ TEST_F(SlideShow, APhotoThatAMaskOpensKeepsItsSlideThoughItGetsShort) {
     EXPECT_NE(find("c"), nullptr) << times();
 }
 
+TEST_F(SlideShow, APhotoOfWhichAMaskOnlyShowsAStripAtFirstHasItsOwnSlide) {
+    find("c")->duration = 6000;  // below the next one
+    Composition().MoveInOrder({find("d")}, *find("c"), false);
+    MVVertexPath& path =
+        find("d")->GetMasks().AppendChild(MVMask::CreateRectangular({-1, -1, -0.8, 1}, "")).GetVertexPath();
+    path.AddKeyAtTime(0);
+    path.AddKeyAtTime(2000);
+    path.Keys()[1].value = MVMask::CreateRectangular({-1, -1, 1, 1}, "")->GetVertexPath().constant;
+    EXPECT_EQ(DeleteSlide(task, session, SlideOf("d")), LResult::Done);
+    EXPECT_NE(find("c"), nullptr) << times();
+}
+
 TEST_F(SlideShow, CaptionsStayWhileTheNextPhotoFadesInUnlessItHasOthersThere) {
     session.showsStoryboard = true;
     Composition().RemoveChildren();

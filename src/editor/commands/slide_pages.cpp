@@ -587,9 +587,13 @@ bool IsLargePicture(const MVSourceComposition& composition, const MVObject& obje
         return std::hypot(diagonal.x, diagonal.y) > std::hypot(composition.GetAspect(), 1) / 2;
     };
     const auto start = static_cast<double>(object.inPoint), end = start + static_cast<double>(object.duration);
-    return isLarge(start) || std::ranges::any_of(object.GetTransform().GetScale().Keys(), [&](const MVKey& key) {
-               return key.time > start && key.time < end && isLarge(key.time);
-           });
+    const auto getsLarge = [&](const auto& value) {
+        return std::ranges::any_of(
+            value.Keys(), [&](const MVKey& key) { return key.time > start && key.time < end && isLarge(key.time); });
+    };
+    return isLarge(start) || getsLarge(object.GetTransform().GetScale()) ||
+           std::ranges::any_of(object.GetMasks().Masks(),
+                               [&](const MVMask& mask) { return getsLarge(mask.GetVertexPath()); });
 }
 
 bool CoversFrame(const MVSourceComposition& composition, const MVObject& object) {
