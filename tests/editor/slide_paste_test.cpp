@@ -338,6 +338,17 @@ TEST_F(SlideShow, WhatGlidesOverAllPhotosKeepsItsPartOfTheWayInAnotherFilm) {
     }
 }
 
+// Who animates up to the end of a film sets the last key on its last frame.
+TEST_F(SlidesTest, ASlideOfASingleFrameCanBePastedIntoAnotherFilm) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    for (const double time : {0, 2966}) position(0).AddKeyAtTime(time);
+    CopyWholeSlide(session, 1);
+    AddComposition(session, MakeComposition(session.GetProject()));
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(GetTimeSpan(Object(0)), (MVTimeSpan{0, 34}));
+}
+
 TEST_F(SlideShow, WhatLiesOverACopyOfTheFilmLiesOverSlidesFromThatToo) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());

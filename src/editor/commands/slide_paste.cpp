@@ -59,7 +59,7 @@ struct PastedShow {
     std::map<MVSerial, MVString> headings;  // what texts over all slides said on that one, by their keys
     // What lay in front of something that is on all slides, such as a name on a bar
     std::vector<std::pair<MVSerial, std::vector<MVObject*>>> inFront;
-    double tolerance;  // a photo may last for a single frame
+    double tolerance;  // a photo or slide may last for a single frame
 };
 
 PastedShow::PastedShow(MVSourceComposition& composition, const std::vector<MVObject*>& pasted)
@@ -82,6 +82,7 @@ PastedShow::PastedShow(MVSourceComposition& composition, const std::vector<MVObj
 
     const auto wasSlide = std::ranges::find_if(pasted, [](const MVObject* object) { return IsMarkOfSlide(*object); });
     if (wasSlide != pasted.end()) slide = *wasSlide;
+    if (slide) tolerance = std::min(tolerance, GetTimeSpan(*slide).GetLength() / 2);
     for (MVObject* const object : pasted) {
         if (slide && IsPicture(*object) && object->flags & kHadPage) RememberPhoto(*object);
     }
