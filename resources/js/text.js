@@ -16,11 +16,15 @@ const fontSize = (font) => parseFloat(font.match(/[\d.]+(?=px)/)[0]);
 // Some measure larger fonts less exactly.
 const kFontPixels = 256;
 
+// Has letters that other fonts lack, such as the sign for roubles, and bold ones, too. Browsers only thicken those of
+// further fonts, and then cover them with the outline. But its emoji have no colours.
+const kSpareFont = ', "DejaVu Sans"';
+
 // Characters of one font within a line. `underline`: its distance from the baseline, and its thickness; or null.
 class TextRun {
     constructor(characters, font, underline) {
         this.characters = characters;
-        this.font = font.replace(/[\d.]+px/, `${kFontPixels}px`);
+        this.font = font.replace(/[\d.]+px/, `${kFontPixels}px`) + (kEmoji.test(characters) ? '' : kSpareFont);
         this.size = fontSize(font);
         this.scale = this.size / kFontPixels;
         this.x = this.y = 0;
@@ -97,7 +101,7 @@ class Text extends SceneObject {
                 if (i > 0) lines.push([]);
                 // Behind the last line break, the next run alone decides how high the line is.
                 if (i > 0 && i === parts.length - 1 && !characters) return;
-                const pieces = font.startsWith('italic') && !run.line ? characters.split(kEmoji) : [characters];
+                const pieces = run.line ? [characters] : characters.split(kEmoji);
                 pieces.forEach((piece, j) => {
                     if (!piece && pieces.length > 1) return;
                     const ownFont = j % 2 === 1 ? font.replace('italic ', '') : font;
