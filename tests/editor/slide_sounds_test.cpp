@@ -1085,6 +1085,25 @@ TEST_F(SlideShow, CaptionsAndWordsAreAsBeforeWhenANarratedFilmReturnsBesideAFade
     }
 }
 
+TEST_F(SlideShow, WordsAboutAFilmWaitThoughTheyGoOnBehindItsEnd) {
+    Composition().RemoveChildren();
+    Composition().duration = 18'000;
+    const auto add = [&](std::unique_ptr<MVObject> object, const std::string& name, int64_t start, int64_t end) {
+        MVObject& added = Composition().AppendChild(std::move(object));
+        added.SetName(name);
+        SetTimeSpan(added, start, end);
+        if (!IsSound(added)) added.GetTransform().GetPosition().AddKeyAtTime(0);
+    };
+    for (const auto& [name, start, end] : {std::tuple{"a", 0, 3000}, {"c", 8000, 13'000}}) {
+        add(MVVideoSource(name, LMediaVideoFormat(kPhoto), end - start).CreateObject(), name, start, end);
+        add(photo_.CreateObject(), "фото", end, end + 5000);
+    }
+    add(MVAudioSource("/a.wav", 1000, 1, 6000).CreateObject(), "о a", 0, 6000);
+    add(MVAudioSource("/c.wav", 1000, 1, 3000).CreateObject(), "о c", 8000, 11'000);
+    EXPECT_EQ(DeleteSlide(task, session, 1), LResult::Done);
+    EXPECT_EQ(find("о c")->GetStart(), find("о a")->GetEnd()) << times();
+}
+
 // A film can't last longer than it is, unlike a photo.
 TEST_F(SlideShow, WordsWaitForThoseAboutTheFilmBefore) {
     session.showsStoryboard = true;

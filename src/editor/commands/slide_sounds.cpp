@@ -296,8 +296,8 @@ void Delay(const MVSourceComposition& composition, const PageWords& words, size_
     const double rest = goOn ? 0 : start + std::clamp(own, length / 3, length) - page.GetLength();
     const bool canLast = (areNew || words.haveWaited) && (newPage + 1 == show.row.size() || !clip);
     if (canLast && rest > 0) Lengthen(composition, show, newPage, rest);
-    const double seen = page.GetLength();
-    if (canLast || start <= std::max(seen - length, seen / 2)) page.wordsFrom = start;
+    const double seen = page.GetLength(), enough = std::min(length / 3, seen / 2);
+    if (canLast || start + enough <= seen) page.wordsFrom = start;
 }
 
 // Pages whose words were heard together with the next ones: the user has typed a length for them that is shorter.
