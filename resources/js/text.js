@@ -16,15 +16,23 @@ const fontSize = (font) => parseFloat(font.match(/[\d.]+(?=px)/)[0]);
 // Some measure larger fonts less exactly.
 const kFontPixels = 256;
 
-// Has letters that other fonts lack, such as the sign for roubles, and bold ones, too. Browsers only thicken those of
-// further fonts, and then cover them with the outline. But its emoji have no colours.
-const kSpareFont = ', "DejaVu Sans"';
+// Fonts with letters that others lack, such as the sign for roubles, and with bold ones, too. Browsers only thicken
+// those of further fonts, and then cover them with the outline. But the emoji of these fonts have no colours.
+const kSpareFonts = [
+    [/courier/i, '"DejaVu Sans Mono"'],
+    [/times|georgia|palatino/i, '"DejaVu Serif"'],
+    [/./, '"DejaVu Sans"'],
+];
+
+function addSpareFonts(font) {
+    return [font, ...kSpareFonts.filter(([name]) => name.test(font)).map(([, spare]) => spare)].join(', ');
+}
 
 // Characters of one font within a line. `underline`: its distance from the baseline, and its thickness; or null.
 class TextRun {
     constructor(characters, font, underline) {
         this.characters = characters;
-        this.font = font.replace(/[\d.]+px/, `${kFontPixels}px`) + (kEmoji.test(characters) ? '' : kSpareFont);
+        this.font = (kEmoji.test(characters) ? font : addSpareFonts(font)).replace(/[\d.]+px/, `${kFontPixels}px`);
         this.size = fontSize(font);
         this.scale = this.size / kFontPixels;
         this.x = this.y = 0;

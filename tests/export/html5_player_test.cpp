@@ -191,14 +191,16 @@ TEST_F(Html5PlayerTest, EmojiStandUprightInItalics) {
 
 // Browsers make other fonts bold by themselves, and then outlines cover the letters.
 TEST_F(Html5PlayerTest, BoldLettersThatTheFontLacksHaveOutlines) {
-    MVProject project;
-    auto& text = AddScene(project, 300).AppendChild(std::make_unique<MVObjectText>("Текст"));
-    text.GetText().constant.SetText("199 ₽");
-    text.font = {.face = "Arial", .size = 40, .bold = true};
-    text.GetStrokeWidth().constant = 0.5;
-    text.GetStrokeColor().constant = {1, 0, 0};
-    text.GetTransform().GetPosition().constant = {-0.8, 0.2};
-    ExpectSameLook(project, {0.5}, 0.005);
+    for (const char* const face : {"Arial", "Times New Roman", "Courier New"}) {
+        MVProject project;
+        auto& text = AddScene(project, 300).AppendChild(std::make_unique<MVObjectText>("Текст"));
+        text.GetText().constant.SetText("199 ₽ ☎");
+        text.font = {.face = face, .size = 40, .bold = true};
+        text.GetStrokeWidth().constant = 0.5;
+        text.GetStrokeColor().constant = {1, 0, 0};
+        text.GetTransform().GetPosition().constant = {-0.8, 0.2};
+        ExpectSameLook(project, {0.5}, 0.005);
+    }
 }
 
 TEST_F(Html5PlayerTest, KeysOfATextHaveTheirOwnPlaces) {
