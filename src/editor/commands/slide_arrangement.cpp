@@ -135,7 +135,7 @@ void SetDuration(MVProject& project, MVSourceComposition& composition, int64_t d
 void MoveEnd(MVNewPage& page, double way) {
     page.hasNewEnd = true;
     const bool hasTime = page.lengths[page.main] + way > 1;  // else the last slides end earlier
-    for (size_t slide = hasTime ? page.main + 1 : page.lengths.size(); way != 0 && slide-- > 0;) {
+    for (size_t slide = hasTime ? page.main + 1 : page.lengths.size(); slide-- > 0;) {
         const double length = std::max(page.lengths[slide] + way, 1.0);
         way -= length - std::exchange(page.lengths[slide], length);
     }
@@ -156,8 +156,8 @@ void KeepEndsOfClips(const MVSourceComposition& composition, MVSlideArrangement&
         const MVObject* const clip = composition.FindObject(show.pages[page.source].photo);
         const double length = page.GetLength() + page.regained;
         // Words may go on behind its end, so that the photo doesn't fade in over that.
-        const bool isPaused = clip && clip->GetSourceDuration() > 0 &&
-                              static_cast<double>(clip->GetFullDuration() - clip->inPoint) < length - show.tolerance;
+        const bool isPaused =
+            clip && static_cast<double>(clip->GetFullDuration() - clip->inPoint) < length - show.tolerance;
         // On a drawn page, it may be a nested composition.
         const bool isClip = clip ? clip->GetSourceDuration() > 0 : page.regained > 0;
         if (isClip && !isPaused && 2 * fade < length) page.regained -= fade;
@@ -220,8 +220,7 @@ void DropSlides(MVSourceComposition& composition, const MVSlideArrangement& show
         const double middle = static_cast<double>(object.inPoint) + GetTimeSpan(object).GetLength() / 2;
         for (const MVSlideLook& look : kSlideLooks) {
             MVAnimationBase* const parameter = FindLook(object, look.id);
-            if (!parameter || !parameter->HasKeys()) continue;
-            VisitParameter(*parameter, [=](auto& value) { value.DropKeys(middle); });
+            if (parameter) VisitParameter(*parameter, [=](auto& value) { value.DropKeys(middle); });
         }
     }
 }
@@ -371,7 +370,7 @@ Parts MoveObject(MVSourceComposition& composition, const MVSlideArrangement& sho
     const auto& [object, span, places, _] = move;
     const MVTimeSpan before = GetTimeSpan(*object);  // also what `span` lacks, beyond the pages
     const bool isDrawing = IsDrawing(show, *object);
-    const bool liesOverPhoto = !show.pages.empty() && show.pages[0].photo && show.pages[0].photo != object->Serial();
+    const bool liesOverPhoto = show.pages[0].photo && show.pages[0].photo != object->Serial();
     const bool isOnlyPhoto = IsPicture(*object) && std::max(places.size(), show.pages.size()) == 1 && !liesOverPhoto;
     if (isDrawing && !isOnlyPhoto) RememberDrawing(*object);
     const Parts parts = Divide(composition, *object, places.size());
@@ -669,7 +668,7 @@ void MVSlideArrangement::MarkSlides(const MVSourceComposition& composition) cons
         // Where only words were left, the next slide is empty.
         const bool isWhite = !source.HasScene() || (source.hasLostPhoto && page.isSilent);
         // A title needs no mark, unless it comes behind a drawn slide: what goes on from there would hide its start.
-        const bool isDrawn = isWhite || (source.isTitle && i > 0 && wasDrawn);
+        const bool isDrawn = isWhite || (source.isTitle && wasDrawn);
         wasDrawn = isDrawn;
         if (isDrawn) drawn.push_back(time);
         const bool hasSameLast = i > 0 && row[i - 1].source + 1 == page.source;
@@ -725,8 +724,7 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
         bookmarks[i].time = row.PlaceBookmark(static_cast<double>(bookmarks[i].time), isEmpty);
     }
 
-    const int64_t duration = RoundToInteger(row.GetEnd());
-    if (duration > 0) SetDuration(project, composition, duration);
+    SetDuration(project, composition, RoundToInteger(row.GetEnd()));
     std::map<const MVTransform*, Parts> divided;
     MVSlideBorders borders(composition, show);
     for (const Move& move : moves) {
@@ -758,7 +756,7 @@ std::string MakeCopyName(const MVSourceComposition& composition, const MVObject&
     const std::string& name = object.GetName();
     const size_t number = name.find_last_not_of("0123456789");
     const bool hasNumber = number != std::string::npos && number + 1 < name.size() && name[number] == ' ';
-    const std::string base = hasNumber ? name.substr(0, number) : "";
+    const std::string base = name.substr(0, number);
     const bool isCopy = hasNumber && std::ranges::any_of(composition.Objects(), [&](const MVObject& other) {
                             return other.GetName() == base;
                         });

@@ -127,7 +127,7 @@ void Arrange(MVAnimatedValue<T>& value, const MVSlideArrangement& show, const MV
                               !IsOnKeptWay(value, show, placement.slides, i, stops, keepsWays);
         const bool beginsLater = time <= placement.begin && keys.HadAny(-HUGE_VAL, source.start);  // than its keys
         // On a new photo before all others, it looks as on the first one of these.
-        const bool isFirst = isNew && isOverPhotos && i == 0 && firstOld != placement.slides.end();
+        const bool isFirst = isOverPhotos && i == 0 && firstOld != placement.slides.end();
         const double look = hasArrived ? show.slides[placement.slides[i - 1].source].end
                             : isFirst  ? show.slides[firstOld->source].start
                                        : source.start;
@@ -457,7 +457,7 @@ void ArrangeLooks(MVObject& object, const MVTimeSpan& span, const MVSlideArrange
     const bool hasOnePose = !IsPicture(object) && placement.pages.Count() == 1 && show.row.size() > 1;
     // What was animated in the timeline only has the keys that it needs for that, until slides are added. If some are
     // deleted, it still rests on those before them.
-    const bool isPaper = hadPoses && object.flags & kIsPaper;
+    const bool isPaper = object.flags & kIsPaper;
     const bool getsPoses = !placement.isShowInOrder && !isPaper && (hadPoses || show.AddsSlides());
     const bool losesSlides = !hadPoses && !placement.isPhoto && show.row.size() < show.CountPages();
     if (getsPoses && !staysInPlace && !placement.hasSameSlides && placement.pages.Count() > 1)
@@ -591,8 +591,7 @@ void PlaceObject(MVObject& object, const MVTimeSpan& span, const MVSlideArrangem
                  const MVPlacement& placement) {
     const auto length = static_cast<double>(object.duration);
     PlaceWithKeys(object, span, show, placement);
-    if (placement.restBehindEnd > 0)
-        SetTimeSpan(object, object.GetStart(), object.GetEnd() + RoundToInteger(placement.restBehindEnd));
+    SetTimeSpan(object, object.GetStart(), object.GetEnd() + RoundToInteger(placement.restBehindEnd));
     const bool hasLast = !placement.slides.empty() && show.slides[placement.slides.back().source].end > span.end - 1;
     const bool isWhole = hasLast && placement.from.start < span.start + 1;
     // It may no longer stay until the next photo has faded in.

@@ -89,10 +89,10 @@ constexpr double kShortest = 1000;  // in milliseconds: what appears late on a p
 // True for one of several equal clips, such as snow, that follow each other over the whole show: each is too short for
 // that.
 bool IsRepeatedOverAll(const MVSourceComposition& composition, const MVSlideArrangement& show, const MVObject& clip) {
-    if (!show.IsSlideShow() || IsSound(clip) || clip.GetSourceDuration() == 0) return false;
+    if (!show.IsSlideShow() || clip.GetSourceDuration() == 0) return false;
     std::vector<MVTimeSpan> row;
     for (const MVObject& each : composition.Objects()) {
-        const bool isEqual = each.GetSourceDuration() > 0 && each.inPoint == clip.inPoint && each.speed == clip.speed &&
+        const bool isEqual = each.inPoint == clip.inPoint && each.speed == clip.speed &&
                              (each.GetSource() == clip.GetSource() || ShowSameFile(each, clip)) &&
                              HaveSamePlace(each, clip);
         if (isEqual) row.push_back(GetTimeSpan(each));
@@ -275,9 +275,10 @@ std::vector<MVPlacement> MVSlideRow::PlaceSound(const MVObject& sound, const MVM
         const double end = std::max(cut, start + 1);
         const bool isCutByEnd = newStart == musicStart && end > GetEnd();
         const bool endsWithShow = isLast && start < GetEnd() && (endedWithShow || isCutByEnd);
-        places.push_back({.to = {start, endsWithShow ? FindEndOfSong(music, all) : end},
-                          .pages = pages,
-                          .wait = GetWaitBehindWords(pages, music).value_or(way == 0 ? wait : std::max(-way, 0.0))});
+        places.push_back(
+            {.to = {start, endsWithShow ? FindEndOfSong(music, all) : end},
+             .pages = pages,
+             .wait = GetWaitBehindWords(pages.first, music).value_or(way == 0 ? wait : std::max(-way, 0.0))});
     }
     return places;
 }
@@ -467,17 +468,16 @@ MVSlideRange MVSlideRow::FindNewPhotos(size_t page) const {
 }
 
 bool MVSlideRow::IsWithin(size_t page, const MVSlideRange& home) const {
-    if (home.Count() < 2) return false;
     const auto [first, next] = FindNewPhotos(page);
-    if (first == next || first == 0 || next == show_.row.size()) return false;
+    if (first == 0 || next == show_.row.size()) return false;
     const size_t before = show_.row[first - 1].source, after = show_.row[next].source;
     return before + 1 == after && home.Has(before) && home.Has(after) && show_.pages[before].ShowsPhoto() &&
            show_.pages[after].ShowsPhoto();
 }
 
 bool MVSlideRow::IsInFrontOf(size_t page, const MVSlideRange& home) const {
-    const auto [first, next] = FindNewPhotos(page);
-    return first != next && next < show_.row.size() && home.Has(show_.row[next].source);
+    const size_t next = FindNewPhotos(page).last;
+    return next < show_.row.size() && home.Has(show_.row[next].source);
 }
 
 bool MVSlideRow::MayGoOn(const MVObject& object, const MVSlideRange& home) const {
@@ -840,11 +840,11 @@ bool MVSlideRow::HasFade(size_t page) const {
     return GetSource(page).hasLostPhoto ? GetSource(page).lostFade > 0 : photo && FadesOnlyOverLast(*photo);
 }
 
-bool MVSlideRow::HasEarlyCaptions(size_t page, const MVObject* last) const {
+bool MVSlideRow::HasEarlyCaptions(size_t page, const MVObject& last) const {
     const auto [first, end] = captions_.equal_range(show_.row[page].source);
     return std::any_of(first, end, [&](const auto& each) {
-        return (page == 0 || !HasPartOn(page - 1, *each.second)) &&
-               (!last || (Overlap(*each.second, *last) && MayLieBelowText(*each.second) == MayLieBelowText(*last)));
+        return (page == 0 || !HasPartOn(page - 1, *each.second)) && Overlap(*each.second, last) &&
+               MayLieBelowText(*each.second) == MayLieBelowText(last);
     });
 }
 
@@ -864,9 +864,8 @@ double MVSlideRow::GetWayByFade(size_t page, const MVMusic& words) const {
     return std::abs(distance) <= 1 && show_.row[page].GetLength() >= 2 * wait ? wait : 0;
 }
 
-std::optional<double> MVSlideRow::GetWaitBehindWords(const MVSlideRange& pages, const MVMusic& words) const {
-    const size_t page = pages.first;
-    if (pages.Count() == 0 || show_.row[page].wordsFrom <= 0 || !HasFade(page) || IsThereAtOnce(page)) return {};
+std::optional<double> MVSlideRow::GetWaitBehindWords(size_t page, const MVMusic& words) const {
+    if (show_.row[page].wordsFrom <= 0 || !HasFade(page) || IsThereAtOnce(page)) return {};
     const MVPage& source = GetSource(page);
     const double start = words.GetStart() - GetWaitForWords(words, show_);
     const bool hasWaited = start >= source.start + show_.tolerance && std::abs(start - source.seen) <= kBesideFade;
@@ -946,7 +945,7 @@ void MVSlideRow::FadeIntoNext(const MVObject& photo, const MVSlideRange& home, M
     if (own > 0 && fadeOut > 0) placement.fadePace = IsSame(own, both) ? fadeOut / own : std::min(fadeOut / own, 1.0);
     // What changes until its end still does so if it now has such a fade, or no longer. But a photo that has faded out
     // in front of the next one does so only where there is one.
-    const bool fadesOverNext = own > 0 && fadeOut == 0 && WasInFrontOfNext(home) && HasFadedOut(photo);
+    const bool fadesOverNext = fadeOut == 0 && WasInFrontOfNext(home) && HasFadedOut(photo);
     if ((own > 0) != (fadeOut > 0) && !fadesOverNext && ChangesUntilEnd(*composition_.FindObject(photo.Serial())))
         placement.endWay = fadeOut - own;
     placement.isOnlyMoved &= placement.fadePace == 1;
@@ -990,7 +989,7 @@ double MVSlideRow::GetRestOverNext(const MVObject& object, const MVSlideRange& h
     const bool isCovered = !isLast && IsSeenOverNext(object, home) && GetSource(page).HasPhoto() &&
                            !CoversFrame(composition_, object) &&
                            (FadesOverSamePicture(page + 1) ||
-                            (isCaption && !show_.HasSameNext(page) && HasEarlyCaptions(page + 1, &object)));
+                            (isCaption && !show_.HasSameNext(page) && HasEarlyCaptions(page + 1, object)));
     const double fade = isCovered ? 0 : GetFadeOut(page);
     if (endedWithPhoto) return fade;
     // What was dragged somewhat beyond its page keeps that, unless its page was the last one, or is that now, or a
@@ -1029,7 +1028,7 @@ bool MVSlideRow::StaysForFade(const MVObject& drawing, size_t page) const {
     if (!photo && !GetSource(page).hasLostPhoto) return fadesIn && newNext.ShowsPhoto();  // a drawn slide
     // A figure that is drawn on two poses of one photo has another one on each.
     const bool isPose = source + 1 < next && show_.pages[source + 1].goesOn;
-    const bool hasTime = !isPose && !HasEarlyCaptions(page + 1, &drawing) && !FadesOverSamePicture(page + 1);
+    const bool hasTime = !isPose && !HasEarlyCaptions(page + 1, drawing) && !FadesOverSamePicture(page + 1);
     return fadesIn && (hasTime || hidesPhoto || (photo && IsPhotoBeside(composition_, *photo, drawing)));
 }
 

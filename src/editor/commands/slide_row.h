@@ -72,9 +72,9 @@ private:
     // as it is. A photo that lies below later ones until `end` would be seen again if these change.
     std::optional<size_t> FindSamePage(size_t source, double end) const;
     MVSlideRange FindNewPhotos(size_t page) const;  // that follow each other there; an empty range if it has none
-    // True if it is new, and what lies there over the photos on both sides also lies on it.
+    // For a new page: true if what lies there over the photos on both sides also lies on it.
     bool IsWithin(size_t page, const MVSlideRange& home) const;
-    bool IsInFrontOf(size_t page, const MVSlideRange& home) const;  // true if it is new, and the next old one is there
+    bool IsInFrontOf(size_t page, const MVSlideRange& home) const;  // for a new one: true if the next old one is there
     // True for a nested composition that lasts for all of its new pages: rain goes on over these, unlike a film. But an
     // animated title would be missing on the last ones.
     bool MayGoOn(const MVObject& object, const MVSlideRange& home) const;
@@ -127,7 +127,7 @@ private:
     bool HasFade(size_t page) const;               // usually; also if its photo was deleted
     bool IsThereAtOnce(size_t page) const;         // though it has a fade
     // True if there are captions that don't wait until its photo has faded in, and would lie on `last` if that did.
-    bool HasEarlyCaptions(size_t page, const MVObject* last = nullptr) const;
+    bool HasEarlyCaptions(size_t page, const MVObject& last) const;
     bool HasPartOn(size_t page, const MVObject& object) const;  // of a logo or heading: itself, or another part of it
     // Captions that last as long as their photo mostly appear when that has faded in. Where it is there at once, or
     // was deleted, they don't wait, and neither does what goes on from the page before.
@@ -144,7 +144,7 @@ private:
         double way = 0;           // see GetWayByFade
     };
     // How long words would only wait for the fade of their photo, if they wait for others there
-    std::optional<double> GetWaitBehindWords(const MVSlideRange& pages, const MVMusic& words) const;
+    std::optional<double> GetWaitBehindWords(size_t page, const MVMusic& words) const;
     std::optional<size_t> FindStartOfTale(size_t home) const;  // none if it begins like other music
     std::vector<SoundStart> FindStarts(const MVMusic& music, const std::vector<MVMusic>& all) const;
     // True if the existing page got too short for the time that the words had on it. They may have it again.

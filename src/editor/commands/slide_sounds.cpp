@@ -78,7 +78,7 @@ WordsOfPages ListAddedWords(const std::vector<MVMusic>& music, const MVSlideArra
         const double pageStart = show.pages[page].start, lost = GetLostLead(*each.sounds[0], pageStart);
         const double early = hasMoved ? 0 : std::max(pageStart - span.start + lost, 0.0);
         const double gap = page == 0 ? 0 : show.pages[page - 1].rest;
-        const bool isOverLast = early > 0 && early >= gap + show.tolerance;  // it always is
+        const bool isOverLast = early >= gap + show.tolerance;  // it always is
         const double start = isOverLast ? -early : std::max(span.start - wait - show.pages[page].start, 0.0);
         const double way = start - span.start;
         const double lastStart = GetTimeSpan(*each.sounds.back()).start + way, end = span.end + way;
@@ -790,12 +790,12 @@ void KeepWordsApart(const MVSourceComposition& composition, const std::vector<MV
 
 void RememberOwnLength(MVObject& photo, const MVNewPage& page) {
     const double length = page.GetLength();
-    const double own = page.ownLength > 0 || !page.mayOverlap ? page.ownLength : length;
+    const double own = page.ownLength > 0 ? page.ownLength : length;
     // There is no room for the length of a long film, which stays longer.
     const bool isNoted =
-        own > 0 && own < kMayOverlap && photo.GetSourceDuration() == 0 && (page.mayOverlap || !IsSame(length, own));
+        own < kMayOverlap && photo.GetSourceDuration() == 0 && (page.mayOverlap || !IsSame(length, own));
     // What begins a page without a photo may have another note there.
-    if (!IsPicture(photo) && (!isNoted || GetNote(photo.GetTransform().GetAnchor().userData) > 0)) return;
+    if (!IsPicture(photo) && GetNote(photo.GetTransform().GetAnchor().userData) > 0) return;
     const auto note = static_cast<uint32_t>(std::max(own - GetTimeBeforeKey(photo), 1.0));
     const uint32_t mark =
         1U << 31 | GetLengthMark(photo, page.GetLength()) << kLengthShift | (page.mayOverlap ? kMayOverlap : 0);
