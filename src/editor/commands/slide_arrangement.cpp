@@ -149,8 +149,7 @@ void KeepEndsOfClips(const MVSourceComposition& composition, MVSlideArrangement&
         MVNewPage& page = show.row[i];
         const double fade = row.GetFadeOut(i);
         const bool hasSameNext = show.HasSameNext(i) && show.pages[page.source + 1].lostFade == 0;
-        // It may have got another length.
-        const bool hasSameFade = fade == 0 || std::abs(fade - show.GetFadeAfter(page.source)) < show.tolerance;
+        const bool hasSameFade = std::abs(fade - show.GetFadeAfter(page.source)) < show.tolerance;
         if (hasSameNext && hasSameFade) continue;
         page.regained = show.pages[page.source].lentEnd;
         const MVObject* const clip = composition.FindObject(show.pages[page.source].photo);
@@ -380,7 +379,7 @@ Parts MoveObject(MVSourceComposition& composition, const MVSlideArrangement& sho
     RememberWhole(show, move, parts, isDrawing);
     for (size_t i = 0; i < parts.size(); ++i) {
         const bool isLast = places[i].pages.last == show.row.size();
-        if (!isLast && (parts.size() > 1 || !IsSound(*object))) parts[i]->flags &= ~kWasShortened;
+        if (!isLast && !IsSound(*object)) parts[i]->flags &= ~kWasShortened;
         if (IsSound(*object)) {
             MoveSoundTo(*parts[i], show, places[i]);
         } else {
@@ -587,7 +586,7 @@ MVSlideRange MVSlideArrangement::FindHome(const MVObject& object) const {
     const double seen = GetSeenTime(object);
     const size_t page = FindPageAtTime(pages, seen + kBesideFade);
     // A title on a drawn page may fade in over the page before that.
-    const bool fadesOverLast = page > 0 && pages[page].isDrawn && seen > span.start && !IsNeverSeen(object) &&
+    const bool fadesOverLast = page > 0 && pages[page].isDrawn && seen > span.start &&
                                seen < pages[page].start + kBesideFade && span.start > pages[page - 1].start + tolerance;
     if (fadesOverLast) span.start = pages[page].start;
     MVSlideRange home = FindHome(span);
@@ -603,7 +602,7 @@ MVSlideRange MVSlideArrangement::FindHome(const MVObject& object) const {
 
 bool MVSlideArrangement::IsPlayedBehind(const MVObject& object, const MVSlideRange& home) const {
     constexpr double kShortest = 1000;  // in milliseconds
-    if (object.GetSourceDuration() == 0 || home.Count() == 0 || home.last >= pages.size()) return false;
+    if (object.GetSourceDuration() == 0 || home.last >= pages.size()) return false;
     return GetTimeSpan(object).end - pages[home.last].start > GetFadeAfter(home.last - 1) + kShortest;
 }
 

@@ -24,15 +24,6 @@ bool MovesAt(MVObject& object, double time) {
     });
 }
 
-// True if it was cut on its way before.
-bool IsPartOfWay(MVObject& object) {
-    return std::ranges::any_of(kSlideLooks, [&](const MVSlideLook& look) {
-        MVAnimationBase* const parameter = FindLook(object, look.id);
-        const auto isOfOther = [&](const MVKey& key) { return IsOfOtherPart(object, *parameter, key); };
-        return parameter && std::ranges::any_of(parameter->KeyList(), isOfOther);
-    });
-}
-
 // A clip, or a nested composition, begins anew on each copy of its page, together with what is attached to it.
 bool BeginsAnew(const MVObject& object) {
     if (object.GetSourceDuration() > 0) return true;
@@ -78,8 +69,8 @@ double FindEndBelowOthers(const MVSourceComposition& composition, const MVSlideA
         const bool isInFront = composition.IndexOfChild(other) < composition.IndexOfChild(object);
         return isInFront && span.start < end && span.end > end - 1 && IsPicture(other) && !HasFadedOut(other);
     };
-    const bool isHidden = show.pages[page].photo == object.Serial() && IsPicture(object) &&
-                          end > pageEnd + show.tolerance && std::ranges::any_of(composition.Objects(), hidesEnd) &&
+    const bool isHidden = show.pages[page].photo == object.Serial() && end > pageEnd + show.tolerance &&
+                          std::ranges::any_of(composition.Objects(), hidesEnd) &&
                           FindUncoveredTime(composition, object).end < pageEnd + 1;
     return isHidden ? end : show.pages[page].end;
 }
@@ -212,7 +203,6 @@ std::vector<MVPlacement> MVSlideRow::Place(const MVObject& object) const {
 bool MVSlideRow::ReachesBothSides(const MVObject& object, const MVSlideRange& home) const {
     constexpr double kLongest = 1000;  // in milliseconds, for what belongs to these pages alone
     const MVTimeSpan span = GetTimeSpan(object);
-    if (show_.pages[home.first].photo == object.Serial()) return false;
     return home.first > 0 && home.last < show_.pages.size() && span.start <= show_.pages[home.first].start - kLongest &&
            span.end >= show_.pages[home.last - 1].end + show_.GetFadeAfter(home.last - 1) + kLongest;
 }
@@ -307,7 +297,7 @@ double MVSlideRow::Stretch(size_t slide, double time, double end, double length,
     const double room = std::max(length - std::min(kShortest, before - kept), kept / before * length);
     const double distance = time - start;
     if (distance >= before) return length;
-    if (isForWords || IsSame(length, before)) return std::min(distance, length);
+    if (isForWords) return std::min(distance, length);
     const double newKept = std::min(own, room);
     return distance < kept ? distance / kept * newKept
                            : newKept + (distance - kept) / (before - kept) * (length - newKept);
@@ -549,8 +539,7 @@ std::vector<MVSlideRange> MVSlideRow::FindParts(const MVObject& object, const MV
         return home.Count() > 1 && page.ShowsPhoto() ? std::min(kLongestBlink, page.GetLength() / 4) : show_.tolerance;
     };
     const auto isThereFromStart = [&](const MVPage& page) {  // or since its photo has faded in
-        const bool fadesIn = page.seen > page.start + show_.tolerance;
-        return span.start < std::max(fadesIn ? page.seen + kBesideFade : 0, page.start + getSlack(page));
+        return span.start < std::max(page.seen + kBesideFade, page.start + getSlack(page));
     };
     const auto goesOn = [&](size_t last, size_t next) {  // also if these pages weren't together before
         const bool fadesAgain =
@@ -583,11 +572,9 @@ std::vector<MVPlacement> MVSlideRow::PlaceParts(const MVObject& object, const MV
     std::vector<MVPlacement> places, moving;
     for (const MVSlideRange& pages : parts) places.push_back(PlaceOnPages(object, home, pages));
     MVObject& whole = *composition_.FindObject(object.Serial());
-    const bool isComplete = parts.size() == 1 && parts[0].Count() == home.Count();
-    const bool isCopiedPart = parts.size() == 1 && !isComplete && show_.isCopiedPage;
+    const bool isCopiedPart = parts.size() == 1 && parts[0].Count() != home.Count() && show_.isCopiedPage;
     const bool isDivided = parts.size() > 1 || isCopiedPart;
-    if (!(isDivided || isComplete) || places[0].isPhoto || object.flags & kHasPoses || !HasSlideKeys(whole))
-        return places;
+    if (!isDivided || places[0].isPhoto || object.flags & kHasPoses || !HasSlideKeys(whole)) return places;
 
     for (const MVSlideRange& pages : parts) {  // slides that follow each other as before
         for (size_t first = pages.first, next = first + 1; first < pages.last; first = next++) {
@@ -603,8 +590,7 @@ std::vector<MVPlacement> MVSlideRow::PlaceParts(const MVObject& object, const MV
         const auto isSame = [&](double pace) { return pace == getPace(part.slides[0]); };
         return !part.isPhoto && std::ranges::all_of(part.slides, isSame, getPace);
     };
-    if ((isComplete && moving.size() > 1) || !std::ranges::all_of(moving, keepsPace)) return places;
-    if (!isDivided) return IsPartOfWay(whole) ? moving : places;
+    if (!std::ranges::all_of(moving, keepsPace)) return places;
     const auto isCutOnItsWay = [&](const MVPlacement& part) {
         return (!BeginsWith(home, part.pages) && MovesAt(whole, part.from.start)) ||
                (!part.endedThere && MovesAt(whole, part.from.end));
@@ -634,7 +620,7 @@ MVPlacement MVSlideRow::PlaceOnPages(const MVObject& object, const MVSlideRange&
     const bool begins = BeginsWith(home, pages), ends = show_.row[pages.last - 1].source + 1 == home.last;
     if (begins) PlaceStart(object, home, placement);
     // Behind the last page, too: there may be hidden poses.
-    placement.losesNextPose = !placement.isPhoto && !show_.HasSameNext(pages.last - 1);
+    placement.losesNextPose = !show_.HasSameNext(pages.last - 1);
     placement.endedThere = ends;
     if (ends) {
         PlaceEnd(object, home, placement);
@@ -647,8 +633,8 @@ MVPlacement MVSlideRow::PlaceOnPages(const MVObject& object, const MVSlideRange&
     if (begins && ends && home.Count() == 1 && losesLead && !first.isDrawn && !placement.isPhoto &&
         !(object.flags & kHasPoses))
         placement.hasNewStart = true;
-    const bool isLong = home.Count() > 1 || show_.IsPlayedBehind(object, home);
-    if (begins && ends && isLong && !placement.isPhoto && IsPlayedToItsEnd(object)) PlayToEnd(object, home, placement);
+    if (begins && ends && home.Count() > 1 && !placement.isPhoto && IsPlayedToItsEnd(object))
+        PlayToEnd(object, home, placement);
     if (begins && ends && home.Count() == 1 && !placement.hasNewStart) PlaceCaption(object, placement);
     const double length = placement.to.GetLength() + placement.fadeOut;
     if (begins && ends && placement.hasSameSlides && std::abs(length - (span.end - placement.from.start)) < 1 &&
@@ -754,8 +740,8 @@ void MVSlideRow::PlaceStart(const MVObject& object, const MVSlideRange& home, MV
     const size_t page = placement.pages.first;
     const MVTimeSpan span = GetTimeSpan(object);
     // A title that was the first one fades in over the page before it again.
-    const bool wasFirst = home.first == 0 && page > 0 && GetSource(page).isDrawn;
-    if (const double fade = wasFirst ? GetCutFadeIn(object) : 0; fade > 0) {
+    const double fade = page > 0 && GetSource(page).isDrawn ? GetCutFadeIn(object) : 0;
+    if (fade > 0) {
         placement.from.start = span.start - fade;
         placement.to.start = starts_[page] - fade;
         return;
@@ -774,7 +760,6 @@ void MVSlideRow::PlaceStart(const MVObject& object, const MVSlideRange& home, MV
 // Behind a film that is played at another speed, slides begin between two frames. Elsewhere, what was put on a frame
 // there, such as a mask over a password, would come, and go, a frame too late.
 void MVSlideRow::KeepFrames(const MVObject& object, MVPlacement& placement) const {
-    if (placement.isPhoto) return;
     const double rate = composition_.format.frameRate, frame = FrameLength(rate);
     const auto getFrame = [=](double time) {
         return std::round(static_cast<double>(FindFrameFrom(time, rate)) / frame);
@@ -938,11 +923,8 @@ void MVSlideRow::FadeIntoNext(const MVObject& photo, const MVSlideRange& home, M
     const MVPage& source = GetSource(placement.pages.last - 1);
     const double fadeOut = GetFadeOut(placement.pages.last - 1);
     placement.fadeOut = fadeOut;
-    // The photo may last longer than its fade, which may be cut off.
-    const double seen = GetLastSeenTime(photo) - source.end;
-    const double both = std::max(source.fadeOut, show_.GetFadeAfter(home.last - 1));
-    const double own = seen > 0 ? std::min(seen, both) : both;
-    if (own > 0 && fadeOut > 0) placement.fadePace = IsSame(own, both) ? fadeOut / own : std::min(fadeOut / own, 1.0);
+    const double own = std::max(source.fadeOut, show_.GetFadeAfter(home.last - 1));
+    if (own > 0 && fadeOut > 0) placement.fadePace = fadeOut / own;
     // What changes until its end still does so if it now has such a fade, or no longer. But a photo that has faded out
     // in front of the next one does so only where there is one.
     const bool fadesOverNext = fadeOut == 0 && WasInFrontOfNext(home) && HasFadedOut(photo);
