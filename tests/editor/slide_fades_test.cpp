@@ -1717,6 +1717,25 @@ TEST_F(SlideShow, WhatLiesOverHalvesOfTwoPhotosIsSeenWhereverTheseFade) {
     EXPECT_LT(place("пузыри"), place("d")) << times();
 }
 
+// As after it was typed: then it lies in front of all others.
+TEST_F(SlideShow, ThePhotoBehindAMovedOneFadesInOverItsNewCaption) {
+    Composition().DeleteObject(*find("титул"));
+    for (const char* name : {"b", "c", "d"}) {
+        MVObject& photo = *find(name);
+        Composition().InsertChild(0, Composition().TakeChild(photo));
+        photo.GetTransform().GetOpacity().SetKeyAtTime(0, 0);
+        photo.GetTransform().GetOpacity().SetKeyAtTime(1, 1000);
+    }
+    for (const char* name : {"a", "b", "c"}) find(name)->duration = 5000;
+    SetTimeSpan(Composition().InsertChild(0, std::make_unique<MVObjectText>("о d")), 12'000, 16'000);
+    SetTimeSpan(Composition().InsertChild(0, std::make_unique<MVObjectText>("об a")), 0, 5000);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("a"), SlideOf("b")), LResult::Done);
+    const auto place = [&](const char* name) { return Composition().IndexOfChild(*find(name)); };
+    EXPECT_EQ(find("об a")->GetEnd(), find("c")->GetStart() + 1000) << times();
+    EXPECT_LT(place("c"), place("об a"));
+    EXPECT_LT(place("о d"), place("d"));
+}
+
 TEST_F(SlideShow, ACaptionFadesOutWithItsPhotoBesideAHeading) {
     for (const char* name : {"b", "c", "d"}) {
         MVObject& photo = *find(name);

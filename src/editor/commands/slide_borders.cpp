@@ -66,7 +66,7 @@ const MVObject& FindFrontOf(const MVSourceComposition& composition, const MVObje
         };
         if (IsNeverSeen(object) || IsMostlyWithin(span, photo)) continue;
         if (std::ranges::any_of(titles, isBehind)) break;
-        if (IsPicture(object) && span.start > photo.start) continue;  // a later photo will return
+        if (span.start > photo.start) continue;  // a later photo will return, together with its captions
         if (std::abs(span.end - GetTimeSpan(last).end) <= 1) {
             if (titles.empty() || IsPicture(object) || !IsPicture(last)) front = &object;
         } else if (GetSharedTime(span, photo) > 0) {
