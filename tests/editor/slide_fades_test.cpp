@@ -1717,9 +1717,8 @@ TEST_F(SlideShow, WhatLiesOverHalvesOfTwoPhotosIsSeenWhereverTheseFade) {
     EXPECT_LT(place("пузыри"), place("d")) << times();
 }
 
-// As after it was typed: then it lies in front of all others.
-TEST_F(SlideShow, ThePhotoBehindAMovedOneFadesInOverItsNewCaption) {
-    Composition().DeleteObject(*find("титул"));
+TEST_F(SlideShow, TheNextPhotoFadesInOverANewCaption) {
+    for (const char* name : {"титул", "подпись"}) Composition().DeleteObject(*find(name));
     for (const char* name : {"b", "c", "d"}) {
         MVObject& photo = *find(name);
         Composition().InsertChild(0, Composition().TakeChild(photo));
@@ -1728,9 +1727,18 @@ TEST_F(SlideShow, ThePhotoBehindAMovedOneFadesInOverItsNewCaption) {
     }
     for (const char* name : {"a", "b", "c"}) find(name)->duration = 5000;
     SetTimeSpan(Composition().InsertChild(0, std::make_unique<MVObjectText>("о d")), 12'000, 16'000);
-    SetTimeSpan(Composition().InsertChild(0, std::make_unique<MVObjectText>("об a")), 0, 5000);
-    EXPECT_EQ(MoveSlide(task, session, SlideOf("a"), SlideOf("b")), LResult::Done);
     const auto place = [&](const char* name) { return Composition().IndexOfChild(*find(name)); };
+    session.showsStoryboard = true;
+    {
+        MVEdit edit(session, "Текст");
+        AddObject(session, edit, std::make_unique<MVObjectText>("об a"));
+    }
+    EXPECT_EQ(GetTimeSpan(*find("об a")), (MVTimeSpan{0, 5000}));
+    EXPECT_LT(place("b"), place("об a"));
+    EXPECT_LT(place("об a"), place("a"));
+
+    Composition().InsertChild(0, Composition().TakeChild(*find("об a")));  // older projects
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("a"), SlideOf("b")), LResult::Done);
     EXPECT_EQ(find("об a")->GetEnd(), find("c")->GetStart() + 1000) << times();
     EXPECT_LT(place("c"), place("об a"));
     EXPECT_LT(place("о d"), place("d"));
