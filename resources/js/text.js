@@ -8,7 +8,7 @@ const isRightToLeft = (text) =>
 
 // Emoji, as a group: splitting a text keeps them. Browsers slant them in italic texts.
 const kEmoji =
-    /((?:(?:\p{Emoji_Presentation}|\p{Extended_Pictographic}\u{fe0f})[\p{Emoji_Modifier}\u{200d}\u{fe0f}]*)+)/u;
+    /((?:(?:\p{Emoji_Presentation}|\p{Extended_Pictographic}\ufe0f|.\ufe0f\u20e3)[\p{Emoji_Modifier}\u200d\ufe0f]*)+)/u;
 
 const fontSize = (font) => parseFloat(font.match(/[\d.]+(?=px)/)[0]);
 

@@ -183,7 +183,7 @@ TEST_F(Html5PlayerTest, LinesEndWhereTheirLettersDo) {
 TEST_F(Html5PlayerTest, EmojiStandUprightInItalics) {
     MVProject project;
     auto& text = AddScene(project, 300).AppendChild(std::make_unique<MVObjectText>("Текст"));
-    text.GetText().constant.SetText("Ура😀! 😀");
+    text.GetText().constant.SetText("Ура😀! 1️⃣");
     text.font = {.face = "Arial", .size = 50, .italic = true};
     text.GetTransform().GetPosition().constant = {-0.8, -0.4};
     ExpectSameLook(project, {0.5}, 0.005);
