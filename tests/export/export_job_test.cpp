@@ -346,6 +346,7 @@ TEST_F(ExportJobTest, ADvdPlaysTheVideoWithItsBookmarksAsChapters) {
                 AllOf(HasSubstr("Disc Title: VIDEO"), HasSubstr("Chapters: 02"), HasSubstr("Aspect ratio: 16/9"),
                       HasSubstr("Chapter: 01, Length: 00:00:00.600")));
     EXPECT_EQ(job.output.dvd.averageBitrate, 9000) << "there is room for the best quality";
+    EXPECT_EQ(job.output.dvd.audioBitrate, 192) << "music keeps its high notes";
 }
 
 // The disc is checked before the video is made, which may take hours, and again before writing.

@@ -150,9 +150,12 @@ bool HasNextDisc(LWindow* owner) {
     return question.DoModal(owner) == 1;
 }
 
-// Chooses the bit rate with which the video fills the disc.
+// Chooses the bit rates with which the film fills the disc.
 bool FitBitrate(MVExportJob& job, int64_t bytes) {
     LOutputSettings::Dvd& video = job.output.dvd;
+    // Music would lose its high notes with the lowest rate, which is offered at first.
+    constexpr int kLowestSound = 96, kGoodSound = 192;
+    if (video.audioBitrate == kLowestSound) video.audioBitrate = kGoodSound;
     video.maxBitrate = 9000;
     video.averageBitrate = ComputeDiscVideoBitrate(job.length, video.audioBitrate, video.maxBitrate, bytes);
     return video.averageBitrate >= 1;
