@@ -410,7 +410,7 @@ Habits FindHabits(MVObject& object, const MVTimeSpan& span, const MVSlideArrange
     const bool hadPoses = object.flags & kHasPoses;
     const bool isFigure = hadPoses && !IsPicture(object) && object.Type() != MVNodeType::TextObject;
     // Who glides over all photos also turns round there.
-    const bool mayBeOnWay = placement.keepsFades && !placement.isPhoto && !placement.isShowInOrder;
+    const bool mayBeOnWay = !placement.isPhoto && !placement.isShowInOrder;
     const bool isOnWay = mayBeOnWay && std::ranges::any_of(kSlideLooks, [&](const MVSlideLook& look) {
                              MVAnimationBase* const parameter = FindLook(object, look.id);
                              return parameter && IsOnWay(*parameter, object.origin, show, span);
@@ -431,7 +431,6 @@ void ArrangeKeys(MVAnimationBase& parameter, const MVObject& object, const MVPla
 std::set<MVAnimationBase*> ArrangeFades(MVObject& object, const MVTimeSpan& span, const MVSlideArrangement& show,
                                         const MVPlacement& placement) {
     std::set<MVAnimationBase*> arranged;
-    if (!placement.keepsFades) return arranged;
     // Without photos, each slide keeps what it shows: what has come in on another one is there.
     const size_t first = show.FindHome(span).first;
     const auto own = std::span(show.row).subspan(placement.pages.first, placement.pages.Count());
@@ -468,10 +467,8 @@ void ArrangeLooks(MVObject& object, const MVTimeSpan& span, const MVSlideArrange
     // Hidden slides may go on with its last movement.
     const bool goesOn = object.flags & kWasShortened || GetTimeSpan(object).end > show.end + 1;
     const double wayEnd = goesOn ? HUGE_VAL : span.end;
-    const bool addsPhotos = std::ranges::any_of(show.row, &MVNewPage::isNewPhoto);
     MVPlacement flight = placement;
-    if (mayBeOnWay && staysInPlace && !addsPhotos && placement.pages.Count() == show.row.size())
-        flight.slides = KeepFlights(object, show, placement.slides);
+    if (placement.pages.Count() == show.row.size()) flight.slides = KeepFlights(object, show, placement.slides);
     const bool isOnDrawings = std::ranges::none_of(
         placement.slides, [&](const auto& each) { return show.pages[show.FindPageWith(each.source)].HasPhoto(); });
     for (const MVSlideLook& look : kSlideLooks) {

@@ -18,7 +18,6 @@ struct MVPlacement {
     bool isOnlyMoved = false;    // true if these are also all slides on which it was: its keys move along
     bool movesOn = false;        // true if it moves where it was divided: then each part keeps its part of the way
     bool isShowInOrder = false;  // true if all pages of the show keep their order: what has keys needs no others
-    bool keepsFades = false;     // for several pages that have got another order
     double fadeOut = 0;          // how long it is still there after its last slide
     double fadePace = 1;         // how much longer that is than before
     bool fadesOverNext = false;  // of a clip, which then needs AdaptFadeOut

@@ -355,16 +355,6 @@ Marks FindMarks(const MVSourceComposition& composition, const std::vector<MVSlid
     return marks;
 }
 
-// True if something is seen that begins during that time, and isn't rather there later.
-bool BeginsAnything(const MVSourceComposition& composition, const MVTimeSpan& span) {
-    const auto end = static_cast<double>(composition.duration);
-    return std::ranges::any_of(composition.Objects(), [&](const MVObject& object) {
-        const MVTimeSpan own = GetTimeSpan(object);
-        const bool isThen = 2 * GetSharedTime(own, span) > std::min(own.end, end) - own.start;
-        return !IsNeverSeen(object) && own.start >= span.start && isThen;
-    });
-}
-
 // True if something that has come since the start of the scene is still seen after that time.
 bool ShowsMore(const MVSourceComposition& composition, const Scene& scene, double time) {
     const double tolerance = GetSlideTolerance(composition);
@@ -485,7 +475,6 @@ void SetPhoto(const MVSourceComposition& composition, const Scene& scene, const 
         return page.start < end - (page.isDrawn ? page.GetLength() / 2 : tolerance);
     };
     while (!scene.hasLostPhoto && last != &pages.back() && isOn(last[1])) ++last;
-    if (end <= last->end - tolerance && BeginsAnything(composition, {end, last->end})) return;
     for (MVPage* page = first; page <= last; ++page) {
         page->isDrawn &= isTitle && !scene.object->isSketch;
         if (page->isDrawn) continue;  // titles come and go there

@@ -183,10 +183,6 @@ std::vector<MVPlacement> MVSlideRow::Place(const MVObject& object) const {
         return {placement};
     }
     std::vector<MVPlacement> places = PlaceParts(object, home);
-    const MVSlideRange reached = show_.FindHome(span);
-    const bool fliesOn = reached.Count() == 2 && !IsPicture(object) &&
-                         MovesAt(*composition_.FindObject(object.Serial()), show_.pages[reached.first + 1].start);
-    if (places.empty() && fliesOn) places = PlaceParts(object, reached);
     if (places.empty() && ReachesBothSides(object, home)) places = PlaceParts(object, {home.first - 1, home.last + 1});
     const bool beginsBefore = !places.empty() && places[0].to.start < show_.begin;
     if (HasPartBefore(span, home) && !beginsBefore) {
@@ -441,7 +437,6 @@ MVPlacement MVSlideRow::PlaceOnAll(const MVObject& object) const {
     if (beginsAnew || (isSameFirst && lead > 0)) placement.from.start = span.start;
     if (span.start < show_.begin) placement.from.start = placement.to.start = span.start;  // before the first slide
     AddSlides(placement, {first, show_.row.size()});
-    placement.keepsFades = !keepsOrder_ || !placement.hasSameSlides;
     placement.isOnlyMoved = keepsOrder_ && placement.hasSameSlides;
     placement.losesNextPose = show_.row.back().source + 1 != show_.CountPages();
     placement.wait = GetWaitForFade(object);  // of a caption, if there is only one photo
@@ -616,7 +611,6 @@ MVPlacement MVSlideRow::PlaceOnPages(const MVObject& object, const MVSlideRange&
     MVPlacement placement{{first.start, last.end}, {starts_[pages.first], starts_[pages.last]}};
     AddSlides(placement, pages);
     placement.isPhoto = last.photo == object.Serial();
-    placement.keepsFades = home.Count() > 1 && (!keepsOrder_ || !placement.hasSameSlides);
     const bool begins = BeginsWith(home, pages), ends = show_.row[pages.last - 1].source + 1 == home.last;
     if (begins) PlaceStart(object, home, placement);
     // Behind the last page, too: there may be hidden poses.

@@ -352,21 +352,6 @@ double GetPause(const MVSourceComposition& composition, const PageWords& words, 
     return std::max(start - std::max(source.seen, FindPart(composition, show.slides, source, start).start), 0.0);
 }
 
-// What was animated on a drawn slide in the timeline makes several of it. Returns the last of these new pages.
-size_t FindLastPart(const MVSourceComposition& composition, const MVSlideArrangement& show, size_t newPage) {
-    const auto isPart = [&](const MVPage& page) {
-        return !page.HasScene() && std::ranges::none_of(composition.Objects(), [&](MVObject& object) {
-            const MVTimeSpan span = GetTimeSpan(object);
-            const bool comesOrGoes = std::abs(span.start - page.start) < 1 || std::abs(span.end - page.start) < 1;
-            const double time = page.start - static_cast<double>(object.origin);
-            return comesOrGoes || HasPose(object, page.start) || object.GetTransform().GetAnchor().FindKeyAtTime(time);
-        });
-    };
-    if (show.pages[show.row[newPage].source].HasScene()) return newPage;
-    while (show.HasSameNext(newPage) && isPart(show.pages[show.row[newPage + 1].source])) ++newPage;
-    return newPage;
-}
-
 // Lengthens pages whose words would be heard together with others than before, or with those on `newPage`. Behind a
 // film, these wait.
 void SeparateWords(const MVSourceComposition& composition, const WordsOfPages& words, std::optional<size_t> newPage,
@@ -390,10 +375,9 @@ void SeparateWords(const MVSourceComposition& composition, const WordsOfPages& w
         const bool isClip = FindClip(composition, show.pages[lastPage]);
         if (!isClip && !mustEnd && getBoth() >= 1) show.row[*last].mayOverlap = true;
         const double pause = GetPause(composition, nextWords, nextPage, show);
-        const size_t lastPart = FindLastPart(composition, show, *last);
-        const bool wasLonger = show.row[lastPart].ownLength > 0 && show.HasSameNext(lastPart);
-        const bool isLonger = next > lastPart && (getBoth() > 0 || wasLonger);
-        if (mustEnd && isLonger && getBoth() + pause > 0) Lengthen(composition, show, lastPart, getBoth() + pause);
+        const bool wasLonger = show.row[*last].ownLength > 0 && show.HasSameNext(*last);
+        const bool isLonger = getBoth() > 0 || wasLonger;
+        if (mustEnd && isLonger && getBoth() + pause > 0) Lengthen(composition, show, *last, getBoth() + pause);
         // Who lets the last ones go on over the next photo doesn't want to hear both, whichever comes there later.
         const bool isCutOff = IsShorter(show.row[*last], show) || !overlapping.contains(lastPage);
         const bool canWait = nextWords.end > 0 && (mustEnd || isCutOff || nextWords.haveWaited);
@@ -419,12 +403,11 @@ void LetWordsEnd(const MVSourceComposition& composition, const WordsOfPages& wor
         const PageWords& own = words.at(page.source);
         const bool areNew = page.source == newPage;
         if (!MustEndOnPage(own, page, areNew, show)) continue;
-        const size_t last = FindLastPart(composition, show, i);
-        LengthenUntil(composition, show, last, GetStartFor(own, show, i) + own.end);
+        LengthenUntil(composition, show, i, GetStartFor(own, show, i) + own.end);
         // Films are made in this order: a photo, its words, the next photo. So it keeps their length.
         const bool isLastPhoto = !own.areSeveral && !FindClip(composition, show.pages[page.source]);
         const bool isTitle = !show.pages[page.source].ShowsPhoto();
-        if (isLastPhoto || isTitle) show.row[last].ownLength = show.row[last].GetLength();
+        if (isLastPhoto || isTitle) page.ownLength = page.GetLength();
     }
 }
 
