@@ -1737,6 +1737,15 @@ TEST_F(SlideShow, TheNextPhotoFadesInOverANewCaption) {
     EXPECT_LT(place("b"), place("об a"));
     EXPECT_LT(place("об a"), place("a"));
 
+    session.commands.Add(ListEditCommands());
+    session.commands.Run(session, kCmdCopy);
+    session.SetCurrentTime(6000);
+    session.commands.Run(session, kCmdPaste);
+    const MVObject& copy = *session.GetSelectedObjects().at(0);
+    EXPECT_EQ(GetTimeSpan(copy), (MVTimeSpan{5000, 9000})) << times();
+    EXPECT_LT(place("c"), Composition().IndexOfChild(copy));
+    session.Undo();
+
     Composition().InsertChild(0, Composition().TakeChild(*find("об a")));  // older projects
     EXPECT_EQ(MoveSlide(task, session, SlideOf("a"), SlideOf("b")), LResult::Done);
     EXPECT_EQ(find("об a")->GetEnd(), find("c")->GetStart() + 1000) << times();

@@ -20,13 +20,13 @@ TEST_F(SlideShow, ACaptionIsPastedOntoTheCurrentSlide) {
     Composition().SelectObject(*find("подпись"));
     session.GetClipboard().Copy(&Composition());
     const struct {
-        int64_t time, start, end;
+        int64_t time;
+        double start, end;
     } places[] = {{12'000, 12'500, 15'500}, {9000, 8500, 11'500}, {5000, 4500, 7500}};
     for (const auto& [time, start, end] : places) {
         session.SetCurrentTime(time);
         session.GetClipboard().Paste(&Composition());
-        EXPECT_EQ(Object(0).GetStart(), start);
-        EXPECT_EQ(Object(0).GetEnd(), end);
+        EXPECT_EQ(GetTimeSpan(*session.GetSelectedObjects().at(0)), (MVTimeSpan{start, end}));
     }
 }
 
@@ -538,8 +538,9 @@ TEST_F(SlideShow, ACaptionAlsoFadesOutOnAnotherSlide) {
     session.GetClipboard().Copy(&Composition());
     session.SetCurrentTime(9000);
     session.GetClipboard().Paste(&Composition());
-    EXPECT_EQ(Object(0).GetEnd(), 16'000);
-    EXPECT_THAT(Object(0).GetTransform().GetOpacity().CopyKeyTimes(), ElementsAre(0, 1000, 7000, 8000));
+    const MVObject& longer = *session.GetSelectedObjects().at(0);
+    EXPECT_EQ(longer.GetEnd(), 16'000);
+    EXPECT_THAT(longer.GetTransform().GetOpacity().CopyKeyTimes(), ElementsAre(0, 1000, 7000, 8000));
 }
 
 TEST_F(SlideShow, ACaptionFollowsItsPhotoOnlyOnTheSameSlide) {

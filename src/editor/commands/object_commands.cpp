@@ -216,17 +216,6 @@ std::vector<MVSlide> ListKeptPoses(const MVEditorSession& session, MVObject& obj
     return slides;
 }
 
-// In front of all others but those of later pages, whose photos fade in over the current one
-size_t FindFrontOfPage(const MVSourceComposition& composition, const MVSlideArrangement& show) {
-    if (show.pages.empty()) return 0;
-    const auto time = static_cast<double>(composition.currentTime);
-    const double end = show.pages[FindPageAtTime(show.pages, time)].end - show.tolerance;
-    const std::vector<MVObject*> objects = composition.ListObjects();
-    const auto front = std::ranges::find_if(
-        objects, [=](const MVObject* each) { return !IsNeverSeen(*each) && GetTimeSpan(*each).start < end; });
-    return front == objects.end() ? 0 : static_cast<size_t>(front - objects.begin());
-}
-
 }  // namespace
 
 MVObject& AddObject(MVEditorSession& session, MVEdit& edit, std::unique_ptr<MVObject> object) {
@@ -234,10 +223,11 @@ MVObject& AddObject(MVEditorSession& session, MVEdit& edit, std::unique_ptr<MVOb
     object->duration = object->GetSourceDuration() > 0 ? object->GetSourceDuration() : composition.duration;
     if (object->Type() != MVNodeType::NullObject) PutOnSlide(session, {object.get()});
     const MVSlideArrangement show = session.showsStoryboard ? KeepSlides(composition) : MVSlideArrangement();
-    const size_t place = IsNeverSeen(*object) ? 0 : FindFrontOfPage(composition, show);
-    MVObject& added = composition.InsertChild(place, std::move(object));
-    composition.SelectObject(added);
     const auto time = static_cast<double>(composition.currentTime);
+    const MVObject* const front =
+        IsNeverSeen(*object) ? nullptr : FindFrontOfPage(composition, show, FindPageAtTime(show.pages, time));
+    MVObject& added = composition.InsertChild(front ? composition.IndexOfChild(*front) : 0, std::move(object));
+    composition.SelectObject(added);
     if (!show.pages.empty() && !show.pages[FindPageAtTime(show.pages, time)].ShowsPhoto()) {
         UnmarkSlides(composition);  // an empty slide had its mark on something else
         show.MarkSlides(composition);

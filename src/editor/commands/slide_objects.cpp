@@ -244,6 +244,15 @@ void PutOnSlide(const MVEditorSession& session, const std::vector<MVObject*>& ad
     }
 }
 
+const MVObject* FindFrontOfPage(const MVSourceComposition& composition, const MVSlideArrangement& show, size_t page) {
+    if (page >= show.pages.size()) return nullptr;
+    const double end = show.pages[page].end - show.tolerance;
+    const std::vector<MVObject*> objects = composition.ListObjects();
+    const auto front = std::ranges::find_if(
+        objects, [=](const MVObject* each) { return !IsNeverSeen(*each) && GetTimeSpan(*each).start < end; });
+    return front == objects.end() ? nullptr : *front;
+}
+
 void ShowSlideOf(MVEditorSession& session, const MVObject& object) {
     const MVSourceComposition& composition = *session.GetComposition();
     const bool isThere = composition.IsObjectThere(object, composition.currentTime);

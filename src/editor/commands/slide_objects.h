@@ -21,6 +21,10 @@ double FindEndOfCaptions(const MVSourceComposition& composition, const MVPage& p
 double GetFadeForCaptions(const MVSourceComposition& composition, const MVSlideArrangement& show, size_t page,
                           const std::vector<MVObject*>& added);
 
+// In front of which object new ones of the page belong: behind those of later pages, whose photos fade in over it. Null
+// if they are in front of all others.
+const MVObject* FindFrontOfPage(const MVSourceComposition& composition, const MVSlideArrangement& show, size_t page);
+
 // For a click on its name or values: if the object isn't on the slide that is shown, it could be taken for its copy
 // there. So this goes to its own one.
 void ShowSlideOf(MVEditorSession& session, const MVObject& object);

@@ -750,7 +750,7 @@ void PlaceObjects(MVProject& project, const MVClipboard& clipboard, PastedShow& 
     std::vector<MVObject*> added = pasted.objects.ListObjects();
     if (isOnPage) std::erase_if(added, AreWords);
     const double stillEnd = wasEmpty || !show.pages.empty() ? 0 : FindStillEnd(composition);
-    MoveObjects(pasted.objects, added, composition);
+    MoveObjects(pasted.objects, added, composition, FindFrontOfPage(composition, show, page));
     if (isOnPage) {
         const MVSourceComposition* const film = FindFilm(project, clipboard);
         if (film != &composition) {  // then their slides are looked up there
