@@ -752,8 +752,7 @@ std::vector<MVSlideRange> GroupSlides(const std::vector<MVPage>& pages) {
     return groups;
 }
 
-bool IsPhotoBeside(const MVSourceComposition& composition, const MVObject& photo, const MVObject& object) {
-    if (IsPhoto(composition, object)) return true;
+bool IsPhotoBeside(const MVObject& photo, const MVObject& object) {
     if (!IsPicture(object) || object.isSketch || object.flags & kHasPoses) return false;
     const MVRectangle box = FindBox(object), other = FindBox(photo);
     return 2 * box.width() > other.width() || 2 * box.height() > other.height();  // else it may be a logo, or a badge
@@ -763,7 +762,7 @@ std::vector<MVObject*> ListBeside(const MVSourceComposition& composition, const 
     std::vector<MVObject*> others = composition.ListObjects();
     std::erase_if(others, [&](const MVObject* each) {
         const bool beginsThen = std::abs(each->GetStart() - photo.GetStart()) <= 1;
-        return each == &photo || !beginsThen || !IsPicture(photo) || !IsPhotoBeside(composition, photo, *each);
+        return each == &photo || !beginsThen || !IsPicture(photo) || !IsPhotoBeside(photo, *each);
     });
     return others;
 }

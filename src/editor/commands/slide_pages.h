@@ -58,7 +58,7 @@ bool IsBehindLastPage(const MVSourceComposition& composition, const std::vector<
 std::vector<MVSlideRange> GroupSlides(const std::vector<MVPage>& pages);
 
 // True for another photo on the same page, side by side with it as in a collage.
-bool IsPhotoBeside(const MVSourceComposition& composition, const MVObject& photo, const MVObject& object);
+bool IsPhotoBeside(const MVObject& photo, const MVObject& object);
 // Those that begin together with it
 std::vector<MVObject*> ListBeside(const MVSourceComposition& composition, const MVObject& photo);
 

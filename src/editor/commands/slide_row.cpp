@@ -961,7 +961,7 @@ double MVSlideRow::GetRestOverNext(const MVObject& object, const MVSlideRange& h
     // Others than before may have their own captions at once, and so has a copy of the page. But a title without a
     // photo is all that the next one can fade in over.
     const MVObject* const photo = FindPhotoOf(show_.row[page].source);
-    const bool isCaption = !photo || !IsPhotoBeside(composition_, *photo, object);  // and no second picture
+    const bool isCaption = !photo || !IsPhotoBeside(*photo, object);  // and no second picture
     const bool isCovered = !isLast && IsSeenOverNext(object, home) && GetSource(page).HasPhoto() &&
                            !CoversFrame(composition_, object) &&
                            (FadesOverSamePicture(page + 1) ||
@@ -1005,7 +1005,7 @@ bool MVSlideRow::StaysForFade(const MVObject& drawing, size_t page) const {
     // A figure that is drawn on two poses of one photo has another one on each.
     const bool isPose = source + 1 < next && show_.pages[source + 1].goesOn;
     const bool hasTime = !isPose && !HasEarlyCaptions(page + 1, drawing) && !FadesOverSamePicture(page + 1);
-    return fadesIn && (hasTime || hidesPhoto || (photo && IsPhotoBeside(composition_, *photo, drawing)));
+    return fadesIn && (hasTime || hidesPhoto || (photo && IsPhotoBeside(*photo, drawing)));
 }
 
 void MVSlideRow::AddSlides(MVPlacement& placement, const MVSlideRange& pages) const {

@@ -251,7 +251,7 @@ void FindWaysOfWords(const MVSourceComposition& composition, const std::vector<M
     const MVSlideRow row(composition, show, 0);
     for (MVNewPage& page : show.row) page.wordsWay = 0;
     for (const MVMusic& words : music) {
-        const size_t home = AreAddedWords(words) ? FindFirstPage(words, show) : show.pages.size();
+        const size_t home = FindFirstPage(words, show);
         for (size_t i = 0; i < show.row.size(); ++i) {
             const double way = show.row[i].source == home ? row.GetWayByFade(i, words) : 0;
             if (way != 0) show.row[i].wordsWay = way;
@@ -322,8 +322,7 @@ void LetSentencesGoOn(const MVSourceComposition& composition, const WordsOfPages
         MVNewPage& page = show.row[i];
         const PageWords& own = words.at(page.source);
         const bool goesOn = !own.areSeveral && own.end > page.GetLength() + kBreath && IsShorter(page, show);
-        const bool isClip = FindClip(composition, show.pages[page.source]);
-        if (goesOn && !isClip && MayGoOnOverNext(composition, show, i)) page.mayOverlap = true;
+        if (goesOn && MayGoOnOverNext(composition, show, i)) page.mayOverlap = true;
     }
 }
 
@@ -372,8 +371,7 @@ void SeparateWords(const MVSourceComposition& composition, const WordsOfPages& w
             return GetStartFor(lastWords, show, *last) + lastWords.end - GetStartFor(nextWords, show, next) -
                    nextWords.start;
         };
-        const bool isClip = FindClip(composition, show.pages[lastPage]);
-        if (!isClip && !mustEnd && getBoth() >= 1) show.row[*last].mayOverlap = true;
+        if (!mustEnd && getBoth() >= 1) show.row[*last].mayOverlap = true;
         const double pause = GetPause(composition, nextWords, nextPage, show);
         const bool wasLonger = show.row[*last].ownLength > 0 && show.HasSameNext(*last);
         const bool isLonger = getBoth() > 0 || wasLonger;
@@ -842,8 +840,8 @@ std::optional<size_t> FindLaterPage(const MVMusic& speech, const std::vector<MVM
     const auto staysElsewhere = [&](const MVMusic& other) {  // on a copy of its page
         const size_t page = show.FindFirstPage(other.GetSpan());
         const MVObject &sound = *speech.sounds[0], &same = *other.sounds[0];
-        return &same != &sound && ShowSameFile(same, sound) && same.inPoint == sound.inPoint &&
-               same.duration == sound.duration && std::ranges::count(show.row, page, &MVNewPage::source) > 0;
+        return ShowSameFile(same, sound) && same.inPoint == sound.inPoint && same.duration == sound.duration &&
+               std::ranges::count(show.row, page, &MVNewPage::source) > 0;
     };
     if (std::ranges::any_of(all, staysElsewhere)) return {};
     const size_t first = show.FindFirstPage(words), last = show.FindHome(words).last;
