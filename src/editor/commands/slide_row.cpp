@@ -24,6 +24,15 @@ bool MovesAt(MVObject& object, double time) {
     });
 }
 
+// True if it was cut on its way before.
+bool IsPartOfWay(MVObject& object) {
+    return std::ranges::any_of(kSlideLooks, [&](const MVSlideLook& look) {
+        MVAnimationBase* const parameter = FindLook(object, look.id);
+        const auto isOfOther = [&](const MVKey& key) { return IsOfOtherPart(object, *parameter, key); };
+        return parameter && std::ranges::any_of(parameter->KeyList(), isOfOther);
+    });
+}
+
 // A clip, or a nested composition, begins anew on each copy of its page, together with what is attached to it.
 bool BeginsAnew(const MVObject& object) {
     if (object.GetSourceDuration() > 0) return true;
@@ -567,9 +576,11 @@ std::vector<MVPlacement> MVSlideRow::PlaceParts(const MVObject& object, const MV
     std::vector<MVPlacement> places, moving;
     for (const MVSlideRange& pages : parts) places.push_back(PlaceOnPages(object, home, pages));
     MVObject& whole = *composition_.FindObject(object.Serial());
-    const bool isCopiedPart = parts.size() == 1 && parts[0].Count() != home.Count() && show_.isCopiedPage;
+    const bool isComplete = parts.size() == 1 && parts[0].Count() == home.Count();
+    const bool isCopiedPart = parts.size() == 1 && !isComplete && show_.isCopiedPage;
     const bool isDivided = parts.size() > 1 || isCopiedPart;
-    if (!isDivided || places[0].isPhoto || object.flags & kHasPoses || !HasSlideKeys(whole)) return places;
+    if (!(isDivided || isComplete) || places[0].isPhoto || object.flags & kHasPoses || !HasSlideKeys(whole))
+        return places;
 
     for (const MVSlideRange& pages : parts) {  // slides that follow each other as before
         for (size_t first = pages.first, next = first + 1; first < pages.last; first = next++) {
@@ -585,7 +596,8 @@ std::vector<MVPlacement> MVSlideRow::PlaceParts(const MVObject& object, const MV
         const auto isSame = [&](double pace) { return pace == getPace(part.slides[0]); };
         return !part.isPhoto && std::ranges::all_of(part.slides, isSame, getPace);
     };
-    if (!std::ranges::all_of(moving, keepsPace)) return places;
+    if ((isComplete && moving.size() > 1) || !std::ranges::all_of(moving, keepsPace)) return places;
+    if (!isDivided) return IsPartOfWay(whole) ? moving : places;
     const auto isCutOnItsWay = [&](const MVPlacement& part) {
         return (!BeginsWith(home, part.pages) && MovesAt(whole, part.from.start)) ||
                (!part.endedThere && MovesAt(whole, part.from.end));
