@@ -1153,6 +1153,20 @@ TEST_F(SlideShow, APhotoGoesOnBehindATransparentFrame) {
     EXPECT_EQ(times(), "10 4000-10000 0 10000-16000 6 0-10000 ");
 }
 
+// Saved as an image of the frame's size, for example
+TEST_F(SlideShow, ATransparentLogoOverAllLeavesAPhotoBetweenLongTitlesItsSlide) {
+    Composition().RemoveChildren();
+    Composition().duration = 16'000;
+    Add<MVObjectText>("титул", 0, 6000);
+    Add<MVObjectText>("конец", 10'000, 16'000);
+    SetTimeSpan(Composition().AppendChild(photo_.CreateObject()), 6000, 10'000);
+    MVImageSource logo("/logo.png", LImageFormat(PixelBGRA32, 1280, 720));
+    SetTimeSpan(Composition().InsertChild(0, logo.CreateObject()), 0, 16'000);
+    Composition().InsertChild(PlaceNewPhoto(1), std::move(added_[0]));
+    EXPECT_EQ(DeleteSlide(task, session, 2), LResult::Done);
+    EXPECT_EQ(times(), "logo 0-17000 титул 0-6000 конец 11000-17000 d 6000-11000 ");
+}
+
 TEST_F(SlideShow, ANewPhotoLiesBehindTheTitleThoughAllOthersWereDeleted) {
     session.showsStoryboard = true;
     for (const char* const name : {"a", "b", "c", "d"}) {  // words keep their slides

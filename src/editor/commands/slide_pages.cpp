@@ -147,7 +147,8 @@ bool HidesOthers(const MVObject& photo, double seen) {
 }
 
 // True for a frame around photos, smoke over one, its magnified detail, or a drawn title, for example: there mostly is
-// an opaque photo behind it. Others may only have transparent corners. `photos` begins with what is in front.
+// an opaque photo behind it, or all of one. Others may only have transparent corners. `photos` begins with what is in
+// front.
 bool IsFrame(const Scene& picture, const std::vector<Scene>& photos) {
     const auto isOpaque = [](const Scene& photo) {
         return !HasTransparentParts(*photo.object) && HidesOthers(*photo.object, photo.alone.start);
@@ -156,7 +157,9 @@ bool IsFrame(const Scene& picture, const std::vector<Scene>& photos) {
     double shared = 0;
     for (const Scene& behind : photos | std::views::reverse) {
         if (behind.object == picture.object) break;
-        if (isOpaque(behind)) shared += std::max(GetSharedTime(picture.alone, behind.alone), 0.0);  // without fades
+        if (!isOpaque(behind)) continue;
+        if (IsMostlyWithin(behind.alone, picture.alone)) return true;         // also between long titles
+        shared += std::max(GetSharedTime(picture.alone, behind.alone), 0.0);  // without fades
     }
     return 2 * shared > picture.alone.GetLength();
 }
