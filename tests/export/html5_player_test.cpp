@@ -24,18 +24,18 @@ namespace {
 
 // Returns the fraction of the image that looks different. Compares blocks of pixels, since browsers smooth edges in
 // their own way.
-double CompareBlocks(const LImageBuffer& a, const LImageBuffer& b) {
-    constexpr int kSide = 8, kVisible = 20;
+double CompareBlocks(const LImageBuffer& a, const LImageBuffer& b, int side) {
+    constexpr int kVisible = 20;
     int blocks = 0, different = 0;
-    for (int top = 0; top + kSide <= a.GetHeight(); top += kSide) {
-        for (int left = 0; left + kSide <= a.GetWidth(); left += kSide, ++blocks) {
+    for (int top = 0; top + side <= a.GetHeight(); top += side) {
+        for (int left = 0; left + side <= a.GetWidth(); left += side, ++blocks) {
             int apart[3] = {};
-            for (int y = top; y < top + kSide; ++y) {
-                for (int x = left; x < left + kSide; ++x) {
+            for (int y = top; y < top + side; ++y) {
+                for (int x = left; x < left + side; ++x) {
                     for (int i = 0; i < 3; ++i) apart[i] += a.Row(y)[x * 4 + i] - b.Row(y)[x * 4 + i];
                 }
             }
-            different += std::ranges::any_of(apart, [](int sum) { return std::abs(sum) > kVisible * kSide * kSide; });
+            different += std::ranges::any_of(apart, [=](int sum) { return std::abs(sum) > kVisible * side * side; });
         }
     }
     return 1.0 * different / blocks;
@@ -75,7 +75,7 @@ protected:
     }
 
     // Compares a frame with the page. The gallery gets both, one above the other.
-    double Compare(const MVSourceComposition& scene, int64_t time, const std::string& page) {
+    double Compare(const MVSourceComposition& scene, int64_t time, const std::string& page, int side = 8) {
         const LSize size = settings.canvas;
         const double scale = std::min(size.width / scene.GetAspect(), 1.0 * size.height);
         const MVMatrix view = {.a = scale, .d = scale, .tx = size.width / 2.0, .ty = size.height / 2.0};
@@ -86,7 +86,7 @@ protected:
         both.Part({0, 0, size.width, size.height}).CopyPixels(frame);
         both.Part({0, size.height, size.width, 2 * size.height}).CopyPixels(shown);
         EXPECT_TRUE(SaveImageFile(both, GalleryPath(FormatString("html5_%s_%d", scene.name, time))));
-        return CompareBlocks(frame, shown);
+        return CompareBlocks(frame, shown, side);
     }
 
     void ExpectSameLook(const MVProject& project, std::initializer_list<double> parts, double most = 0.01) {
@@ -221,6 +221,25 @@ TEST_F(Html5PlayerTest, KeysOfATextHaveTheirOwnPlaces) {
     text.alignment = MVTextAlign::Right;
     text.alignedEdge = 90;
     ExpectSameLook(project, {0, 0.4, 0.8}, 0.02);
+}
+
+TEST_F(Html5PlayerTest, SmallTextsThatRestAreAsSharpAsInOurFrames) {
+    MVProject project;
+    MVSourceComposition& inner = AddScene(project, 1000);
+    MVSourceComposition& scene = AddScene(project, 1000);
+    scene.AppendChild(std::make_unique<MVObjectComposition>(&inner)).GetTransform().GetPosition().constant.y = 0.123;
+    for (MVSourceComposition* const each : {&inner, &scene}) {
+        auto& text = each->AppendChild(std::make_unique<MVObjectText>("Цена"));
+        text.GetText().constant.AppendText("разнотравье, липа, гречиха");
+        text.font = {.face = "DejaVu Sans", .size = 7};
+        text.GetTransform().GetPosition().SetKeyAtTime({-0.8, -0.2}, 0);
+        text.GetTransform().GetPosition().SetKeyAtTime({-0.4321, -0.1234}, 300);
+        const double scales[] = {1, 1.2, 1};  // it pulses
+        for (const int i : {0, 1, 2}) text.GetTransform().GetScale().SetKeyAtTime({scales[i], scales[i]}, 100 * i);
+    }
+    const std::string page = Export(project);
+    EXPECT_EQ(Browse(page, "700"), "");
+    EXPECT_EQ(Compare(scene, 700, page, 1), 0);
 }
 
 TEST_F(Html5PlayerTest, BlanksAndDirectionsOfTexts) {

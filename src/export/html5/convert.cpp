@@ -224,6 +224,7 @@ struct View {
     int64_t offset = 0;          // added to its times to get times of the exported composition
     int64_t start = 0, end = 0;  // the visible time span, in the exported composition's time
     double pixelsPerUnit = 1;
+    MVMatrix toPage;        // converts its units to pixels of the page, at rest
     bool isSilent = false;  // its sound is exported with the object that shows it
     MVHtml5Composition* target = nullptr;
     int64_t still = kFarthestTime;  // if it is paused, the time of the exported composition at which it stands still
@@ -279,17 +280,45 @@ double GetLargestScale(const MVObject& object) {
     return largest;
 }
 
+// The times of all keys that move, scale or turn the object.
+std::vector<double> ListTransformTimes(const MVObject& object) {
+    std::vector<double> times;
+    ForEachTransform(object, 0, [&](const MVTransform& transform, double start) {
+        for (const MVAnimationBase* const value : std::initializer_list<const MVAnimationBase*>{
+                 &transform.GetAnchor(), &transform.GetPosition(), &transform.GetScale(), &transform.GetRotation()}) {
+            for (const double time : value->CopyKeyTimes()) times.push_back(time - start);
+        }
+    });
+    return times;
+}
+
+// Leads from the object's units to the page while it rests longest. What never does so counts as in its middle.
+MVMatrix FindPlaceAtRest(const MVObject& object, const View& view, const MVHtml5Interval& seen) {
+    const auto toOwnTime = [&](int64_t time) { return static_cast<double>(time - view.offset - object.origin); };
+    const double start = toOwnTime(seen.start), end = toOwnTime(seen.end);
+    const auto at = [&](double time) { return object.GetTransform().GetWorldMatrix(time); };
+    std::vector<double> times = ListTransformTimes(object);
+    for (double& time : times) time = std::clamp(time, start, end);
+    times.insert(times.end(), {start, end});
+    std::ranges::sort(times);
+    MVMatrix place = at((start + end) / 2);
+    double longest = 0;
+    for (size_t i = 1; i < times.size(); ++i) {
+        const double length = times[i] - times[i - 1];
+        if (length <= longest || at(times[i - 1]) != at(times[i])) continue;
+        longest = length;
+        place = at(times[i]);
+    }
+    return place * view.toPage;
+}
+
 // The times of keys on which the size of a mask's feather depends, and some between them, since values may be eased.
 std::vector<double> ListSizeTimes(const MVObject& object, const MVAnimationBase& parameter) {
-    std::vector<double> times = parameter.CopyKeyTimes();
-    const auto add = [&](const MVAnimationBase& other, double start = 0) {
-        for (const double time : other.CopyKeyTimes()) times.push_back(time - start);
+    std::vector<double> times = ListTransformTimes(object);
+    const auto add = [&](const MVAnimationBase& other) {
+        for (const double time : other.CopyKeyTimes()) times.push_back(time);
     };
-    ForEachTransform(object, 0, [&](const MVTransform& transform, double start) {
-        add(transform.GetPosition(), start);
-        add(transform.GetScale(), start);
-        add(transform.GetRotation(), start);
-    });
+    add(parameter);
     if (const auto* const shape = As<MVObjectShape>(&object)) {
         add(shape->GetVertexPath());
         add(shape->GetStrokeWidth());
@@ -337,7 +366,7 @@ private:
     void DrawByPage(MVObject& object);
     void ShowComposition(MVHtml5Object& result, const MVObjectComposition& object, const View& view,
                          const MVHtml5Interval& seen);
-    void ShowFile(MVHtml5Object& result, const View& view) const;
+    void ShowFile(MVHtml5Object& result, const View& view, const MVHtml5Interval& seen) const;
 
     void AddSound(const MVObject& object, const View& view, const MVHtml5Interval& heard);
     void AddFullScreenVideos(MVHtml5Composition& target);
@@ -364,7 +393,9 @@ private:
 MVHtml5Scene Converter::Convert(const MVSourceComposition& composition) {
     if (settings_.saveVideo) fullScreen_ = CollectFullScreenIntervals(composition);
     const double pixels = std::min(settings_.canvas.width / composition.GetAspect(), 1.0 * settings_.canvas.height);
-    ConvertComposition(composition, {.end = composition.duration, .pixelsPerUnit = pixels});
+    const MVMatrix toPage = {
+        .a = pixels, .d = pixels, .tx = settings_.canvas.width / 2.0, .ty = settings_.canvas.height / 2.0};
+    ConvertComposition(composition, {.end = composition.duration, .pixelsPerUnit = pixels, .toPage = toPage});
     MVHtml5Composition& exported = scene_.compositions[0];
     exported.hasBackgroundImage = composition.background == MVSourceComposition::Image && composition.backgroundImage;
     AddFullScreenVideos(exported);
@@ -425,7 +456,7 @@ void Converter::ConvertObject(const MVObject& object, const View& view, const MV
         result.start = seen.start - result.inPoint - view.offset;
         result.duration = seen.end - seen.start;
         result.offset = view.offset;
-        ShowFile(result, view);
+        ShowFile(result, view, seen);
         if (isAudible) AddSound(object, view, seen);
     } else if (const auto* const nested = As<MVObjectComposition>(&object)) {
         ShowComposition(result, *nested, view, seen);
@@ -510,7 +541,9 @@ void Converter::ShowComposition(MVHtml5Object& result, const MVObjectComposition
     if (!composition) return;
     if (auto scaled = CloneAtSpeed(object)) composition = scene_.scaled.emplace_back(std::move(scaled)).get();
     View inner = view.Enter(object, seen);
-    inner.pixelsPerUnit *= GetLargestScale(object) / std::max(1.0, composition->GetAspect());
+    const double scale = 1 / std::max(1.0, composition->GetAspect());
+    inner.pixelsPerUnit *= GetLargestScale(object) * scale;
+    inner.toPage = MVMatrix{.a = scale, .d = scale} * FindPlaceAtRest(object, view, seen);
     inner.isSilent = true;
     result.inPoint = seen.start - inner.offset;
     result.duration = seen.end - seen.start;
@@ -520,7 +553,7 @@ void Converter::ShowComposition(MVHtml5Object& result, const MVObjectComposition
 
 // The page applies the transform and the opacity. Everything else is in the file, except for changes over time if it is
 // an image.
-void Converter::ShowFile(MVHtml5Object& result, const View& view) const {
+void Converter::ShowFile(MVHtml5Object& result, const View& view, const MVHtml5Interval& seen) const {
     auto content = CloneNode(*result.object, MVCopy::Exact);
     content->blendMode = 0;
     content->flags = 0;
@@ -543,6 +576,7 @@ void Converter::ShowFile(MVHtml5Object& result, const View& view) const {
 
     result.type = isPicture ? MVNodeType::ImageObject : MVNodeType::VideoObject;
     result.pixelsPerUnit = view.pixelsPerUnit * (isPlaced ? 1 : GetLargestScale(*result.object));
+    result.toPage = FindPlaceAtRest(*result.object, view, seen);
     result.content = std::make_unique<MVSourceComposition>("", view.target->source->aspect, kFarthestTime,
                                                            scene_.compositions[0].source->format.frameRate);
     result.content->background = MVSourceComposition::None;

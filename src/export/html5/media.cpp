@@ -24,6 +24,7 @@ namespace {
 
 constexpr LSize kLargestVideo = {1276, 716};  // also for videos with the alpha in their lower half
 constexpr LSize kLargestPicture = {4096, 4096};
+constexpr double kPulse = 1.3;  // what never gets larger than this is saved for its size at rest, and is sharp there
 
 // The place of an object in the pixels of its file.
 struct Place {
@@ -39,9 +40,10 @@ MVRectangle GetBox(const MVQuad& quad) {
     return box;
 }
 
-// Computes the size of an object's file, and its place there. Width and height become multiples of `step`.
-std::optional<Place> ComputeRasterBounds(const MVObject& object, double time, double pixelsPerUnit, LSize most,
-                                         int step) {
+// Computes the size of an object's file, and its place there. Width and height become multiples of `step`. `toPage`
+// says where the object rests on the page: its pixels there are those of the file, so that small letters stay sharp.
+std::optional<Place> ComputeRasterBounds(const MVObject& object, double time, double pixelsPerUnit,
+                                         const MVMatrix& toPage, LSize most, int step) {
     const MVRectangle extent = object.GetExtent();
     const MVMatrix toUnits = object.GetTransform().GetWorldMatrix(0);
     const MVRectangle bounds = GetBox(TransformQuad(toUnits, MVQuad(extent)));
@@ -50,8 +52,9 @@ std::optional<Place> ComputeRasterBounds(const MVObject& object, double time, do
     const int edge = object.GetSourceFormat().GetWidth() > 0 ? 0 : 1;
     const int margin =
         std::max(GetEffectMargin(object, time, view.pixelScale, std::max(most.width, most.height)), edge);
-    const double width = bounds.width() * pixelsPerUnit + 2 * margin;
-    const double height = bounds.height() * pixelsPerUnit + 2 * margin;
+    const int room = margin > 0 ? 1 : 0;  // to meet the page's pixels
+    const double width = bounds.width() * pixelsPerUnit + 2 * margin + room;
+    const double height = bounds.height() * pixelsPerUnit + 2 * margin + room;
     if (!(width > 0) || !(height > 0) || !std::isfinite(width * height)) return std::nullopt;
     const double shrink = std::min({1.0, most.width / width, most.height / height});
     const auto toPixels = [&](double length) {
@@ -59,11 +62,19 @@ std::optional<Place> ComputeRasterBounds(const MVObject& object, double time, do
     };
     Place place;
     place.size = {toPixels(width), toPixels(height)};
-    // The object is scaled to fill the file, so that photos get no transparent edges.
-    place.matrix.a = pixelsPerUnit * place.size.width / width;
-    place.matrix.d = pixelsPerUnit * place.size.height / height;
-    place.matrix.tx = margin * place.size.width / width - bounds.left * place.matrix.a;
-    place.matrix.ty = margin * place.size.height / height - bounds.top * place.matrix.d;
+    if (margin > 0) {
+        const double scale = pixelsPerUnit * shrink;
+        const auto align = [&](double start, double rest) {
+            return rest - std::floor(rest - (margin * shrink - start * scale));
+        };
+        place.matrix = {
+            .a = scale, .d = scale, .tx = align(bounds.left, toPage.tx), .ty = align(bounds.top, toPage.ty)};
+    } else {  // photos fill the file, so that they get no transparent edges
+        place.matrix.a = pixelsPerUnit * place.size.width / width;
+        place.matrix.d = pixelsPerUnit * place.size.height / height;
+        place.matrix.tx = -bounds.left * place.matrix.a;
+        place.matrix.ty = -bounds.top * place.matrix.d;
+    }
     return place;
 }
 
@@ -286,10 +297,13 @@ LResult MediaMaker::RenderObjectMedia(LTaskContext& task, const MVHtml5Compositi
 LResult MediaMaker::RenderPicture(LTaskContext& task, MVHtml5Object& object) {
     const MVObject& shown = object.content->Objects().front();
     double pixelsPerUnit = object.pixelsPerUnit;
+    const double atRest = std::sqrt(std::abs(object.toPage.determinant()));
     if (const LSize size = shown.GetSourceFormat().GetSize(); shown.Type() == MVNodeType::ImageObject) {
         pixelsPerUnit = std::min(pixelsPerUnit, 1 / GetImageSourceMatrix(size).a);  // photos aren't enlarged
+    } else if (pixelsPerUnit < kPulse * atRest) {
+        pixelsPerUnit = atRest;
     }
-    const auto place = ComputeRasterBounds(shown, 0, pixelsPerUnit, kLargestPicture, 1);
+    const auto place = ComputeRasterBounds(shown, 0, pixelsPerUnit, object.toPage, kLargestPicture, 1);
     if (!place) return LResult::Done;
     object.toUnits = place->matrix.inverse();
     return SavePicture(task, *object.content, *place, [&](const LImageBuffer& picture) {
@@ -312,8 +326,8 @@ LResult MediaMaker::RenderVideo(LTaskContext& task, MVHtml5Object& object) {
     const MVObject& shown = object.content->Objects().front();
     object.isAlphaStacked = !IsAlwaysOpaque(shown);
     const LSize most = {kLargestVideo.width, kLargestVideo.height / (object.isAlphaStacked ? 2 : 1)};
-    const auto place =
-        ComputeRasterBounds(shown, static_cast<double>(object.start - shown.origin), object.pixelsPerUnit, most, 2);
+    const auto place = ComputeRasterBounds(shown, static_cast<double>(object.start - shown.origin),
+                                           object.pixelsPerUnit, object.toPage, most, 2);
     if (!place) return LResult::Done;
     object.toUnits = place->matrix.inverse();
     const MVHtml5Interval span = {shown.GetStart(), shown.GetEnd()};

@@ -25,6 +25,7 @@ struct MVHtml5Object {
     std::unique_ptr<MVSourceComposition> content;  // for Picture and Video: a composition with only this object
     int64_t offset = 0;                            // leads from its times to those of the exported composition
     double pixelsPerUnit = 1;                      // high enough for the largest size on the page
+    MVMatrix toPage;                               // converts its units to pixels of the page while it rests
 
     // Set after the file has been made
     std::string fileName;
