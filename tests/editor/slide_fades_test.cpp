@@ -2006,4 +2006,15 @@ TEST_F(SlideShow, ACaptionWhoseFadeIsCutOffIsAsBeforeWhenTheShowWasLonger) {
     EXPECT_THAT(find("титр")->GetTransform().GetOpacity().CopyKeyTimes(), ElementsAre(0, 500, 3500, 4000));
 }
 
+TEST_F(SlideShow, ACaptionThatLeavesUnderTheNextPhotosFadeIsAsFastOnALongerSlide) {
+    session.showsStoryboard = true;
+    find("a")->duration = 5000;  // until b has faded in
+    Add<MVObjectText>("имя", 0, 4500);
+    MVPointParameter& position = find("имя")->GetTransform().GetPosition();
+    position.SetKeyAtTime({0, 0}, 3900);
+    position.SetKeyAtTime({2, 0}, 4500);
+    SetObjectDuration(session, find("a")->Serial(), 9000);
+    EXPECT_EQ(position.CopyKeyTimes(), (std::vector<double>{7900, 8500}));
+}
+
 }  // namespace

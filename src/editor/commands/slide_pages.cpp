@@ -50,9 +50,9 @@ bool IsWithoutPhoto(const MVTimeSpan& span, const std::vector<Scene>& photos) {
     return 3 * shared < span.GetLength() && 4 * withFades < 3 * span.GetLength();
 }
 
-// True if it has rested until then, and moves while the slide lasts until it is gone.
+// True if it has rested until then, and moves while the slide lasts, and perhaps while the next photo fades in.
 bool LeavesOn(MVObject& object, const MVSlide& slide) {
-    if (std::abs(GetTimeSpan(object).end - slide.end) > 1) return false;
+    if (GetTimeSpan(object).end < slide.end - 1) return false;
     const auto leaves = [start = slide.start - static_cast<double>(object.origin)](const auto& value) {
         const auto keys = value.Keys();
         const size_t last = keys.size() - 1;
