@@ -458,10 +458,6 @@ void FindFades(const MVSourceComposition& composition, const Scene& photo, const
         nextPage.seen = photo.end;
     }
     last->lentEnd = FindLentEnd(photo, *next);
-    // Users who drag photos over each other may let them share somewhat more than the fade.
-    const double longer = photo.end - GetSeenTime(*next->object);
-    const bool fadesIn = next->isPhoto && GetFadeIn(*next->object) > 0;
-    if (fadesIn && longer > 0 && longer < kBesideFade) nextPage.seen = photo.end;
     nextPage.standsStill = !ComesIn(*next->object, both);
 }
 

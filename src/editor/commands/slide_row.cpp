@@ -758,9 +758,7 @@ void MVSlideRow::PlaceStart(const MVObject& object, const MVSlideRange& home, MV
     placement.from.start = span.start;
     const bool mayWait = !placement.isPhoto && !GetSource(page).isDrawn;  // a title covers the caption
     const bool waits = mayWait && HasCaptionUntilEnd(page - 1, lead);
-    if (show_.LosesLead(page, span.start) || waits) return;
-    const double sameStart = starts_[page] - lead, latest = starts_[page + 1] - show_.tolerance;
-    placement.to.start = IsScene(object) && lead < 0 && sameStart < latest ? sameStart : MapTime(page, span.start);
+    if (!show_.LosesLead(page, span.start) && !waits) placement.to.start = MapTime(page, span.start);
 }
 
 // Behind a film that is played at another speed, slides begin between two frames. Elsewhere, what was put on a frame
@@ -914,9 +912,7 @@ void MVSlideRow::PlaceEnd(const MVObject& object, const MVSlideRange& home, MVPl
     } else if (placement.isPhoto) {
         FadeIntoNext(object, home, placement);
     } else {
-        const bool isSeen = rest < show_.tolerance || IsSeenOverNext(object, home);
-        const bool goesOn = HasPartOn(page + 1, object) && isSeen;
-        placement.fadeOut = goesOn ? 0 : GetRestOverNext(object, home, page, rest);
+        placement.fadeOut = HasPartOn(page + 1, object) ? 0 : GetRestOverNext(object, home, page, rest);
     }
     if (placement.isPhoto) {
         KeepPictures(object, home, placement);
