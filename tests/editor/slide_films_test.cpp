@@ -515,6 +515,9 @@ TEST_F(SlideShow, CaptionsAndWordsComeWithTheirFilmWhenTheTimeBeforeItGoes) {
     words.flags |= kIsWords;
     find("фильм")->inPoint = 4000;
     find("фильм")->duration = 8000;
+    EXPECT_EQ(SetSlideLength(task, session, 1, 6000), LResult::Done);
+    EXPECT_EQ(times(), "фото 0-4000 фильм 8000-14000 Гол 4000-14000 a 4000-7000 ") << "that time is still there";
+    session.Undo();
     EXPECT_EQ(SetSlideLength(task, session, 0, 4000), LResult::Done);
     EXPECT_EQ(times(), "фото 0-4000 фильм 4000-12000 Гол 4000-12000 a 4000-7000 ");
     session.Undo();
@@ -609,10 +612,12 @@ TEST_F(SlideShow, AClipGetsNoLongerThanItIsUnderAFade) {
 TEST_F(SlideShow, AClipIsPlayedUnderAFadeForWhichALengthWasTyped) {
     Composition().DeleteObject(*find("a"));
     Composition().AppendChild(MVVideoSource("/a.mp4", LMediaVideoFormat(kPhoto), 5000).CreateObject());  // b fades in
-    for (const auto& [length, start] : {std::pair(2000, 3000), {1500, 3500}, {1000, 4000}}) {
+    // In the last case, it stands still under the rest of the fade.
+    for (const auto& [length, start, end] :
+         {std::tuple(2000, 3000, 5000), {1500, 3500, 5000}, {1000, 4000, 5000}, {3000, 5000, 8000}}) {
         EXPECT_EQ(SetSlideLength(task, session, SlideOf("b"), length), LResult::Done);
         EXPECT_EQ(find("b")->GetStart(), start);
-        EXPECT_EQ(find("a")->GetEnd(), 5000);
+        EXPECT_EQ(find("a")->GetEnd(), end);
         EXPECT_EQ(Composition().currentTime, start) << "the same slide is shown";
     }
 }

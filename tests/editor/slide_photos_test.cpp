@@ -410,6 +410,13 @@ TEST_F(SlideShow, WhatIsOnTheLastPhotoFillsItsSlideWithIt) {
     EXPECT_EQ(find("Конец")->GetEnd(), 16'000);
 }
 
+TEST_F(SlideShow, ACaptionFillsTheGapBehindItsPhotoWithThat) {
+    SetTimeSpan(*find("c"), 8000, 11'000);
+    Add<MVObjectText>("титр", 8000, 11'000);
+    EXPECT_EQ(SetSlideLength(task, session, SlideOf("c"), 6000), LResult::Done);
+    for (const char* const name : {"c", "титр"}) EXPECT_EQ(find(name)->GetEnd(), 14'000) << name;
+}
+
 TEST_F(SlideShow, APhotoCanBeDroppedBetweenTheSlides) {
     PlaceNewPhoto(2);  // in the middle of b, which has two slides
     EXPECT_EQ(times(),
