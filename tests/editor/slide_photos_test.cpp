@@ -1427,6 +1427,25 @@ TEST_F(SlideShow, APhotoIsStillSeenThroughTheNextOneOrBesideIt) {
     }
 }
 
+TEST_F(SlideShow, ABackgroundBesideUprightPhotosStaysBehindAll) {
+    for (const bool hasTitle : {false, true}) {
+        Composition().RemoveChildren();
+        Composition().duration = 20'000;
+        if (hasTitle) Add<MVObjectText>("титул", 0, 5000);
+        MVImageSource upright("/upright.png", LImageFormat(PixelBGR24, 720, 1280));
+        for (int start = hasTitle ? 5000 : 0; start < 20'000; start += 5000) {
+            MVObject& photo = Composition().InsertChild(0, upright.CreateObject());
+            SetTimeSpan(photo, start, start + 5000);
+            photo.GetTransform().GetPosition().AddKeyAtTime(0);
+        }
+        MVObject& paper = Composition().AppendChild(photo_.CreateObject());
+        paper.GetTransform().GetScale().constant = {1.8, 1.8};
+        paper.duration = 20'000;
+        EXPECT_EQ(SetSlideLength(task, session, 1, 7000), LResult::Done);
+        EXPECT_EQ(GetTimeSpan(paper), (MVTimeSpan{0, 22'000})) << times();
+    }
+}
+
 // Such as screenshots of windows, among photos or not
 TEST_F(SlideShow, PhotosWithTransparentCornersHaveSlidesOfTheirOwn) {
     MVImageSource window("/window.png", LImageFormat(PixelBGRA32, 1280, 720));

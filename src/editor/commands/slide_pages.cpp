@@ -173,12 +173,28 @@ bool IsHiddenBy(const MVSourceComposition& composition, const MVObject& photo, c
            box.bottom > behind.bottom - kMargin && !HasTransparentParts(next) && HidesOthers(next, seen);
 }
 
+// True if photos come and go in front of it, and it is never seen alone, or still beside the last one.
+bool LiesBehindOthers(const MVSourceComposition& composition, const Scene& photo, std::span<const Scene> inFront) {
+    bool isSeenBeside = false, isHiddenAtEnd = false;
+    for (const Scene& other : inFront) {
+        if (other.start < photo.start - kBesideFade || other.start > photo.end - kBesideFade) continue;
+        const bool goes = other.end < photo.end - kBesideFade;
+        if (goes && other.start < photo.start + kBesideFade) return true;
+        if (goes ? isSeenBeside : isHiddenAtEnd) continue;
+        const bool isHidden = IsHiddenBy(composition, *photo.object, *other.object, other.alone.start);
+        isSeenBeside |= goes && !isHidden;
+        isHiddenAtEnd |= !goes && isHidden;
+    }
+    return isSeenBeside && !isHiddenAtEnd;
+}
+
 // In the timeline, photos may last until the end, each below those that follow it. They end where these cover them for
 // good. `photos` begins with what is in front.
 void EndBelowOthers(const MVSourceComposition& composition, std::vector<Scene>& photos) {
     for (size_t i = photos.size(); i-- > 1;) {  // while those in front still have their own ends
         Scene& photo = photos[i];
         if (photo.object->GetSourceDuration() > 0) continue;
+        if (LiesBehindOthers(composition, photo, std::span(photos).first(i))) continue;
         const auto coversEnd = [&](const Scene& other) {  // there may be a gap of some frames behind it
             return other.start > photo.start && other.alone.start < photo.end - kBesideFade &&
                    other.end > photo.end - kBesideFade && !IsSeenBehind(composition, *photo.object, *other.object) &&
