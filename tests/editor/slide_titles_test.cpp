@@ -1155,16 +1155,19 @@ TEST_F(SlideShow, APhotoGoesOnBehindATransparentFrame) {
 
 // Saved as an image of the frame's size, for example
 TEST_F(SlideShow, ATransparentLogoOverAllLeavesAPhotoBetweenLongTitlesItsSlide) {
-    Composition().RemoveChildren();
-    Composition().duration = 16'000;
-    Add<MVObjectText>("титул", 0, 6000);
-    Add<MVObjectText>("конец", 10'000, 16'000);
-    SetTimeSpan(Composition().AppendChild(photo_.CreateObject()), 6000, 10'000);
-    MVImageSource logo("/logo.png", LImageFormat(PixelBGRA32, 1280, 720));
-    SetTimeSpan(Composition().InsertChild(0, logo.CreateObject()), 0, 16'000);
-    Composition().InsertChild(PlaceNewPhoto(1), std::move(added_[0]));
-    EXPECT_EQ(DeleteSlide(task, session, 2), LResult::Done);
-    EXPECT_EQ(times(), "logo 0-17000 титул 0-6000 конец 11000-17000 d 6000-11000 ");
+    for (const LPixelType format : {PixelBGR24, PixelBGRA32}) {
+        Composition().RemoveChildren();
+        Composition().duration = 16'000;
+        Add<MVObjectText>("титул", 0, 6000);
+        Add<MVObjectText>("конец", 10'000, 16'000);
+        MVImageSource photo("/photo.png", LImageFormat(format, 1280, 720));
+        SetTimeSpan(Composition().AppendChild(photo.CreateObject()), 6000, 10'000);
+        MVImageSource logo("/logo.png", LImageFormat(PixelBGRA32, 1280, 720));
+        SetTimeSpan(Composition().InsertChild(0, logo.CreateObject()), 0, 16'000);
+        Composition().InsertChild(PlaceNewPhoto(1), std::move(added_[0]));
+        EXPECT_EQ(DeleteSlide(task, session, 2), LResult::Done);
+        EXPECT_EQ(times(), "logo 0-17000 титул 0-6000 конец 11000-17000 d 6000-11000 ") << format;
+    }
 }
 
 TEST_F(SlideShow, ANewPhotoLiesBehindTheTitleThoughAllOthersWereDeleted) {

@@ -157,9 +157,9 @@ bool IsFrame(const Scene& picture, const std::vector<Scene>& photos) {
     double shared = 0;
     for (const Scene& behind : photos | std::views::reverse) {
         if (behind.object == picture.object) break;
-        if (!isOpaque(behind)) continue;
-        if (IsMostlyWithin(behind.alone, picture.alone)) return true;         // also between long titles
-        shared += std::max(GetSharedTime(picture.alone, behind.alone), 0.0);  // without fades
+        const bool hasOwnTime = isOpaque(behind) || behind.start > picture.start + kBesideFade;
+        if (hasOwnTime && IsMostlyWithin(behind.alone, picture.alone)) return true;  // also between long titles
+        if (isOpaque(behind)) shared += std::max(GetSharedTime(picture.alone, behind.alone), 0.0);  // without fades
     }
     return 2 * shared > picture.alone.GetLength();
 }
