@@ -470,6 +470,20 @@ TEST_F(SlideShow, ATitleKeepsTheSlideWhoseCaptionIsDeletedAfterThePhoto) {
     }
 }
 
+TEST_F(SlidesTest, ScenesOfTheTimelineStayWholeWithoutTheOnlyPhoto) {
+    Composition().RemoveChildren();
+    Composition().duration = 18'000;
+    for (const int64_t start : {0, 6000}) {
+        auto& dot = Composition().AppendChild(std::make_unique<MVObjectShape>(start == 0 ? "а" : "б"));
+        SetTimeSpan(dot, start, start + 6000);
+        for (const double time : {1000, 2000}) dot.GetFillColor().SetKeyAtTime({time / 2000, 0, 0}, time);
+    }
+    SetTimeSpan(Composition().AppendChild(MVImageSource("/a.png", kPhoto).CreateObject()), 12'000, 18'000);
+    EXPECT_EQ(DeleteSlide(task, session, 6), LResult::Done);
+    EXPECT_EQ(MoveSlide(task, session, 4, 0), LResult::Done);
+    EXPECT_EQ(times(), "а 6000-12000 б 0-6000 ");
+}
+
 // It has no keys, as it was added in the timeline. It would be deleted, or moved, with the last photo.
 TEST_F(SlideShow, TheTitleAfterTheLastPhotoHasASlide) {
     Composition().duration = 20'000;

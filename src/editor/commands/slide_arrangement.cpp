@@ -667,7 +667,8 @@ void MVSlideArrangement::MarkSlides(const MVSourceComposition& composition) cons
         // Where only words were left, the next slide is empty.
         const bool isWhite = !source.HasScene() || (source.hasLostPhoto && page.isSilent);
         // A title needs no mark, unless it comes behind a drawn slide: what goes on from there would hide its start.
-        const bool isDrawn = isWhite || (source.isTitle && wasDrawn);
+        // Without photos, only marks tell that it is one page, whatever changes there.
+        const bool isDrawn = isWhite || (source.isTitle && (wasDrawn || !hasPhotos));
         wasDrawn = isDrawn;
         if (isDrawn) drawn.push_back(time);
         const bool hasSameLast = i > 0 && row[i - 1].source + 1 == page.source;
