@@ -741,6 +741,16 @@ TEST_F(SlideShow, MusicStaysLowUnderWordsAfterThoseBeforeWereDeleted) {
     EXPECT_EQ(volume.GetValueAtTime(middle + 3000), 0) << times();
 }
 
+TEST_F(SlideShow, MusicReturnsMoreQuietlyBehindTheLastWordsBeforeItFadesOut) {
+    session.showsStoryboard = true;
+    SetTimeSpan(*find("слова"), 8000, 11'000);
+    for (const auto& [time, value] :
+         std::map<int, double>{{7700, 0}, {8000, -18}, {11'000, -18}, {11'300, -6}, {16'000, -48}})
+        find("песня")->GetVolume().SetKeyAtTime(value, time);
+    EXPECT_EQ(SetSlideLength(task, session, 0, 4500), LResult::Done);
+    EXPECT_EQ(find("песня")->GetVolume().GetValueAtTime(11'800), -6);
+}
+
 // The photo "c" comes with words of 4.6 s.
 TEST_F(SlideShow, MusicIsLowerUnderWordsWhereverTheseAreMoved) {
     session.showsStoryboard = true;

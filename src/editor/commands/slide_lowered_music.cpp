@@ -241,9 +241,7 @@ void MVLoweredMusic::FindDips(const MVObject& sound) {
     for (size_t next = 0; (lower = FindLower(keys, next)); next = lower->last - 1) {
         const std::span<const MVAnimationKey<double>> own =
             std::span(keys).subspan(lower->first, lower->last - lower->first);
-        // In a shorter show, the fade may begin while the music gets loud again.
         const bool reachesFade = !volume.fade.empty() && own.back().time > volume.fade[0].time - 1;
-        lower->untilEnd |= reachesFade && IsLower(own.back(), own.front());
         Dip dip{songs_.size() - 1, {own.begin(), own.end()}, {}};
         for (MVKey& key : dip.keys) key.time += song.origin;
         double lastWord = 0;
