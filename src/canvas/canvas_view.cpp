@@ -11,12 +11,14 @@
 #include "canvas/shown_parts.h"
 #include "model/shape_object.h"
 #include "model/values/plane_geometry.h"
+#include "render/object_effects.h"
 
 namespace {
 
 constexpr double kLeastZoom = 0.015, kGreatestZoom = 100;
 constexpr double kZoomStep = 0.015;
 constexpr double kLeastSide = 8;  // in points of the canvas; thinner objects can be hit beside their frame
+const LLineStyle kRound = {.cap = LLineStyle::Round, .join = LLineStyle::RoundJoin};
 
 bool IsInFrame(const MVObject& object, platform::Point at, const MVMatrix& toCanvas, int64_t time) {
     const MVQuad frame = TransformQuad(toCanvas, object.GetQuadAtTime(object.GetLocalTime(time)));
@@ -27,7 +29,6 @@ bool IsInFrame(const MVObject& object, platform::Point at, const MVMatrix& toCan
 // of it.
 bool IsOnStroke(const MVObjectShape& shape, platform::Point at, const LPathBuilder& outline, const MVMatrix& matrix,
                 double time) {
-    static const LLineStyle kRound = {.cap = LLineStyle::Round, .join = LLineStyle::RoundJoin};
     const double width = shape.GetStrokeWidth().GetValueAtTime(time);
     const double squares = matrix.a * matrix.a + matrix.b * matrix.b + matrix.c * matrix.c + matrix.d * matrix.d;
     const double area = std::abs(matrix.determinant()), stretch = std::sqrt(std::max(squares - 2 * area, 0.0));
@@ -42,13 +43,17 @@ bool IsOnStroke(const MVObjectShape& shape, platform::Point at, const LPathBuild
 
 bool IsInMasks(const MVObject& object, platform::Point at, const MVMatrix& matrix, double time) {
     const auto masks = object.GetMasks().Masks();
-    return std::ranges::none_of(masks, &MVMask::enabled) || std::ranges::any_of(masks, [&](const MVMask& mask) {
-               if (!mask.enabled) return false;
-               if (mask.GetExpansion().GetValueAtTime(time) > 0) return true;  // it shows more than its outline
-               LPathBuilder outline = mask.GetVertexPath().BuildPathAtTime(time);
-               outline.Transform(matrix);
-               return outline.HitTestFill(at) || outline.HitTestStroke(nullptr, at, kLeastSide);
-           });
+    if (std::ranges::none_of(masks, &MVMask::enabled)) return true;
+    const double pixelScale = GetEffectView(GetEffectBounds(object, time), matrix, matrix.a).pixelScale;
+    return std::ranges::any_of(masks, [&](const MVMask& mask) {
+        if (!mask.enabled || !(mask.GetOpacity().GetValueAtTime(time) > 0)) return false;
+        LPathBuilder outline = mask.GetVertexPath().BuildPathAtTime(time);
+        outline.Transform(matrix);
+        outline.Close();
+        const double growth = mask.GetGrowth(time, pixelScale);
+        if (growth < 0) return outline.HitTestFill(at) && !outline.HitTestStroke(&kRound, at, -growth);
+        return outline.HitTestFill(at) || outline.HitTestStroke(&kRound, at, growth + kLeastSide);
+    });
 }
 
 // False beside a shape or a mask and on an erased part, although the frame is hit: that of a slanting line covers much

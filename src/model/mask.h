@@ -30,6 +30,8 @@ public:
         return GetProperty<MVNumberParameter>(MVPropertyId::MaskExpansion, 3);
     }
 
+    // By how much its expansion widens it, on both sides together, in pixels. Less than 0: makes it narrower.
+    double GetGrowth(double time, double pixelScale) const;
     // Paints the mask into a 32-bit image: black hides, white shows. `matrix` maps the object to pixels. Feather and
     // expansion are in 1/2048 of `pixelScale`. False: stopped, or out of memory.
     bool Render(LTaskContext& task, LImageBuffer& image, const MVMatrix& matrix, double time, double pixelScale) const;

@@ -30,6 +30,10 @@ bool BlurMaskImage(LTaskContext& task, LImageBuffer& image, double sigma) {
 
 }  // namespace
 
+double MVMask::GetGrowth(double time, double pixelScale) const {
+    return 2 * GetExpansion().GetValueAtTime(time) * kFullScale * pixelScale;
+}
+
 bool MVMask::Render(LTaskContext& task, LImageBuffer& image, const MVMatrix& matrix, double time,
                     double pixelScale) const {
     assert(image.GetType() == PixelBGRA32);
@@ -43,12 +47,11 @@ bool MVMask::Render(LTaskContext& task, LImageBuffer& image, const MVMatrix& mat
     path.Transform(matrix);
 
     painter->FillPath(SolidBrush(grey), path);
-    const double expansion = GetExpansion().GetValueAtTime(time);
-    if (!IsNearZero(expansion)) {
+    const double growth = GetGrowth(time, pixelScale);
+    if (!IsNearZero(growth)) {
         const LLineStyle round = {.cap = LLineStyle::Round, .join = LLineStyle::RoundJoin};
         path.Close();  // the filled area is always closed
-        const double width = 2 * std::abs(expansion) * kFullScale * pixelScale;
-        painter->StrokePath(SolidBrush(expansion > 0 ? grey : black), &round, path, width);
+        painter->StrokePath(SolidBrush(growth > 0 ? grey : black), &round, path, std::abs(growth));
     }
     if (task.ShouldStop() || !painter.Flush()) return false;
     const double feather = GetFeather().GetValueAtTime(time);

@@ -200,6 +200,11 @@ TEST_F(Gestures, AClickBesideAMaskIsForWhatShowsThere) {
     const MVPoint centre = Place(portrait);
     EXPECT_EQ(view.FindClickedObject(At(centre).at), &portrait);
     EXPECT_EQ(view.FindClickedObject(At(centre + MVPoint{0.09, 0.09}).at), &ground);
+    mask.GetExpansion().constant = -100;  // it is only open in the middle
+    EXPECT_EQ(view.FindClickedObject(At(centre).at), &portrait);
+    EXPECT_EQ(view.FindClickedObject(At(centre + MVPoint{0.07, 0}).at), &ground);
+    mask.GetOpacity().constant = 0;
+    EXPECT_EQ(view.FindClickedObject(At(centre).at), &ground);
     mask.enabled = false;
     EXPECT_EQ(view.FindClickedObject(At(centre + MVPoint{0.09, 0.09}).at), &portrait);
 }
