@@ -2377,6 +2377,19 @@ TEST_F(SlideShow, SlowWordsAreHeardToTheirEnd) {
     EXPECT_EQ(Composition().duration, 16'000);
 }
 
+TEST_F(SlideShow, WordsStayOnTheSlideToWhichTheyWereDragged) {
+    session.showsStoryboard = true;
+    Composition().DeleteObject(*find("слова"));
+    for (const char* const name : {"раз", "два"}) {
+        Composition().currentTime = 0;
+        AddMedia(MVAudioSource(FormatString("/%s.wav", name), 1000, 1, 4300).CreateObject());
+    }
+    SetTimeSpan(*find("два"), find("b")->GetStart(), find("b")->GetStart() + 2000);
+    EXPECT_EQ(SetSlideLength(task, session, 3, 5000), LResult::Done);
+    EXPECT_EQ(MoveSlide(task, session, 3, 2), LResult::Done);
+    EXPECT_EQ(find("два")->GetStart(), find("b")->GetStart());
+}
+
 TEST_F(SlideShow, WordsWaitForSlowerOnes) {
     session.showsStoryboard = true;
     Composition().DeleteObject(*find("слова"));

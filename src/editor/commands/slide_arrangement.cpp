@@ -267,7 +267,8 @@ std::vector<Move> PlanMoves(const MVSourceComposition& composition, const MVSlid
     std::vector<Move> moves;
     for (const MVMusic& music : allMusic) {
         for (MVObject* const sound : music.sounds) {
-            if (AreSongs(music)) sound->flags |= kIsSong;  // it may get as short as words
+            if (AreSongs(music)) sound->flags |= kIsSong;                  // it may get as short as words
+            if (sound == music.sounds[0]) sound->flags &= ~kFollowsWords;  // it may have been dragged to another slide
             moves.push_back({sound, GetTimeSpan(*sound), row.PlaceSound(*sound, music, allMusic)});
         }
     }
