@@ -119,6 +119,11 @@ protected:
         added_.push_back(photo_.CreateObject());
         return PlaceOnSlides(session.GetProject(), Composition(), added_, nextSlide);
     }
+    // Adds words to the slide of a photo.
+    void Say(const char* name, const char* photo, int64_t length) {
+        Composition().currentTime = find(photo)->GetStart();
+        AddMedia(MVAudioSource(FormatString("/%s.wav", name), 1000, 1, length).CreateObject());
+    }
     // A tale: a fox that stands elsewhere on each slide, unless `step` is 0, and a photo at the end
     MVPointParameter& TellTale(int scenes, double step = 0.1) {
         Composition().RemoveChildren();

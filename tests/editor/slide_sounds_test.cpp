@@ -2380,14 +2380,43 @@ TEST_F(SlideShow, SlowWordsAreHeardToTheirEnd) {
 TEST_F(SlideShow, WordsStayOnTheSlideToWhichTheyWereDragged) {
     session.showsStoryboard = true;
     Composition().DeleteObject(*find("слова"));
-    for (const char* const name : {"раз", "два"}) {
-        Composition().currentTime = 0;
-        AddMedia(MVAudioSource(FormatString("/%s.wav", name), 1000, 1, 4300).CreateObject());
-    }
+    for (const char* const name : {"раз", "два"}) Say(name, "a", 4300);
     SetTimeSpan(*find("два"), find("b")->GetStart(), find("b")->GetStart() + 2000);
     EXPECT_EQ(SetSlideLength(task, session, 3, 5000), LResult::Done);
     EXPECT_EQ(MoveSlide(task, session, 3, 2), LResult::Done);
     EXPECT_EQ(find("два")->GetStart(), find("b")->GetStart());
+}
+
+TEST_F(SlideShow, WordsThatWereDraggedToWhereOthersEndBelongToTheNextSlide) {
+    session.showsStoryboard = true;
+    Composition().DeleteObject(*find("слова"));
+    for (const char* const name : {"раз", "два"}) Say(name, "a", 2500);
+    for (const char* const name : {"три", "четыре"}) Say(name, "c", 2500);
+    ASSERT_EQ(find("два")->GetEnd(), find("b")->GetStart());
+    SetTimeSpan(*find("четыре"), find("b")->GetStart(), find("b")->GetStart() + 2500);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), SlideOf("d")), LResult::Done);
+    EXPECT_EQ(find("четыре")->GetStart(), find("b")->GetStart()) << times();
+}
+
+TEST_F(SlideShow, WordsThatWereDraggedReturnToTheirTimeOnALongerSlide) {
+    session.showsStoryboard = true;
+    Composition().DeleteObject(*find("слова"));
+    for (const char* const name : {"три", "четыре"}) Say(name, "c", 1200);
+    SetTimeSpan(*find("четыре"), 6500, 7700);
+    for (const double length : {1000, 3000})  // of what is seen once the photo has faded in
+        EXPECT_EQ(SetSlideLength(task, session, SlideOf("b") + 1, length), LResult::Done);
+    EXPECT_EQ(find("четыре")->GetStart(), 6500) << times();
+}
+
+TEST_F(SlideShow, WordsStillWaitForThoseThatWereShorterForAWhile) {
+    session.showsStoryboard = true;
+    Composition().DeleteObject(*find("слова"));
+    for (const char* const name : {"раз", "два"}) Say(name, "a", 1800);
+    find("раз")->duration = 1000;
+    EXPECT_EQ(SetSlideLength(task, session, SlideOf("d"), 5000), LResult::Done);
+    find("раз")->duration = 1800;
+    SetObjectSpeed(session, find("раз")->Serial(), 0.5);
+    EXPECT_EQ(find("два")->GetStart(), find("раз")->GetEnd()) << times();
 }
 
 TEST_F(SlideShow, WordsWaitForSlowerOnes) {

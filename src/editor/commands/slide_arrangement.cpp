@@ -249,6 +249,7 @@ struct Move {
     MVTimeSpan span;
     std::vector<MVPlacement> places;  // empty if its pages are deleted
     bool changes = false;             // within its only page, as each copy of that then does
+    bool follows = false;             // other words on its page
 };
 
 // True if it does so itself, or moves with a parent that does.
@@ -267,9 +268,9 @@ std::vector<Move> PlanMoves(const MVSourceComposition& composition, const MVSlid
     std::vector<Move> moves;
     for (const MVMusic& music : allMusic) {
         for (MVObject* const sound : music.sounds) {
-            if (AreSongs(music)) sound->flags |= kIsSong;                  // it may get as short as words
-            if (sound == music.sounds[0]) sound->flags &= ~kFollowsWords;  // it may have been dragged to another slide
-            moves.push_back({sound, GetTimeSpan(*sound), row.PlaceSound(*sound, music, allMusic)});
+            if (AreSongs(music)) sound->flags |= kIsSong;  // it may get as short as words
+            const bool follows = sound->flags & kFollowsWords && sound != music.sounds[0];
+            moves.push_back({sound, GetTimeSpan(*sound), row.PlaceSound(*sound, music, allMusic), false, follows});
         }
     }
     const auto showsPhoto = [&](const MVNewPage& page) { return show.pages[page.source].ShowsPhoto(); };
@@ -297,7 +298,7 @@ std::vector<Move> PlanMoves(const MVSourceComposition& composition, const MVSlid
 
 // Lets the parts of one object know what they were, as they may meet again.
 void RememberWhole(const MVSlideArrangement& show, const Move& move, const Parts& parts, bool isDrawing) {
-    const auto& [object, span, places, changes] = move;
+    const auto& [object, span, places, changes, _] = move;
     if (IsSound(*object)) return;
     const MVSlideRange home = show.FindHome(span);
     // With photos, a copied title is only the same drawing beside the original, and not behind other slides.
@@ -330,7 +331,7 @@ void RememberWhole(const MVSlideArrangement& show, const Move& move, const Parts
 }
 
 // Words may begin earlier or later on their page than before. A mark with which that begins stays there.
-void MoveSoundTo(MVObject& sound, const MVSlideArrangement& show, const MVPlacement& place) {
+void MoveSoundTo(MVObject& sound, const MVSlideArrangement& show, const MVPlacement& place, bool follows) {
     const int64_t before = sound.GetStart();
     const double lostLead =
         place.pages.Count() > 0 ? GetLostLead(sound, show.pages[show.row[place.pages.first].source].start) : 0;
@@ -355,7 +356,7 @@ void MoveSoundTo(MVObject& sound, const MVSlideArrangement& show, const MVPlacem
         if (ownStart > source.seen + kBesideFade) pause = ownStart - source.start;
         const bool isForLength =
             page.pace == 1 && page.GetLength() < source.GetLength() - 1 && !hasWaited && timeBefore < page.typedEnd - 1;
-        if (sound.flags & kFollowsWords || !(isForLength || ownTime > timeBefore)) ownTime = 0;
+        if (follows || !(isForLength || ownTime > timeBefore)) ownTime = 0;
     }
     RememberWaitForFade(sound, place.wait);
     RememberWaitForWords(sound, show, pause);
@@ -367,7 +368,7 @@ void MoveSoundTo(MVObject& sound, const MVSlideArrangement& show, const MVPlacem
 // Each place gets a part of the object. Returns these.
 Parts MoveObject(MVSourceComposition& composition, const MVSlideArrangement& show, const Move& move,
                  MVSlideBorders& borders) {
-    const auto& [object, span, places, _] = move;
+    const auto& [object, span, places, _, follows] = move;
     const MVTimeSpan before = GetTimeSpan(*object);  // also what `span` lacks, beyond the pages
     const bool isDrawing = IsDrawing(show, *object);
     const bool liesOverPhoto = show.pages[0].photo && show.pages[0].photo != object->Serial();
@@ -382,7 +383,7 @@ Parts MoveObject(MVSourceComposition& composition, const MVSlideArrangement& sho
         const bool isLast = places[i].pages.last == show.row.size();
         if (!isLast && !IsSound(*object)) parts[i]->flags &= ~kWasShortened;
         if (IsSound(*object)) {
-            MoveSoundTo(*parts[i], show, places[i]);
+            MoveSoundTo(*parts[i], show, places[i], follows);
         } else {
             const bool isOnPage = home.Count() == 1 && places[i].pages.Count() == 1;
             if (isOnPage) KeepKeyTimes(*parts[i]);

@@ -44,6 +44,8 @@ private:
     // True for parts of a recording that was cut in the middle of a slide. One that begins with a slide belongs to
     // that.
     bool IsCutWithinSlide(const MVObject& last, const MVObject& next) const;
+    // True for words that were added behind others, unless they were dragged to the start of the next page
+    bool FollowsOnSlide(const MVObject& words) const;
     bool IsWithPhotoBeyondEnd(const MVObject& sound) const;
 
     const MVSourceComposition& composition_;
@@ -155,21 +157,31 @@ bool Sounds::IsSong(const MVObject& sound) const {
     return (span.end > end_ && (isMostlyUnheard || isCutByEnd)) || !AreWords(sound);
 }
 
+// It may have waited for other words.
+double GetStartWithoutWait(const MVObject& words) {
+    return GetTimeSpan(words).start - GetNote(words.GetTransform().GetScale().userData);
+}
+
 bool Sounds::IsCutWithinSlide(const MVObject& last, const MVObject& next) const {
     const bool isRest = GetPath(next) == GetPath(last) && next.inPoint >= last.inPoint + last.duration;
-    // It may have waited until the photo had faded in, and for words about a film.
-    const double start = GetTimeSpan(next).start - GetNote(next.GetTransform().GetScale().userData);
+    const double start = GetStartWithoutWait(next);    // it may also have waited until the photo had faded in
     const auto beginsThen = [&](const MVPage& page) {  // users cut by ear
         return start > page.start - kBesideSlide && start < std::max(page.start, page.seen) + kBesideSlide;
     };
     return isRest && std::ranges::none_of(show_.pages, beginsThen);
 }
 
+bool Sounds::FollowsOnSlide(const MVObject& words) const {
+    const double start = GetStartWithoutWait(words);
+    const auto beginsThen = [&](const MVPage& page) { return std::abs(start - page.start) < show_.tolerance; };
+    return words.flags & kFollowsWords && std::ranges::none_of(show_.pages, beginsThen);
+}
+
 bool Sounds::AreOnePiece(const MVObject& last, const MVObject& next) const {
     if (next.flags & kIsWords) {
         const double gap = GetTimeSpan(next).start - GetTimeSpan(last).end;  // bars that were dragged lie on frames
         const bool isNext = last.flags & kIsWords && std::abs(gap) < show_.tolerance;
-        return isNext && (next.flags & kFollowsWords || IsCutWithinSlide(last, next));
+        return isNext && (FollowsOnSlide(next) || IsCutWithinSlide(last, next));
     }
     if (IsPasted(next)) return false;
     const bool isCut =  // perhaps with something left out

@@ -823,6 +823,8 @@ void LetWordsWait(MVProject& project, MVSourceComposition& composition, const MV
     for (MVObject* const each : next) MoveSound(*each, way);
     MVSlideArrangement show = KeepSlides(composition);
     if (show.pages.empty()) return;
+    // They may begin with the next page until their own one gets longer.
+    for (MVObject* const each : next) SetNote(each->GetTransform().GetScale().userData, std::max<int64_t>(way, 0));
     KeepWordsApart(composition, ListMusic(composition, show), show, show.FindFirstPage(GetTimeSpan(words)));
     ArrangeObjects(project, composition, show);
 }
