@@ -196,6 +196,32 @@ void KeepUntilCuts(MVKeyedValue<T>& value, const MVSlideArrangement& show) {
     }
 }
 
+// True if the slide begins in the middle of a change that ends there. On a copy behind it, that has happened.
+template <class T>
+bool ArrivesOn(const MVKeyedValue<T>& value, const MVSlide& slide) {
+    const auto next = std::ranges::lower_bound(value.Keys(), slide.start - kTolerance, {}, &MVKey::time);
+    if (std::is_same_v<T, MVString> || next == value.Keys().begin() || next == value.Keys().end()) return false;
+    return next->time > slide.start + kTolerance && next->time < slide.end - kTolerance &&
+           !(next[-1].value == next->value) && value.GetValueAtTime(slide.end - 1) == next->value;
+}
+
+// Copies the keys of a slide to that time. If it gets longer, `keepLook` lets its last look stay until its new end.
+template <class T>
+void CopyKeysOn(const MVSlide& slide, const MVKeyedValue<T>& value, double time, double length, const auto& keepLook,
+                std::vector<MVAnimationKey<T>>& keys) {
+    const bool isLonger = length > slide.GetLength() + 1;
+    const double pace = FindPace(value, slide, length);
+    for (const MVAnimationKey<T>& key : value.Keys()) {
+        if (!IsOnSlide(key, slide)) continue;
+        MVAnimationKey<T>& moved = keys.emplace_back(key);
+        moved.time = IsLastLook(key, slide) && !isLonger ? time + length - (slide.end - key.time)
+                                                         : time + (key.time - slide.start) * pace;
+        moved.previous.time *= pace;
+        moved.next.time *= pace;
+        if (IsLastLook(key, slide) && isLonger) keepLook(key.time, time + length - 1);
+    }
+}
+
 // Letters, masks and effects don't make slides, but may change from one slide to the next, or in the middle of one.
 template <class T>
 void ArrangeOther(MVAnimatedValue<T>& value, const MVSlideArrangement& show, const MVPlacement& placement,
@@ -220,19 +246,12 @@ void ArrangeOther(MVAnimatedValue<T>& value, const MVSlideArrangement& show, con
     const bool hasEarlier = !keys.empty();
     // It wasn't there on new slides: there, it looks as on the one before, or as at its start.
     const auto isNew = [&](const MVPlacement::Slide& slide) { return show.slides[slide.source].start >= objectEnd; };
-    // True if the slide begins in the middle of a change that ends there. On a copy behind it, that has happened.
-    const auto arrivesOn = [&](const MVSlide& slide) {
-        const auto next = std::ranges::lower_bound(old.Keys(), slide.start - kTolerance, {}, &Key::time);
-        if (std::is_same_v<T, MVString> || next == old.Keys().begin() || next == old.Keys().end()) return false;
-        return next->time > slide.start + kTolerance && next->time < slide.end - kTolerance &&
-               !(next[-1].value == next->value) && old.GetValueAtTime(slide.end - 1) == next->value;
-    };
     double time = placement.begin, lastLook = show.begin - 1;
     const MVSlide* last = nullptr;
     bool needsKey = false;
     for (const MVPlacement::Slide& slide : placement.slides) {
         const MVSlide& source = show.slides[slide.source];
-        if (last == &source && arrivesOn(source)) {
+        if (last == &source && ArrivesOn(old, source)) {
             time += slide.length;
             continue;
         }
@@ -247,17 +266,7 @@ void ArrangeOther(MVAnimatedValue<T>& value, const MVSlideArrangement& show, con
             needsKey = false;
         }
         if (!isNew(slide)) lastLook = source.end - 1;
-        const bool isLonger = slide.length > source.GetLength() + 1;
-        const double pace = FindPace(old, source, slide.length);
-        for (const Key& key : old.Keys()) {
-            if (!IsOnSlide(key, source)) continue;
-            Key& moved = keys.emplace_back(key);
-            moved.time = IsLastLook(key, source) && !isLonger ? time + slide.length - (source.end - key.time)
-                                                              : time + (key.time - source.start) * pace;
-            moved.previous.time *= pace;
-            moved.next.time *= pace;
-            if (IsLastLook(key, source) && isLonger) keepLook(key.time, time + slide.length - 1);
-        }
+        CopyKeysOn(source, old, time, slide.length, keepLook, keys);
         time += slide.length;
         last = &source;
     }

@@ -293,6 +293,22 @@ void BeginUnderFades(std::vector<Scene>& photos) {
     }
 }
 
+// True if the scene needs no page of its own, as it lies within the last one. `scenes` are all of them, in order.
+bool IsWithin(const MVSourceComposition& composition, const Scene& scene, const Scene& last,
+              const std::vector<Scene>& scenes) {
+    const double tolerance = GetSlideTolerance(composition), duration = static_cast<double>(composition.duration);
+    if (scene.start < last.start + tolerance) return true;
+    // What is left on a page without its photo may disappear before that ends.
+    if (scene.end > (last.hasLostPhoto ? std::min(last.end, GetTimeSpan(*last.object).end) : last.end)) return false;
+    // A photo still has a slide, unless the longer one is seen beside it, or again later.
+    if (!scene.isPhoto || (last.isPhoto && IsSeenBehind(composition, *last.object, *scene.object))) return true;
+    double end = scene.end;  // together with what follows it at once
+    for (const Scene& next : scenes) {
+        if (next.start > scene.start && next.start < end + tolerance) end = std::max(end, next.end);
+    }
+    return std::min(last.end, duration) >= end + tolerance;
+}
+
 // In order of time
 std::vector<Scene> ListScenes(const MVSourceComposition& composition, const std::vector<MVSlide>& slides) {
     std::vector<Scene> scenes = ListPhotos(composition);
@@ -300,22 +316,6 @@ std::vector<Scene> ListScenes(const MVSourceComposition& composition, const std:
     std::ranges::copy(ListTitles(composition, scenes), std::back_inserter(scenes));
     std::ranges::stable_sort(scenes, IsEarlier);
     const double tolerance = GetSlideTolerance(composition), duration = static_cast<double>(composition.duration);
-    const auto findEnd = [&](const Scene& scene) {  // together with what follows it at once
-        double end = scene.end;
-        for (const Scene& next : scenes) {
-            if (next.start > scene.start && next.start < end + tolerance) end = std::max(end, next.end);
-        }
-        return end;
-    };
-    const auto isWithin = [&](const Scene& scene, const Scene& last) {
-        if (scene.start < last.start + tolerance) return true;
-        // What is left on a page without its photo may disappear before that ends.
-        const double end = last.hasLostPhoto ? std::min(last.end, GetTimeSpan(*last.object).end) : last.end;
-        if (scene.end > end) return false;
-        // A photo still has a slide, unless the longer one is seen beside it, or again later.
-        return !scene.isPhoto || (last.isPhoto && IsSeenBehind(composition, *last.object, *scene.object)) ||
-               std::min(last.end, duration) >= findEnd(scene) + tolerance;
-    };
     const auto isImage = [](const Scene& scene) {
         return scene.isPhoto && scene.object->Type() == MVNodeType::ImageObject;
     };
@@ -324,7 +324,7 @@ std::vector<Scene> ListScenes(const MVSourceComposition& composition, const std:
     for (const Scene& scene : scenes) {
         const auto slide = std::ranges::lower_bound(slides, scene.start - 1, {}, &MVSlide::start);
         if (slide == slides.end() || !BeginsWith(scene, *slide)) continue;
-        if (row.empty() || !isWithin(scene, row.back())) {
+        if (row.empty() || !IsWithin(composition, scene, row.back(), scenes)) {
             row.push_back(scene);
         } else if (isImage(row.back()) && isImage(scene) && !IsMostlyWithin(scene, row.back())) {
             row.back() = scene;  // in the timeline, the other one was only laid over its start

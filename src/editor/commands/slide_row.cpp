@@ -230,25 +230,30 @@ std::optional<size_t> MVSlideRow::FindSamePage(size_t source, double end) const 
                : std::nullopt;
 }
 
+MVPlacement MVSlideRow::PlaceBehindPages(const MVObject& sound, const MVMusic& music,
+                                         const std::vector<MVMusic>& all) const {
+    const MVTimeSpan span = GetTimeSpan(sound);
+    const double start = music.GetStart(), wait = GetWaitForFade(*music.sounds[0]);
+    if (music.isWords && start < show_.end) {
+        const double way = show_.GetWayBehindEnd(start);
+        return {.to = {span.start + way, span.end + way}, .wait = wait};
+    }
+    // Words stay with hidden slides, and music in the empty time behind the last page.
+    if (music.isWords || start < show_.end) return {.to = StayBeyondEnd(span), .wait = wait};
+    // A song waits for more slides, perhaps behind a film for which the one before was cut off.
+    const double way = MoveWithFilm(start, &MVTimeSpan::end, all).value_or(start) - start;
+    const bool isHeard = &sound == music.sounds.back() && span.start + way < GetEnd();
+    const double end = isHeard ? std::max(span.end, FindEndOfSong(music, all)) : FindHiddenEnd(span);
+    return {.to = {span.start + way, end + way}};
+}
+
 std::vector<MVPlacement> MVSlideRow::PlaceSound(const MVObject& sound, const MVMusic& music,
                                                 const std::vector<MVMusic>& all) const {
     const MVTimeSpan span = GetTimeSpan(sound);
     const double musicStart = music.GetStart(), wait = GetWaitForFade(*music.sounds[0]);
     const double lastStart = sound.flags & kIsWords ? show_.end : pagesEnd_;  // words stay with their page
-    if (musicStart >= lastStart && show_.FindHome(music.GetSpan()).Count() == 0) {
-        // A song waits there for more slides, but words stay with hidden ones.
-        const bool isWaiting = !music.isWords && musicStart >= show_.end;
-        if (music.isWords && musicStart < show_.end) {
-            const double way = show_.GetWayBehindEnd(musicStart);
-            return {{.to = {span.start + way, span.end + way}, .wait = wait}};
-        }
-        if (!isWaiting) return {{.to = StayBeyondEnd(span), .wait = wait}};
-        // It may wait behind a film for which the song before was cut off.
-        const double way = MoveWithFilm(musicStart, &MVTimeSpan::end, all).value_or(musicStart) - musicStart;
-        const bool isHeard = &sound == music.sounds.back() && span.start + way < GetEnd();
-        const double end = isHeard ? std::max(span.end, FindEndOfSong(music, all)) : FindHiddenEnd(span);
-        return {{.to = {span.start + way, end + way}}};
-    }
+    if (musicStart >= lastStart && show_.FindHome(music.GetSpan()).Count() == 0)
+        return {PlaceBehindPages(sound, music, all)};
     const MVMusic* const songBefore = FindSongBefore(music, all);  // the next one waits for its end
     const double earliest = songBefore ? PlaceSound(*songBefore->sounds.back(), *songBefore, all)[0].to.end : 0;
     const bool hasNewEnd = show_.row.back().source >= show_.CountPages();
@@ -616,7 +621,6 @@ bool MVSlideRow::HasPartBefore(const MVTimeSpan& span, const MVSlideRange& home)
 // `home` are the pages on which it was, and `pages` new ones that follow each other.
 MVPlacement MVSlideRow::PlaceOnPages(const MVObject& object, const MVSlideRange& home,
                                      const MVSlideRange& pages) const {
-    const MVTimeSpan span = GetTimeSpan(object);
     const bool isWhole = pages.Count() == home.Count() && IsBackground(object, home);
     const MVPage& first = isWhole ? show_.pages[home.first] : GetSource(pages.first);
     const MVPage& last = isWhole ? show_.pages[home.last - 1] : GetSource(pages.last - 1);
@@ -634,23 +638,28 @@ MVPlacement MVSlideRow::PlaceOnPages(const MVObject& object, const MVSlideRange&
         placement.fadeOut = GetFadeOut(pages.last - 1);
     }
     if (begins && !placement.isPhoto && !(object.flags & kHasPoses)) WaitForFade(object, placement);
-    // What can't begin before its page as it did still fades in, and out. But a title without a photo is there at once.
-    const bool losesLead = first.start - span.start >= show_.tolerance && placement.to.start == starts_[pages.first];
-    if (begins && ends && home.Count() == 1 && losesLead && !first.isDrawn && !placement.isPhoto &&
-        !(object.flags & kHasPoses))
-        placement.hasNewStart = true;
-    if (begins && ends && home.Count() > 1 && !placement.isPhoto && IsPlayedToItsEnd(object))
-        PlayToEnd(object, home, placement);
-    if (begins && ends && home.Count() == 1 && !placement.hasNewStart) PlaceCaption(object, placement);
-    const double length = placement.to.GetLength() + placement.fadeOut;
-    if (begins && ends && placement.hasSameSlides && std::abs(length - (span.end - placement.from.start)) < 1 &&
-        !(object.flags & kHasPoses))
-        placement.isOnlyMoved = true;  // also what it changes before its page begins
+    if (begins && ends) FitBothEnds(object, home, placement);
     // It would belong to the next page.
     const bool isShort = home.Count() == 1 && !placement.isPhoto && 3 * placement.to.GetLength() < placement.fadeOut;
     if (isShort) placement.fadeOut = placement.endWay = 0;
     KeepFrames(object, placement);
     return placement;
+}
+
+void MVSlideRow::FitBothEnds(const MVObject& object, const MVSlideRange& home, MVPlacement& placement) const {
+    const MVTimeSpan span = GetTimeSpan(object);
+    const bool isOnOne = home.Count() == 1, hasPoses = object.flags & kHasPoses;
+    if (isOnOne && !placement.isPhoto && !hasPoses && !show_.pages[home.first].isDrawn) {
+        // What can't begin before its page as it did still fades in, and out.
+        const bool hadLead = show_.pages[home.first].start - span.start >= show_.tolerance;
+        placement.hasNewStart |= hadLead && placement.to.start == starts_[placement.pages.first];
+    }
+    if (isOnOne && !placement.hasNewStart) PlaceCaption(object, placement);
+    if (!isOnOne && !placement.isPhoto && IsPlayedToItsEnd(object)) PlayToEnd(object, home, placement);
+    const double length = placement.to.GetLength() + placement.fadeOut;
+    const bool keepsLength = std::abs(length - (span.end - placement.from.start)) < 1;
+    if (placement.hasSameSlides && keepsLength && !hasPoses)
+        placement.isOnlyMoved = true;  // also what it changes before its page begins
 }
 
 void MVSlideRow::PlayToEnd(const MVObject& clip, const MVSlideRange& home, MVPlacement& placement) const {

@@ -85,6 +85,8 @@ private:
     std::vector<MVPlacement> PlaceParts(const MVObject& object, const MVSlideRange& home) const;
     bool HasPartBefore(const MVTimeSpan& span, const MVSlideRange& home) const;
     MVPlacement PlaceOnPages(const MVObject& object, const MVSlideRange& home, const MVSlideRange& pages) const;
+    // For an object that begins and ends with the same pages as before
+    void FitBothEnds(const MVObject& object, const MVSlideRange& home, MVPlacement& placement) const;
     // For a clip over several pages that was played to its end: that is seen again, unless it would only flash up.
     void PlayToEnd(const MVObject& clip, const MVSlideRange& home, MVPlacement& placement) const;
     // True if what was on the pages of `home` also began with the first of these new ones before.
@@ -143,6 +145,8 @@ private:
         MVSlideRange pages = {};  // the new one that repeats theirs; none if they aren't heard with it
         double way = 0;           // see GetWayByFade
     };
+    // For what begins behind the last page, and belongs to none
+    MVPlacement PlaceBehindPages(const MVObject& sound, const MVMusic& music, const std::vector<MVMusic>& all) const;
     // How long words would only wait for the fade of their photo, if they wait for others there
     std::optional<double> GetWaitBehindWords(size_t page, const MVMusic& words) const;
     std::optional<size_t> FindStartOfTale(size_t home) const;  // none if it begins like other music
