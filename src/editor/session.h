@@ -29,6 +29,7 @@
 
 struct MVCutPages;
 struct MVDeletedPhoto;
+class MVLoweredMusic;
 class MVSlideHistory;
 struct MVUncutShow;
 
@@ -117,13 +118,19 @@ public:
     // when anything but the selection changes. Until then, ReturnCut can paste the objects: it restores the state
     // before the cut, and lets `change` adapt it. If that is undone, it can be called again.
     void KeepCut(std::shared_ptr<const MVCutPages> pages);
-    void ForgetCut() { cut_ = returnedCut_ = editedCut_ = takenCut_ = nullptr; }
+    void ForgetCut() {
+        cut_ = returnedCut_ = editedCut_ = takenCut_ = nullptr;
+        copiedMusic_ = nullptr;
+    }
     const std::shared_ptr<const MVCutPages>& GetCut() const { return cut_; }
     // The same as long as only slides, and what is on them, have changed. Then it tells what to return.
     const std::shared_ptr<const MVCutPages>& GetEditedCut() const { return editedCut_; }
     // Call it after slides have returned to an earlier order, which forgets it.
     void KeepEditedCut(std::shared_ptr<const MVCutPages> pages) { editedCut_ = std::move(pages); }
     void ReturnCut(const std::function<void(MVProject& project)>& change);
+    // How the music was lowered where objects were copied or cut, until something else is; may be null.
+    void KeepCopiedMusic(std::shared_ptr<const MVLoweredMusic> music) { copiedMusic_ = std::move(music); }
+    const std::shared_ptr<const MVLoweredMusic>& GetCopiedMusic() const { return copiedMusic_; }
     // The slide behind the one that was just deleted: photos that are added come in front of it. Call KeepNextSlide
     // when everything else has changed.
     void KeepNextSlide(const MVNextSlide& next) { nextSlide_ = next; }
@@ -219,6 +226,7 @@ private:
     Merging merging_;
     std::shared_ptr<const MVCutPages> cut_, returnedCut_, editedCut_;
     std::shared_ptr<const MVCutPages> takenCut_;  // whatever has changed since then: what the clipboard holds
+    std::shared_ptr<const MVLoweredMusic> copiedMusic_;
     std::map<MVSerial, std::shared_ptr<MVSlideHistory>> slideHistories_;  // of each composition
     std::shared_ptr<const MVUncutShow> uncutShow_;
     MVShownSlides pasted_;  // just before, or left before deleted ones: the next that are pasted come behind them

@@ -439,12 +439,12 @@ MVObject* MVClipboard::FindOriginal(const MVSourceComposition& composition, cons
     return nullptr;
 }
 
-int64_t MVClipboard::GetCopiedOrigin(const MVObject& pasted) const {
+const MVObject* MVClipboard::FindCopied(const MVObject& pasted) const {
     for (const auto& [original, copies] : pasted_) {
         const MVObject* const object = objects_.FindObject(original);
-        if (object && std::ranges::count(copies, pasted.Serial()) > 0) return object->origin;
+        if (object && std::ranges::count(copies, pasted.Serial()) > 0) return object;
     }
-    return pasted.origin;
+    return nullptr;
 }
 
 // What was cut gets its parent and its children again, if they are still there. If it comes to another slide, it

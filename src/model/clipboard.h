@@ -39,9 +39,8 @@ public:
     void Paste(MVSourceComposition* composition);
     // The object from which the pasted one was copied, or an earlier copy of it. Null if the composition has none.
     MVObject* FindOriginal(const MVSourceComposition& composition, const MVObject& pasted) const;
-    // That of the object from which the pasted one was copied. Behind the end of a shorter composition, that has
-    // another.
-    int64_t GetCopiedOrigin(const MVObject& pasted) const;
+    // What the clipboard holds of it, with the serial number of the original. Null if it wasn't pasted from there.
+    const MVObject* FindCopied(const MVObject& pasted) const;
     // True if the objects were copied from this composition.
     bool IsFrom(const MVSourceComposition& composition) const { return objects_.Serial() == composition.Serial(); }
     int64_t GetDuration() const { return objects_.duration; }  // of the composition that had the copied objects

@@ -788,6 +788,38 @@ TEST_F(SlideShow, MusicIsLowerUnderWordsWhereverTheseAreMoved) {
     }
 }
 
+TEST_F(SlideShow, MusicIsLowerUnderWordsThatWereCopiedAsObjects) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    Composition().DeleteObject(*find("слова"));
+    const struct {
+        int command;
+        const char* names;
+        bool isElsewhere;  // in another film, where the music is louder
+    } cases[] = {
+        {kCmdCopy, "раз"}, {kCmdCopy, "раз, c"}, {kCmdCopy, "раз", true}, {kCmdCut, "раз"}, {kCmdCut, "раз", true}};
+    for (const auto& [command, names, isElsewhere] : cases) {
+        Say("раз", "c", 2500);
+        for (const auto& [time, value] : std::map<int, double>{{7800, -3}, {8000, -18}, {10'500, -18}, {10'700, -3}})
+            find("песня")->GetVolume().SetKeyAtTime(value, time);
+        Select(names);
+        session.commands.Run(session, command);
+        if (isElsewhere) {
+            AddComposition(session, MakeComposition(session.GetProject()));
+            for (int i = 0; i < 3; ++i) AddPhoto();
+            AddMedia(MVAudioSource("/песня.wav", 1000, 2, 70'000).CreateObject());
+        }
+        session.SetCurrentTime(13'000);
+        session.commands.Run(session, kCmdPaste);
+        const auto start = static_cast<double>(session.GetSelectedObjects().at(0)->GetStart());
+        const double loud = isElsewhere ? 0 : -3;
+        const MVNumberParameter& volume = find("песня")->GetVolume();
+        EXPECT_EQ(volume.GetValueAtTime(start - 500), loud) << command << " " << names << ": " << times();
+        EXPECT_EQ(volume.GetValueAtTime(start + 1000), loud - 15) << command << " " << names << ": " << times();
+        while (session.GetUndoSteps().CanUndo()) session.Undo();
+    }
+}
+
 TEST_F(SlideShow, MusicIsLowerUnderPastedWordsThatHaveWaitedForAFade) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());

@@ -11,6 +11,7 @@
 #include "editor/commands/slide_copy.h"
 #include "editor/commands/slide_cut.h"
 #include "editor/commands/slide_flags.h"
+#include "editor/commands/slide_lowered_music.h"
 #include "editor/commands/slides.h"
 #include "editor/conditions.h"
 #include "editor/edit.h"
@@ -112,6 +113,9 @@ void TakeToClipboard(MVEditorSession& session, bool isCut) {
     session.GetClipboard().keysOfOthers = session.showsStoryboard ? kLeadsOn : 0;  // the timeline shows all keys
     isCut ? session.GetClipboard().CopyForCut(clone.get()) : session.GetClipboard().Copy(composition, clone.get());
     session.ForgetCut();
+    if (!composition) return;
+    const MVSlideArrangement show = KeepSlides(*composition);
+    session.KeepCopiedMusic(std::make_shared<MVLoweredMusic>(*composition, show, ListMusic(*composition, show)));
 }
 void Copy(MVEditorSession& session) { TakeToClipboard(session, false); }
 void Paste(MVEditorSession& session) {

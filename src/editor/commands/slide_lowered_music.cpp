@@ -335,6 +335,33 @@ void MVLoweredMusic::Follow(const MVSourceComposition& composition, const Parts&
     }
 }
 
+void MVLoweredMusic::LowerForCopies(const MVSourceComposition& composition, const MVClipboard& clipboard,
+                                    const std::vector<MVSerial>& pasted) const {
+    if (dips_.empty()) return;
+    std::multimap<MVSerial, MVTimeSpan> copies;  // by their originals
+    for (const MVSerial serial : pasted) {
+        const MVObject* const copy = composition.FindObject(serial);
+        const MVObject* const copied = copy ? clipboard.FindCopied(*copy) : nullptr;
+        if (copied) copies.emplace(copied->Serial(), GetTimeSpan(*copy));
+    }
+    const MVSlideArrangement show = KeepSlides(composition);
+    const MVLoweredMusic here(composition, show, ListMusic(composition, show));
+    for (const Dip& dip : dips_) {
+        std::vector<MVTimeSpan> spans;
+        for (const Heard& heard : dip.under) {
+            const auto [first, last] = copies.equal_range(heard.serial);
+            std::ranges::transform(first, last, std::back_inserter(spans), &decltype(copies)::value_type::second);
+        }
+        if (spans.empty()) continue;
+        for (const Keys& keys : dip.PlaceUnder(std::move(spans))) {
+            for (const Song& song : here.songs_) {
+                if (GetSharedTime(song.span, {keys.front().time, keys.back().time}) > 0)
+                    LowerMusic(*composition.FindObject(song.serial), keys, song.level - songs_[dip.song].level);
+            }
+        }
+    }
+}
+
 Keys MVLoweredMusic::ListFor(const MVTimeSpan& page) const {
     Keys all;
     for (const Dip& dip : dips_) {

@@ -7,6 +7,7 @@
 
 #include "editor/commands/slide_music.h"
 #include "editor/commands/slide_volume.h"
+#include "model/clipboard.h"
 
 // Keys from `first` up to `last`, which isn't one of them, between which the music is lower
 struct MVLowerKeys {
@@ -23,6 +24,9 @@ public:
                    const std::vector<MVMusic>& all);
     // Call it when all has its new time, and the last page begins at `lastPage`.
     void Follow(const MVSourceComposition& composition, const Parts& parts, double lastPage) const;
+    // Lowers the music here for those that were pasted, as it was for their originals. These may be gone.
+    void LowerForCopies(const MVSourceComposition& composition, const MVClipboard& clipboard,
+                        const std::vector<MVSerial>& pasted) const;
     // How much lower the music is for what is heard on that page
     MVSongVolume::Keys ListFor(const MVTimeSpan& page) const;
 

@@ -13,6 +13,7 @@
 #include "editor/commands/slide_drawings.h"
 #include "editor/commands/slide_fades.h"
 #include "editor/commands/slide_keys.h"
+#include "editor/commands/slide_lowered_music.h"
 #include "editor/commands/slide_music.h"
 #include "editor/commands/slide_objects.h"
 #include "editor/commands/slide_parts.h"
@@ -753,8 +754,11 @@ void PlaceObjects(MVProject& project, const MVClipboard& clipboard, PastedShow& 
     MoveObjects(pasted.objects, added, composition, FindFrontOfPage(composition, show, page));
     if (isOnPage) {
         const MVSourceComposition* const film = FindFilm(project, clipboard);
-        if (film != &composition) {  // then their slides are looked up there
-            for (MVObject* const each : added) each->origin = clipboard.GetCopiedOrigin(*each);
+        if (film != &composition) {
+            // Their slides are looked up there. Behind the end of a shorter composition, they have got another time.
+            for (MVObject* const each : added) {
+                if (const MVObject* const copied = clipboard.FindCopied(*each)) each->origin = copied->origin;
+            }
         }
         MoveToPage(composition, added, show, page, film);
     }
@@ -860,11 +864,13 @@ void PlacePasted(MVEditorSession& session, MVEdit& edit, MVShownSlides& last) {
     const auto wasInShow = [](const MVObject* object) { return (object->flags & kWasInShow) != 0; };
     const bool isCopy = objects.size() == composition.ListObjects().size() && std::ranges::all_of(objects, wasInShow);
     if (isCopy) KeepWholes(objects);
-    std::vector<MVSerial> words;
+    std::vector<MVSerial> words, all;
     for (const MVObject* const object : objects) {
+        all.push_back(object->Serial());
         if (object->flags & kIsWords) words.push_back(object->Serial());
     }
     PlaceInShow(session, edit, objects, isCopy, last);
+    if (session.GetCopiedMusic()) session.GetCopiedMusic()->LowerForCopies(composition, session.GetClipboard(), all);
     int64_t end = composition.duration;
     for (const MVSerial serial : words) {
         const MVObject* const sound = composition.FindObject(serial);
