@@ -2398,6 +2398,19 @@ TEST_F(SlideShow, WordsThatWereDraggedToWhereOthersEndBelongToTheNextSlide) {
     EXPECT_EQ(find("четыре")->GetStart(), find("b")->GetStart()) << times();
 }
 
+TEST_F(SlideShow, WordsStayOnTheirFilmThoughThoseBeforeThemAreAsLongAsThat) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    Composition().duration = kNewDuration;
+    for (const char* const file : {"/f.mp4", "/g.mp4"})
+        AddMedia(MVVideoSource(file, LMediaVideoFormat(kPhoto), 3000).CreateObject());
+    AddPhoto();
+    for (const char* const name : {"раз", "два"}) Say(name, "f", 3000);
+    ASSERT_EQ(find("два")->GetStart(), find("g")->GetStart());
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("g"), SlideOf("photo")), LResult::Done);
+    EXPECT_EQ(find("два")->GetStart(), 3000) << times();
+}
+
 TEST_F(SlideShow, WordsThatWereDraggedReturnToTheirTimeOnALongerSlide) {
     session.showsStoryboard = true;
     Composition().DeleteObject(*find("слова"));

@@ -5,6 +5,7 @@
 #include <ranges>
 
 #include "editor/commands/slide_songs.h"
+#include "editor/commands/slide_sounds.h"
 #include "model/source_object.h"
 
 namespace {
@@ -172,9 +173,14 @@ bool Sounds::IsCutWithinSlide(const MVObject& last, const MVObject& next) const 
 }
 
 bool Sounds::FollowsOnSlide(const MVObject& words) const {
+    if (!(words.flags & kFollowsWords)) return false;
     const double start = GetStartWithoutWait(words);
-    const auto beginsThen = [&](const MVPage& page) { return std::abs(start - page.start) < show_.tolerance; };
-    return words.flags & kFollowsWords && std::ranges::none_of(show_.pages, beginsThen);
+    for (size_t i = 1; i < show_.pages.size(); ++i) {
+        // All words on such a page have ended then. Other pages may by chance be as long as their first ones.
+        const bool beginsThen = std::abs(start - show_.pages[i].start) < show_.tolerance;
+        if (beginsThen && LastsForWords(composition_, show_, i - 1)) return false;
+    }
+    return true;
 }
 
 bool Sounds::AreOnePiece(const MVObject& last, const MVObject& next) const {

@@ -743,6 +743,12 @@ void ReturnOwnLengths(const MVSourceComposition& composition, MVSlideArrangement
     }
 }
 
+bool LastsForWords(const MVSourceComposition& composition, const MVSlideArrangement& show, size_t page) {
+    const MVObject* const photo = FindKeeper(composition, show, page);
+    const double length = show.pages[page].GetLength(), own = photo ? GetOwnLength(*photo, length) : 0;
+    return own > 0 && own < length - 1;
+}
+
 void KeepWordsApart(const MVSourceComposition& composition, const std::vector<MVMusic>& music, MVSlideArrangement& show,
                     std::optional<size_t> newPage) {
     if (std::exchange(show.areWordsApart, true)) return;

@@ -27,6 +27,9 @@ void StopWaiting(MVProject& project, MVSourceComposition& composition, const MVS
 // just now. They get longer anew if they have to.
 void ReturnOwnLengths(const MVSourceComposition& composition, MVSlideArrangement& show);
 
+// True if the photo or title of an existing page has only got its length so that its words are heard to their end.
+bool LastsForWords(const MVSourceComposition& composition, const MVSlideArrangement& show, size_t page);
+
 // Finds out how long the new pages last for their words. Only the first call for an arrangement does so. A photo has
 // its own length, and lasts until its words end only
 // - if the next ones would begin before that, unless they, or others before them, did so already: the user may have
