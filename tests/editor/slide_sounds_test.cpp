@@ -2411,6 +2411,26 @@ TEST_F(SlideShow, WordsStayOnTheirFilmThoughThoseBeforeThemAreAsLongAsThat) {
     EXPECT_EQ(find("два")->GetStart(), 3000) << times();
 }
 
+// They are mostly heard behind it.
+TEST_F(SlideShow, WordsThatHaveWaitedForOthersGoWithTheirFilm) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    Composition().RemoveChildren();
+    Composition().duration = kNewDuration;
+    for (const char* const file : {"/f.mp4", "/g.mp4"})
+        AddMedia(MVVideoSource(file, LMediaVideoFormat(kPhoto), 3000).CreateObject());
+    AddPhoto();
+    Say("раз", "f", 5500);
+    Say("два", "g", 1500);
+    ASSERT_EQ(find("два")->GetStart(), 5500);
+    EXPECT_EQ(CutWholeSlide(task, session, SlideOf("g")), LResult::Done);
+    EXPECT_FALSE(find("два")) << times();
+    session.ForgetCut();  // something else was changed
+    session.SetCurrentTime(Composition().duration);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(find("два")->GetStart(), find("g")->GetStart()) << times();
+}
+
 TEST_F(SlideShow, WordsThatWereDraggedReturnToTheirTimeOnALongerSlide) {
     session.showsStoryboard = true;
     Composition().DeleteObject(*find("слова"));

@@ -82,9 +82,9 @@ std::vector<std::vector<MVObject*>> ListContents(const MVSourceComposition& comp
         if (home.last <= pages.last) contents[pages.first].push_back(&object);
     }
     for (const MVMusic& music : ListMusic(composition, show)) {
-        const MVSlideRange home = show.FindHome(*music.sounds[0]);
-        if (!music.isWords || home.Count() == 0) continue;
-        std::ranges::copy(music.sounds, std::back_inserter(contents[show.GetPagesLike(home.first).first]));
+        if (!music.isWords || show.FindHome(*music.sounds[0]).Count() == 0) continue;
+        const size_t page = show.GetPagesLike(FindFirstPage(music, show)).first;
+        std::ranges::copy(music.sounds, std::back_inserter(contents[page]));
     }
     return contents;
 }

@@ -852,10 +852,12 @@ std::optional<size_t> FindLaterPage(const MVMusic& speech, const std::vector<MVM
                std::ranges::count(show.row, page, &MVNewPage::source) > 0;
     };
     if (std::ranges::any_of(all, staysElsewhere)) return {};
-    const size_t first = show.FindFirstPage(words), last = show.FindHome(words).last;
+    const double wait = GetWaitForWords(speech, show);  // they are only heard later for that reason
+    const MVTimeSpan span{words.start - wait, words.end - wait};
+    const size_t first = show.FindFirstPage(span), last = show.FindHome(span).last;
     const MVSlideRange own = show.GetPagesLike(first);
     const auto isLater = [=](const MVNewPage& each) { return each.source > first && each.source < last; };
     const auto next = std::ranges::find_if(show.row, isLater);
-    if (next == show.row.end() || 2 * GetSharedTime(words, show.GetTime(own)) >= words.GetLength()) return {};
+    if (next == show.row.end() || 2 * GetSharedTime(span, show.GetTime(own)) >= span.GetLength()) return {};
     return static_cast<size_t>(next - show.row.begin());
 }
