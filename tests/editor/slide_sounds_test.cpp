@@ -662,7 +662,7 @@ TEST_F(SlideShow, ASentenceFollowsThoseOnItsFilmThoughTheseNoLongerWait) {
             start;
     AddPhoto();
     std::vector<MVObject*> said;
-    for (const auto& [time, length] : {std::pair{0, 6000}, {5000, 8000}, {0, 1600}, {5000, 1600}}) {
+    for (const auto& [time, length] : {std::pair{0, 6000}, {5000, 8000}, {0, 4000}, {5000, 1600}}) {
         session.SetCurrentTime(time);
         std::unique_ptr<MVObject> words[] = {MVAudioSource("/w.wav", 1000, 1, length).CreateObject()};
         PlaceOnSlides(session.GetProject(), Composition(), words, {}, true);
@@ -2409,6 +2409,20 @@ TEST_F(SlideShow, WordsStayOnTheirFilmThoughThoseBeforeThemAreAsLongAsThat) {
     ASSERT_EQ(find("два")->GetStart(), find("g")->GetStart());
     EXPECT_EQ(MoveSlide(task, session, SlideOf("g"), SlideOf("photo")), LResult::Done);
     EXPECT_EQ(find("два")->GetStart(), 3000) << times();
+}
+
+TEST_F(SlideShow, WordsWaitForOthersUntilTheirFilmIsNearlyOver) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    Composition().duration = kNewDuration;
+    for (const char* const file : {"/f.mp4", "/g.mp4"})
+        AddMedia(MVVideoSource(file, LMediaVideoFormat(kPhoto), 4000).CreateObject());
+    AddPhoto();
+    Say("раз", "f", 7000);
+    Say("два", "g", 5000);
+    EXPECT_EQ(find("два")->GetStart(), 7000) << times();
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("g"), 0), LResult::Done);
+    EXPECT_EQ(find("два")->GetStart(), 0) << times();
 }
 
 // They are mostly heard behind it.

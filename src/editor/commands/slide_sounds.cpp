@@ -274,7 +274,7 @@ bool MayGoOnOverNext(const MVSourceComposition& composition, const MVSlideArrang
            !FindClip(composition, show.pages[show.row[newPage + 1].source]);
 }
 
-// Lets the words on a new page begin later by `time`, unless they would mostly be heard behind it, on other pages. If
+// Lets the words on a new page begin later by `time`, unless that is behind its end: they would belong to another. If
 // they `areNew` there, or have waited before, a photo lasts longer by as much, and a title until they end.
 void Delay(const MVSourceComposition& composition, const PageWords& words, size_t newPage, double time, bool areNew,
            MVSlideArrangement& show) {
@@ -296,7 +296,7 @@ void Delay(const MVSourceComposition& composition, const PageWords& words, size_
     const double rest = goOn ? 0 : start + std::clamp(own, length / 3, length) - page.GetLength();
     const bool canLast = (areNew || words.haveWaited) && (newPage + 1 == show.row.size() || !clip);
     if (canLast && rest > 0) Lengthen(composition, show, newPage, rest);
-    const double seen = page.GetLength(), enough = std::min(length / 3, seen / 2);
+    const double seen = page.GetLength(), enough = std::min({length / 3, seen / 2, kBreath});
     if (canLast || start + enough <= seen) page.wordsFrom = start;
 }
 
