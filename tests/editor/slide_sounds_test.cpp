@@ -2466,6 +2466,16 @@ TEST_F(SlideShow, WordsStillWaitForThoseThatWereShorterForAWhile) {
     EXPECT_EQ(find("два")->GetStart(), find("раз")->GetEnd()) << times();
 }
 
+TEST_F(SlideShow, WordsStayInOrderThoughSlowerOnesEndWhereTheSecondBegins) {
+    session.showsStoryboard = true;
+    Composition().DeleteObject(*find("слова"));
+    Say("раз", "a", 6000);
+    for (const char* const name : {"два", "три"}) Say(name, "b", 6000);
+    SetObjectSpeed(session, find("раз")->Serial(), 0.5);
+    EXPECT_EQ(find("два")->GetStart(), 12'000) << times();
+    EXPECT_EQ(find("три")->GetStart(), 18'000) << times();
+}
+
 TEST_F(SlideShow, WordsWaitForSlowerOnes) {
     session.showsStoryboard = true;
     Composition().DeleteObject(*find("слова"));

@@ -260,8 +260,9 @@ std::vector<MVMusic> ListMusic(const MVSourceComposition& composition, const MVS
     std::vector<MVMusic> music;
     for (MVObject* const sound : sounds.all) {
         const auto isBefore = [&](const MVMusic& each) { return sounds.AreOnePiece(*each.sounds.back(), *sound); };
-        const auto last = std::ranges::find_if(music, isBefore);
-        last != music.end() ? last->sounds.push_back(sound) : music.push_back({{sound}});
+        // Several may end then: it follows the one that has begun last.
+        const auto last = std::find_if(music.rbegin(), music.rend(), isBefore);
+        last != music.rend() ? last->sounds.push_back(sound) : music.push_back({{sound}});
     }
     for (MVMusic& each : music) {
         const MVObject& first = *each.sounds[0];
