@@ -325,7 +325,8 @@ void RememberWhole(const MVSlideArrangement& show, const Move& move, const Parts
         home.Count() > 1 && std::ranges::none_of(show.GetPages(home).subspan(1), [&](const MVPage& page) {
             return CountStateKeys(*parts[0], page.start) > 0;
         });
-    const bool areParts = !isDrawing || wasOnPhotos || liesOver || std::ranges::any_of(places, &MVPlacement::movesOn);
+    const bool areParts =
+        !isDrawing || wasOnPhotos || liesOver || std::ranges::count(places, MVKeyMove::AsPart, &MVPlacement::keys) > 0;
     const bool isPhoto = places[0].isPhoto && IsPicture(*object);  // and no drawing with which a page begins
     if (isWhole && areParts && !isPhoto) RememberParts(parts);
 }

@@ -392,7 +392,7 @@ std::vector<MVAnimationBase*> ListOthers(MVObject& object) {  // than its looks
 }
 
 // It begins earlier or later on its page now. What changes at its start and its end goes along.
-void PlaceWithNewStart(MVObject& object, const MVPlacement& placement) {
+void PlaceWithEnds(MVObject& object, const MVPlacement& placement) {
     const int64_t start = RoundToInteger(placement.to.start);
     SetTimeSpan(object, start, start + object.duration);
     MVPointParameter& anchor = object.GetTransform().GetAnchor();
@@ -547,12 +547,12 @@ void ArrangeOthers(MVObject& object, const MVTimeSpan& span, const MVSlideArrang
 void PlaceWithKeys(MVObject& object, const MVTimeSpan& span, const MVSlideArrangement& show,
                    const MVPlacement& placement) {
     if (placement.losesNextPose) DropWaysToDeleted(object);
-    if (placement.movesOn) {
+    if (placement.keys == MVKeyMove::AsPart) {
         MoveKeysOn(object, placement);
         return SetTime(object, show, placement);
     }
-    if (placement.hasNewStart) return PlaceWithNewStart(object, placement);
-    if (placement.isOnlyMoved) {
+    if (placement.keys == MVKeyMove::WithEnds) return PlaceWithEnds(object, placement);
+    if (placement.keys == MVKeyMove::Together) {
         SetTime(object, show, placement);
         if (placement.fadesOverNext) AdaptFadeOut(object, placement.fadeOut > 0);
         return;

@@ -3,6 +3,14 @@
 
 #include "editor/commands/slide_arrangement.h"
 
+// How the keys of an object follow it to its new place
+enum class MVKeyMove {
+    BySlide,   // each goes along with the slide on which it lies
+    Together,  // by the same time, as the object is on the same slides as before, or on none
+    WithEnds,  // it begins or ends elsewhere on its page now, and what changes there goes along
+    AsPart,    // it moves where it was divided: each part has all keys, and shows its part of the way
+};
+
 // An object, or a copy of it, on pages that follow each other in the new row.
 struct MVPlacement {
     struct Slide {
@@ -15,8 +23,7 @@ struct MVPlacement {
     MVSlideRange pages;          // the new ones
     double begin = 0;            // of these slides
     bool hasSameSlides = false;  // true if they were together before, with the same lengths: it needs no new keys
-    bool isOnlyMoved = false;    // true if these are also all slides on which it was: its keys move along
-    bool movesOn = false;        // true if it moves where it was divided: then each part keeps its part of the way
+    MVKeyMove keys = MVKeyMove::BySlide;
     bool isShowInOrder = false;  // true if all pages of the show keep their order: what has keys needs no others
     double fadeOut = 0;          // how long it is still there after its last slide
     double fadePace = 1;         // how much longer that is than before
@@ -27,7 +34,6 @@ struct MVPlacement {
     bool losesNextPose = false;  // another slide follows now: it doesn't move on to its next pose
     bool endedThere = false;     // it ended there before, too: only its state can have led on to the next slide
     double wait = 0;             // see RememberWaitForFade
-    bool hasNewStart = false;    // waits, or no longer does: what changes at its start and its end stays there
     double ownDuration = 0;      // of a caption; see RememberOwnDuration
     double restBehindEnd = 0;    // how much longer than the show it lasts, as it was made for a longer one
 };

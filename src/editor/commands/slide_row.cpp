@@ -170,11 +170,11 @@ bool MVSlideRow::IsInterrupted(const MVObject& object) const {
 std::vector<MVPlacement> MVSlideRow::Place(const MVObject& object) const {
     const MVTimeSpan span = GetTimeSpan(object);
     if (!IsDivided(object) && IsRepeatedOverAll(composition_, show_, object))
-        return {{.from = span, .to = span, .isOnlyMoved = true}};
+        return {{.from = span, .to = span, .keys = MVKeyMove::Together}};
     const MVSlideRange home = IsDivided(object) ? show_.FindHomeWith(object, show_.ownPage) : show_.FindHome(object);
     if (home.Count() == 0) {
         const MVTimeSpan to = span.start < show_.begin ? span : StayBeyondEnd(span);
-        return {{.from = span, .to = to, .isOnlyMoved = true}};
+        return {{.from = span, .to = to, .keys = MVKeyMove::Together}};
     }
     if (!IsDivided(object) && IsOnAll(object) && !IsInterrupted(object)) return {PlaceOnAll(object)};
     const std::optional<size_t> samePage =
@@ -185,7 +185,7 @@ std::vector<MVPlacement> MVSlideRow::Place(const MVObject& object) const {
         MVPlacement placement{.from = span,
                               .to = {span.start + way, span.end + way},
                               .pages = {*samePage, *samePage + 1},
-                              .isOnlyMoved = true,
+                              .keys = MVKeyMove::Together,
                               .isPhoto = show_.pages[home.first].photo == object.Serial(),
                               .wait = GetWaitForFade(object)};
         KeepFrames(object, placement);
@@ -196,7 +196,7 @@ std::vector<MVPlacement> MVSlideRow::Place(const MVObject& object) const {
     const bool beginsBefore = !places.empty() && places[0].to.start < show_.begin;
     if (HasPartBefore(span, home) && !beginsBefore) {
         const MVTimeSpan before{span.start, show_.begin};
-        places.insert(places.begin(), {.from = before, .to = before, .isOnlyMoved = true});
+        places.insert(places.begin(), {.from = before, .to = before, .keys = MVKeyMove::Together});
     }
     // The object itself comes to its own page, and copies to the others.
     const auto isOwn = [&](const MVPlacement& each) { return each.pages.Has(show_.ownPage); };
@@ -451,7 +451,7 @@ MVPlacement MVSlideRow::PlaceOnAll(const MVObject& object) const {
     if (beginsAnew || (isSameFirst && lead > 0)) placement.from.start = span.start;
     if (span.start < show_.begin) placement.from.start = placement.to.start = span.start;  // before the first slide
     AddSlides(placement, {first, show_.row.size()});
-    placement.isOnlyMoved = keepsOrder_ && placement.hasSameSlides;
+    if (keepsOrder_ && placement.hasSameSlides) placement.keys = MVKeyMove::Together;
     placement.losesNextPose = show_.row.back().source + 1 != show_.CountPages();
     placement.wait = GetWaitForFade(object);  // of a caption, if there is only one photo
     if (show_.IsSlideShow()) placement.restBehindEnd = std::max(span.end - show_.end, 0.0);
@@ -591,7 +591,7 @@ std::vector<MVPlacement> MVSlideRow::PlaceParts(const MVObject& object, const MV
         for (size_t first = pages.first, next = first + 1; first < pages.last; first = next++) {
             while (next < pages.last && show_.row[next].source == show_.row[next - 1].source + 1) ++next;
             moving.push_back(PlaceOnPages(object, home, {first, next}));
-            moving.back().movesOn = true;
+            moving.back().keys = MVKeyMove::AsPart;
         }
     }
     const auto keepsPace = [&](const MVPlacement& part) {
@@ -652,14 +652,14 @@ void MVSlideRow::FitBothEnds(const MVObject& object, const MVSlideRange& home, M
     if (isOnOne && !placement.isPhoto && !hasPoses && !show_.pages[home.first].isDrawn) {
         // What can't begin before its page as it did still fades in, and out.
         const bool hadLead = show_.pages[home.first].start - span.start >= show_.tolerance;
-        placement.hasNewStart |= hadLead && placement.to.start == starts_[placement.pages.first];
+        if (hadLead && placement.to.start == starts_[placement.pages.first]) placement.keys = MVKeyMove::WithEnds;
     }
-    if (isOnOne && !placement.hasNewStart) PlaceCaption(object, placement);
+    if (isOnOne && placement.keys != MVKeyMove::WithEnds) PlaceCaption(object, placement);
     if (!isOnOne && !placement.isPhoto && IsPlayedToItsEnd(object)) PlayToEnd(object, home, placement);
     const double length = placement.to.GetLength() + placement.fadeOut;
     const bool keepsLength = std::abs(length - (span.end - placement.from.start)) < 1;
-    if (placement.hasSameSlides && keepsLength && !hasPoses)
-        placement.isOnlyMoved = true;  // also what it changes before its page begins
+    if (placement.hasSameSlides && keepsLength && !hasPoses && placement.keys != MVKeyMove::WithEnds)
+        placement.keys = MVKeyMove::Together;  // also what it changes before its page begins
 }
 
 void MVSlideRow::PlayToEnd(const MVObject& clip, const MVSlideRange& home, MVPlacement& placement) const {
@@ -702,7 +702,7 @@ void MVSlideRow::KeepPicturesOf(const MVObject& caption, MVPlacement& placement)
     const double seen = MapTime(newPage, source.seen);
     if (IsSame(source.seen, source.start) || !(appearsWithFade || placement.to.start < seen - 1)) return;
     if (!appearsWithFade) placement.to.start = seen;
-    placement.hasNewStart = true;  // its own fades go along
+    placement.keys = MVKeyMove::WithEnds;  // its own fades go along
     if (span.end > source.end - show_.tolerance) return;
     const double length = page.SlowDown(span.end - source.start) - page.SlowDown(span.start - source.start);
     placement.to.end = std::min(placement.to.start + length, placement.begin + page.GetLength());
@@ -747,7 +747,7 @@ void MVSlideRow::PlaceCaption(const MVObject& caption, MVPlacement& placement) c
         placement.ownDuration = own.GetLength();
         if (placement.to.end < placement.begin + length) placement.fadeOut = placement.endWay = 0;
     }
-    placement.hasNewStart = true;  // what it changes goes along
+    placement.keys = MVKeyMove::WithEnds;  // what it changes goes along
 }
 
 // In the timeline, a photo may have got an earlier start than its slide. It keeps that if there is time for it.
@@ -894,7 +894,7 @@ void MVSlideRow::WaitForFade(const MVObject& caption, MVPlacement& placement) co
         if (placement.wait == 0 || std::abs(distance) > 1 || !hasTime) return;
         placement.to.start = starts_[index] + std::exchange(placement.wait, 0);
     }
-    placement.hasNewStart = true;
+    placement.keys = MVKeyMove::WithEnds;
 }
 
 void MVSlideRow::PlaceEnd(const MVObject& object, const MVSlideRange& home, MVPlacement& placement) const {
@@ -903,8 +903,8 @@ void MVSlideRow::PlaceEnd(const MVObject& object, const MVSlideRange& home, MVPl
     const MVTimeSpan span = GetTimeSpan(object);
     const bool wasLast = home.last == show_.CountPages(), isLast = page + 1 == show_.row.size();
     const double rest = span.end - source.end + (wasLast ? show_.onlyWords : 0);
-    placement.isOnlyMoved =
-        BeginsWith(home, placement.pages) && placement.hasSameSlides && show_.IsSlideShow() && !(wasLast && !isLast);
+    const bool isWhole = BeginsWith(home, placement.pages) && placement.hasSameSlides;
+    if (isWhole && show_.IsSlideShow() && !(wasLast && !isLast)) placement.keys = MVKeyMove::Together;
     placement.takesEndAlong = placement.isPhoto;
     // In the timeline, a photo may have got an earlier end. That gap remains until the page gets another length, unless
     // it is a slip of the mouse, where another photo was perhaps seen.
@@ -941,14 +941,14 @@ void MVSlideRow::FadeIntoNext(const MVObject& photo, const MVSlideRange& home, M
     const bool fadesOverNext = fadeOut == 0 && WasInFrontOfNext(home) && HasFadedOut(photo);
     if ((own > 0) != (fadeOut > 0) && !fadesOverNext && ChangesUntilEnd(*composition_.FindObject(photo.Serial())))
         placement.endWay = fadeOut - own;
-    placement.isOnlyMoved &= placement.fadePace == 1;
+    if (placement.fadePace != 1) placement.keys = MVKeyMove::BySlide;
 }
 
 void MVSlideRow::KeepPictures(const MVObject& photo, const MVSlideRange& home, MVPlacement& placement) const {
     const double length = placement.to.GetLength() + placement.fadeOut, before = GetTimeSpan(photo).GetLength();
     const bool isWhole = home.Count() == placement.pages.Count() && std::abs(length - before) < show_.tolerance;
     if (photo.GetSourceDuration() == 0 || placement.fadePace != 1 || !isWhole) return;
-    placement.isOnlyMoved = true;
+    placement.keys = MVKeyMove::Together;
     placement.endWay = 0;
     placement.fadesOverNext = GetSource(placement.pages.last - 1).fadeOut > 0 && WasInFrontOfNext(home);
 }
