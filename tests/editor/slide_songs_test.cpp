@@ -741,6 +741,26 @@ TEST_F(SlideShow, MusicStaysLowUnderWordsAfterThoseBeforeWereDeleted) {
     EXPECT_EQ(volume.GetValueAtTime(middle + 3000), 0) << times();
 }
 
+TEST_F(SlideShow, MusicThatBeganLowStaysSoUnderTheWordsThatAreLeft) {
+    session.showsStoryboard = true;
+    Composition().DeleteObject(*find("слова"));
+    for (const char* const name : {"раз", "два"}) Say(name, "a", 3000);
+    for (const auto& [time, value] : std::map<int, double>{{0, -18}, {6000, -18}, {6300, 0}})
+        find("песня")->GetVolume().SetKeyAtTime(value, time);
+    DeleteObjects(session, {find("раз")->Serial()}, "x");
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("a"), SlideOf("d")), LResult::Done);
+    EXPECT_EQ(find("песня")->GetVolume().GetValueAtTime(GetTimeSpan(*find("два")).start + 1500), -18) << times();
+}
+
+TEST_F(SlideShow, AQuietBeginningStaysThoughSomebodySpeaksThen) {
+    session.showsStoryboard = true;
+    SetTimeSpan(*find("слова"), 4500, 7000);
+    for (const auto& [time, value] : std::map<int, double>{{0, -18}, {12'000, -18}, {12'300, 0}})
+        find("песня")->GetVolume().SetKeyAtTime(value, time);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), SlideOf("d")), LResult::Done);
+    for (const double time : {1000, 11'000}) EXPECT_EQ(find("песня")->GetVolume().GetValueAtTime(time), -18) << times();
+}
+
 TEST_F(SlideShow, MusicReturnsMoreQuietlyBehindTheLastWordsBeforeItFadesOut) {
     session.showsStoryboard = true;
     SetTimeSpan(*find("слова"), 8000, 11'000);

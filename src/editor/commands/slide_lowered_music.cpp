@@ -256,13 +256,18 @@ void MVLoweredMusic::FindDips(const MVObject& sound) {
             lastWord = end;
         }
         // Perhaps words were deleted. Others may be left there, unless the music is lower still under these.
-        if (dip.under.empty() && !lower->fromStart && !lower->untilEnd && !reachesFade) {
-            const MVTimeSpan low{dip.keys[1].time, dip.keys.rbegin()[1].time};
+        if (dip.under.empty() && !lower->untilEnd && !reachesFade) {
+            const MVTimeSpan low{dip.keys[lower->fromStart ? 0 : 1].time, dip.keys.rbegin()[1].time};
             const bool isFlat =
                 std::ranges::none_of(dip.keys, [&](const auto& key) { return IsLower(key, dip.keys[1]); });
             std::ranges::copy_if(reasons_[0], std::back_inserter(dip.under),
                                  [&](const Heard& each) { return isFlat && IsMostlyWithin(each.span, low); });
-            dip.isOnPhoto = dip.under.empty();
+            // A song may also begin quietly, whatever is said then.
+            const bool isForWords = std::ranges::any_of(dip.under, [&](const Heard& each) {
+                return each.span.start < low.start + kBeside || each.span.end > low.end - kBeside;
+            });
+            if (lower->fromStart && !isForWords) dip.under.clear();
+            dip.isOnPhoto = dip.under.empty() && !lower->fromStart;
             const auto photo =
                 std::ranges::find_if(photos_, [&](const Heard& each) { return IsMostlyWithin(low, each.span); });
             if (dip.isOnPhoto && photo != photos_.end()) dip.under = {*photo};
