@@ -389,6 +389,20 @@ TEST_F(SlideShow, APhotoIsDeletedWithItsSlide) {
     EXPECT_EQ(times(), deleted[0].times);
 }
 
+TEST_F(SlideShow, ANewPhotoLastsLongerThanACaptionThatTheOldOneHasLeft) {
+    session.showsStoryboard = true;
+    Composition().DeleteObject(*find("титул"));
+    Add<MVObjectShape>("дата", 13'000, 15'200);
+    MVNumberParameter& seen = find("дата")->GetTransform().GetOpacity();
+    seen.SetKeyAtTime(1, 1800);
+    seen.SetKeyAtTime(0, 2200);
+    DeleteObjects(session, {find("d")->Serial()}, "Удалить объект");
+    EditInTimeline();
+    session.SetCurrentTime(12'000);
+    const size_t place = PlaceNewPhoto();
+    EXPECT_EQ(GetTimeSpan(Composition().InsertChild(place, std::move(added_[0]))), (MVTimeSpan{12'000, 16'000}));
+}
+
 TEST_F(SlideShow, AlsoSmallPhotosFromTheTimelineHaveSlides) {
     Composition().AppendChild(photo_.CreateObject());
     SetTimeSpan(Object(Composition().GetChildren().size() - 1), 16'000, 20'000);

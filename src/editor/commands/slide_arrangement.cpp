@@ -679,9 +679,9 @@ void MVSlideArrangement::MarkSlides(const MVSourceComposition& composition) cons
         for (size_t slideOfPage = 0; slideOfPage < page.lengths.size(); ++slideOfPage) {
             const MVSlide slide{time, time + page.lengths[slideOfPage]};
             time = slide.end;
-            // Later ones of a drawn page are there because a photo has faded. They have no marks, unless a photo still
-            // fades out over the page, and they are empty.
-            const bool isLater = isDrawn && slideOfPage > 0;
+            // Later ones of a page without a photo are there because something has faded. They have no marks, unless a
+            // photo still fades out over the page, and they are empty.
+            const bool isLater = (isDrawn || source.hasLostPhoto) && slideOfPage > 0;
             const bool isEmpty = isUnderFade && !IsAnythingSeen(composition, slide);
             if (isLater ? isEmpty : isDrawn || source.hasLostPhoto || !hasPhotos) marked.push_back(slide);
         }
