@@ -937,6 +937,15 @@ TEST_F(SlideShow, ACaptionFollowsThatOfThePhotoOverWhichItsOwnFadesIn) {
     }
 }
 
+TEST_F(SlideShow, ACaptionEndsWithAPhotoThatOnlyFadesOutElsewhere) {
+    session.showsStoryboard = true;
+    for (const double time : {4000, 5000})  // behind its end
+        find("c")->GetTransform().GetOpacity().SetKeyAtTime(5 - time / 1000, time);
+    session.SetCurrentTime(9000);
+    MVEdit edit(session, "Добавить текст");
+    EXPECT_EQ(AddObject(session, edit, std::make_unique<MVObjectText>("ещё")).GetEnd(), 12'000);
+}
+
 TEST_F(SlideShow, AWhiteSlideOverWhichAPhotoFadesOutIsOnePage) {
     session.showsStoryboard = true;
     EXPECT_EQ(AddSlide(task, session), LResult::Done);

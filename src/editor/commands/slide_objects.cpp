@@ -208,7 +208,9 @@ double GetFadeForCaptions(const MVSourceComposition& composition, const MVSlideA
                (GetWaitForFade(object) > 0 || IsBeforePhoto(composition, show.pages[page + 1], object));
     };
     const bool isCovered = page + 1 < show.pages.size() && std::ranges::any_of(composition.Objects(), coversFade);
-    return isCovered ? 0 : show.GetFadeAfter(page);
+    const MVObject* const photo = composition.FindObject(show.pages[page].photo);
+    const bool isCutOff = photo && GetTimeSpan(*photo).end < show.pages[page].end + 1;  // it only fades elsewhere
+    return isCovered || isCutOff ? 0 : show.GetFadeAfter(page);
 }
 
 void PutOnSlide(const MVEditorSession& session, const std::vector<MVObject*>& added) {
