@@ -332,6 +332,24 @@ TEST_F(SlideShow, WhatLiesOverAPhotoHasNoSlideThoughBothFade) {
     }
 }
 
+TEST_F(SlideShow, ATitleKeepsItsSlideAmongPhotosThatArePushedIn) {
+    Composition().RemoveChildren();
+    Composition().duration = 15'000;
+    Add<MVObjectText>("титул", 0, 3000);
+    MVNumberParameter& seen = find("титул")->GetTransform().GetOpacity();
+    for (const auto& [opacity, time] : {std::pair(0, 0), {1, 500}, {1, 2500}, {0, 3000}})
+        seen.SetKeyAtTime(opacity, time);
+    for (int i = 0; i < 4; ++i) {
+        MVObject& photo = Composition().InsertChild(0, photo_.CreateObject());
+        SetTimeSpan(photo, 3000 * (i + 1), 3000 * (i + 2) + 1200);
+        photo.GetTransform().GetPosition().SetKeyAtTime({2, 0}, 0);
+        photo.GetTransform().GetPosition().SetKeyAtTime({0, 0}, 1200);
+    }
+    const std::vector<MVPage> pages = KeepSlides(Composition()).pages;
+    EXPECT_EQ(MoveSlide(task, session, 0, pages[3].slides.first), LResult::Done);
+    EXPECT_EQ(KeepSlides(Composition()).pages.size(), pages.size()) << times();
+}
+
 TEST_F(SlideShow, APhotoMovesAwayOnlyWhileTheNextOneIsPushedIn) {
     find("a")->duration = 5000;  // while "b" fades in
     MVObject &pushed = *find("c"), &next = *find("d");

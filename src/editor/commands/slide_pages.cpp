@@ -20,7 +20,7 @@ struct Scene : MVTimeSpan {
     MVObject* object;
     bool isPhoto = false;
     bool hasLostPhoto = false;
-    MVTimeSpan alone = {};  // when a photo doesn't fade
+    MVTimeSpan alone = {};  // when a photo neither comes nor goes
     bool goesOn = false;    // beside photos that cover most of it, or while they come in
 };
 bool IsEarlier(const Scene& a, const Scene& b) {  // what has lost its photo comes before titles that begin with it
@@ -227,7 +227,7 @@ std::vector<Scene> ListPhotos(const MVSourceComposition& composition) {
     for (MVObject& object : composition.Objects()) {
         if (!IsPhoto(composition, object)) continue;
         Scene photo{{GetSlideStart(object), GetTimeSpan(object).end}, &object, true};
-        photo.alone = {GetSeenTime(object), photo.end - GetFadeOut(object)};
+        photo.alone = {GetSeenTime(object) + GetEntrance(object), photo.end - GetFadeOut(object)};
         const double open = GetOpenTime(object);
         if (open < photo.alone.end) photo.alone.start = std::max(photo.alone.start, open);
         (IsLargePicture(composition, object) ? all : small).push_back(photo);
