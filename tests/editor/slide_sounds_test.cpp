@@ -2445,6 +2445,19 @@ TEST_F(SlideShow, WordsThatHaveWaitedForOthersGoWithTheirFilm) {
     EXPECT_EQ(find("два")->GetStart(), find("g")->GetStart()) << times();
 }
 
+// Those before them go on over their photo, as the user has typed a shorter length, and so they wait.
+TEST_F(SlideShow, WordsStayOnTheSlideToWhichTheyWereDraggedThoughTheyWaitThere) {
+    session.showsStoryboard = true;
+    Composition().DeleteObject(*find("слова"));
+    for (const char* const name : {"раз", "два"}) Say(name, "a", 4300);
+    SetTimeSpan(*find("два"), find("c")->GetStart(), find("c")->GetStart() + 4300);
+    EXPECT_EQ(DeleteSlide(task, session, SlideOf("b")), LResult::Done);
+    EXPECT_EQ(SetSlideLength(task, session, 0, 2000), LResult::Done);
+    ASSERT_EQ(find("два")->GetStart(), find("раз")->GetEnd());
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("c"), SlideOf("d")), LResult::Done);
+    EXPECT_EQ(find("два")->GetStart(), find("c")->GetStart()) << times();
+}
+
 TEST_F(SlideShow, WordsThatWereDraggedReturnToTheirTimeOnALongerSlide) {
     session.showsStoryboard = true;
     Composition().DeleteObject(*find("слова"));

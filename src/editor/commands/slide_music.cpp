@@ -46,7 +46,7 @@ private:
     // that.
     bool IsCutWithinSlide(const MVObject& last, const MVObject& next) const;
     // True for words that were added behind others, unless they were dragged to the start of the next page
-    bool FollowsOnSlide(const MVObject& words) const;
+    bool FollowsOnSlide(const MVObject& last, const MVObject& next) const;
     bool IsWithPhotoBeyondEnd(const MVObject& sound) const;
 
     const MVSourceComposition& composition_;
@@ -172,22 +172,23 @@ bool Sounds::IsCutWithinSlide(const MVObject& last, const MVObject& next) const 
     return isRest && std::ranges::none_of(show_.pages, beginsThen);
 }
 
-bool Sounds::FollowsOnSlide(const MVObject& words) const {
-    if (!(words.flags & kFollowsWords)) return false;
-    const double start = GetStartWithoutWait(words);
-    for (size_t i = 1; i < show_.pages.size(); ++i) {
-        // All words on such a page have ended then. Other pages may by chance be as long as their first ones.
-        const bool beginsThen = std::abs(start - show_.pages[i].start) < show_.tolerance;
-        if (beginsThen && LastsForWords(composition_, show_, i - 1)) return false;
-    }
-    return true;
+bool Sounds::FollowsOnSlide(const MVObject& last, const MVObject& next) const {
+    const double start = GetStartWithoutWait(next);
+    const auto beginsThen = [&](const MVPage& page) { return std::abs(start - page.start) < show_.tolerance; };
+    const bool beginsPage = std::ranges::any_of(show_.pages | std::views::drop(1), beginsThen);
+    // A page that lasts for its words ends with the last of them. Others may by chance be as long as the first ones.
+    const bool hasWaited = start < GetTimeSpan(next).start;
+    const auto isOther = [&] {
+        return hasWaited || LastsForWords(composition_, show_, show_.FindFirstPage(GetTimeSpan(last)));
+    };
+    return next.flags & kFollowsWords && !(beginsPage && isOther());
 }
 
 bool Sounds::AreOnePiece(const MVObject& last, const MVObject& next) const {
     if (next.flags & kIsWords) {
         const double gap = GetTimeSpan(next).start - GetTimeSpan(last).end;  // bars that were dragged lie on frames
         const bool isNext = last.flags & kIsWords && std::abs(gap) < show_.tolerance;
-        return isNext && (FollowsOnSlide(next) || IsCutWithinSlide(last, next));
+        return isNext && (FollowsOnSlide(last, next) || IsCutWithinSlide(last, next));
     }
     if (IsPasted(next)) return false;
     const bool isCut =  // perhaps with something left out
