@@ -420,6 +420,28 @@ TEST_F(SlideShow, TheVoiceOfAFilmIsCutWithItsParts) {
     EXPECT_EQ(times(), before);
 }
 
+// Cut into equal parts, some of them are as far from each other as those of the film.
+TEST_F(SlideShow, WordsThatWereCutOffStaySoThoughTheirPartOfAFilmGetsLonger) {
+    for (const bool isShort : {false, true}) {
+        Composition().RemoveChildren();
+        MVVideoSource film("/f.mp4", LMediaVideoFormat(kPhoto), 60'000);
+        MVAudioSource voice("/v.wav", 1000, 1, isShort ? 28'000 : 60'000);
+        const int64_t parts[][2] = {{10'000, 0}, {20'000, 10'000}, {isShort ? 30'000 : 45'000, 20'000}};
+        for (int i = 0; i < 3; ++i) {
+            for (MVMediaSource* const source :
+                 {static_cast<MVMediaSource*>(&voice), static_cast<MVMediaSource*>(&film)}) {
+                MVObject& object = Composition().AppendChild(source->CreateObject());
+                object.inPoint = parts[i][source == &voice];
+                SetTimeSpan(object, 5000 * i, 5000 * i + 5000);
+                if (source == &film) object.GetTransform().GetPosition().AddKeyAtTime(parts[i][0]);
+            }
+        }
+        Composition().duration = 15'000;
+        EXPECT_EQ(SetSlideLength(task, session, 1, 8000), LResult::Done);
+        EXPECT_EQ(times(), "v 0-5000 f 0-5000 v 5000-10000 f 5000-13000 v 13000-18000 f 13000-18000 ");
+    }
+}
+
 TEST_F(SlideShow, SentencesHaveTheirTimesAgainWithTheLengthOfTheirPhoto) {
     for (const char* name : {"титул", "подпись", "песня", "слова"}) Composition().DeleteObject(*find(name));
     EXPECT_EQ(SetSlideLength(task, session, SlideOf("b"), 15'000), LResult::Done);

@@ -122,16 +122,22 @@ void CutVoicesOfFilms(const MVSourceComposition& composition, const MVSlideArran
             tracks.push_back({&sound, film, page});
     }
     for (const Track& track : tracks) {
-        const auto isOfSameTake = [&](const Track& other) {
+        const auto isOther = [&](const Track& other) {
+            return AreOfOneRecording(*track.voice, *other.voice) && ShowSameFile(*track.film, *other.film);
+        };
+        const auto fits = [&](const Track& other) {
             const int64_t way = track.voice->inPoint - track.film->inPoint;
-            return AreOfOneRecording(*track.voice, *other.voice) && ShowSameFile(*track.film, *other.film) &&
+            return !isOther(other) ||
                    std::abs(static_cast<double>(way - other.voice->inPoint + other.film->inPoint)) < show.tolerance;
         };
+        // Parts of another recording may be as far from each other as those of the film. But then it is shorter, or
+        // some of them aren't.
+        const bool isOneTake = 2 * track.voice->GetSourceDuration() > track.film->GetSourceDuration() &&
+                               std::ranges::any_of(tracks, isOther) && std::ranges::all_of(tracks, fits);
         const auto page = std::ranges::find(show.row, track.page, &MVNewPage::source);
         if (page == show.row.end() || page->pace != 1 || show.KeepsLength(*page)) continue;
         const int64_t start = track.voice->GetStart();
-        if (std::ranges::any_of(tracks, isOfSameTake))
-            SetTimeSpan(*track.voice, start, start + RoundToInteger(page->GetLength()));
+        if (isOneTake) SetTimeSpan(*track.voice, start, start + RoundToInteger(page->GetLength()));
     }
 }
 
