@@ -18,6 +18,19 @@ namespace {
 
 using testing::ElementsAre;
 
+// It was drawn while the film was longer.
+TEST_F(SlideShow, ATitleThatReachesBeyondTheEndLeavesWhenItDidAlsoBeforeANewPhoto) {
+    Composition().RemoveChildren();
+    Composition().duration = 7000;
+    Add<MVObjectShape>("титул", 1000, 8000);
+    MVPointParameter& place = find("титул")->GetTransform().GetPosition();
+    for (const auto& [time, x] : {std::pair{0, -1.0}, {500, 0.0}, {5000, 0.0}, {6000, 1.0}})
+        place.SetKeyAtTime({x, 0}, time);
+    AddPhoto();
+    EXPECT_EQ(times(), "photo 7000-12000 титул 1000-7000 ");
+    EXPECT_THAT(find("титул")->GetTransform().GetPosition().CopyKeyTimes(), testing::ElementsAre(0, 500, 5000, 6000));
+}
+
 TEST_F(SlideShow, AFrameOverAllPhotosStaysOneThing) {
     session.showsStoryboard = true;
     EXPECT_EQ(MoveSlide(task, session, SlideOf("a"), SlideOf("b")), LResult::Done);

@@ -926,7 +926,8 @@ void MVSlideRow::PlaceEnd(const MVObject& object, const MVSlideRange& home, MVPl
     if (placement.isPhoto) {
         KeepPictures(object, home, placement);
     } else if (!(object.flags & kHasPoses)) {
-        TakeEndAlong(object, home, std::max(rest, 0.0), placement);
+        const double unseen = wasLast && !isLast ? std::max(span.end - show_.end, 0.0) : 0;
+        TakeEndAlong(object, home, std::max(rest - unseen, 0.0), placement);
     }
 }
 
