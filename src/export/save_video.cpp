@@ -100,6 +100,7 @@ bool SaveVideoCommand(MVEditorSession& session, LWindow& window, const MVExportH
     MVMediaWatch media(composition);
     const int64_t length = GetLastEnd(composition);
     const MVExportSource source{.size = FitComposition(composition, kDetectedSize),
+                                .aspect = composition.aspect,
                                 .frameRate = composition.format.frameRate,
                                 .keepsFrameRate = AreTimesTyped(),
                                 .duration = length > 0 ? length : composition.duration};

@@ -213,18 +213,21 @@ TEST_F(ExportWizardTest, AsksForTheFolderOfPictures) {
 // Else much of the pictures would be black.
 TEST_F(ExportWizardTest, PicturesTakeTheShapeOfTheComposition) {
     settings.destination = MVDestination::ImageSequence;
-    const std::pair<LSize, const char*> runs[] = {{{608, 1080}, "576 x 1024 - ТВ широкоформат"},
-                                                  {{1080, 1080}, "1024 x 1024"},
-                                                  {{1920, 1080}, "1024 x 576 - ТВ широкоформат"}};
+    settings.pictures.width = 3840;
+    settings.pictures.height = 2160;
+    const std::pair<MVExportSource, const char*> runs[] = {
+        {{.size = {608, 1080}, .aspect = {9, 16}}, "2160 x 3840 - HD 2160p (4K)"},
+        {{.size = {1080, 1080}}, "3840 x 3840"},
+        {{.size = {1920, 1080}}, "3840 x 2160 - HD 2160p (4K)"}};
     for (const auto& [composition, shown] : runs) {
-        source.size = composition;
+        source = composition;
         EXPECT_TRUE(Run([&](Driver& user) {
             EXPECT_THAT(user.tree({}), HasSubstr(shown));
             user.key("Return");
             user.key("Return");  // creates the folder
         }));
     }
-    EXPECT_EQ(settings.pictures.height, 576);
+    EXPECT_EQ(settings.pictures.height, 2160);
 }
 
 // The disc's name also becomes a file name, so it must not lead to another folder.

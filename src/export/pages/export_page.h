@@ -10,7 +10,8 @@
 
 // Facts about the video for the pages.
 struct MVExportSource {
-    LSize size;  // the composition fitted into 1920 x 1080
+    LSize size;                                       // the composition fitted into 1920 x 1080
+    LAspectRatio aspect = {size.width, size.height};  // that of the composition, without rounding
     double frameRate = 30;
     bool keepsFrameRate = false;  // true if the frame rate of templates is ignored
     int64_t duration = 0;         // milliseconds

@@ -81,10 +81,11 @@ int GetShape(LSize size) { return size.width > size.height ? 1 : size.width < si
 
 // The size that was chosen last. For a composition of another shape it keeps only its longer side: else much of the
 // pictures would be black.
-LSize GetLastSize(const MVExportSettings::Pictures& pictures, LSize composition) {
+LSize GetLastSize(const MVExportSettings::Pictures& pictures, const MVExportSource& source) {
     const LSize size{pictures.width, pictures.height};
     const int longer = std::max(size.width, size.height);
-    return pictures.shape == GetShape(composition) ? size : FitSizeKeepingAspect(composition, {longer, longer});
+    if (pictures.shape == GetShape(source.size)) return size;
+    return FitSizeKeepingAspect({source.aspect.width, source.aspect.height}, {longer, longer});
 }
 
 bool HasFiles(const std::string& folder) {
@@ -129,7 +130,7 @@ void LImageSequenceExportPage::Build() {
         AddPullDownListItem(kSize, FormatString("%d x %d - %s", size.width, size.height, name), ToData(size));
     }
     AddPullDownListItem(kSize, kOtherSize);
-    SelectSize(GetLastSize(pictures, composition));
+    SelectSize(GetLastSize(pictures, context_.source));
 
     CreateButton(kDetect, "Определить...");
     CreateButton(kDetectHelp, "", {.image = LPicture::SmallHelp, .flat = true});
