@@ -2864,4 +2864,13 @@ TEST_F(SlideShow, AStepWhoseWordsGoOnOverTheNextOneDoesntLastUntilTheyEnd) {
     EXPECT_LT(Composition().duration, 18'000) << times();
 }
 
+TEST_F(SlideShow, WordsThatTheEndOfTheShowCutsOffAreNoSongAfterTheLastOne) {
+    for (const char* const name : {"слова", "песня"}) Composition().DeleteObject(*find(name));
+    Composition().AppendChild(MVAudioSource("/мелодия.wav", 1000, 2, 12'500).CreateObject());
+    MVObject& words = Composition().AppendChild(MVAudioSource("/голос.wav", 1000, 1, 6000).CreateObject());
+    SetTimeSpan(words, 12'400, 16'000);
+    EXPECT_EQ(DuplicateSlide(task, session, 0), LResult::Done);
+    EXPECT_EQ(find("голос")->GetStart() - find("d")->GetStart(), 400) << times();
+}
+
 }  // namespace
