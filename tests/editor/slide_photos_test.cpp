@@ -393,14 +393,31 @@ TEST_F(SlideShow, ANewPhotoLastsLongerThanACaptionThatTheOldOneHasLeft) {
     session.showsStoryboard = true;
     Composition().DeleteObject(*find("титул"));
     Add<MVObjectShape>("дата", 13'000, 15'200);
-    MVNumberParameter& seen = find("дата")->GetTransform().GetOpacity();
-    seen.SetKeyAtTime(1, 1800);
-    seen.SetKeyAtTime(0, 2200);
+    for (const double time : {1800, 2200})
+        find("дата")->GetTransform().GetOpacity().SetKeyAtTime((2200 - time) / 400, time);
+    for (const bool isUnderFade : {false, true}) {
+        if (isUnderFade) find("c")->duration = 5000;
+        for (const double time : {4000, 5000})
+            find("c")->GetTransform().GetOpacity().SetKeyAtTime(5 - time / 1000, time);
+        DeleteObjects(session, {find("d")->Serial()}, "Удалить объект");
+        EditInTimeline();
+        session.SetCurrentTime(12'000);
+        const size_t place = PlaceNewPhoto();
+        EXPECT_EQ(GetTimeSpan(Composition().InsertChild(place, std::move(added_[0]))), (MVTimeSpan{12'000, 16'000}));
+        UndoAll();
+    }
+}
+
+TEST_F(SlideShow, WordsThatADeletedPhotoHasLeftHaveOneSlide) {
+    session.showsStoryboard = true;
+    Composition().DeleteObject(*find("титул"));
+    SetTimeSpan(*find("слова"), 12'000, 15'000);
+    MVObject& last = *find("c");  // is zoomed until it has faded out over "d"
+    last.duration = 5000;
+    for (const double time : {4000, 5000}) last.GetTransform().GetOpacity().SetKeyAtTime(5 - time / 1000, time);
+    for (const double time : {0, 5000}) last.GetTransform().GetScale().SetKeyAtTime({1 + time / 5000, 1}, time);
     DeleteObjects(session, {find("d")->Serial()}, "Удалить объект");
-    EditInTimeline();
-    session.SetCurrentTime(12'000);
-    const size_t place = PlaceNewPhoto();
-    EXPECT_EQ(GetTimeSpan(Composition().InsertChild(place, std::move(added_[0]))), (MVTimeSpan{12'000, 16'000}));
+    EXPECT_EQ(KeepSlides(Composition()).pages.size(), 4U);
 }
 
 TEST_F(SlideShow, AlsoSmallPhotosFromTheTimelineHaveSlides) {

@@ -679,10 +679,10 @@ void MVSlideArrangement::MarkSlides(const MVSourceComposition& composition) cons
         for (size_t slideOfPage = 0; slideOfPage < page.lengths.size(); ++slideOfPage) {
             const MVSlide slide{time, time + page.lengths[slideOfPage]};
             time = slide.end;
-            // Later ones of a page without a photo are there because something has faded. They have no marks, unless a
-            // photo still fades out over the page, and they are empty.
+            // Later ones of a page without a photo are there because something has faded. They have no marks, unless
+            // the page was drawn, a photo still fades out over it, and they are empty.
             const bool isLater = (isDrawn || source.hasLostPhoto) && slideOfPage > 0;
-            const bool isEmpty = isUnderFade && !IsAnythingSeen(composition, slide);
+            const bool isEmpty = isDrawn && isUnderFade && !IsAnythingSeen(composition, slide);
             if (isLater ? isEmpty : isDrawn || source.hasLostPhoto || !hasPhotos) marked.push_back(slide);
         }
     }
