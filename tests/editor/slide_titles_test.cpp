@@ -1557,4 +1557,15 @@ TEST_F(SlideShow, APhotoThatWasMovedFromItsHeadingTakesItsSlideAlong) {
     EXPECT_TRUE(find("заголовок") || find("заголовок 1")) << times();
 }
 
+TEST_F(SlideShow, AHeadingIsAlsoOnAShortPhotoThatMostlyFadesIn) {
+    for (const char* name : {"титул", "слова"}) Composition().DeleteObject(*find(name));
+    Composition().duration = 14'000;
+    find("c")->duration = 5100;
+    find("d")->duration = 2000;
+    for (const double time : {0, 1100}) find("d")->GetTransform().GetOpacity().SetKeyAtTime(time / 1100, time);
+    Add<MVObjectText>("заголовок", 8000, 14'000);
+    EXPECT_EQ(DuplicateSlide(task, session, SlideOf("d")), LResult::Done);
+    EXPECT_EQ(GetTimeSpan(*find("заголовок")), (MVTimeSpan{8000, 16'000})) << times();
+}
+
 }  // namespace

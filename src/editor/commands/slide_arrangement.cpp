@@ -553,7 +553,8 @@ MVSlideRange MVSlideArrangement::FindHome(const MVTimeSpan& span) const {
     if (first == last) return {first, last + 1};
     const bool isOtherScene = pages[last].HasScene() || (pages[last].isDrawn && pages[last - 1].ShowsPhoto());
     const double fade = std::max(GetFadeAfter(last - 1), pages[last].lostFade);
-    const bool onlyReachesIt = isOtherScene && IsBeside({span.start, span.end - fade}, last);
+    const bool lastsToItsEnd = span.end > pages[last].end - pages[last].rest - tolerance;
+    const bool onlyReachesIt = isOtherScene && !lastsToItsEnd && IsBeside({span.start, span.end - fade}, last);
     return {first, onlyReachesIt ? last : last + 1};
 }
 
