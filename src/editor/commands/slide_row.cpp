@@ -92,16 +92,14 @@ bool IsRepeatedOverAll(const MVSourceComposition& composition, const MVSlideArra
     if (!show.IsSlideShow() || clip.GetSourceDuration() == 0) return false;
     std::vector<MVTimeSpan> row;
     for (const MVObject& each : composition.Objects()) {
-        const bool isEqual = each.inPoint == clip.inPoint && each.speed == clip.speed &&
-                             (each.GetSource() == clip.GetSource() || ShowSameFile(each, clip)) &&
-                             HaveSamePlace(each, clip);
-        if (isEqual) row.push_back(GetTimeSpan(each));
+        const bool showsSame = each.GetSource() == clip.GetSource() || ShowSameFile(each, clip);
+        if (showsSame && each.inPoint == clip.inPoint) row.push_back(GetTimeSpan(each));
     }
     const auto beginsPage = [&](const MVTimeSpan& span) {
         return std::abs(span.start - show.pages[FindPageAtTime(show.pages, span.start + show.tolerance)].start) <
                show.tolerance;
     };
-    if (row.size() < 2 || std::ranges::all_of(row, beginsPage)) return false;  // else each belongs to its page
+    if (std::ranges::all_of(row, beginsPage)) return false;  // each belongs to that
     std::ranges::sort(row, {}, &MVTimeSpan::start);
     const auto isApart = [&](const MVTimeSpan& last, const MVTimeSpan& next) {
         return std::abs(next.start - last.end) > show.tolerance;
@@ -150,7 +148,7 @@ void MVSlideRow::NoteStart(const MVObject& object, size_t page) {
     // Neither is a part of it that came with a slide from another film.
     const MVSlideRange pages = show_.FindHome(object);
     const bool isOnSeveral = pages.Count() > 1, isPart = GetWhole(object) != object.Serial();
-    if (IsPicture(object) ? isOnSeveral || isPart : isOnSeveral && show_.IsForWholeShow(object)) return;
+    if (IsPicture(object) ? isOnSeveral || isPart : show_.IsForWholeShow(object)) return;
     for (size_t i = page + 1; i < pages.last; ++i) captions_.emplace(i, &object);
     if (!IsBeforePhoto(composition_, home, object)) return;
     const auto isSameLogo = [&](const MVObject& other) {
@@ -251,8 +249,7 @@ std::vector<MVPlacement> MVSlideRow::PlaceSound(const MVObject& sound, const MVM
                                                 const std::vector<MVMusic>& all) const {
     const MVTimeSpan span = GetTimeSpan(sound);
     const double musicStart = music.GetStart(), wait = GetWaitForFade(*music.sounds[0]);
-    const double lastStart = sound.flags & kIsWords ? show_.end : pagesEnd_;  // words stay with their page
-    if (musicStart >= lastStart && show_.FindHome(music.GetSpan()).Count() == 0)
+    if (musicStart >= pagesEnd_ && show_.FindHome(music.GetSpan()).Count() == 0)
         return {PlaceBehindPages(sound, music, all)};
     const MVMusic* const songBefore = FindSongBefore(music, all);  // the next one waits for its end
     const double earliest = songBefore ? PlaceSound(*songBefore->sounds.back(), *songBefore, all)[0].to.end : 0;
@@ -339,8 +336,7 @@ double MVSlideRow::MapTime(size_t page, double time) const {
     const double length = target.lengths.back();
     const double kept = target.regained == 0 ? length : show_.GetSeenSlide(source.slides.last - 1).GetLength();
     // What ends with a clip goes on to the end that this has again. Ends that were set by eye may be a frame beside it.
-    const double slack = target.regained > 0 ? show_.tolerance : 0;
-    if (IsSame(time, last.end) || std::abs(time - last.end) < slack) return start + length;
+    if (target.regained > 0 && std::abs(time - last.end) < show_.tolerance) return start + length;
     if (time > last.end) return start + length + time - last.end;
     // The photo comes to fill a gap at its end, together with what lies on it.
     const double photoEnd = source.end - source.rest;
@@ -494,7 +490,7 @@ std::vector<size_t> MVSlideRow::ListPagesWith(const MVObject& object, const MVSl
     const MVTimeSpan span = GetTimeSpan(object);
     const bool isClip = object.GetSourceDuration() > 0 && !MayGoOn(object, home);
     const bool wasOnAll = object.flags & kWasOnAll;
-    const bool isOnAll = !IsDivided(object) && IsOnAll(object);  // but not on the opening
+    const bool isOnAll = IsOnAll(object);  // but not on the opening
     // What comes and goes between two photos, such as a black cover, isn't over new ones.
     const auto fills = [&](const MVPage& page) { return 2 * GetSharedTime(span, page) >= page.GetLength(); };
     const bool isHeading = home.Count() > 2 || fills(show_.pages[home.first]) || fills(show_.pages[home.last - 1]);
@@ -718,8 +714,6 @@ void MVSlideRow::PlaceCaption(const MVObject& caption, MVPlacement& placement) c
                                                       : page.hasNewEnd;  // its fades may begin slides that get shorter
     if (!keepsTimes) return;
     const MVPage& source = show_.pages[page.source];
-    const double way = placement.from.start - GetTimeSpan(caption).start;
-    if (source.isDrawn && std::abs(way) > show_.tolerance) return;  // loses its fade, or has it again
     const MVTimeSpan own = GetOwnSpan(caption, source, show_.tolerance);
     const double length = page.GetLength(), last = std::ranges::max(times->second, {}, &MVTimeSpan::end).end;
     const double lastStart = std::ranges::max(times->second, {}, &MVTimeSpan::start).start;
@@ -780,7 +774,7 @@ void MVSlideRow::KeepFrames(const MVObject& object, MVPlacement& placement) cons
     const auto getDelay = [&](size_t page, double before, double now) {
         const double start = GetSource(page).start, newStart = starts_[page];
         const bool isWithin = before >= start && now < starts_[page + 1] - show_.tolerance;
-        if (!GetSource(page).ShowsPhoto() || !isWithin || !IsSame(now - before, newStart - start)) return 0.0;
+        if (!isWithin || !IsSame(now - before, newStart - start)) return 0.0;
         const double late = (getFrame(now) - getFrame(newStart)) - (getFrame(before) - getFrame(start));
         return late == 1 ? now - (getFrame(now) - 1) * frame : 0.0;
     };

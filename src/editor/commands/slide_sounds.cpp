@@ -336,10 +336,7 @@ bool MayOverlap(const MVSourceComposition& composition, const std::set<size_t>& 
     const bool isClip = FindClip(composition, show.pages[page.source]);
     if (!isClip && !IsShorter(page, show)) return overlapping.contains(page.source);
     const bool isAdded = nextPage.source >= show.CountPages() && page.source < show.CountPages();
-    const bool wasNext = nextPage.source - page.source == next - last && !isAdded;
-    // Who types a length for a photo between them, cuts a film, or moves a photo behind that doesn't think of them.
-    const auto between = std::span(show.row).subspan(last + 1, next - last - 1);
-    return wasNext && std::ranges::none_of(between, [&](const MVNewPage& each) { return IsShorter(each, show); });
+    return nextPage.source - page.source == next - last && !isAdded;
 }
 
 // How long the photo of an existing page is seen before its words begin: the user has dragged them there. A photo that
