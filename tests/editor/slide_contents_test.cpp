@@ -10,6 +10,7 @@
 #include "editor/commands/object_commands.h"
 #include "editor/commands/slide_clipboard.h"
 #include "editor/commands/slide_objects.h"
+#include "editor/commands/slide_pictures.h"
 #include "editor/commands/slides.h"
 #include "editor/messages.h"
 #include "editor/write_value.h"

@@ -9,6 +9,7 @@
 #include "editor/commands/slide_exchange.h"
 #include "editor/commands/slide_flags.h"
 #include "editor/commands/slide_pages.h"
+#include "editor/commands/slide_pictures.h"
 #include "editor/commands/time_commands.h"
 #include "editor/messages.h"
 #include "editor/write_value.h"

@@ -5,6 +5,7 @@
 
 #include "editor/commands/slide_objects.h"
 #include "editor/commands/slide_pages.h"
+#include "editor/commands/slide_scenes.h"
 #include "editor/commands/slides.h"
 #include "model/project_item.h"
 #include "model/source_object.h"

@@ -14,6 +14,7 @@
 #include "editor/commands/slide_lowered_music.h"
 #include "editor/commands/slide_music.h"
 #include "editor/commands/slide_parts.h"
+#include "editor/commands/slide_pictures.h"
 #include "editor/commands/slide_row.h"
 #include "editor/commands/slide_songs.h"
 #include "editor/commands/slide_sounds.h"

@@ -5,6 +5,7 @@
 #include <ranges>
 
 #include "editor/commands/slide_fades.h"
+#include "editor/commands/slide_pictures.h"
 #include "editor/commands/slide_sounds.h"
 
 namespace {

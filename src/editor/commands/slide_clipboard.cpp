@@ -8,6 +8,7 @@
 #include "editor/commands/slide_cut.h"
 #include "editor/commands/slide_lowered_music.h"
 #include "editor/commands/slide_parts.h"
+#include "editor/commands/slide_pictures.h"
 #include "editor/commands/slides.h"
 #include "model/time_math.h"
 

@@ -5,6 +5,7 @@
 
 #include "editor/commands/slide_music.h"
 #include "editor/commands/slide_parts.h"
+#include "editor/commands/slide_pictures.h"
 
 namespace {
 

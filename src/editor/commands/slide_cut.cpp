@@ -10,6 +10,7 @@
 #include "editor/commands/slide_division.h"
 #include "editor/commands/slide_drawings.h"
 #include "editor/commands/slide_parts.h"
+#include "editor/commands/slide_pictures.h"
 
 namespace {
 

@@ -10,6 +10,7 @@
 #include "editor/commands/slide_history.h"
 #include "editor/commands/slide_objects.h"
 #include "editor/commands/slide_parts.h"
+#include "editor/commands/slide_pictures.h"
 #include "editor/commands/slide_sounds.h"
 #include "editor/commands/slides.h"
 #include "project/project_items.h"

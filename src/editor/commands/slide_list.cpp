@@ -4,7 +4,8 @@
 #include <cmath>
 
 #include "editor/commands/slide_fades.h"
-#include "editor/commands/slide_pages.h"
+#include "editor/commands/slide_pictures.h"
+#include "editor/commands/slide_scenes.h"
 #include "model/project_item.h"
 #include "model/time_math.h"
 

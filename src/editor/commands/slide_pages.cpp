@@ -2,53 +2,14 @@
 
 #include <algorithm>
 #include <cmath>
-#include <iterator>
-#include <optional>
-#include <ranges>
 #include <span>
 
 #include "editor/commands/slide_fades.h"
-#include "effects/records/effect_types.h"
-#include "model/shape_object.h"
-#include "model/source_object.h"
+#include "editor/commands/slide_pictures.h"
+#include "editor/commands/slide_scenes.h"
 #include "model/time_math.h"
 
 namespace {
-
-// Something with which a page begins: a photo, or a title without one. It may still be there when the next one begins.
-struct Scene : MVTimeSpan {
-    MVObject* object;
-    bool isPhoto = false;
-    bool hasLostPhoto = false;
-    MVTimeSpan alone = {};  // when a photo neither comes nor goes
-    bool goesOn = false;    // beside photos that cover most of it, or while they come in
-};
-bool IsEarlier(const Scene& a, const Scene& b) {  // what has lost its photo comes before titles that begin with it
-    return std::tuple(a.start, !a.hasLostPhoto, a.end) < std::tuple(b.start, !b.hasLostPhoto, b.end);
-}
-bool BeginsWith(const Scene& scene, const MVSlide& slide) {  // their times are rounded
-    return slide.start >= scene.start - 1 && slide.start < scene.start + 1;
-}
-
-// The key at which the page begins whose photo the object has lost; null if there is none
-const MVKey* FindLostPhoto(const MVObject& object) {
-    const auto keys = object.GetTransform().GetAnchor().Keys();
-    const auto mark = std::ranges::find_if(keys, [](const MVKey& key) { return key.flags & kLostPhoto; });
-    return mark == keys.end() ? nullptr : &*mark;
-}
-
-// True if photos are there only for a moment: they fade, or the ends of the title were set by eye.
-bool IsWithoutPhoto(const MVTimeSpan& span, const std::vector<Scene>& photos) {
-    double shared = 0, withFades = 0;
-    for (const Scene& photo : photos) {
-        if (photo.start >= span.end) break;
-        withFades += std::max(GetSharedTime(span, photo), 0.0);
-        const double both = std::max(GetSharedTime(span, photo.alone), 0.0);
-        if (4 * both > photo.GetLength()) return false;
-        shared += both;
-    }
-    return 3 * shared < span.GetLength() && 4 * withFades < 3 * span.GetLength();
-}
 
 // True if it has rested until then, and moves while the slide lasts, and perhaps while the next photo fades in.
 bool LeavesOn(MVObject& object, const MVSlide& slide) {
@@ -76,278 +37,13 @@ bool DoesAnythingFade(const MVSourceComposition& composition, const MVTimeSpan& 
     });
 }
 
-double GetSharedTime(const Scene& photo, const std::vector<Scene>& others) {
-    double shared = 0;
-    for (const Scene& other : others)
-        shared += std::max(GetSharedTime(photo.alone, other.alone), 0.0);  // without fades
-    return shared;
-}
-
-// The part within the frame: a photo that is zoomed reaches beyond that.
-MVRectangle FindSeenBox(const MVSourceComposition& composition, const MVObject& object,
-                        std::optional<int64_t> time = {}) {
-    const MVRectangle box = FindBox(object, time.value_or(object.inPoint + object.duration / 2));
-    const double right = composition.GetAspect() / 2;
-    return {std::max(box.left, -right), std::max(box.top, -0.5), std::min(box.right, right), std::min(box.bottom, 0.5)};
-}
-
-// True if the photo behind this one is seen, too: a part of a smaller one, or more than the sides of one that is only
-// wider.
-bool IsSeenBehind(const MVSourceComposition& composition, const MVObject& last, const MVObject& photo) {
-    const MVRectangle box = FindSeenBox(composition, photo), behind = FindSeenBox(composition, last);
-    const double x = behind.width() / 20, y = behind.height() / 20;
-    const double middle = behind.middle().x;
-    if (box.left > middle - x || box.right < middle + x) return true;  // beside it, or on one half of it
-    const bool atSides = box.left > behind.left + x || box.right < behind.right - x;
-    const bool aboveOrBelow = box.top > behind.top + y || box.bottom < behind.bottom - y;
-    constexpr double kSmall = 0.9;
-    const bool isSmall = behind.width() < kSmall * composition.GetAspect() && behind.height() < kSmall;
-    return isSmall ? atSides || aboveOrBelow : atSides && aboveOrBelow;
-}
-
-// True if several others are there during most of its time: it lies behind them, or in front. A film is rather seen
-// between what was inserted into it.
-bool IsBackground(const Scene& photo, const std::vector<Scene>& all) {
-    int count = 0;
-    double covered = 0, last = -HUGE_VAL;  // the middle of the last one: what comes before is seen beside it
-    auto other = std::ranges::lower_bound(all, photo.start, {}, &Scene::start);
-    for (; other != all.end() && other->start < photo.end; ++other) {
-        if (other->object == photo.object || other->end > photo.end || other->start < last) continue;
-        last = (other->start + other->end) / 2;
-        ++count;
-        covered += other->GetLength();
-    }
-    return count > 1 && 2 * covered > photo.GetLength();
-}
-
-bool FillsFrame(const MVSourceComposition& composition, const MVObject& object) {
-    constexpr double kMargin = 0.04;  // drawn by eye
-    const double right = composition.GetAspect() / 2 - kMargin, bottom = 0.5 - kMargin;
-    const MVRectangle box = FindBox(object, object.inPoint);
-    return box.left < -right && box.top < -bottom && box.right > right && box.bottom > bottom;
-}
-
-// Those behind it are also seen while its eye is closed.
-bool HasTransparentParts(const MVObject& photo) {
-    return photo.Has(MVObject::Hidden) || (IsPicture(photo) && HasAlpha(photo.GetSourceFormat().GetType()));
-}
-
-bool HasMask(const MVObject& photo) {
-    return std::ranges::any_of(photo.GetMasks().Masks(), [](const MVMask& mask) { return mask.enabled; });
-}
-
-// False for a double exposure, for example
-bool HidesOthers(const MVObject& photo, double seen) {
-    const auto showsOthers = [](const MVEffect& effect) {
-        return effect.enabled && HasEffectTrait(effect.effectId, MVEffectType::AddsTransparency);
-    };
-    const double opacity = photo.GetTransform().GetOpacity().GetValueAtTime(seen - static_cast<double>(photo.origin));
-    return opacity > 0.99 && photo.blendMode == 0 && photo.erasedDiscs.empty() && !HasMask(photo) &&
-           std::ranges::none_of(photo.GetEffects().Effects(), showsOthers);
-}
-
-// True for a frame around photos, smoke over one, its magnified detail, or a drawn title, for example: there mostly is
-// an opaque photo behind it, or all of one. Others may only have transparent corners. `photos` begins with what is in
-// front.
-bool IsFrame(const Scene& picture, const std::vector<Scene>& photos) {
-    const auto isOpaque = [](const Scene& photo) {
-        return !HasTransparentParts(*photo.object) && HidesOthers(*photo.object, photo.alone.start);
-    };
-    if (isOpaque(picture)) return false;
-    double shared = 0;
-    for (const Scene& behind : photos | std::views::reverse) {
-        if (behind.object == picture.object) break;
-        const bool hasOwnTime = isOpaque(behind) || behind.start > picture.start + kBesideFade;
-        if (hasOwnTime && IsMostlyWithin(behind.alone, picture.alone)) return true;  // also between long titles
-        if (isOpaque(behind)) shared += std::max(GetSharedTime(picture.alone, behind.alone), 0.0);  // without fades
-    }
-    return 2 * shared > picture.alone.GetLength();
-}
-
-// True if the next photo hides all of this one as soon as it has faded in.
-bool IsHiddenBy(const MVSourceComposition& composition, const MVObject& photo, const MVObject& next, double seen) {
-    constexpr double kMargin = 0.02;
-    const MVRectangle behind = FindSeenBox(composition, photo);
-    const MVRectangle box = FindSeenBox(composition, next, next.GetLocalTime(seen));
-    return box.left < behind.left + kMargin && box.right > behind.right - kMargin && box.top < behind.top + kMargin &&
-           box.bottom > behind.bottom - kMargin && !HasTransparentParts(next) && HidesOthers(next, seen);
-}
-
-// True if photos come and go in front of it, and it is never seen alone, or still beside the last one.
-bool LiesBehindOthers(const MVSourceComposition& composition, const Scene& photo, std::span<const Scene> inFront) {
-    bool isSeenBeside = false, isHiddenAtEnd = false;
-    for (const Scene& other : inFront) {
-        if (other.start < photo.start - kBesideFade || other.start > photo.end - kBesideFade) continue;
-        const bool goes = other.end < photo.end - kBesideFade;
-        if (goes && other.start < photo.start + kBesideFade) return true;
-        if (goes ? isSeenBeside : isHiddenAtEnd) continue;
-        const bool isHidden = IsHiddenBy(composition, *photo.object, *other.object, other.alone.start);
-        isSeenBeside |= goes && !isHidden;
-        isHiddenAtEnd |= !goes && isHidden;
-    }
-    return isSeenBeside && !isHiddenAtEnd;
-}
-
-// In the timeline, photos may last until the end, each below those that follow it. They end where these cover them for
-// good. `photos` begins with what is in front.
-void EndBelowOthers(const MVSourceComposition& composition, std::vector<Scene>& photos) {
-    for (size_t i = photos.size(); i-- > 1;) {  // while those in front still have their own ends
-        Scene& photo = photos[i];
-        if (photo.object->GetSourceDuration() > 0) continue;
-        if (LiesBehindOthers(composition, photo, std::span(photos).first(i))) continue;
-        const auto coversEnd = [&](const Scene& other) {  // there may be a gap of some frames behind it
-            return other.start > photo.start && other.alone.start < photo.end - kBesideFade &&
-                   other.end > photo.end - kBesideFade && !IsSeenBehind(composition, *photo.object, *other.object) &&
-                   HidesOthers(*other.object, other.alone.start);
-        };
-        for (size_t next = i; next-- > 0;) {
-            if (!coversEnd(photos[next])) continue;
-            photo.end = photos[next].alone.start;
-            photo.goesOn |= !IsHiddenBy(composition, *photo.object, *photos[next].object, photos[next].alone.start);
-            next = i;  // what ends there may cover it before
-        }
-    }
-}
-
-// When the masks have opened through which it comes in, in the composition's time
-double GetOpenTime(const MVObject& photo) {
-    double last = 0;
-    for (const MVMask& mask : photo.GetMasks().Masks()) {
-        for (const auto& child : mask.GetChildren()) {
-            const std::vector<double> times = static_cast<const MVAnimationBase&>(*child).CopyKeyTimes();
-            if (times.size() > 1) last = std::max(last, times.back());
-        }
-    }
-    return static_cast<double>(photo.origin) + last;
-}
-
-// In order of time
-std::vector<Scene> ListPhotos(const MVSourceComposition& composition) {
-    std::vector<Scene> all, small, photos;
-    for (MVObject& object : composition.Objects()) {
-        if (!IsPhoto(composition, object)) continue;
-        Scene photo{{GetSlideStart(object), GetTimeSpan(object).end}, &object, true};
-        photo.alone = {GetSeenTime(object) + GetEntrance(object), photo.end - GetFadeOut(object)};
-        const double open = GetOpenTime(object);
-        if (open < photo.alone.end) photo.alone.start = std::max(photo.alone.start, open);
-        (IsLargePicture(composition, object) ? all : small).push_back(photo);
-    }
-    const std::vector<Scene> large = all;
-    std::erase_if(all, [&](const Scene& photo) { return IsFrame(photo, large); });
-    EndBelowOthers(composition, all);
-    // In the timeline, the user may have put them onto others, or made a collage of them.
-    std::ranges::stable_sort(small, IsEarlier);
-    for (const Scene& photo : small) {
-        if (2 * GetSharedTime(photo, all) <= photo.GetLength()) all.push_back(photo);
-    }
-    std::ranges::reverse(all);  // a sketch in front of a photo has no page
-    std::ranges::stable_sort(all, IsEarlier);
-    std::ranges::remove_copy_if(all, std::back_inserter(photos),
-                                [&](const Scene& photo) { return IsBackground(photo, all); });
-    return photos;
-}
-
-// True for a logo over all captions whose photos were deleted in the timeline, for example.
-bool LiesOverCaption(const MVSourceComposition& composition, const MVObject& object) {
-    return std::ranges::any_of(composition.Objects(), [&](const MVObject& caption) {
-        const MVTimeSpan span = GetTimeSpan(caption);
-        return LayOnPhoto(caption) && 2 * GetSharedTime(span, GetTimeSpan(object)) > span.GetLength();
-    });
-}
-
-// What has slides of its own between the photos, and what is left on pages that have lost theirs
-std::vector<Scene> ListTitles(const MVSourceComposition& composition, const std::vector<Scene>& photos) {
-    const auto end = static_cast<double>(composition.duration);
-    const auto needsPage = [](const MVObject& object) {
-        return FindLostPhoto(object) || object.isSketch || LayOnPhoto(object);
-    };
-    const bool hasPhotos = !photos.empty() || std::ranges::any_of(composition.Objects(), needsPage);
-    std::vector<Scene> titles;
-    for (MVObject& object : composition.Objects()) {
-        const bool isLarge = IsPhoto(composition, object) || IsLargePicture(composition, object);
-        if (isLarge || !(hasPhotos || object.flags & kHadPage)) continue;
-        if (photos.empty() && !needsPage(object) && LiesOverCaption(composition, object)) continue;
-        const MVTimeSpan span = GetTimeSpan(object);
-        if (const MVKey* const mark = FindLostPhoto(object)) {  // its page lasts until the next photo
-            const double start = static_cast<double>(object.origin) + mark->time;
-            const auto next = std::ranges::upper_bound(photos, start + 1, {}, &Scene::start);
-            const MVTimeSpan page{start, next == photos.end() ? end : next->start};
-            if (IsWithoutPhoto(page, photos)) titles.push_back({page, &object, false, true});
-        } else if (!IsNeverSeen(object)) {
-            const double last = std::min(span.end, end), seen = std::min(GetSeenTime(object), (span.start + last) / 2);
-            if (IsWithoutPhoto({seen, last}, photos)) titles.push_back({{GetSlideStart(object), last}, &object});
-        }
-    }
-    return titles;
-}
-
-// In the timeline, a photo may have got an earlier start than its slide, so that the one before it fades out over that.
-// Then its page begins with this fade.
-void BeginUnderFades(std::vector<Scene>& photos) {
-    for (size_t i = 1; i < photos.size(); ++i) {
-        const Scene& last = photos[i - 1];
-        Scene& next = photos[i];
-        const double fade = last.end - GetFadeOut(*last.object), start = GetTimeSpan(*next.object).start;
-        const bool isOverStart = std::abs(start - fade) < kBesideFade && std::abs(last.end - next.start) < kBesideFade;
-        if (isOverStart && fade > last.start && fade < last.end - kBesideFade) next.start = fade;
-    }
-}
-
-// True if the scene needs no page of its own, as it lies within the last one. `scenes` are all of them, in order.
-bool IsWithin(const MVSourceComposition& composition, const Scene& scene, const Scene& last,
-              const std::vector<Scene>& scenes) {
-    const double tolerance = GetSlideTolerance(composition), duration = static_cast<double>(composition.duration);
-    if (scene.start < last.start + tolerance) return true;
-    // What is left on a page without its photo may disappear before that ends.
-    if (scene.end > (last.hasLostPhoto ? std::min(last.end, GetTimeSpan(*last.object).end) : last.end)) return false;
-    // A photo still has a slide, unless the longer one is seen beside it, or again later.
-    if (!scene.isPhoto || (last.isPhoto && IsSeenBehind(composition, *last.object, *scene.object))) return true;
-    double end = scene.end;  // together with what follows it at once
-    for (const Scene& next : scenes) {
-        if (next.start > scene.start && next.start < end + tolerance) end = std::max(end, next.end);
-    }
-    return std::min(last.end, duration) >= end + tolerance;
-}
-
-// In order of time
-std::vector<Scene> ListScenes(const MVSourceComposition& composition, const std::vector<MVSlide>& slides) {
-    std::vector<Scene> scenes = ListPhotos(composition);
-    BeginUnderFades(scenes);
-    std::ranges::copy(ListTitles(composition, scenes), std::back_inserter(scenes));
-    std::ranges::stable_sort(scenes, IsEarlier);
-    const double tolerance = GetSlideTolerance(composition), duration = static_cast<double>(composition.duration);
-    const auto isImage = [](const Scene& scene) {
-        return scene.isPhoto && scene.object->Type() == MVNodeType::ImageObject;
-    };
-    const auto isTitle = [](const Scene& scene) { return !scene.isPhoto && !scene.hasLostPhoto; };
-    std::vector<Scene> row;
-    for (const Scene& scene : scenes) {
-        const auto slide = std::ranges::lower_bound(slides, scene.start - 1, {}, &MVSlide::start);
-        if (slide == slides.end() || !BeginsWith(scene, *slide)) continue;
-        if (row.empty() || !IsWithin(composition, scene, row.back(), scenes)) {
-            row.push_back(scene);
-        } else if (isImage(row.back()) && isImage(scene) && !IsMostlyWithin(scene, row.back())) {
-            row.back() = scene;  // in the timeline, the other one was only laid over its start
-        } else if (isTitle(row.back()) && isTitle(scene) && scene.start < row.back().start + tolerance) {
-            // What is there for longer, but no sketch beside something else
-            const double end = std::max(row.back().end, scene.end);
-            if (!scene.object->isSketch) row.back() = scene;
-            row.back().end = end;
-        }
-    }
-    // Users who fade the last photo out may leave more time behind it.
-    Scene* const last = row.empty() || row.back().hasLostPhoto ? nullptr : &row.back();
-    const double seen = last ? GetLastSeenTime(*last->object) : 0;
-    if (last && last->end - seen < duration - last->end) last->end = seen;
-    return row;
-}
-
 // Which slides begin with more than a fade, on which something that was drawn or typed gets another pose, and which
 // were made without a photo
 struct Marks {
     std::vector<bool> isPage, isPose, isDrawn;
     std::vector<MVTimeSpan> changing;  // when there is what changes there, but neither comes nor goes
 };
+
 Marks FindMarks(const MVSourceComposition& composition, const std::vector<MVSlide>& slides) {
     const std::vector<bool> none(slides.size());
     Marks marks{none, none, none, std::vector<MVTimeSpan>(slides.size(), {HUGE_VAL, -HUGE_VAL})};
@@ -376,7 +72,7 @@ Marks FindMarks(const MVSourceComposition& composition, const std::vector<MVSlid
 }
 
 // True if something that has come since the start of the scene is still seen after that time.
-bool ShowsMore(const MVSourceComposition& composition, const Scene& scene, double time) {
+bool ShowsMore(const MVSourceComposition& composition, const MVScene& scene, double time) {
     const double tolerance = GetSlideTolerance(composition);
     return std::ranges::any_of(composition.Objects(), [&](const MVObject& object) {
         const MVTimeSpan span = GetTimeSpan(object);
@@ -403,15 +99,15 @@ bool IsPartOfDrawnPage(const MVTimeSpan& changing, const std::vector<MVPage>& pa
 
 // Divides the slides into pages. For each scene, `firstPages` gets the one with which it begins.
 std::vector<MVPage> DivideSlides(const MVSourceComposition& composition, const std::vector<MVSlide>& slides,
-                                 const std::vector<Scene>& scenes, std::vector<size_t>& firstPages) {
+                                 const std::vector<MVScene>& scenes, std::vector<size_t>& firstPages) {
     const Marks marks = FindMarks(composition, slides);
     const bool haveParts = std::ranges::count(marks.isDrawn, true) > 1 || HasDrawnSlides(composition);
     std::vector<MVPage> pages;
     for (size_t i = 0; i < slides.size(); ++i) {
         const double start = slides[i].start;
         const size_t next = firstPages.size();
-        const Scene* const last = next > 0 ? &scenes[next - 1] : nullptr;
-        const bool beginsScene = next < scenes.size() && BeginsWith(scenes[next], slides[i]);
+        const MVScene* const last = next > 0 ? &scenes[next - 1] : nullptr;
+        const bool beginsScene = next < scenes.size() && scenes[next].BeginsWith(slides[i]);
         // Without a scene. The last frame of a photo may have a key.
         const double slack = std::min(GetSlideTolerance(composition), slides[i].GetLength() / 2);
         // So is a slide behind all that is left of the last photo: it may show what lies over all slides.
@@ -441,7 +137,7 @@ std::vector<MVPage> DivideSlides(const MVSourceComposition& composition, const s
 }
 
 // How much of a clip's end is only seen while the next photo or title comes in over it, or while it fades out itself
-double FindLentEnd(const Scene& clip, const Scene& next) {
+double FindLentEnd(const MVScene& clip, const MVScene& next) {
     if (clip.object->GetSourceDuration() == 0) return 0;
     const double seen = GetSeenTime(*next.object) + GetEntrance(*next.object, clip.end - next.start);
     const bool goesOn = clip.end >= seen + kBesideFade && !HasFadedOut(*clip.object);  // behind the next photo
@@ -450,7 +146,7 @@ double FindLentEnd(const Scene& clip, const Scene& next) {
 }
 
 // `next` is null if the photo ends with its last page.
-void FindFades(const MVSourceComposition& composition, const Scene& photo, const Scene* next, MVPage* first,
+void FindFades(const MVSourceComposition& composition, const MVScene& photo, const MVScene* next, MVPage* first,
                MVPage* last) {
     first->seen = std::max(first->seen, GetSeenTime(*photo.object) + GetEntrance(*photo.object));
     if (first->fadeIn == 0 && FadesOverLast(*photo.object)) first->fadeIn = GetFadeIn(*photo.object);
@@ -479,7 +175,8 @@ void FindFades(const MVSourceComposition& composition, const Scene& photo, const
 }
 
 // Gives the scene's photo to its pages, the first ones of `pages`. `next` is null for the last scene.
-void SetPhoto(const MVSourceComposition& composition, const Scene& scene, const Scene* next, std::span<MVPage> pages) {
+void SetPhoto(const MVSourceComposition& composition, const MVScene& scene, const MVScene* next,
+              std::span<MVPage> pages) {
     const double tolerance = GetSlideTolerance(composition);
     if (next && scene.end <= next->start + tolerance) next = nullptr;
     const double end = next ? next->start : scene.end;
@@ -529,7 +226,7 @@ double FindEmptyRest(const MVSourceComposition& composition, const MVTimeSpan& p
 }
 
 // True for the only photo if it is there on all slides.
-bool HasBackground(const MVSourceComposition& composition, const std::vector<Scene>& scenes,
+bool HasBackground(const MVSourceComposition& composition, const std::vector<MVScene>& scenes,
                    const std::vector<MVSlide>& slides) {
     const double tolerance = GetSlideTolerance(composition);
     return scenes.size() == 1 && !scenes[0].hasLostPhoto && !RemembersPhoto(*scenes[0].object) &&
@@ -538,93 +235,6 @@ bool HasBackground(const MVSourceComposition& composition, const std::vector<Sce
 }
 
 }  // namespace
-
-MVRectangle FindBox(const MVObject& object, int64_t time) {
-    MVRectangle box{HUGE_VAL, HUGE_VAL, -HUGE_VAL, -HUGE_VAL};
-    for (const MVPoint corner : object.GetQuadAtTime(static_cast<double>(time)).corners) {
-        box = {std::min(box.left, corner.x), std::min(box.top, corner.y), std::max(box.right, corner.x),
-               std::max(box.bottom, corner.y)};
-    }
-    return box;
-}
-
-MVRectangle FindBox(const MVObject& object) { return FindBox(object, object.inPoint + object.duration / 2); }
-
-bool Overlap(const MVObject& object, const MVObject& other) {
-    const MVRectangle a = FindBox(object), b = FindBox(other);
-    return a == b || (a.left < b.right && b.left < a.right && a.top < b.bottom && b.top < a.bottom);
-}
-
-bool MayLieBelowText(const MVObject& object) {
-    const auto* const shape = As<MVObjectShape>(&object);
-    if (shape && shape->fillKind == MVObjectShape::None) return true;
-    const MVRectangle box = FindBox(object);
-    return (shape || object.Type() == MVNodeType::CompositionObject) && box.top <= -0.5 && box.bottom >= 0.5;
-}
-
-double GetSlideStart(const MVObject& object) {
-    const MVTransform& transform = object.GetTransform();
-    const MVPointParameter& marked =
-        transform.GetPosition().HasKeys() ? transform.GetPosition() : transform.GetAnchor();
-    const MVTimeSpan span{std::max(GetTimeSpan(object).start, 0.0), GetTimeSpan(object).end};
-    const auto own = std::ranges::find_if_not(marked.Keys(), IsMarkOfOther);
-    // If it moves from its first key on, that tells when it moves, and not when its slide begins.
-    const auto keys = transform.GetPosition().Keys();
-    const bool moves = !(object.flags & kHasPoses) && keys.size() > 1 && keys[0].value != keys[1].value;
-    const bool isMarked = own != marked.Keys().end() && !moves;
-    double first = isMarked ? static_cast<double>(object.origin) + own->time : span.start;
-    const auto fade = transform.GetOpacity().Keys();
-    if (IsPicture(object) && !fade.empty()) first = std::min(first, static_cast<double>(object.origin) + fade[0].time);
-    const double earliest = IsPicture(object) || (isMarked && own->flags & kOfOtherPart) ? span.start : 0;
-    return first < (span.start + span.end) / 2 ? std::max(first, earliest) : span.start;
-}
-
-bool RemembersPhoto(const MVObject& object) {
-    return GetNote(object.GetTransform().GetPosition().userData) == object.Serial();
-}
-bool LayOnPhoto(const MVObject& caption) { return !IsPicture(caption) && RemembersPhoto(caption); }
-
-bool IsLargePicture(const MVSourceComposition& composition, const MVObject& object) {
-    if (!IsPicture(object) || object.isSketch) return false;  // sketches are transparent
-    const auto isLarge = [&](double time) {
-        const MVQuad quad = object.GetQuadAtTime(time);
-        const MVPoint diagonal = quad.corners[2] - quad.corners[0];
-        return std::hypot(diagonal.x, diagonal.y) > std::hypot(composition.GetAspect(), 1) / 2;
-    };
-    const auto start = static_cast<double>(object.inPoint), end = start + static_cast<double>(object.duration);
-    const auto getsLarge = [&](const auto& value) {
-        return std::ranges::any_of(
-            value.Keys(), [&](const MVKey& key) { return key.time > start && key.time < end && isLarge(key.time); });
-    };
-    return isLarge(start) || getsLarge(object.GetTransform().GetScale()) ||
-           std::ranges::any_of(object.GetMasks().Masks(),
-                               [&](const MVMask& mask) { return getsLarge(mask.GetVertexPath()); });
-}
-
-bool CoversFrame(const MVSourceComposition& composition, const MVObject& object) {
-    const auto* const shape = As<MVObjectShape>(&object);
-    return shape && shape->fillKind != MVObjectShape::None && FillsFrame(composition, object);
-}
-
-bool HidesPhotos(const MVSourceComposition& composition, const MVObject& object) {
-    const auto* const nested = As<MVObjectComposition>(&object);
-    const MVSourceComposition* const scene = nested ? nested->GetSource() : nullptr;
-    if (!scene) return CoversFrame(composition, object);
-    return FillsFrame(composition, object) && std::ranges::any_of(scene->Objects(), [=](const MVObject& each) {
-               return CoversFrame(*scene, each) || (IsLargePicture(*scene, each) && !HasTransparentParts(each));
-           });
-}
-
-bool IsPhoto(const MVSourceComposition& composition, const MVObject& object) {
-    if (!IsPicture(object) || object.flags & kHasPoses) return false;
-    return RemembersPhoto(object) || IsLargePicture(composition, object);
-}
-
-bool HasLargePicture(const MVSourceComposition& composition, const MVTimeSpan& span) {
-    return std::ranges::any_of(composition.Objects(), [&](const MVObject& object) {
-        return IsLargePicture(composition, object) && GetSharedTime(GetTimeSpan(object), span) > 0;
-    });
-}
 
 bool HasOwnPose(MVObject& object, const MVPage& page) {
     if (!HasPose(object, page.start)) return false;
@@ -639,41 +249,6 @@ bool HasOwnPose(MVObject& object, const MVPage& page) {
 bool HasDrawnSlides(const MVSourceComposition& composition) {
     return std::ranges::any_of(composition.Objects(),
                                [](const MVObject& object) { return !IsPicture(object) && object.flags & kHasPoses; });
-}
-
-std::vector<std::pair<const MVObject*, MVTimeSpan>> ListPhotoTimes(const MVSourceComposition& composition) {
-    std::vector<std::pair<const MVObject*, MVTimeSpan>> times;
-    for (const Scene& photo : ListPhotos(composition)) times.emplace_back(photo.object, photo);
-    return times;
-}
-
-MVTimeSpan FindUncoveredTime(const MVSourceComposition& composition, const MVObject& photo) {
-    MVTimeSpan seen = GetTimeSpan(photo), last;
-    while (std::exchange(last, seen) != seen) {
-        for (MVObject& other : composition.Objects()) {
-            if (&other == &photo) break;  // the next ones lie behind it
-            const MVTimeSpan hidden{GetSeenTime(other), GetTimeSpan(other).end};
-            const bool hidesStart = hidden.start <= seen.start && hidden.end < seen.end - kBesideFade;
-            const bool hidesEnd = hidden.end >= seen.end && hidden.start > seen.start + kBesideFade;
-            if (!hidesStart && !hidesEnd) continue;
-            if (!IsLargePicture(composition, other) || !IsHiddenBy(composition, photo, other, hidden.start)) continue;
-            if (hidesStart) seen.start = std::max(seen.start, hidden.end);
-            if (hidesEnd) seen.end = std::min(seen.end, hidden.start);
-        }
-    }
-    return seen;
-}
-
-std::vector<double> FindStartsOfTitles(const MVSourceComposition& composition) {
-    std::vector<Scene> titles = ListTitles(composition, ListPhotos(composition));
-    std::ranges::stable_sort(titles, IsEarlier);
-    std::vector<double> starts;
-    double end = -HUGE_VAL;
-    for (const Scene& title : titles) {  // of those that are there together, only the first
-        if (title.start >= end) starts.push_back(title.start);
-        if (!IsNeverSeen(*title.object)) end = std::max(end, GetTimeSpan(*title.object).end);
-    }
-    return starts;
 }
 
 // A photo may be shown in parts, such as its details. The last one gets longer or shorter, unless it is only there for
@@ -709,14 +284,14 @@ void SetMainSlide(const MVSourceComposition& composition, const std::vector<MVSl
 }
 
 std::vector<MVPage> ListPages(const MVSourceComposition& composition, const std::vector<MVSlide>& slides, bool isPart) {
-    std::vector<Scene> scenes = ListScenes(composition, slides);
+    std::vector<MVScene> scenes = ListScenes(composition, slides);
     if (!isPart && HasBackground(composition, scenes, slides)) scenes.clear();
     std::vector<size_t> firstPages;
     std::vector<MVPage> pages = DivideSlides(composition, slides, scenes, firstPages);
     for (size_t i = 0; i < firstPages.size(); ++i) {
-        const Scene* const next = i + 1 < firstPages.size() ? &scenes[i + 1] : nullptr;
+        const MVScene* const next = i + 1 < firstPages.size() ? &scenes[i + 1] : nullptr;
         const size_t first = firstPages[i];
-        Scene scene = scenes[i];
+        MVScene scene = scenes[i];
         if (next && scene.goesOn) scene.end = std::max(scene.end, GetTimeSpan(*scene.object).end);
         SetPhoto(composition, scene, next, std::span(pages).subspan(first));
         if (first == 0 || !scenes[i].isPhoto) continue;
@@ -768,21 +343,6 @@ std::vector<MVSlideRange> GroupSlides(const std::vector<MVPage>& pages) {
     return groups;
 }
 
-bool IsPhotoBeside(const MVObject& photo, const MVObject& object) {
-    if (!IsPicture(object) || object.isSketch || object.flags & kHasPoses) return false;
-    const MVRectangle box = FindBox(object), other = FindBox(photo);
-    return 2 * box.width() > other.width() || 2 * box.height() > other.height();  // else it may be a logo, or a badge
-}
-
-std::vector<MVObject*> ListBeside(const MVSourceComposition& composition, const MVObject& photo) {
-    std::vector<MVObject*> others = composition.ListObjects();
-    std::erase_if(others, [&](const MVObject* each) {
-        const bool beginsThen = std::abs(each->GetStart() - photo.GetStart()) <= 1;
-        return each == &photo || !beginsThen || !IsPicture(photo) || !IsPhotoBeside(photo, *each);
-    });
-    return others;
-}
-
 bool IsBeforePhoto(const MVSourceComposition& composition, const MVPage& page, const MVObject& caption) {
     MVObject* const photo = composition.FindObject(page.photo);
     double fade = photo ? std::max(GetFadeIn(*photo), GetEntrance(*photo)) : 0;
@@ -804,15 +364,6 @@ void RememberPages(const MVSourceComposition& composition, const std::vector<MVP
         RememberFade(*photo, fadesAlone, page.fadeIn);
         for (MVObject* const other : ListBeside(composition, *photo)) RememberFade(*other, fadesAlone, page.fadeIn);
         if (last && page.fadeIn > 0 && GetEntrance(*photo) > 0) RememberWayOut(*last, page.start);
-    }
-}
-
-void RememberPhoto(MVObject& object) { SetNote(object.GetTransform().GetPosition().userData, object.Serial()); }
-
-void RememberPhotos(const MVSourceComposition& original, const MVSourceComposition& copy) {
-    const std::vector<MVObject*> objects = original.ListObjects(), copies = copy.ListObjects();
-    for (size_t i = 0; i < objects.size(); ++i) {
-        if (RemembersPhoto(*objects[i])) RememberPhoto(*copies[i]);
     }
 }
 

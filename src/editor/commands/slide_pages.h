@@ -57,24 +57,12 @@ bool IsBehindLastPage(const MVSourceComposition& composition, const std::vector<
 // The slides that are moved, copied and deleted together with each one.
 std::vector<MVSlideRange> GroupSlides(const std::vector<MVPage>& pages);
 
-// True for another photo on the same page, side by side with it as in a collage.
-bool IsPhotoBeside(const MVObject& photo, const MVObject& object);
-// Those that begin together with it
-std::vector<MVObject*> ListBeside(const MVSourceComposition& composition, const MVObject& photo);
-
 // True for a caption that is there before the photo of its page has come in, and didn't wait for that elsewhere.
 bool IsBeforePhoto(const MVSourceComposition& composition, const MVPage& page, const MVObject& caption);
 
 // Lets photos remember that they begin a page, and whether they fade in over the one before them, or at the start of
 // the show. Call it before they get other neighbours.
 void RememberPages(const MVSourceComposition& composition, const std::vector<MVPage>& pages);
-
-// Lets a photo remember that it fills a page, though it may get smaller than what lies on it; or a caption, that it lay
-// on a photo which was deleted in the timeline.
-void RememberPhoto(MVObject& object);
-bool RemembersPhoto(const MVObject& object);
-bool LayOnPhoto(const MVObject& caption);                                                   // that was deleted there
-void RememberPhotos(const MVSourceComposition& original, const MVSourceComposition& copy);  // of a whole composition
 
 // Lets the keys at these times remember that pages without a photo begin there, in order of time. Others forget it.
 void RememberDrawnPages(const MVSourceComposition& composition, const std::vector<double>& starts);
@@ -93,33 +81,3 @@ bool HasOwnPose(MVObject& object, const MVPage& page);
 
 // True if copied slides share anything but photos.
 bool HasDrawnSlides(const MVSourceComposition& composition);
-
-// In the timeline, the bar of a photo or title may have got another start. Its slide still begins at its first key, or
-// when the photo begins to fade in; but if a photo only moves from that key on, with its bar.
-double GetSlideStart(const MVObject& object);
-
-// When photos are seen, in order of time. Backgrounds of others, and what lies on them, aren't among them.
-std::vector<std::pair<const MVObject*, MVTimeSpan>> ListPhotoTimes(const MVSourceComposition& composition);
-
-// For a film without keys. In the timeline, only the ends of photos may have been pulled, each in front of those that
-// follow it, or only their starts. Returns when others no longer hide the photo, and when they do so for good.
-MVTimeSpan FindUncoveredTime(const MVSourceComposition& composition, const MVObject& photo);
-
-MVRectangle FindBox(const MVObject& object, int64_t time);    // of the object
-MVRectangle FindBox(const MVObject& object);                  // in the middle of its time: it may fly in, and out
-bool Overlap(const MVObject& object, const MVObject& other);  // then, if they were there together
-// Such as a way on a map, a frame, or a ray of light from top to bottom: it makes no text illegible.
-bool MayLieBelowText(const MVObject& object);
-
-// When titles begin that are seen without a photo
-std::vector<double> FindStartsOfTitles(const MVSourceComposition& composition);
-
-// False for images and videos that are always small, and for sketches, which are in front of slides.
-bool IsLargePicture(const MVSourceComposition& composition, const MVObject& object);
-// True for a ground that was drawn over all of the frame: nobody would see a photo behind it.
-bool CoversFrame(const MVSourceComposition& composition, const MVObject& object);
-// True, too, for a nested composition that has such a ground, or a photo
-bool HidesPhotos(const MVSourceComposition& composition, const MVObject& object);
-// True, too, for small ones that had a page when slides were last arranged, but not for the background of drawn slides.
-bool IsPhoto(const MVSourceComposition& composition, const MVObject& object);
-bool HasLargePicture(const MVSourceComposition& composition, const MVTimeSpan& span);

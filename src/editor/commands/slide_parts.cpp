@@ -9,6 +9,7 @@
 #include "editor/commands/slide_fades.h"
 #include "editor/commands/slide_flags.h"
 #include "editor/commands/slide_keys.h"
+#include "editor/commands/slide_pictures.h"
 #include "model/io/object_io.h"
 #include "model/time_math.h"
 

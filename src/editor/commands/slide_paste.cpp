@@ -18,6 +18,7 @@
 #include "editor/commands/slide_objects.h"
 #include "editor/commands/slide_parts.h"
 #include "editor/commands/slide_pasted_objects.h"
+#include "editor/commands/slide_pictures.h"
 #include "editor/commands/slides.h"
 #include "model/text_object.h"
 #include "model/time_math.h"

@@ -4,6 +4,7 @@
 
 #include "editor/commands/slide_fades.h"
 #include "editor/commands/slide_parts.h"
+#include "editor/commands/slide_pictures.h"
 #include "editor/commands/slide_songs.h"
 #include "editor/commands/slide_sounds.h"
 #include "model/time_math.h"

@@ -6,6 +6,7 @@
 #include <set>
 
 #include "editor/commands/slide_fades.h"
+#include "editor/commands/slide_pictures.h"
 #include "model/time_math.h"
 
 namespace {

@@ -22,6 +22,7 @@
 #include "editor/commands/slide_music.h"
 #include "editor/commands/slide_objects.h"
 #include "editor/commands/slide_parts.h"
+#include "editor/commands/slide_pictures.h"
 #include "editor/commands/slide_songs.h"
 #include "editor/commands/slide_sounds.h"
 #include "editor/commands/slide_volume.h"

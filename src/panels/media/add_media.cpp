@@ -18,6 +18,7 @@
 #include "editor/commands/slide_exchange.h"
 #include "editor/commands/slide_music.h"
 #include "editor/commands/slide_objects.h"
+#include "editor/commands/slide_scenes.h"
 #include "editor/commands/slides.h"
 #include "editor/conditions.h"
 #include "editor/edit.h"
