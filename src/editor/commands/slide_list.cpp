@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "editor/commands/slide_fades.h"
+#include "editor/commands/slide_flags.h"
 #include "editor/commands/slide_pictures.h"
 #include "editor/commands/slide_scenes.h"
 #include "model/project_item.h"
