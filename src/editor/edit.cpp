@@ -13,6 +13,7 @@
 #include "editor/commands/slide_list.h"
 #include "editor/commands/slide_parts.h"
 #include "editor/commands/slide_rest.h"
+#include "editor/fixed_edges.h"
 
 MVEdit::MVEdit(MVEditorSession& session, std::string name, std::string mergeKey)
     : session_(session), name_(std::move(name)), mergeKey_(std::move(mergeKey)) {
@@ -230,6 +231,11 @@ void MVEdit::End() {
         LeadToNextSlides(*composition);
     } else if (kind >= MVChange::Object && composition) {
         SmoothDrawnWays(*composition);
+    }
+    if (kind >= MVChange::Object && composition) {
+        for (MVObject& object : composition->Objects()) {
+            if (KeepFixedEdges(object)) AddNews({MVChange::Object, object.Serial()});
+        }
     }
     if (before_) KeepEarlierShows();
     if (news_ || steps_) session_.KeepState();

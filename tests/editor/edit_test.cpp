@@ -495,6 +495,23 @@ TEST_F(MVEditTest, APausedCompositionWithAnotherDurationStaysUntilItsWordsEnd) {
 }
 
 // Its colour has keys at 10 and 12 s, and another one at 14 s.
+// Such as water in a glass. Keys of its place have automatic handles, and those of its size have none.
+TEST_F(MVEditTest, WhatGrowsFromAnEdgeStaysThereThoughItRestsLater) {
+    MVObject& water = Object(0);
+    MVPointParameter& place = water.GetTransform().GetPosition();
+    for (const double way : {0.0, 0.2}) {  // the second time, it also flies to the right, in a curve
+        for (const auto& [time, height] : {std::pair{0, 1}, {1000, 4}, {2000, 4}}) {
+            MVEdit edit(session, "");
+            edit.Change(water);
+            water.GetTransform().GetScale().SetKeyAtTime({1, 1.0 * height}, time);
+            const double x = time > 0 ? way : 0, radius = 0.1 * height;
+            place.UpdateKeyHandles(place.SetKeyAtTime({x, 0.4 - radius}, time));
+        }
+        const bool isOnEdge = std::abs(water.GetQuadAtTime(250).corners[1].y - 0.4) < 0.001;
+        EXPECT_EQ(isOnEdge, way == 0);
+    }
+}
+
 TEST_F(MVEditTest, AColorThatIsChosenInTheListBeforeAShapeBeginsIsSeen) {
     auto& shape = static_cast<MVObjectShape&>(Composition().AppendChild(std::make_unique<MVObjectShape>("балка")));
     shape.origin = 10'000;
