@@ -17,6 +17,7 @@
 #include "editor/commands/slide_pictures.h"
 #include "editor/commands/slide_row.h"
 #include "editor/commands/slide_songs.h"
+#include "editor/commands/slide_sound_places.h"
 #include "editor/commands/slide_sounds.h"
 #include "editor/commands/slide_squeezed_keys.h"
 #include "editor/commands/slide_volume.h"
@@ -267,11 +268,12 @@ bool ChangesOnPage(MVObject& object, const MVSlideArrangement& show) {
 std::vector<Move> PlanMoves(const MVSourceComposition& composition, const MVSlideArrangement& show,
                             const MVSlideRow& row, const std::vector<MVMusic>& allMusic) {
     std::vector<Move> moves;
+    const MVSoundPlaces sounds(composition, show, row, allMusic);
     for (const MVMusic& music : allMusic) {
         for (MVObject* const sound : music.sounds) {
             if (AreSongs(music)) sound->flags |= kIsSong;  // it may get as short as words
             const bool follows = sound->flags & kFollowsWords && sound != music.sounds[0];
-            moves.push_back({sound, GetTimeSpan(*sound), row.PlaceSound(*sound, music, allMusic), false, follows});
+            moves.push_back({sound, GetTimeSpan(*sound), sounds.Place(*sound, music), false, follows});
         }
     }
     const auto showsPhoto = [&](const MVNewPage& page) { return show.pages[page.source].ShowsPhoto(); };

@@ -26,7 +26,7 @@ struct MVNewPage {
     double typedEnd = HUGE_VAL;   // of a slide whose length was typed: what begins then or later has a new time
     double regained = 0;          // how much of its clip's end is seen again, as no photo fades in over that
     double wordsFrom = 0;         // until then, its words wait for those about the film before
-    double wordsWay = 0;          // see MVSlideRow::GetWayByFade
+    double wordsWay = 0;          // see MVSoundPlaces::GetWayByFade
     double pace = 1;              // how much slower its clip is played: what lies on that stays with the same pictures
     double played = HUGE_VAL;     // of that clip, before: what appears while it stands still keeps its time
     double ownLength = 0;         // of a photo, film or title that only lasts longer until words end; 0 for others

@@ -7,7 +7,6 @@
 #include <utility>
 
 #include "editor/commands/slide_keys.h"
-#include "editor/commands/slide_music.h"
 
 class MVSlideRow {
 public:
@@ -22,33 +21,18 @@ public:
 
     // Several places if the object is repeated or divided, and none if it goes with its page
     std::vector<MVPlacement> Place(const MVObject& object) const;
-    std::vector<MVPlacement> PlaceSound(const MVObject& sound, const MVMusic& music,
-                                        const std::vector<MVMusic>& all) const;
     // On a frame. If a chapter is empty, the next one begins then, too.
     int64_t PlaceBookmark(double time, bool isOfEmptyChapter) const;
-    double GetFadeOut(size_t page) const;  // how long its photo is still there after it
-    // By how much words begin later on that page than on its source, as they wait until its photo has faded in; or
-    // earlier, as it is there at once.
-    double GetWayByFade(size_t page, const MVMusic& words) const;
 
-private:
-    void NoteStart(const MVObject& object, size_t page);  // of what lies on an existing page, but isn't its photo
-
-    // `page` and `pages` are new ones, and `home` are the existing ones on which something was.
+    // The new row. `page` and `pages` are new ones, and `home` are the existing ones on which something was.
     const MVPage& GetSource(size_t page) const { return show_.pages[show_.row[page].source]; }
     // The first new page whose source is one of these, or else their number
     size_t FindPage(auto isSource) const {
         return static_cast<size_t>(std::ranges::find_if(show_.row, isSource, &MVNewPage::source) - show_.row.begin());
     }
+    double GetStart(size_t page) const { return starts_[page]; }  // of the end for their number
     // The new time of what was seen at that time on the source of the page. Around the page, distances stay.
     double MapTime(size_t page, double time) const;
-    // True if something else is seen behind its title, apart from what lies over all slides: that isn't a gap, which
-    // the title could fill.
-    bool GoesOnBehindTitle(const MVPage& page) const;
-    // The same for the distance from the start of a slide that lasted until `end`. What appears in the middle of it
-    // does so after the same time as before, together with its words. If there is no room for that, it comes only as
-    // much earlier as it has to. If the page only gets longer or shorter `isForWords`, all on it keeps its time.
-    double Stretch(size_t slide, double time, double end, double length, bool isForWords) const;
     // What lies behind the last page, where only music may go on, or beyond the end of the show, stays there, instead
     // of covering new pages.
     MVTimeSpan StayBeyondEnd(const MVTimeSpan& span) const {
@@ -58,7 +42,22 @@ private:
     }
     // The new page with which something begins that lasts through the show, and began with that page before
     size_t FindBeginning(size_t home) const;
-    bool HasMoved(size_t home) const;  // alone, while the others are in order
+    bool HasMoved(size_t home) const;                 // alone, while the others are in order
+    double GetPagesEnd() const { return pagesEnd_; }  // of the existing ones, and not of the show
+    double GetFadeOut(size_t page) const;             // how long its photo is still there after it
+    bool HasFade(size_t page) const;                  // usually; also if its photo was deleted
+    bool IsThereAtOnce(size_t page) const;            // though it has a fade
+
+private:
+    void NoteStart(const MVObject& object, size_t page);  // of what lies on an existing page, but isn't its photo
+
+    // True if something else is seen behind its title, apart from what lies over all slides: that isn't a gap, which
+    // the title could fill.
+    bool GoesOnBehindTitle(const MVPage& page) const;
+    // MapTime for the distance from the start of a slide that lasted until `end`. What appears in the middle of it
+    // does so after the same time as before, together with its words. If there is no room for that, it comes only as
+    // much earlier as it has to. If the page only gets longer or shorter `isForWords`, all on it keeps its time.
+    double Stretch(size_t slide, double time, double end, double length, bool isForWords) const;
 
     // What lasts through the show
     bool IsOnAll(const MVObject& object) const;
@@ -126,8 +125,6 @@ private:
     bool ShowSamePicture(size_t source, size_t next) const;
     bool GetsDark(size_t page) const;              // at its end
     bool FadesOverSamePicture(size_t page) const;  // as a copy of the page before it: nobody sees that
-    bool HasFade(size_t page) const;               // usually; also if its photo was deleted
-    bool IsThereAtOnce(size_t page) const;         // though it has a fade
     // True if there are captions that don't wait until its photo has faded in, and would lie on `last` if that did.
     bool HasEarlyCaptions(size_t page, const MVObject& last) const;
     bool HasPartOn(size_t page, const MVObject& object) const;  // of a logo or heading: itself, or another part of it
@@ -138,35 +135,6 @@ private:
     // unless the next one has captions by then.
     bool StaysForFade(const MVObject& drawing, size_t page) const;
     void AddSlides(MVPlacement& placement, const MVSlideRange& pages) const;
-
-    // Sounds. They begin several times if they are words on a copied page, and never if they go with a deleted one.
-    struct SoundStart {
-        double time;
-        MVSlideRange pages = {};  // the new one that repeats theirs; none if they aren't heard with it
-        double way = 0;           // see GetWayByFade
-    };
-    // For what begins behind the last page, and belongs to none
-    MVPlacement PlaceBehindPages(const MVObject& sound, const MVMusic& music, const std::vector<MVMusic>& all) const;
-    // How long words would only wait for the fade of their photo, if they wait for others there
-    std::optional<double> GetWaitBehindWords(size_t page, const MVMusic& words) const;
-    std::optional<size_t> FindStartOfTale(size_t home) const;  // none if it begins like other music
-    std::vector<SoundStart> FindStarts(const MVMusic& music, const std::vector<MVMusic>& all) const;
-    // True if the existing page got too short for the time that the words had on it. They may have it again.
-    bool IsEarlier(const MVMusic& words, size_t source) const;
-    size_t FindHomeOf(const MVMusic& music) const;
-    double FindStartBehindFirst(double start) const;
-    // On a page that repeats theirs. If it is shorter now, words still wait for the end of those before them.
-    double FindStartOn(size_t page, const MVMusic& music, const std::vector<MVMusic>& all) const;
-    // When the last words from an earlier page end that had ended before these began; 0 if there are none
-    double FindEndOfWordsBefore(size_t page, const MVMusic& music, const std::vector<MVMusic>& all) const;
-    double MapStart(size_t page, const MVMusic& music) const;  // the same, whatever else is heard there
-    // The new time of a film's start or end, where the user has cut songs off. None if there is no film then, or if it
-    // comes first now.
-    std::optional<double> MoveWithFilm(double time, double MVTimeSpan::*edge, const std::vector<MVMusic>& all) const;
-    // For one that lasts until the end of the show: that, or before, when another song begins that has waited behind it
-    double FindEndOfSong(const MVMusic& song, const std::vector<MVMusic>& all) const;
-    // For one that isn't heard since the show was made shorter: if it ended with a hidden slide, it does so again.
-    double FindHiddenEnd(const MVTimeSpan& song) const;
 
     const MVSourceComposition& composition_;
     const MVSlideArrangement& show_;

@@ -7,8 +7,8 @@
 #include <utility>
 
 #include "editor/commands/slide_fades.h"
-#include "editor/commands/slide_row.h"
 #include "editor/commands/slide_songs.h"
+#include "editor/commands/slide_sound_places.h"
 #include "model/time_math.h"
 
 namespace {
@@ -249,11 +249,12 @@ std::vector<size_t> ListSpokenPages(const WordsOfPages& words, const MVSlideArra
 void FindWaysOfWords(const MVSourceComposition& composition, const std::vector<MVMusic>& music,
                      MVSlideArrangement& show) {
     const MVSlideRow row(composition, show, 0);
+    const MVSoundPlaces places(composition, show, row, music);
     for (MVNewPage& page : show.row) page.wordsWay = 0;
     for (const MVMusic& words : music) {
         const size_t home = FindFirstPage(words, show);
         for (size_t i = 0; i < show.row.size(); ++i) {
-            const double way = show.row[i].source == home ? row.GetWayByFade(i, words) : 0;
+            const double way = show.row[i].source == home ? places.GetWayByFade(i, words) : 0;
             if (way != 0) show.row[i].wordsWay = way;
         }
     }
@@ -444,6 +445,8 @@ double FindEndOfTales(const MVSourceComposition& composition, const std::vector<
                       const MVSlideArrangement& show) {
     const auto isTold = [](const MVObject& object) { return IsSound(object) && IsTold(object); };
     const bool isAlone = std::ranges::count_if(composition.Objects(), isTold) == 1, isNewShow = show.CountPages() == 0;
+    const MVSlideRow row(composition, show, 0);
+    const MVSoundPlaces places(composition, show, row, music);
     double last = 0;
     for (const MVMusic& each : music) {
         const MVObject& tale = *each.sounds[0];
@@ -452,7 +455,7 @@ double FindEndOfTales(const MVSourceComposition& composition, const std::vector<
         const bool isCut = isNewShow && each.sounds.size() == 1 && std::abs(each.GetEnd() - show.end) < 1;
         const bool isHeard = isNewShow || IsPlayedToItsEnd(tale);
         if (!isForAll || !IsTold(tale) || !isHeard || each.GetEnd() >= show.end + 1) continue;
-        const double start = MVSlideRow(composition, show, 0).PlaceSound(tale, each, music)[0].to.start;
+        const double start = places.Place(tale, each)[0].to.start;
         last = std::max(last,
                         start + (isCut ? static_cast<double>(GetLongestDuration(tale)) : each.GetSpan().GetLength()));
     }
@@ -465,13 +468,14 @@ double FindEndOfSentences(const MVSourceComposition& composition, const std::vec
                           const MVSlideArrangement& show) {
     if (show.row.size() == 1 || show.row.back().source < show.CountPages()) return 0;
     const MVSlideRow row(composition, show, 0);
+    const MVSoundPlaces places(composition, show, row, music);
     const double pagesEnd = show.GetStart(show.row.size()) - show.tolerance;
     double last = 0;
     for (const MVMusic& words : music) {
         if (!AreAddedWords(words) || words.GetStart() >= show.end) continue;
         const bool haveAllPhotos = words.sounds.size() <= show.row.size();
         for (const MVObject* const sentence : words.sounds) {
-            for (const MVPlacement& place : row.PlaceSound(*sentence, words, music)) {
+            for (const MVPlacement& place : places.Place(*sentence, words)) {
                 if (haveAllPhotos || place.to.start < pagesEnd) last = std::max(last, place.to.end);
             }
         }
