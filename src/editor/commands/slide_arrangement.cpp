@@ -13,6 +13,7 @@
 #include "editor/commands/slide_keys.h"
 #include "editor/commands/slide_lowered_music.h"
 #include "editor/commands/slide_music.h"
+#include "editor/commands/slide_own_lengths.h"
 #include "editor/commands/slide_parts.h"
 #include "editor/commands/slide_pictures.h"
 #include "editor/commands/slide_row.h"

@@ -5,8 +5,8 @@
 #include <ranges>
 
 #include "editor/commands/slide_fades.h"
+#include "editor/commands/slide_own_lengths.h"
 #include "editor/commands/slide_pictures.h"
-#include "editor/commands/slide_sounds.h"
 
 namespace {
 

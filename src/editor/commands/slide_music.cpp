@@ -4,9 +4,9 @@
 #include <cmath>
 #include <ranges>
 
+#include "editor/commands/slide_own_lengths.h"
 #include "editor/commands/slide_pictures.h"
 #include "editor/commands/slide_songs.h"
-#include "editor/commands/slide_sounds.h"
 #include "model/source_object.h"
 
 namespace {

@@ -23,13 +23,6 @@ void CloseSilence(const MVSourceComposition& composition, const std::vector<MVSe
 // page until they ended, as `before` tells, ends with that page.
 void StopWaiting(MVProject& project, MVSourceComposition& composition, const MVSlideArrangement& before);
 
-// Photos, films and titles that have lasted longer for words have their own lengths again, unless these are changed
-// just now. They get longer anew if they have to.
-void ReturnOwnLengths(const MVSourceComposition& composition, MVSlideArrangement& show);
-
-// True if the photo or title of an existing page has only got its length so that its words are heard to their end.
-bool LastsForWords(const MVSourceComposition& composition, const MVSlideArrangement& show, size_t page);
-
 // Finds out how long the new pages last for their words. Only the first call for an arrangement does so. A photo has
 // its own length, and lasts until its words end only
 // - if the next ones would begin before that, unless they, or others before them, did so already: the user may have
@@ -41,10 +34,6 @@ bool LastsForWords(const MVSourceComposition& composition, const MVSlideArrangem
 // together with others.
 void KeepWordsApart(const MVSourceComposition& composition, const std::vector<MVMusic>& music, MVSlideArrangement& show,
                     std::optional<size_t> newPage = {});
-
-// For the photo or title of a new page that lasts longer for words: it has its own length again when they don't need
-// the time. Call it when its keys are in their places.
-void RememberOwnLength(MVObject& photo, const MVNewPage& page);
 
 // A voice from the timeline may begin before its photo. If that becomes the first one, it remembers by how much.
 // Returns 0 if it no longer begins with its page.
