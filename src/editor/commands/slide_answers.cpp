@@ -42,7 +42,7 @@ bool LetAnswersWait(MVProject& project, MVSourceComposition& composition, const 
     }
     if (end > pageEnd) {
         const MVObject* const photo = composition.FindObject(show.pages[page].photo);
-        if (photo && photo->GetSourceDuration() > 0) return false;
+        if (photo && IsPlayed(*photo)) return false;
         show.row[page].SetLength(end - show.pages[page].start);
         ArrangeObjects(project, composition, show);
     }

@@ -161,7 +161,7 @@ void KeepEndsOfClips(const MVSourceComposition& composition, MVSlideArrangement&
         const bool isPaused =
             clip && static_cast<double>(clip->GetFullDuration() - clip->inPoint) < length - show.tolerance;
         // On a drawn page, it may be a nested composition.
-        const bool isClip = clip ? clip->GetSourceDuration() > 0 : page.regained > 0;
+        const bool isClip = clip ? IsPlayed(*clip) : page.regained > 0;
         if (isClip && !isPaused && 2 * fade < length) page.regained -= fade;
         if (page.regained != 0) MoveEnd(page, page.regained);
     }
@@ -194,8 +194,7 @@ void JoinPhotos(MVSourceComposition& composition, MVSlideArrangement& show) {
 // A film that stands still until its words end does so together with its magnified details in front of it.
 void PauseDetails(const MVSourceComposition& composition) {
     std::vector<MVObject*> clips = composition.ListObjects();  // from the front
-    std::erase_if(clips,
-                  [](const MVObject* object) { return !IsPicture(*object) || object->GetSourceDuration() == 0; });
+    std::erase_if(clips, [](const MVObject* object) { return !IsPicture(*object) || !IsPlayed(*object); });
     for (auto film = clips.rbegin(); film != clips.rend(); ++film) {
         const int64_t end = (*film)->GetStart() + (*film)->GetPlayedDuration();
         for (auto detail = film + 1; detail != clips.rend(); ++detail) {
@@ -610,7 +609,7 @@ MVSlideRange MVSlideArrangement::FindHome(const MVObject& object) const {
 
 bool MVSlideArrangement::IsPlayedBehind(const MVObject& object, const MVSlideRange& home) const {
     constexpr double kShortest = 1000;  // in milliseconds
-    if (object.GetSourceDuration() == 0 || home.last >= pages.size()) return false;
+    if (!IsPlayed(object) || home.last >= pages.size()) return false;
     return GetTimeSpan(object).end - pages[home.last].start > GetFadeAfter(home.last - 1) + kShortest;
 }
 
@@ -655,7 +654,7 @@ bool MVSlideArrangement::IsForWholeShow(const MVObject& object) const {
     // Nothing tells a title or a background from what belongs to the only page, unless others are added, or it appears
     // there later. A clip has nothing more to show after its end, and the film of that page stays as it was cut.
     if (count == 0 || pages.size() > count || copiesPhoto || IsPlayedToItsEnd(object)) return false;
-    if (object.GetSourceDuration() > 0 && pages[0].photo == object.Serial()) return false;
+    if (IsPlayed(object) && pages[0].photo == object.Serial()) return false;
     const MVTimeSpan span = GetTimeSpan(object);
     if (span.start > std::max(begin, pages[0].seen) + kBesideFade) return false;
     return pages[0].isDrawn ? IsMostlyWithin({begin, end}, span) : 2 * span.GetLength() > end - begin;

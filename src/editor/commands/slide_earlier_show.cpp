@@ -144,7 +144,7 @@ bool HaveSameKeys(MVObject& object, MVObject& other, const MVTimeSpan& page) {
 
 bool HaveSameTimes(const MVObject& object, const MVObject& other) {
     // What shows the same all the time may begin anywhere in itself.
-    const bool isPlayed = object.GetSourceDuration() > 0;
+    const bool isPlayed = IsPlayed(object);
     return GetTimeSpan(object) == GetTimeSpan(other) && (!isPlayed || object.inPoint == other.inPoint) &&
            object.stillFrom == other.stillFrom && object.speed == other.speed;
 }

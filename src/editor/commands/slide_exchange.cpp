@@ -28,7 +28,7 @@ std::shared_ptr<MVDeletedPhoto> KeepPhotoOf(const MVSourceComposition& compositi
 bool LastedForClip(const MVDeletedPhoto& deleted) {
     const MVObject& photo = *deleted.before.FindObject(deleted.photo);
     const double tolerance = GetSlideTolerance(deleted.before);
-    return photo.GetSourceDuration() > 0 || std::ranges::any_of(deleted.others, [&](MVSerial other) {
+    return IsPlayed(photo) || std::ranges::any_of(deleted.others, [&](MVSerial other) {
                const MVObject* const object = deleted.before.FindObject(other);
                return object && IsSound(*object) &&
                       std::abs(GetTimeSpan(*object).end - GetTimeSpan(photo).end) < tolerance;
@@ -76,7 +76,7 @@ void TakePlace(MVObject& old, double aspect, MVObject& photo) {
 // these.
 void EndWithPage(const MVSlideArrangement& show, MVObject& photo) {
     const auto page = std::ranges::find(show.pages, photo.Serial(), &MVPage::photo);
-    if (page == show.pages.end() || photo.GetSourceDuration() > 0) return;
+    if (page == show.pages.end() || IsPlayed(photo)) return;
     const MVSlideRange home = show.GetPagesLike(static_cast<size_t>(page - show.pages.begin()));
     const double end = show.GetTime(home).end + show.GetFadeAfter(home.last - 1);
     if (GetTimeSpan(photo).end > end + show.tolerance) SetTimeSpan(photo, photo.GetStart(), RoundToInteger(end));
@@ -155,7 +155,7 @@ MVObject& ExchangePhoto(MVEditorSession& session, MVEdit& edit, const MVDeletedP
     RememberPhoto(added);
     // The old one may only have lasted longer until words end, which were perhaps deleted with it. A film has its own
     // length.
-    const uint32_t ownLength = added.GetSourceDuration() > 0 ? 0 : GetNote(old.GetTransform().GetAnchor().userData);
+    const uint32_t ownLength = IsPlayed(added) ? 0 : GetNote(old.GetTransform().GetAnchor().userData);
     SetNote(added.GetTransform().GetAnchor().userData, ownLength);
     for (MVObject& object : composition.Objects()) {
         MVTransform& transform = object.GetTransform();
@@ -168,11 +168,10 @@ MVObject& ExchangePhoto(MVEditorSession& session, MVEdit& edit, const MVDeletedP
     MVSlideArrangement show = KeepSlides(composition);
     const MVSlideRange home = show.exchanged = show.FindHome(added);
     const bool hasNewLength =
-        home.Count() > 0 && (added.GetSourceDuration() > 0 || (wasForClip && !HasWords(composition, show, home.first)));
+        home.Count() > 0 && (IsPlayed(added) || (wasForClip && !HasWords(composition, show, home.first)));
     if (hasNewLength) {
         // While the next photo fades in, a film shows its end. A photo lasts for so much longer.
-        const double fade =
-            added.GetSourceDuration() > 0 ? 0 : std::max(GetTimeSpan(added).end - show.GetTime(home).end, 0.0);
+        const double fade = IsPlayed(added) ? 0 : std::max(GetTimeSpan(added).end - show.GetTime(home).end, 0.0);
         FitPages(composition, show, home, added, length + fade);
         KeepWordsApart(composition, ListMusic(composition, show), show, home.first);
     }

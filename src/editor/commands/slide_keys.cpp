@@ -350,7 +350,7 @@ void SetTime(MVObject& object, const MVSlideArrangement& show, const MVPlacement
     if (isFollowed && way == 0 && object.duration + still >= end - start) object.duration = end - start;
     const bool isPaused = (isLast || object.stillFrom > 0) && RoundToInteger(placement.to.end) - start > played + 1;
     if (!placement.isPhoto) return PauseScene(object, wasSeen);
-    if (object.GetSourceDuration() > 0) object.stillFrom = isPaused ? object.inPoint + played : 0;
+    if (IsPlayed(object)) object.stillFrom = isPaused ? object.inPoint + played : 0;
 }
 
 // True if only the end of its page, or of the show, may have cut a way off, as it was slowed down there. If there are
@@ -446,7 +446,7 @@ std::set<MVAnimationBase*> ArrangeFades(MVObject& object, const MVTimeSpan& span
     const bool isLaterPart = !show.IsSlideShow() && std::ranges::count(own, first, &MVNewPage::source) == 0;
     for (auto& [parameter, fades] : ListFades(object, show, span, placement)) {
         const bool isLook = std::ranges::count(kSlideLooks, parameter->Id(), &MVSlideLook::id) > 0;
-        if (!isLook && object.GetSourceDuration() > 0) continue;  // stays with the pictures of its clip
+        if (!isLook && IsPlayed(object)) continue;  // stays with the pictures of its clip
         if (!isLook && isLaterPart) continue;
         if (placement.isPhoto && parameter->Id() != MVPropertyId::Opacity) continue;
         // A part that stays until the next photo has faded in disappears with its own. SetEnd moves other looks.
@@ -523,7 +523,7 @@ void ArrangeOthers(MVObject& object, const MVTimeSpan& span, const MVSlideArrang
     // What begins before the first slide still does so if that was deleted, and the others come nearer.
     const bool staysBefore = isOnSeveral && placement.to.start < show.begin && placement.slides[0].source > 0;
     const bool hasSameTimes = placement.hasSameSlides && !staysBefore;
-    if ((((isOnSeveral || isLonger) && !hasSameTimes) || wentOn) && !object.GetSourceDuration()) {
+    if ((((isOnSeveral || isLonger) && !hasSameTimes) || wentOn) && !IsPlayed(object)) {
         for (MVAnimationBase* parameter : others) {
             if (habits.mayBeOnWay && IsOnWay(*parameter, object.origin, show, span)) {
                 KeepWay(*parameter, object.origin, span, placement);
@@ -538,7 +538,7 @@ void ArrangeOthers(MVObject& object, const MVTimeSpan& span, const MVSlideArrang
     }
     const int64_t length = object.duration;
     SetTime(object, show, placement);
-    if (!isOnSeveral && !placement.hasSameSlides && !object.GetSourceDuration()) {
+    if (!isOnSeveral && !placement.hasSameSlides && !IsPlayed(object)) {
         KeepChangesAtEnd(object, others, static_cast<double>(object.duration - length));
         FitKeys(object, others, isOnFadingPage ? static_cast<double>(length) : placement.from.GetLength());
     }
@@ -601,7 +601,7 @@ void PlaceObject(MVObject& object, const MVTimeSpan& span, const MVSlideArrangem
     const bool hasLast = !placement.slides.empty() && show.slides[placement.slides.back().source].end > span.end - 1;
     const bool isWhole = hasLast && placement.from.start < span.start + 1;
     // It may no longer stay until the next photo has faded in.
-    if (isWhole && !object.GetSourceDuration()) FitKeys(object, ListOthers(object), length);
+    if (isWhole && !IsPlayed(object)) FitKeys(object, ListOthers(object), length);
 }
 
 void SetEnd(MVObject& object, int64_t end) {

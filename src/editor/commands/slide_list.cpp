@@ -54,7 +54,7 @@ bool AreTitlesAnimated(const MVSourceComposition& composition) {
     });
     if (!hasKeys || hasSlides) return false;
     const auto photos = ListPhotoTimes(composition);
-    if (photos.size() == 1 && photos[0].first->GetSourceDuration() > 0 && HasOnlyFades(composition)) return true;
+    if (photos.size() == 1 && IsPlayed(*photos[0].first) && HasOnlyFades(composition)) return true;
     return !photos.empty() && photos.size() + FindStartsOfTitles(composition).size() > 1;
 }
 
@@ -155,8 +155,7 @@ std::vector<MVSlide> ListSlides(const MVSourceComposition& composition) {
             if (IsSound(object) && !isAnchor) continue;  // it was dragged together with what is seen
             // What was cut off from a photo, or from a nested composition, has no slides: its first key marks its start
             // then. A picture on drawn slides has a pose on each, and may appear in the middle of one.
-            const bool isCut =
-                (IsPicture(object) || object.GetSourceDuration() > 0) && !isAnchor && !(object.flags & kHasPoses);
+            const bool isCut = (IsPicture(object) || IsPlayed(object)) && !isAnchor && !(object.flags & kHasPoses);
             MVTimeSpan span{-HUGE_VAL, HUGE_VAL};
             if (isCut) span = {std::max(GetTimeSpan(object).start, 0.0), GetTimeSpan(object).end};
             MVAnimationBase* const parameter = FindLook(object, look.id);
@@ -348,6 +347,8 @@ bool IsPicture(const MVObject& object) {
     return object.Type() == MVNodeType::ImageObject || object.Type() == MVNodeType::VideoObject;
 }
 
+bool IsPlayed(const MVObject& object) { return object.GetSourceDuration() > 0; }
+
 bool ShowSameFile(const MVObject& object, const MVObject& other) {
     const auto getPath = [](const MVObject& each) { return static_cast<MVMediaSource*>(each.GetSource())->path; };
     const auto hasFile = [](const MVObject& each) { return IsPicture(each) || IsSound(each); };
@@ -361,7 +362,7 @@ bool HaveSamePlace(const MVObject& object, const MVObject& other) {
 
 bool IsPlayedToItsEnd(const MVObject& object) {
     constexpr int64_t kLastFrame = 50;  // in milliseconds; the next photo begins on a frame, and may have cut it off
-    return object.GetSourceDuration() > 0 && object.inPoint + object.duration > object.GetFullDuration() - kLastFrame;
+    return IsPlayed(object) && object.inPoint + object.duration > object.GetFullDuration() - kLastFrame;
 }
 
 bool LastsForSong(const MVSourceComposition& composition) {
@@ -380,7 +381,7 @@ double FindStillEnd(const MVSourceComposition& composition) {
     double first = duration, last = 0;
     for (const MVObject& object : composition.Objects()) {
         if (IsSound(object)) continue;
-        if (object.GetSourceDuration() > 0 || GetTimeSpan(object).start > tolerance) return 0;
+        if (IsPlayed(object) || GetTimeSpan(object).start > tolerance) return 0;
         first = std::min(first, GetTimeSpan(object).end);
         last = std::max(last, std::min(GetTimeSpan(object).end, duration));
     }

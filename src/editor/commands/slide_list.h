@@ -74,6 +74,7 @@ bool IsThereFor(const MVObject& object, const MVTimeSpan& all, double tolerance)
 bool IsSound(const MVObject& object);
 bool IsNeverSeen(const MVObject& object);                           // a sound, or only a parent of others
 bool IsPicture(const MVObject& object);                             // an image or a video
+bool IsPlayed(const MVObject& object);                              // a clip: a video, a sound or a nested composition
 bool ShowSameFile(const MVObject& object, const MVObject& other);   // or play it; false if one of them has none
 bool HaveSamePlace(const MVObject& object, const MVObject& other);  // when they begin
 bool IsPlayedToItsEnd(const MVObject& object);                      // a clip that has nothing more to show

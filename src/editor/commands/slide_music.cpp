@@ -128,7 +128,7 @@ bool Sounds::IsCutFromSpeech(const MVObject& sound) const {
 bool Sounds::IsAboutOneFilm(const MVObject& sound) const {
     const std::span<const MVPage> pages = show_.GetPages(show_.FindHome(GetTimeSpan(sound)));
     const MVObject* const first = pages.empty() ? nullptr : composition_.FindObject(pages[0].photo);
-    return first && first->GetSourceDuration() > 0 && std::ranges::all_of(pages, [&](const MVPage& page) {
+    return first && IsPlayed(*first) && std::ranges::all_of(pages, [&](const MVPage& page) {
                const MVObject* const film = composition_.FindObject(page.photo);
                return film && ShowSameFile(*first, *film);
            });

@@ -86,7 +86,7 @@ size_t FillSlide(MVProject& project, MVSourceComposition& composition, std::uniq
     SetTimeSpan(*photo, photo->GetStart(), RoundToInteger(before.pages[page].start + newLength));
     const MVObject& added = composition.InsertChild(place, std::move(photo));
     MVSlideArrangement show = KeepSlides(composition);
-    const bool isClip = added.GetSourceDuration() > 0;
+    const bool isClip = IsPlayed(added);
     const size_t newPage = FindPageAtTime(show.pages, GetTimeSpan(added).start);  // among photos, a fade is no page
     if (isClip || (isEmpty && length > newLength)) show.row[newPage].SetLength(length);
     ArrangeObjects(project, composition, show);
@@ -231,7 +231,7 @@ void PutOnSlide(const MVEditorSession& session, const std::vector<MVObject*>& ad
         span = {page.end, show.end};
     } else if (page.ShowsPhoto() && page.rest >= kShortestGap && now >= photoEnd) {
         span.start = photoEnd;
-    } else if (page.ShowsPhoto() && now < photoEnd && composition.FindObject(page.photo)->GetSourceDuration() > 0) {
+    } else if (page.ShowsPhoto() && now < photoEnd && IsPlayed(*composition.FindObject(page.photo))) {
         span.end = std::min(span.end, photoEnd);  // behind a clip, only its words go on
     }
     if (span.start == page.start) {

@@ -89,7 +89,7 @@ void EndWithClip(const MVSourceComposition& composition, const MVObject& clip, M
 
 const MVObject* FindClip(const MVSourceComposition& composition, const MVPage& page) {
     const MVObject* const photo = composition.FindObject(page.photo);
-    return photo && photo->GetSourceDuration() > 0 ? photo : nullptr;
+    return photo && IsPlayed(*photo) ? photo : nullptr;
 }
 
 const MVObject* FindKeeper(const MVSourceComposition& composition, const MVSlideArrangement& show, size_t page) {
@@ -132,8 +132,7 @@ void RememberOwnLength(MVObject& photo, const MVNewPage& page) {
     const double length = page.GetLength();
     const double own = page.ownLength > 0 ? page.ownLength : length;
     // There is no room for the length of a long film, which stays longer.
-    const bool isNoted =
-        own < kMayOverlap && photo.GetSourceDuration() == 0 && (page.mayOverlap || !IsSame(length, own));
+    const bool isNoted = own < kMayOverlap && !IsPlayed(photo) && (page.mayOverlap || !IsSame(length, own));
     // What begins a page without a photo may have another note there.
     if (!IsPicture(photo) && GetNote(photo.GetTransform().GetAnchor().userData) > 0) return;
     const auto note = static_cast<uint32_t>(std::max(own - GetTimeBeforeKey(photo), 1.0));

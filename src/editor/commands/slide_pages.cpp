@@ -138,7 +138,7 @@ std::vector<MVPage> DivideSlides(const MVSourceComposition& composition, const s
 
 // How much of a clip's end is only seen while the next photo or title comes in over it, or while it fades out itself
 double FindLentEnd(const MVScene& clip, const MVScene& next) {
-    if (clip.object->GetSourceDuration() == 0) return 0;
+    if (!IsPlayed(*clip.object)) return 0;
     const double seen = GetSeenTime(*next.object) + GetEntrance(*next.object, clip.end - next.start);
     const bool goesOn = clip.end >= seen + kBesideFade && !HasFadedOut(*clip.object);  // behind the next photo
     const auto end = static_cast<double>(clip.object->origin + clip.object->GetFullDuration());
@@ -230,7 +230,7 @@ bool HasBackground(const MVSourceComposition& composition, const std::vector<MVS
                    const std::vector<MVSlide>& slides) {
     const double tolerance = GetSlideTolerance(composition);
     return scenes.size() == 1 && !scenes[0].hasLostPhoto && !RemembersPhoto(*scenes[0].object) &&
-           !(scenes[0].object->GetSourceDuration() > 0 && HasOnlyFades(composition)) &&
+           !(IsPlayed(*scenes[0].object) && HasOnlyFades(composition)) &&
            scenes[0].start < slides.front().start + tolerance && scenes[0].end > slides.back().start + tolerance;
 }
 
@@ -256,7 +256,7 @@ bool HasDrawnSlides(const MVSourceComposition& composition) {
 // does so for as long as before.
 void SetMainSlide(const MVSourceComposition& composition, const std::vector<MVSlide>& slides, MVPage& page) {
     MVObject* const photo = composition.FindObject(page.photo);
-    const bool isClip = photo && photo->GetSourceDuration() > 0;
+    const bool isClip = photo && IsPlayed(*photo);
     const auto beginsPart = [&](size_t slide) {
         return !photo || (!isClip && CountStateKeys(*photo, slides[slide].start) > 0);
     };

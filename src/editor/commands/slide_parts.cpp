@@ -37,7 +37,7 @@ std::string Write(const MVObject& object) {
 bool HasOnlyLooks(MVObject& object) {
     std::vector<MVAnimationBase*> others = CollectParameters(object);
     for (const MVSlideLook& look : kSlideLooks) std::erase(others, FindLook(object, look.id));
-    return object.GetSourceDuration() == 0 && object.GetEffects().GetChildren().empty() &&
+    return !IsPlayed(object) && object.GetEffects().GetChildren().empty() &&
            std::ranges::none_of(others, &MVAnimationBase::HasKeys);
 }
 
@@ -274,7 +274,7 @@ MVObject* FindWhole(const MVSourceComposition& composition, const MVObject& copy
 }
 
 bool JoinEnd(MVSourceComposition& composition, MVObject& photo, double fadeEnd) {
-    if (!IsPicture(photo) || photo.GetSourceDuration() > 0) return false;
+    if (!IsPicture(photo) || IsPlayed(photo)) return false;
     for (MVObject& end : composition.Objects()) {
         if (end.GetStart() != photo.GetEnd() || GetTimeSpan(end).end > fadeEnd + 1 || !ShowSameFile(end, photo) ||
             !AreEqual(photo, end))

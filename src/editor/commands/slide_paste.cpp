@@ -236,7 +236,7 @@ int64_t FindSceneEnd(const PastedShow& pasted, const MVObject& photo) {
 // How long a photo that comes behind a film fades in over the end of that; 0 behind other photos, which last longer
 int64_t GetFadeOverFilm(const MVObject& last, MVObject& photo) {
     const double fade = FadesOverLast(photo) ? std::max(GetFadeIn(photo), GetEntrance(photo)) : 0;
-    return last.GetSourceDuration() > 0 && 2 * fade < GetTimeSpan(last).GetLength() ? RoundToInteger(fade) : 0;
+    return IsPlayed(last) && 2 * fade < GetTimeSpan(last).GetLength() ? RoundToInteger(fade) : 0;
 }
 
 // Photos that were copied from several places follow each other, and take along what was copied with them.
@@ -328,7 +328,7 @@ void FitToPages(PastedShow& pasted, const MVSlideArrangement& show, const Filled
     if (pasted.objects.GetChildren().size() > pasted.photos.size()) return;
     for (auto photo = pasted.photos.begin(); photo != pasted.photos.end(); ++photo) {
         const auto page = std::ranges::find(filled, (*photo)->Serial(), &Filled::value_type::second);
-        if (page == filled.end() || (*photo)->GetSourceDuration() > 0) continue;
+        if (page == filled.end() || IsPlayed(**photo)) continue;
         const int64_t length = RoundToInteger(show.GetLengthFor(static_cast<double>((*photo)->duration), page->first));
         const std::span later(photo + 1, pasted.photos.end());
         const int64_t fade = later.empty() ? 0 : std::max<int64_t>((*photo)->GetEnd() - later[0]->GetStart(), 0);

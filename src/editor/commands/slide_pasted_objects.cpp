@@ -214,8 +214,7 @@ double PageMove::FindEnd(const MVObject& object, const MVTimeSpan& before, doubl
     const double ownEnd = own.end + GetFadeAfter(from_, own, home.first), pageEnd = part_.end + fade_;
     const bool endedWithPage = before.end > own.end - show_.tolerance && before.end < ownEnd + kBesideFade;
     const bool endsWithPage = (fills || endedWithPage) && !IsPlayedToItsEnd(object);
-    const double latest =
-        object.GetSourceDuration() > 0 ? static_cast<double>(object.origin + object.GetFullDuration()) : HUGE_VAL;
+    const double latest = IsPlayed(object) ? static_cast<double>(object.origin + object.GetFullDuration()) : HUGE_VAL;
     return std::min({endsWithPage ? HUGE_VAL : end, pageEnd, latest});
 }
 

@@ -34,7 +34,7 @@ bool IsPartOfWay(MVObject& object) {
 
 // A clip, or a nested composition, begins anew on each copy of its page, together with what is attached to it.
 bool BeginsAnew(const MVObject& object) {
-    if (object.GetSourceDuration() > 0) return true;
+    if (IsPlayed(object)) return true;
     const MVTransform* const parent = object.GetTransform().GetParentTransform();
     return parent && BeginsAnew(static_cast<const MVObject&>(*parent->Parent()));
 }
@@ -88,7 +88,7 @@ constexpr double kShortest = 1000;  // in milliseconds: what appears late on a p
 // True for one of several equal clips, such as snow, that follow each other over the whole show: each is too short for
 // that.
 bool IsRepeatedOverAll(const MVSourceComposition& composition, const MVSlideArrangement& show, const MVObject& clip) {
-    if (!show.IsSlideShow() || clip.GetSourceDuration() == 0) return false;
+    if (!show.IsSlideShow() || !IsPlayed(clip)) return false;
     std::vector<MVTimeSpan> row;
     for (const MVObject& each : composition.Objects()) {
         const bool showsSame = each.GetSource() == clip.GetSource() || ShowSameFile(each, clip);
@@ -384,7 +384,7 @@ MVPlacement MVSlideRow::PlaceOnAll(const MVObject& object) const {
     MVPlacement placement{{GetSource(first).start + lead, span.end}, {starts_[first] + lead, end}};
     // On drawn slides, it shows the same as before, also if those in front of them were deleted.
     const bool keepsPictures = !show_.IsSlideShow() && std::ranges::is_sorted(show_.row, {}, &MVNewPage::source);
-    const bool beginsAnew = object.GetSourceDuration() > 0 && !keepsPictures;
+    const bool beginsAnew = IsPlayed(object) && !keepsPictures;
     if (beginsAnew || (isSameFirst && lead > 0)) placement.from.start = span.start;
     if (span.start < show_.begin) placement.from.start = placement.to.start = span.start;  // before the first slide
     AddSlides(placement, {first, show_.row.size()});
@@ -429,7 +429,7 @@ bool MVSlideRow::MayGoOn(const MVObject& object, const MVSlideRange& home) const
 
 std::vector<size_t> MVSlideRow::ListPagesWith(const MVObject& object, const MVSlideRange& home) const {
     const MVTimeSpan span = GetTimeSpan(object);
-    const bool isClip = object.GetSourceDuration() > 0 && !MayGoOn(object, home);
+    const bool isClip = IsPlayed(object) && !MayGoOn(object, home);
     const bool wasOnAll = object.flags & kWasOnAll;
     const bool isOnAll = IsOnAll(object);  // but not on the opening
     // What comes and goes between two photos, such as a black cover, isn't over new ones.
@@ -624,7 +624,7 @@ bool MVSlideRow::KeepsBeginning(const MVPlacement& placement) const {
 
 bool MVSlideRow::KeepsCaptionTimes(size_t source) const {
     const MVObject* const photo = FindPhotoOf(source);
-    if (photo && photo->GetSourceDuration() > 0) return true;
+    if (photo && IsPlayed(*photo)) return true;
     const auto& times = captionTimes_.at(source);
     const double firstEnd = std::ranges::min(times, {}, &MVTimeSpan::end).end;
     return firstEnd < std::ranges::max(times, {}, &MVTimeSpan::start).start + show_.tolerance;
@@ -721,7 +721,7 @@ void MVSlideRow::KeepFrames(const MVObject& object, MVPlacement& placement) cons
     };
     const auto [first, next] = placement.pages;
     const double way = getDelay(first, placement.from.start, placement.to.start);
-    if (object.GetSourceDuration() == 0 || object.inPoint >= way) {
+    if (!IsPlayed(object) || object.inPoint >= way) {
         placement.from.start -= way;
         placement.to.start -= way;
     }
@@ -745,7 +745,7 @@ MVObject* MVSlideRow::FindPhotoOf(size_t source) const {
 
 bool MVSlideRow::ShowSamePicture(size_t source, size_t next) const {
     const MVObject *const last = FindPhotoOf(source), *const photo = FindPhotoOf(next);
-    const bool isStill = last && last->GetSourceDuration() == 0;  // parts of one film show others
+    const bool isStill = last && !IsPlayed(*last);  // parts of one film show others
     return isStill && photo && ShowSameFile(*last, *photo) && HaveSamePlace(*last, *photo);
 }
 
@@ -828,7 +828,7 @@ void MVSlideRow::PlaceEnd(const MVObject& object, const MVSlideRange& home, MVPl
     if (placement.isPhoto ? hasGap : rest <= 0) {
         placement.from.end = span.end;
         placement.to.end = MapTime(page, span.end);
-        if (object.GetSourceDuration() > 0 && rest < -show_.tolerance)  // a clip keeps its pace
+        if (IsPlayed(object) && rest < -show_.tolerance)  // a clip keeps its pace
             placement.to.end = std::min(placement.to.start + placement.from.GetLength(), starts_[page + 1]);
         if (rest > -show_.tolerance && StaysForFade(object, page)) placement.fadeOut = GetFadeOut(page);
     } else if (rest > 0 && wasLast && isLast) {
@@ -863,7 +863,7 @@ void MVSlideRow::FadeIntoNext(const MVObject& photo, const MVSlideRange& home, M
 void MVSlideRow::KeepPictures(const MVObject& photo, const MVSlideRange& home, MVPlacement& placement) const {
     const double length = placement.to.GetLength() + placement.fadeOut, before = GetTimeSpan(photo).GetLength();
     const bool isWhole = home.Count() == placement.pages.Count() && std::abs(length - before) < show_.tolerance;
-    if (photo.GetSourceDuration() == 0 || placement.fadePace != 1 || !isWhole) return;
+    if (!IsPlayed(photo) || placement.fadePace != 1 || !isWhole) return;
     placement.keys = MVKeyMove::Together;
     placement.endWay = 0;
     placement.fadesOverNext = GetSource(placement.pages.last - 1).fadeOut > 0 && WasInFrontOfNext(home);

@@ -89,7 +89,7 @@ bool LiesBehindOthers(const MVSourceComposition& composition, const MVScene& pho
 void EndBelowOthers(const MVSourceComposition& composition, std::vector<MVScene>& photos) {
     for (size_t i = photos.size(); i-- > 1;) {  // while those in front still have their own ends
         MVScene& photo = photos[i];
-        if (photo.object->GetSourceDuration() > 0) continue;
+        if (IsPlayed(*photo.object)) continue;
         if (LiesBehindOthers(composition, photo, std::span(photos).first(i))) continue;
         const auto coversEnd = [&](const MVScene& other) {  // there may be a gap of some frames behind it
             return other.start > photo.start && other.alone.start < photo.end - kBesideFade &&

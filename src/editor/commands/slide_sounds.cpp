@@ -398,7 +398,7 @@ bool IsForPage(const MVSourceComposition& composition, const MVObject& sound, co
 
 bool EndsWithPhoto(const MVSourceComposition& composition, const MVSlideArrangement& show) {
     const MVObject* const photo = composition.FindObject(show.pages[show.row.back().source].photo);
-    return photo && (IsPicture(*photo) || photo->GetSourceDuration() > 0);
+    return photo && (IsPicture(*photo) || IsPlayed(*photo));
 }
 
 // A tale is heard to its end, though that may come before the user has added all photos. Until then, the last one

@@ -12,7 +12,7 @@ namespace {
 // Each of their keys notes its time from the start of the object, with a mark of the time that it has now: the user may
 // move it in the timeline.
 std::vector<MVAnimationBase*> ListOthers(MVObject& object) {
-    if (object.GetSourceDuration() > 0) return {};  // they stay with the pictures of their clip
+    if (IsPlayed(object)) return {};  // they stay with the pictures of their clip
     std::vector<MVAnimationBase*> others = CollectParameters(object);
     std::erase_if(others, [&](MVAnimationBase* each) {
         const bool isLook = std::ranges::count(kSlideLooks, each->Id(), &MVSlideLook::id) > 0;

@@ -628,7 +628,7 @@ void SetObjectSpeed(MVEditorSession& session, MVSerial serial, double speed) {
     MVSlideArrangement show = KeepSlides(session);
     // Only the slides of a clip get another length then. What else moves does so faster, or more slowly, on the same
     // slide, but for its poses: each would begin a slide earlier, or later.
-    const bool isClip = object->GetSourceDuration() > 0;
+    const bool isClip = IsPlayed(*object);
     const bool hasPoses = session.showsStoryboard && !isClip && object->flags & kHasPoses;
     const MVSlideRange pages = isClip ? FindOwnPages(session, *object, show) : MVSlideRange();
     const bool hasPages = pages.Count() > 0, isSameWay = speed * object->speed > 0;
@@ -698,7 +698,7 @@ void SetObjectDuration(MVEditorSession& session, MVSerial serial, int64_t durati
     if (pages.Count() == 0) return SetDurationAlone(session, *object, duration, show);
     FitPages(*session.GetComposition(), show, pages, *object, static_cast<double>(duration));
     // The words about a film that is cut go on.
-    show.hasTypedEnd = pages.last == show.CountPages() && object->GetSourceDuration() == 0 &&
+    show.hasTypedEnd = pages.last == show.CountPages() && !IsPlayed(*object) &&
                        static_cast<double>(duration) < show.GetTime(pages).GetLength();
     session.CopySlideHistory()->DivideAsBefore(show);
     ChangeRow(session, show, kDurationChanged, [&](MVEdit& edit) {

@@ -47,7 +47,7 @@ int64_t GetLongest(const std::vector<std::unique_ptr<MVMediaSource>>& items) {
     return longest;
 }
 
-bool IsPlayed(const MVObject& object) {
+bool IsVideoOrSound(const MVObject& object) {
     return object.Type() == MVNodeType::VideoObject || object.Type() == MVNodeType::SoundObject;
 }
 
@@ -237,7 +237,7 @@ std::vector<std::unique_ptr<MVObject>> MVAddMedia::CreateObjects(const Items& it
     std::optional<Answer> forAll;
     for (const auto& item : items) {
         std::unique_ptr<MVObject> object = item->CreateObject();
-        if (!isSlideShow && IsPlayed(*object) && object->duration > duration) {
+        if (!isSlideShow && IsVideoOrSound(*object) && object->duration > duration) {
             const Answer answer = forAll ? *forAll : AskAboutLongMedia(object->GetName(), forAll);
             if (answer == Answer::Cancel) break;  // the files before it are still added
             if (answer == Answer::MakeCompositionLonger) duration = object->duration;
@@ -246,7 +246,7 @@ std::vector<std::unique_ptr<MVObject>> MVAddMedia::CreateObjects(const Items& it
         objects.push_back(std::move(object));
     }
     for (const auto& object : objects) {  // images last as long as the composition, also if a later file made it longer
-        if (!isSlideShow && !IsPlayed(*object)) object->duration = duration;
+        if (!isSlideShow && !IsVideoOrSound(*object)) object->duration = duration;
     }
     return objects;
 }
