@@ -350,6 +350,17 @@ TEST_F(SlideShow, ATitleKeepsItsSlideAmongPhotosThatArePushedIn) {
     EXPECT_EQ(KeepSlides(Composition()).pages.size(), pages.size()) << times();
 }
 
+TEST_F(SlideShow, AShortTitleIsSeenBehindAPhotoThatFadesOutSlowly) {
+    for (const char* name : {"титул", "подпись", "слова", "a"}) Composition().DeleteObject(*find(name));
+    Add<MVObjectText>("титул", 0, 2000);
+    SetTimeSpan(*find("b"), 2000, 10'000);  // fades out over "c"
+    opacity().RemoveKeys();
+    for (const double time : {6000, 8000}) opacity().SetKeyAtTime(4 - time / 2000, time);
+    const size_t count = KeepSlides(Composition()).pages.size();
+    EXPECT_EQ(MoveSlide(task, session, 0, SlideOf("b")), LResult::Done);
+    EXPECT_EQ(KeepSlides(Composition()).pages.size(), count) << times();
+}
+
 TEST_F(SlideShow, APhotoMovesAwayOnlyWhileTheNextOneIsPushedIn) {
     find("a")->duration = 5000;  // while "b" fades in
     MVObject &pushed = *find("c"), &next = *find("d");

@@ -311,9 +311,9 @@ double MVSlideRow::GetFadeOut(size_t page) const {
     size_t last = page + 2;
     while (last < show_.row.size() && GetSource(last).goesOn) ++last;
     const double length = starts_[last] - starts_[page + 1];
-    // The next photo must be seen alone. A drawn slide of which the photo hides most would be taken for one of its own.
+    // The next photo must be seen alone. A drawn slide or title of which the photo hides most would lose its own page.
     const bool isNewNext = !show_.HasSameNext(page);
-    const double longest = next.isDrawn && isNewNext ? length / 2 : length;
+    const double longest = (next.isDrawn || next.isTitle) && isNewNext ? length / 2 : length;
     return std::min(fade, std::max(longest - 2 * show_.tolerance, 0.0));
 }
 
