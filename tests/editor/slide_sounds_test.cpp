@@ -2873,4 +2873,13 @@ TEST_F(SlideShow, WordsThatTheEndOfTheShowCutsOffAreNoSongAfterTheLastOne) {
     EXPECT_EQ(find("голос")->GetStart() - find("d")->GetStart(), 400) << times();
 }
 
+TEST_F(SlideShow, OnlyTheMusicIsLowerUnderWordsAndNotTheSeaBesideIt) {
+    Composition().AppendChild(MVAudioSource("/море.wav", 1000, 2, 90'000).CreateObject()).duration = 16'000;
+    for (const auto& [time, volume] : {std::pair(7700, 0), {8000, -18}, {12'600, -18}, {12'900, 0}})
+        find("песня")->GetVolume().SetKeyAtTime(volume, time);
+    EXPECT_EQ(DuplicateSlide(task, session, 0), LResult::Done);
+    EXPECT_EQ(find("песня")->GetVolume().GetValueAtTime(14'000), -18) << times();
+    EXPECT_EQ(find("море")->GetVolume().GetValueAtTime(14'000), 0);
+}
+
 }  // namespace

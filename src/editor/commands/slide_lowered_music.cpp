@@ -300,8 +300,16 @@ void MVLoweredMusic::FindDips(const MVObject& sound) {
     song.volume = std::move(without);
 }
 
+bool MVLoweredMusic::WasLoudDuring(const Dip& dip, const Heard& song) const {
+    const MVTimeSpan span{dip.keys.front().time, dip.keys.back().time};
+    return std::ranges::any_of(songs_, [&](const Song& before) {
+        return before.serial == song.serial && &before != &songs_[dip.song] &&
+               2 * GetSharedTime(before.span, span) > span.GetLength();
+    });
+}
+
 void MVLoweredMusic::Follow(const MVSourceComposition& composition, const Parts& parts, double lastPage) const {
-    std::vector<std::pair<Keys, const Song*>> lowered;
+    std::vector<std::pair<Keys, const Dip*>> lowered;
     bool hasMoved = false;
     for (const Dip& dip : dips_) {
         std::vector<MVTimeSpan> spans;
@@ -320,7 +328,7 @@ void MVLoweredMusic::Follow(const MVSourceComposition& composition, const Parts&
             placed.back().pop_back();
             placed.back().back().time = std::max(placed.back().back().time, end);
         }
-        for (Keys& keys : placed) lowered.emplace_back(std::move(keys), &songs_[dip.song]);
+        for (Keys& keys : placed) lowered.emplace_back(std::move(keys), &dip);
     }
     if (!hasMoved) return;
     for (const Song& song : songs_) {
@@ -330,11 +338,12 @@ void MVLoweredMusic::Follow(const MVSourceComposition& composition, const Parts&
                 part->GetVolume().ReplaceKeys({song.volume->Keys().begin(), song.volume->Keys().end()});
                 KeepFadeOut(composition, *part, song.span, end_);
             }
-            for (const auto& [keys, own] : lowered) {
+            for (const auto& [keys, dip] : lowered) {
                 const MVTimeSpan span{keys.front().time, keys.back().time};
+                const Song& own = songs_[dip->song];
                 // Its own song keeps what isn't heard now: that may come back.
-                if (own == &song || GetSharedTime(GetTimeSpan(*part), span) > 0)
-                    LowerMusic(*part, keys, song.level - own->level);
+                const bool isHeardThen = GetSharedTime(GetTimeSpan(*part), span) > 0 && !WasLoudDuring(*dip, song);
+                if (&own == &song || isHeardThen) LowerMusic(*part, keys, song.level - own.level);
             }
         }
     }
@@ -360,7 +369,8 @@ void MVLoweredMusic::LowerForCopies(const MVSourceComposition& composition, cons
         if (spans.empty()) continue;
         for (const Keys& keys : dip.PlaceUnder(std::move(spans))) {
             for (const Song& song : here.songs_) {
-                if (GetSharedTime(song.span, {keys.front().time, keys.back().time}) > 0)
+                const MVTimeSpan span{keys.front().time, keys.back().time};
+                if (GetSharedTime(song.span, span) > 0 && !WasLoudDuring(dip, song))
                     LowerMusic(*composition.FindObject(song.serial), keys, song.level - songs_[dip.song].level);
             }
         }

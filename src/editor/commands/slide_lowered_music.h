@@ -59,6 +59,8 @@ private:
     static std::vector<Heard> FindUnder(const std::vector<Heard>& all, const MVLowerKeys& lower, const MVTimeSpan& song,
                                         const Keys& keys);
     void FindDips(const MVObject& sound);
+    // True for a song that the user has left as loud as it was, such as the sea beside the music.
+    bool WasLoudDuring(const Dip& dip, const Heard& song) const;
 
     std::vector<std::vector<Heard>> reasons_;  // words, films, and both
     std::vector<Heard> photos_;
