@@ -334,38 +334,38 @@ void RememberWhole(const MVSlideArrangement& show, const Move& move, const Parts
     if (isWhole && areParts && !isPhoto) RememberParts(parts);
 }
 
-// Words may begin earlier or later on their page than before. A mark with which that begins stays there.
+// Words may begin earlier or later on their page than before, and remember why.
 void MoveSoundTo(MVObject& sound, const MVSlideArrangement& show, const MVPlacement& place, bool follows) {
-    const int64_t before = sound.GetStart();
-    const double lostLead =
-        place.pages.Count() > 0 ? GetLostLead(sound, show.pages[show.row[place.pages.first].source].start) : 0;
+    const double before = GetTimeSpan(sound).start;
     const bool hasTitle = show.IsSlideShow() && !show.pages[0].HasPhoto();
-    if (hasTitle && std::abs(static_cast<double>(before) - show.begin) < show.tolerance) sound.flags |= kBeganWithTitle;
-    SetTimeSpan(sound, RoundToInteger(place.to.start), RoundToInteger(place.to.end));
-    double time = 0, ownTime = 0, pause = 0;  // on its page
-    if (place.pages.Count() > 0) {
-        const MVNewPage& page = show.row[place.pages.first];
-        const MVPage& source = show.pages[page.source];
-        const double start = show.GetStart(place.pages.first), timeBefore = static_cast<double>(before) - source.start;
-        const double lead = lostLead - timeBefore;
-        const bool isLost = place.pages.first == 0 && lead > 0 && lead < GetTimeSpan(sound).GetLength();
-        RememberLostLead(sound, isLost ? lead : 0);
-        const double way = static_cast<double>(sound.GetStart() - before) - (start - source.start);
-        sound.GetTransform().GetAnchor().MapKeyTimes(way, 1);
-        time = GetTimeSpan(sound).start - start;
-        ownTime = GetOwnTime(sound, timeBefore);
-        const uint32_t waitForWords = GetNote(sound.GetTransform().GetScale().userData);
-        const bool hasWaited = GetWaitForFade(sound) > 0 || waitForWords > 0;
-        const double ownStart = static_cast<double>(before) - waitForWords;
-        if (ownStart > source.seen + kBesideFade) pause = ownStart - source.start;
-        const bool isForLength =
-            page.pace == 1 && page.GetLength() < source.GetLength() - 1 && !hasWaited && timeBefore < page.typedEnd - 1;
-        if (follows || !(isForLength || ownTime > timeBefore)) ownTime = 0;
+    if (hasTitle && std::abs(before - show.begin) < show.tolerance) sound.flags |= kBeganWithTitle;
+    const int64_t newStart = RoundToInteger(place.to.start), newEnd = RoundToInteger(place.to.end);
+    if (place.pages.Count() == 0) {
+        SetTimeSpan(sound, newStart, newEnd);
+        RememberWaitForFade(sound, place.wait);
+        return RememberWaitForWords(sound, show);
     }
+    const MVNewPage& page = show.row[place.pages.first];
+    const MVPage& source = show.pages[page.source];
+    const double start = show.GetStart(place.pages.first), timeBefore = before - source.start;
+    const double lead = GetLostLead(sound, source.start) - timeBefore;
+    SetTimeSpan(sound, newStart, newEnd);
+    const bool isLost = place.pages.first == 0 && lead > 0 && lead < GetTimeSpan(sound).GetLength();
+    RememberLostLead(sound, isLost ? lead : 0);
+    const double time = GetTimeSpan(sound).start - start;                // on its page
+    sound.GetTransform().GetAnchor().MapKeyTimes(time - timeBefore, 1);  // a mark with which that begins stays there
+
+    const uint32_t waitForWords = GetNote(sound.GetTransform().GetScale().userData);
+    const bool hasWaited = GetWaitForFade(sound) > 0 || waitForWords > 0;
+    const bool isForLength =
+        page.pace == 1 && page.GetLength() < source.GetLength() - 1 && !hasWaited && timeBefore < page.typedEnd - 1;
+    const double noted = GetOwnTime(sound, timeBefore);
+    const double ownTime = !follows && (isForLength || noted > timeBefore) ? noted : 0;
     RememberWaitForFade(sound, place.wait);
-    RememberWaitForWords(sound, show, pause);
+    const double ownStart = before - waitForWords;
+    RememberWaitForWords(sound, show, ownStart > source.seen + kBesideFade ? ownStart - source.start : 0);
     // If it couldn't begin earlier, as others were still heard, it may seem to be on the next page.
-    const bool isLate = ownTime > 0 && 2 * time > show.row[place.pages.first].GetLength();
+    const bool isLate = ownTime > 0 && 2 * time > page.GetLength();
     if (place.wait == 0 && (isLate || ownTime > std::max(time, 0.0) + 1)) RememberOwnTime(sound, time, ownTime);
 }
 

@@ -348,40 +348,38 @@ bool MVSlideRow::IsOnAll(const MVObject& object) const {
     return isLeft && show_.IsForWholeShow(object);
 }
 
-// On the first and last photo of before, it begins and ends with the same slides. On others, it keeps its distance from
-// both ends if it is still there for most of these pages, and is else there for all of them: it would be taken for what
-// belongs only to some pages. A clip that has nothing more to show could last longer. If it began after the opening
-// titles, it does so again.
-MVPlacement MVSlideRow::PlaceOnAll(const MVObject& object) const {
+double MVSlideRow::FitDistance(double distance, size_t home, size_t page) const {
+    constexpr double kFar = 1000;  // in milliseconds
+    const bool isLost = distance > kFar && FindPage([=](size_t each) { return each == home; }) == show_.row.size();
+    return !isLost && 2 * distance < show_.row[page].GetLength() - 1 ? std::max(distance, 0.0) : 0;
+}
+
+double MVSlideRow::FindEndOnAll(const MVObject& object, double start) const {
     const MVTimeSpan span = GetTimeSpan(object);
-    // What was far from the edge of a photo that is deleted was there for all of the next one.
-    const auto fit = [&](double distance, size_t home, const MVNewPage& page) {
-        constexpr double kFar = 1000;  // in milliseconds
-        const bool isLost = distance > kFar && FindPage([=](size_t each) { return each == home; }) == show_.row.size();
-        return !isLost && 2 * distance < page.GetLength() - 1 ? std::max(distance, 0.0) : 0;
-    };
-    const size_t home = show_.FindFirstPage(span) < show_.FindFirstPhoto() ? 0 : show_.FindFirstPhoto();
-    const size_t first = FindBeginning(home);
-    // It ends with what is seen last. If it was also there in the empty time behind that, it ends when it did.
-    const double seenEnd = show_.pages[show_.CountPages() - 1].end - show_.onlyWords;
-    const bool isSameFirst = show_.row[first].source == home;  // an earlier slide of it may have got longer
-    const double lead = isSameFirst ? std::max(MapTime(first, span.start) - starts_[first], 0.0)
-                                    : fit(span.start - show_.pages[home].start, home, show_.row[first]);
     const size_t last = show_.CountPages() - 1, newLast = show_.row.size() - 1;
+    const double seenEnd = show_.pages[last].end - show_.onlyWords, end = starts_.back();
+    if (span.end > seenEnd + show_.tolerance)  // it was also there in the empty time behind what is seen last
+        return span.end > show_.end - show_.tolerance ? GetEnd() : std::clamp(span.end, end, GetEnd());
+    // A scene that had nothing more to show doesn't last longer because of that.
+    if (IsPlayedToItsEnd(object))
+        return span.end < seenEnd - show_.tolerance ? std::min(end, start + span.GetLength()) : end;
     const bool endsThere = show_.row.back().source == last && span.end > show_.pages[last].start;
     const bool endsEarlier =  // than the last slide of the same photo begins
         endsThere && span.end < show_.slides[show_.pages[last].slides.last - 1].start + 1 &&
         seenEnd - span.end > kShortest;
-    const double rest = IsPlayedToItsEnd(object) ? 0
-                        : endsEarlier            ? starts_.back() - MapTime(newLast, span.end)
-                                                 : fit(seenEnd - span.end, last, show_.row.back());
-    double end = span.end <= seenEnd + show_.tolerance    ? starts_.back() - rest
-                 : span.end > show_.end - show_.tolerance ? GetEnd()
-                                                          : std::clamp(span.end, starts_.back(), GetEnd());
-    // A scene that had nothing more to show doesn't last longer because of that.
-    if (IsPlayedToItsEnd(object) && span.end < seenEnd - show_.tolerance)
-        end = std::min(end, starts_[first] + lead + span.GetLength());
-    MVPlacement placement{{GetSource(first).start + lead, span.end}, {starts_[first] + lead, end}};
+    return endsEarlier ? MapTime(newLast, span.end) : end - FitDistance(seenEnd - span.end, last, newLast);
+}
+
+MVPlacement MVSlideRow::PlaceOnAll(const MVObject& object) const {
+    const MVTimeSpan span = GetTimeSpan(object);
+    // If it began after the opening titles, it does so again.
+    const size_t home = show_.FindFirstPage(span) < show_.FindFirstPhoto() ? 0 : show_.FindFirstPhoto();
+    const size_t first = FindBeginning(home);
+    const bool isSameFirst = show_.row[first].source == home;  // an earlier slide of it may have got longer
+    const double lead = isSameFirst ? std::max(MapTime(first, span.start) - starts_[first], 0.0)
+                                    : FitDistance(span.start - show_.pages[home].start, home, first);
+    const double start = starts_[first] + lead;
+    MVPlacement placement{{GetSource(first).start + lead, span.end}, {start, FindEndOnAll(object, start)}};
     // On drawn slides, it shows the same as before, also if those in front of them were deleted.
     const bool keepsPictures = !show_.IsSlideShow() && std::ranges::is_sorted(show_.row, {}, &MVNewPage::source);
     const bool beginsAnew = IsPlayed(object) && !keepsPictures;

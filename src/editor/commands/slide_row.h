@@ -61,7 +61,14 @@ private:
 
     // What lasts through the show
     bool IsOnAll(const MVObject& object) const;
+    // On the first and last photo of before, it begins and ends with the same slides. On others, it keeps its distance
+    // from both ends.
     MVPlacement PlaceOnAll(const MVObject& object) const;
+    double FindEndOnAll(const MVObject& object, double start) const;  // `start` is its new one
+    // The distance from the start or end of `home`, on another page: 0 if it wouldn't be there for most of that, since
+    // it would be taken for what belongs only to some pages. What was far from the edge of a photo that is deleted was
+    // there for all of the next one.
+    double FitDistance(double distance, size_t home, size_t page) const;
 
     // What is on some pages
 
