@@ -18,45 +18,6 @@ namespace {
 
 constexpr double kShortWay = 2000;  // in milliseconds
 
-// True if the slide needs no key, as it begins on a way that stays as it is: all slides between its two keys still
-// follow each other at one pace. So do those up to the keys beside it, from which the handles of these may follow.
-template <class T>
-bool IsOnKeptWay(const MVKeyedValue<T>& value, const MVSlideArrangement& show,
-                 std::span<const MVPlacement::Slide> slides, size_t slide, bool stops, bool keepsWays) {
-    const auto getSource = [&](size_t i) { return show.GetSeenSlide(slides[i].source); };
-    const auto getPace = [&](size_t i) { return slides[i].length / getSource(i).GetLength(); };
-    const auto follows = [&](size_t i) { return slides[i].source == slides[i - 1].source + 1; };
-    const auto keys = value.Keys();
-    const auto next = std::ranges::upper_bound(keys, getSource(slide).start, {}, &MVKey::time);
-    if (next == keys.begin() || next == keys.end()) return false;
-    const auto last = next - 1;
-    size_t i = slide;
-    for (; i > 0 && follows(i); --i) {
-        if (getSource(i).start > last->time && getPace(i) != getPace(i - 1)) return false;
-    }
-    if (i > 0 && (keepsWays ? i == slide : last == keys.begin() || last[-1].time < getSource(i).start)) return false;
-    for (i = slide; i + 1 < slides.size() && follows(i + 1); ++i) {
-        if (getSource(i).end < next->time && getPace(i) != getPace(i + 1)) return false;
-    }
-    const bool isLast = i + 1 == slides.size();
-    if (isLast) return !stops;
-    const bool endsThere = std::abs(next->time - getSource(i).end) <= 1;  // its last key goes along with another slide
-    return (keepsWays && !endsThere) || (next + 1 != keys.end() && next[1].time < getSource(i).end);
-}
-
-// True if the value is on its way when the drawn slide ends, but another slide follows now, or none.
-template <class T>
-bool IsWayCut(const MVNewKeys<T>& keys, const MVSlideArrangement& show, std::span<const MVPlacement::Slide> slides,
-              size_t slide, bool stops) {
-    const size_t source = slides[slide].source, next = slide + 1;
-    if (next == slides.size() ? !stops : slides[next].source == source + 1) return false;
-    const bool isCopied = next < slides.size() && show.FindPageWith(slides[next].source) == show.FindPageWith(source);
-    if (isCopied) return true;
-    const double end = show.GetSeenSlide(source).end;
-    const bool hasNextPose = keys.HadAny(end - 1, end + 1), losesSlides = show.row.size() < show.CountPages();
-    return keys.HadAny(-HUGE_VAL, end - 1) && keys.HadAny(end + 1, HUGE_VAL) && !hasNextPose && !losesSlides;
-}
-
 // How the keys of a property follow the slides of its object
 struct KeyRules {
     bool isNeeded;      // it gets keys even if it has none
@@ -70,90 +31,166 @@ struct KeyRules {
     bool keepsWays;     // each drawn slide shows the same part of a way wherever it comes
 };
 
-// Keys behind the end of the show move along with its last slide, which ends at `time` now. If another one follows, a
-// key ends the way to the next pose, if any.
+// The keys of one property on the slides to which its object comes
 template <class T>
-void ArrangeEnd(const MVAnimatedValue<T>& value, const MVSlideArrangement& show, const MVPlacement& placement,
-                const KeyRules& rules, double time, MVNewKeys<T>& keys) {
-    const size_t last = placement.slides.empty() ? 0 : placement.slides.back().source;
-    const double end = placement.slides.empty() ? show.slides[last].end : show.GetSeenSlide(last).end;
-    if (rules.isCutOff && keys.GoesOnBehind(end, time)) return;
-    const bool isLast = last + 1 == show.slides.size() && placement.pages.last >= show.row.size();
-    if (placement.takesEndAlong || isLast) {
-        keys.CopyRest(end, time, placement.fadePace);
-    } else if (!keys.EndsAgain(time, placement.pages.last >= show.row.size()) && !rules.stops &&
-               value.GetValueAtTime(show.slides[last].start) != value.GetValueAtTime(end)) {
-        keys.Copy(end, time, 1, keys.HadAny(end, HUGE_VAL), end);
+class KeysOnSlides {
+public:
+    KeysOnSlides(MVAnimatedValue<T>& value, const MVSlideArrangement& show, const MVPlacement& placement,
+                 const KeyRules& rules)
+        : value_(value), show_(show), placement_(placement), slides_(placement.slides), rules_(rules), keys_(value) {
+        isKeyed_ = !placement.hasSameSlides && ((value.HasKeys() && !placement.isShowInOrder) || rules.isNeeded);
+        while (arrival_ > 0 && show.slides[slides_[arrival_ - 1].source].start >= show.end) --arrival_;
     }
-    if (!isLast && placement.restBehindEnd > 0) keys.CopyRest(show.end + 1, time + 1, 1);
-}
 
-template <class T>
-void Arrange(MVAnimatedValue<T>& value, const MVSlideArrangement& show, const MVPlacement& placement,
-             const KeyRules& rules) {
-    const auto& [isNeeded, stops, isState, isOverPhotos, staysAtRest, objectEnd, wayEnd, isCutOff, keepsWays] = rules;
-    const bool isKeyed = !placement.hasSameSlides && ((value.HasKeys() && !placement.isShowInOrder) || isNeeded);
-    if (!value.HasKeys() && !isKeyed) return;
-    MVNewKeys<T> keys(value);
-    // Before its start, a photo has the fade that isn't needed at the start of the show.
-    const MVPage* const first = placement.isPhoto ? &show.pages[show.row[placement.pages.first].source] : nullptr;
-    if (first && first->ShowsPhoto() && !first->goesOn) {
-        keys.KeepBefore(std::max(placement.from.start, 0.0), placement.to.start - placement.from.start);
-    } else if (placement.begin <= show.begin) {
-        keys.KeepBefore(0, 0);
-    }
-    size_t arrival = placement.slides.size();  // the first of new photos behind all others
-    while (arrival > 0 && show.slides[placement.slides[arrival - 1].source].start >= show.end) --arrival;
-    const auto isOld = [&](const MVPlacement::Slide& each) { return show.slides[each.source].start < objectEnd; };
-    const auto firstOld = std::ranges::find_if(placement.slides, isOld);
-    double time = placement.begin, lastEnd = HUGE_VAL;
-    std::optional<MVSlide> lastOld;
-    for (size_t i = 0; i < placement.slides.size(); ++i) {
-        const MVPlacement::Slide& slide = placement.slides[i];
-        const MVSlide source = show.GetSeenSlide(slide.source);
-        const bool isNew = !isOld(slide);  // a photo between others: it only moves on there, or still rests
-        if (!isNew) lastOld = source;
-        // Behind the last one, its way has ended. What has faded out there is seen on the new photo, too.
-        const bool hasArrived = isState && i > 0 && i == arrival;
-        if (i > 0 && i == arrival && placement.restBehindEnd > 0 && keys.HadAny(show.end, HUGE_VAL)) {
-            keys.CopyRest(show.end, time, 1);  // seen on the new photos now
-            return keys.MoveTo(value, placement.from.start);
+    void Arrange() {
+        if (!value_.HasKeys() && !isKeyed_) return;
+        KeepBefore();
+        double time = placement_.begin;
+        for (size_t i = 0; i < slides_.size(); ++i) {
+            if (i > 0 && i == arrival_ && placement_.restBehindEnd > 0 && keys_.HadAny(show_.end, HUGE_VAL)) {
+                keys_.CopyRest(show_.end, time, 1);  // seen on the new photos now
+                return keys_.MoveTo(value_, placement_.from.start);
+            }
+            const MVSlide newSlide{time, time + slides_[i].length};
+            CopyStart(i, newSlide);
+            CopyEnd(i, newSlide);
+            time = newSlide.end;
         }
-        // Where it rests, another key would only make it slower beside that, or begin a second slide of a photo.
-        const bool moves = keys.HadAny(-HUGE_VAL, source.start) && keys.HadAny(source.start, HUGE_VAL);
-        const bool isStill = placement.isShowInOrder || (first && value.Keys().size() == 1);
-        const bool rests = isStill && value.HasKeys() && !moves;
-        const bool needsKey = isKeyed && slide.beginsPage && !isNew && !rests &&
-                              !IsOnKeptWay(value, show, placement.slides, i, stops, keepsWays);
-        const bool beginsLater = time <= placement.begin && keys.HadAny(-HUGE_VAL, source.start);  // than its keys
-        // On a new photo before all others, it looks as on the first one of these.
-        const bool isFirst = isOverPhotos && i == 0 && firstOld != placement.slides.end();
-        const double look = hasArrived ? show.slides[placement.slides[i - 1].source].end
-                            : isFirst  ? show.slides[firstOld->source].start
-                                       : source.start;
-        keys.Copy(look, time, slide.length / source.GetLength(), needsKey || beginsLater, lastEnd);
-        // What changes at once from one picture to the next still does so at the end of a longer slide.
-        if (isOverPhotos && source.GetLength() < show.tolerance && slide.length > show.tolerance)
-            keys.Copy(source.start, time + slide.length - source.GetLength(), 1, false, source.start);
-        lastEnd = source.end;
-        keys.CopyLast(source, {time, time + slide.length}, show.tolerance);
-        // The slide that has always followed begins with that key.
-        const bool isFollowed = i + 1 < placement.slides.size() && placement.slides[i + 1].source != slide.source + 1;
-        if (isFollowed && std::abs(source.end - wayEnd) < 1) keys.CopyEnd(source, {time, time + slide.length});
-        if (keepsWays && isKeyed && !isNew && IsWayCut(keys, show, placement.slides, i, stops))
-            keys.CopyWay(source.end, time + slide.length);
-        if (isFollowed && staysAtRest && isKeyed && lastOld && isOld(placement.slides[i + 1]))
-            keys.CopyRestingEnd(*lastOld, show.GetSeenSlide(placement.slides[i + 1].source), time + slide.length);
-        time += slide.length;
-        // What changes shortly before the next photo doesn't do so all over a new one in front of that.
-        const bool isInWay = isNew && isOverPhotos && lastOld && i + 1 < placement.slides.size() &&
-                             IsSame(show.GetSeenSlide(placement.slides[i + 1].source).start, lastOld->end);
-        if (isInWay && lastOld->GetLength() < std::min(slide.length, kShortWay))
-            keys.Copy(lastOld->start, time - lastOld->GetLength(), 1, false, lastOld->end);
+        CopyRest(time);
+        keys_.MoveTo(value_, placement_.from.start);
     }
-    ArrangeEnd(value, show, placement, rules, time, keys);
-    keys.MoveTo(value, placement.from.start);
-}
+
+private:
+    MVSlide GetSource(size_t slide) const { return show_.GetSeenSlide(slides_[slide].source); }
+    double GetPace(size_t slide) const { return slides_[slide].length / GetSource(slide).GetLength(); }
+    bool FollowsLast(size_t slide) const {
+        return slides_[slide].source == slides_[slide - 1].source + 1;
+    }  // as before
+    // False for a photo between others: there, it only moves on, or still rests.
+    bool IsOld(size_t slide) const { return show_.slides[slides_[slide].source].start < rules_.objectEnd; }
+
+    // Before its start, a photo has the fade that isn't needed at the start of the show.
+    void KeepBefore() {
+        const MVPage* const page =
+            placement_.isPhoto ? &show_.pages[show_.row[placement_.pages.first].source] : nullptr;
+        if (page && page->ShowsPhoto() && !page->goesOn) {
+            keys_.KeepBefore(std::max(placement_.from.start, 0.0), placement_.to.start - placement_.from.start);
+        } else if (placement_.begin <= show_.begin) {
+            keys_.KeepBefore(0, 0);
+        }
+    }
+
+    void CopyStart(size_t slide, const MVSlide& newSlide) {
+        const MVSlide source = GetSource(slide);
+        const bool beginsLater =  // than its keys
+            newSlide.start <= placement_.begin && keys_.HadAny(-HUGE_VAL, source.start);
+        const double lastEnd = slide > 0 ? GetSource(slide - 1).end : HUGE_VAL;
+        keys_.Copy(FindLookOn(slide), newSlide.start, GetPace(slide), NeedsKey(slide) || beginsLater, lastEnd);
+        // What changes at once from one picture to the next still does so at the end of a longer slide.
+        if (rules_.isOverPhotos && source.GetLength() < show_.tolerance && newSlide.GetLength() > show_.tolerance)
+            keys_.Copy(source.start, newSlide.end - source.GetLength(), 1, false, source.start);
+    }
+
+    // The time at which it looked as it does at the start of the slide now
+    double FindLookOn(size_t slide) const {
+        // Behind the last photo, its way has ended. What has faded out there is seen on the new one, too.
+        if (rules_.isState && slide > 0 && slide == arrival_) return show_.slides[slides_[slide - 1].source].end;
+        // On a new photo before all others, it looks as on the first one of these.
+        size_t old = slide;
+        while (rules_.isOverPhotos && slide == 0 && old < slides_.size() && !IsOld(old)) ++old;
+        return old == slides_.size() ? GetSource(slide).start : show_.slides[slides_[old].source].start;
+    }
+
+    bool NeedsKey(size_t slide) const {
+        if (!isKeyed_ || !slides_[slide].beginsPage || !IsOld(slide)) return false;
+        // Where it rests, another key would only make it slower beside that, or begin a second slide of a photo.
+        const double start = GetSource(slide).start;
+        const bool moves = keys_.HadAny(-HUGE_VAL, start) && keys_.HadAny(start, HUGE_VAL);
+        const bool isStill = placement_.isShowInOrder || (placement_.isPhoto && value_.Keys().size() == 1);
+        const bool rests = isStill && value_.HasKeys() && !moves;
+        return !rests && !IsOnKeptWay(slide);
+    }
+
+    // True if the slide begins on a way that stays as it is: all slides between its two keys still follow each other at
+    // one pace. So do those up to the keys beside it, from which the handles of these may follow.
+    bool IsOnKeptWay(size_t slide) const {
+        const auto keys = value_.Keys();
+        const auto next = std::ranges::upper_bound(keys, GetSource(slide).start, {}, &MVKey::time);
+        if (next == keys.begin() || next == keys.end()) return false;
+        const auto last = next - 1;
+        size_t i = slide;
+        for (; i > 0 && FollowsLast(i); --i) {
+            if (GetSource(i).start > last->time && GetPace(i) != GetPace(i - 1)) return false;
+        }
+        const bool keepsWays = rules_.keepsWays;
+        if (i > 0 && (keepsWays ? i == slide : last == keys.begin() || last[-1].time < GetSource(i).start))
+            return false;
+        for (i = slide; i + 1 < slides_.size() && FollowsLast(i + 1); ++i) {
+            if (GetSource(i).end < next->time && GetPace(i) != GetPace(i + 1)) return false;
+        }
+        const bool isLast = i + 1 == slides_.size();
+        if (isLast) return !rules_.stops;
+        const bool endsThere = std::abs(next->time - GetSource(i).end) <= 1;  // its last key goes with another slide
+        return (keepsWays && !endsThere) || (next + 1 != keys.end() && next[1].time < GetSource(i).end);
+    }
+
+    void CopyEnd(size_t slide, const MVSlide& newSlide) {
+        const MVSlide source = GetSource(slide);
+        const size_t next = slide + 1;
+        const bool isFollowed = next < slides_.size() && !FollowsLast(next);  // by another one than before
+        if (IsOld(slide)) lastOld_ = source;
+        keys_.CopyLast(source, newSlide, show_.tolerance);
+        // The slide that has always followed begins with that key.
+        if (isFollowed && std::abs(source.end - rules_.wayEnd) < 1) keys_.CopyEnd(source, newSlide);
+        if (rules_.keepsWays && isKeyed_ && IsOld(slide) && IsWayCut(slide)) keys_.CopyWay(source.end, newSlide.end);
+        if (isFollowed && rules_.staysAtRest && isKeyed_ && lastOld_ && IsOld(next))
+            keys_.CopyRestingEnd(*lastOld_, GetSource(next), newSlide.end);
+        // What changes shortly before the next photo doesn't do so all over a new one in front of that.
+        const bool isInWay = !IsOld(slide) && rules_.isOverPhotos && lastOld_ && next < slides_.size() &&
+                             IsSame(GetSource(next).start, lastOld_->end);
+        if (isInWay && lastOld_->GetLength() < std::min(newSlide.GetLength(), kShortWay))
+            keys_.Copy(lastOld_->start, newSlide.end - lastOld_->GetLength(), 1, false, lastOld_->end);
+    }
+
+    // True if the value is on its way when the drawn slide ends, but another slide follows now, or none.
+    bool IsWayCut(size_t slide) const {
+        const size_t source = slides_[slide].source, next = slide + 1;
+        if (next == slides_.size() ? !rules_.stops : FollowsLast(next)) return false;
+        const bool isCopied =
+            next < slides_.size() && show_.FindPageWith(slides_[next].source) == show_.FindPageWith(source);
+        if (isCopied) return true;
+        const double end = GetSource(slide).end;
+        const bool hasNextPose = keys_.HadAny(end - 1, end + 1), losesSlides = show_.row.size() < show_.CountPages();
+        return keys_.HadAny(-HUGE_VAL, end - 1) && keys_.HadAny(end + 1, HUGE_VAL) && !hasNextPose && !losesSlides;
+    }
+
+    // Keys behind the end of the show move along with its last slide, which ends at `time` now. If another one follows,
+    // a key ends the way to the next pose, if any.
+    void CopyRest(double time) {
+        const size_t last = slides_.empty() ? 0 : slides_.back().source;
+        const double end = slides_.empty() ? show_.slides[last].end : show_.GetSeenSlide(last).end;
+        if (rules_.isCutOff && keys_.GoesOnBehind(end, time)) return;
+        const bool endsRow = placement_.pages.last >= show_.row.size();
+        const bool isLast = last + 1 == show_.slides.size() && endsRow;
+        if (placement_.takesEndAlong || isLast) {
+            keys_.CopyRest(end, time, placement_.fadePace);
+        } else if (!keys_.EndsAgain(time, endsRow) && !rules_.stops &&
+                   value_.GetValueAtTime(show_.slides[last].start) != value_.GetValueAtTime(end)) {
+            keys_.Copy(end, time, 1, keys_.HadAny(end, HUGE_VAL), end);
+        }
+        if (!isLast && placement_.restBehindEnd > 0) keys_.CopyRest(show_.end + 1, time + 1, 1);
+    }
+
+    MVAnimatedValue<T>& value_;
+    const MVSlideArrangement& show_;
+    const MVPlacement& placement_;
+    const std::vector<MVPlacement::Slide>& slides_;
+    const KeyRules rules_;
+    MVNewKeys<T> keys_;
+    bool isKeyed_;
+    size_t arrival_ = slides_.size();  // the first of new photos behind all others
+    std::optional<MVSlide> lastOld_;
+};
 
 bool IsOnSlide(const MVKey& key, const MVSlide& slide) {
     return key.time >= slide.start - kTolerance && key.time < slide.end - kTolerance;
@@ -495,9 +532,16 @@ void ArrangeLooks(MVObject& object, const MVTimeSpan& span, const MVSlideArrange
         const bool isPlace = look.isState || look.id == MVPropertyId::Anchor;
         const bool stops = losesWay && ((hadPoses && isPlace) || !placement.endedThere);
         ArrangeKeys(*parameter, object, placement, [&](auto& value) {
-            Arrange(value, show, isOfPhotos ? placement : flight,
-                    {isNeeded, stops, look.isState, isOverPhotos, isOverPhotos || losesSlides, span.end, wayEnd,
-                     mayGoOn && !placement.isPhoto, !hadPoses && isOnDrawings});
+            const KeyRules rules{.isNeeded = isNeeded,
+                                 .stops = stops,
+                                 .isState = look.isState,
+                                 .isOverPhotos = isOverPhotos,
+                                 .staysAtRest = isOverPhotos || losesSlides,
+                                 .objectEnd = span.end,
+                                 .wayEnd = wayEnd,
+                                 .isCutOff = mayGoOn && !placement.isPhoto,
+                                 .keepsWays = !hadPoses && isOnDrawings};
+            KeysOnSlides(value, show, isOfPhotos ? placement : flight, rules).Arrange();
         });
     }
 }
