@@ -2,328 +2,17 @@
 
 #include <algorithm>
 #include <cmath>
-#include <optional>
-#include <ranges>
 #include <set>
 #include <span>
-#include <utility>
 
 #include "editor/commands/slide_fades.h"
-#include "editor/commands/slide_new_keys.h"
+#include "editor/commands/slide_look_keys.h"
+#include "editor/commands/slide_other_keys.h"
 #include "editor/commands/slide_parts.h"
 #include "editor/commands/slide_ways.h"
 #include "model/time_math.h"
 
 namespace {
-
-constexpr double kShortWay = 2000;  // in milliseconds
-
-// How the keys of a property follow the slides of its object
-struct KeyRules {
-    bool isNeeded;      // it gets keys even if it has none
-    bool stops;         // it doesn't go on to its next pose
-    bool isState;       // see MVSlideLook
-    bool isOverPhotos;  // and no photo itself
-    bool staysAtRest;   // where it rests on a slide, it doesn't glide to one that follows now
-    double objectEnd;   // slides that begin then or later are new ones
-    double wayEnd;      // when its last way ends, if that is the end of a slide
-    bool isCutOff;      // its last way, by the end of the object
-    bool keepsWays;     // each drawn slide shows the same part of a way wherever it comes
-};
-
-// The keys of one property on the slides to which its object comes
-template <class T>
-class KeysOnSlides {
-public:
-    KeysOnSlides(MVAnimatedValue<T>& value, const MVSlideArrangement& show, const MVPlacement& placement,
-                 const KeyRules& rules)
-        : value_(value), show_(show), placement_(placement), slides_(placement.slides), rules_(rules), keys_(value) {
-        isKeyed_ = !placement.hasSameSlides && ((value.HasKeys() && !placement.isShowInOrder) || rules.isNeeded);
-        while (arrival_ > 0 && show.slides[slides_[arrival_ - 1].source].start >= show.end) --arrival_;
-    }
-
-    void Arrange() {
-        if (!value_.HasKeys() && !isKeyed_) return;
-        KeepBefore();
-        double time = placement_.begin;
-        for (size_t i = 0; i < slides_.size(); ++i) {
-            if (i > 0 && i == arrival_ && placement_.restBehindEnd > 0 && keys_.HadAny(show_.end, HUGE_VAL)) {
-                keys_.CopyRest(show_.end, time, 1);  // seen on the new photos now
-                return keys_.MoveTo(value_, placement_.from.start);
-            }
-            const MVSlide newSlide{time, time + slides_[i].length};
-            CopyStart(i, newSlide);
-            CopyEnd(i, newSlide);
-            time = newSlide.end;
-        }
-        CopyRest(time);
-        keys_.MoveTo(value_, placement_.from.start);
-    }
-
-private:
-    MVSlide GetSource(size_t slide) const { return show_.GetSeenSlide(slides_[slide].source); }
-    double GetPace(size_t slide) const { return slides_[slide].length / GetSource(slide).GetLength(); }
-    bool FollowsLast(size_t slide) const {
-        return slides_[slide].source == slides_[slide - 1].source + 1;
-    }  // as before
-    // False for a photo between others: there, it only moves on, or still rests.
-    bool IsOld(size_t slide) const { return show_.slides[slides_[slide].source].start < rules_.objectEnd; }
-
-    // Before its start, a photo has the fade that isn't needed at the start of the show.
-    void KeepBefore() {
-        const MVPage* const page =
-            placement_.isPhoto ? &show_.pages[show_.row[placement_.pages.first].source] : nullptr;
-        if (page && page->ShowsPhoto() && !page->goesOn) {
-            keys_.KeepBefore(std::max(placement_.from.start, 0.0), placement_.to.start - placement_.from.start);
-        } else if (placement_.begin <= show_.begin) {
-            keys_.KeepBefore(0, 0);
-        }
-    }
-
-    void CopyStart(size_t slide, const MVSlide& newSlide) {
-        const MVSlide source = GetSource(slide);
-        const bool beginsLater =  // than its keys
-            newSlide.start <= placement_.begin && keys_.HadAny(-HUGE_VAL, source.start);
-        const double lastEnd = slide > 0 ? GetSource(slide - 1).end : HUGE_VAL;
-        keys_.Copy(FindLookOn(slide), newSlide.start, GetPace(slide), NeedsKey(slide) || beginsLater, lastEnd);
-        // What changes at once from one picture to the next still does so at the end of a longer slide.
-        if (rules_.isOverPhotos && source.GetLength() < show_.tolerance && newSlide.GetLength() > show_.tolerance)
-            keys_.Copy(source.start, newSlide.end - source.GetLength(), 1, false, source.start);
-    }
-
-    // The time at which it looked as it does at the start of the slide now
-    double FindLookOn(size_t slide) const {
-        // Behind the last photo, its way has ended. What has faded out there is seen on the new one, too.
-        if (rules_.isState && slide > 0 && slide == arrival_) return show_.slides[slides_[slide - 1].source].end;
-        // On a new photo before all others, it looks as on the first one of these.
-        size_t old = slide;
-        while (rules_.isOverPhotos && slide == 0 && old < slides_.size() && !IsOld(old)) ++old;
-        return old == slides_.size() ? GetSource(slide).start : show_.slides[slides_[old].source].start;
-    }
-
-    bool NeedsKey(size_t slide) const {
-        if (!isKeyed_ || !slides_[slide].beginsPage || !IsOld(slide)) return false;
-        // Where it rests, another key would only make it slower beside that, or begin a second slide of a photo.
-        const double start = GetSource(slide).start;
-        const bool moves = keys_.HadAny(-HUGE_VAL, start) && keys_.HadAny(start, HUGE_VAL);
-        const bool isStill = placement_.isShowInOrder || (placement_.isPhoto && value_.Keys().size() == 1);
-        const bool rests = isStill && value_.HasKeys() && !moves;
-        return !rests && !IsOnKeptWay(slide);
-    }
-
-    // True if the slide begins on a way that stays as it is: all slides between its two keys still follow each other at
-    // one pace. So do those up to the keys beside it, from which the handles of these may follow.
-    bool IsOnKeptWay(size_t slide) const {
-        const auto keys = value_.Keys();
-        const auto next = std::ranges::upper_bound(keys, GetSource(slide).start, {}, &MVKey::time);
-        if (next == keys.begin() || next == keys.end()) return false;
-        const auto last = next - 1;
-        size_t i = slide;
-        for (; i > 0 && FollowsLast(i); --i) {
-            if (GetSource(i).start > last->time && GetPace(i) != GetPace(i - 1)) return false;
-        }
-        const bool keepsWays = rules_.keepsWays;
-        if (i > 0 && (keepsWays ? i == slide : last == keys.begin() || last[-1].time < GetSource(i).start))
-            return false;
-        for (i = slide; i + 1 < slides_.size() && FollowsLast(i + 1); ++i) {
-            if (GetSource(i).end < next->time && GetPace(i) != GetPace(i + 1)) return false;
-        }
-        const bool isLast = i + 1 == slides_.size();
-        if (isLast) return !rules_.stops;
-        const bool endsThere = std::abs(next->time - GetSource(i).end) <= 1;  // its last key goes with another slide
-        return (keepsWays && !endsThere) || (next + 1 != keys.end() && next[1].time < GetSource(i).end);
-    }
-
-    void CopyEnd(size_t slide, const MVSlide& newSlide) {
-        const MVSlide source = GetSource(slide);
-        const size_t next = slide + 1;
-        const bool isFollowed = next < slides_.size() && !FollowsLast(next);  // by another one than before
-        if (IsOld(slide)) lastOld_ = source;
-        keys_.CopyLast(source, newSlide, show_.tolerance);
-        // The slide that has always followed begins with that key.
-        if (isFollowed && std::abs(source.end - rules_.wayEnd) < 1) keys_.CopyEnd(source, newSlide);
-        if (rules_.keepsWays && isKeyed_ && IsOld(slide) && IsWayCut(slide)) keys_.CopyWay(source.end, newSlide.end);
-        if (isFollowed && rules_.staysAtRest && isKeyed_ && lastOld_ && IsOld(next))
-            keys_.CopyRestingEnd(*lastOld_, GetSource(next), newSlide.end);
-        // What changes shortly before the next photo doesn't do so all over a new one in front of that.
-        const bool isInWay = !IsOld(slide) && rules_.isOverPhotos && lastOld_ && next < slides_.size() &&
-                             IsSame(GetSource(next).start, lastOld_->end);
-        if (isInWay && lastOld_->GetLength() < std::min(newSlide.GetLength(), kShortWay))
-            keys_.Copy(lastOld_->start, newSlide.end - lastOld_->GetLength(), 1, false, lastOld_->end);
-    }
-
-    // True if the value is on its way when the drawn slide ends, but another slide follows now, or none.
-    bool IsWayCut(size_t slide) const {
-        const size_t source = slides_[slide].source, next = slide + 1;
-        if (next == slides_.size() ? !rules_.stops : FollowsLast(next)) return false;
-        const bool isCopied =
-            next < slides_.size() && show_.FindPageWith(slides_[next].source) == show_.FindPageWith(source);
-        if (isCopied) return true;
-        const double end = GetSource(slide).end;
-        const bool hasNextPose = keys_.HadAny(end - 1, end + 1), losesSlides = show_.row.size() < show_.CountPages();
-        return keys_.HadAny(-HUGE_VAL, end - 1) && keys_.HadAny(end + 1, HUGE_VAL) && !hasNextPose && !losesSlides;
-    }
-
-    // Keys behind the end of the show move along with its last slide, which ends at `time` now. If another one follows,
-    // a key ends the way to the next pose, if any.
-    void CopyRest(double time) {
-        const size_t last = slides_.empty() ? 0 : slides_.back().source;
-        const double end = slides_.empty() ? show_.slides[last].end : show_.GetSeenSlide(last).end;
-        if (rules_.isCutOff && keys_.GoesOnBehind(end, time)) return;
-        const bool endsRow = placement_.pages.last >= show_.row.size();
-        const bool isLast = last + 1 == show_.slides.size() && endsRow;
-        if (placement_.takesEndAlong || isLast) {
-            keys_.CopyRest(end, time, placement_.fadePace);
-        } else if (!keys_.EndsAgain(time, endsRow) && !rules_.stops &&
-                   value_.GetValueAtTime(show_.slides[last].start) != value_.GetValueAtTime(end)) {
-            keys_.Copy(end, time, 1, keys_.HadAny(end, HUGE_VAL), end);
-        }
-        if (!isLast && placement_.restBehindEnd > 0) keys_.CopyRest(show_.end + 1, time + 1, 1);
-    }
-
-    MVAnimatedValue<T>& value_;
-    const MVSlideArrangement& show_;
-    const MVPlacement& placement_;
-    const std::vector<MVPlacement::Slide>& slides_;
-    const KeyRules rules_;
-    MVNewKeys<T> keys_;
-    bool isKeyed_;
-    size_t arrival_ = slides_.size();  // the first of new photos behind all others
-    std::optional<MVSlide> lastOld_;
-};
-
-bool IsOnSlide(const MVKey& key, const MVSlide& slide) {
-    return key.time >= slide.start - kTolerance && key.time < slide.end - kTolerance;
-}
-// What the next slide changes at once stays until then.
-bool IsLastLook(const MVKey& key, const MVSlide& slide) { return key.time >= slide.end - 1 - kTolerance; }
-
-// How much closer the keys of a slide come to each other if it gets too short for them. All of them stay before its
-// last look, and if the value still changes on the way to that, this needs its time, too.
-template <class T>
-double FindPace(const MVKeyedValue<T>& value, const MVSlide& slide, double length) {
-    if (length >= slide.GetLength()) return 1;
-    double needed = 0;
-    const MVAnimationKey<T>* last = nullptr;
-    for (const MVAnimationKey<T>& key : value.Keys()) {
-        const bool changes = last && key.value != last->value;
-        last = &key;
-        if (IsOnSlide(key, slide) && (changes || !IsLastLook(key, slide)))
-            needed = std::max(needed, key.time - slide.start);
-    }
-    const double room = std::max(length - 2, 0.5);
-    return needed > room ? room / needed : 1;
-}
-
-bool IsFadeIn(const MVSlideArrangement& show, size_t slide) {
-    const auto page = std::ranges::find_if(show.pages, [=](const MVPage& each) { return each.slides.Has(slide); });
-    return page != show.pages.end() && show.slides[slide].end < page->seen + 1;
-}
-
-// What changes from the last frame of a slide to the first one of the next does so at once.
-template <class T>
-void KeepUntilCuts(MVKeyedValue<T>& value, const MVSlideArrangement& show) {
-    const auto keys = value.Keys();
-    for (size_t i = 1; i < keys.size(); ++i) {
-        const auto beginsThen = [time = keys[i].time](const MVSlide& slide) {
-            return std::abs(slide.start - time) < 1;
-        };
-        const bool isNextFrame = keys[i].time - keys[i - 1].time < show.tolerance;
-        if (isNextFrame && std::ranges::any_of(show.slides, beginsThen)) keys[i - 1].time = keys[i].time - 1;
-    }
-}
-
-// True if the slide begins in the middle of a change that ends there. On a copy behind it, that has happened.
-template <class T>
-bool ArrivesOn(const MVKeyedValue<T>& value, const MVSlide& slide) {
-    const auto next = std::ranges::lower_bound(value.Keys(), slide.start - kTolerance, {}, &MVKey::time);
-    if (std::is_same_v<T, MVString> || next == value.Keys().begin() || next == value.Keys().end()) return false;
-    return next->time > slide.start + kTolerance && next->time < slide.end - kTolerance &&
-           !(next[-1].value == next->value) && value.GetValueAtTime(slide.end - 1) == next->value;
-}
-
-// Copies the keys of a slide to that time. If it gets longer, `keepLook` lets its last look stay until its new end.
-template <class T>
-void CopyKeysOn(const MVSlide& slide, const MVKeyedValue<T>& value, double time, double length, const auto& keepLook,
-                std::vector<MVAnimationKey<T>>& keys) {
-    const bool isLonger = length > slide.GetLength() + 1;
-    const double pace = FindPace(value, slide, length);
-    for (const MVAnimationKey<T>& key : value.Keys()) {
-        if (!IsOnSlide(key, slide)) continue;
-        MVAnimationKey<T>& moved = keys.emplace_back(key);
-        moved.time = IsLastLook(key, slide) && !isLonger ? time + length - (slide.end - key.time)
-                                                         : time + (key.time - slide.start) * pace;
-        moved.previous.time *= pace;
-        moved.next.time *= pace;
-        if (IsLastLook(key, slide) && isLonger) keepLook(key.time, time + length - 1);
-    }
-}
-
-// Letters, masks and effects don't make slides, but may change from one slide to the next, or in the middle of one.
-template <class T>
-void ArrangeOther(MVAnimatedValue<T>& value, const MVSlideArrangement& show, const MVPlacement& placement,
-                  double objectEnd, double wholeEnd) {
-    using Key = MVAnimationKey<T>;
-    MVKeyedValue<T> old = value;
-    KeepUntilCuts(old, show);
-    std::vector<Key> keys;
-    const auto addKey = [&](double from, double to) {
-        Key& key = keys.emplace_back();
-        key.value = old.GetValueAtTime(from);
-        key.flags = old.userData & MVKey::Automatic;
-        key.time = to;
-    };
-    // Texts change at once. All else would glide to its next look before the slide ends.
-    const auto keepLook = [&](double from, double to) {
-        if constexpr (!std::is_same_v<T, MVString>) addKey(from, to);
-    };
-    // In the timeline, it may already have changed before the first slide begins.
-    const auto isEarlier = [&](const Key& key) { return key.time < show.begin - kTolerance; };
-    if (placement.begin <= show.begin) std::ranges::copy_if(old.Keys(), std::back_inserter(keys), isEarlier);
-    const bool hasEarlier = !keys.empty();
-    // It wasn't there on new slides: there, it looks as on the one before, or as at its start.
-    const auto isNew = [&](const MVPlacement::Slide& slide) { return show.slides[slide.source].start >= objectEnd; };
-    double time = placement.begin, lastLook = show.begin - 1;
-    const MVSlide* last = nullptr;
-    bool needsKey = false;
-    for (const MVPlacement::Slide& slide : placement.slides) {
-        const MVSlide& source = show.slides[slide.source];
-        if (last == &source && ArrivesOn(old, source)) {
-            time += slide.length;
-            continue;
-        }
-        const bool goesOn = last ? last + 1 == &source : hasEarlier && slide.source == 0;
-        if ((last || hasEarlier) && !goesOn) keepLook(lastLook, time - 1);
-        // While a photo fades in, a text that changes with it is still that of the page before.
-        const bool isFade = std::is_same_v<T, MVString> && last && IsFadeIn(show, slide.source);
-        needsKey |= !goesOn;
-        if (needsKey && !isFade) {
-            const double look = isNew(slide) ? lastLook : source.start;
-            if (isNew(slide) || !old.FindKeyAtTime(look)) addKey(look, time);
-            needsKey = false;
-        }
-        if (!isNew(slide)) lastLook = source.end - 1;
-        CopyKeysOn(source, old, time, slide.length, keepLook, keys);
-        time += slide.length;
-        last = &source;
-    }
-    const auto isLater = [&](const Key& key) { return last && key.time >= last->end - kTolerance; };
-    const bool goesOn = placement.restBehindEnd > 0;
-    if (last && (placement.endedThere || goesOn)) {  // and stayed while the next photo faded in, for example
-        const double end = goesOn ? show.end : last->end;
-        const auto isOwn = [=](const Key& key) { return key.time >= end - kTolerance && key.time < wholeEnd + 1; };
-        for (const Key& key : old.Keys() | std::views::filter(isOwn)) keys.emplace_back(key).time += time - end;
-    }
-    const bool hasWayOut = !keys.empty() && keys.back().time >= time - 1;
-    if (std::ranges::any_of(old.Keys(), isLater) && !hasWayOut) keepLook(last->end - 1, time - 1);  // the way to them
-    std::ranges::stable_sort(keys, {}, &Key::time);
-    const auto areSame = [](const Key& key, const Key& next) {
-        return key.time == next.time && key.value == next.value;
-    };
-    keys.erase(std::unique(keys.begin(), keys.end(), areSame), keys.end());
-    value.ReplaceKeys(std::move(keys));
-    for (const Key& key : value.Keys()) value.UpdateKeyHandles(key);
-}
 
 bool HasKeysBehind(const MVAnimationBase& parameter, double time) {
     return std::ranges::any_of(parameter.CopyKeyTimes(), [=](double each) { return each > time; });
@@ -532,16 +221,16 @@ void ArrangeLooks(MVObject& object, const MVTimeSpan& span, const MVSlideArrange
         const bool isPlace = look.isState || look.id == MVPropertyId::Anchor;
         const bool stops = losesWay && ((hadPoses && isPlace) || !placement.endedThere);
         ArrangeKeys(*parameter, object, placement, [&](auto& value) {
-            const KeyRules rules{.isNeeded = isNeeded,
-                                 .stops = stops,
-                                 .isState = look.isState,
-                                 .isOverPhotos = isOverPhotos,
-                                 .staysAtRest = isOverPhotos || losesSlides,
-                                 .objectEnd = span.end,
-                                 .wayEnd = wayEnd,
-                                 .isCutOff = mayGoOn && !placement.isPhoto,
-                                 .keepsWays = !hadPoses && isOnDrawings};
-            KeysOnSlides(value, show, isOfPhotos ? placement : flight, rules).Arrange();
+            const MVLookRules rules{.isNeeded = isNeeded,
+                                    .stops = stops,
+                                    .isState = look.isState,
+                                    .isOverPhotos = isOverPhotos,
+                                    .staysAtRest = isOverPhotos || losesSlides,
+                                    .objectEnd = span.end,
+                                    .wayEnd = wayEnd,
+                                    .isCutOff = mayGoOn && !placement.isPhoto,
+                                    .keepsWays = !hadPoses && isOnDrawings};
+            MVLookKeys(value, show, isOfPhotos ? placement : flight, rules).Arrange();
         });
     }
 }
@@ -577,7 +266,7 @@ void ArrangeOthers(MVObject& object, const MVTimeSpan& span, const MVSlideArrang
                 BeginWaysOnPages(*parameter, object.origin, show, span, placement);
             if (isOnSeveral ? parameter->HasKeys() : !habits.mayGoOn && HasKeysBehind(*parameter, end))
                 ArrangeKeys(*parameter, object, placement,
-                            [&](auto& value) { ArrangeOther(value, show, placement, span.end, wholeEnd); });
+                            [&](auto& value) { MVOtherKeys(value, show, placement, span.end, wholeEnd).Arrange(); });
         }
     }
     const int64_t length = object.duration;
