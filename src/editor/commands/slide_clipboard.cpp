@@ -21,6 +21,28 @@ void CutTo(MVObject& object, const MVTimeSpan& page) {
     object.duration = end - object.GetStart();
 }
 
+// On their page, only headings and logos stay parts of what lies over others, too.
+void ForgetWholes(MVSourceComposition& composition, const MVSlideArrangement& show, size_t page) {
+    for (MVObject& object : composition.Objects()) {
+        const auto isPart = [&](const MVObject& other) { return GetWhole(other) == GetWhole(object); };
+        const bool isOfHeading =  // here, or in the film from which it was pasted
+            show.FindHome(object).Count() > 1 || GetWhole(object) != object.Serial() ||
+            std::ranges::count_if(composition.Objects(), isPart) > 1;
+        const bool isLogo = show.IsSlideShow() && show.IsForWholeShow(object);
+        const bool isDrawing = !show.pages[page].HasPhoto() && !isLogo;  // then it leads to the next slide
+        if (isDrawing || !isOfHeading) ForgetWhole(object);
+    }
+}
+
+// Leaves the sounds of a page alone, as its words: a speech from another page may go on there.
+void KeepOnlyWords(MVSourceComposition& composition, const std::vector<MVObject*>& content) {
+    for (MVObject* const object : composition.ListObjects()) {
+        if (!IsSound(*object)) continue;
+        const bool isHere = std::ranges::count(content, object) > 0;
+        isHere ? void(object->flags |= kIsWords) : composition.DeleteObject(*object);
+    }
+}
+
 // The composition with nothing but the page on which the slide is, at its time. All of it is selected, and so is a mark
 // for the page itself, which may be empty. Music isn't on any slide.
 std::unique_ptr<MVSourceComposition> ClonePage(const MVSourceComposition& composition, size_t slide) {
@@ -29,24 +51,12 @@ std::unique_ptr<MVSourceComposition> ClonePage(const MVSourceComposition& compos
     MVSlideArrangement show = KeepSlides(*clone);
     const size_t index = show.FindPageWith(slide);
     const double start = show.pages[index].start;
-    for (MVObject& object : clone->Objects()) {
-        const auto isPart = [&](const MVObject& other) { return GetWhole(other) == GetWhole(object); };
-        const bool isOfHeading =  // here, or in the film from which it was pasted
-            show.FindHome(object).Count() > 1 || GetWhole(object) != object.Serial() ||
-            std::ranges::count_if(clone->Objects(), isPart) > 1;
-        const bool isLogo = show.IsSlideShow() && show.IsForWholeShow(object);
-        const bool isDrawing = !show.pages[index].HasPhoto() && !isLogo;  // then it leads to the next slide
-        if (isDrawing || !isOfHeading) ForgetWhole(object);
-    }
+    ForgetWholes(*clone, show, index);
     const std::vector<MVObject*> content = ListContents(*clone, show)[show.GetPagesLike(index).first];
     auto lower = MVLoweredMusic(*clone, show, ListMusic(*clone, show)).ListFor(show.GetTime(show.GetPagesLike(index)));
     const auto words = std::ranges::find_if(content, [](const MVObject* each) { return IsSound(*each); });
     const int64_t wordsStart = words == content.end() ? 0 : (*words)->GetStart();
-    for (MVObject* const object : clone->ListObjects()) {
-        if (!IsSound(*object)) continue;
-        const bool isHere = std::ranges::count(content, object) > 0;  // a speech from another page may go on here
-        isHere ? void(object->flags |= kIsWords) : clone->DeleteObject(*object);
-    }
+    KeepOnlyWords(*clone, content);
     show.row = {show.row[index]};
     show.isCopiedPage = true;
     MVProject none;

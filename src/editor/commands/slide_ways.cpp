@@ -20,65 +20,87 @@ std::optional<double> FindNewStart(size_t slide, const MVPlacement& placement) {
     return {};
 }
 
-// Something that lasts for several pages, such as a title, fades in where it appears, and out where it disappears.
-// None if it also changes in between, or if there is no time for that.
-std::optional<MVWayFades> FindFades(MVAnimationBase& look, const MVObject& object, const MVSlideArrangement& show,
-                                    const MVTimeSpan& span, const MVPlacement& placement) {
-    const int64_t origin = object.origin;
-    if (static_cast<double>(origin) + look.CopyKeyTimes().back() > show.end + show.tolerance) return {};
-    const MVPage &first = show.pages[FindPageAtTime(show.pages, span.start)],
-                 &last = show.pages[FindPageAtTime(show.pages, span.end - 1)];
-    // A fade may last longer than a short page.
-    constexpr double kLongestFade = 1000;
-    const double middle = (span.start + span.end) / 2;
-    const double inEnd = std::max(first.end, std::min(span.start + kLongestFade, middle));
-    const double outStart = std::min(last.start, std::max(span.end - kLongestFade, middle));
-    double in = 0, out = 0;  // the lengths of the fades
+constexpr double kLongestFade = 1000;  // in milliseconds
+
+// The keys at both ends of an object that lasts for several pages
+struct EndKeys {
+    double inEnd;            // later ones belong to its end
+    double in = 0, out = 0;  // how long it changes there
     const MVKey *lastIn = nullptr, *firstOut = nullptr;
-    bool isWithinPage = false;
+    bool areWithinPage = false;  // at least one of them
+};
+
+// None if it gets a look of its own on some page, or changes in between.
+std::optional<EndKeys> FindEndKeys(MVAnimationBase& look, int64_t origin, const MVTimeSpan& span,
+                                   const MVSlideArrangement& show, const MVPage& first, const MVPage& last) {
+    // A fade may last longer than a short page.
+    const double middle = (span.start + span.end) / 2;
+    const double outStart = std::min(last.start, std::max(span.end - kLongestFade, middle));
+    EndKeys ends{std::max(first.end, std::min(span.start + kLongestFade, middle))};
     for (const MVKey& key : look.KeyList()) {
         const double time = static_cast<double>(origin) + key.time;
         const auto page =
             std::ranges::find_if(show.pages, [=](const MVPage& each) { return IsSame(each.start, time); });
         const bool beginsPage = page != show.pages.end();
         const bool isLater = beginsPage && &*page > &first && &*page <= &last;
-        if (isLater || (time >= inEnd && time <= outStart)) return {};  // a look of its own on some page
-        isWithinPage |= !beginsPage || &*page > &last;                  // ends where the next page begins
-        time < inEnd ? in = std::max(in, time - span.start) : out = std::max(out, span.end - time);
-        if (time < inEnd) lastIn = &key;
-        if (time >= inEnd && !firstOut) firstOut = &key;
+        if (isLater || (time >= ends.inEnd && time <= outStart)) return {};
+        ends.areWithinPage |= !beginsPage || &*page > &last;  // ends where the next page begins
+        if (time < ends.inEnd) {
+            ends.in = std::max(ends.in, time - span.start);
+            ends.lastIn = &key;
+        } else {
+            ends.out = std::max(ends.out, span.end - time);
+            if (!ends.firstOut) ends.firstOut = &key;
+        }
     }
-    const bool hasRoom = placement.pages.Count() == 0 || in > first.GetLength() ||
-                         in <= show.row[placement.pages.first].GetLength();  // it belongs to its page otherwise
-    if (first.end > last.start || !isWithinPage || in + out > placement.to.GetLength() || !hasRoom) return {};
+    return ends;
+}
+
+// Since when it has looked as it does at its end, in object time
+double FindArrival(const MVAnimationBase& look) {
+    return VisitParameter(look, [](const auto& value) {
+        auto key = value.Keys().end() - 1;
+        while (key != value.Keys().begin() && key[-1].value == key->value) --key;
+        return key->time;
+    });
+}
+
+// Something that lasts for several pages, such as a title, fades in where it appears, and out where it disappears.
+// None if it also changes in between, or if there is no time for that.
+std::optional<MVWayFades> FindFades(MVAnimationBase& look, const MVObject& object, const MVSlideArrangement& show,
+                                    const MVTimeSpan& span, const MVPlacement& placement) {
+    const auto origin = static_cast<double>(object.origin);
+    if (origin + look.CopyKeyTimes().back() > show.end + show.tolerance) return {};
+    const MVPage &first = show.pages[FindPageAtTime(show.pages, span.start)],
+                 &last = show.pages[FindPageAtTime(show.pages, span.end - 1)];
+    const std::optional<EndKeys> ends = FindEndKeys(look, object.origin, span, show, first, last);
+    if (!ends || !ends->areWithinPage || first.end > last.start) return {};
+    const MVTimeSpan &from = placement.from, &to = placement.to;
+    const bool hasRoom = placement.pages.Count() == 0 || ends->in > first.GetLength() ||
+                         ends->in <= show.row[placement.pages.first].GetLength();  // it belongs to its page otherwise
+    if (ends->in + ends->out > to.GetLength() || !hasRoom) return {};
     constexpr double kLongestEntrance = 2000;  // what moves for longer walks over its first page, and rests on others
-    const bool mayWalk = look.Id() != MVPropertyId::Opacity && in > kLongestEntrance;
+    const bool mayWalk = look.Id() != MVPropertyId::Opacity && ends->in > kLongestEntrance;
     if (mayWalk && IsSeenAt(object, look.KeyList()[0].time)) return {};
     const auto rests = [&](const auto& value) {
-        return value.GetValueAtTime(lastIn->time) == value.GetValueAtTime(firstOut->time);
+        return value.GetValueAtTime(ends->lastIn->time) == value.GetValueAtTime(ends->firstOut->time);
     };
     // What moves all the time over drawn slides has a part of its way on each of them. With photos among them, it goes
     // on at one pace, unless only their lengths change.
     const bool areDrawn = std::none_of(&first, &last + 1, [](const MVPage& page) { return page.HasPhoto(); });
     const bool isDivided = areDrawn || placement.isShowInOrder;
-    const bool isOnWay = lastIn && firstOut && !VisitParameter(look, rests);
-    if (isOnWay && (isDivided || !FindNewStart(last.slides.first, placement))) return {};
-    const MVTimeSpan &from = placement.from, &to = placement.to;
+    const bool isOnWay = ends->lastIn && ends->firstOut && !VisitParameter(look, rests);
+    const std::optional<double> pageStart = FindNewStart(last.slides.first, placement);
+    if (isOnWay && (isDivided || !pageStart)) return {};
     // What has begun to change there long before the end, unless it has faded out, stays on its page.
-    const double arrival = VisitParameter(look, [](const auto& value) {  // later keys show the same
-        auto key = value.Keys().end() - 1;
-        while (key != value.Keys().begin() && key[-1].value == key->value) --key;
-        return key->time;
-    });
-    const double rest = span.end - static_cast<double>(origin) - arrival;
     const bool hasFadedOut = look.Id() == MVPropertyId::Opacity && GetLastSeenTime(object) < GetTimeSpan(object).end;
-    const bool isOnPage = firstOut && !isOnWay && rest > kLongestFade && !hasFadedOut;
-    const std::optional<double> pageStart = isOnPage ? FindNewStart(last.slides.first, placement) : std::nullopt;
+    const bool isOnPage =
+        ends->firstOut && !isOnWay && span.end - origin - FindArrival(look) > kLongestFade && !hasFadedOut;
     // Others may follow it now, on which the object is as it was before.
     const bool isLast = !placement.slides.empty() && placement.slides.back().source + 1 == last.slides.last;
     if (isOnPage && (!pageStart || !isLast)) return {};
-    const double wayOut = pageStart ? *pageStart - last.start : to.end - span.end;
-    return MVWayFades{inEnd, from.start - span.start, from.start - to.start + wayOut};
+    const double wayOut = isOnPage ? *pageStart - last.start : to.end - span.end;
+    return MVWayFades{ends->inEnd, from.start - span.start, from.start - to.start + wayOut};
 }
 
 template <class T>
