@@ -1,15 +1,10 @@
 #include "editor/commands/slide_paste.h"
 
 #include <algorithm>
-#include <map>
-#include <set>
-#include <span>
 #include <utility>
 
 #include "editor/commands/composition_commands.h"
 #include "editor/commands/slide_answers.h"
-#include "editor/commands/slide_contents.h"
-#include "editor/commands/slide_cut.h"
 #include "editor/commands/slide_drawings.h"
 #include "editor/commands/slide_fades.h"
 #include "editor/commands/slide_keys.h"
@@ -18,7 +13,7 @@
 #include "editor/commands/slide_objects.h"
 #include "editor/commands/slide_parts.h"
 #include "editor/commands/slide_pasted_objects.h"
-#include "editor/commands/slide_pictures.h"
+#include "editor/commands/slide_pasted_photos.h"
 #include "editor/commands/slides.h"
 #include "model/text_object.h"
 #include "model/time_math.h"
@@ -26,108 +21,11 @@
 
 namespace {
 
-// True if the pasted object needs a slide of its own.
-bool IsSlide(const MVSourceComposition& composition, const MVObject& object) {
-    const auto keys = object.GetTransform().GetPosition().Keys();  // its start may have been cut off later
-    const bool beginsSlide = !keys.empty() && keys.front().time <= static_cast<double>(object.inPoint) + kTolerance;
-    return object.flags & kHadPage || (beginsSlide && IsLargePicture(composition, object));
-}
-
-bool AreWords(const MVObject* object) { return object->flags & kIsWords; }
 bool IsAddedSound(const MVObject* object) { return object->flags & (kIsWords | kIsSong); }
-
-// Whatever else was copied with the slide
-bool IsMarkOfSlide(const MVObject& object) {
-    return object.Type() == MVNodeType::NullObject && object.flags & kIsSlide;
-}
-
-void MoveObjects(MVSourceComposition& from, const std::vector<MVObject*>& objects, MVSourceComposition& to,
-                 const MVObject* behind = nullptr) {
-    MVModelNode::Children taken;
-    for (const MVObject* const object : objects) taken.push_back(from.TakeChild(*object));
-    to.SpliceObjectList(std::move(taken), behind);
-}
-
-// The pasted objects as a show of their own, so that their keys don't make slides yet
-struct PastedShow {
-    PastedShow(MVSourceComposition& composition, const std::vector<MVObject*>& pasted);
-    // The photo with which an object was copied: the last one that began before it, or soon after
-    const MVObject& FindPhotoOf(const MVObject& object) const;
-
-    MVSourceComposition objects;
-    std::vector<MVObject*> photos;          // in order of time
-    MVObject* slide = nullptr;              // stands for one that was copied with all that is on it
-    bool areSlides = false;                 // such a one, or all slides of a show without photos
-    std::map<MVSerial, MVString> headings;  // what texts over all slides said on that one, by their keys
-    // What lay in front of something that is on all slides, such as a name on a bar
-    std::vector<std::pair<MVSerial, std::vector<MVObject*>>> inFront;
-    double tolerance;  // a photo or slide may last for a single frame
-};
-
-PastedShow::PastedShow(MVSourceComposition& composition, const std::vector<MVObject*>& pasted)
-    : tolerance(GetSlideTolerance(composition)) {
-    objects.aspect = composition.aspect;
-    objects.format.frameRate = composition.format.frameRate;
-    MoveObjects(composition, pasted, objects);
-    const auto isSlide = [&](const MVObject* object) { return IsSlide(composition, *object); };
-    // Small ones come onto the current page, whatever they had.
-    if (!HasOnlySmallPictures(composition, pasted)) std::ranges::copy_if(pasted, std::back_inserter(photos), isSlide);
-    std::ranges::stable_sort(photos, {}, &MVObject::GetStart);
-    for (const MVObject* const photo : photos) tolerance = std::min(tolerance, GetTimeSpan(*photo).GetLength() / 2);
-    // Elsewhere, the background of drawn slides is a photo.
-    const bool hasDrawnSlides = HasDrawnSlides(composition) || HasDrawnSlides(objects);
-    for (MVObject* const photo : photos) {
-        if (IsPicture(*photo) && !hasDrawnSlides) photo->flags &= ~kHasPoses;
-        if (!IsPicture(*photo) || !HasSlideKeys(*photo))
-            photo->GetTransform().GetAnchor().AddKeyAtTime(static_cast<double>(photo->inPoint));
-    }
-
-    const auto wasSlide = std::ranges::find_if(pasted, [](const MVObject* object) { return IsMarkOfSlide(*object); });
-    if (wasSlide != pasted.end()) slide = *wasSlide;
-    if (slide) tolerance = std::min(tolerance, GetTimeSpan(*slide).GetLength() / 2);
-    for (MVObject* const object : pasted) {
-        if (slide && IsPicture(*object) && object->flags & kHadPage) RememberPhoto(*object);
-    }
-    objects.duration = slide ? slide->GetEnd() : 0;
-    for (const MVObject* const object : pasted)
-        objects.duration = std::max(objects.duration, IsSound(*object) ? 0 : object->GetEnd());
-    const auto wasInShow = [](const MVObject* object) { return object->flags & kWasInShow; };
-    areSlides = slide || (photos.empty() && std::ranges::all_of(pasted, wasInShow) && ListSlides(objects).size() > 1);
-    const auto isSeen = [](const MVObject& object) { return !IsSound(object); };
-    if (areSlides || std::ranges::none_of(composition.Objects(), isSeen)) return;
-    UnmarkSlides(objects);
-    for (MVObject& object : objects.Objects()) {  // it may have begun later than its slide
-        for (MVAnimationBase* const mark : FindSlideMarks(object)) {
-            if (mark->KeyList()[0].time > static_cast<double>(object.inPoint) - 1) continue;
-            VisitParameter(*mark, [](auto& value) { value.DropKeys(0); });
-        }
-    }
-}
-
-const MVObject& PastedShow::FindPhotoOf(const MVObject& object) const {
-    const uint32_t mark = object.flags & kPhotoMark;
-    const auto own = std::ranges::find(photos, mark, [](const MVObject* photo) { return photo->flags & kPhotoMark; });
-    if (mark && own != photos.end()) return **own;
-    const auto getStart = [](const MVObject* photo) { return GetTimeSpan(*photo).start; };
-    const auto next = std::ranges::upper_bound(photos, GetTimeSpan(object).start + tolerance, {}, getStart);
-    return next == photos.begin() ? **next : *next[-1];
-}
-
-// Instead of the pasted object. What is attached to that follows the original.
-void UseOriginal(PastedShow& pasted, MVObject& object, MVObject& original) {
-    const std::vector<MVTransform*> attached = object.GetTransform().GetChildTransforms();
-    for (MVTransform* const child : attached) child->LinkParent(&original.GetTransform());
-    pasted.objects.TakeChild(object);
-}
-
-bool LastsThroughShow(const MVObject& object, const MVSlideArrangement& show, const std::vector<MVMusic>& music) {
-    const auto has = [&](const MVMusic& each) { return !each.isWords && each.Has(object); };
-    return IsSound(object) ? std::ranges::any_of(music, has) : show.IsForWholeShow(object);
-}
 
 // Slides that were copied from another film come without its music if there is some already, which goes on for most of
 // that time: both would be heard at once. Behind the end of the show, songs follow each other.
-void LeaveSongs(const MVEditorSession& session, PastedShow& pasted, const MVSourceComposition& composition,
+void LeaveSongs(const MVEditorSession& session, MVPastedShow& pasted, const MVSourceComposition& composition,
                 const MVSlideArrangement& show, size_t page) {
     if (page >= show.pages.size()) return;
     const double time = show.pages[show.GetPagesLike(page).first].start;
@@ -150,367 +48,12 @@ void LeaveSongs(const MVEditorSession& session, PastedShow& pasted, const MVSour
     }
 }
 
-// The object from which the copy was made; or in another version of the film, its other copy; or else the same picture
-// or text at the same place, if it lasts through the show, such as a logo. Null if there is none.
-MVObject* FindOriginal(const MVClipboard& clipboard, const MVSourceComposition& composition,
-                       const MVSlideArrangement& show, const MVObject& copy) {
-    MVObject* const original = clipboard.FindOriginal(composition, copy);
-    if (original || IsSound(copy)) return original;  // LeaveSongs has chosen those
-    if (MVObject* const whole = FindWhole(composition, copy)) return whole;
-    for (MVObject& object : composition.Objects()) {
-        const bool areTexts = object.Type() == MVNodeType::TextObject && copy.Type() == object.Type();
-        const bool showSame = areTexts ? !IsRewritten(object, copy) : ShowSameFile(object, copy);
-        if (showSame && HaveSamePlace(object, copy) && show.IsForWholeShow(object)) return &object;
-    }
-    return nullptr;
-}
-
-// The first of the songs that follow each other up to this one
-const MVObject& FindFirstSong(const MVSourceComposition& objects, const MVObject& song) {
-    const std::vector<MVObject*> all = objects.ListObjects();
-    const auto last = std::ranges::find_if(all, [&](const MVObject* other) {
-        return IsSound(*other) && other->GetStart() < song.GetStart() && other->GetEnd() == song.GetStart();
-    });
-    return last == all.end() ? song : FindFirstSong(objects, **last);
-}
-
-// True for a heading over several photos, for example. New slides may bring a part of it.
-bool LiesOverPhotos(const MVObject& object, const MVSlideArrangement& show, size_t fewest) {
-    const MVSlideRange home = show.FindHome(object);
-    const auto isOtherPhoto = [&](const MVPage& page) { return page.ShowsPhoto() && page.photo != object.Serial(); };
-    return !IsSound(object) && home.Count() >= fewest && std::ranges::any_of(show.GetPages(home), isOtherPhoto);
-}
-
-// Titles and music of the whole show return to all of it, and aren't doubled. Neither are headings that lie over the
-// photos on both sides of the page before which the pasted ones come.
-void ReturnWhatLasts(const MVClipboard& clipboard, PastedShow& pasted, MVSourceComposition& composition,
-                     const MVSlideArrangement& show, size_t page) {
-    const bool hasOnePage = show.pages.size() < 2;  // only songs can be told from what belongs to that
-    const std::vector<MVMusic> music = ListMusic(composition, show);
-    const bool hasSongs = std::ranges::any_of(music, [](const MVMusic& each) { return !each.isWords; });
-    std::set<const MVObject*> heard;  // in what the cut has left, or behind a song that is heard there
-    for (const MVObject& object : pasted.objects.Objects()) {
-        if (IsSound(object) && FindFirstSong(pasted.objects, object).GetStart() < composition.duration)
-            heard.insert(&object);
-    }
-    const auto isMusicOfAll = [&](const MVObject& sound, const MVObject& photo) {
-        const bool isSong = sound.duration > 2 * photo.duration && !(sound.flags & kIsWords);
-        return isSong && !hasSongs && heard.contains(&sound);
-    };
-    for (MVObject* const object : pasted.objects.ListObjects()) {
-        if (hasOnePage && !(object->flags & kIsSong)) continue;
-        const MVObject& photo = pasted.FindPhotoOf(*object);
-        const bool isLong = !IsMostlyWithin(GetTimeSpan(*object), GetTimeSpan(photo));
-        const bool isForAll = IsSound(*object) ? isMusicOfAll(*object, photo)
-                                               : clipboard.IsFrom(composition) && show.IsForWholeShow(*object);
-        MVObject* const original = FindOriginal(clipboard, composition, show, *object);
-        const bool isForShow = (isLong || IsSound(*object)) && original && LastsThroughShow(*original, show, music);
-        const bool goesOnThere = original && LiesOverPhotos(*original, show, 2) &&
-                                 show.FindHome(*original).Has(page - 1) && show.FindHome(*original).Has(page);
-        if (isForShow || goesOnThere) {
-            UseOriginal(pasted, *object, *original);
-        } else if (isLong && isForAll) {
-            MoveObjects(pasted.objects, {object}, composition);
-        }
-    }
-}
-
-// The end of the titles that follow the photo without a gap, as in a film; or else its own. If the show went on after
-// its last photo, all that was copied is still there.
-int64_t FindSceneEnd(const PastedShow& pasted, const MVObject& photo) {
-    const bool endedEarly = &photo == pasted.photos.back() && photo.flags & kEndedEarly;
-    std::vector<MVObject*> titles = pasted.objects.ListObjects();
-    std::erase_if(titles, [&](const MVObject* each) {
-        const bool isNext = each->GetStart() >= photo.GetEnd() && &pasted.FindPhotoOf(*each) == &photo;
-        return IsSound(*each) || !(endedEarly || isNext);
-    });
-    std::ranges::stable_sort(titles, {}, &MVObject::GetStart);
-    int64_t end = photo.GetEnd();
-    for (const MVObject* const title : titles) {
-        if (endedEarly || GetTimeSpan(*title).start < static_cast<double>(end) + pasted.tolerance)
-            end = std::max(end, title->GetEnd());
-    }
-    return end;
-}
-
-// How long a photo that comes behind a film fades in over the end of that; 0 behind other photos, which last longer
-int64_t GetFadeOverFilm(const MVObject& last, MVObject& photo) {
-    const double fade = FadesOverLast(photo) ? std::max(GetFadeIn(photo), GetEntrance(photo)) : 0;
-    return IsPlayed(last) && 2 * fade < GetTimeSpan(last).GetLength() ? RoundToInteger(fade) : 0;
-}
-
-// Photos that were copied from several places follow each other, and take along what was copied with them.
-void CloseGaps(PastedShow& pasted, int64_t start) {
-    struct Scene {
-        int64_t end, way;
-    };
-    std::map<const MVObject*, Scene> scenes;  // of the photos
-    Scene* last = nullptr;
-    const MVObject* lastPhoto = nullptr;
-    int64_t end = start, lastEnd = pasted.photos[0]->GetStart();
-    pasted.objects.duration = start;
-    for (MVObject* const photo : pasted.photos) {
-        const bool keepsDistance = last && photo->flags & kKeepsDistance;
-        if (keepsDistance) last->end = std::max(last->end, photo->GetStart());
-        const bool isNewNext = lastPhoto && lastEnd == lastPhoto->GetEnd() && photo->GetStart() >= lastEnd;
-        const int64_t both =
-            isNewNext ? GetFadeOverFilm(*lastPhoto, *photo) : std::max<int64_t>(lastEnd - photo->GetStart(), 0);
-        const int64_t way = keepsDistance ? last->way : end - both - photo->GetStart();
-        lastEnd = FindSceneEnd(pasted, *photo);
-        lastPhoto = photo;
-        last = &(scenes[photo] = {lastEnd, way});
-        end = lastEnd + way;
-        pasted.objects.duration = std::max(pasted.objects.duration, end);  // an earlier one may last longer
-    }
-    std::vector<std::pair<MVObject*, int64_t>> moves;
-    for (MVObject& object : pasted.objects.Objects()) {
-        const MVObject& photo = pasted.FindPhotoOf(object);
-        const Scene& scene = scenes[&photo];
-        // What mostly lay on the page before begins with the photo, unless it lasted until that ended.
-        const bool isBefore =
-            object.GetStart() + object.duration / 2 <= photo.GetStart() && object.GetEnd() < scene.end;
-        const bool isWithin = (object.GetStart() < scene.end || object.flags & kFollowsWords) && !isBefore;
-        moves.emplace_back(&object, scene.way + (isWithin ? 0 : photo.GetStart() - object.GetStart()));
-    }
-    for (const auto& [object, way] : moves) object->origin += way;
-}
-
-// The part of a title that is seen during that time, as an object of its own
-MVObject& CopyPart(MVSourceComposition& composition, const MVObject& title, const MVTimeSpan& time) {
-    MVObject& part = composition.InsertChild(composition.IndexOfChild(title), CloneNode(title));
-    part.MVObject::SetName(MakeCopyName(composition, title));
-    const int64_t start = std::max(title.GetStart(), RoundToInteger(time.start));
-    part.inPoint += start - title.GetStart();
-    part.duration = std::min(title.GetEnd(), RoundToInteger(time.end)) - start;
-    return part;
-}
-
-// Pages that have lost their photo, each with the pasted one that takes its place
-using Filled = std::map<size_t, MVSerial>;
-
-// Photos return to what they have left behind, if any of that is shown, or the page after it. But if that has lost
-// another photo, it is to be filled.
-Filled FindLeftPages(const PastedShow& pasted, const MVSlideArrangement& show, size_t shown) {
-    Filled filled;
-    bool isShown = false;
-    auto next = show.pages.begin();
-    for (const MVObject* const photo : pasted.photos) {
-        const uint32_t mark = photo->flags & kPhotoMark;
-        const auto isLeft = [=](const MVPage& page) { return page.hasLostPhoto && page.lostPhoto == mark; };
-        const auto left = std::find_if(next, show.pages.end(), isLeft);
-        if (left == show.pages.end()) continue;
-        const auto page = static_cast<size_t>(left - show.pages.begin());
-        filled[page] = photo->Serial();
-        isShown |= page == shown || (page + 1 == shown && (left + 1 == show.pages.end() || !left[1].hasLostPhoto));
-        next = left + 1;
-    }
-    return isShown ? filled : Filled();
-}
-
-// Elsewhere, they fill the current page, and those after it, if these have lost other photos. Several photos that bring
-// captions are slides of their own.
-Filled FillLostPages(const PastedShow& pasted, const MVSlideArrangement& show, size_t shown) {
-    Filled filled;
-    const auto isCaption = [&](const MVObject& object) {
-        return !IsNeverSeen(object) && std::ranges::count(pasted.photos, &object) == 0;
-    };
-    if (pasted.photos.size() > 1 && std::ranges::any_of(pasted.objects.Objects(), isCaption)) return filled;
-    for (const MVObject* const photo : pasted.photos) {
-        if (shown >= show.pages.size() || !show.pages[shown].hasLostPhoto) break;
-        filled[shown++] = photo->Serial();
-    }
-    return filled;
-}
-
-// Images last as long as the pages that they fill, unless they have captions of their own: other captions and words
-// remain there.
-void FitToPages(PastedShow& pasted, const MVSlideArrangement& show, const Filled& filled) {
-    if (pasted.objects.GetChildren().size() > pasted.photos.size()) return;
-    for (auto photo = pasted.photos.begin(); photo != pasted.photos.end(); ++photo) {
-        const auto page = std::ranges::find(filled, (*photo)->Serial(), &Filled::value_type::second);
-        if (page == filled.end() || IsPlayed(**photo)) continue;
-        const int64_t length = RoundToInteger(show.GetLengthFor(static_cast<double>((*photo)->duration), page->first));
-        const std::span later(photo + 1, pasted.photos.end());
-        const int64_t fade = later.empty() ? 0 : std::max<int64_t>((*photo)->GetEnd() - later[0]->GetStart(), 0);
-        const int64_t way = length + fade - (*photo)->duration;
-        (*photo)->duration += way;
-        for (MVObject* const next : later) next->origin += way;
-    }
-}
-
-// Adds pages to the row in front of `place`, or instead of those that they fill.
-void AddPages(const MVSlideArrangement& added, const Filled& filled, size_t place, MVSlideArrangement& show) {
-    const size_t firstSlide = show.slides.size(), firstPage = show.pages.size();
-    std::vector<MVNewPage> row;
-    auto next = show.row.begin();
-    const auto keepUntil = [&](size_t page) {
-        while (next != show.row.end() && next->source < page) row.push_back(*next++);
-    };
-    keepUntil(place);
-    show.slides.insert(show.slides.end(), added.slides.begin(), added.slides.end());
-    for (MVPage page : added.pages) {
-        const auto lost = std::ranges::find(filled, page.photo, &Filled::value_type::second);
-        const bool isNext = row.empty() || show.pages[row.back().source].photo != page.photo;
-        if (lost != filled.end() && isNext) {
-            keepUntil(lost->first);
-            ++next;
-        }
-        page.slides = {page.slides.first + firstSlide, page.slides.last + firstSlide};
-        show.pages.push_back(page);
-        row.push_back(show.Keep(show.pages.size() - 1));
-    }
-    keepUntil(firstPage);
-    show.row = std::move(row);
-}
-
-// When what is left on a page has to end: with its new photo, or if the old one returns, behind all that return with
-// it.
-double FindLatestEnd(const PastedShow& pasted, const MVSlideArrangement& show, const Filled& filled, size_t lostPage,
-                     std::vector<MVPage>::const_iterator newPage) {
-    const auto isOld = [mark = show.pages[lostPage].lostPhoto](const MVObject* photo) {
-        return (photo->flags & kPhotoMark) == mark;
-    };
-    const bool isReturn = std::ranges::any_of(pasted.photos, isOld);
-    const auto isOther = [&](const MVPage& page) {
-        const bool fills = std::ranges::count(filled, page.photo, &Filled::value_type::second) > 0;
-        return page.photo != newPage->photo && (fills || !isReturn);
-    };
-    return std::find_if(newPage + 1, show.pages.end(), isOther)[-1].end;
-}
-
-// The new page may be shorter.
-void MoveToNewPage(MVObject& object, const MVTimeSpan& from, const MVTimeSpan& to, double latestEnd, double tolerance) {
-    const double rest = from.end - GetTimeSpan(object).end;
-    object.origin += RoundToInteger(to.start - from.start);
-    // What began too late for a shorter photo ends with it.
-    const auto length = static_cast<double>(object.duration);
-    if (GetTimeSpan(object).start + length / 4 > latestEnd && !(object.flags & kFollowsWords))
-        object.origin += RoundToInteger(std::max(latestEnd - length, to.start)) - object.GetStart();
-    if (rest <= -tolerance || IsSound(object)) return;
-    const double earliestEnd = rest < tolerance ? to.end : 0;  // until the end of a longer film
-    const double end = std::clamp(GetTimeSpan(object).end, earliestEnd, std::max(latestEnd, earliestEnd));
-    SetEnd(object, RoundToInteger(end));
-}
-
-struct MovedPage {
-    MVSerial photo;  // the new one
-    int64_t way;     // to that
-};
-struct PhotoBehind {  // something that was in front of the lost photo
-    MVSerial photo;
-    const MVObject* object;
-};
-
-// Moves titles over several photos, of which some may have stayed, together with the filled pages.
-void MoveSharedTitles(MVSourceComposition& composition, const MVSlideArrangement& show,
-                      const std::map<size_t, MovedPage>& moved, std::vector<PhotoBehind>& behind) {
-    for (MVObject* const title : composition.ListObjects()) {
-        const MVSlideRange home = show.FindHome(*title);
-        size_t first = home.first;
-        while (first < home.last && !moved.contains(first)) ++first;
-        if (first == home.last || IsNeverSeen(*title) || show.IsForWholeShow(*title)) continue;
-        size_t next = first;
-        while (next < home.last && moved.contains(next)) ++next;
-        const bool isWhole = next - first == home.Count();
-        MVObject& part = isWhole ? *title : CopyPart(composition, *title, show.GetTime({first, next}));
-        part.origin += moved.at(first).way;
-        if (!ForgetLostPhoto(part)) continue;
-        for (size_t i = first; i < next; ++i) behind.push_back({moved.at(i).photo, &part});
-    }
-}
-
-// What is left on a filled page takes its parents along, or its own part of those to which others are attached, too.
-void MoveParents(MVSourceComposition& composition, const MVTimeSpan& page, const std::vector<MVObject*>& content,
-                 int64_t way) {
-    const auto isParent = [](const MVObject* object) { return object->Type() == MVNodeType::NullObject; };
-    const auto isLeft = [&](const MVObject* object) { return std::ranges::count(content, object) > 0; };
-    const auto goesAlong = [&](const MVObject* object) {
-        if (!isParent(object)) return isLeft(object);
-        const std::vector<MVObject*> followers = composition.CollectDescendants(*object);
-        return std::ranges::any_of(followers, isLeft) &&
-               std::ranges::all_of(followers, [&](const MVObject* each) { return isParent(each) || isLeft(each); });
-    };
-    for (MVObject* const parent : composition.ListObjects()) {
-        if (!isParent(parent)) continue;
-        if (goesAlong(parent)) {
-            parent->origin += way;
-            continue;
-        }
-        std::vector<MVTransform*> followers = parent->GetTransform().GetChildTransforms();
-        std::erase_if(followers, [&](const MVTransform* each) {
-            return !goesAlong(static_cast<const MVObject*>(each->Parent()));
-        });
-        if (followers.empty()) continue;
-        MVObject& part = CopyPart(composition, *parent, page);
-        part.origin += way;
-        for (MVTransform* const each : followers) each->LinkParent(&part.GetTransform());
-    }
-}
-
-// Moves what is left on the filled pages to their new photos. `contents` are those of the existing pages.
-std::vector<PhotoBehind> MoveToPhotos(const PastedShow& pasted, MVSourceComposition& composition,
-                                      const MVSlideArrangement& show, const Filled& filled,
-                                      const std::vector<std::vector<MVObject*>>& contents) {
-    std::vector<PhotoBehind> behind;
-    std::map<size_t, MovedPage> moved;
-    for (const auto& [lost, photo] : filled) {
-        const auto page = std::ranges::find(show.pages, photo, &MVPage::photo);
-        if (page == show.pages.end()) continue;
-        const MVPage& lostPage = show.pages[lost];
-        moved[lost] = {photo, RoundToInteger(page->start - lostPage.start)};
-        const double latestEnd = FindLatestEnd(pasted, show, filled, lost, page);
-        for (MVObject* const object : contents[lost]) {
-            MoveToNewPage(*object, lostPage, *page, latestEnd, show.tolerance);
-            if (ForgetLostPhoto(*object, !IsSound(*object))) behind.push_back({photo, object});
-        }
-        MoveParents(composition, lostPage, contents[lost], moved[lost].way);
-    }
-    MoveSharedTitles(composition, show, moved, behind);
-    return behind;
-}
-
 // Words that only came along aren't selected: Delete isn't meant for them.
 void ForgetPages(const MVSourceComposition& composition) {
     for (MVObject& object : composition.Objects()) {
         if (object.flags & kStayed) object.selected = false;
         object.flags &= ~kOnlyCopied;
     }
-}
-
-// The words from which the object was copied, if they are still there
-MVObject* FindWordsThatStayed(const MVClipboard& clipboard, const MVSourceComposition& composition,
-                              const MVObject& copy) {
-    return copy.flags & kStayed ? clipboard.FindOriginal(composition, copy) : nullptr;
-}
-
-// The words go along, unless something else has taken their slide, or fills it: then they stay, and aren't doubled.
-// What has lost its photo closes if nothing else is left there.
-void TakeWordsAlong(const MVClipboard& clipboard, PastedShow& pasted, MVSourceComposition& composition,
-                    const Filled& filled, MVSlideArrangement& show) {
-    std::map<MVObject*, const MVObject*> copies;
-    for (const MVObject* const copy : pasted.objects.ListObjects()) {
-        if (MVObject* const words = FindWordsThatStayed(clipboard, composition, *copy)) copies[words] = copy;
-    }
-    std::set<size_t> used;
-    for (MVObject& title : composition.Objects()) {  // also those over several slides
-        if (IsNeverSeen(title) || show.IsForWholeShow(title)) continue;
-        const MVSlideRange home = show.FindHome(title);
-        for (size_t i = home.first; i < home.last; ++i) used.insert(i);
-    }
-    const std::vector<std::vector<MVObject*>> contents = ListContents(composition, show);
-    for (size_t i = 0; i < contents.size(); ++i) {
-        const bool isEmpty = !used.contains(i), hasLostPhoto = show.pages[i].hasLostPhoto;
-        if (!(isEmpty || hasLostPhoto) || filled.contains(i)) continue;
-        size_t left = contents[i].size();
-        for (MVObject* const object : contents[i]) {
-            if (copies.erase(object) == 0) continue;
-            composition.DeleteObject(*object);
-            --left;
-        }
-        if (left == 0 && !contents[i].empty() && isEmpty && hasLostPhoto)
-            std::erase_if(show.row, [&](const MVNewPage& page) { return page.source == i; });
-    }
-    for (const auto& [words, copy] : copies) pasted.objects.TakeChild(*copy);
 }
 
 // Nobody has chosen the length of a new composition. It gets that of what is pasted into it.
@@ -534,7 +77,7 @@ void CutAtEnd(MVSourceComposition& pasted, int64_t end) {
 
 // Pasted slides come below what lasts through the show again, and don't bring it twice. False if they were copied
 // without a title, or anything else that is seen on all of them.
-bool ReturnBelowTitles(const MVClipboard& clipboard, PastedShow& pasted, const MVSourceComposition& composition,
+bool ReturnBelowTitles(const MVClipboard& clipboard, MVPastedShow& pasted, const MVSourceComposition& composition,
                        const MVSlideArrangement& show, size_t page) {
     const std::vector<MVMusic> music = ListMusic(composition, show);
     // If the photos were cut, what is still on a single other one lay over both.
@@ -575,7 +118,7 @@ bool ReturnBelowTitles(const MVClipboard& clipboard, PastedShow& pasted, const M
     return hadTitle;
 }
 
-void ReturnInFront(const PastedShow& pasted, MVSourceComposition& composition) {
+void ReturnInFront(const MVPastedShow& pasted, MVSourceComposition& composition) {
     for (const auto& [serial, objects] : pasted.inFront) {
         const MVObject* const title = composition.FindObject(serial);
         if (title) MoveObjects(composition, objects, composition, title);  // without children that lay elsewhere
@@ -584,7 +127,7 @@ void ReturnInFront(const PastedShow& pasted, MVSourceComposition& composition) {
 
 // A speech that began with a slide has stayed on the next one when that was cut. In front of that, it begins with the
 // slide again.
-void ReturnSpeech(const MVClipboard& clipboard, PastedShow& pasted, MVSourceComposition& composition,
+void ReturnSpeech(const MVClipboard& clipboard, MVPastedShow& pasted, MVSourceComposition& composition,
                   const MVSlideArrangement& show, size_t page) {
     for (MVObject* const copy : pasted.objects.ListObjects()) {
         if (!IsSound(*copy) || !(copy->flags & kStayed)) continue;
@@ -597,13 +140,6 @@ void ReturnSpeech(const MVClipboard& clipboard, PastedShow& pasted, MVSourceComp
         }
         pasted.objects.TakeChild(*copy);
     }
-}
-
-// Photos and captions may have keys from before their start.
-void LeaveOutBefore(const MVObject& first, double tolerance, MVSlideArrangement& added) {
-    const double start = GetTimeSpan(first).start + tolerance;
-    std::erase_if(added.pages, [=](const MVPage& each) { return each.end < start; });
-    if (!added.pages.empty()) added.pages[0].goesOn = false;
 }
 
 // From which the objects were copied; null if it is gone
@@ -626,7 +162,7 @@ std::vector<MVSerial> ListHeadingsFrom(const MVSourceComposition* film, const MV
 }
 
 // Adds whole slides in front of the page, and returns the first one.
-size_t PlaceSlides(const MVSourceComposition* film, const MVClipboard& clipboard, PastedShow& pasted,
+size_t PlaceSlides(const MVSourceComposition* film, const MVClipboard& clipboard, MVPastedShow& pasted,
                    MVSourceComposition& composition, size_t page, MVSlideArrangement& show) {
     const int64_t way = FindTimeForPages(composition);
     for (MVObject& object : pasted.objects.Objects()) object.origin += way;
@@ -640,7 +176,7 @@ size_t PlaceSlides(const MVSourceComposition* film, const MVClipboard& clipboard
         added.pages[0].slides.last = added.slides.size();
         added.pages.resize(1);
     }
-    AddPages(added, {}, page < firstNew ? show.GetPagesLike(page).first : page, show);
+    AddPastedPages(added, {}, page < firstNew ? show.GetPagesLike(page).first : page, show);
     show.copiesPhoto |= show.pages.size() == 1 && show.pages[0].ShowsPhoto();  // it is no background
     if (!added.pages.empty()) CutAtEnd(pasted.objects, RoundToInteger(added.pages.back().end));
     if (pasted.slide) {
@@ -670,45 +206,6 @@ size_t PlaceSlides(const MVSourceComposition* film, const MVClipboard& clipboard
 // another composition keep their order.
 double FindTimeBehind(const MVShownSlides& last, const MVSourceComposition& composition) {
     return last.AreShown(composition) ? last.end : static_cast<double>(composition.currentTime);
-}
-
-// Places pasted photos with all that was copied with them, and returns the first new page.
-size_t PlacePhotos(const MVClipboard& clipboard, PastedShow& pasted, MVSourceComposition& composition, size_t page,
-                   MVSlideArrangement& show) {
-    const bool wasEmpty = composition.GetChildren().empty();
-    size_t place = page < show.pages.size() ? show.GetPagesLike(page).first : page;
-    ReturnWhatLasts(clipboard, pasted, composition, show, place);
-    if (wasEmpty) {  // its default length doesn't cut off longer songs
-        for (const MVObject& song : composition.Objects())
-            show.end = std::max(show.end, GetTimeSpan(song).end + 2 * show.tolerance);
-    }
-    Filled filled = FindLeftPages(pasted, show, place);
-    if (filled.empty()) filled = FillLostPages(pasted, show, place);
-    if (!filled.empty()) place = std::min(place, filled.begin()->first);
-    TakeWordsAlong(clipboard, pasted, composition, filled, show);
-    FitToPages(pasted, show, filled);
-    CloseGaps(pasted, FindTimeForPages(composition));
-    MVSlideArrangement added = KeepSlides(pasted.objects, true);
-    LeaveOutBefore(*pasted.photos[0], pasted.tolerance, added);
-    const size_t firstNew = show.pages.size();
-    const std::vector<std::vector<MVObject*>> contents = ListContents(composition, show);
-    AddPages(added, filled, place, show);
-    // If a whole show comes from whose slides a title was deleted, the others bring their own.
-    const bool bringTitles = std::ranges::any_of(pasted.objects.Objects(), [](const MVObject& object) {
-        return object.flags & kWasInShow && object.flags & kWasOnAll;
-    });
-    for (MVNewPage& each : show.row) each.isNewPhoto = each.source >= firstNew && !bringTitles;
-    const auto behind = MoveToPhotos(pasted, composition, show, filled, contents);
-    std::vector<MVObject*> moved = pasted.objects.ListObjects();
-    const bool hasWords = filled.size() == 1 && std::ranges::any_of(contents[filled.begin()->first], AreWords);
-    if (hasWords && pasted.photos.size() == 1) std::erase_if(moved, AreWords);  // they will follow these
-    MoveObjects(pasted.objects, moved, composition, FindPhotoBefore(composition, show, place));
-    for (const auto& [serial, object] : behind) {
-        MVObject* const photo = composition.FindObject(serial);
-        if (photo && composition.IndexOfChild(*photo) < composition.IndexOfChild(*object))
-            composition.MoveInOrder({photo}, *object, true);
-    }
-    return firstNew;
 }
 
 // As if words were recorded there, and songs were dropped
@@ -742,11 +239,11 @@ void ShowPasted(MVSourceComposition& composition, std::vector<MVObject*> pasted)
 }
 
 // Places objects without a photo on the page, or else behind all of them.
-void PlaceObjects(MVProject& project, const MVClipboard& clipboard, PastedShow& pasted,
+void PlaceObjects(MVProject& project, const MVClipboard& clipboard, MVPastedShow& pasted,
                   MVSourceComposition& composition, size_t page, MVSlideArrangement& show) {
     const bool isOnPage = page < show.pages.size(), wasEmpty = composition.GetChildren().empty();
     const MVSlideRange kept = isOnPage ? show.GetPagesLike(page) : MVSlideRange{0, page};
-    Filled filled;
+    MVFilledPages filled;
     for (size_t i = kept.first; i < kept.last; ++i) filled[i] = 0;
     TakeWordsAlong(clipboard, pasted, composition, filled, show);
     std::vector<MVObject*> added = pasted.objects.ListObjects();
@@ -784,7 +281,7 @@ MVTimeSpan FindNewPages(const MVSlideArrangement& show, size_t firstNew) {
 }
 
 // On the pasted slide, which begins then. They already have keys for the next one.
-void RepeatHeadings(const PastedShow& pasted, const MVSourceComposition& composition, double start) {
+void RepeatHeadings(const MVPastedShow& pasted, const MVSourceComposition& composition, double start) {
     for (const auto& [serial, words] : pasted.headings) {
         auto* const heading = As<MVObjectText>(composition.FindObject(serial));
         if (!heading || !heading->GetText().HasKeys()) continue;
@@ -807,7 +304,7 @@ void PlaceInShow(MVEditorSession& session, MVEdit& edit, const std::vector<MVObj
     MVSourceComposition& composition = *session.GetComposition();
     const MVClipboard& clipboard = session.GetClipboard();
     MVProject& project = edit.ChangeProject();
-    PastedShow pasted(composition, objects);
+    MVPastedShow pasted(composition, objects);
     if (!pasted.areSlides) SeparateDrawings(objects);
     if (pasted.areSlides && !pasted.slide) LeaveOutBehind(pasted.objects, clipboard.GetDuration());
     const bool hasPages = !pasted.photos.empty() || pasted.areSlides;

@@ -6,7 +6,6 @@
 #include <set>
 #include <utility>
 
-#include "editor/commands/slide_fades.h"
 #include "editor/commands/slide_own_lengths.h"
 #include "editor/commands/slide_songs.h"
 #include "editor/commands/slide_sound_places.h"
