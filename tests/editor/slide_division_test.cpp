@@ -1704,14 +1704,22 @@ TEST_F(SlideShow, ALogoThatEndsShortlyBeforeTheShowStillFadesOutThere) {
                 testing::ElementsAre(0, 500, 12'500, 13'000));
 }
 
-// It moves while photo "c" follows "b".
+// It moves while photo "c" follows "b", and its mask opens.
 TEST_F(SlideShow, AWayOverACutIsMadeOnThePhotoBehindThat) {
     Add<MVObjectShape>("метка", 0, 16'000);
+    find("метка")->GetMasks().AppendChild(MVMask::CreateRectangular({-1, -1, 1, 1}, ""));
     const auto place = [&]() -> MVPointParameter& { return find("метка")->GetTransform().GetPosition(); };
-    for (const double time : {7000, 9000}) place().SetKeyAtTime({time > 7000 ? 1.0 : 0, 0}, time);
+    const auto mask = [&]() -> MVNumberParameter& { return find("метка")->GetMasks().Masks()[0].GetExpansion(); };
+    for (const double time : {7000, 9000}) {
+        place().SetKeyAtTime({time > 7000 ? 1.0 : 0, 0}, time);
+        mask().SetKeyAtTime(time > 7000 ? 1.0 : 0, time);
+    }
     const auto getPlaces = [&](std::initializer_list<double> times) {
         std::string text;
-        for (const double time : times) text += FormatString("%.2f ", place().GetValueAtTime(time).x);
+        for (const double time : times) {
+            text += FormatString("%.2f ", place().GetValueAtTime(time).x);
+            EXPECT_DOUBLE_EQ(mask().GetValueAtTime(time), place().GetValueAtTime(time).x) << time;
+        }
         return text;
     };
     EXPECT_EQ(MoveSlide(task, session, SlideOf("c"), SlideOf("b")), LResult::Done);

@@ -2882,4 +2882,13 @@ TEST_F(SlideShow, OnlyTheMusicIsLowerUnderWordsAndNotTheSeaBesideIt) {
     EXPECT_EQ(find("море")->GetVolume().GetValueAtTime(14'000), 0);
 }
 
+TEST_F(SlideShow, TheLastPhotoStaysUntilSlowerWordsOfAnotherOneAreSaid) {
+    session.showsStoryboard = true;
+    Composition().DeleteObject(*find("слова"));
+    Say("w", "c", 3000);
+    SetObjectSpeed(session, find("w")->Serial(), 0.25);
+    EXPECT_EQ(find("w")->duration, 12'000);
+    EXPECT_GE(Composition().duration, find("w")->GetEnd()) << times();
+}
+
 }  // namespace

@@ -992,6 +992,7 @@ TEST_F(SlidesTest, ASketchStaysOnItsSlideThoughItWasTheOnlyOneWhenTheShowWasShor
 }
 
 TEST_F(SlidesTest, AnEmptyOneStaysWhenAParentIsAddedBehindAPhoto) {
+    session.commands.Add(ListEditCommands());
     session.commands.Add(ListObjectCommands());
     session.showsStoryboard = true;
     for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
@@ -1002,6 +1003,11 @@ TEST_F(SlidesTest, AnEmptyOneStaysWhenAParentIsAddedBehindAPhoto) {
     session.SetCurrentTime(Composition().duration - 1);
     session.commands.Run(session, kCmdParentObject);
     EXPECT_EQ(starts(), before) << times();
+    CopyWholeSlide(session, 0);
+    session.SetCurrentTime(Composition().duration - 1);
+    session.ForgetCut();
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_FALSE(find("Родитель 1")) << "it stays whole: " << times();
 }
 
 TEST_F(SlidesTest, APhotoFillsNoTitleThatReachesOverTheNextPhoto) {
