@@ -13,6 +13,7 @@
 #include "editor/commands/slide_keys.h"
 #include "editor/commands/slide_lowered_music.h"
 #include "editor/commands/slide_music.h"
+#include "editor/commands/slide_object_places.h"
 #include "editor/commands/slide_own_lengths.h"
 #include "editor/commands/slide_parts.h"
 #include "editor/commands/slide_pictures.h"
@@ -269,6 +270,7 @@ std::vector<Move> PlanMoves(const MVSourceComposition& composition, const MVSlid
                             const MVSlideRow& row, const std::vector<MVMusic>& allMusic) {
     std::vector<Move> moves;
     const MVSoundPlaces sounds(composition, show, row, allMusic);
+    const MVObjectPlaces objects(composition, show, row);
     for (const MVMusic& music : allMusic) {
         for (MVObject* const sound : music.sounds) {
             if (AreSongs(music)) sound->flags |= kIsSong;  // it may get as short as words
@@ -288,13 +290,13 @@ std::vector<Move> PlanMoves(const MVSourceComposition& composition, const MVSlid
                                   home.Count() > 1 && !show.IsSlideShow();
         if (isBackground && !(object.flags & kHasPoses)) object.flags |= kHasPoses | kIsPaper;
         const bool isOnAll = hasPhotos && show.IsForWholeShow(object);
-        if (row.IsDivided(object) && isOnAll) object.flags |= kWasOnAll;
+        if (objects.IsDivided(object) && isOnAll) object.flags |= kWasOnAll;
         MVTimeSpan span = GetTimeSpan(object);
         // What lies over all of them also lasts behind the last one.
         if (home.Count() > 0) span.end = std::min(span.end, isOnAll ? show.end : show.GetTime(home).end);
-        moves.push_back({&object, span, row.Place(object), ChangesOnPage(object, show)});
+        moves.push_back({&object, span, objects.Place(object), ChangesOnPage(object, show)});
         // On a single page, without photos, or among pages without it, nothing will tell it from what is only there.
-        if (isOnAll && (losesOthers || row.IsInterrupted(object))) object.flags |= kWasOnAll;
+        if (isOnAll && (losesOthers || objects.IsInterrupted(object))) object.flags |= kWasOnAll;
     }
     return moves;
 }
