@@ -8,6 +8,7 @@
 #include <set>
 #include <vector>
 
+#include "editor/commands/slide_keys.h"
 #include "editor/commands/slide_row.h"
 
 class MVObjectPlaces {

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "editor/commands/slide_fades.h"
+#include "editor/commands/slide_keys.h"
 #include "editor/commands/slide_pictures.h"
 #include "model/time_math.h"
 

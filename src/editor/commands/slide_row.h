@@ -1,31 +1,36 @@
-// The new row of pages: when they begin, and how their photos fade into each other there.
+// The new row of pages: when they begin, and how their photos fade into each other there. Objects and sounds find their
+// places with it.
 #pragma once
 
 #include <algorithm>
 #include <map>
-#include <set>
-#include <utility>
+#include <vector>
 
-#include "editor/commands/slide_keys.h"
+#include "editor/commands/slide_arrangement.h"
 
 constexpr double kShortestOnPage = 1000;  // in milliseconds: what appears late on a page is there for as long
 
+// `page` is the index of a new one. `home` and `source` are existing ones.
 class MVSlideRow {
 public:
     // `gap` is what FindGapBeyondEnd returns.
     MVSlideRow(const MVSourceComposition& composition, const MVSlideArrangement& show, double gap);
 
-    double GetEnd() const { return show_.GetEnd(); }
-    // On a frame. If a chapter is empty, the next one begins then, too.
-    int64_t PlaceBookmark(double time, bool isOfEmptyChapter) const;
-
-    // The new row. `page` and `pages` are new ones, and `home` are the existing ones on which something was.
     const MVPage& GetSource(size_t page) const { return show_.pages[show_.row[page].source]; }
     // The first new page whose source is one of these, or else their number
     size_t FindPage(auto isSource) const {
         return static_cast<size_t>(std::ranges::find_if(show_.row, isSource, &MVNewPage::source) - show_.row.begin());
     }
-    double GetStart(size_t page) const { return starts_[page]; }  // of the end for their number
+    // The new page with which something begins that lasts through the show, and began with that page before
+    size_t FindBeginning(size_t home) const;
+    bool HasMoved(size_t home) const;                // alone, while the others are in order
+    bool KeepsOrder() const { return keepsOrder_; }  // true if all pages are those of before
+
+    // Times
+
+    double GetStart(size_t page) const { return starts_[page]; }  // for their number, the end of the last one
+    double GetEnd() const { return show_.GetEnd(); }              // of the show
+    double GetPagesEnd() const { return pagesEnd_; }              // of the existing ones
     // The new time of what was seen at that time on the source of the page. Around the page, distances stay.
     double MapTime(size_t page, double time) const;
     // What lies behind the last page, where only music may go on, or beyond the end of the show, stays there, instead
@@ -35,34 +40,33 @@ public:
                                                   : GetEnd() - std::min(span.start, show_.end + gap_);
         return {span.start + way, span.end + way};
     }
-    // The new page with which something begins that lasts through the show, and began with that page before
-    size_t FindBeginning(size_t home) const;
-    bool HasMoved(size_t home) const;                 // alone, while the others are in order
-    double GetPagesEnd() const { return pagesEnd_; }  // of the existing ones, and not of the show
-    double GetFadeOut(size_t page) const;             // how long its photo is still there after it
-    bool HasFade(size_t page) const;                  // usually; also if its photo was deleted
-    bool IsThereAtOnce(size_t page) const;            // though it has a fade
-    MVObject* FindPhotoOf(size_t source) const;       // of an existing page; null for a title
+    // On a frame. If a chapter is empty, the next one begins then, too.
+    int64_t PlaceBookmark(double time, bool isOfEmptyChapter) const;
+
+    // Photos
+
+    MVObject* FindPhotoOf(size_t source) const;  // null for a title
     bool ShowSamePicture(size_t source, size_t next) const;
-    bool GetsDark(size_t page) const;              // at its end
+    double GetFadeOut(size_t page) const;          // how long its photo is still there after it
+    bool HasFade(size_t page) const;               // usually; also if its photo was deleted
+    bool IsThereAtOnce(size_t page) const;         // though it has a fade
     bool FadesOverSamePicture(size_t page) const;  // as a copy of the page before it: nobody sees that
+    bool GetsDark(size_t page) const;              // at its end
     // True if something else is seen behind its title, apart from what lies over all slides: that isn't a gap, which
     // the title could fill.
     bool GoesOnBehindTitle(const MVPage& page) const;
-    bool KeepsOrder() const { return keepsOrder_; }  // true if the show has the same pages as before
 
 private:
-    struct Start {
-        double time = 0;
-        double own = 0;  // see GetOwnTime
-    };
-    void NoteStart(const MVObject& object,
-                   const MVPage& home);  // of what lies on an existing page, but isn't its photo
+    void NoteStart(const MVObject& object, const MVPage& home);  // of what lies there, but isn't its photo
     // MapTime for the distance from the start of a slide that lasted until `end`. What appears in the middle of it
     // does so after the same time as before, together with its words. If there is no room for that, it comes only as
     // much earlier as it has to. If the page only gets longer or shorter `isForWords`, all on it keeps its time.
     double Stretch(size_t slide, double time, double end, double length, bool isForWords) const;
 
+    struct Start {
+        double time = 0;
+        double own = 0;  // see GetOwnTime
+    };
     const MVSourceComposition& composition_;
     const MVSlideArrangement& show_;
     const double gap_;

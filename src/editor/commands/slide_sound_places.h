@@ -4,6 +4,7 @@
 #include <optional>
 #include <vector>
 
+#include "editor/commands/slide_keys.h"
 #include "editor/commands/slide_music.h"
 #include "editor/commands/slide_row.h"
 
