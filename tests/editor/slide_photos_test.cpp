@@ -421,6 +421,19 @@ TEST_F(SlideShow, WordsThatADeletedPhotoHasLeftHaveOneSlide) {
     EXPECT_EQ(KeepSlides(Composition()).pages.size(), 4U);
 }
 
+TEST_F(SlideShow, AnEmptiedSlideStaysThoughAShortPhotoReachesOntoIt) {
+    session.showsStoryboard = true;
+    for (const char* const name : {"титул", "подпись", "слова"}) Composition().DeleteObject(*find(name));
+    SetTimeSpan(*find("a"), 0, 6000);
+    SetTimeSpan(*find("b"), 6000, 8000);
+    opacity().RemoveKeys();
+    Add<MVObjectText>("остаток", 8000, 12'000);
+    DeleteObjects(session, {find("c")->Serial()}, "Удалить объект");
+    EXPECT_EQ(KeepSlides(Composition()).pages.size(), 4U);
+    find("b")->duration = 2700;
+    EXPECT_EQ(KeepSlides(Composition()).pages.size(), 4U);
+}
+
 TEST_F(SlideShow, AlsoSmallPhotosFromTheTimelineHaveSlides) {
     Composition().AppendChild(photo_.CreateObject());
     SetTimeSpan(Object(Composition().GetChildren().size() - 1), 16'000, 20'000);

@@ -23,7 +23,8 @@ bool IsWithoutPhoto(const MVTimeSpan& span, const std::vector<MVScene>& photos) 
         if (photo.start >= span.end) break;
         withFades += std::max(GetSharedTime(span, photo), 0.0);
         const double both = std::max(GetSharedTime(span, photo.alone), 0.0);
-        if (4 * both > photo.GetLength()) return false;
+        const bool beginsThere = photo.start > span.start - kBesideFade;
+        if (beginsThere && 4 * both > photo.GetLength()) return false;
         shared += both;
     }
     return 3 * shared < span.GetLength() && 4 * withFades < 3 * span.GetLength();
