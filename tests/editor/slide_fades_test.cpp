@@ -350,6 +350,26 @@ TEST_F(SlideShow, ATitleKeepsItsSlideAmongPhotosThatArePushedIn) {
     EXPECT_EQ(KeepSlides(Composition()).pages.size(), pages.size()) << times();
 }
 
+TEST_F(SlideShow, NothingWhiteIsSeenBeforeAPhotoThatWasTheFirstOne) {
+    for (const char* const name : {"a", "b", "c", "d"}) {  // each fades out while the next one fades in
+        MVObject& photo = *find(name);
+        MVNumberParameter& seen = photo.GetTransform().GetOpacity();
+        seen.RemoveKeys();
+        if (photo.GetStart() > 0) {
+            seen.SetKeyAtTime(0, 0);
+            seen.SetKeyAtTime(1, 800);
+        }
+        if (photo.GetEnd() == 16'000) break;
+        photo.duration = 4800;
+        seen.SetKeyAtTime(1, 4000);
+        seen.SetKeyAtTime(0, 4800);
+    }
+    EXPECT_EQ(MoveSlide(task, session, 0, SlideOf("b")), LResult::Done);
+    MVObject& first = *find("b");
+    EXPECT_EQ(first.GetEnd(), find("a")->GetStart() + 800) << times();
+    EXPECT_EQ(first.GetTransform().GetOpacity().GetValueAtTime(first.GetLocalTime(find("a")->GetStart())), 1);
+}
+
 TEST_F(SlideShow, AShortTitleIsSeenBehindAPhotoThatFadesOutSlowly) {
     for (const char* name : {"титул", "подпись", "слова", "a"}) Composition().DeleteObject(*find(name));
     Add<MVObjectText>("титул", 0, 2000);

@@ -183,12 +183,18 @@ void RememberFadeOut(MVObject& photo, bool isOverNext) {
     const auto keys = photo.GetTransform().GetOpacity().Keys();
     if (keys.empty()) return;
     uint64_t& flags = keys.back().flags;
-    flags = isOverNext ? flags | kFadesOverNext : flags & ~kFadesOverNext;
+    flags &= ~(kFadesOverNext | kFadesOutAlone);
+    if (HasFadedOut(photo)) flags |= isOverNext ? kFadesOverNext : kFadesOutAlone;
 }
 
 bool FadesOverNext(const MVObject& photo) {
     const auto keys = photo.GetTransform().GetOpacity().Keys();
     return !keys.empty() && keys.back().flags & kFadesOverNext && keys.back().value < 0.1;
+}
+
+bool FadesOutWithNext(const MVObject& photo) {
+    const auto keys = photo.GetTransform().GetOpacity().Keys();
+    return !keys.empty() && HasFadedOut(photo) && !(keys.back().flags & kFadesOutAlone);
 }
 
 bool FadesOnlyOverLast(MVObject& photo) { return GetPlacesOfFade(photo) == kFadesOverLast; }

@@ -25,7 +25,9 @@ bool IsLaterInFront(const MVSourceComposition& composition, const MVObject& earl
 void RememberFade(MVObject& photo, bool isFirst, double both);
 void RememberFadeOut(MVObject& photo, bool isOverNext);
 bool FadesOverNext(const MVObject& photo);  // in front of the photo behind it, now or earlier
-bool FadesOverLast(MVObject& photo);        // or is pushed or zoomed in over the photo before it, now or earlier
+// True if it fades out while the next one is there, and never alone, so that nothing but white was left.
+bool FadesOutWithNext(const MVObject& photo);
+bool FadesOverLast(MVObject& photo);  // or is pushed or zoomed in over the photo before it, now or earlier
 // At the start of the show, a photo that usually fades in over another one is there at once. Elsewhere, it fades again.
 void AdaptFadeIn(MVObject& photo, bool isFirst);
 // The same for a film that fades out in front of the next photo: without one, it is there until its end.

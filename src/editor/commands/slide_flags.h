@@ -42,8 +42,9 @@ enum MVSlideKeyFlags : uint64_t {  // older projects also have bit 48
     // Of the first opacity key; or of that of its place or size, if a photo is pushed or zoomed in
     kFadesOverLast = uint64_t{1} << 40,  // the photo fades in over the one before it
     kFadesAtStart = uint64_t{1} << 41,   // also if it is the first one
-    // Of its last opacity key: the photo fades out in front of the next one
+    // Of its last opacity key: the photo fades out in front of the next one, or before that comes
     kFadesOverNext = uint64_t{1} << 53,
+    kFadesOutAlone = kFadesAtStart,
     // Of a key of its place or size: from then on, the next photo pushes it away
     kLeavesForNext = uint64_t{1} << 51,
     // Of a key of the anchor

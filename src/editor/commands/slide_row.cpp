@@ -103,8 +103,10 @@ double MVSlideRow::GetFadeOut(size_t page) const {
     // A photo that fades out itself does so earlier, unless it was in front of the one behind it.
     const size_t source = show_.row[page].source;
     const MVObject* const photo = FindPhotoOf(source);
+    const bool isThereAtOnce = next.ShowsPhoto() && next.fadeIn == 0;
+    const bool mayFadeOverNext = photo && (FadesOverNext(*photo) || (isThereAtOnce && FadesOutWithNext(*photo)));
     const bool wasBehindNext =
-        source + 1 < show_.CountPages() && show_.pages[source + 1].fadeIn > 0 && !(photo && FadesOverNext(*photo));
+        source + 1 < show_.CountPages() && show_.pages[source + 1].fadeIn > 0 && !mayFadeOverNext;
     // It is still cut off by a next photo that came there without a fade.
     const bool isCutOff = show_.HasSameNext(page) && photo && GetTimeSpan(*photo).end < show_.pages[source].end + 1;
     const double own = wasBehindNext || isCutOff ? 0 : show_.pages[source].fadeOut;
