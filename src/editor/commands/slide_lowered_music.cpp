@@ -93,6 +93,24 @@ void CloseDip(Keys& dip, const Lower& lower, double firstWord, double lastWord) 
     dip.back().time = std::min(dip.back().time, dip.rbegin()[1].time + kLongestWay);
 }
 
+// Lets the volume be as loud between the lower keys as beside them. Keys that may no longer be needed are added to
+// `ends`. The one with which the music fades out stays.
+void TakeOut(const Lower& lower, std::span<const MVAnimationKey<double>> own, const MVKey* fade,
+             MVKeyedValue<double>& volume, std::set<MVKeyId>& ends) {
+    const double loud = (lower.fromStart ? own.back() : own.front()).value;
+    for (const MVAnimationKey<double>& each : own) {
+        MVAnimationKey<double>& key = *volume.FindKey(each.id);
+        const bool endsFadeIn = lower.fromStart && lower.first > 0 && &each == &own.front();
+        if (&each == fade || endsFadeIn) {
+            key.value = std::max(key.value, loud);
+        } else if (key.value < loud - kSameLoudness && (&each != &own.back() || lower.untilEnd)) {
+            volume.RemoveKey(key);
+        } else {
+            ends.insert(key.id);
+        }
+    }
+}
+
 // `dip` has times of the composition, and is from a song that is quieter by `louder`.
 void LowerMusic(MVObject& song, Keys dip, double louder) {
     const MVTimeSpan span{dip.front().time, dip.back().time};
@@ -229,6 +247,36 @@ std::vector<MVLoweredMusic::Heard> MVLoweredMusic::FindUnder(const std::vector<H
     return fits ? under : std::vector<Heard>();
 }
 
+double MVLoweredMusic::FindReasons(const Lower& lower, const MVTimeSpan& song, Dip& dip) const {
+    double lastWord = 0;
+    for (const std::vector<Heard>& all : reasons_) {
+        const std::vector<Heard> under = FindUnder(all, lower, song, dip.keys);
+        double end = 0;
+        for (const Heard& heard : under) end = std::max(end, heard.span.end);
+        // Where it stays low until the end, it may be so for a film and for the words behind that.
+        const bool lastsLonger = lower.untilEnd && end > lastWord + kBeside;
+        if (under.empty() || !(dip.under.empty() || lastsLonger)) continue;
+        dip.under = under;
+        lastWord = end;
+    }
+    return lastWord;
+}
+
+void MVLoweredMusic::FindReasonsLeft(const Lower& lower, Dip& dip) const {
+    const MVTimeSpan low{dip.keys[lower.fromStart ? 0 : 1].time, dip.keys.rbegin()[1].time};
+    const bool isFlat = std::ranges::none_of(dip.keys, [&](const auto& key) { return IsLower(key, dip.keys[1]); });
+    std::ranges::copy_if(reasons_[0], std::back_inserter(dip.under),
+                         [&](const Heard& each) { return isFlat && IsMostlyWithin(each.span, low); });
+    // A song may also begin quietly, whatever is said then.
+    const bool isForWords = std::ranges::any_of(dip.under, [&](const Heard& each) {
+        return each.span.start < low.start + kBeside || each.span.end > low.end - kBeside;
+    });
+    if (lower.fromStart && !isForWords) dip.under.clear();
+    dip.isOnPhoto = dip.under.empty() && !lower.fromStart;
+    const auto photo = std::ranges::find_if(photos_, [&](const Heard& each) { return IsMostlyWithin(low, each.span); });
+    if (dip.isOnPhoto && photo != photos_.end()) dip.under = {*photo};
+}
+
 void MVLoweredMusic::FindDips(const MVObject& sound) {
     Song& song = songs_.emplace_back(sound);
     MVSongVolume volume(sound.GetVolume());
@@ -236,60 +284,22 @@ void MVLoweredMusic::FindDips(const MVObject& sound) {
     without.ReplaceKeys(volume.loudness);
     const Keys keys(without.Keys().begin(), without.Keys().end());
     song.level = keys.empty() ? without.constant : std::ranges::max(keys, {}, &MVAnimationKey<double>::value).value;
+    const MVKey* const fade = volume.fade.empty() ? nullptr : &keys.back();  // where it fades out
     std::set<MVKeyId> ends;
     std::optional<Lower> lower;
     for (size_t next = 0; (lower = FindLower(keys, next)); next = lower->last - 1) {
-        const std::span<const MVAnimationKey<double>> own =
-            std::span(keys).subspan(lower->first, lower->last - lower->first);
-        const bool reachesFade = !volume.fade.empty() && own.back().time > volume.fade[0].time - 1;
+        const auto own = std::span(keys).subspan(lower->first, lower->last - lower->first);
         Dip dip{songs_.size() - 1, {own.begin(), own.end()}, {}};
         for (MVKey& key : dip.keys) key.time += song.origin;
-        double lastWord = 0;
-        for (const std::vector<Heard>& all : reasons_) {
-            const std::vector<Heard> under = FindUnder(all, *lower, song.span, dip.keys);
-            double end = 0;
-            for (const Heard& heard : under) end = std::max(end, heard.span.end);
-            // Where it stays low until the end, it may be so for a film and for the words behind that.
-            const bool lastsLonger = lower->untilEnd && end > lastWord + kBeside;
-            if (under.empty() || !(dip.under.empty() || lastsLonger)) continue;
-            dip.under = under;
-            lastWord = end;
-        }
-        // Perhaps words were deleted. Others may be left there, unless the music is lower still under these.
-        if (dip.under.empty() && !lower->untilEnd && !reachesFade) {
-            const MVTimeSpan low{dip.keys[lower->fromStart ? 0 : 1].time, dip.keys.rbegin()[1].time};
-            const bool isFlat =
-                std::ranges::none_of(dip.keys, [&](const auto& key) { return IsLower(key, dip.keys[1]); });
-            std::ranges::copy_if(reasons_[0], std::back_inserter(dip.under),
-                                 [&](const Heard& each) { return isFlat && IsMostlyWithin(each.span, low); });
-            // A song may also begin quietly, whatever is said then.
-            const bool isForWords = std::ranges::any_of(dip.under, [&](const Heard& each) {
-                return each.span.start < low.start + kBeside || each.span.end > low.end - kBeside;
-            });
-            if (lower->fromStart && !isForWords) dip.under.clear();
-            dip.isOnPhoto = dip.under.empty() && !lower->fromStart;
-            const auto photo =
-                std::ranges::find_if(photos_, [&](const Heard& each) { return IsMostlyWithin(low, each.span); });
-            if (dip.isOnPhoto && photo != photos_.end()) dip.under = {*photo};
-        }
+        const double lastWord = FindReasons(*lower, song.span, dip);
+        const bool reachesFade = fade && own.back().time > volume.fade[0].time - 1;
+        if (dip.under.empty() && !lower->untilEnd && !reachesFade) FindReasonsLeft(*lower, dip);
         if (dip.under.empty()) {
             lower->last = lower->first + 2;  // it may be lower still within that
             continue;
         }
-        const double loud = (lower->fromStart ? own.back() : own.front()).value;
         CloseDip(dip.keys, *lower, dip.under[0].span.start, lastWord);
-        for (const MVAnimationKey<double>& each : own) {
-            MVAnimationKey<double>& key = *without.FindKey(each.id);
-            const bool isOfFade = (!volume.fade.empty() && &each == &keys.back()) ||
-                                  (lower->fromStart && lower->first > 0 && &each == &own.front());
-            if (isOfFade) {
-                key.value = std::max(key.value, loud);
-            } else if (key.value < loud - kSameLoudness && (&each != &own.back() || lower->untilEnd)) {
-                without.RemoveKey(key);
-            } else {
-                ends.insert(key.id);
-            }
-        }
+        TakeOut(*lower, own, fade, without, ends);
         dip.untilEnd = lower->untilEnd;
         dips_.push_back(std::move(dip));
     }

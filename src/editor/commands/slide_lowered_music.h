@@ -58,6 +58,10 @@ private:
     // Those for which the music is lower between these keys, which have times of the composition
     static std::vector<Heard> FindUnder(const std::vector<Heard>& all, const MVLowerKeys& lower, const MVTimeSpan& song,
                                         const Keys& keys);
+    // Finds for what the music is lower there, and returns when the last of that ends.
+    double FindReasons(const MVLowerKeys& lower, const MVTimeSpan& song, Dip& dip) const;
+    // Perhaps words were deleted. Others may be left there, unless the music is lower still under these; or a photo.
+    void FindReasonsLeft(const MVLowerKeys& lower, Dip& dip) const;
     void FindDips(const MVObject& sound);
     // True for a song that the user has left as loud as it was, such as the sea beside the music.
     bool WasLoudDuring(const Dip& dip, const Heard& song) const;
