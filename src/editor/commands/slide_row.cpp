@@ -176,3 +176,40 @@ bool MVSlideRow::HasFade(size_t page) const {
 bool MVSlideRow::IsThereAtOnce(size_t page) const {
     return page == 0 || FadesOverSamePicture(page) || GetSource(page).hasLostPhoto;
 }
+
+void MVSlideRow::AddSlides(MVPlacement& placement, const MVSlideRange& pages) const {
+    placement.pages = pages;
+    placement.begin = starts_[pages.first];
+    placement.hasSameSlides = show_.slides.size() > 1 || !show_.hasAllKeys;
+    placement.isShowInOrder = keepsOrder_;
+    for (size_t i = pages.first; i < pages.last; ++i) {
+        const MVPage& source = GetSource(i);
+        for (size_t slide = source.slides.first; slide < source.slides.last; ++slide) {
+            const double length = show_.row[i].lengths[slide - source.slides.first];
+            const bool goesOn = placement.slides.empty() || placement.slides.back().source + 1 == slide;
+            placement.hasSameSlides &= goesOn && IsSame(length, show_.GetSeenSlide(slide).GetLength());
+            placement.slides.push_back({slide, length, slide == source.slides.first});
+        }
+    }
+}
+
+void MVSlideRow::KeepFrames(const MVObject& object, MVPlacement& placement) const {
+    const double rate = composition_.format.frameRate, frame = FrameLength(rate);
+    const auto getFrame = [=](double time) {
+        return std::round(static_cast<double>(FindFrameFrom(time, rate)) / frame);
+    };
+    const auto getDelay = [&](size_t page, double before, double now) {
+        const double start = GetSource(page).start, newStart = starts_[page];
+        const bool isWithin = before >= start && now < starts_[page + 1] - show_.tolerance;
+        if (!isWithin || !IsSame(now - before, newStart - start)) return 0.0;
+        const double late = (getFrame(now) - getFrame(newStart)) - (getFrame(before) - getFrame(start));
+        return late == 1 ? now - (getFrame(now) - 1) * frame : 0.0;
+    };
+    const auto [first, next] = placement.pages;
+    const double way = getDelay(first, placement.from.start, placement.to.start);
+    if (!IsPlayed(object) || object.inPoint >= way) {
+        placement.from.start -= way;
+        placement.to.start -= way;
+    }
+    if (placement.fadeOut == 0) placement.to.end -= getDelay(next - 1, placement.from.end, placement.to.end);
+}

@@ -6,7 +6,7 @@
 #include <map>
 #include <vector>
 
-#include "editor/commands/slide_arrangement.h"
+#include "editor/commands/slide_keys.h"
 
 constexpr double kShortestOnPage = 1000;  // in milliseconds: what appears late on a page is there for as long
 
@@ -25,6 +25,15 @@ public:
     size_t FindBeginning(size_t home) const;
     bool HasMoved(size_t home) const;                // alone, while the others are in order
     bool KeepsOrder() const { return keepsOrder_; }  // true if all pages are those of before
+
+    // True if what was on the existing pages of `home` also began with the first of these new ones before.
+    bool BeginsWith(const MVSlideRange& home, const MVSlideRange& pages) const {
+        return show_.row[pages.first].source == home.first;
+    }
+    void AddSlides(MVPlacement& placement, const MVSlideRange& pages) const;
+    // Behind a film that is played at another speed, slides begin between two frames. Elsewhere, what was put on a
+    // frame there, such as a mask over a password, would come, and go, a frame too late.
+    void KeepFrames(const MVObject& object, MVPlacement& placement) const;
 
     // Times
 

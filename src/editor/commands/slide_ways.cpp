@@ -260,6 +260,19 @@ bool IsOnWay(MVAnimationBase& look, int64_t origin, const MVSlideArrangement& sh
            (isOnWay() || IsOnBeat(look, origin, show));
 }
 
+bool MovesAt(MVObject& object, double time) {
+    const double own = time - static_cast<double>(object.origin);
+    const auto moves = [=](const auto& value) {
+        const auto next = std::ranges::lower_bound(value.Keys(), own, {}, &MVKey::time);
+        const bool isBetween = next != value.Keys().begin() && next != value.Keys().end() && next->time > own;
+        return isBetween && !(next[-1].value == next->value);
+    };
+    return std::ranges::any_of(kSlideLooks, [&](const MVSlideLook& look) {
+        MVAnimationBase* const parameter = FindLook(object, look.id);
+        return parameter && VisitParameter(*parameter, moves);
+    });
+}
+
 bool HasKeyAtCut(MVAnimationBase& look, int64_t origin, const MVSlideArrangement& show, const MVTimeSpan& span) {
     return std::ranges::any_of(show.pages, [&](const MVPage& page) {
         const auto isThen = [=, time = page.start - static_cast<double>(origin)](const MVKey& key) {

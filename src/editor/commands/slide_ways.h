@@ -20,6 +20,7 @@ void KeepFades(MVAnimationBase& look, int64_t origin, const MVWayFades& fades);
 // True if it is on its way whenever one photo follows another, such as a ribbon: it belongs to none of them. False if
 // it rests then, or gets another look there.
 bool IsOnWay(MVAnimationBase& look, int64_t origin, const MVSlideArrangement& show, const MVTimeSpan& span);
+bool MovesAt(MVObject& object, double time);  // true if any of its looks is on the way from one key to the next
 // True if it swings to and fro between the same values, as on the beat of a song, and not only once.
 bool HasRhythm(const MVAnimationBase& look);
 // Then it changes together with a photo, even if another property of the object is on its way.
