@@ -56,98 +56,6 @@ MVPlacement MVObjectTimes::Find(const MVSlideRange& pages, bool isWhole) {
     return placement_;
 }
 
-void MVObjectTimes::FitBothEnds() {
-    const bool isOnOne = home_.Count() == 1, hasPoses = object_.flags & kHasPoses;
-    if (isOnOne && !placement_.isPhoto && !hasPoses && !show_.pages[home_.first].isDrawn) {
-        // What can't begin before its page as it did still fades in, and out.
-        const bool hadLead = show_.pages[home_.first].start - span_.start >= show_.tolerance;
-        if (hadLead && placement_.to.start == row_.GetStart(placement_.pages.first))
-            placement_.keys = MVKeyMove::WithEnds;
-    }
-    if (isOnOne && placement_.keys != MVKeyMove::WithEnds) PlaceCaption();
-    if (!isOnOne && !placement_.isPhoto && IsPlayedToItsEnd(object_)) PlayToEnd();
-    const double length = placement_.to.GetLength() + placement_.fadeOut;
-    const bool keepsLength = std::abs(length - (span_.end - placement_.from.start)) < 1;
-    if (placement_.hasSameSlides && keepsLength && !hasPoses && placement_.keys != MVKeyMove::WithEnds)
-        placement_.keys = MVKeyMove::Together;  // also what it changes before its page begins
-}
-
-void MVObjectTimes::PlayToEnd() {
-    const size_t next = placement_.pages.last;
-    const double end = std::min(placement_.to.start + span_.GetLength(), std::max(row_.GetEnd(), placement_.to.end));
-    const double rest = std::max(span_.end - show_.pages[home_.last - 1].end, 0.0), latest = row_.GetStart(next) + rest;
-    const bool flashes = end < latest + kShortestOnPage;  // over the next slide
-    const bool endedWithPhoto = IsSame(rest, 0) || IsSame(rest, show_.GetFadeAfter(home_.last - 1));
-    // What is cut off now stays until the next photo has faded in.
-    const double fade = IsSame(rest, 0) ? row_.GetFadeOut(next - 1) : 0;
-    placement_.to.end = flashes || endedWithPhoto ? std::min(end, latest + fade) : end;
-    // A nested composition stands still until its last page ends.
-    if (endedWithPhoto && object_.Type() == MVNodeType::CompositionObject)
-        placement_.to.end = std::max(placement_.to.end, latest);
-    placement_.fadeOut = 0;
-}
-
-bool MVObjectTimes::KeepsBeginning() const {
-    const auto keepsLength = [&](const MVPlacement::Slide& slide) {
-        return IsSame(slide.length, show_.GetSeenSlide(slide.source).GetLength());
-    };
-    return std::all_of(placement_.slides.begin(), placement_.slides.end() - 1, keepsLength);
-}
-
-void MVObjectTimes::KeepPicturesOf() {
-    const size_t newPage = placement_.pages.first;
-    const MVNewPage& page = show_.row[newPage];
-    const MVPage& source = show_.pages[page.source];
-    const bool appearsWithFade = span_.start > source.start - 1 && span_.start < source.seen + 1;
-    const double seen = row_.MapTime(newPage, source.seen);
-    if (IsSame(source.seen, source.start) || !(appearsWithFade || placement_.to.start < seen - 1)) return;
-    if (!appearsWithFade) placement_.to.start = seen;
-    placement_.keys = MVKeyMove::WithEnds;  // its own fades go along
-    if (span_.end > source.end - show_.tolerance) return;
-    const double length = page.SlowDown(span_.end - source.start) - page.SlowDown(span_.start - source.start);
-    placement_.to.end = std::min(placement_.to.start + length, placement_.begin + page.GetLength());
-}
-
-void MVObjectTimes::PlaceCaption() {
-    const MVNewPage& page = show_.row[placement_.pages.first];
-    const auto times = captions_.times.find(page.source);
-    const bool isCaption = times != captions_.times.end() && !placement_.isPhoto && !IsNeverSeen(object_);
-    if (!isCaption || show_.KeepsLength(page)) return;
-    if (page.pace != 1) return KeepPicturesOf();
-    const bool keepsTimes = KeepsBeginning() ? GetOwnDuration(object_) > 0 || captions_.KeepTimes(page.source)
-                                             : page.hasNewEnd;  // its fades may begin slides that get shorter
-    if (!keepsTimes) return;
-    const MVPage& source = show_.pages[page.source];
-    const MVTimeSpan own = GetOwnSpan(object_, source, show_.tolerance);
-    const double length = page.GetLength(), last = std::ranges::max(times->second, {}, &MVTimeSpan::end).end;
-    const double lastStart = std::ranges::max(times->second, {}, &MVTimeSpan::start).start;
-    const double fixed = page.hasNewEnd ? 0 : length - placement_.slides.back().length;
-    // Until then, all have their times. What begins early enough may just end with the page.
-    double kept = last <= length || lastStart <= length - kShortestOnPage ? length : fixed;
-    for (const auto& [start, end] : times->second) {
-        for (const double time : {start, end}) {
-            if (time <= length - kShortestOnPage) kept = std::max(kept, time);
-        }
-    }
-    const auto place = [&](double time) {
-        const double distance = time - source.start;
-        const double rest = distance > kept ? (distance - kept) * (length - kept) / (last - kept) : 0;
-        return placement_.begin + std::min(std::round(std::min(distance, kept) + rest), length);
-    };
-    // What begins on a slide before the one whose length was typed keeps its time.
-    const bool isBeforeTyped =
-        page.typedEnd < HUGE_VAL &&
-        GetTimeSpan(object_).start <
-            show_.slides[FindSlideAtTime(show_.slides, source.start + page.typedEnd - 1)].start - show_.tolerance;
-    if (own.start > source.start && !isBeforeTyped) placement_.to.start = place(own.start);
-    if (own.end < HUGE_VAL) {
-        placement_.to.end = place(own.end);
-        placement_.ownDuration = own.GetLength();
-        if (placement_.to.end < placement_.begin + length) placement_.fadeOut = placement_.endWay = 0;
-    }
-    placement_.keys = MVKeyMove::WithEnds;  // what it changes goes along
-}
-
 // In the timeline, a photo may have got an earlier start than its slide. It keeps that if there is time for it.
 void MVObjectTimes::PlaceStart() {
     const size_t page = placement_.pages.first;
@@ -229,7 +137,7 @@ void MVObjectTimes::PlaceEnd() {
         placement_.fadeOut = captions_.HasPartOn(page + 1, object_) ? 0 : GetRestOverNext(page, rest);
     }
     if (placement_.isPhoto) {
-        KeepPictures();
+        KeepClip();
     } else if (!(object_.flags & kHasPoses)) {
         const double unseen = wasLast && !isLast ? std::max(span_.end - show_.end, 0.0) : 0;
         TakeEndAlong(std::max(rest - unseen, 0.0));
@@ -250,7 +158,7 @@ void MVObjectTimes::FadeIntoNext() {
     if (placement_.fadePace != 1) placement_.keys = MVKeyMove::BySlide;
 }
 
-void MVObjectTimes::KeepPictures() {
+void MVObjectTimes::KeepClip() {
     const double length = placement_.to.GetLength() + placement_.fadeOut, before = GetTimeSpan(object_).GetLength();
     const bool isWhole = home_.Count() == placement_.pages.Count() && std::abs(length - before) < show_.tolerance;
     if (!IsPlayed(object_) || placement_.fadePace != 1 || !isWhole) return;
@@ -329,4 +237,96 @@ bool MVObjectTimes::StaysForFade(size_t page) const {
     const bool isPose = source + 1 < next && show_.pages[source + 1].goesOn;
     const bool hasTime = !isPose && !captions_.HasEarly(page + 1, object_) && !row_.FadesOverSamePicture(page + 1);
     return fadesIn && (hasTime || hidesPhoto || (photo && IsPhotoBeside(*photo, object_)));
+}
+
+void MVObjectTimes::FitBothEnds() {
+    const bool isOnOne = home_.Count() == 1, hasPoses = object_.flags & kHasPoses;
+    if (isOnOne && !placement_.isPhoto && !hasPoses && !show_.pages[home_.first].isDrawn) {
+        // What can't begin before its page as it did still fades in, and out.
+        const bool hadLead = show_.pages[home_.first].start - span_.start >= show_.tolerance;
+        if (hadLead && placement_.to.start == row_.GetStart(placement_.pages.first))
+            placement_.keys = MVKeyMove::WithEnds;
+    }
+    if (isOnOne && placement_.keys != MVKeyMove::WithEnds) PlaceCaption();
+    if (!isOnOne && !placement_.isPhoto && IsPlayedToItsEnd(object_)) PlayToEnd();
+    const double length = placement_.to.GetLength() + placement_.fadeOut;
+    const bool keepsLength = std::abs(length - (span_.end - placement_.from.start)) < 1;
+    if (placement_.hasSameSlides && keepsLength && !hasPoses && placement_.keys != MVKeyMove::WithEnds)
+        placement_.keys = MVKeyMove::Together;  // also what it changes before its page begins
+}
+
+void MVObjectTimes::PlayToEnd() {
+    const size_t next = placement_.pages.last;
+    const double end = std::min(placement_.to.start + span_.GetLength(), std::max(row_.GetEnd(), placement_.to.end));
+    const double rest = std::max(span_.end - show_.pages[home_.last - 1].end, 0.0), latest = row_.GetStart(next) + rest;
+    const bool flashes = end < latest + kShortestOnPage;  // over the next slide
+    const bool endedWithPhoto = IsSame(rest, 0) || IsSame(rest, show_.GetFadeAfter(home_.last - 1));
+    // What is cut off now stays until the next photo has faded in.
+    const double fade = IsSame(rest, 0) ? row_.GetFadeOut(next - 1) : 0;
+    placement_.to.end = flashes || endedWithPhoto ? std::min(end, latest + fade) : end;
+    // A nested composition stands still until its last page ends.
+    if (endedWithPhoto && object_.Type() == MVNodeType::CompositionObject)
+        placement_.to.end = std::max(placement_.to.end, latest);
+    placement_.fadeOut = 0;
+}
+
+void MVObjectTimes::PlaceCaption() {
+    const MVNewPage& page = show_.row[placement_.pages.first];
+    const auto times = captions_.times.find(page.source);
+    const bool isCaption = times != captions_.times.end() && !placement_.isPhoto && !IsNeverSeen(object_);
+    if (!isCaption || show_.KeepsLength(page)) return;
+    if (page.pace != 1) return PlaceOnClip();
+    const bool keepsTimes = KeepsBeginning() ? GetOwnDuration(object_) > 0 || captions_.KeepTimes(page.source)
+                                             : page.hasNewEnd;  // its fades may begin slides that get shorter
+    if (!keepsTimes) return;
+    const MVPage& source = show_.pages[page.source];
+    const MVTimeSpan own = GetOwnSpan(object_, source, show_.tolerance);
+    const double length = page.GetLength(), last = std::ranges::max(times->second, {}, &MVTimeSpan::end).end;
+    const double lastStart = std::ranges::max(times->second, {}, &MVTimeSpan::start).start;
+    const double fixed = page.hasNewEnd ? 0 : length - placement_.slides.back().length;
+    // Until then, all have their times. What begins early enough may just end with the page.
+    double kept = last <= length || lastStart <= length - kShortestOnPage ? length : fixed;
+    for (const auto& [start, end] : times->second) {
+        for (const double time : {start, end}) {
+            if (time <= length - kShortestOnPage) kept = std::max(kept, time);
+        }
+    }
+    const auto place = [&](double time) {
+        const double distance = time - source.start;
+        const double rest = distance > kept ? (distance - kept) * (length - kept) / (last - kept) : 0;
+        return placement_.begin + std::min(std::round(std::min(distance, kept) + rest), length);
+    };
+    // What begins on a slide before the one whose length was typed keeps its time.
+    const bool isBeforeTyped =
+        page.typedEnd < HUGE_VAL &&
+        GetTimeSpan(object_).start <
+            show_.slides[FindSlideAtTime(show_.slides, source.start + page.typedEnd - 1)].start - show_.tolerance;
+    if (own.start > source.start && !isBeforeTyped) placement_.to.start = place(own.start);
+    if (own.end < HUGE_VAL) {
+        placement_.to.end = place(own.end);
+        placement_.ownDuration = own.GetLength();
+        if (placement_.to.end < placement_.begin + length) placement_.fadeOut = placement_.endWay = 0;
+    }
+    placement_.keys = MVKeyMove::WithEnds;  // what it changes goes along
+}
+
+bool MVObjectTimes::KeepsBeginning() const {
+    const auto keepsLength = [&](const MVPlacement::Slide& slide) {
+        return IsSame(slide.length, show_.GetSeenSlide(slide.source).GetLength());
+    };
+    return std::all_of(placement_.slides.begin(), placement_.slides.end() - 1, keepsLength);
+}
+
+void MVObjectTimes::PlaceOnClip() {
+    const size_t newPage = placement_.pages.first;
+    const MVNewPage& page = show_.row[newPage];
+    const MVPage& source = show_.pages[page.source];
+    const bool appearsWithFade = span_.start > source.start - 1 && span_.start < source.seen + 1;
+    const double seen = row_.MapTime(newPage, source.seen);
+    if (IsSame(source.seen, source.start) || !(appearsWithFade || placement_.to.start < seen - 1)) return;
+    if (!appearsWithFade) placement_.to.start = seen;
+    placement_.keys = MVKeyMove::WithEnds;  // its own fades go along
+    if (span_.end > source.end - show_.tolerance) return;
+    const double length = page.SlowDown(span_.end - source.start) - page.SlowDown(span_.start - source.start);
+    placement_.to.end = std::min(placement_.to.start + length, placement_.begin + page.GetLength());
 }
