@@ -368,6 +368,9 @@ TEST_F(SlideShow, NothingWhiteIsSeenBeforeAPhotoThatWasTheFirstOne) {
     MVObject& first = *find("b");
     EXPECT_EQ(first.GetEnd(), find("a")->GetStart() + 800) << times();
     EXPECT_EQ(first.GetTransform().GetOpacity().GetValueAtTime(first.GetLocalTime(find("a")->GetStart())), 1);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("c"), SlideOf("d")), LResult::Done);
+    MVObject& last = *find("c");
+    EXPECT_EQ(last.GetTransform().GetOpacity().GetValueAtTime(last.GetLocalTime(15'999)), 1) << "others may follow";
 }
 
 TEST_F(SlideShow, AShortTitleIsSeenBehindAPhotoThatFadesOutSlowly) {

@@ -150,9 +150,10 @@ void MVObjectTimes::FadeIntoNext() {
     placement_.fadeOut = fadeOut;
     const double own = std::max(source.fadeOut, show_.GetFadeAfter(home_.last - 1));
     if (own > 0 && fadeOut > 0) placement_.fadePace = fadeOut / own;
-    // What changes until its end still does so if it now has such a fade, or no longer. But a object_ that has faded
+    // What changes until its end still does so if it now has such a fade, or no longer. But a photo that has faded
     // out in front of the next one does so only where there is one.
-    const bool fadesOverNext = fadeOut == 0 && WasInFrontOfNext() && HasFadedOut(object_);
+    const bool fadesOverNext =
+        fadeOut == 0 && HasFadedOut(object_) && (WasInFrontOfNext() || FadesOutWithNext(object_));
     if ((own > 0) != (fadeOut > 0) && !fadesOverNext && ChangesUntilEnd(*composition_.FindObject(object_.Serial())))
         placement_.endWay = fadeOut - own;
     if (placement_.fadePace != 1) placement_.keys = MVKeyMove::BySlide;
