@@ -160,7 +160,7 @@ void PlaceBookmarks(MVSourceComposition& composition, const MVSlideRow& row) {
 // A film that stands still until its words end does so together with its magnified details in front of it.
 void PauseDetails(const MVSourceComposition& composition) {
     std::vector<MVObject*> clips = composition.ListObjects();  // from the front
-    std::erase_if(clips, [](const MVObject* object) { return !IsPicture(*object) || !IsPlayed(*object); });
+    std::erase_if(clips, [](const MVObject* object) { return object->Type() != MVNodeType::VideoObject; });
     for (auto film = clips.rbegin(); film != clips.rend(); ++film) {
         const int64_t end = (*film)->GetStart() + (*film)->GetPlayedDuration();
         for (auto detail = film + 1; detail != clips.rend(); ++detail) {

@@ -255,6 +255,18 @@ void ChangeSpeedBesideMarks(MVObject& object, double speed, bool hasSlides) {
         anchor.AddKeyAtTime(time - static_cast<double>(object.origin)).flags = flags;
 }
 
+// In the timeline, nothing else changes. A film that has stood still until its words end still does so.
+void ChangeSpeedAlone(MVObject& object, double speed) {
+    const int64_t end = object.GetEnd();
+    const bool isPaused = object.stillFrom > 0;
+    object.duration = object.GetPlayedDuration();
+    object.stillFrom = 0;
+    ChangeSpeedBesideMarks(object, speed, false);
+    if (!isPaused || object.GetEnd() >= end) return;
+    object.stillFrom = object.inPoint + object.duration;
+    object.duration = end - object.GetStart();
+}
+
 // True if the object blurs or magnifies a part of a film that already has this speed: it moves with that since then.
 bool HasFilmWithSpeed(const MVSourceComposition& composition, const MVObject& part, double speed) {
     return std::ranges::any_of(composition.Objects(), [&](const MVObject& film) {
@@ -623,13 +635,14 @@ void SetObjectSpeed(MVEditorSession& session, MVSerial serial, double speed) {
     MVObject* const object = session.FindObject(serial);
     if (!object || IsNearZero(speed)) return;
     MVEdit edit(session, "Изменить скорость объекта");
+    if (!session.showsStoryboard) return ChangeSpeedAlone(edit.Change(*object), speed);
     edit.GoToStartOfSlide(*object);  // it may be shorter afterwards
     edit.KeepOnSlide(*object);
     MVSlideArrangement show = KeepSlides(session);
     // Only the slides of a clip get another length then. What else moves does so faster, or more slowly, on the same
     // slide, but for its poses: each would begin a slide earlier, or later.
     const bool isClip = IsPlayed(*object);
-    const bool hasPoses = session.showsStoryboard && !isClip && object->flags & kHasPoses;
+    const bool hasPoses = !isClip && object->flags & kHasPoses;
     const MVSlideRange pages = isClip ? FindOwnPages(session, *object, show) : MVSlideRange();
     const bool hasPages = pages.Count() > 0, isSameWay = speed * object->speed > 0;
     const double length = static_cast<double>(object->GetPlayedDuration()) * std::abs(object->speed / speed);
@@ -642,18 +655,10 @@ void SetObjectSpeed(MVEditorSession& session, MVSerial serial, double speed) {
     const int64_t start = object->GetStart(), end = object->GetEnd();
     const MVSlideRange home = show.FindHome(*object);
     const std::vector<MVObject*> nextWords = ListWordsBehind(*session.GetComposition(), *object, show);
-    const bool isPaused = object->stillFrom > 0;  // until its words end
     edit.Change(*object).duration = object->GetPlayedDuration();
     if (!hasPages || !isSameWay) object->stillFrom = 0;
-    const bool followsFilm = session.showsStoryboard && HasFilmWithSpeed(*session.GetComposition(), *object, speed);
+    const bool followsFilm = HasFilmWithSpeed(*session.GetComposition(), *object, speed);
     ChangeSpeedBesideMarks(*object, speed, hasPages || hasPoses || followsFilm);
-    if (!session.showsStoryboard) {
-        if (isPaused && object->GetEnd() < end) {
-            object->stillFrom = object->inPoint + object->duration;
-            object->duration = end - object->GetStart();
-        }
-        return;
-    }
     if (object->flags & kIsWords) {
         LetWordsWait(edit.ChangeProject(), *session.GetComposition(), *object, nextWords, object->GetEnd() - end);
         StopWaiting(edit.ChangeProject(), *session.GetComposition(), show);  // they may have got shorter
