@@ -88,12 +88,14 @@ std::vector<MVKeyId> ListUnseenPoses(const MVSourceComposition& composition, con
     });
 }
 
-MVKey& AddKeyOnWay(MVPointParameter& parameter, double time) {
-    const auto keys = parameter.Keys();
-    const auto next = std::ranges::lower_bound(keys, time, {}, &MVKey::time);
-    const bool isBetween = next != keys.begin() && next != keys.end();
-    const bool isSet = isBetween && !next[-1].Has(MVKey::Automatic) && !next->Has(MVKey::Automatic);
-    return isSet ? parameter.AddKeyOnCurve(time) : parameter.AddKeyAtTime(time);
+MVKey& AddKeyOnWay(MVAnimationBase& parameter, double time) {
+    return *VisitParameter(parameter, [=](auto& value) -> MVKey* {
+        const auto keys = value.Keys();
+        const auto next = std::ranges::lower_bound(keys, time, {}, &MVKey::time);
+        const bool isBetween = next != keys.begin() && next != keys.end();
+        const bool isSet = isBetween && !next[-1].Has(MVKey::Automatic) && !next->Has(MVKey::Automatic);
+        return isSet ? &value.AddKeyOnCurve(time) : &value.AddKeyAtTime(time);
+    });
 }
 
 bool IsOneOfSeveral(const MVObject& object) {

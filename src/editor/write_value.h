@@ -106,7 +106,7 @@ void AddKeysForChange(const MVObject& object, MVAnimatedValue<T>& parameter, con
 }
 
 // Between two keys that the user has eased or made straight, the new key leaves the way as it is.
-MVKey& AddKeyOnWay(MVPointParameter& parameter, double time);
+MVKey& AddKeyOnWay(MVAnimationBase& parameter, double time);
 
 // Gives the parameter a key wherever `other` has one, so that a change at one time leaves the others alone.
 template <class T>

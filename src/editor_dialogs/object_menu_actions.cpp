@@ -102,7 +102,7 @@ void AddPositionKey(const MVMenuTarget& target) {
     if (!key) {
         MVEdit edit(target.session, "Добавить ключ анимации");
         edit.Change(object);
-        key = &position.AddKeyAtTime(target.GetLocalTime());
+        key = &AddKeyOnWay(position, target.GetLocalTime());
         position.UpdateKeyHandles(*key);
     }
     composition.DeselectAllKeys();

@@ -42,6 +42,17 @@ TEST_F(KeyCommands, ButtonsCountInFrames) {
     EXPECT_EQ(Composition().currentTime, 1233);
 }
 
+TEST_F(KeyCommands, ANewKeyLeavesAWayThatWasDrawnByHandAsItIs) {
+    MVPointParameter& position = Object(0).GetTransform().GetPosition();
+    for (const double time : {0, 1000}) position.SetKeyAtTime({time / 1000, 0}, time).Set(MVKey::Automatic, false);
+    position.Keys()[0].next = {300, {0, 0.5}};
+    const MVPoint before = position.GetValueAtTime(250);
+    session.SetCurrentTime(500);
+    ToggleKey(session, {{Object(0).Serial()}, 2, "", MVPropertyEditor::Point, position.Serial()});
+    EXPECT_EQ(position.Keys().size(), 3U);
+    EXPECT_NEAR(position.GetValueAtTime(250).y, before.y, 0.0001);
+}
+
 // While slides are shown, other changes are made where the slide begins.
 TEST_F(KeyCommands, TheKeyAtTheCurrentTimeIsDeletedOnASlide) {
     session.showsStoryboard = true;

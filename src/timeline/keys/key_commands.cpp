@@ -126,7 +126,7 @@ void AddKeyAt(MVEditorSession& session, MVObject& object, MVAnimationBase& param
     if (!key) {
         if (!parameter.HasKeys()) StartWriting(edit, composition, object, parameter);  // copied slides stay as they are
         edit.Change(object);
-        key = &parameter.AddKeyAtTime(object.GetLocalTime(time));
+        key = &AddKeyOnWay(parameter, object.GetLocalTime(time));
         parameter.UpdateKeyHandles(*key);
     } else if (!key->Has(MVKey::Selected)) {
         edit.ChangeSelection();
