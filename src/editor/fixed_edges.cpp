@@ -12,7 +12,8 @@ bool IsNear(MVPoint a, MVPoint b) {
 
 bool GrowsEvenly(const MVPointParameter& scale, double start, double end) {
     const MVPoint from = scale.GetValueAtTime(start), to = scale.GetValueAtTime(end);
-    return !IsNear(from, to) && IsNear(scale.GetValueAtTime((start + end) / 2), (from + to) / 2);
+    const double early = start + (end - start) / 4;  // in the middle, half is done even if both ends are eased
+    return !IsNear(from, to) && IsNear(scale.GetValueAtTime(early), from + (to - from) / 4);
 }
 
 bool HasFixedCorner(const MVObject& object, double start, double end) {

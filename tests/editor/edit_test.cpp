@@ -494,7 +494,6 @@ TEST_F(MVEditTest, APausedCompositionWithAnotherDurationStaysUntilItsWordsEnd) {
     EXPECT_EQ(change(1500, 5000), 1500) << "the user has cut off the rest";
 }
 
-// Its colour has keys at 10 and 12 s, and another one at 14 s.
 // Such as water in a glass. Keys of its place have automatic handles, and those of its size have none.
 TEST_F(MVEditTest, WhatGrowsFromAnEdgeStaysThereThoughItRestsLater) {
     MVObject& water = Object(0);
@@ -512,6 +511,23 @@ TEST_F(MVEditTest, WhatGrowsFromAnEdgeStaysThereThoughItRestsLater) {
     }
 }
 
+TEST_F(MVEditTest, WhatGrowsFromAnEdgeWithEasedKeysStaysThere) {
+    MVObject& water = Object(0);
+    MVPointParameter &place = water.GetTransform().GetPosition(), &scale = water.GetTransform().GetScale();
+    MVEdit edit(session, "");
+    edit.Change(water);
+    for (const auto& [time, height] : {std::pair{0, 1}, {1000, 1}, {2000, 4}, {3000, 4}}) {
+        scale.SetKeyAtTime({1, 1.0 * height}, time).Set(MVKey::Automatic);
+        place.SetKeyAtTime({0, 0.4 - 0.1 * height}, time);
+    }
+    for (MVPointParameter* const each : {&place, &scale}) {
+        for (const MVKey& key : each->Keys()) each->UpdateKeyHandles(key);
+    }
+    edit.End();
+    EXPECT_NEAR(water.GetQuadAtTime(1250).corners[1].y, 0.4, 0.001);
+}
+
+// Its colour has keys at 10 and 12 s, and another one at 14 s.
 TEST_F(MVEditTest, AColorThatIsChosenInTheListBeforeAShapeBeginsIsSeen) {
     auto& shape = static_cast<MVObjectShape&>(Composition().AppendChild(std::make_unique<MVObjectShape>("балка")));
     shape.origin = 10'000;
