@@ -840,6 +840,20 @@ TEST_F(SlideShow, MusicIsLowerUnderWordsThatWereCopiedAsObjects) {
     }
 }
 
+TEST_F(SlideShow, TheSeaBesideTheMusicStaysLoudUnderWordsAlsoInAnotherFilm) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    Composition().AppendChild(MVAudioSource("/море.wav", 1000, 2, 90'000).CreateObject()).duration = 16'000;
+    for (const auto& [time, value] : std::map<int, double>{{7700, 0}, {8000, -18}, {12'600, -18}, {12'900, 0}})
+        find("песня")->GetVolume().SetKeyAtTime(value, time);
+    Composition().SelectObjects([](const MVObject&) { return true; });
+    session.commands.Run(session, kCmdCopy);
+    AddComposition(session, MakeComposition(session.GetProject()));
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(find("песня")->GetVolume().GetValueAtTime(10'000), -18) << times();
+    EXPECT_EQ(find("море")->GetVolume().GetValueAtTime(10'000), 0) << times();
+}
+
 TEST_F(SlideShow, MusicIsLowerUnderPastedWordsThatHaveWaitedForAFade) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());

@@ -310,10 +310,10 @@ void MVLoweredMusic::FindDips(const MVObject& sound) {
     song.volume = std::move(without);
 }
 
-bool MVLoweredMusic::WasLoudDuring(const Dip& dip, const Heard& song) const {
+bool MVLoweredMusic::WasLoudDuring(const Dip& dip, MVSerial song) const {
     const MVTimeSpan span{dip.keys.front().time, dip.keys.back().time};
     return std::ranges::any_of(songs_, [&](const Song& before) {
-        return before.serial == song.serial && &before != &songs_[dip.song] &&
+        return before.serial == song && &before != &songs_[dip.song] &&
                2 * GetSharedTime(before.span, span) > span.GetLength();
     });
 }
@@ -352,7 +352,8 @@ void MVLoweredMusic::Follow(const MVSourceComposition& composition, const Parts&
                 const MVTimeSpan span{keys.front().time, keys.back().time};
                 const Song& own = songs_[dip->song];
                 // Its own song keeps what isn't heard now: that may come back.
-                const bool isHeardThen = GetSharedTime(GetTimeSpan(*part), span) > 0 && !WasLoudDuring(*dip, song);
+                const bool isHeardThen =
+                    GetSharedTime(GetTimeSpan(*part), span) > 0 && !WasLoudDuring(*dip, song.serial);
                 if (&own == &song || isHeardThen) LowerMusic(*part, keys, song.level - own.level);
             }
         }
@@ -380,8 +381,10 @@ void MVLoweredMusic::LowerForCopies(const MVSourceComposition& composition, cons
         for (const Keys& keys : dip.PlaceUnder(std::move(spans))) {
             for (const Song& song : here.songs_) {
                 const MVTimeSpan span{keys.front().time, keys.back().time};
-                if (GetSharedTime(song.span, span) > 0 && !WasLoudDuring(dip, song))
-                    LowerMusic(*composition.FindObject(song.serial), keys, song.level - songs_[dip.song].level);
+                MVObject& object = *composition.FindObject(song.serial);
+                const MVObject* const copied = clipboard.FindCopied(object);  // it may come along with the words
+                if (GetSharedTime(song.span, span) > 0 && !WasLoudDuring(dip, (copied ? copied : &object)->Serial()))
+                    LowerMusic(object, keys, song.level - songs_[dip.song].level);
             }
         }
     }

@@ -64,7 +64,7 @@ private:
     void FindReasonsLeft(const MVLowerKeys& lower, Dip& dip) const;
     void FindDips(const MVObject& sound);
     // True for a song that the user has left as loud as it was, such as the sea beside the music.
-    bool WasLoudDuring(const Dip& dip, const Heard& song) const;
+    bool WasLoudDuring(const Dip& dip, MVSerial song) const;
 
     std::vector<std::vector<Heard>> reasons_;  // words, films, and both
     std::vector<Heard> photos_;
