@@ -373,6 +373,28 @@ TEST_F(SlideShow, NothingWhiteIsSeenBeforeAPhotoThatWasTheFirstOne) {
     EXPECT_EQ(last.GetTransform().GetOpacity().GetValueAtTime(last.GetLocalTime(15'999)), 1) << "others may follow";
 }
 
+TEST_F(SlideShow, ACrossfadeOfAFilmWaitsAtTheEndOfTheShow) {
+    Composition().RemoveChildren();
+    for (int i = 0; i < 3; ++i) {  // each fades out while the next one fades in
+        const std::string file = FormatString("/%d.mp4", i);
+        MVObject& film = Composition().AppendChild(
+            MVVideoSource(file, LMediaVideoFormat(kPhoto), i < 2 ? 4800 : 4000).CreateObject());
+        film.origin = 4000 * i;
+        MVNumberParameter& seen = film.GetTransform().GetOpacity();
+        for (const double time : {0, 800}) {
+            if (i > 0) seen.SetKeyAtTime(time / 800, time);
+            if (i < 2) seen.SetKeyAtTime(1 - time / 800, 4000 + time);
+        }
+    }
+    Composition().duration = 12'000;
+    for (const bool isLast : {true, false}) {
+        EXPECT_EQ(MoveSlide(task, session, SlideOf("1"), SlideOf("2")), LResult::Done);
+        const MVObject& film = *find("1");
+        const double end = film.GetLocalTime(film.GetEnd() - 1);
+        EXPECT_NEAR(film.GetTransform().GetOpacity().GetValueAtTime(end), isLast, 0.01) << times();
+    }
+}
+
 TEST_F(SlideShow, AShortTitleIsSeenBehindAPhotoThatFadesOutSlowly) {
     for (const char* name : {"титул", "подпись", "слова", "a"}) Composition().DeleteObject(*find(name));
     Add<MVObjectText>("титул", 0, 2000);

@@ -165,7 +165,8 @@ void MVObjectTimes::KeepClip() {
     if (!IsPlayed(object_) || placement_.fadePace != 1 || !isWhole) return;
     placement_.keys = MVKeyMove::Together;
     placement_.endWay = 0;
-    placement_.fadesOverNext = row_.GetSource(placement_.pages.last - 1).fadeOut > 0 && WasInFrontOfNext();
+    placement_.fadesOverNext =
+        row_.GetSource(placement_.pages.last - 1).fadeOut > 0 && (WasInFrontOfNext() || FadesOutWithNext(object_));
 }
 
 void MVObjectTimes::TakeEndAlong(double rest) {
