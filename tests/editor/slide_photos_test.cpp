@@ -416,9 +416,14 @@ TEST_F(SlideShow, WordsThatADeletedPhotoHasLeftHaveOneSlide) {
     MVObject& last = *find("c");  // is zoomed until it has faded out over "d"
     last.duration = 5000;
     for (const double time : {4000, 5000}) last.GetTransform().GetOpacity().SetKeyAtTime(5 - time / 1000, time);
-    for (const double time : {0, 5000}) last.GetTransform().GetScale().SetKeyAtTime({1 + time / 5000, 1}, time);
-    DeleteObjects(session, {find("d")->Serial()}, "Удалить объект");
-    EXPECT_EQ(KeepSlides(Composition()).pages.size(), 4U);
+    for (const double end : {5000, 4970}) {  // or until its last frame
+        MVPointParameter& scale = find("c")->GetTransform().GetScale();
+        scale.RemoveKeys();
+        for (const double time : {0.0, end}) scale.SetKeyAtTime({1 + time / 5000, 1}, time);
+        DeleteObjects(session, {find("d")->Serial()}, "Удалить объект");
+        EXPECT_EQ(KeepSlides(Composition()).pages.size(), 4U) << end;
+        session.Undo();
+    }
 }
 
 TEST_F(SlideShow, AnEmptiedSlideStaysThoughAShortPhotoReachesOntoIt) {

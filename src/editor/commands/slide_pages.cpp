@@ -60,7 +60,8 @@ Marks FindMarks(const MVSourceComposition& composition, const std::vector<MVSlid
         MVTimeSpan& changing = marks.changing[slide];
         changing = isWithin ? MVTimeSpan{std::min(changing.start, own.start), std::max(changing.end, own.end)}
                             : MVTimeSpan{-HUGE_VAL, HUGE_VAL};
-        const bool isAtEnd = IsPicture(object) && time > span.end - 1 && !(key.flags & kBeginsAnySlide);
+        const bool isAtEnd =
+            IsPicture(object) && time > span.end - GetSlideTolerance(composition) && !(key.flags & kBeginsAnySlide);
         if (look == MVPropertyId::Opacity || isAtEnd) return;
         marks.isPage[slide] = true;
         // Photos may zoom, and what lies on them may fly in and grow. That isn't another slide.
