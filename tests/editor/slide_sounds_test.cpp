@@ -2867,10 +2867,23 @@ TEST_F(SlideShow, AStepWhoseWordsGoOnOverTheNextOneDoesntLastUntilTheyEnd) {
 TEST_F(SlideShow, WordsThatTheEndOfTheShowCutsOffAreNoSongAfterTheLastOne) {
     for (const char* const name : {"слова", "песня"}) Composition().DeleteObject(*find(name));
     Composition().AppendChild(MVAudioSource("/мелодия.wav", 1000, 2, 12'500).CreateObject());
-    MVObject& words = Composition().AppendChild(MVAudioSource("/голос.wav", 1000, 1, 6000).CreateObject());
-    SetTimeSpan(words, 12'400, 16'000);
+    Composition().AppendChild(MVAudioSource("/голос.wav", 1000, 1, 6000).CreateObject());
+    for (const int64_t late : {400, 500}) {  // exactly when the song ends
+        SetTimeSpan(*find("голос"), 12'000 + late, 16'000);
+        EXPECT_EQ(DuplicateSlide(task, session, 0), LResult::Done);
+        EXPECT_EQ(find("голос")->GetStart() - find("d")->GetStart(), late) << times();
+        session.Undo();
+    }
+}
+
+TEST_F(SlideShow, AShortSongThatWasAddedAsMusicStaysShortlyBehindTheLastOne) {
+    for (const char* const name : {"слова", "песня"}) Composition().DeleteObject(*find(name));
+    Composition().AppendChild(MVAudioSource("/первая.wav", 1000, 2, 9000).CreateObject());
+    Composition().AppendChild(MVAudioSource("/вторая.wav", 1000, 1, 17'000).CreateObject());
+    SetTimeSpan(*find("вторая"), 9400, 16'000);
+    for (const char* const name : {"первая", "вторая"}) find(name)->flags |= kIsSong;
     EXPECT_EQ(DuplicateSlide(task, session, 0), LResult::Done);
-    EXPECT_EQ(find("голос")->GetStart() - find("d")->GetStart(), 400) << times();
+    EXPECT_EQ(find("вторая")->GetStart(), 9400) << times();
 }
 
 TEST_F(SlideShow, OnlyTheMusicIsLowerUnderWordsAndNotTheSeaBesideIt) {

@@ -209,8 +209,9 @@ bool Sounds::AreOnePiece(const MVObject& last, const MVObject& next) const {
     // Little may be heard of the last song, but its file isn't as short as words.
     const double start = GetTimeSpan(next).start;
     const MVTimeSpan whole{start, start + static_cast<double>(GetLongestDuration(next))};
-    // What is told near the end of a song doesn't follow that.
-    const bool isTold = IsVoice(next) && IsStereo(last) && next.GetStart() != last.GetEnd();
+    // What is told near the end of a song doesn't follow that, unless the song was cut off for it.
+    const bool isCutFor = next.GetStart() == last.GetEnd() && IsCutOff(last);
+    const bool isTold = IsVoice(next) && !RemembersSong(next) && IsStereo(last) && !isCutFor;
     if (isTold || BeginsChapter(last, next, show_)) return false;
     const bool isCutSong = next.GetStart() == last.GetEnd() && !show_.pages.empty() && !AreWordsByTime(whole, show_);
     return isThen && (isCutSong || IsSong(next)) && IsSong(last);
