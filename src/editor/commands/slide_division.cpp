@@ -4,7 +4,6 @@
 
 #include "editor/commands/slide_flags.h"
 #include "editor/commands/slide_hidden.h"
-#include "editor/commands/slide_keys.h"
 #include "model/project.h"
 
 namespace {

@@ -6,8 +6,6 @@
 #include <set>
 #include <span>
 
-#include "model/time_math.h"
-
 namespace {
 
 using Keys = MVSongVolume::Keys;
@@ -146,9 +144,10 @@ MVLoweredMusic::Heard::Heard(const MVObject& object)
       origin(static_cast<double>(object.origin)),
       span(GetTimeSpan(object)) {}
 
-std::vector<MVObject*> MVLoweredMusic::Heard::FindIn(const MVSourceComposition& composition, const Parts& parts) const {
-    const auto moved = parts.find(transform);
-    if (moved != parts.end()) return moved->second;
+std::vector<MVObject*> MVLoweredMusic::Heard::FindIn(const MVSourceComposition& composition,
+                                                     const MVDividedObjects& divided) const {
+    const auto moved = divided.find(transform);
+    if (moved != divided.end()) return moved->second;
     MVObject* const object = composition.FindObject(serial);
     return object ? std::vector{object} : std::vector<MVObject*>();
 }
@@ -318,15 +317,16 @@ bool MVLoweredMusic::WasLoudDuring(const Dip& dip, MVSerial song) const {
     });
 }
 
-void MVLoweredMusic::Follow(const MVSourceComposition& composition, const Parts& parts, double lastPage) const {
+void MVLoweredMusic::Follow(const MVSourceComposition& composition, const MVDividedObjects& divided,
+                            double lastPage) const {
     std::vector<std::pair<Keys, const Dip*>> lowered;
     bool hasMoved = false;
     for (const Dip& dip : dips_) {
         std::vector<MVTimeSpan> spans;
         for (const Heard& heard : dip.under) {
-            for (const MVObject* const part : heard.FindIn(composition, parts)) spans.push_back(GetTimeSpan(*part));
+            for (const MVObject* const part : heard.FindIn(composition, divided)) spans.push_back(GetTimeSpan(*part));
         }
-        const std::vector<MVObject*> songs = songs_[dip.song].FindIn(composition, parts);
+        const std::vector<MVObject*> songs = songs_[dip.song].FindIn(composition, divided);
         std::vector<Keys> placed = spans.empty() ? std::vector<Keys>() : dip.PlaceUnder(std::move(spans));
         const auto end = static_cast<double>(composition.duration);
         const auto staysInSong = [&](const MVKey& now, const MVKey& then) {
@@ -342,7 +342,7 @@ void MVLoweredMusic::Follow(const MVSourceComposition& composition, const Parts&
     }
     if (!hasMoved) return;
     for (const Song& song : songs_) {
-        for (MVObject* const part : song.FindIn(composition, parts)) {
+        for (MVObject* const part : song.FindIn(composition, divided)) {
             if (song.volume) {
                 static_cast<MVKeyedValue<double>&>(part->GetVolume()).constant = song.volume->constant;
                 part->GetVolume().ReplaceKeys({song.volume->Keys().begin(), song.volume->Keys().end()});

@@ -1,11 +1,11 @@
 // Music that is lower while somebody speaks, or while a film with its own sound is shown.
 #pragma once
 
-#include <map>
 #include <optional>
 #include <vector>
 
 #include "editor/commands/slide_music.h"
+#include "editor/commands/slide_parts.h"
 #include "editor/commands/slide_volume.h"
 #include "model/clipboard.h"
 
@@ -18,12 +18,10 @@ struct MVLowerKeys {
 // What the user has lowered under words, or under a film, is lower wherever these are heard now.
 class MVLoweredMusic {
 public:
-    using Parts = std::map<const MVTransform*, std::vector<MVObject*>>;  // of what was moved
-
     MVLoweredMusic(const MVSourceComposition& composition, const MVSlideArrangement& show,
                    const std::vector<MVMusic>& all);
     // Call it when all has its new time, and the last page begins at `lastPage`.
-    void Follow(const MVSourceComposition& composition, const Parts& parts, double lastPage) const;
+    void Follow(const MVSourceComposition& composition, const MVDividedObjects& divided, double lastPage) const;
     // Lowers the music here for those that were pasted, as it was for their originals. These may be gone.
     void LowerForCopies(const MVSourceComposition& composition, const MVClipboard& clipboard,
                         const std::vector<MVSerial>& pasted) const;
@@ -34,7 +32,7 @@ private:
     using Keys = MVSongVolume::Keys;
     struct Heard {
         explicit Heard(const MVObject& object);
-        std::vector<MVObject*> FindIn(const MVSourceComposition& composition, const Parts& parts) const;
+        std::vector<MVObject*> FindIn(const MVSourceComposition& composition, const MVDividedObjects& divided) const;
 
         MVSerial serial;
         const MVTransform* transform;

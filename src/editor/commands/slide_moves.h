@@ -1,12 +1,12 @@
 // How ArrangeObjects moves each object to its places in the new row, with a copy for each further one.
 #pragma once
 
-#include <map>
 #include <vector>
 
 #include "editor/commands/slide_borders.h"
 #include "editor/commands/slide_keys.h"
 #include "editor/commands/slide_music.h"
+#include "editor/commands/slide_parts.h"
 #include "editor/commands/slide_row.h"
 
 // Where an object, and what it showed during `span`, comes to in the new row
@@ -22,8 +22,6 @@ struct MVSlideMove {
 std::vector<MVSlideMove> PlanMoves(const MVSourceComposition& composition, const MVSlideArrangement& show,
                                    const MVSlideRow& row, const std::vector<MVMusic>& allMusic);
 
-// The objects that are still there, each with its copies, by the transforms of the originals
-using MVDividedObjects = std::map<const MVTransform*, std::vector<MVObject*>>;
 // Deletes objects without a place. What is attached to a parent that was divided follows the part on the same page.
 MVDividedObjects MakeMoves(MVSourceComposition& composition, const MVSlideArrangement& show,
                            const std::vector<MVSlideMove>& moves, MVSlideBorders& borders);

@@ -7,7 +7,6 @@
 #include "editor/commands/slide_own_lengths.h"
 #include "editor/commands/slide_pictures.h"
 #include "editor/commands/slide_songs.h"
-#include "model/source_object.h"
 
 namespace {
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "editor/commands/slide_fades.h"
+#include "editor/commands/slide_object_times.h"
 #include "editor/commands/slide_pictures.h"
 #include "editor/commands/slide_ways.h"
 

@@ -6,8 +6,8 @@
 #include <optional>
 #include <vector>
 
+#include "editor/commands/slide_captions.h"
 #include "editor/commands/slide_keys.h"
-#include "editor/commands/slide_object_times.h"
 #include "editor/commands/slide_row.h"
 
 class MVObjectPlaces {

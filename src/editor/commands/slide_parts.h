@@ -2,7 +2,13 @@
 // they touch, as long as nothing but their times has changed.
 #pragma once
 
+#include <map>
+#include <vector>
+
 #include "model/composition.h"
+
+// The objects that are still there after slides were moved, each with its copies, by the transforms of the originals
+using MVDividedObjects = std::map<const MVTransform*, std::vector<MVObject*>>;
 
 MVSerial GetWhole(const MVObject& object);  // which all parts share; its own one if it never was divided
 // The object that was divided, and its copies

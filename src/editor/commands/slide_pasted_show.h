@@ -8,7 +8,6 @@
 #include "editor/commands/slide_arrangement.h"
 #include "editor/commands/slide_music.h"
 #include "model/clipboard.h"
-#include "model/text_object.h"
 
 // The pasted objects as a show of their own, so that their keys don't make slides yet
 struct MVPastedShow {
