@@ -770,6 +770,28 @@ TEST_F(SlideShow, APhotoOfWhichAMaskOnlyShowsAStripAtFirstHasItsOwnSlide) {
     EXPECT_NE(find("c"), nullptr) << times();
 }
 
+TEST_F(SlideShow, ADrawingStaysOnItsFadingPhotoThoughTheNextOneBringsASmallPicture) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    Composition().duration = 15'000;
+    for (const int start : {0, 4000, 10'000}) {  // the second one fades in over the first one
+        photo_.path = photo_.name = std::to_string(start);
+        MVObject& photo = Composition().InsertChild(0, photo_.CreateObject());
+        SetTimeSpan(photo, start, start == 4000 ? 10'000 : start + 5000);
+        photo.GetTransform().GetPosition().AddKeyAtTime(0);
+    }
+    for (const int opacity : {0, 1}) find("4000")->GetTransform().GetOpacity().SetKeyAtTime(opacity, 1000 * opacity);
+    auto circle = std::make_unique<MVObjectShape>("круг");
+    circle->GetVertexPath().SetEllipse({0, 0}, 0.1, 0.1);
+    SetTimeSpan(Composition().InsertChild(0, std::move(circle)), 10'000, 15'000);
+    MVObject& small = Composition().InsertChild(0, MVImageSource("/small.png", kPhoto).CreateObject());
+    SetTimeSpan(small, 4000, 10'000);
+    small.GetTransform().GetScale().constant = {0.3, 0.3};
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("10000"), SlideOf("4000")), LResult::Done);
+    EXPECT_EQ(find("10000")->GetEnd(), 10'000) << times();
+    EXPECT_EQ(find("круг")->GetEnd(), 10'000) << times();
+}
+
 TEST_F(SlideShow, CaptionsStayWhileTheNextPhotoFadesInUnlessItHasOthersThere) {
     session.showsStoryboard = true;
     Composition().RemoveChildren();

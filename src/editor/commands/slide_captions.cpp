@@ -53,9 +53,14 @@ bool MVCaptions::HasPartOn(size_t page, const MVObject& object) const {
 
 bool MVCaptions::HasEarly(size_t page, const MVObject& last) const {
     const auto [first, end] = early.equal_range(show_.row[page].source);
+    // A picture may cover a drawing, but no part of a text.
+    const auto hides = [&](const MVObject& other) {
+        return last.Type() != MVNodeType::TextObject && IsPicture(other) &&
+               composition_.IndexOfChild(other) < composition_.IndexOfChild(last);
+    };
     return std::any_of(first, end, [&](const auto& each) {
         return (page == 0 || !HasPartOn(page - 1, *each.second)) && Overlap(*each.second, last) &&
-               MayLieBelowText(*each.second) == MayLieBelowText(last);
+               MayLieBelowText(*each.second) == MayLieBelowText(last) && !hides(*each.second);
     });
 }
 
