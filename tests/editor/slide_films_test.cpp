@@ -49,12 +49,28 @@ TEST_F(SlideShow, ANestedCompositionGoesAlongWithItsPhotosLikeAFilm) {
 TEST_F(SlideShow, SnowOfSeveralEqualClipsFallsOverAllPhotosWhenTheseAreMoved) {
     MVVideoSource snow("/снег.mp4", LMediaVideoFormat(kPhoto), 7000);
     for (const int start : {0, 7000, 14'000}) {
-        MVObject& clip = Composition().InsertChild(0, snow.CreateObject());
-        clip.blendMode = 1;
-        clip.origin = start;
+        for (const double place : {-0.2, 0.2}) {  // in two layers
+            MVObject& clip = Composition().InsertChild(0, snow.CreateObject());
+            clip.blendMode = 1;
+            clip.origin = start;
+            clip.GetTransform().GetPosition().constant = {place, 0};
+        }
     }
+    const std::string before = times().substr(0, times().find("титул"));
     EXPECT_EQ(MoveSlide(task, session, SlideOf("d"), SlideOf("b")), LResult::Done);
-    EXPECT_TRUE(times().starts_with("снег 14000-21000 снег 7000-14000 снег 0-7000 ")) << times();
+    EXPECT_TRUE(times().starts_with(before)) << times();
+}
+
+TEST_F(SlideShow, SnowThatFallsBeforeTheFirstPhotoLastsAsLongAsTheShow) {
+    Composition().DeleteObject(*find("титул"));
+    for (MVObject& object : Composition().Objects()) object.origin += 500;
+    Composition().duration = 16'500;
+    MVObject& snow =
+        Composition().InsertChild(0, MVVideoSource("/снег.mp4", LMediaVideoFormat(kPhoto), 60'000).CreateObject());
+    snow.GetTransform().GetScale().constant = {0.3, 0.3};
+    snow.duration = 16'500;
+    EXPECT_EQ(DuplicateSlide(task, session, SlideOf("b")), LResult::Done);
+    EXPECT_EQ(GetTimeSpan(*find("снег")), (MVTimeSpan{0, 20'500})) << times();
 }
 
 TEST_F(SlideShow, AFigureWalksOverAllPhotosAsFastWhenTheseAreExchanged) {

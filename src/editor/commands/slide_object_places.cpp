@@ -48,13 +48,13 @@ bool IsRepeatedOverAll(const MVSourceComposition& composition, const MVSlideArra
     std::vector<MVTimeSpan> row;
     for (const MVObject& each : composition.Objects()) {
         const bool showsSame = each.GetSource() == clip.GetSource() || ShowSameFile(each, clip);
-        if (showsSame && each.inPoint == clip.inPoint) row.push_back(GetTimeSpan(each));
+        if (showsSame && each.inPoint == clip.inPoint && HaveSamePlace(each, clip)) row.push_back(GetTimeSpan(each));
     }
     const auto beginsPage = [&](const MVTimeSpan& span) {
         return std::abs(span.start - show.pages[FindPageAtTime(show.pages, span.start + show.tolerance)].start) <
                show.tolerance;
     };
-    if (std::ranges::all_of(row, beginsPage)) return false;  // each belongs to that
+    if (row.size() < 2 || std::ranges::all_of(row, beginsPage)) return false;  // else each belongs to its page
     std::ranges::sort(row, {}, &MVTimeSpan::start);
     const auto isApart = [&](const MVTimeSpan& last, const MVTimeSpan& next) {
         return std::abs(next.start - last.end) > show.tolerance;
