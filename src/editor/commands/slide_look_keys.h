@@ -56,9 +56,8 @@ public:
 private:
     MVSlide GetSource(size_t slide) const { return show_.GetSeenSlide(slides_[slide].source); }
     double GetPace(size_t slide) const { return slides_[slide].length / GetSource(slide).GetLength(); }
-    bool FollowsLast(size_t slide) const {
-        return slides_[slide].source == slides_[slide - 1].source + 1;
-    }  // as before
+    // True if it also came behind that one before.
+    bool FollowsLast(size_t slide) const { return slides_[slide].source == slides_[slide - 1].source + 1; }
     // False for a photo between others: there, it only moves on, or still rests.
     bool IsOld(size_t slide) const { return show_.slides[slides_[slide].source].start < rules_.objectEnd; }
 
