@@ -2833,6 +2833,8 @@ TEST_F(SlideShow, APhotoOfASingleFrameReturns) {
     session.commands.Run(session, kCmdPaste);
     EXPECT_EQ(find("d")->GetStart(), 12'000) << times();
     EXPECT_EQ(find("d")->duration, 33);
+    EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    EXPECT_EQ(KeepSlides(Composition()).pages.size(), 5U) << "a copy of it is a page, too";
 }
 
 TEST_F(SlideShow, ACaptionIsPastedWithThePhotoThatBeginsSoon) {

@@ -60,8 +60,8 @@ Marks FindMarks(const MVSourceComposition& composition, const std::vector<MVSlid
         MVTimeSpan& changing = marks.changing[slide];
         changing = isWithin ? MVTimeSpan{std::min(changing.start, own.start), std::max(changing.end, own.end)}
                             : MVTimeSpan{-HUGE_VAL, HUGE_VAL};
-        const bool isAtEnd =
-            IsPicture(object) && time > span.end - GetSlideTolerance(composition) && !(key.flags & kBeginsAnySlide);
+        const double lastFrame = span.end - std::min(GetSlideTolerance(composition), span.GetLength() / 2);
+        const bool isAtEnd = IsPicture(object) && time > lastFrame && !(key.flags & kBeginsAnySlide);
         if (look == MVPropertyId::Opacity || isAtEnd) return;
         marks.isPage[slide] = true;
         // Photos may zoom, and what lies on them may fly in and grow. That isn't another slide.
