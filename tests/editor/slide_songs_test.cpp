@@ -752,6 +752,23 @@ TEST_F(SlideShow, MusicThatBeganLowStaysSoUnderTheWordsThatAreLeft) {
     EXPECT_EQ(find("песня")->GetVolume().GetValueAtTime(GetTimeSpan(*find("два")).start + 1500), -18) << times();
 }
 
+TEST_F(SlideShow, MusicThatBeganLowIsLoudBehindTheFilmThatIsLeft) {
+    session.showsStoryboard = true;
+    for (const char* const name : {"слова", "a", "b"}) Composition().DeleteObject(*find(name));
+    for (const char* const name : {"a", "b"}) {
+        const std::string file = FormatString("/%s.mp4", name);
+        MVObject& film = Composition().AppendChild(MVVideoSource(file, LMediaVideoFormat(kPhoto), 4000).CreateObject());
+        film.origin = *name == 'a' ? 0 : 4000;
+        film.GetTransform().GetPosition().AddKeyAtTime(0);
+    }
+    for (const auto& [time, value] : std::map<int, double>{{0, -18}, {8000, -18}, {8300, 0}})
+        find("песня")->GetVolume().SetKeyAtTime(value, time);
+    DeleteObjects(session, {find("a")->Serial()}, "x");
+    const MVNumberParameter& volume = find("песня")->GetVolume();
+    EXPECT_EQ(volume.GetValueAtTime(2000), -18) << times();
+    EXPECT_EQ(volume.GetValueAtTime(6000), 0) << times();
+}
+
 TEST_F(SlideShow, AQuietBeginningStaysThoughSomebodySpeaksThen) {
     session.showsStoryboard = true;
     SetTimeSpan(*find("слова"), 4500, 7000);

@@ -264,13 +264,13 @@ double MVLoweredMusic::FindReasons(const Lower& lower, const MVTimeSpan& song, D
 void MVLoweredMusic::FindReasonsLeft(const Lower& lower, Dip& dip) const {
     const MVTimeSpan low{dip.keys[lower.fromStart ? 0 : 1].time, dip.keys.rbegin()[1].time};
     const bool isFlat = std::ranges::none_of(dip.keys, [&](const auto& key) { return IsLower(key, dip.keys[1]); });
-    std::ranges::copy_if(reasons_[0], std::back_inserter(dip.under),
+    std::ranges::copy_if(reasons_[2], std::back_inserter(dip.under),
                          [&](const Heard& each) { return isFlat && IsMostlyWithin(each.span, low); });
-    // A song may also begin quietly, whatever is said then.
-    const bool isForWords = std::ranges::any_of(dip.under, [&](const Heard& each) {
+    // A song may also begin quietly, whatever is heard then.
+    const bool isForThem = std::ranges::any_of(dip.under, [&](const Heard& each) {
         return each.span.start < low.start + kBeside || each.span.end > low.end - kBeside;
     });
-    if (lower.fromStart && !isForWords) dip.under.clear();
+    if (lower.fromStart && !isForThem) dip.under.clear();
     dip.isOnPhoto = dip.under.empty() && !lower.fromStart;
     const auto photo = std::ranges::find_if(photos_, [&](const Heard& each) { return IsMostlyWithin(low, each.span); });
     if (dip.isOnPhoto && photo != photos_.end()) dip.under = {*photo};

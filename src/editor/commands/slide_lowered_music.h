@@ -58,7 +58,8 @@ private:
                                         const Keys& keys);
     // Finds for what the music is lower there, and returns when the last of that ends.
     double FindReasons(const MVLowerKeys& lower, const MVTimeSpan& song, Dip& dip) const;
-    // Perhaps words were deleted. Others may be left there, unless the music is lower still under these; or a photo.
+    // Perhaps words or films were deleted. Others may be left there, unless the music is lower still under these, or
+    // only a photo.
     void FindReasonsLeft(const MVLowerKeys& lower, Dip& dip) const;
     void FindDips(const MVObject& sound);
     // True for a song that the user has left as loud as it was, such as the sea beside the music.
