@@ -770,7 +770,7 @@ TEST_F(SlideShow, APhotoOfWhichAMaskOnlyShowsAStripAtFirstHasItsOwnSlide) {
     EXPECT_NE(find("c"), nullptr) << times();
 }
 
-TEST_F(SlideShow, ADrawingStaysOnItsFadingPhotoThoughTheNextOneBringsASmallPicture) {
+TEST_F(SlideShow, ADrawingStaysOnItsFadingPhotoThoughTheNextOneBringsASmallScene) {
     session.showsStoryboard = true;
     Composition().RemoveChildren();
     Composition().duration = 15'000;
@@ -784,12 +784,20 @@ TEST_F(SlideShow, ADrawingStaysOnItsFadingPhotoThoughTheNextOneBringsASmallPictu
     auto circle = std::make_unique<MVObjectShape>("круг");
     circle->GetVertexPath().SetEllipse({0, 0}, 0.1, 0.1);
     SetTimeSpan(Composition().InsertChild(0, std::move(circle)), 10'000, 15'000);
-    MVObject& small = Composition().InsertChild(0, MVImageSource("/small.png", kPhoto).CreateObject());
-    SetTimeSpan(small, 4000, 10'000);
-    small.GetTransform().GetScale().constant = {0.3, 0.3};
-    EXPECT_EQ(MoveSlide(task, session, SlideOf("10000"), SlideOf("4000")), LResult::Done);
-    EXPECT_EQ(find("10000")->GetEnd(), 10'000) << times();
-    EXPECT_EQ(find("круг")->GetEnd(), 10'000) << times();
+    auto& compositions = session.GetProject().compositions;
+    compositions.push_back(std::make_unique<MVSourceComposition>("сцена", LAspectRatio{16, 9}, 6000));
+    for (const bool isNested : {false, true}) {
+        std::unique_ptr<MVObject> scene = MVImageSource("/small.png", kPhoto).CreateObject();
+        if (isNested) scene = std::make_unique<MVObjectComposition>(compositions.back().get());
+        MVObject& small = Composition().InsertChild(0, std::move(scene));
+        SetTimeSpan(small, 4000, 10'000);
+        small.GetTransform().GetScale().constant = {0.3, 0.3};
+        EXPECT_EQ(MoveSlide(task, session, SlideOf("10000"), SlideOf("4000")), LResult::Done);
+        EXPECT_EQ(find("10000")->GetEnd(), 10'000) << times();
+        EXPECT_EQ(find("круг")->GetEnd(), 10'000) << times();
+        session.Undo();
+        Composition().DeleteObject(Object(0));
+    }
 }
 
 TEST_F(SlideShow, CaptionsStayWhileTheNextPhotoFadesInUnlessItHasOthersThere) {

@@ -53,9 +53,10 @@ bool MVCaptions::HasPartOn(size_t page, const MVObject& object) const {
 
 bool MVCaptions::HasEarly(size_t page, const MVObject& last) const {
     const auto [first, end] = early.equal_range(show_.row[page].source);
-    // A picture may cover a drawing, but no part of a text.
+    // A picture or scene may cover a drawing, but no part of a text.
     const auto hides = [&](const MVObject& other) {
-        return last.Type() != MVNodeType::TextObject && IsPicture(other) &&
+        const bool isScene = IsPicture(other) || other.Type() == MVNodeType::CompositionObject;
+        return last.Type() != MVNodeType::TextObject && isScene &&
                composition_.IndexOfChild(other) < composition_.IndexOfChild(last);
     };
     return std::any_of(first, end, [&](const auto& each) {
