@@ -320,7 +320,7 @@ void MVManagerRender::DrawBackground(MVDrawing& drawing, const MVSourceCompositi
 }
 
 // Tiles the image. It has its own size in Full HD, and grows and shrinks with the composition. One that nearly fills it
-// grows until it does, since its edges would show.
+// grows until it does, since its edges would show; so does a large one in banners of any shape.
 void MVManagerRender::DrawBackgroundImage(MVDrawing& drawing, const std::shared_ptr<const MVEmbeddedImage>& image,
                                           const MVRectangle& area) {
     constexpr double kFullHDHeight = 1080;
@@ -328,7 +328,7 @@ void MVManagerRender::DrawBackgroundImage(MVDrawing& drawing, const std::shared_
     const LSize size = image->GetPixels().GetSize();
     double scale = std::min(area.width(), area.height()) / kFullHDHeight;
     const double filling = std::max(area.width() / size.width, area.height() / size.height);
-    const bool fills = filling < 2 * scale;
+    const bool fills = filling < 2 * scale || std::min(size.width, size.height) >= kFullHDHeight;
     if (fills) scale = std::max(scale, filling);
 
     const double shrunk = std::min(scale, 1.0);

@@ -255,12 +255,14 @@ TEST_F(Render, LargeBackgroundImagesFillTheFrame) {
     LImageBuffer image(PixelBGRA32, 1920, 1080);
     image.Fill(0xFF808080);
     for (int y = 540; y < 1080; ++y) std::fill_n(image.Row<uint32_t>(y), 1920, 0xFF00FF00);
-    MVSourceComposition portrait("Сцена", {9, 16});
-    portrait.SetBackgroundImage(image);
-    portrait.background = MVSourceComposition::Image;
-    const MVMatrix view = GetUnitsToPixels({90, 160}, portrait.GetAspect());
-    ASSERT_TRUE(render.RenderFrame(task, portrait, 0, view, {90, 160}, frame));
-    for (int y = 0; y < 160; ++y) EXPECT_EQ(frame.Row<uint32_t>(y)[45], y < 80 ? 0xFF808080 : 0xFF00FF00) << y;
+    for (const LSize size : {LSize{90, 160}, {40, 160}}) {
+        MVSourceComposition upright("Сцена", {size.width, size.height});
+        upright.SetBackgroundImage(image);
+        upright.background = MVSourceComposition::Image;
+        const MVMatrix view = GetUnitsToPixels(size, upright.GetAspect());
+        ASSERT_TRUE(render.RenderFrame(task, upright, 0, view, size, frame));
+        for (int y = 0; y < 160; ++y) EXPECT_EQ(frame.Row<uint32_t>(y)[20], y < 80 ? 0xFF808080 : 0xFF00FF00) << y;
+    }
 }
 
 // The painter mixes the pixels of enlarged images, but not those of opposite edges.
