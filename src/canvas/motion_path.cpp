@@ -6,7 +6,7 @@
 #include "canvas/handles.h"
 #include "canvas/nearest.h"
 #include "canvas/overlays/grips.h"
-#include "editor/commands/slide_list.h"
+#include "editor/slides/slide_list.h"
 #include "model/time_math.h"
 #include "paint/paint_context.h"
 

@@ -4,8 +4,8 @@
 
 #include "corelib/settings/variants.h"
 #include "editor/command_ids.h"
-#include "editor/commands/slide_drawings.h"
-#include "editor/commands/slide_list.h"
+#include "editor/slides/slide_drawings.h"
+#include "editor/slides/slide_list.h"
 #include "editor/write_value.h"
 #include "editor_dialogs/menu_parts.h"
 #include "gui/paint/paint_control.h"

@@ -3,17 +3,17 @@
 #include <algorithm>
 #include <utility>
 
-#include "editor/commands/slide_arrangement.h"
-#include "editor/commands/slide_cut.h"
-#include "editor/commands/slide_division.h"
-#include "editor/commands/slide_drawings.h"
-#include "editor/commands/slide_fades.h"
-#include "editor/commands/slide_hidden.h"
-#include "editor/commands/slide_history.h"
-#include "editor/commands/slide_list.h"
-#include "editor/commands/slide_parts.h"
-#include "editor/commands/slide_rest.h"
 #include "editor/fixed_edges.h"
+#include "editor/slides/slide_arrangement.h"
+#include "editor/slides/slide_cut.h"
+#include "editor/slides/slide_division.h"
+#include "editor/slides/slide_drawings.h"
+#include "editor/slides/slide_fades.h"
+#include "editor/slides/slide_hidden.h"
+#include "editor/slides/slide_history.h"
+#include "editor/slides/slide_list.h"
+#include "editor/slides/slide_parts.h"
+#include "editor/slides/slide_rest.h"
 
 MVEdit::MVEdit(MVEditorSession& session, std::string name, std::string mergeKey)
     : session_(session), name_(std::move(name)), mergeKey_(std::move(mergeKey)) {

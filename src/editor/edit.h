@@ -14,8 +14,8 @@
 #include <string>
 #include <vector>
 
-#include "editor/commands/slide_list.h"
 #include "editor/session.h"
+#include "editor/slides/slide_list.h"
 
 struct MVAddedMedia;
 
@@ -78,11 +78,11 @@ private:
     std::optional<MVChange::Kind> news_;               // the most extensive change since the last notification
     std::vector<MVSerial> changed_;                    // the objects that changed since then
     std::optional<MVChange::Kind> steps_;              // the most extensive change that was notified as a step
-    std::map<MVSerial, std::vector<MVSerial>> parts_;  // of changed objects; see commands/slide_parts.h
+    std::map<MVSerial, std::vector<MVSerial>> parts_;  // of changed objects; see slides/slide_parts.h
     bool isForSlide_ = false;                          // true if an object was divided to be changed there alone
     std::map<MVSerial, double> standing_;  // in the storyboard: photos with only one position key, and its time
     // On a later part of a drawn slide: the time before it, and the changed objects without keys at its start. See
-    // commands/slide_rest.h
+    // slides/slide_rest.h
     std::optional<MVTimeSpan> beforePart_;
     std::set<MVSerial> changedInPart_;
     std::map<MVSerial, std::unique_ptr<MVObject>> leading_;  // in the timeline: drawings that led on to the next slide

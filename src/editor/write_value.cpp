@@ -4,7 +4,7 @@
 #include <cmath>
 #include <utility>
 
-#include "editor/commands/slide_list.h"
+#include "editor/slides/slide_list.h"
 #include "model/time_math.h"
 
 namespace {

@@ -4,8 +4,8 @@
 #include <algorithm>
 #include <functional>
 
-#include "editor/commands/slide_flags.h"
 #include "editor/edit.h"
+#include "editor/slides/slide_flags.h"
 #include "model/time_math.h"
 #include "model/values/parameter.h"
 

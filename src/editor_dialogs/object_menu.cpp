@@ -4,9 +4,9 @@
 
 #include "corelib/settings/variants.h"
 #include "editor/commands/edit_commands.h"
-#include "editor/commands/slide_objects.h"
 #include "editor/edit.h"
 #include "editor/messages.h"
+#include "editor/slides/slide_objects.h"
 #include "editor_dialogs/menu_parts.h"
 #include "editor_dialogs/object_menu_actions.h"
 #include "gui/paint/paint_control.h"

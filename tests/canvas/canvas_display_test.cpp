@@ -3,8 +3,8 @@
 #include <gmock/gmock.h>
 
 #include "corelib/settings/variants.h"
-#include "editor/commands/slides.h"
 #include "editor/messages.h"
+#include "editor/slides/slides.h"
 #include "gui/windows/window.h"
 #include "model/shape_object.h"
 #include "model/source_object.h"

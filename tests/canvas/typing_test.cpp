@@ -16,7 +16,7 @@
 #include "corelib/text/format.h"
 #include "corelib/text/unicode.h"
 #include "editor/command_ids.h"
-#include "editor/commands/slides.h"
+#include "editor/slides/slides.h"
 #include "model/text_object.h"
 #include "platform/clipboard.h"
 #include "platform/testing.h"

@@ -1,5 +1,5 @@
 // Photos that fade into each other, or are pushed in
-#include "editor/commands/slide_fades.h"
+#include "editor/slides/slide_fades.h"
 
 #include <functional>
 
@@ -7,10 +7,10 @@
 #include "editor/commands/composition_commands.h"
 #include "editor/commands/edit_commands.h"
 #include "editor/commands/object_commands.h"
-#include "editor/commands/slide_clipboard.h"
-#include "editor/commands/slide_exchange.h"
-#include "editor/commands/slide_flags.h"
 #include "editor/messages.h"
+#include "editor/slides/slide_clipboard.h"
+#include "editor/slides/slide_exchange.h"
+#include "editor/slides/slide_flags.h"
 #include "editor/write_value.h"
 #include "effects/records/effect_types.h"
 #include "model/text_object.h"

@@ -5,9 +5,9 @@
 #include "editor/commands/composition_commands.h"
 #include "editor/commands/edit_commands.h"
 #include "editor/commands/object_commands.h"
-#include "editor/commands/slide_clipboard.h"
-#include "editor/commands/slide_objects.h"
-#include "editor/commands/slides.h"
+#include "editor/slides/slide_clipboard.h"
+#include "editor/slides/slide_objects.h"
+#include "editor/slides/slides.h"
 #include "model/source_object.h"
 #include "tests/editor/editor_test.h"
 

@@ -1,5 +1,5 @@
 // Music of a slide show
-#include "editor/commands/slide_songs.h"
+#include "editor/slides/slide_songs.h"
 
 #include <functional>
 #include <map>
@@ -7,9 +7,9 @@
 #include "editor/command_ids.h"
 #include "editor/commands/composition_commands.h"
 #include "editor/commands/edit_commands.h"
-#include "editor/commands/slide_clipboard.h"
-#include "editor/commands/slide_exchange.h"
-#include "editor/commands/slide_volume.h"
+#include "editor/slides/slide_clipboard.h"
+#include "editor/slides/slide_exchange.h"
+#include "editor/slides/slide_volume.h"
 #include "model/text_object.h"
 #include "model/time_math.h"
 #include "tests/editor/slide_show.h"

@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
-#include "editor/commands/slide_arrangement.h"
-#include "editor/commands/slides.h"
+#include "editor/slides/slide_arrangement.h"
+#include "editor/slides/slides.h"
 #include "gui/windows/window.h"
 #include "imagecodecs/codecs.h"
 #include "imaging/files/image_file.h"

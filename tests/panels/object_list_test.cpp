@@ -3,8 +3,8 @@
 
 #include "editor/commands/composition_commands.h"
 #include "editor/commands/edit_commands.h"
-#include "editor/commands/slides.h"
 #include "editor/messages.h"
+#include "editor/slides/slides.h"
 #include "model/source_object.h"
 #include "panels/objects/object_commands.h"
 #include "panels/objects/object_rows.h"

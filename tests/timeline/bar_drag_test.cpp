@@ -3,10 +3,10 @@
 #include <random>
 #include <utility>
 
-#include "editor/commands/slide_objects.h"
-#include "editor/commands/slide_pages.h"
-#include "editor/commands/slide_scenes.h"
-#include "editor/commands/slides.h"
+#include "editor/slides/slide_objects.h"
+#include "editor/slides/slide_pages.h"
+#include "editor/slides/slide_scenes.h"
+#include "editor/slides/slides.h"
 #include "model/project_item.h"
 #include "model/source_object.h"
 #include "model/text_object.h"

@@ -1,8 +1,8 @@
 #include "timeline/keys/key_commands.h"
 
 #include "editor/command_ids.h"
-#include "editor/commands/slides.h"
 #include "editor/commands/time_commands.h"
+#include "editor/slides/slides.h"
 #include "tests/editor/editor_test.h"
 #include "tests/support/choose_item.h"
 #include "timeline/rows/row_commands.h"

@@ -2,9 +2,9 @@
 
 #include "editor/command_ids.h"
 #include "editor/commands/object_commands.h"
-#include "editor/commands/slide_pages.h"
-#include "editor/commands/slide_pictures.h"
 #include "editor/messages.h"
+#include "editor/slides/slide_pages.h"
+#include "editor/slides/slide_pictures.h"
 #include "effects/records/object_effects.h"
 #include "imagecodecs/codecs.h"
 #include "imaging/files/image_file.h"

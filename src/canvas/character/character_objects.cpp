@@ -6,8 +6,8 @@
 #include "canvas/character/character_drawings.h"
 #include "canvas/character/character_layout.h"
 #include "editor/commands/composition_commands.h"
-#include "editor/commands/slide_objects.h"
 #include "editor/edit.h"
+#include "editor/slides/slide_objects.h"
 #include "model/shape_object.h"
 #include "project/project_items.h"
 

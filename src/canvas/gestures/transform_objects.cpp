@@ -6,9 +6,9 @@
 
 #include "canvas/edited_paths.h"
 #include "editor/commands/object_commands.h"
-#include "editor/commands/slide_arrangement.h"
-#include "editor/commands/slide_flags.h"
 #include "editor/enable_animation.h"
+#include "editor/slides/slide_arrangement.h"
+#include "editor/slides/slide_flags.h"
 #include "editor/write_value.h"
 #include "gui/paint/pictures.h"
 #include "model/text_object.h"

@@ -3,10 +3,10 @@
 #include <algorithm>
 
 #include "editor/commands/object_commands.h"
-#include "editor/commands/slide_objects.h"
-#include "editor/commands/slides.h"
 #include "editor/edit.h"
 #include "editor/messages.h"
+#include "editor/slides/slide_objects.h"
+#include "editor/slides/slides.h"
 #include "model/text_object.h"
 #include "project/project_items.h"
 

@@ -6,10 +6,10 @@
 #include "corelib/text/format.h"
 #include "editor/commands/edit_commands.h"
 #include "editor/commands/selection_commands.h"
-#include "editor/commands/slide_parts.h"
-#include "editor/commands/slide_pictures.h"
 #include "editor/edit.h"
 #include "editor/messages.h"
+#include "editor/slides/slide_parts.h"
+#include "editor/slides/slide_pictures.h"
 #include "imaging/core/rational.h"
 #include "project/project_items.h"
 

@@ -4,7 +4,7 @@
 #include <cmath>
 #include <utility>
 
-#include "editor/commands/slide_keys.h"
+#include "editor/slides/slide_keys.h"
 #include "model/composition.h"
 #include "model/near_frames.h"
 #include "model/reversed_keys.h"

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <utility>
 
-#include "editor/commands/slide_hidden.h"
 #include "editor/edit.h"
+#include "editor/slides/slide_hidden.h"
 
 bool HasNewSelection(const MVEditorSession& session, std::map<MVSerial, int>& known) {
     std::map<MVSerial, int> selected;

@@ -3,9 +3,9 @@
 #include "dialogs/message_box.h"
 #include "editor/command_ids.h"
 #include "editor/commands/composition_commands.h"
-#include "editor/commands/slides.h"
 #include "editor/conditions.h"
 #include "editor/edit.h"
+#include "editor/slides/slides.h"
 #include "editor_dialogs/composition/composition_list.h"
 #include "project/project_items.h"
 

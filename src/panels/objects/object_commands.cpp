@@ -8,8 +8,8 @@
 #include "editor/commands/composition_commands.h"
 #include "editor/commands/object_commands.h"
 #include "editor/commands/selection_commands.h"
-#include "editor/commands/slide_objects.h"
 #include "editor/edit.h"
+#include "editor/slides/slide_objects.h"
 #include "model/source_object.h"
 #include "panels/objects/object_rows.h"
 

@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "editor/commands/selection_commands.h"
-#include "editor/commands/slide_objects.h"
 #include "editor/edit.h"
+#include "editor/slides/slide_objects.h"
 #include "editor/write_value.h"
 #include "gui/input/menu.h"
 #include "model/time_math.h"

@@ -4,8 +4,8 @@
 #include <array>
 #include <cmath>
 
-#include "editor/commands/slide_pages.h"
-#include "editor/commands/slide_volume.h"
+#include "editor/slides/slide_pages.h"
+#include "editor/slides/slide_volume.h"
 #include "gui/paint/pictures.h"
 #include "model/time_math.h"
 #include "project/app_settings.h"

@@ -5,8 +5,8 @@
 
 #include "editor/commands/edit_commands.h"
 #include "editor/commands/selection_commands.h"
-#include "editor/commands/slide_objects.h"
 #include "editor/edit.h"
+#include "editor/slides/slide_objects.h"
 #include "editor/write_value.h"
 #include "timeline/keys/key_commands.h"
 #include "timeline/rows/line_buttons.h"

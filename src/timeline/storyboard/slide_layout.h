@@ -2,7 +2,7 @@
 // by page. The slides and the strip of times above them share one layout.
 #pragma once
 
-#include "editor/commands/slide_list.h"
+#include "editor/slides/slide_list.h"
 
 struct MVSlideLayout {
     static constexpr double kGap = 10;

@@ -1,0 +1,73 @@
+// Music that is lower while somebody speaks, or while a film with its own sound is shown.
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "editor/slides/slide_music.h"
+#include "editor/slides/slide_parts.h"
+#include "editor/slides/slide_volume.h"
+#include "model/clipboard.h"
+
+// Keys from `first` up to `last`, which isn't one of them, between which the music is lower
+struct MVLowerKeys {
+    size_t first, last;
+    bool fromStart = false, untilEnd = false;  // then the music isn't louder before, or after
+};
+
+// What the user has lowered under words, or under a film, is lower wherever these are heard now.
+class MVLoweredMusic {
+public:
+    MVLoweredMusic(const MVSourceComposition& composition, const MVSlideArrangement& show,
+                   const std::vector<MVMusic>& all);
+    // Call it when all has its new time, and the last page begins at `lastPage`.
+    void Follow(const MVSourceComposition& composition, const MVDividedObjects& divided, double lastPage) const;
+    // Lowers the music here for those that were pasted, as it was for their originals. These may be gone.
+    void LowerForCopies(const MVSourceComposition& composition, const MVClipboard& clipboard,
+                        const std::vector<MVSerial>& pasted) const;
+    // How much lower the music is for what is heard on that page
+    MVSongVolume::Keys ListFor(const MVTimeSpan& page) const;
+
+private:
+    using Keys = MVSongVolume::Keys;
+    struct Heard {
+        explicit Heard(const MVObject& object);
+        std::vector<MVObject*> FindIn(const MVSourceComposition& composition, const MVDividedObjects& divided) const;
+
+        MVSerial serial;
+        const MVTransform* transform;
+        double origin;
+        MVTimeSpan span;
+    };
+    struct Song : Heard {
+        explicit Song(const MVObject& song) : Heard(song) {}
+        double level = 0;                            // where it is loudest
+        std::optional<MVKeyedValue<double>> volume;  // without what is lowered, if anything is
+    };
+    struct Dip {
+        std::vector<Keys> PlaceUnder(std::vector<MVTimeSpan> spans) const;
+
+        size_t song;
+        Keys keys;                 // at times of the composition; the first and last ones are as loud as the music
+        std::vector<Heard> under;  // in order of time
+        bool isOnPhoto = false;    // and not for its words: then it keeps its time there
+        bool untilEnd = false;     // the music stays low then, if these are still on the last page
+    };
+    // Those for which the music is lower between these keys, which have times of the composition
+    static std::vector<Heard> FindUnder(const std::vector<Heard>& all, const MVLowerKeys& lower, const MVTimeSpan& song,
+                                        const Keys& keys);
+    // Finds for what the music is lower there, and returns when the last of that ends.
+    double FindReasons(const MVLowerKeys& lower, const MVTimeSpan& song, Dip& dip) const;
+    // Perhaps words or films were deleted. Others may be left there, unless the music is lower still under these, or
+    // only a photo.
+    void FindReasonsLeft(const MVLowerKeys& lower, Dip& dip) const;
+    void FindDips(const MVObject& sound);
+    // True for a song that the user has left as loud as it was, such as the sea beside the music.
+    bool WasLoudDuring(const Dip& dip, MVSerial song) const;
+
+    std::vector<std::vector<Heard>> reasons_;  // words, films, and both
+    std::vector<Heard> photos_;
+    std::vector<Song> songs_;
+    std::vector<Dip> dips_;
+    const double end_;  // of the show
+};
