@@ -476,6 +476,18 @@ TEST_F(MVEditTest, AShortDurationOnTheWayToALongOneChangesNoPartsInOtherComposit
     EXPECT_THAT(scene.GetTransform().GetPosition().CollectKeyMilliseconds(scene.origin), ElementsAre(500));
 }
 
+TEST_F(MVEditTest, ANestedCompositionThatWasTooShortForItsBarGetsItsEndBack) {
+    const MVSerial inner = Composition().Serial();
+    ChangeCompositionDuration(session, inner, 30'000);
+    auto& outer = *session.GetProject().compositions.emplace_back(std::make_unique<MVSourceComposition>("фильм"));
+    outer.duration = 60'000;
+    MVObject& object = outer.AppendChild(Composition().CreateObject());
+    object.inPoint = 10'000;
+    object.duration = 20'000;
+    for (const int64_t duration : {20'000, 5000, 30'000}) ChangeCompositionDuration(session, inner, duration);
+    EXPECT_EQ(object.duration, 20'000);
+}
+
 // A scene of 3 s stands still until its words end after 6 s.
 TEST_F(MVEditTest, APausedCompositionWithAnotherDurationStaysUntilItsWordsEnd) {
     const auto change = [&](int64_t stillFrom, int64_t duration) {
