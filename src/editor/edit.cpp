@@ -29,6 +29,10 @@ MVEdit::MVEdit(MVEditorSession& session, std::string name, std::string mergeKey)
 }
 
 MVSourceComposition& MVEdit::ChangeComposition(MVChange::Kind kind) {
+    // Earlier shows follow names, too, though these change nothing that is seen.
+    const bool hasEarlierShows = !session_.slideHistories_.empty() || session_.editedCut_;
+    if (hasEarlierShows && !before_ && session_.GetComposition())
+        before_ = CloneNode(*session_.GetComposition(), MVCopy::Exact);
     Record({kind});
     return *session_.GetComposition();
 }

@@ -18,6 +18,39 @@ namespace {
 
 using testing::ElementsAre;
 
+// It lies over the end of one photo, and over the next one, which has words.
+TEST_F(SlideShow, AHeadingOverADeletedPhotoLeavesTheOneBeforeItWhole) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    for (const int command : {kCmdDelete, kCmdCut}) {
+        Composition().RemoveChildren();
+        Composition().duration = 16'000;
+        Add<MVObjectShape>("глава", 10'500, 14'500);
+        for (const double shown : {0, 1}) find("глава")->GetTransform().GetOpacity().SetKeyAtTime(shown, 500 * shown);
+        for (int i = 0; i < 4; ++i) {
+            photo_.path = photo_.name = std::string(1, static_cast<char>('a' + i));
+            MVObject& photo = Composition().AppendChild(photo_.CreateObject());
+            SetTimeSpan(photo, 4000 * i, 4000 * i + 4000);
+            photo.GetTransform().GetPosition().AddKeyAtTime(0);
+        }
+        Composition().AppendChild(MVAudioSource("/w.wav", 1000, 1, 3600).CreateObject()).origin = 12'000;
+        session.KeepSlideHistory({});
+        const std::string before = times();
+        session.SetCurrentTime(12'001);
+        Select("d");
+        session.commands.Run(session, command);
+        if (command == kCmdCut) {
+            RenameObject(session, find("a")->Serial(), "море");
+            find("море")->SetName("a");
+            session.commands.Run(session, kCmdPaste);
+            EXPECT_EQ(times(), before);
+        } else {
+            EXPECT_EQ(DuplicateSlide(task, session, SlideOf("c")), LResult::Done);
+            EXPECT_EQ(find("c")->duration, 4000) << times();
+        }
+    }
+}
+
 // It was drawn while the film was longer.
 TEST_F(SlideShow, ATitleThatReachesBeyondTheEndLeavesWhenItDidAlsoBeforeANewPhoto) {
     Composition().RemoveChildren();

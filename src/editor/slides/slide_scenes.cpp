@@ -175,7 +175,19 @@ std::vector<MVScene> ListTitles(const MVSourceComposition& composition, const st
             if (IsWithoutPhoto({seen, last}, photos)) titles.push_back({{GetSlideStart(object), last}, &object});
         }
     }
-    return titles;
+    // What has come in over a photo, and goes on over the next page, which has lost its own, begins no page there.
+    const auto goesOn = [&](const MVScene& title) {
+        const auto isOnPhoto = [&](const MVScene& photo) {
+            return photo.start < title.start - kBesideFade && photo.end > title.start + kBesideFade;
+        };
+        const auto follows = [&](const MVScene& page) {
+            return page.hasLostPhoto && page.start > title.start + kBesideFade && page.start < title.end;
+        };
+        return !title.hasLostPhoto && std::ranges::any_of(photos, isOnPhoto) && std::ranges::any_of(titles, follows);
+    };
+    std::vector<MVScene> own;
+    std::ranges::remove_copy_if(titles, std::back_inserter(own), goesOn);
+    return own;
 }
 
 // In the timeline, a photo may have got an earlier start than its slide, so that the one before it fades out over that.
