@@ -18,6 +18,23 @@ namespace {
 
 using testing::ElementsAre;
 
+// The first one plays through the film, and the second one below the title at the end.
+TEST_F(SlideShow, TheSecondSongIsStillHeardWhenAFilmBecomesTheLastSlide) {
+    Composition().RemoveChildren();
+    Composition().duration = 16'000;
+    Add<MVObjectShape>("титры", 12'000, 16'000);
+    MVVideoSource film("/film.mp4", LMediaVideoFormat(kPhoto), 5000, 1000, 2, 5000);
+    for (int i = 0; i < 3; ++i) {
+        MVObject& photo = Composition().AppendChild(i == 2 ? film.CreateObject() : photo_.CreateObject());
+        SetTimeSpan(photo, 4000 * i, 4000 * i + 4000);
+        photo.GetTransform().GetPosition().AddKeyAtTime(0);
+    }
+    for (const auto& [path, start, end] : {std::tuple{"/первая.mp3", 0, 12'000}, {"/вторая.mp3", 12'000, 16'000}})
+        SetTimeSpan(Composition().AppendChild(MVAudioSource(path, 1000, 2, 60'000).CreateObject()), start, end);
+    EXPECT_EQ(MoveSlide(task, session, 3, 2), LResult::Done);
+    EXPECT_EQ(find("вторая")->GetStart(), 12'000) << times();
+}
+
 // It ended with the show, until that got a title at the end.
 TEST_F(SlideShow, TheShortStartOfASecondSongStaysBehindTheFirstOne) {
     find("песня")->duration = 12'000;

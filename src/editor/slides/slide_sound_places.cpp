@@ -224,6 +224,12 @@ std::optional<double> MVSoundPlaces::MoveWithFilm(double time, double MVTimeSpan
     std::set<size_t> films, places;  // of all films for which songs were cut off, as they were, and in the new row
     const auto addFilm = [&](double filmTime) {
         const std::optional<size_t> film = FindFilm(composition_, show_, filmTime, edge);
+        // Where one song follows another, none was cut off for the film.
+        const auto isHeardWith = [&](const MVMusic& song) {
+            const MVPage& page = show_.pages[*film];
+            return AreSongs(song) && 2 * GetSharedTime(song.GetSpan(), page) > page.GetLength();
+        };
+        if (film && std::ranges::any_of(all_, isHeardWith)) return films.end();
         const size_t place = row_.FindPage([&](size_t source) { return source == film; });
         // In front of all others, it leaves no time for the song's start.
         if (place == 0 || place == show_.row.size()) return films.end();
