@@ -1070,6 +1070,25 @@ TEST_F(SlideShow, ASongThatWasCutInTheTimelineFadesOutWithNewPhotos) {
     EXPECT_THAT(song.GetVolume().CopyKeyTimes(), ElementsAre(15'000, 17'000));  // it has no more to play
 }
 
+// The old fade lies behind the new end, or is cut off there.
+TEST_F(SlideShow, ASongThatGotANewFadeInAShorterShowStillFadesOutAtTheEnd) {
+    MVKeyedValue<double>& volume = find("песня")->GetVolume();
+    for (const double oldEnd : {16'000, 11'500}) {
+        volume.ReplaceKeys({});
+        volume.SetKeyAtTime(0, oldEnd - 2000);
+        volume.SetKeyAtTime(-48, oldEnd);
+        ChangeCompositionDuration(session, Composition().Serial(), 10'000);
+        volume.SetKeyAtTime(0, 8000);
+        volume.SetKeyAtTime(-48, 10'000);
+        for (const double length : {5000, 3000, 10'000, 4000}) {
+            EXPECT_EQ(SetSlideLength(task, session, 0, length), LResult::Done);
+            const auto end = static_cast<double>(Composition().duration);
+            EXPECT_EQ(volume.GetValueAtTime(end - 2000), 0) << length;
+            EXPECT_EQ(volume.GetValueAtTime(end), -48) << length;
+        }
+    }
+}
+
 // In the timeline, the show got as long as its song, and so did the slide of its only photo.
 TEST_F(SlideShow, ASongStaysWithoutTheLongFirstPhoto) {
     session.showsStoryboard = true;

@@ -18,6 +18,7 @@
 #include "editor/slides/slide_row.h"
 #include "editor/slides/slide_songs.h"
 #include "editor/slides/slide_sounds.h"
+#include "editor/slides/slide_volume.h"
 #include "model/time_math.h"
 #include "project/project_items.h"
 
@@ -508,6 +509,7 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
     LeaveHiddenSlides(composition, show.divided);
     UnmarkSlides(composition);
     EndWithShow(composition, show);
+    DropOldFades(composition);
     if (show.divided.empty()) JoinPhotos(composition, show);  // what is selected will be changed then, and must stay
     RememberPages(composition, show.pages);
     if (!show.areWordsApart) ReturnOwnLengths(composition, show);

@@ -12,6 +12,8 @@ namespace {
 
 using Keys = MVSongVolume::Keys;
 
+constexpr double kAtEnd = 1000;  // in milliseconds; the longest silence after a fade
+
 // The closing fade of a shorter show passes keys of the volume. They lie on it then, and note how loud the sound is
 // there without it, in thousandths of a decibel above this.
 constexpr double kLeastLoudness = -1000;
@@ -46,6 +48,23 @@ Keys::iterator FindFade(Keys& keys) {
            (fade[-1].value > fade->value || fade[-1].flags & kBeginsClosingFade))
         --fade;
     return fade == keys.end() - 1 ? keys.end() : fade;
+}
+
+// Keeps the fade with which the sound is heard last, at `end`, a time of its keys.
+void DropOldFade(MVKeyedValue<double>& volume, double end) {
+    const MVSongVolume whole(volume);
+    const auto behind = std::ranges::upper_bound(whole.loudness, end + kAtEnd, {}, &MVKey::time);
+    if (behind == whole.loudness.end()) return;
+    if (!whole.fade.empty() && whole.fade.back().time <= end + kAtEnd) return;
+    MVKeyedValue<double> heard;
+    heard.ReplaceKeys({whole.loudness.begin(), behind});
+    MVSongVolume kept(heard);
+    if (kept.fade.empty() || kept.fade.back().time < end - kAtEnd) return;
+    const auto loud =
+        std::find_if(behind, whole.loudness.end(), [](const auto& key) { return key.value > kSilentMusic; });
+    if (loud != behind && loud != whole.loudness.end()) return;  // it is silent for a film that is hidden there
+    kept.loudness.insert(kept.loudness.end(), loud, whole.loudness.end());
+    kept.Set(volume);
 }
 
 }  // namespace
@@ -100,7 +119,6 @@ void MVSongVolume::Set(MVKeyedValue<double>& volume) {
 }
 
 void KeepFadeOut(const MVSourceComposition& composition, MVObject& sound, const MVTimeSpan& before, double showBefore) {
-    constexpr double kAtEnd = 1000;  // in milliseconds; the longest silence after a fade
     const MVTimeSpan now = GetTimeSpan(sound);
     const auto rest = static_cast<double>(sound.GetFullDuration() - sound.inPoint);  // then a clip shows its last frame
     if (before.start >= showBefore)
@@ -118,6 +136,13 @@ void KeepFadeOut(const MVSourceComposition& composition, MVObject& sound, const 
     if (wasCutOff && last >= heardNow) return;
     for (MVKey& key : volume.fade) key.time += heardNow - (wasCutOff ? last : heard);
     volume.Set(sound.GetVolume());
+}
+
+void DropOldFades(const MVSourceComposition& composition) {
+    for (MVObject& object : composition.Objects()) {
+        const double end = std::min(GetTimeSpan(object).end, static_cast<double>(composition.duration));
+        if (IsSound(object)) DropOldFade(object.GetVolume(), end - static_cast<double>(object.origin));
+    }
 }
 
 void PassFadeOut(MVObject& song, MVObject& next, double end) {

@@ -21,5 +21,7 @@ constexpr double kSilentMusic = -40;
 // If the sound fades out where it or the show ended, it does so again. Call it when it has its new time, and the show
 // its new duration.
 void KeepFadeOut(const MVSourceComposition& composition, MVObject& sound, const MVTimeSpan& before, double showBefore);
+// If the show got shorter in the timeline, and its music a new fade there, the old one still lies behind the end.
+void DropOldFades(const MVSourceComposition& composition);
 // Until `end`, the next song fades out instead, unless it already does.
 void PassFadeOut(MVObject& song, MVObject& next, double end);

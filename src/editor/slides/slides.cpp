@@ -575,6 +575,7 @@ void SetShowDuration(MVProject& project, MVSourceComposition& composition, int64
     if (rest.end == 0 && SetLastLength(composition, show, milliseconds))
         return ArrangeObjects(project, composition, show);
     std::vector<MVObject*> lasting = ListLasting(composition, show, milliseconds > before);
+    DropOldFades(composition);
     const MVClosingFade closingFade(composition, ListMusic(composition, show));
     std::vector<std::pair<MVObject*, MVTimeSpan>> spans;  // objects keep their lengths, also beyond the end
     for (MVObject& object : composition.Objects()) spans.emplace_back(&object, GetTimeSpan(object));
