@@ -167,16 +167,18 @@ void MVObject::RestoreEraserPoints(MVPoint point) {
 void LinkCopiedParents(std::span<MVObject* const> originals, std::span<MVObject* const> copies, int64_t time) {
     std::unordered_map<const MVTransform*, MVTransform*> copyOf;
     for (size_t i = 0; i < copies.size(); ++i) copyOf[&originals[i]->GetTransform()] = &copies[i]->GetTransform();
-    for (MVObject* copy : copies) {
+    std::vector<MVObject*> separated;
+    for (MVObject* const copy : copies) {
         MVTransform& transform = copy->GetTransform();
-        if (!transform.GetParentTransform()) continue;
         const auto parent = copyOf.find(transform.GetParentTransform());
         if (parent != copyOf.end()) {
             transform.LinkParent(parent->second);
         } else {
-            transform.SetParent(nullptr, copy->GetLocalTime(time));
+            separated.push_back(copy);
         }
     }
+    // Only now, as what is attached to them tells whether they stay where they are then.
+    for (MVObject* const copy : separated) copy->GetTransform().SetParent(nullptr, copy->GetLocalTime(time));
 }
 
 MVObjectNull::MVObjectNull(std::string name, MVPoint position) : MVObject(MVNodeType::NullObject, std::move(name)) {

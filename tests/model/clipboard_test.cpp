@@ -62,30 +62,31 @@ std::vector<std::string> Names(const MVSourceComposition& composition) {
 }  // namespace
 
 TEST_F(Clipboard, ObjectsKeepTheirOrderAndParents) {
-    MVObject &a = AddNull(composition, "a", {1, 1}), &b = AddNull(composition, "b", {2, 0}),
+    MVObject &b = AddNull(composition, "b", {2, 0}), &a = AddNull(composition, "a", {1, 1}),
              &c = AddNull(composition, "c", {3, 3});
     a.GetTransform().LinkParent(&b.GetTransform());
     b.GetTransform().LinkParent(&c.GetTransform());
     c.GetTransform().GetRotation().SetKeyAtTime(0, 0);
     c.GetTransform().GetRotation().SetKeyAtTime(90, 1000);
     b.origin = a.origin = 400;
+    b.duration = 100;  // it is no longer there, but what is attached to it is
     composition.currentTime = 900;
     const MVPoint before = a.GetQuadAtTime(500).corners[2];
 
     Copy({&a, &b});
     AddNull(other, "d").selected = true;
     for (int twice = 0; twice < 2; ++twice) clipboard.Paste(&other);
-    EXPECT_THAT(TakeLog(), ElementsAre("Вставить объекты", "added 2 from a", "done", "Вставить объекты",
-                                       "added 2 from a", "done"));
-    EXPECT_THAT(Names(other), ElementsAre("a", "b", "a", "b", "d"));
+    EXPECT_THAT(TakeLog(), ElementsAre("Вставить объекты", "added 2 from b", "done", "Вставить объекты",
+                                       "added 2 from b", "done"));
+    EXPECT_THAT(Names(other), ElementsAre("b", "a", "b", "a", "d"));
     const auto pasted = other.GetSelectedObjects();
     ASSERT_EQ(pasted.size(), 2u);
-    EXPECT_EQ(pasted[0]->GetTransform().GetParentTransform(), &pasted[1]->GetTransform());
-    EXPECT_EQ(pasted[1]->GetTransform().GetParentTransform(), nullptr);
-    const MVPoint after = pasted[0]->GetQuadAtTime(500).corners[2];
+    EXPECT_EQ(pasted[1]->GetTransform().GetParentTransform(), &pasted[0]->GetTransform());
+    EXPECT_EQ(pasted[0]->GetTransform().GetParentTransform(), nullptr);
+    const MVPoint after = pasted[1]->GetQuadAtTime(500).corners[2];
     EXPECT_LT(std::hypot(after.x - before.x, after.y - before.y), 1e-8)
         << "it stands where it stood when it was copied";
-    EXPECT_NE(pasted[0]->Serial(), other.Objects()[2].Serial());
+    EXPECT_NE(pasted[1]->Serial(), other.Objects()[3].Serial());
 }
 
 TEST_F(Clipboard, WhatWasCutReturnsToItsFamily) {
