@@ -1,4 +1,5 @@
 // Cutting, copying and pasting in the storyboard
+#include <map>
 #include <set>
 
 #include "editor/command_ids.h"
@@ -14,6 +15,7 @@
 namespace {
 
 using testing::ElementsAre;
+using testing::Pair;
 
 TEST_F(SlideShow, ACaptionIsPastedOntoTheCurrentSlide) {
     session.showsStoryboard = true;
@@ -586,6 +588,33 @@ TEST_F(SlideShow, APhotoTakesNoneOfTheTextsBehindIt) {
         EXPECT_THAT(starts(), ElementsAre(0, 1000, 2000, 3000, 4000));
         EXPECT_EQ(DeleteSlide(task, session, 1), LResult::Done);
         EXPECT_THAT(starts(), ElementsAre(0, 1000, 2000, 3000));
+    }
+}
+
+TEST_F(SlideShow, WhatWasCutReturnsAsItWasThoughBookmarksHaveChanged) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    Add<MVObjectText>("Глава", 4000, 12'000);
+    const LGuiColor red(200, 0, 0);
+    Composition().bookmarks = {{"b", 4500, red}, {"c", 8000, red}, {"d", 12'000, red}};
+    const std::string before = times();
+    for (const bool isSlide : {true, false}) {
+        session.SetCurrentTime(5000);
+        Composition().SelectObject(*find("b"));
+        if (isSlide) EXPECT_EQ(CutWholeSlide(task, session, SlideOf("b")), LResult::Done);
+        if (!isSlide) session.commands.Run(session, kCmdCut);
+        {
+            MVEdit edit(session, "x");
+            std::vector<LTimeLineBookmark>& bookmarks = edit.ChangeComposition(MVChange::View).bookmarks;
+            std::erase_if(bookmarks, [](const LTimeLineBookmark& each) { return each.name == "c"; });
+            bookmarks.push_back({"новая", find("d")->GetStart() + 1000, red});
+        }
+        session.commands.Run(session, kCmdPaste);
+        EXPECT_EQ(times(), before);
+        std::map<std::string, int64_t> places;
+        for (const LTimeLineBookmark& each : Composition().bookmarks) places[each.name] = each.time;
+        EXPECT_THAT(places, ElementsAre(Pair("b", 4500), Pair("d", 12'000), Pair("новая", 13'000)));
+        UndoAll();
     }
 }
 

@@ -216,10 +216,30 @@ bool ReturnInTime(MVObject& earlier, MVObject& object, const ChangedValues& chan
     return true;
 }
 
-bool AreSame(const std::vector<LTimeLineBookmark>& bookmarks, const std::vector<LTimeLineBookmark>& others) {
-    return std::ranges::equal(bookmarks, others, [](const LTimeLineBookmark& a, const LTimeLineBookmark& b) {
-        return a.time == b.time && a.name == b.name && a.color == b.color;
+// True for the same bookmark, perhaps at another time: each gets a colour of its own.
+bool IsSameBookmark(const LTimeLineBookmark& a, const LTimeLineBookmark& b) {
+    return a.name == b.name && a.color == b.color;
+}
+
+void ListChanged(const std::vector<LTimeLineBookmark>& bookmarks, const std::vector<LTimeLineBookmark>& others,
+                 std::vector<LTimeLineBookmark>& changed) {
+    std::ranges::copy_if(bookmarks, std::back_inserter(changed), [&](const LTimeLineBookmark& each) {
+        return std::ranges::none_of(others, [&](const LTimeLineBookmark& other) {
+            return IsSameBookmark(each, other) && each.time == other.time;
+        });
     });
+}
+
+// The time in an earlier show of what is seen now at that time
+int64_t FindEarlierTime(const MVSourceComposition& earlier, const MVSourceComposition& now, int64_t time) {
+    const MVObject* seen = nullptr;  // what lasts for the shortest time belongs to the page
+    for (const MVObject& object : now.Objects()) {
+        const bool isThere = !IsSound(object) && now.IsObjectThere(object, time) && earlier.FindObject(object.Serial());
+        if (isThere && (!seen || object.duration < seen->duration)) seen = &object;
+    }
+    const int64_t way = seen ? earlier.FindObject(seen->Serial())->GetStart() - seen->GetStart()
+                             : (time < now.duration ? 0 : earlier.duration - now.duration);
+    return FindFrameFrom(static_cast<double>(time + way), earlier.format.frameRate);
 }
 
 // Where something that was added is put in an earlier show, in which it is there during that time: in front of what is
@@ -278,6 +298,7 @@ struct ReturningShow {
     bool TakeAdded(const std::set<MVSerial>& added);
     // False if something would be missing on a page where it is now: only a part of it was deleted, or added.
     bool ShowsAll() const;
+    void TakeBookmarks(const std::vector<LTimeLineBookmark>& changed) const;
     void LinkParents() const;
 
     std::unique_ptr<MVSourceComposition> returned;
@@ -372,6 +393,18 @@ bool ReturningShow::ShowsAll() const {
     });
 }
 
+void ReturningShow::TakeBookmarks(const std::vector<LTimeLineBookmark>& changed) const {
+    const auto hasChanged = [&](const LTimeLineBookmark& bookmark) {
+        return std::ranges::any_of(changed, [&](const auto& each) { return IsSameBookmark(each, bookmark); });
+    };
+    std::erase_if(returned->bookmarks, hasChanged);
+    for (LTimeLineBookmark bookmark : current_.bookmarks) {
+        if (!hasChanged(bookmark)) continue;
+        bookmark.time = FindEarlierTime(*returned, current_, bookmark.time);
+        returned->bookmarks.push_back(std::move(bookmark));
+    }
+}
+
 void ReturningShow::LinkParents() const {
     for (const auto& [child, parent] : parents_) {
         if (parent && returned->FindObject(parent))
@@ -383,8 +416,10 @@ void ReturningShow::LinkParents() const {
 
 MVShowEdits::MVShowEdits(const MVSourceComposition& before, const MVSourceComposition& now)
     : composition(now.Serial()),
-      hasOthers(before.duration != now.duration || !AreSame(before.bookmarks, now.bookmarks)),
+      hasOthers(before.duration != now.duration),
       changesUses(before.duration != now.duration || before.aspect != now.aspect || before.name != now.name) {
+    ListChanged(before.bookmarks, now.bookmarks, bookmarks);
+    ListChanged(now.bookmarks, before.bookmarks, bookmarks);
     size_t last = 0;  // the place of the last one that is still there
     for (const MVObject& object : before.Objects()) {
         const MVObject* const same = now.FindObject(object.Serial());
@@ -474,6 +509,7 @@ void MVEarlierShow::Keep(const MVShowEdits& edits) {
     for (const MVObject* const object : edits.edited) KeepEdited(*object);
     for (const MVObject* const object : edits.deleted) KeepDeleted(*object);
     added_.insert(edits.added.begin(), edits.added.end());
+    std::ranges::copy(edits.bookmarks, std::back_inserter(bookmarks_));
 }
 
 bool MVEarlierShow::KeepPlaces(const MVSourceComposition& current) {
@@ -536,6 +572,7 @@ std::unique_ptr<MVSourceComposition> MVEarlierShow::Return(
     }
     const auto takeDeleted = [&](MVSerial serial) { return show.TakeDeleted(serial); };
     if (!std::ranges::all_of(deleted_, takeDeleted) || !show.TakeAdded(added_) || !show.ShowsAll()) return nullptr;
+    show.TakeBookmarks(bookmarks_);
     show.LinkParents();
     return std::move(show.returned);
 }

@@ -20,8 +20,9 @@ struct MVShowEdits {
     MVSerial composition;
     std::vector<const MVObject*> edited, deleted;  // as they were before
     std::vector<MVSerial> added;
-    bool hasOthers;    // than these: earlier shows can't follow them
-    bool changesUses;  // of the composition in others
+    std::vector<LTimeLineBookmark> bookmarks;  // that were changed, added or deleted: as before, and as now
+    bool hasOthers;                            // than these: earlier shows can't follow them
+    bool changesUses;                          // of the composition in others
 };
 
 // Photos, films and sounds as they were before PlaceOnSlides has put them on slides
@@ -67,5 +68,6 @@ private:
     std::shared_ptr<const MVSourceComposition> composition_;
     std::map<MVSerial, Edited> edited_;
     std::set<MVSerial> added_, deleted_;
+    std::vector<LTimeLineBookmark> bookmarks_;  // that have changed
     bool isLost_ = false;
 };
