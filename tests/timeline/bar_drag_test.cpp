@@ -409,15 +409,6 @@ TEST_F(BarDrag, AClipThatWasFasterForAWhileStillReachesTheNextOneOrTheEnd) {
     }
 }
 
-TEST_F(BarDrag, AClipThatGetsItsOldSpeedBackInStepsIsAsLongAsBefore) {
-    Composition().format.frameRate = 25;
-    MVVideoSource video("/a.mp4", LMediaVideoFormat(LImageFormat(PixelBGRA32, 16, 9)), 20'000);
-    MVObject& clip = Composition().AppendChild(video.CreateObject());
-    clip.duration = 3000;
-    for (const double speed : {2.0, 1.5, 0.7, 1.1, 1.0}) SetObjectSpeed(session, clip.Serial(), speed);
-    EXPECT_EQ(clip.duration, 3000);
-}
-
 TEST_F(BarDrag, AVoiceThatWasFasterForAWhileEndsWithTheSameWord) {
     MVAudioSource record("/a.wav", 44100, 1, 441'000);
     MVObject& voice = Composition().AppendChild(record.CreateObject());

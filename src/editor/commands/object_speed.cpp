@@ -55,20 +55,6 @@ void EndWithNext(MVObject& object, double lastSpeed, double frameRate) {
     }
 }
 
-// Each new speed puts the end on another frame. So that this doesn't add up, what is played forwards notes its length
-// without that in place of a lost end: in microseconds, and longer by this time.
-constexpr double kNotedLonger = 1000;  // in milliseconds
-
-double GetExactLength(const MVObject& object) {
-    const double note = GetLostEnd(object);
-    return static_cast<double>(object.duration) + (note > 0 ? note / 1000 - kNotedLonger : 0);
-}
-
-void RememberExactLength(MVObject& object, double length) {
-    const double way = length - static_cast<double>(object.duration);
-    RememberLostEnd(object, std::abs(way) < 1 || way < -kNotedLonger ? 0 : (way + kNotedLonger) * 1000);
-}
-
 // How much earlier the keys come than in a plain reflection, so that the last frame becomes the first one.
 double GetKeyLead(const MVObject& object, double frameRate) {
     if (object.speed > 0 || object.Type() == MVNodeType::SoundObject) return 0;
@@ -98,12 +84,9 @@ void ChangeSpeedInPlace(MVObject& object, double speed, bool hasSlides) {
     }
     LeadKeys(object, -GetKeyLead(object, frameRate));
     const double lastSpeed = object.speed;
-    const bool staysForward = speed > 0 && !turns;
-    const double exactLength = staysForward ? GetExactLength(object) * lastSpeed / speed : 0;
     const auto rest = static_cast<double>(object.GetFullDuration() - inPoint - length);
     const bool isWhole = !turns && std::abs(rest) < FrameLength(frameRate) - 1;  // but for a part of its last picture
     object.ChangeSpeed(speed);
-    if (staysForward) object.duration = std::max<int64_t>(RoundToInteger(exactLength), 1);
     if (isWhole && !hasSlides) object.duration = object.GetFullDuration() - object.inPoint;
     object.origin = start - object.inPoint;
     if (endsOnFrame && object.duration != length) {
@@ -116,7 +99,6 @@ void ChangeSpeedInPlace(MVObject& object, double speed, bool hasSlides) {
         object.duration = isClip ? std::min(longer, object.GetFullDuration() - object.inPoint) : longer;
     }
     RememberLostEnd(object, speed > 0 ? 0 : turns ? lost : lostBefore);
-    if (staysForward) RememberExactLength(object, exactLength);
     LeadKeys(object, GetKeyLead(object, frameRate));
     PutNearKeysOnFrames(object, object, frameRate);
     for (const auto& [parameter, before] : kept) {
