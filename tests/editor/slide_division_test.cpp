@@ -1929,6 +1929,32 @@ TEST_F(SlidesTest, EachBeginANestedCompositionAnew) {
     }
 }
 
+TEST_F(SlidesTest, ANestedCompositionThatIsShorterThanItsDrawnSlideGlidesToItsNextPlace) {
+    session.showsStoryboard = true;
+    MVSourceComposition bird("птица", {16, 9}, 1500);
+    for (const bool isFirst : {true, false}) {  // or it comes onto a slide that is already there
+        Composition().RemoveChildren();
+        Composition().duration = 4000;
+        Composition().AppendChild(std::make_unique<MVObjectShape>("небо")).duration = 4000;
+        if (!isFirst) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+        if (!isFirst) EXPECT_EQ(SetSlideLength(task, session, 0, 4000), LResult::Done);
+        {
+            MVEdit edit(session, "");
+            AddObject(session, edit, bird.CreateObject());
+        }
+        if (isFirst) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+        EXPECT_EQ(AddSlide(task, session), LResult::Done);
+        {
+            MVEdit edit(session, "");
+            edit.Change(*find("птица 1")).GetTransform().GetPosition().constant = {0.4, 0};
+        }
+        EXPECT_EQ(GetTimeSpan(*find("птица")), (MVTimeSpan{0, 4000}));
+        EXPECT_EQ(GetTimeSpan(*find("птица 1")), (MVTimeSpan{4000, 8000}));
+        for (const char* const name : {"птица", "птица 1"}) EXPECT_EQ(find(name)->stillFrom, 1500);
+        EXPECT_NEAR(find("птица")->GetTransform().GetPosition().GetValueAtTime(2000).x, 0.2, 0.01);
+    }
+}
+
 TEST_F(SlidesTest, ANewLetterOnACopiedSlideStaysThereWhenThatGetsLonger) {
     session.showsStoryboard = true;
     for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);

@@ -210,6 +210,21 @@ void FitParents(const MVSourceComposition& composition, const MVSlideArrangement
     }
 }
 
+// On a drawn page, a nested composition that has ended stays, unless it is in the way of what is seen then.
+void LetScenesStay(const MVSourceComposition& composition, const MVSlideArrangement& show) {
+    for (MVObject& scene : composition.Objects()) {
+        if (scene.Type() != MVNodeType::CompositionObject || !IsPlayedToItsEnd(scene)) continue;
+        const MVSlideRange home = show.FindHome(scene);
+        if (home.Count() != 1) continue;
+        const MVTimeSpan rest{GetTimeSpan(scene).end, show.pages[home.first].end};
+        const bool isFollowed = std::ranges::any_of(composition.Objects(), [&](const MVObject& next) {
+            const double start = GetTimeSpan(next).start + show.tolerance;
+            return !IsNeverSeen(next) && start > rest.start && start < rest.end;
+        });
+        if (!isFollowed) show.LetSceneStay(composition, scene, home.first);
+    }
+}
+
 // True if it is only there for a short flight, during which it hardly rests.
 bool OnlyFlies(const MVObject& object) {
     constexpr double kLongest = 5000, kLongestRest = 500;  // in milliseconds
@@ -458,6 +473,16 @@ bool MVSlideArrangement::IsForWholeShow(const MVObject& object) const {
     return pages[0].isDrawn ? IsMostlyWithin({begin, end}, span) : 2 * span.GetLength() > end - begin;
 }
 
+void MVSlideArrangement::LetSceneStay(const MVSourceComposition& composition, MVObject& scene, size_t page) const {
+    const bool isDrawn = pages[page].isDrawn || std::ranges::none_of(pages, &MVPage::ShowsPhoto);
+    const int64_t end = RoundToInteger(pages[page].end);
+    const bool isShorter = static_cast<double>(end - scene.GetEnd()) > tolerance;
+    const bool mayStay = scene.Type() == MVNodeType::CompositionObject && scene.speed > 0;
+    if (!mayStay || !isDrawn || !isShorter || HidesPhotos(composition, scene)) return;
+    if (scene.stillFrom == 0) scene.stillFrom = scene.inPoint + scene.duration;
+    scene.duration = end - scene.GetStart();
+}
+
 void MVSlideArrangement::MarkSlides(const MVSourceComposition& composition) const {
     if (row.empty()) return;  // no slides are shown
     const auto hasPhoto = [&](const MVNewPage& page) { return pages[page.source].ShowsPhoto(); };
@@ -515,6 +540,7 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
     if (!show.areWordsApart) ReturnOwnLengths(composition, show);
     KeepEndsOfClips(composition, show);
     FitParents(composition, show);
+    LetScenesStay(composition, show);
     CutVoicesOfFilms(composition, show);
     const std::vector<MVMusic> allMusic = ListMusic(composition, show);
     const MVLoweredMusic lowered(composition, show, allMusic);

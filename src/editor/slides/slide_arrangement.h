@@ -106,6 +106,8 @@ struct MVSlideArrangement {
     // True for a title over all photos, though it may appear somewhat later than the first one, or disappear before the
     // last one does; and for a parent, unless all that is attached to it is on the parent's own pages.
     bool IsForWholeShow(const MVObject& object) const;
+    // Lets a nested composition stand still at its end until its page ends, if that is drawn: it may go on from there.
+    void LetSceneStay(const MVSourceComposition& composition, MVObject& scene, size_t page) const;
 
 private:
     // Users who drag the ends of a caption by eye may reach the next photo.

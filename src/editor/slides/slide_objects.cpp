@@ -242,6 +242,7 @@ void PutOnSlide(const MVEditorSession& session, const std::vector<MVObject*>& ad
     const int64_t start = RoundToInteger(span.start), end = RoundToInteger(span.end);
     for (MVObject* const object : added) {
         SetTimeSpan(*object, start, std::min(start + object->duration, end));
+        if (end == RoundToInteger(page.end)) show.LetSceneStay(composition, *object, index);
         if (span.start >= photoEnd)  // a slide of its own
             object->GetTransform().GetAnchor().AddKeyAtTime(static_cast<double>(object->inPoint));
     }
