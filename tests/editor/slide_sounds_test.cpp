@@ -2228,6 +2228,9 @@ TEST_F(SlideShow, ASlideLastsUntilItsSentencesEndWhateverChangesLater) {
         EXPECT_EQ(find("b")->GetStart(), 4500);
         EXPECT_EQ(MoveSlide(task, session, SlideOf("c"), SlideOf("d")), LResult::Done);
     }
+    Composition().ListObjects().back()->origin += 500;  // a pause between them
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("c"), SlideOf("d")), LResult::Done);
+    EXPECT_EQ(find("b")->GetStart(), 5000);
 }
 
 TEST_F(SlideShow, WordsKeepAnEmptiedSlideThoughTheFirstOnesGo) {

@@ -84,14 +84,15 @@ WordsOfPages ListAddedWords(const std::vector<MVMusic>& music, const MVSlideArra
         const double way = start - span.start;
         const double lastStart = GetTimeSpan(*each.sounds.back()).start + way, end = span.end + way;
         const double lead = isOverLast ? 0 : std::min(early, show.pages[page].cut);
-        PageWords& all = words.try_emplace(page, start, lastStart, end, hasMoved, lead, wait > 0, false).first->second;
+        const auto [found, isFirst] = words.try_emplace(page, start, lastStart, end, hasMoved, lead, wait > 0, false);
+        PageWords& all = found->second;
         all.start = std::min(all.start, start);
         all.lastStart = std::max(all.lastStart, lastStart);
         all.end = std::max(all.end, end);
         all.haveMoved |= hasMoved;
         all.lead = std::max(all.lead, lead);
         all.haveWaited |= wait > 0;
-        all.areSeveral |= each.sounds.size() > 1;
+        all.areSeveral |= each.sounds.size() > 1 || !isFirst;  // the user may have left a pause between them
     }
     return words;
 }
