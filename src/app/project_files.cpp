@@ -132,11 +132,13 @@ bool MVProjectFiles::OpenProjectFile(const std::string& path, bool addToRecent) 
     }
     bool isOldLayout = false;
     FileVersion version;
-    const auto open = [&](LTaskContext& task) {
+    const auto open = [&](LTaskContext& task, bool* isDamaged) {
         version = GetFileVersion(path);  // before it is read, since it may change meanwhile
-        return session_.OpenProject(task, path, &isOldLayout);
+        return session_.OpenProject(task, path, &isOldLayout, isDamaged);
     };
     if (!RunOpening(path, open)) return false;
+    if (session_.GetPath().empty())  // only a part could be read
+        proposedPath = MakeUniquePath(GetParentFolder(path), FileTitle(path), kExtension);
     version_ = version;
     if (isOldLayout) KeepOldVersion(path);
     if (addToRecent) recentFiles_.AddRecentFile(path);
@@ -147,20 +149,31 @@ bool MVProjectFiles::OpenProjectFile(const std::string& path, bool addToRecent) 
 }
 
 bool MVProjectFiles::OpenCopy(const std::string& path) {
-    if (!RunOpening(path, [&](LTaskContext& task) { return session_.OpenCopy(task, path); })) return false;
+    const auto open = [&](LTaskContext& task, bool* isDamaged) { return session_.OpenCopy(task, path, isDamaged); };
+    if (!RunOpening(path, open)) return false;
     LetSoundBeHeard();
     findMissingMedia();
     return true;
 }
 
-bool MVProjectFiles::RunOpening(const std::string& path, const std::function<LResult(LTaskContext& task)>& open) {
+bool MVProjectFiles::RunOpening(const std::string& path,
+                                const std::function<LResult(LTaskContext& task, bool* isDamaged)>& open) {
     if (!AskToSave()) return false;
-    const LResult result = RunTask(&window_, {.title = "Загрузка проекта...", .delay = kWaitDelay}, open);
+    bool isDamaged = false;
+    const LResult result = RunTask(&window_, {.title = "Загрузка проекта...", .delay = kWaitDelay},
+                                   [&](LTaskContext& task) { return open(task, &isDamaged); });
     if (result == LResult::Failed) {
         ShowError(&window_, "Не удалось загрузить файл проекта\n\n" + DescribeReadProblem(path) + "\n" + path);
     }
     if (result != LResult::Done) return false;
     ForgetLastProject();
+    if (isDamaged) {
+        ShowError(&window_,
+                  "Удалось прочитать только часть проекта. Она открыта как новый проект, а файл останется без "
+                  "изменений:\n" +
+                      path,
+                  "Файл проекта поврежден");
+    }
     return true;
 }
 

@@ -59,7 +59,7 @@ private:
     void OpenRecentEntry(int index);
     void ChooseSample();
     bool OpenProjectFile(const std::string& path, bool addToRecent);
-    bool RunOpening(const std::string& path, const std::function<LResult(LTaskContext& task)>& open);
+    bool RunOpening(const std::string& path, const std::function<LResult(LTaskContext& task, bool* isDamaged)>& open);
     bool Save();
     bool SaveAs();
     bool SaveTo(const std::string& path);

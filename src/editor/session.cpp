@@ -333,29 +333,30 @@ void MVEditorSession::CloseProject() {
     Notify({MVChange::Replaced});
 }
 
-LResult MVEditorSession::OpenProject(LTaskContext& task, const std::string& path, bool* isOldLayout) {
+LResult MVEditorSession::OpenProject(LTaskContext& task, const std::string& path, bool* isOldLayout, bool* isDamaged) {
     bool isOld = false;
     auto media = std::make_unique<MVManagerMediaFile>(fileCache_);
-    const LResult result =
-        LoadProject(task, path, project_, {.ui = panes_, .media = media.get(), .isOldLayout = &isOld});
+    const LResult result = LoadProject(
+        task, path, project_, {.ui = panes_, .media = media.get(), .isOldLayout = &isOld, .isDamaged = isDamaged});
     if (result != LResult::Done) return result;
     mediaFiles_ = std::move(media);
     if (isOldLayout) *isOldLayout = isOld;
     Forget();
     if (MVSourceComposition* composition = GetComposition()) composition->previousKeyOverlay = false;
     EndEditing(project_);
-    SetPath(path);
-    SetModified(isOld);
+    const bool isPart = isDamaged && *isDamaged;
+    SetPath(isPart ? "" : path);
+    SetModified(isOld || isPart);
     Notify({MVChange::Replaced});
     undo_.KeepFirstState(project_, panes_);
     return result;
 }
 
-LResult MVEditorSession::OpenCopy(LTaskContext& task, const std::string& path) {
-    const LResult result = OpenProject(task, path);
+LResult MVEditorSession::OpenCopy(LTaskContext& task, const std::string& path, bool* isDamaged) {
+    const LResult result = OpenProject(task, path, nullptr, isDamaged);
     if (result != LResult::Done) return result;
     SetPath("");
-    SetModified(false);
+    SetModified(isDamaged && *isDamaged);
     return result;
 }
 

@@ -167,9 +167,12 @@ public:
     void CreateProject();  // creates a project with one empty composition
     void CloseProject();
     // The open project is replaced only if the result is Done. `isOldLayout` becomes true for files of older versions,
-    // which can't read the project after it is saved.
-    LResult OpenProject(LTaskContext& task, const std::string& path, bool* isOldLayout = nullptr);
-    LResult OpenCopy(LTaskContext& task, const std::string& path);  // the project becomes a new one without a path
+    // which can't read the project after it is saved. `isDamaged` becomes true if only parts could be read: these are a
+    // new project then, with unsaved changes.
+    LResult OpenProject(LTaskContext& task, const std::string& path, bool* isOldLayout = nullptr,
+                        bool* isDamaged = nullptr);
+    // The project becomes a new one without a path.
+    LResult OpenCopy(LTaskContext& task, const std::string& path, bool* isDamaged = nullptr);
     LResult OpenSample(LTaskContext& task, const std::string& path);
     // The project becomes a new one, with unsaved changes.
     LResult RecoverProject(LTaskContext& task, const std::string& snapshot);

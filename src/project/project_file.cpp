@@ -134,10 +134,10 @@ struct ProjectFile {
     LChunkReader chunks;
     MVProject project;
     LChunk timeline;  // its state
-    bool isOldLayout = false;
+    bool isOldLayout = false, isDamaged = false;
 };
 
-// False: the file is incomplete. Objects keep the serial numbers of the file.
+// False: it isn't a project of ours. Objects keep the serial numbers of the file.
 bool ReadRecords(ProjectFile& file, const MVMediaPaths* paths = nullptr) {
     if (file.chunks.FormatWord() > kFormat) return false;
     LChunk project, mediaBin;
@@ -162,20 +162,21 @@ bool ReadRecords(ProjectFile& file, const MVMediaPaths* paths = nullptr) {
     ReadOlderBookmarks(file.timeline, file.project);
     ReadMediaBin(mediaBin, file.project);
     if (paths) paths->FindMoved(file.project, folder);
-    if (!file.chunks.IsWhole()) return false;  // the next save would destroy what wasn't read
+    file.isDamaged = !file.chunks.IsWhole();
     file.isOldLayout = file.chunks.FormatWord() <= kLastOldLayout;
     if (file.isOldLayout) ConvertOldLayout(file.project);
     return true;
 }
 
 // Asks the task only once, at the start: no events run while the project is read.
-LResult ReadProject(LTaskContext& task, const std::string& path, ProjectFile& file) {
+LResult ReadProject(LTaskContext& task, const std::string& path, ProjectFile& file, bool mayBeDamaged = false) {
     task.SetStatusLine("Загрузка проекта...");
     if (task.ShouldStop()) return LResult::Cancelled;
     if (IsFileBeingWritten(path) || !file.chunks.Load(path, kDocumentKind)) return LResult::Failed;
     task.SetStatusLine("Чтение проекта", 1);
     const MVMediaPaths paths(path);
-    return ReadRecords(file, &paths) ? LResult::Done : LResult::Failed;
+    if (!ReadRecords(file, &paths)) return LResult::Failed;
+    return !file.isDamaged || (mayBeDamaged && !file.project.compositions.empty()) ? LResult::Done : LResult::Failed;
 }
 
 LResult PreloadMedia(LTaskContext& task, const MVProject& project, MVMediaPreload& media) {
@@ -225,7 +226,7 @@ bool WriteProjectPieces(const MVProject& project, const MVProjectUi* ui, const M
 
 bool RestoreProject(LSharedBytes bytes, MVProject& project, MVProjectUi* ui) {
     ProjectFile file;
-    if (!file.chunks.Open(std::move(bytes), kDocumentKind) || !ReadRecords(file)) return false;
+    if (!file.chunks.Open(std::move(bytes), kDocumentKind) || !ReadRecords(file) || file.isDamaged) return false;
     project.ReplaceWith(file.project);
     if (ui) ReadUiState(file.timeline, *ui, project.GetActiveComposition());
     return true;
@@ -249,7 +250,8 @@ bool SaveProjectWithUiBlock(const std::string& path, const MVProject& project, s
 
 LResult LoadProject(LTaskContext& task, const std::string& path, MVProject& project, const MVLoadOptions& options) {
     ProjectFile file;
-    if (const LResult result = ReadProject(task, path, file); result != LResult::Done) return result;
+    const LResult read = ReadProject(task, path, file, options.isDamaged);
+    if (read != LResult::Done) return read;
     if (options.media) {
         const LResult result = PreloadMedia(task, file.project, *options.media);
         if (result != LResult::Done) return result;
@@ -257,6 +259,7 @@ LResult LoadProject(LTaskContext& task, const std::string& path, MVProject& proj
     task.SetStatusLine("Чтение состояния UI", 1);
     project.ReplaceWith(file.project);
     if (options.isOldLayout) *options.isOldLayout = file.isOldLayout;
+    if (options.isDamaged) *options.isDamaged = file.isDamaged;
     if (options.ui) ReadUiState(file.timeline, *options.ui, project.GetActiveComposition());
     task.SetStatusLine("Проект загружен");
     return LResult::Done;

@@ -49,6 +49,9 @@ struct MVLoadOptions {
     MVMediaPreload* media = nullptr;
     // Receives true if an old layout was converted, which older versions can't read after saving.
     bool* isOldLayout = nullptr;
+    // Receives true if only parts of the file could be read: the next save must not destroy the others. Null: such
+    // files aren't opened.
+    bool* isDamaged = nullptr;
 };
 
 // Returns the contents of a project file, with absolute media paths; "" on failure.

@@ -259,7 +259,7 @@ TEST_F(ProjectTest, AsksBeforeTheWorkOfOthersIsReplaced) {
 TEST_F(ProjectTest, WhatCannotBeOpenedLeavesTheOpenOneAlone) {
     const std::string good = MakeProject(), cut = JoinPath(folder_, "Обрезан.apj");
     const std::string bytes = *ReadWholeFile(good);
-    ASSERT_TRUE(WriteWholeFile(cut, std::string_view(bytes).substr(0, bytes.size() / 2)));
+    ASSERT_TRUE(WriteWholeFile(cut, std::string_view(bytes).substr(0, 100)));
     const std::string text = JoinPath(folder_, "Письмо.apj");
     ASSERT_TRUE(WriteWholeFile(text, "Дорогая бабушка!"));
     const std::string folder = JoinPath(folder_, "Папка.apj");
@@ -284,6 +284,24 @@ TEST_F(ProjectTest, WhatCannotBeOpenedLeavesTheOpenOneAlone) {
         user.key("Ctrl+Z");
         EXPECT_EQ(ObjectNames(), "квадрат, круг");
     });
+}
+
+TEST_F(ProjectTest, PartsOfADamagedOneBecomeANewOne) {
+    const std::string path = MakeProject();
+    std::string bytes = *ReadWholeFile(path);
+    const size_t type = bytes.find(std::string("\xEB\x03\0\0", 4));  // of the first shape
+    ASSERT_NE(type, std::string::npos);
+    bytes[type] = 0;
+    ASSERT_TRUE(WriteWholeFile(path, bytes));
+    Run({path}, [&](Driver& user) {
+        EXPECT_THAT(user.tree({}), HasSubstr("Файл проекта поврежден"));
+        user.key("Return");
+        EXPECT_EQ(ObjectNames(), "круг");
+        user.key("Ctrl+S");
+        user.key("Return");
+    });
+    EXPECT_EQ(ReadWholeFile(path), bytes);
+    EXPECT_TRUE(FileExists(JoinPath(folder_, "Сцена_0.apj")));
 }
 
 // A double click on the file of the open project is meant to show its window.

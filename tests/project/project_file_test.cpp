@@ -110,7 +110,17 @@ TEST(ProjectFile, DamagedFilesLeaveTheProjectAlone) {
         EXPECT_EQ(LoadProject(task, damagedPath, *open), LResult::Failed) << length;
     }
     EXPECT_EQ(LoadProject(task, path + "none", *open), LResult::Failed);
+    std::string unknown = bytes;
+    unknown[bytes.find(std::string("\xEE\x03\0\0", 4))] ^= 0x40;  // the type of the only object
+    EXPECT_TRUE(WriteWholeFile(damagedPath, unknown));
+    EXPECT_EQ(LoadProject(task, damagedPath, *open), LResult::Failed);
     EXPECT_TRUE(Saved(*open) == before);
+
+    bool isDamaged = false;
+    MVProject part;
+    EXPECT_EQ(LoadProject(task, damagedPath, part, {.isDamaged = &isDamaged}), LResult::Done);
+    EXPECT_TRUE(isDamaged);
+    EXPECT_EQ(part.compositions[0]->name, "Другой");
 
     std::mt19937 random(5);
     for (int round = 0; round < 300; ++round) {  // damaged files must open as a usable project or not at all

@@ -87,7 +87,7 @@ struct LChunk {
     LChunkIterator begin() const;  // iterates over the inner chunks; empty if this isn't a container
     LChunkIterator end() const;
 
-    bool* damaged = nullptr;  // set if the length of an inner chunk is wrong; belongs to the reader
+    bool* damaged = nullptr;  // set if the length of an inner chunk is wrong, or by users; belongs to the reader
     int depth = 0;            // 0 for the root
 };
 
@@ -122,7 +122,7 @@ public:
     uint16_t FormatWord() const { return formatWord_; }
     const LChunk& Root() const { return root_; }
 
-    // Check it after reading all chunks. False if the file was cut off, or if a chunk was longer than its parent.
+    // Check it after reading all chunks. False if the file was cut off, or if `damaged` was set.
     bool IsWhole() const { return !damaged_; }
 
 private:

@@ -204,7 +204,8 @@ LAspectRatio ReadAspect(const LChunk& field) {
     return {ratio.numerator, ratio.denominator};
 }
 
-// Reads the objects on all cores, each with its own reader.
+// Reads the objects on all cores, each with its own reader. Newer programs with other types of objects have another
+// format word, so what isn't an object is damaged.
 void ReadObjects(MVModelReader& reader, const LChunk& chunk, MVSourceComposition& composition) {
     struct Element {
         LChunk chunk;
@@ -213,9 +214,7 @@ void ReadObjects(MVModelReader& reader, const LChunk& chunk, MVSourceComposition
         bool isDamaged = false;
     };
     std::deque<Element> elements;
-    for (const LChunk& element : chunk) {
-        if (element.tag == kElement) elements.push_back({element, {.readPath = reader.readPath}});
-    }
+    for (const LChunk& element : chunk) elements.push_back({element, {.readPath = reader.readPath}});
     ParallelRows(static_cast<int>(elements.size()), [&](int first, int last) {
         for (int i = first; i < last; ++i) {
             Element& element = elements[static_cast<size_t>(i)];
@@ -225,7 +224,7 @@ void ReadObjects(MVModelReader& reader, const LChunk& chunk, MVSourceComposition
     });
     composition.RemoveChildren();
     for (Element& element : elements) {
-        if (element.isDamaged) *chunk.damaged = true;
+        if (element.isDamaged || !element.object) *chunk.damaged = true;
         reader.Append(std::move(element.reader));
         if (element.object) composition.AppendChild(std::move(element.object));
     }

@@ -27,8 +27,11 @@ template <class Node>
 std::vector<std::unique_ptr<Node>> ReadNodes(MVModelReader& reader, const LChunk& chunk, bool (*accepts)(MVNodeType)) {
     std::vector<std::unique_ptr<Node>> nodes;
     for (const LChunk& element : chunk) {
-        if (element.tag != kElement) continue;
-        if (auto node = ReadObject(reader, element, accepts)) nodes.emplace_back(static_cast<Node*>(node.release()));
+        if (auto node = ReadObject(reader, element, accepts)) {
+            nodes.emplace_back(static_cast<Node*>(node.release()));
+        } else {
+            *chunk.damaged = true;
+        }
     }
     return nodes;
 }
