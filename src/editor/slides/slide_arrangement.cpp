@@ -210,12 +210,13 @@ void FitParents(const MVSourceComposition& composition, const MVSlideArrangement
     }
 }
 
-// On a drawn page, a nested composition that has ended stays, unless it is in the way of what is seen then.
+// If "+" repeats a drawn page, a nested composition that has ended there stays, unless something else is seen then.
 void LetScenesStay(const MVSourceComposition& composition, const MVSlideArrangement& show) {
+    const auto repeated = std::ranges::find(show.row, true, &MVNewPage::isSilent);
+    if (repeated == show.row.end()) return;
     for (MVObject& scene : composition.Objects()) {
-        if (scene.Type() != MVNodeType::CompositionObject || !IsPlayedToItsEnd(scene)) continue;
         const MVSlideRange home = show.FindHome(scene);
-        if (home.Count() != 1) continue;
+        if (home.Count() != 1 || home.first != repeated->source || !IsPlayedToItsEnd(scene)) continue;
         const MVTimeSpan rest{GetTimeSpan(scene).end, show.pages[home.first].end};
         const bool isFollowed = std::ranges::any_of(composition.Objects(), [&](const MVObject& next) {
             const double start = GetTimeSpan(next).start + show.tolerance;
