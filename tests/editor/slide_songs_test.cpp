@@ -758,6 +758,18 @@ TEST_F(SlideShow, MusicStaysLowUnderWordsAfterThoseBeforeWereDeleted) {
     EXPECT_EQ(volume.GetValueAtTime(middle + 3000), 0) << times();
 }
 
+TEST_F(SlideShow, MusicThatRisesUnderTheLastWordsStaysLowUnderOthers) {
+    session.showsStoryboard = true;
+    Composition().AppendChild(MVAudioSource("/первые.wav", 1000, 1, 2000).CreateObject()).origin = 5000;
+    SetTimeSpan(*find("слова"), 8000, 11'000);
+    for (const auto& [time, value] : std::map<int, double>{{4700, 0}, {5000, -18}, {10'000, -18}, {10'300, 0}})
+        find("песня")->GetVolume().SetKeyAtTime(value, time);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("b"), SlideOf("d")), LResult::Done);
+    const MVNumberParameter& volume = find("песня")->GetVolume();
+    EXPECT_EQ(volume.GetValueAtTime(GetTimeSpan(*find("первые")).end - 50), -18) << times();
+    EXPECT_EQ(volume.GetValueAtTime(GetTimeSpan(*find("слова")).end - 500), 0) << times();
+}
+
 TEST_F(SlideShow, MusicThatBeganLowStaysSoUnderTheWordsThatAreLeft) {
     session.showsStoryboard = true;
     Composition().DeleteObject(*find("слова"));

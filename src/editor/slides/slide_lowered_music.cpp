@@ -153,39 +153,46 @@ std::vector<MVObject*> MVLoweredMusic::Heard::FindIn(const MVSourceComposition& 
 }
 
 // What goes on over several words does so while they follow each other as closely as before.
-std::vector<MVLoweredMusic::Keys> MVLoweredMusic::Dip::PlaceUnder(std::vector<MVTimeSpan> spans) const {
-    std::ranges::sort(spans, {}, &MVTimeSpan::start);
+std::vector<MVLoweredMusic::Keys> MVLoweredMusic::Dip::PlaceUnder(std::vector<Placed> all) const {
+    const auto getStart = [](const Placed& placed) { return placed.span.start; };
+    const auto getEnd = [](const Placed& placed) { return placed.span.end; };
+    std::ranges::sort(all, {}, getStart);
     const auto shift = [](Keys some, double way) {
         for (MVKey& key : some) key.time += way;
         return some;
     };
     const MVTimeSpan first = under.front().span;
-    const auto isSame = [&](const Heard& heard, const MVTimeSpan& span) {
-        return std::abs(span.start - heard.span.start - (spans[0].start - first.start)) < 1 &&
+    const auto isSame = [&](const Heard& heard, const Placed& placed) {
+        const MVTimeSpan& span = placed.span;
+        return std::abs(span.start - heard.span.start - (getStart(all[0]) - first.start)) < 1 &&
                std::abs(span.GetLength() - heard.span.GetLength()) < 1;
     };
     if (isOnPhoto) {
-        std::vector<Keys> all;
-        for (const MVTimeSpan& span : spans) all.push_back(shift(keys, span.start - first.start));
-        return all;
+        std::vector<Keys> each;
+        for (const Placed& placed : all) each.push_back(shift(keys, placed.span.start - first.start));
+        return each;
     }
-    if (std::ranges::equal(under, spans, isSame)) return {shift(keys, spans[0].start - first.start)};
+    if (std::ranges::equal(under, all, isSame)) return {shift(keys, getStart(all[0]) - first.start)};
     const size_t count = keys.size();
     double end = first.end, longestPause = keys[1].time - keys[0].time + keys[count - 1].time - keys[count - 2].time;
     for (const Heard& heard : under) {
         longestPause = std::max(longestPause, heard.span.start - end);
         end = std::max(end, heard.span.end);
     }
+    const double early = std::max(end - keys[count - 2].time, 0.0);  // the music rises before the last word ends
     std::vector<Keys> placed;
-    for (size_t i = 0; i < spans.size();) {
-        MVTimeSpan all = spans[i];
-        for (++i; i < spans.size() && spans[i].start < all.end + longestPause + 1; ++i)
-            all.end = std::max(all.end, spans[i].end);
-        Keys dip = shift({keys.begin(), keys.begin() + 2}, all.start - first.start);
-        const Keys rise =
-            shift({keys.end() - 2, keys.end()}, std::max(all.end - end, dip[1].time - keys[count - 2].time));
+    for (auto from = all.begin(); from != all.end();) {
+        double groupEnd = from->span.end;
+        auto to = from + 1;
+        for (; to != all.end() && to->span.start < groupEnd + longestPause + 1; ++to)
+            groupEnd = std::max(groupEnd, to->span.end);
+        Keys dip = shift({keys.begin(), keys.begin() + 2}, from->span.start - first.start);
+        const bool endsAsBefore = std::ranges::max_element(from, to, {}, getEnd)->heard->span.end == end;
+        const double rises = groupEnd - end + (endsAsBefore ? 0 : early);
+        const Keys rise = shift({keys.end() - 2, keys.end()}, std::max(rises, dip[1].time - keys[count - 2].time));
         dip.insert(dip.end(), rise.begin(), rise.end());
         placed.push_back(std::move(dip));
+        from = to;
     }
     return placed;
 }
@@ -322,9 +329,10 @@ void MVLoweredMusic::Follow(const MVSourceComposition& composition, const MVDivi
     std::vector<std::pair<Keys, const Dip*>> lowered;
     bool hasMoved = false;
     for (const Dip& dip : dips_) {
-        std::vector<MVTimeSpan> spans;
+        std::vector<Placed> spans;
         for (const Heard& heard : dip.under) {
-            for (const MVObject* const part : heard.FindIn(composition, divided)) spans.push_back(GetTimeSpan(*part));
+            for (const MVObject* const part : heard.FindIn(composition, divided))
+                spans.push_back({GetTimeSpan(*part), &heard});
         }
         const std::vector<MVObject*> songs = songs_[dip.song].FindIn(composition, divided);
         std::vector<Keys> placed = spans.empty() ? std::vector<Keys>() : dip.PlaceUnder(std::move(spans));
@@ -372,10 +380,10 @@ void MVLoweredMusic::LowerForCopies(const MVSourceComposition& composition, cons
     const MVSlideArrangement show = KeepSlides(composition);
     const MVLoweredMusic here(composition, show, ListMusic(composition, show));
     for (const Dip& dip : dips_) {
-        std::vector<MVTimeSpan> spans;
+        std::vector<Placed> spans;
         for (const Heard& heard : dip.under) {
             const auto [first, last] = copies.equal_range(heard.serial);
-            std::ranges::transform(first, last, std::back_inserter(spans), &decltype(copies)::value_type::second);
+            for (auto copy = first; copy != last; ++copy) spans.push_back({copy->second, &heard});
         }
         if (spans.empty()) continue;
         for (const Keys& keys : dip.PlaceUnder(std::move(spans))) {
@@ -393,9 +401,10 @@ void MVLoweredMusic::LowerForCopies(const MVSourceComposition& composition, cons
 Keys MVLoweredMusic::ListFor(const MVTimeSpan& page) const {
     Keys all;
     for (const Dip& dip : dips_) {
-        std::vector<MVTimeSpan> spans;
+        std::vector<Placed> spans;
         for (const Heard& heard : dip.under) {
-            if (heard.span.start > page.start - 1 && heard.span.start < page.end - 1) spans.push_back(heard.span);
+            if (heard.span.start > page.start - 1 && heard.span.start < page.end - 1)
+                spans.push_back({heard.span, &heard});
         }
         if (spans.empty()) continue;
         for (Keys& keys : dip.PlaceUnder(std::move(spans))) {

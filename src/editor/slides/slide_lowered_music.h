@@ -44,8 +44,12 @@ private:
         double level = 0;                            // where it is loudest
         std::optional<MVKeyedValue<double>> volume;  // without what is lowered, if anything is
     };
+    struct Placed {
+        MVTimeSpan span;  // now
+        const Heard* heard;
+    };
     struct Dip {
-        std::vector<Keys> PlaceUnder(std::vector<MVTimeSpan> spans) const;
+        std::vector<Keys> PlaceUnder(std::vector<Placed> all) const;
 
         size_t song;
         Keys keys;                 // at times of the composition; the first and last ones are as loud as the music
