@@ -84,8 +84,16 @@ void KeepOldVersion(const std::string& path) {
 
 // New, open, save
 
+// Users cut objects to paste them into the other project, which isn't possible.
+bool MVProjectFiles::CanLeaveProject() {
+    if (!AskToSave()) return false;
+    const bool isLost = !session_.IsModified() && session_.GetClipboard().HoldsLastCopy(session_.GetProject());
+    return !isLost || ConfirmBox(&window_, "Вставить их в другой проект нельзя. Они будут потеряны.",
+                                 "Вырезанные объекты не вставлены", "Продолжить");
+}
+
 void MVProjectFiles::StartNewProject() {
-    if (!AskToSave()) return;
+    if (!CanLeaveProject()) return;
     session_.CloseProject();
     session_.CreateProject();
     ForgetLastProject();
@@ -158,7 +166,7 @@ bool MVProjectFiles::OpenCopy(const std::string& path) {
 
 bool MVProjectFiles::RunOpening(const std::string& path,
                                 const std::function<LResult(LTaskContext& task, bool* isDamaged)>& open) {
-    if (!AskToSave()) return false;
+    if (!CanLeaveProject()) return false;
     bool isDamaged = false;
     const LResult result = RunTask(&window_, {.title = "Загрузка проекта...", .delay = kWaitDelay},
                                    [&](LTaskContext& task) { return open(task, &isDamaged); });
@@ -192,7 +200,7 @@ void MVProjectFiles::LetSoundBeHeard() {
 
 void MVProjectFiles::ChooseSample() {
     const std::string path = RunSampleProjectsDialog(window_);
-    if (path.empty() || !AskToSave()) return;
+    if (path.empty() || !CanLeaveProject()) return;
     const LResult result = RunTask(&window_, {.title = "Загрузка проекта...", .delay = kWaitDelay},
                                    [&](LTaskContext& task) { return session_.OpenSample(task, path); });
     if (result == LResult::Failed) ShowError(&window_, "Не удалось загрузить файл проекта");

@@ -52,6 +52,7 @@ private:
     };
 
     static FileVersion GetFileVersion(const std::string& path);
+    bool CanLeaveProject();    // for another one; false if it has to stay open
     void ForgetLastProject();  // call it when another one is open
     void StartNewProject();
     std::string GetProjectFolder() const;

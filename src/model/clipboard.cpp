@@ -567,6 +567,14 @@ void MVClipboard::PastePart(const Part& part, MVObject& object, double now, doub
     }
 }
 
+bool MVClipboard::HoldsLastCopy(const MVProject& project) const {
+    const auto isGone = [&](const MVObject& object) {
+        return std::ranges::none_of(project.compositions,
+                                    [&](const auto& composition) { return composition->FindObject(object.Serial()); });
+    };
+    return wasCut_ && pasted_.empty() && std::ranges::any_of(objects_.Objects(), isGone);
+}
+
 int MVClipboard::CountItemsUsing(const MVSourceComposition& composition) const {
     return static_cast<int>(std::ranges::count(objects_.ListObjects(), &composition, &MVObject::GetSource));
 }

@@ -44,6 +44,8 @@ public:
     // True if the objects were copied from this composition.
     bool IsFrom(const MVSourceComposition& composition) const { return objects_.Serial() == composition.Serial(); }
     int64_t GetDuration() const { return objects_.duration; }  // of the composition that had the copied objects
+    // True if it alone has objects that were cut: they were neither pasted nor brought back by undo.
+    bool HoldsLastCopy(const MVProject& project) const;
 
     // The number of copied objects that show the composition.
     int CountItemsUsing(const MVSourceComposition& composition) const;

@@ -197,6 +197,23 @@ TEST_F(ProjectTest, AsksBeforeChangesAreLost) {
     Run({path}, [&](Driver&) { EXPECT_EQ(ObjectNames(), ""); });
 }
 
+// It can't be pasted there.
+TEST_F(ProjectTest, AsksBeforeAnotherOneIsOpenedInPlaceOfWhatWasCut) {
+    const std::string other = MakeProject("Другой.apj"), path = MakeProject();
+    Run({path}, [&](Driver& user) {
+        for (const char* const key : {"Ctrl+A", "Ctrl+X", "Ctrl+S"}) user.key(key);
+        user.dropFiles({}, {other});
+        EXPECT_THAT(user.tree({}), HasSubstr("Вырезанные объекты не вставлены"));
+        user.key("Return");
+        EXPECT_THAT(Title(), HasSubstr("Сцена.apj"));
+        user.key("Ctrl+V");
+        EXPECT_EQ(ObjectNames(), "квадрат, круг");
+        user.key("Ctrl+S");
+        user.dropFiles({}, {other});
+        EXPECT_THAT(Title(), HasSubstr("Другой.apj"));
+    });
+}
+
 TEST_F(ProjectTest, AsksToSaveTheNameThatIsTyped) {
     const std::string path = MakeProject();
     Run({path}, [&](Driver& user) {
