@@ -599,22 +599,25 @@ TEST_F(SlideShow, AClipHasItsEndAgainWithoutThePhotoThatFadesInOverIt) {
     EXPECT_EQ(GetTimeSpan(*find("a")), (MVTimeSpan{0, 5000})) << "though the photo was copied to another one";
 }
 
-TEST_F(SlideShow, AClipHasItsEndAgainWithoutTheTitleThatFadesInOverIt) {
+TEST_F(SlideShow, AClipHasItsEndAgainWithoutTheTitleThatComesInOverIt) {
     session.showsStoryboard = true;
-    Composition().RemoveChildren();
-    Composition().duration = 18'000;
-    Composition().AppendChild(photo_.CreateObject()).duration = 5000;
-    MVObject& film = Composition().AppendChild(MVVideoSource("/f.mp4", LMediaVideoFormat(kPhoto), 6500).CreateObject());
-    film.origin = 5000;
-    for (MVObject& picture : Composition().Objects()) picture.GetTransform().GetPosition().AddKeyAtTime(0);
-    for (const int64_t end : {11'500, 11'520}) {  // one fade was pasted
-        MVObject& part = Composition().InsertChild(0, std::make_unique<MVObjectShape>("титр"));
-        SetTimeSpan(part, 10'320, 18'000);
-        part.GetTransform().GetOpacity().SetKeyAtTime(0, 0);
-        part.GetTransform().GetOpacity().SetKeyAtTime(1, static_cast<double>(end - 10'320));
+    for (const double fade : {1180, 300}) {  // until the clip ends, or for less
+        Composition().RemoveChildren();
+        Composition().duration = 18'000;
+        Composition().AppendChild(photo_.CreateObject()).duration = 5000;
+        MVObject& film =
+            Composition().AppendChild(MVVideoSource("/f.mp4", LMediaVideoFormat(kPhoto), 6500).CreateObject());
+        film.origin = 5000;
+        for (MVObject& picture : Composition().Objects()) picture.GetTransform().GetPosition().AddKeyAtTime(0);
+        for (const double end : {fade, fade + 20}) {  // one fade was pasted
+            MVObject& part = Composition().InsertChild(0, std::make_unique<MVObjectShape>("титр"));
+            SetTimeSpan(part, 10'320, 18'000);
+            part.GetTransform().GetOpacity().SetKeyAtTime(0, 0);
+            part.GetTransform().GetOpacity().SetKeyAtTime(1, end);
+        }
+        EXPECT_EQ(MoveSlide(task, session, SlideOf("f"), 0), LResult::Done);
+        EXPECT_EQ(film.duration, 6500) << times();
     }
-    EXPECT_EQ(MoveSlide(task, session, SlideOf("f"), 0), LResult::Done);
-    EXPECT_EQ(film.duration, 6500) << times();
 }
 
 TEST_F(SlideShow, AClipGetsNoLongerThanItIsUnderAFade) {

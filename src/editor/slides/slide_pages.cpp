@@ -141,9 +141,9 @@ std::vector<MVPage> DivideSlides(const MVSourceComposition& composition, const s
 double FindLentEnd(const MVScene& clip, const MVScene& next) {
     if (!IsPlayed(*clip.object)) return 0;
     const double seen = GetSeenTime(*next.object) + GetEntrance(*next.object, clip.end - next.start);
-    const bool goesOn = clip.end >= seen + kBesideFade && !HasFadedOut(*clip.object);  // behind the next photo
+    const bool isHidden = next.isPhoto && clip.end >= seen + kBesideFade && !HasFadedOut(*clip.object);
     const auto end = static_cast<double>(clip.object->origin + clip.object->GetFullDuration());
-    return goesOn ? 0 : std::max(std::min(end, clip.end) - next.start, 0.0);
+    return isHidden ? 0 : std::max(std::min(end, clip.end) - next.start, 0.0);
 }
 
 // `next` is null if the photo ends with its last page.
