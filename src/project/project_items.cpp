@@ -145,11 +145,8 @@ int64_t FindLostEnd(const MVObject& object, int64_t fullDuration) {
         return isPicture && (isForward ? other.GetStart() : other.GetEnd()) == end;
     };
     const auto& composition = static_cast<const MVSourceComposition&>(*object.Parent());
-    // It has kept its time span when the composition got so short that nothing was left.
-    const bool isOutside = object.inPoint >= fullDuration || object.inPoint + object.duration <= 0;
-    if (object.lostEnd <= 0 || (std::abs(rest) > 1 && !isOutside) ||
-        std::ranges::any_of(composition.Objects(), isBeside))
-        return 0;
+    // It has kept its time span, beyond the composition, when that got so short that nothing was left.
+    if (object.lostEnd <= 0 || rest > 1 || std::ranges::any_of(composition.Objects(), isBeside)) return 0;
     return RoundToInteger(static_cast<double>(object.lostEnd) / std::abs(object.speed));
 }
 

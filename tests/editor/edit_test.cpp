@@ -484,7 +484,7 @@ TEST_F(MVEditTest, ANestedCompositionThatWasTooShortForItsBarGetsItsEndBack) {
     MVObject& object = outer.AppendChild(Composition().CreateObject());
     object.inPoint = 10'000;
     object.duration = 20'000;
-    for (const int64_t duration : {20'000, 5000, 30'000}) ChangeCompositionDuration(session, inner, duration);
+    for (const int64_t duration : {20'000, 5000, 15'000, 30'000}) ChangeCompositionDuration(session, inner, duration);
     EXPECT_EQ(object.duration, 20'000);
 }
 
