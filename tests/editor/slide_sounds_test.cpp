@@ -1074,6 +1074,21 @@ TEST_F(SlideShow, ALastFilmThatStandsStillKeepsWhatTheUserHasSet) {
     EXPECT_EQ(film.duration, 12'000) << "all of them are heard again";
 }
 
+TEST_F(SlideShow, ALastFilmStandsStillForAsLongAsTheUserHasTyped) {
+    Composition().RemoveChildren();
+    Composition().duration = 9000;
+    Composition().AppendChild(photo_.CreateObject()).duration = 5000;
+    MVObject& film = Composition().AppendChild(MVVideoSource("/f.mp4", LMediaVideoFormat(kPhoto), 4000).CreateObject());
+    film.origin = 5000;
+    film.GetTransform().GetPosition().AddKeyAtTime(0);
+    SetShowDuration(session.GetProject(), Composition(), 15'000);
+    for (const double length : {6000, 7000}) {  // of the photo
+        EXPECT_EQ(SetSlideLength(task, session, 0, length), LResult::Done);
+        EXPECT_EQ(GetTimeSpan(film), (MVTimeSpan{length, length + 10'000}));
+        EXPECT_EQ(film.GetPlayedDuration(), 4000);
+    }
+}
+
 // It goes on for a moment over the next photo, and the words about that wait.
 TEST_F(SlideShow, CaptionsAndWordsAreAsBeforeWhenANarratedFilmReturnsBesideAFade) {
     const auto addWords = [&](const char* name, int64_t start, int64_t length) {

@@ -66,9 +66,8 @@ void SetTime(MVObject& object, const MVSlideArrangement& show, const MVPlacement
     const bool isFollowed = placement.isPhoto && placement.pages.last < show.row.size();
     const bool isLast = placement.isPhoto && !isFollowed;
     const double own = isLast ? show.row.back().ownLength : 0;
-    const int64_t played = own > 0                ? RoundToInteger(show.GetStart(show.row.size() - 1) + own) - start
-                           : object.stillFrom > 0 ? object.stillFrom - object.inPoint
-                                                  : GetLongestDuration(object);
+    int64_t played = object.stillFrom > 0 ? object.stillFrom - object.inPoint : GetLongestDuration(object);
+    if (own > 0) played = std::min(played, RoundToInteger(show.GetStart(show.row.size() - 1) + own) - start);
     if (isLast) object.duration = std::max(object.duration, end - start + std::abs(way));
     SetTimeSpan(object, start, end - way);
     if (way != 0) SetEnd(object, end);

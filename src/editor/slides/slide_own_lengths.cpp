@@ -70,8 +70,10 @@ bool HasOnlyWordsThen(const MVSourceComposition& composition, const MVSlideArran
 void EndWithClip(const MVSourceComposition& composition, const MVObject& clip, MVSlideArrangement& show,
                  MVNewPage& page) {
     const double length = page.GetLength();
-    const double own =
+    const double played =
         GetTimeSpan(clip).start + static_cast<double>(clip.GetPlayedDuration()) - show.pages[page.source].start;
+    const double typed = &page == &show.row.back() ? GetOwnLength(clip, length) : 0;  // only the last one stands still
+    const double own = std::max(played, typed);
     double& still = page.lengths[page.main];
     if (clip.stillFrom == 0 || still <= length - own) return;
     // A length that was typed for the last slide may cut its words off.
@@ -131,8 +133,10 @@ bool LastsForWords(const MVSourceComposition& composition, const MVSlideArrangem
 void RememberOwnLength(MVObject& photo, const MVNewPage& page) {
     const double length = page.GetLength();
     const double own = page.ownLength > 0 ? page.ownLength : length;
-    // There is no room for the length of a long film, which stays longer.
-    const bool isNoted = own < kMayOverlap && !IsPlayed(photo) && (page.mayOverlap || !IsSame(length, own));
+    // A clip stands still for that time if the user has typed it. There is no room for the length of a long one.
+    const auto played = static_cast<double>(photo.GetPlayedDuration());
+    const bool isOther = IsPlayed(photo) ? own > played + 1 : page.mayOverlap || !IsSame(length, own);
+    const bool isNoted = own < kMayOverlap && isOther;
     // What begins a page without a photo may have another note there.
     if (!IsPicture(photo) && GetNote(photo.GetTransform().GetAnchor().userData) > 0) return;
     const auto note = static_cast<uint32_t>(std::max(own - GetTimeBeforeKey(photo), 1.0));
