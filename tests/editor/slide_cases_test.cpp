@@ -163,6 +163,15 @@ TEST_F(SlideCasesTest, RareThingsStayInPlace) {
              EXPECT_EQ(MoveSlide(task, session, 5, 0), LResult::Done);
          },
          "fox 0-12000 voice 300-5000 voice 5300-10000 "},
+        {"They aren't heard together, either, if one of them goes along with its slide.",
+         [&] {
+             Begin(24'000);
+             Figure("fox", 0, 24'000, {0, 6000, 12'000, 18'000});
+             Sound("voice", 1, 50'000, 0, 14'000);
+             Sound("voice", 1, 50'000, 18'000, 24'000, 15'000);
+             EXPECT_EQ(MoveSlide(task, session, 3, 1), LResult::Done);
+         },
+         "fox 0-32000 voice 0-14000 voice 14000-20000 "},
         {"A new photo comes behind what was typed on its white slide, also if that lies behind the other photos.",
          [&] {
              Begin(12'000);

@@ -117,11 +117,14 @@ bool Sounds::AreCutForFilm(const MVObject& last, const MVObject& next) const {
     return !IsShort(last) && film && FindFilm(composition_, show_, end, &MVTimeSpan::end) >= film;
 }
 
-// A sentence may be heard over several photos.
+// A sentence may be heard over several photos. But over drawn slides, what was cut from a narration goes on below
+// these, unless another part of it goes along with its own.
 bool Sounds::IsCutFromSpeech(const MVObject& sound) const {
     const bool isSentence = !IsStereo(sound) && GetTimeSpan(sound).GetLength() <= kLongestSpeech;
-    return isSentence && show_.IsSlideShow() &&
-           std::ranges::any_of(all, [&](const MVObject* other) { return AreOfOneRecording(*other, sound); });
+    return isSentence && std::ranges::any_of(all, [&](const MVObject* other) {
+               const bool areParts = AreOfOneRecording(*other, sound);
+               return areParts && (show_.IsSlideShow() || AreWordsByTime(GetTimeSpan(*other), show_, IsCutOff(*other)));
+           });
 }
 
 bool Sounds::IsAboutOneFilm(const MVObject& sound) const {
