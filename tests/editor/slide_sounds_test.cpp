@@ -1789,10 +1789,23 @@ TEST_F(SlideShow, VoicesStayWithTheirDrawnSlides) {
     for (int i = 0; i < 10; ++i) position(0).SetKeyAtTime({0.1 * i, 0}, 1000 * i);
     for (const auto& [start, length] : {std::pair{300, 2700}, {4900, 5100}})
         Composition().AppendChild(MVAudioSource("/w.wav", 1000, 1, length).CreateObject()).origin = start;
-    for (const char* const sounds : {"w 300-3000 w 3900-9000 ", "w 300-3000 w 2900-8000 "}) {
+    for (const char* const sounds : {"w 300-3000 w 3900-9000 ", "w 300-3000 w 3000-8100 "}) {
         EXPECT_EQ(DeleteSlide(task, session, 1), LResult::Done);
         EXPECT_THAT(times(), testing::EndsWith(sounds));
     }
+}
+
+TEST_F(SlideShow, WhatReachesOntoTheDrawnSlideBesideItsOwnMovesAsAWhole) {
+    Composition().RemoveChildren();
+    Composition().duration = 6000;
+    Add<MVObjectShape>("лодка", 0, 6000);
+    for (int i = 0; i < 4; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    for (size_t slide = 0; slide < 4; ++slide) EXPECT_EQ(SetSlideLength(task, session, slide, 6000), LResult::Done);
+    Composition().AppendChild(MVAudioSource("/w.wav", 1000, 1, 5500).CreateObject()).origin = 11'570;
+    Add<MVObjectShape>("ранняя", 11'570, 18'000);
+    Add<MVObjectShape>("поздняя", 12'000, 18'500);
+    EXPECT_EQ(MoveSlide(task, session, 2, 1), LResult::Done);
+    EXPECT_EQ(times(), "лодка 0-24000 w 5570-11070 ранняя 5570-12000 поздняя 6000-12500 ");
 }
 
 // In a show of two slides, what begins with it may be music, but a voice has a single channel.

@@ -222,10 +222,10 @@ TEST_F(SlidesTest, KeepTheirPosesIfTheyAreMovedAwayAndBack) {
 // Only the captions of photos may end somewhat later than what they belong to.
 TEST_F(SlidesTest, RepeatWhatEndsInTheirMiddle) {
     SetTimeSpan(Object(0), 0, 3000);
-    SetTimeSpan(Object(1), 0, 2300);
+    SetTimeSpan(Object(1), 1700, 2400);
     for (const double start : {0, 1000, 2000}) position(0).SetKeyAtTime({start, 0}, Object(0).GetLocalTime(start));
     EXPECT_EQ(DuplicateSlide(task, session, 2), LResult::Done);
-    EXPECT_EQ(times(), "левый 0-4000 правый 1 3000-3300 правый 0-2300 ");
+    EXPECT_EQ(times(), "левый 0-4000 правый 1 3000-3400 правый 1700-2400 ");
 }
 
 TEST_F(SlidesTest, KeepTheirLengthsBetweenMilliseconds) {

@@ -357,8 +357,7 @@ size_t MVSlideArrangement::FindFirstPage(const MVTimeSpan& span) const {
     if (first + 1 >= pages.size() || span.end <= pages[first + 1].start - pages[first + 1].cut) return first;
     // So does what only stays until the next photo has faded in, though its own may hardly be seen without that.
     if (GetFadeAfter(first) > 0 && span.end < pages[first + 1].seen + tolerance) return first;
-    const bool hasScene = pages[first].HasScene() || pages[first + 1].HasPhoto();
-    return first + (hasScene && IsBeside(span, first));
+    return first + IsBeside(span, first);
 }
 
 MVSlideRange MVSlideArrangement::FindHome(const MVTimeSpan& span) const {
@@ -368,10 +367,9 @@ MVSlideRange MVSlideArrangement::FindHome(const MVTimeSpan& span) const {
     const size_t first = FindFirstPage(span), last = std::max(FindPageAtTime(pages, span.end - slack), first);
     if (span.end - slack <= pages[0].start || span.start + slack >= pages[first].end) return {};
     if (first == last) return {first, last + 1};
-    const bool isOtherScene = pages[last].HasScene() || (pages[last].isDrawn && pages[last - 1].ShowsPhoto());
     const double fade = std::max(GetFadeAfter(last - 1), pages[last].lostFade);
     const bool lastsToItsEnd = span.end > pages[last].end - pages[last].rest - tolerance;
-    const bool onlyReachesIt = isOtherScene && !lastsToItsEnd && IsBeside({span.start, span.end - fade}, last);
+    const bool onlyReachesIt = !lastsToItsEnd && IsBeside({span.start, span.end - fade}, last);
     return {first, onlyReachesIt ? last : last + 1};
 }
 
@@ -411,6 +409,13 @@ MVSlideRange MVSlideArrangement::FindHome(const MVObject& object) const {
                                seen < pages[page].start + kBesideFade && span.start > pages[page - 1].start + tolerance;
     if (fadesOverLast) span.start = pages[page].start;
     MVSlideRange home = FindHome(span);
+    // What changes from one drawn page to the next is on both.
+    if (home.Count() > 0 && HasSlideKeys(object)) {
+        const auto isDrawn = [&](size_t index) { return index < pages.size() && !pages[index].HasScene(); };
+        const auto areDrawn = [&](size_t next) { return isDrawn(next - 1) && isDrawn(next); };
+        if (areDrawn(home.first) && span.start + tolerance < pages[home.first].start) --home.first;
+        if (areDrawn(home.last) && span.end - tolerance > pages[home.last].start) ++home.last;
+    }
     if (home.Count() > 1 && IsPlayedBehind(object, home)) ++home.last;  // each page has its own part of it
     // What only flies from one page to the next isn't torn apart.
     const bool isOverPhotos = home.Count() == 2 && std::ranges::all_of(GetPages(home), &MVPage::ShowsPhoto);

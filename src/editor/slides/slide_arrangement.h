@@ -110,7 +110,7 @@ struct MVSlideArrangement {
     void LetSceneStay(const MVSourceComposition& composition, MVObject& scene, size_t page) const;
 
 private:
-    // Users who drag the ends of a caption by eye may reach the next photo.
+    // Users who drag the ends of a caption by eye may reach the next page.
     bool IsBeside(const MVTimeSpan& span, size_t page) const;
     bool HasAllFollowers(const MVObject& parent) const;    // on its own pages
     bool LiesOverAllPhotos(const MVObject& object) const;  // of several

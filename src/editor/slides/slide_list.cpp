@@ -205,9 +205,9 @@ bool HasOnlyFades(const MVSourceComposition& composition) {
 
 MVAnimationBase* FindLook(MVObject& object, MVPropertyId id) { return As<MVAnimationBase>(object.FindById(id)); }
 
-bool HasSlideKeys(MVObject& object) {
+bool HasSlideKeys(const MVObject& object) {
     return std::ranges::any_of(kSlideLooks, [&](const MVSlideLook& look) {
-        const MVAnimationBase* const parameter = FindLook(object, look.id);
+        const auto* const parameter = As<MVAnimationBase>(object.FindById(look.id));
         return parameter && parameter->HasKeys();
     });
 }

@@ -40,7 +40,7 @@ constexpr MVSlideLook kSlideLooks[] = {
 
 MVAnimationBase* FindLook(MVObject& object, MVPropertyId id);  // null if it has no such property
 
-bool HasSlideKeys(MVObject& object);
+bool HasSlideKeys(const MVObject& object);
 // True if it changes during that time, and not only at its start.
 bool ChangesWithin(MVObject& object, const MVTimeSpan& span);
 // Calls `action` for each key that makes a slide, with its time in the composition.
