@@ -439,6 +439,16 @@ TEST_F(SlideShow, AnEmptiedSlideStaysThoughAShortPhotoReachesOntoIt) {
     EXPECT_EQ(KeepSlides(Composition()).pages.size(), 4U);
 }
 
+TEST_F(SlideShow, APhotoThatWasPulledShorterAtItsStartKeepsWhatIsOnIt) {
+    Composition().DeleteObject(*find("титул"));
+    Add<MVObjectText>("текст", 8000, 12'000);
+    for (const double time : {0, 500}) find("текст")->GetTransform().GetOpacity().SetKeyAtTime(time / 500, time);
+    find("c")->inPoint = 200;
+    SetTimeSpan(*find("c"), 8200, 12'000);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("c"), 0), LResult::Done);
+    for (const char* const name : {"c", "текст", "слова"}) EXPECT_EQ(find(name)->GetStart(), 0) << name;
+}
+
 TEST_F(SlideShow, AlsoSmallPhotosFromTheTimelineHaveSlides) {
     Composition().AppendChild(photo_.CreateObject());
     SetTimeSpan(Object(Composition().GetChildren().size() - 1), 16'000, 20'000);

@@ -125,6 +125,14 @@ double GetTime(const MVSourceComposition& composition, const MVObject& object, c
     return time;
 }
 
+// What was cut off from a photo, or from a nested composition, has no slides: its first key marks its start then. A
+// picture on drawn slides has a pose on each, and may appear in the middle of one.
+MVTimeSpan GetTimeOfSlides(const MVObject& object, MVPropertyId look) {
+    const bool isCut = (IsPicture(object) || IsPlayed(object)) && !(object.flags & kHasPoses);
+    if (!isCut || look == MVPropertyId::Anchor) return {-HUGE_VAL, HUGE_VAL};
+    return {std::max(GetTimeSpan(object).start, 0.0), GetTimeSpan(object).end};
+}
+
 // True for a key behind the end of an object that was made shorter in the timeline. It begins no slide, unless one was
 // drawn there, or others still move with the object. Neither does one before a parent, which begins with them.
 bool IsCutOff(const MVObject& object, const MVKey& key) {
@@ -153,11 +161,7 @@ std::vector<MVSlide> ListSlides(const MVSourceComposition& composition) {
         for (const MVSlideLook& look : kSlideLooks) {
             const bool isAnchor = look.id == MVPropertyId::Anchor;
             if (IsSound(object) && !isAnchor) continue;  // it was dragged together with what is seen
-            // What was cut off from a photo, or from a nested composition, has no slides: its first key marks its start
-            // then. A picture on drawn slides has a pose on each, and may appear in the middle of one.
-            const bool isCut = (IsPicture(object) || IsPlayed(object)) && !isAnchor && !(object.flags & kHasPoses);
-            MVTimeSpan span{-HUGE_VAL, HUGE_VAL};
-            if (isCut) span = {std::max(GetTimeSpan(object).start, 0.0), GetTimeSpan(object).end};
+            const MVTimeSpan span = GetTimeOfSlides(object, look.id);
             MVAnimationBase* const parameter = FindLook(object, look.id);
             if (!parameter || span.start > span.end) continue;  // or it ended before the show
             for (const MVKey& key : parameter->KeyList()) {
@@ -170,7 +174,7 @@ std::vector<MVSlide> ListSlides(const MVSourceComposition& composition) {
                                                                            : exact;
                 const double time = std::clamp(start, span.start, span.end);  // ends are rounded to milliseconds
                 if (time >= 0 && time < end && exact < span.end + 2) times.push_back(time);
-                if (isCut && time == span.end) ends.push_back(time);
+                if (time == span.end) ends.push_back(time);
             }
         }
     }
@@ -229,9 +233,10 @@ void VisitSlideKeys(const MVSourceComposition& composition,
         for (const MVSlideLook& look : kSlideLooks) {
             MVAnimationBase* const parameter = FindLook(object, look.id);
             if (!parameter) continue;
+            const double first = GetTimeOfSlides(object, look.id).start;
             for (MVKey& key : parameter->KeyList()) {
                 if (!IsOfOtherPart(object, *parameter, key) && !IsCutOff(object, key))
-                    action(object, look.id, key, GetTime(composition, object, key));
+                    action(object, look.id, key, std::max(GetTime(composition, object, key), first));
             }
         }
     }
