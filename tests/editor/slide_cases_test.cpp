@@ -172,6 +172,13 @@ TEST_F(SlideCasesTest, RareThingsStayInPlace) {
              EXPECT_EQ(MoveSlide(task, session, 3, 1), LResult::Done);
          },
          "fox 0-32000 voice 0-14000 voice 14000-20000 "},
+        {"The last drawn slide stays until its words from the timeline end.",
+         [&] {
+             Begin(18'000);
+             Figure("fox", 0, 18'000, {0, 6000, 12'000}), Sound("voice", 1, 7400, 6000, 13'400);
+             EXPECT_EQ(MoveSlide(task, session, 1, 2), LResult::Done);
+         },
+         "fox 0-19400 voice 12000-19400 "},
         {"A new photo comes behind what was typed on its white slide, also if that lies behind the other photos.",
          [&] {
              Begin(12'000);
