@@ -817,6 +817,17 @@ TEST_F(SlideShow, MusicReturnsMoreQuietlyBehindTheLastWordsBeforeItFadesOut) {
     EXPECT_EQ(find("песня")->GetVolume().GetValueAtTime(11'800), -6);
 }
 
+TEST_F(SlideShow, MusicThatReturnsMoreQuietlyBehindWordsIsntQuieterWhereTheseAreMoved) {
+    SetTimeSpan(*find("слова"), 12'000, 15'000);
+    MVNumberParameter& volume = find("песня")->GetVolume();
+    for (const auto& [time, value] : std::map<int, double>{{11'700, 0}, {12'000, -18}, {15'000, -18}, {15'300, -6}})
+        volume.SetKeyAtTime(value, time);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("d"), 0), LResult::Done);
+    for (const auto& [time, value] :
+         std::map<int, double>{{2000, -18}, {3300, 0}, {9000, 0}, {15'000, 0}, {15'300, -6}})
+        EXPECT_EQ(volume.GetValueAtTime(time), value) << time;
+}
+
 // The photo "c" comes with words of 4.6 s.
 TEST_F(SlideShow, MusicIsLowerUnderWordsWhereverTheseAreMoved) {
     session.showsStoryboard = true;

@@ -80,6 +80,7 @@ void CloseDip(Keys& dip, const Lower& lower, double firstWord, double lastWord) 
         std::erase_if(dip, [&](const MVKey& key) { return key.time >= low.time; });
         dip.insert(dip.end(), {low, loud});
     }
+    dip.back().value = std::max(dip.back().value, dip[0].value);  // what is quieter behind it isn't so elsewhere
     // Lowerings that have met may leave a step on the way, where the music is nearly as loud as beside them.
     const double lowest = std::ranges::min(dip, {}, &MVAnimationKey<double>::value).value,
                  middle = (lowest + dip[0].value) / 2;
@@ -96,14 +97,16 @@ void CloseDip(Keys& dip, const Lower& lower, double firstWord, double lastWord) 
 void TakeOut(const Lower& lower, std::span<const MVAnimationKey<double>> own, const MVKey* fade,
              MVKeyedValue<double>& volume, std::set<MVKeyId>& ends) {
     const double loud = (lower.fromStart ? own.back() : own.front()).value;
+    const bool getsQuieter = !lower.untilEnd && own.back().value < loud - kSameLoudness;  // and stays so behind them
     for (const MVAnimationKey<double>& each : own) {
         MVAnimationKey<double>& key = *volume.FindKey(each.id);
         const bool endsFadeIn = lower.fromStart && lower.first > 0 && &each == &own.front();
-        if (&each == fade || endsFadeIn) {
+        const bool isLoudLast = getsQuieter && &each + 1 == &own.back();
+        if ((&each == fade && !getsQuieter) || endsFadeIn || isLoudLast) {
             key.value = std::max(key.value, loud);
         } else if (key.value < loud - kSameLoudness && (&each != &own.back() || lower.untilEnd)) {
             volume.RemoveKey(key);
-        } else {
+        } else if (&each != fade) {
             ends.insert(key.id);
         }
     }
