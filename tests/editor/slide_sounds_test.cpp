@@ -481,6 +481,16 @@ TEST_F(SlideShow, AVoiceThatBeginsBeforeItsPhotoWaitsForTheLastOne) {
     }
 }
 
+TEST_F(SlideShow, WordsGoWithTheFirstPhotoThoughThatBeginsSomewhatLater) {
+    SetTimeSpan(*find("слова"), 0, 3000);
+    find("a")->inPoint = 200;  // in the timeline, its start was pulled
+    SetTimeSpan(*find("a"), 200, 4000);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("d"), SlideOf("c")), LResult::Done);
+    EXPECT_EQ(find("слова")->GetStart(), 0);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("a"), SlideOf("d")), LResult::Done);
+    EXPECT_EQ(find("слова")->GetStart(), find("a")->GetStart() - 200);
+}
+
 TEST_F(SlideShow, AVoiceBeginsBeforeItsPhotoAgainAfterThatWasTheFirstOne) {
     for (const char* name : {"титул", "подпись", "d", "песня"}) Composition().DeleteObject(*find(name));
     Composition().duration = 12'000;

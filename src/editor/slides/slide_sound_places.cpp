@@ -125,7 +125,8 @@ std::vector<MVSoundPlaces::SoundStart> MVSoundPlaces::FindStarts(const MVMusic& 
     const double start = music.GetStart();
     const size_t home = FindHomeOf(music);
     const bool wasBeforePages = show_.CountPages() == 0 && start < show_.end;  // in the timeline
-    if (start < show_.begin || (wasBeforePages && !(music.sounds[0]->flags & kIsWords))) return {{start}};
+    const bool isBeforeShow = 3 * (show_.begin - start) > music.GetSpan().GetLength();
+    if (isBeforeShow || (wasBeforePages && !(music.sounds[0]->flags & kIsWords))) return {{start}};
     if (!music.isWords && !IsStereo(*music.sounds[0]) && !(music.sounds[0]->flags & kBeganWithTitle)) {
         if (const std::optional<size_t> page = FindStartOfTale(home))
             return {{row_.GetStart(*page) + start - show_.pages[home].start}};
@@ -217,7 +218,7 @@ double MVSoundPlaces::MapStart(size_t page, const MVMusic& music) const {
             ? -show_.GetLeadOfWords(page, -distance, span.GetLength())
             : std::min(GetOwnTime(*music.sounds[0], span.start - source.start) + source.start - part.start,
                        std::max({distance * length / part.GetLength(), length - span.GetLength(), length / 2}));
-    return std::max(start + newDistance, show_.begin);
+    return std::max(start + newDistance, std::min(span.start, show_.begin));
 }
 
 std::optional<double> MVSoundPlaces::MoveWithFilm(double time, double MVTimeSpan::*edge) const {
