@@ -2472,6 +2472,9 @@ TEST_F(SlideShow, WordsStayOnTheirFilmThoughThoseBeforeThemAreAsLongAsThat) {
     ASSERT_EQ(find("два")->GetStart(), find("g")->GetStart());
     EXPECT_EQ(MoveSlide(task, session, SlideOf("g"), SlideOf("photo")), LResult::Done);
     EXPECT_EQ(find("два")->GetStart(), 3000) << times();
+    find("раз")->origin += 400;  // the user has dragged it over the second one
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("photo"), SlideOf("g")), LResult::Done);
+    EXPECT_EQ(find("два")->GetStart(), 3000) << times();
 }
 
 TEST_F(SlideShow, WordsWaitForOthersUntilTheirFilmIsNearlyOver) {

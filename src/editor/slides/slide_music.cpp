@@ -189,8 +189,10 @@ bool Sounds::FollowsOnSlide(const MVObject& last, const MVObject& next) const {
 
 bool Sounds::AreOnePiece(const MVObject& last, const MVObject& next) const {
     if (next.flags & kIsWords) {
-        const double gap = GetTimeSpan(next).start - GetTimeSpan(last).end;  // bars that were dragged lie on frames
-        const bool isNext = last.flags & kIsWords && std::abs(gap) < show_.tolerance;
+        // Bars that were dragged lie on frames, and may reach over the next one.
+        const MVTimeSpan before = GetTimeSpan(last);
+        const double start = GetTimeSpan(next).start, middle = (before.start + before.end) / 2;
+        const bool isNext = last.flags & kIsWords && start > middle && start < before.end + show_.tolerance;
         return isNext && (FollowsOnSlide(last, next) || IsCutWithinSlide(last, next));
     }
     if (IsPasted(next)) return false;
