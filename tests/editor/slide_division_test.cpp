@@ -984,6 +984,36 @@ TEST_F(SlidesTest, AnOutlineKeepsItsVerticesThoughTheNextSlideHasOthers) {
     }
 }
 
+// An owl turns into a cloud, and back.
+TEST_F(SlidesTest, AFigureThatLosesAVertexOnOneOnlyTurnsIntoWhatIsOnOthers) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    auto& owl = Composition().AppendChild(std::make_unique<MVObjectShape>("сова"));
+    MVVertices cloud;
+    for (const MVPoint point : {MVPoint{0, -3}, {2, -4}, {2, 0}, {0, 4}, {-2, 0}, {-2, -4}})
+        owl.GetVertexPath().constant.push_back(MakeCorner(point));
+    for (const MVPoint point : {MVPoint{0, -3}, {4, -1}, {4, 1}, {0, 2}, {-4, 1}, {-4, -1}})
+        cloud.push_back(MakeCorner(point));
+    owl.duration = Composition().duration;
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    owl.GetVertexPath().SetKeyAtTime(cloud, 1000);
+    session.SetCurrentTime(1000);
+    {
+        MVEdit edit(session, "");
+        edit.KeepOnSlide(owl);
+        edit.Change(owl).GetTransform();
+        owl.GetVertexPath().RemoveVertex(3);
+    }
+    const auto getOutline = [&](int64_t time) {
+        const auto& part = static_cast<const MVObjectShape&>(*Composition().GetVisibleObjectsAt(time).at(0));
+        return part.GetVertexPath().GetValueAtTime(part.GetLocalTime(time));
+    };
+    ASSERT_EQ(getOutline(500).size(), 6U);
+    EXPECT_NEAR(getOutline(500)[3].point.x, 0, 0.1);  // from 4 to the edge that is left, at 1
+    EXPECT_NEAR(getOutline(500)[3].point.y, 2.5, 0.1);
+    EXPECT_EQ(getOutline(1900), getOutline(1000)) << "half an owl";
+}
+
 TEST_F(SlidesTest, TheRoofThatWasDeletedOnOneSinksStraightDown) {
     session.showsStoryboard = true;
     Composition().RemoveChildren();

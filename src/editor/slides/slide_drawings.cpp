@@ -219,15 +219,19 @@ void LeadToOtherVertices(const Parts& drawing, MVObject& part, MVObject& next, c
         return (layout.smoothedStroke || (!layout.flatLayout && layout.curveFlags.empty())) &&
                layout.figureEnds.empty();
     };
-    const auto start = static_cast<double>(next.inPoint);
+    const auto start = static_cast<double>(next.inPoint), end = static_cast<double>(part.inPoint + part.duration);
     const MVVertices own = path.GetValueAtTime(static_cast<double>(part.inPoint)), all = other.GetValueAtTime(start);
     if (!isSingle(path) || !isSingle(other) || own.empty() || all.empty()) return;
     const MVRectangle box = other.GetBoxAtTime(start);
+    // Until then, it has turned into the next outline as that was with all vertices.
     Lead<MVVertices>(path, part,
-                     own.size() > all.size() ? other.GetOutlineLike(own, start)
+                     own.size() > all.size() ? other.GetOutlineLike(path.GetValueAtTime(end), start)
                                              : KeepVertices(all, FindKeptVertices(drawing, own, next),
                                                             std::hypot(box.width(), box.height())),
                      pages);
+    // Where both were one object, this key began the next slide. It has lost a vertex, too.
+    const MVKey* const last = path.FindKeyAtTime(end);
+    if (last && last->flags & kBeginsAnySlide && !(last->flags & kLeadsOn)) path.RemoveKey(*last);
 }
 
 // Rows of parts that follow each other and are alike
