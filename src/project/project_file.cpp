@@ -176,7 +176,11 @@ LResult ReadProject(LTaskContext& task, const std::string& path, ProjectFile& fi
     task.SetStatusLine("Чтение проекта", 1);
     const MVMediaPaths paths(path);
     if (!ReadRecords(file, &paths)) return LResult::Failed;
-    return !file.isDamaged || (mayBeDamaged && !file.project.compositions.empty()) ? LResult::Done : LResult::Failed;
+    if (!file.isDamaged) return LResult::Done;
+    if (!mayBeDamaged || file.project.compositions.empty()) return LResult::Failed;
+    if (!file.project.GetActiveComposition())  // the file ends before it tells which one that is
+        file.project.activeComposition = file.project.compositions[0]->Serial();
+    return LResult::Done;
 }
 
 LResult PreloadMedia(LTaskContext& task, const MVProject& project, MVMediaPreload& media) {

@@ -305,20 +305,26 @@ TEST_F(ProjectTest, WhatCannotBeOpenedLeavesTheOpenOneAlone) {
 
 TEST_F(ProjectTest, PartsOfADamagedOneBecomeANewOne) {
     const std::string path = MakeProject();
-    std::string bytes = *ReadWholeFile(path);
-    const size_t type = bytes.find(std::string("\xEB\x03\0\0", 4));  // of the first shape
-    ASSERT_NE(type, std::string::npos);
-    bytes[type] = 0;
-    ASSERT_TRUE(WriteWholeFile(path, bytes));
-    Run({path}, [&](Driver& user) {
-        EXPECT_THAT(user.tree({}), HasSubstr("Файл проекта поврежден"));
-        user.key("Return");
-        EXPECT_EQ(ObjectNames(), "круг");
-        user.key("Ctrl+S");
-        user.key("Return");
-    });
-    EXPECT_EQ(ReadWholeFile(path), bytes);
-    EXPECT_TRUE(FileExists(JoinPath(folder_, "Сцена_0.apj")));
+    const std::string whole = *ReadWholeFile(path), isShape("\xEB\x03\0\0", 4);
+    const size_t first = whole.find(isShape), second = whole.find(isShape, first + 1);
+    ASSERT_NE(second, std::string::npos);
+    std::string withoutType = whole;
+    withoutType[first] = 0;
+    const struct {
+        std::string bytes, objects, saved;
+    } cases[] = {{withoutType, "круг", "Сцена_0.apj"}, {whole.substr(0, second), "квадрат", "Сцена_1.apj"}};
+    for (const auto& c : cases) {
+        ASSERT_TRUE(WriteWholeFile(path, c.bytes));
+        Run({path}, [&](Driver& user) {
+            EXPECT_THAT(user.tree({}), HasSubstr("Файл проекта поврежден"));
+            user.key("Return");
+            EXPECT_EQ(ObjectNames(), c.objects);
+            user.key("Ctrl+S");
+            user.key("Return");
+        });
+        EXPECT_EQ(ReadWholeFile(path), c.bytes);
+        EXPECT_TRUE(FileExists(JoinPath(folder_, c.saved)));
+    }
 }
 
 // A double click on the file of the open project is meant to show its window.

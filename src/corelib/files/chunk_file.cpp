@@ -150,15 +150,15 @@ void LChunkIterator::ReadHeader() {
     atEnd_ = true;
     if (rest_.empty()) return;
     const auto length = NumberAt<uint64_t>(rest_, 4);
-    if (rest_.size() < kChunkHeaderBytes || length > rest_.size() - kChunkHeaderBytes || chunk_.depth > kMaxDepth) {
-        *chunk_.damaged = true;
-        return;
-    }
-    atEnd_ = false;
+    const bool hasHeader = rest_.size() >= kChunkHeaderBytes && chunk_.depth <= kMaxDepth;
+    const bool isWhole = hasHeader && length <= rest_.size() - kChunkHeaderBytes;
+    if (!isWhole) *chunk_.damaged = true;
     chunk_.tag = NumberAt<uint16_t>(rest_);
     chunk_.kind = NumberAt<LChunkKind>(rest_, 2);
+    atEnd_ = !hasHeader || (!isWhole && chunk_.kind != LChunkKind::Container);
+    if (atEnd_) return;
     chunk_.data = rest_.substr(kChunkHeaderBytes, length);
-    rest_.remove_prefix(kChunkHeaderBytes + length);
+    rest_.remove_prefix(kChunkHeaderBytes + chunk_.data.size());
 }
 
 bool LChunkReader::Load(const std::string& path, uint32_t documentKind) {

@@ -12,6 +12,8 @@
 //   for (const LChunk& item : reader.Root())
 //       if (item.tag == 20)
 //           for (const LChunk& field : item) ...
+//
+// Of a file that was cut off, all chunks before that place can still be read.
 #pragma once
 
 #include <cstdint>
