@@ -27,6 +27,19 @@ TEST_F(SlideShow, ASmallFilmDoesntFlashOverTheSlideBehindItsShorterPhoto) {
     EXPECT_EQ(GetTimeSpan(*find("s")), (MVTimeSpan{4000, 10'000}));
 }
 
+TEST_F(SlideShow, ANestedCompositionInPlaceOfAPhotoStandsStillOnALongerSlide) {
+    MVSourceComposition ball("мяч", LAspectRatio{16, 9}, 4000);
+    for (const char* const photo : {"b", "d"}) {  // between others, and at the end
+        MVObject& scene = Composition().InsertChild(0, ball.CreateObject());
+        scene.origin = find(photo)->GetStart();
+        Composition().DeleteObject(*find(photo));
+        EXPECT_EQ(SetSlideLength(task, session, SlideOf("мяч"), 8000), LResult::Done);
+        EXPECT_EQ(scene.duration, 8000) << photo;
+        EXPECT_EQ(scene.stillFrom, 4000) << photo;
+        Composition().DeleteObject(scene);
+    }
+}
+
 // It begins in the middle of "b", and ends in the middle of "d".
 TEST_F(SlideShow, ANestedCompositionGoesAlongWithItsPhotosLikeAFilm) {
     MVSourceComposition scene("сцена", LAspectRatio{16, 9}, 8000);
