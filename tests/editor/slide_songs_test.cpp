@@ -828,6 +828,25 @@ TEST_F(SlideShow, MusicThatReturnsMoreQuietlyBehindWordsIsntQuieterWhereTheseAre
         EXPECT_EQ(volume.GetValueAtTime(time), value) << time;
 }
 
+// On the last photo, or from the moment when a jingle is heard on that
+TEST_F(SlideShow, MusicThatStaysLowForTheLastPhotoGoesAlongWithIt) {
+    Composition().DeleteObject(*find("слова"));
+    MVSourceComposition card("заставка", LAspectRatio{16, 9}, 4000);
+    card.AppendChild(MVAudioSource("/jingle.wav", 1000, 2, 3000).CreateObject());
+    for (const int64_t start : {14'500, 12'500}) {
+        if (start < 13'000) SetTimeSpan(Composition().InsertChild(0, card.CreateObject()), 12'000, 16'000);
+        MVNumberParameter& volume = find("песня")->GetVolume();
+        volume.ReplaceKeys({});
+        volume.SetKeyAtTime(0, static_cast<double>(start));
+        volume.SetKeyAtTime(-14, static_cast<double>(start) + 500);
+        EXPECT_EQ(DeleteSlide(task, session, SlideOf("c")), LResult::Done);
+        for (const auto& [time, value] :
+             std::map<int64_t, double>{{start - 4000, 0}, {start - 3500, -14}, {12'000, -14}})
+            EXPECT_EQ(find("песня")->GetVolume().GetValueAtTime(static_cast<double>(time)), value) << start << times();
+        session.Undo();
+    }
+}
+
 // The photo "c" comes with words of 4.6 s.
 TEST_F(SlideShow, MusicIsLowerUnderWordsWhereverTheseAreMoved) {
     session.showsStoryboard = true;

@@ -209,7 +209,8 @@ MVLoweredMusic::MVLoweredMusic(const MVSourceComposition& composition, const MVS
         for (const MVObject* const sound : music.sounds) words.emplace_back(*sound);
     }
     for (const MVObject& object : composition.Objects()) {
-        if (object.Type() == MVNodeType::VideoObject) films.emplace_back(object);
+        const bool isScene = object.Type() == MVNodeType::CompositionObject;
+        if (object.Type() == MVNodeType::VideoObject || (isScene && object.HasSound())) films.emplace_back(object);
     }
     std::ranges::copy(words, std::back_inserter(both));
     std::ranges::copy(films, std::back_inserter(both));
@@ -286,6 +287,15 @@ void MVLoweredMusic::FindReasonsLeft(const Lower& lower, Dip& dip) const {
     if (dip.isOnPhoto && photo != photos_.end()) dip.under = {*photo};
 }
 
+double MVLoweredMusic::FindLastPhoto(const MVTimeSpan& song, Dip& dip) const {
+    const MVTimeSpan low{dip.keys[1].time, std::min(song.end, end_)};
+    const auto photo = std::ranges::find_if(photos_, [&](const Heard& each) { return IsMostlyWithin(low, each.span); });
+    if (low.GetLength() <= 0 || photo == photos_.end()) return 0;
+    dip.under = {*photo};
+    dip.isOnPhoto = true;
+    return photo->span.end;
+}
+
 void MVLoweredMusic::FindDips(const MVObject& sound) {
     Song& song = songs_.emplace_back(sound);
     MVSongVolume volume(sound.GetVolume());
@@ -300,9 +310,11 @@ void MVLoweredMusic::FindDips(const MVObject& sound) {
         const auto own = std::span(keys).subspan(lower->first, lower->last - lower->first);
         Dip dip{songs_.size() - 1, {own.begin(), own.end()}, {}};
         for (MVKey& key : dip.keys) key.time += song.origin;
-        const double lastWord = FindReasons(*lower, song.span, dip);
+        double lastWord = FindReasons(*lower, song.span, dip);
         const bool reachesFade = fade && own.back().time > volume.fade[0].time - 1;
-        if (dip.under.empty() && !lower->untilEnd && !reachesFade) FindReasonsLeft(*lower, dip);
+        const bool mayBeForPhoto = dip.under.empty() && !reachesFade;
+        if (mayBeForPhoto && lower->untilEnd) lastWord = FindLastPhoto(song.span, dip);
+        if (mayBeForPhoto && !lower->untilEnd) FindReasonsLeft(*lower, dip);
         if (dip.under.empty()) {
             lower->last = lower->first + 2;  // it may be lower still within that
             continue;

@@ -65,6 +65,9 @@ private:
     // Perhaps words or films were deleted. Others may be left there, unless the music is lower still under these, or
     // only a photo.
     void FindReasonsLeft(const MVLowerKeys& lower, Dip& dip) const;
+    // The same if the music stays low until its end, or that of the show: perhaps for the last photo. Returns when that
+    // ends.
+    double FindLastPhoto(const MVTimeSpan& song, Dip& dip) const;
     void FindDips(const MVObject& sound);
     // True for a song that the user has left as loud as it was, such as the sea beside the music.
     bool WasLoudDuring(const Dip& dip, MVSerial song) const;
