@@ -449,6 +449,16 @@ TEST_F(SlideShow, APhotoThatWasPulledShorterAtItsStartKeepsWhatIsOnIt) {
     for (const char* const name : {"c", "текст", "слова"}) EXPECT_EQ(find(name)->GetStart(), 0) << name;
 }
 
+TEST_F(SlideShow, APhotoWhoseStartWasPulledOverTheOneBeforeItStaysWithoutThat) {
+    for (const int64_t way : {100, 400}) {
+        find("d")->inPoint = -way;
+        SetTimeSpan(*find("d"), 12'000 - way, 16'000);
+        EXPECT_EQ(DeleteSlide(task, session, SlideOf("c")), LResult::Done);
+        EXPECT_TRUE(find("d")) << way;
+        session.Undo();
+    }
+}
+
 TEST_F(SlideShow, AlsoSmallPhotosFromTheTimelineHaveSlides) {
     Composition().AppendChild(photo_.CreateObject());
     SetTimeSpan(Object(Composition().GetChildren().size() - 1), 16'000, 20'000);
