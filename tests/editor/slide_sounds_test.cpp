@@ -796,6 +796,20 @@ TEST_F(SlideShow, APauseBeforeWordsStaysBehindALongerPhoto) {
     EXPECT_EQ(said[1]->GetStart(), before[1] + 1000);
 }
 
+// The words were exchanged for a longer file, and kept their length until then.
+TEST_F(SlideShow, ASlideWaitsForWordsThatGetALongerDuration) {
+    session.showsStoryboard = true;
+    Say("раз", "b", 3000);
+    Say("два", "c", 3000);
+    MVObject& words = *find("раз");
+    static_cast<MVAudioSource*>(words.GetSource())->duration = 7000;
+    const int64_t start = words.GetStart(), length = find("b")->duration;
+    SetObjectDuration(session, words.Serial(), 7000);
+    EXPECT_GE(find("c")->GetStart(), start + 7000) << times();
+    SetObjectDuration(session, words.Serial(), 3000);
+    EXPECT_EQ(find("b")->duration, length);
+}
+
 TEST_F(SlideShow, SentencesThatWereCutByEarGoWithTheirPhotos) {
     for (const char* name : {"слова", "песня"}) Composition().DeleteObject(*find(name));
     for (const auto& [start, end] : {std::pair{0, 4280}, {4280, 7800}, {7800, 12'000}}) {

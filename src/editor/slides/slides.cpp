@@ -226,13 +226,25 @@ std::optional<size_t> FindDrawnPage(const MVEditorSession& session, const MVObje
     return duration > before || isAlone ? std::optional(page) : std::nullopt;
 }
 
+// After words got longer or shorter by `way`: those `next` to them wait until they end, and so do slides.
+void LetOthersWait(const MVEditorSession& session, MVEdit& edit, const MVObject& words,
+                   const std::vector<MVObject*>& next, int64_t way, const MVSlideArrangement& before) {
+    LetWordsWait(edit.ChangeProject(), *session.GetComposition(), words, next, way);
+    StopWaiting(edit.ChangeProject(), *session.GetComposition(), before);
+}
+
 // While slides keep their lengths
 void SetDurationAlone(MVEditorSession& session, MVObject& object, int64_t duration, const MVSlideArrangement& show) {
     MVEdit edit(session, kDurationChanged);
     edit.GoToStartOfSlide(object);
     const auto time = static_cast<double>(session.GetComposition()->currentTime);
     const bool isOnAll = session.showsStoryboard && !IsSound(object) && show.IsForWholeShow(object);
+    const bool areWords = session.showsStoryboard && object.flags & kIsWords;
+    const std::vector<MVObject*> next =
+        areWords ? ListWordsBehind(*session.GetComposition(), object, show) : std::vector<MVObject*>();
+    const int64_t way = duration - object.duration;
     edit.Change(object).duration = duration;
+    if (areWords) LetOthersWait(session, edit, object, next, way, show);
     if (!isOnAll) return;
     // A new title is there on all slides. It stays on the one for which it was typed. Poses stay on their slides.
     const int64_t start = RoundToInteger(show.pages[FindPageAtTime(show.pages, time)].start);
@@ -661,8 +673,7 @@ void SetObjectSpeed(MVEditorSession& session, MVSerial serial, double speed) {
     const bool followsFilm = HasFilmWithSpeed(*session.GetComposition(), *object, speed);
     ChangeSpeedBesideMarks(*object, speed, hasPages || hasPoses || followsFilm);
     if (object->flags & kIsWords) {
-        LetWordsWait(edit.ChangeProject(), *session.GetComposition(), *object, nextWords, object->GetEnd() - end);
-        StopWaiting(edit.ChangeProject(), *session.GetComposition(), show);  // they may have got shorter
+        LetOthersWait(session, edit, *object, nextWords, object->GetEnd() - end, show);
     } else if (hasPages) {
         object->origin = start - object->inPoint;
         object->duration = end - start;  // its slide gets as much longer
