@@ -3141,4 +3141,21 @@ TEST_F(SlideShow, ACopiedSlideIsPastedAlsoIfItNoLongerFadesIn) {
     EXPECT_FALSE(find("c 1")) << times();
 }
 
+TEST_F(SlideShow, PhotosWhoseStartsWerePulledHaveSlidesWherePasted) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    for (const char* const name : {"c", "d"}) {
+        MVObject& photo = *find(name);
+        photo.inPoint = 800;
+        photo.duration -= 800;
+    }
+    Select("c, d");
+    session.commands.Run(session, kCmdCut);
+    EditInTimeline();
+    session.SetCurrentTime(0);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(find("c")->GetStart(), 0) << times();
+    EXPECT_EQ(find("d")->GetStart(), 4000) << times();  // behind the same gap
+}
+
 }  // namespace

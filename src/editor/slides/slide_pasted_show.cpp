@@ -67,7 +67,8 @@ MVPastedShow::MVPastedShow(MVSourceComposition& composition, const std::vector<M
     const auto isSeen = [](const MVObject& object) { return !IsSound(object); };
     if (areSlides || std::ranges::none_of(composition.Objects(), isSeen)) return;
     UnmarkSlides(objects);
-    for (MVObject& object : objects.Objects()) {  // it may have begun later than its slide
+    for (MVObject& object : objects.Objects()) {                // it may have begun later than its slide
+        if (std::ranges::count(photos, &object) > 0) continue;  // there, the mark stands for the start of the photo
         for (MVAnimationBase* const mark : FindSlideMarks(object)) {
             if (mark->KeyList()[0].time > static_cast<double>(object.inPoint) - 1) continue;
             VisitParameter(*mark, [](auto& value) { value.DropKeys(0); });
