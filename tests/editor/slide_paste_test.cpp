@@ -591,6 +591,29 @@ TEST_F(SlideShow, APhotoTakesNoneOfTheTextsBehindIt) {
     }
 }
 
+TEST_F(SlidesTest, AnAnimationIsPastedAtItsOwnSpeedOntoAMuchShorterDrawnSlide) {
+    session.commands.Add(ListEditCommands());
+    const MVSerial show = Composition().Serial();
+    AddComposition(session, std::make_unique<MVSourceComposition>("мяч", LAspectRatio{16, 9}, 12'000));
+    MVObject& ball = Composition().AppendChild(std::make_unique<MVObjectShape>("мяч"));
+    ball.duration = 12'000;
+    for (const double time : {0, 5000, 10'000}) ball.GetTransform().GetPosition().SetKeyAtTime({time / 1000, 0}, time);
+    Composition().SelectObject(ball);
+    session.commands.Run(session, kCmdCopy);
+    session.GetProject().activeComposition = show;
+    session.showsStoryboard = true;
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    session.SetCurrentTime(0);
+    session.commands.Run(session, kCmdPaste);
+    for (const int64_t length : {1000, 3000}) {
+        EXPECT_EQ(SetSlideLength(task, session, 0, static_cast<double>(length)), LResult::Done);
+        const auto first = static_cast<double>(length);
+        EXPECT_THAT(starts(), ElementsAre(0, first, first + 1000));
+        EXPECT_EQ(find("мяч")->duration, length);
+        EXPECT_NEAR(find("мяч")->GetTransform().GetPosition().GetValueAtTime(900).x, 0.9, 0.01);
+    }
+}
+
 TEST_F(SlideShow, WhatWasCutReturnsAsItWasThoughBookmarksHaveChanged) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());

@@ -79,21 +79,26 @@ void SetTime(MVObject& object, const MVSlideArrangement& show, const MVPlacement
     if (IsPlayed(object)) object.stillFrom = isPaused ? object.inPoint + played : 0;
 }
 
-// True if only the end of its page, or of the show, may have cut a way off, as it was slowed down there. If there are
-// other parts of the object, these go on with it.
-bool MayGoOnBehind(const MVObject& object, const MVSlideArrangement& show, const MVPlacement& placement) {
-    const bool isLast = placement.isShowInOrder && placement.pages.last == show.row.size();
-    if (!isLast && !(placement.endedThere && placement.pages.Count() == 1)) return false;
+bool HasOtherParts(const MVObject& object) {
     const auto& composition = static_cast<const MVSourceComposition&>(*object.Parent());
-    return std::ranges::none_of(composition.Objects(), [&](const MVObject& other) {
+    return std::ranges::any_of(composition.Objects(), [&](const MVObject& other) {
         return &other != &object && GetWhole(other) == GetWhole(object);
     });
 }
 
-// It becomes a part of what it was, with all keys of that, or the slides of this part get other lengths.
+// True if only the end of its page, or of the show, may have cut a way off, as it was slowed down there. If there are
+// other parts of the object, these go on with it.
+bool MayGoOnBehind(const MVObject& object, const MVSlideArrangement& show, const MVPlacement& placement) {
+    const bool isLast = placement.isShowInOrder && placement.pages.last == show.row.size();
+    return (isLast || (placement.endedThere && placement.pages.Count() == 1)) && !HasOtherParts(object);
+}
+
+// It becomes a part of what it was, with all keys of that, or the slides of this part get other lengths. Without other
+// parts, more or less of the way is seen then.
 void MoveKeysOn(MVObject& part, const MVPlacement& placement) {
     const double start = placement.from.start - static_cast<double>(part.origin);
-    const double pace = placement.hasSameSlides ? 1 : placement.to.GetLength() / placement.from.GetLength();
+    const bool keepsPace = placement.hasSameSlides || !HasOtherParts(part);
+    const double pace = keepsPace ? 1 : placement.to.GetLength() / placement.from.GetLength();
     // What appears later than its page may mark the start of that.
     const double pageStart = start + placement.begin - placement.to.start;
     for (const MVSlideLook& look : kSlideLooks) {

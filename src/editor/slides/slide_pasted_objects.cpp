@@ -53,6 +53,38 @@ void LeaveDrawnSlides(MVObject& object) {
     if (!HasSlideKeys(object)) object.flags &= ~kHasPoses;
 }
 
+// How long it moves without a rest
+double FindLongestWay(MVObject& object) {
+    double longest = 0;
+    for (const MVSlideLook& look : kSlideLooks) {
+        MVAnimationBase* const parameter = look.isState ? FindLook(object, look.id) : nullptr;
+        if (!parameter) continue;
+        VisitParameter(*parameter, [&](const auto& value) {
+            double way = 0;
+            for (size_t i = 1; i < value.Keys().size(); ++i) {
+                const auto &last = value.Keys()[i - 1], &key = value.Keys()[i];
+                way = key.value == last.value ? 0 : way + key.time - last.time;
+                longest = std::max(longest, way);
+            }
+        });
+    }
+    return longest;
+}
+
+// On a page that is much too short for its way, the object isn't made faster, but shows the first part of that.
+void EndOnPage(MVObject& object, int64_t end) {
+    constexpr double kFastest = 2;
+    if (FindLongestWay(object) <= kFastest * static_cast<double>(end - object.GetStart())) return SetEnd(object, end);
+    SetTimeSpan(object, object.GetStart(), end);
+    for (const MVSlideLook& look : kSlideLooks) {
+        MVAnimationBase* const parameter = FindLook(object, look.id);
+        if (!parameter) continue;
+        for (MVKey& key : parameter->KeyList()) {  // those behind the end begin no slides
+            if (key.time >= static_cast<double>(object.inPoint + object.duration)) key.flags |= kOfOtherPart;
+        }
+    }
+}
+
 double GetStartOfFirst(const std::vector<MVObject*>& objects) {
     return objects.empty() ? 0 : GetTimeSpan(**std::ranges::min_element(objects, {}, &MVObject::GetStart)).start;
 }
@@ -231,7 +263,7 @@ void PageMove::Move(const std::vector<MVObject*>& objects) const {
         object->origin = RoundToInteger(newStart) - object->inPoint;
         if (IsSound(*object)) continue;
         const double end = FindEnd(*object, span, newStart + span.GetLength() * pace.value_or(1));
-        if (end != newStart + span.GetLength()) SetEnd(*object, RoundToInteger(end));
+        if (end != newStart + span.GetLength()) EndOnPage(*object, RoundToInteger(end));
         if (newPage_.ShowsPhoto()) LeaveDrawnSlides(*object);
     }
 }
@@ -248,7 +280,7 @@ void FillPage(const std::vector<MVObject*>& objects, const MVTimeSpan& page) {
                 VisitParameter(*parameter, [=](auto& value) { value.DropKeys(start); });
         }
         object->origin = RoundToInteger(page.start) - object->inPoint;
-        SetEnd(*object, RoundToInteger(page.end));
+        EndOnPage(*object, RoundToInteger(page.end));
     }
 }
 
