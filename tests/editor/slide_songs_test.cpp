@@ -817,15 +817,20 @@ TEST_F(SlideShow, MusicReturnsMoreQuietlyBehindTheLastWordsBeforeItFadesOut) {
     EXPECT_EQ(find("песня")->GetVolume().GetValueAtTime(11'800), -6);
 }
 
-TEST_F(SlideShow, MusicThatReturnsMoreQuietlyBehindWordsIsntQuieterWhereTheseAreMoved) {
+TEST_F(SlideShow, MusicThatReturnsMoreQuietlyBehindWordsDoesSoOnTheirPhotoAlone) {
     SetTimeSpan(*find("слова"), 12'000, 15'000);
     MVNumberParameter& volume = find("песня")->GetVolume();
-    for (const auto& [time, value] : std::map<int, double>{{11'700, 0}, {12'000, -18}, {15'000, -18}, {15'300, -6}})
+    for (const auto& [time, value] : std::map<int, double>{{11'700, 0}, {12'000, -18}, {15'000, -18}, {15'300, -12}})
         volume.SetKeyAtTime(value, time);
+    const auto expect = [&](const std::map<int, double>& values) {
+        for (const auto& [time, value] : values)
+            EXPECT_EQ(find("песня")->GetVolume().GetValueAtTime(time), value) << time;
+    };
     EXPECT_EQ(MoveSlide(task, session, SlideOf("d"), 0), LResult::Done);
-    for (const auto& [time, value] :
-         std::map<int, double>{{2000, -18}, {3300, 0}, {9000, 0}, {15'000, 0}, {15'300, -6}})
-        EXPECT_EQ(volume.GetValueAtTime(time), value) << time;
+    expect({{2000, -18}, {3300, -12}, {4500, 0}, {9000, 0}, {16'000, 0}});
+    session.Undo();
+    EXPECT_EQ(DeleteSlide(task, session, SlideOf("a")), LResult::Done);
+    expect({{7700, 0}, {11'000, -18}, {11'300, -12}, {12'000, -12}});
 }
 
 // On the last photo, or from the moment when a jingle is heard on that

@@ -22,11 +22,12 @@ bool IsLower(const MVAnimationKey<double>& key, const MVAnimationKey<double>& ot
 // number of keys if it stays low.
 size_t FindQuieterEnd(const Keys& keys, size_t first) {
     constexpr double kShortest = 3000;  // in milliseconds; else somebody only pauses
+    constexpr double kLouder = 3;       // in decibels
     double lowest = keys[first + 1].value;
     for (size_t i = first + 2; i < keys.size(); ++i) {
         lowest = std::min(lowest, keys[i].value);
         const bool lasts = i + 1 == keys.size() || keys[i + 1].time - keys[i].time > kShortest;
-        if (lasts && 2 * keys[i].value > lowest + keys[first].value) return i;
+        if (lasts && keys[i].value > lowest + kLouder) return i;
     }
     return keys.size();
 }
@@ -57,6 +58,7 @@ std::optional<Lower> FindLower(const Keys& keys, size_t from) {
 // Removes keys that change nothing.
 void RemoveIdle(MVKeyedValue<double>& volume, const std::set<MVKeyId>& ids) {
     for (const MVKeyId id : ids) {
+        if (!volume.FindKey(id)) continue;  // taken out since then
         const MVAnimationKey<double> key = *volume.FindKey(id);
         MVKeyedValue<double> without = volume;
         without.RemoveKey(*without.FindKey(id));
@@ -301,10 +303,22 @@ void MVLoweredMusic::FindDips(const MVObject& sound) {
     MVSongVolume volume(sound.GetVolume());
     MVKeyedValue<double> without(sound.GetVolume().constant);
     without.ReplaceKeys(volume.loudness);
-    const Keys keys(without.Keys().begin(), without.Keys().end());
+    const auto keys = without.Keys();
     song.level = keys.empty() ? without.constant : std::ranges::max(keys, {}, &MVAnimationKey<double>::value).value;
-    const MVKey* const fade = volume.fade.empty() ? nullptr : &keys.back();  // where it fades out
     std::set<MVKeyId> ends;
+    TakeDips(song, volume, without, ends);
+    TakeDips(song, volume, without, ends);  // where it was quieter behind them than before
+    if (dips_.empty() || dips_.back().song + 1 != songs_.size()) return;
+    RemoveIdle(without, ends);
+    volume.loudness.assign(without.Keys().begin(), without.Keys().end());
+    volume.Set(without);
+    song.volume = std::move(without);
+}
+
+void MVLoweredMusic::TakeDips(const Song& song, const MVSongVolume& volume, MVKeyedValue<double>& without,
+                              std::set<MVKeyId>& ends) {
+    const Keys keys(without.Keys().begin(), without.Keys().end());
+    const MVKey* const fade = volume.fade.empty() || keys.empty() ? nullptr : &keys.back();  // where it fades out
     std::optional<Lower> lower;
     for (size_t next = 0; (lower = FindLower(keys, next)); next = lower->last - 1) {
         const auto own = std::span(keys).subspan(lower->first, lower->last - lower->first);
@@ -324,11 +338,6 @@ void MVLoweredMusic::FindDips(const MVObject& sound) {
         dip.untilEnd = lower->untilEnd;
         dips_.push_back(std::move(dip));
     }
-    if (dips_.empty() || dips_.back().song + 1 != songs_.size()) return;
-    RemoveIdle(without, ends);
-    volume.loudness.assign(without.Keys().begin(), without.Keys().end());
-    volume.Set(without);
-    song.volume = std::move(without);
 }
 
 bool MVLoweredMusic::WasLoudDuring(const Dip& dip, MVSerial song) const {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <optional>
+#include <set>
 #include <vector>
 
 #include "editor/slides/slide_music.h"
@@ -69,6 +70,8 @@ private:
     // ends.
     double FindLastPhoto(const MVTimeSpan& song, Dip& dip) const;
     void FindDips(const MVObject& sound);
+    // Takes them out of the volume. Keys that may no longer be needed are added to `ends`.
+    void TakeDips(const Song& song, const MVSongVolume& volume, MVKeyedValue<double>& without, std::set<MVKeyId>& ends);
     // True for a song that the user has left as loud as it was, such as the sea beside the music.
     bool WasLoudDuring(const Dip& dip, MVSerial song) const;
 
