@@ -598,7 +598,10 @@ TEST_F(SlidesTest, AnAnimationIsPastedAtItsOwnSpeedOntoAMuchShorterDrawnSlide) {
     MVObject& ball = Composition().AppendChild(std::make_unique<MVObjectShape>("мяч"));
     ball.duration = 12'000;
     for (const double time : {0, 5000, 10'000}) ball.GetTransform().GetPosition().SetKeyAtTime({time / 1000, 0}, time);
-    Composition().SelectObject(ball);
+    MVObject& shadow = Composition().AppendChild(std::make_unique<MVObjectShape>("тень"));
+    shadow.duration = 12'000;
+    for (const double time : {3100, 3600}) shadow.GetTransform().GetOpacity().SetKeyAtTime(time > 3100, time);
+    Select("мяч, тень");
     session.commands.Run(session, kCmdCopy);
     session.GetProject().activeComposition = show;
     session.showsStoryboard = true;
@@ -611,6 +614,7 @@ TEST_F(SlidesTest, AnAnimationIsPastedAtItsOwnSpeedOntoAMuchShorterDrawnSlide) {
         EXPECT_THAT(starts(), ElementsAre(0, first, first + 1000));
         EXPECT_EQ(find("мяч")->duration, length);
         EXPECT_NEAR(find("мяч")->GetTransform().GetPosition().GetValueAtTime(900).x, 0.9, 0.01);
+        EXPECT_EQ(find("тень")->GetTransform().GetOpacity().GetValueAtTime(900), 0) << "it appears later";
     }
 }
 

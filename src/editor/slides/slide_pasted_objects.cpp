@@ -71,16 +71,22 @@ double FindLongestWay(MVObject& object) {
     return longest;
 }
 
-// On a page that is much too short for its way, the object isn't made faster, but shows the first part of that.
-void EndOnPage(MVObject& object, int64_t end) {
+// On a page that is much too short for the way of one of them, they aren't made faster, but show the first part of
+// that.
+bool AreCutOn(const MVTimeSpan& page, const std::vector<MVObject*>& objects) {
     constexpr double kFastest = 2;
-    if (FindLongestWay(object) <= kFastest * static_cast<double>(end - object.GetStart())) return SetEnd(object, end);
-    SetTimeSpan(object, object.GetStart(), end);
+    return std::ranges::any_of(objects,
+                               [&](MVObject* object) { return FindLongestWay(*object) > kFastest * page.GetLength(); });
+}
+
+void EndOnPage(MVObject& object, int64_t end, bool isCut) {
+    isCut ? SetTimeSpan(object, object.GetStart(), end) : SetEnd(object, end);
+    const auto last = static_cast<double>(object.inPoint + object.duration);
     for (const MVSlideLook& look : kSlideLooks) {
         MVAnimationBase* const parameter = FindLook(object, look.id);
         if (!parameter) continue;
         for (MVKey& key : parameter->KeyList()) {  // those behind the end begin no slides
-            if (key.time >= static_cast<double>(object.inPoint + object.duration)) key.flags |= kOfOtherPart;
+            if (key.time > last + 1) key.flags |= kOfOtherPart;
         }
     }
 }
@@ -256,6 +262,7 @@ void PageMove::Move(const std::vector<MVObject*>& objects) const {
         FindCommonPace(objects, start.source, {start.page, part_.end + fade_}, show_.tolerance);
     const std::vector<MVObject*> songs = ListPastedSongs(composition_, show_);
     const double firstSong = GetStartOfFirst(songs);
+    const bool areCut = AreCutOn(part_, objects);
     for (MVObject* const object : objects) {
         const MVTimeSpan span = GetTimeSpan(*object);
         const bool isSong = std::ranges::count(songs, object) > 0;
@@ -263,7 +270,7 @@ void PageMove::Move(const std::vector<MVObject*>& objects) const {
         object->origin = RoundToInteger(newStart) - object->inPoint;
         if (IsSound(*object)) continue;
         const double end = FindEnd(*object, span, newStart + span.GetLength() * pace.value_or(1));
-        if (end != newStart + span.GetLength()) EndOnPage(*object, RoundToInteger(end));
+        if (end != newStart + span.GetLength()) EndOnPage(*object, RoundToInteger(end), areCut);
         if (newPage_.ShowsPhoto()) LeaveDrawnSlides(*object);
     }
 }
@@ -271,6 +278,7 @@ void PageMove::Move(const std::vector<MVObject*>& objects) const {
 }  // namespace
 
 void FillPage(const std::vector<MVObject*>& objects, const MVTimeSpan& page) {
+    const bool areCut = AreCutOn(page, objects);
     for (MVObject* const object : objects) {
         if (IsSound(*object)) continue;
         for (const MVSlideLook& look : kSlideLooks) {  // poses of other slides would make some here
@@ -280,7 +288,7 @@ void FillPage(const std::vector<MVObject*>& objects, const MVTimeSpan& page) {
                 VisitParameter(*parameter, [=](auto& value) { value.DropKeys(start); });
         }
         object->origin = RoundToInteger(page.start) - object->inPoint;
-        EndOnPage(*object, RoundToInteger(page.end));
+        EndOnPage(*object, RoundToInteger(page.end), areCut);
     }
 }
 
