@@ -29,7 +29,7 @@ std::vector<std::unique_ptr<Node>> ReadNodes(MVModelReader& reader, const LChunk
     for (const LChunk& element : chunk) {
         if (auto node = ReadObject(reader, element, accepts)) {
             nodes.emplace_back(static_cast<Node*>(node.release()));
-        } else {
+        } else if (chunk.tag == kCompositions) {  // old lists of media files may have other items
             *chunk.damaged = true;
         }
     }
