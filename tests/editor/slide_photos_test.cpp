@@ -459,6 +459,16 @@ TEST_F(SlideShow, APhotoWhoseStartWasPulledOverTheOneBeforeItStaysWithoutThat) {
     }
 }
 
+TEST_F(SlideShow, APhotoWhoseStartWasPulledBeginsWithItsSlideBehindOthers) {
+    MVObject& photo = *find("d");
+    Composition().MoveInOrder({&photo}, *find("c"), false);
+    SetTimeSpan(photo, 11'600, 16'000);
+    photo.GetTransform().GetPosition().RemoveKeys();
+    photo.GetTransform().GetPosition().AddKeyAtTime(400);  // of its slide
+    EXPECT_EQ(MoveSlide(task, session, 0, SlideOf("c")), LResult::Done);
+    EXPECT_THAT(starts(), testing::Contains(photo.GetStart())) << times();
+}
+
 TEST_F(SlideShow, AlsoSmallPhotosFromTheTimelineHaveSlides) {
     Composition().AppendChild(photo_.CreateObject());
     SetTimeSpan(Object(Composition().GetChildren().size() - 1), 16'000, 20'000);

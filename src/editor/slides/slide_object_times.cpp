@@ -68,11 +68,13 @@ void MVObjectTimes::PlaceStart() {
     }
     const double lead = row_.GetSource(page).start - span_.start;
     const bool hasTime = page == 0 ? home_.first == 0 : span_.start >= show_.begin && lead >= show_.tolerance;
-    if (lead > 0 && !hasTime) return;
+    const bool losesLead = show_.LosesLead(page, span_.start);
+    // A photo that then begins with its slide does so with its first key.
+    if (lead > 0 && (!hasTime || (losesLead && placement_.isPhoto))) return;
     placement_.from.start = span_.start;
     const bool mayWait = !placement_.isPhoto && !row_.GetSource(page).isDrawn;  // a title covers the caption
     const bool waits = mayWait && HasCaptionUntilEnd(page - 1, lead);
-    if (!show_.LosesLead(page, span_.start) && !waits) placement_.to.start = row_.MapTime(page, span_.start);
+    if (!losesLead && !waits) placement_.to.start = row_.MapTime(page, span_.start);
 }
 
 bool MVObjectTimes::HasCaptionUntilEnd(size_t page, double lead) const {
