@@ -449,6 +449,16 @@ TEST_F(SlideShow, APhotoThatWasPulledShorterAtItsStartKeepsWhatIsOnIt) {
     for (const char* const name : {"c", "текст", "слова"}) EXPECT_EQ(find(name)->GetStart(), 0) << name;
 }
 
+TEST_F(SlideShow, WordsStayOnAPulledPhotoThoughACaptionHasFlownOutBeforeIt) {
+    SetTimeSpan(*find("подпись"), 4000, 8000);
+    for (const double time : {3400, 4000})
+        find("подпись")->GetTransform().GetPosition().SetKeyAtTime({time / 4000, 0}, time);
+    find("c")->inPoint = 200;
+    SetTimeSpan(*find("c"), 8200, 12'000);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("c"), SlideOf("d")), LResult::Done);
+    EXPECT_EQ(find("слова")->GetStart(), find("c")->GetStart() - 200) << times();
+}
+
 TEST_F(SlideShow, APhotoWhoseStartWasPulledOverTheOneBeforeItStaysWithoutThat) {
     for (const int64_t way : {100, 400}) {
         find("d")->inPoint = -way;

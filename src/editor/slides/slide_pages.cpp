@@ -61,7 +61,7 @@ Marks FindMarks(const MVSourceComposition& composition, const std::vector<MVSlid
         changing = isWithin ? MVTimeSpan{std::min(changing.start, own.start), std::max(changing.end, own.end)}
                             : MVTimeSpan{-HUGE_VAL, HUGE_VAL};
         const double lastFrame = span.end - std::min(GetSlideTolerance(composition), span.GetLength() / 2);
-        const bool isAtEnd = IsPicture(object) && time > lastFrame && !(key.flags & kBeginsAnySlide);
+        const bool isAtEnd = time > lastFrame && !(key.flags & kBeginsAnySlide);
         if (look == MVPropertyId::Opacity || isAtEnd) return;
         marks.isPage[slide] = true;
         // Photos may zoom, and what lies on them may fly in and grow. That isn't another slide.
