@@ -491,6 +491,13 @@ TEST_F(SlideShow, WordsGoWithTheFirstPhotoThoughThatBeginsSomewhatLater) {
     EXPECT_EQ(find("слова")->GetStart(), find("a")->GetStart() - 200);
 }
 
+TEST_F(SlideShow, NewWordsFollowThoseThatBeganBeforeTheirPhoto) {
+    find("c")->inPoint = 200;  // in the timeline, its start was pulled
+    SetTimeSpan(*find("c"), 8200, 12'000);
+    Say("ещё", "c", 1000);
+    EXPECT_EQ(find("ещё")->GetStart(), find("слова")->GetEnd()) << times();
+}
+
 TEST_F(SlideShow, AVoiceBeginsBeforeItsPhotoAgainAfterThatWasTheFirstOne) {
     for (const char* name : {"титул", "подпись", "d", "песня"}) Composition().DeleteObject(*find(name));
     Composition().duration = 12'000;

@@ -601,7 +601,8 @@ bool PutWordsOnPage(MVSourceComposition& composition, MVObject& sound, MVSlideAr
     KeepWordsApart(composition, music, show, current);
     const int64_t way = RoundToInteger(show.GetStart(current) - page.start);
     const double start = words.GetStart(), own = start - GetWaitForWords(words, show);
-    sound.origin += way + RoundToInteger(std::max(page.start + show.row[current].wordsFrom, own) - start);
+    const double from = show.row[current].wordsFrom;  // the first ones may have begun somewhat before their photo
+    sound.origin += way + RoundToInteger((from > 0 ? std::max(page.start + from, own) : own) - start);
     RememberWaitForWords(sound, show);
     composition.currentTime += way;
     LengthenUntil(composition, show, show.row.size() - 1, GetTimeSpan(sound).end);
