@@ -9,6 +9,7 @@
 
 #include <unistd.h>
 
+#include "corelib/crypto/sha1.h"
 #include "corelib/files/file.h"
 #include "corelib/files/lock.h"
 #include "corelib/threads/detached_work.h"
@@ -30,6 +31,7 @@ enum Tag : uint16_t {
     kVersionText = 1,
     kProject = 6,
     kUiState = 101,
+    kChecksum = 201,  // of the project. Older versions ignore it
     // In the state of the panes.
     kTimeline = 145,
     kRuler = 104,
@@ -97,11 +99,16 @@ void WriteUiState(LChunkFile& file, const MVProject& project, const TimelineStat
 }
 
 bool WriteRecords(MVModelWriter& writer, const MVProject& project, const TimelineState& timeline,
-                  const std::string& folder = {}) {
+                  const std::string& folder = {}, bool hasChecksum = false) {
     LChunkFile& file = writer.file;
     file.WriteString(kVersionText, kVersion);
     bool written = false;
-    file.WriteContainer(kProject, [&] { written = WriteProjectRecord(writer, project); });
+    size_t start = 0;
+    file.WriteContainer(kProject, [&] {
+        start = file.GetPiece().size();
+        written = WriteProjectRecord(writer, project);
+    });
+    if (hasChecksum) file.WriteBytes(kChecksum, Sha1(std::string_view(file.GetPiece()).substr(start)));
     WriteUiState(file, project, timeline, folder);
     file.Finish();
     return written;
@@ -126,7 +133,7 @@ LResult SaveRecords(LTaskContext& task, const std::string& path, const MVProject
     MVModelWriter writer{file};
     const MVMediaPaths paths(path);
     if (relativePaths) writer.storePath = [&](const std::string& media) { return paths.GetStored(media); };
-    const bool isWritten = WriteRecords(writer, project, timeline, relativePaths ? paths.GetFolder() : "");
+    const bool isWritten = WriteRecords(writer, project, timeline, relativePaths ? paths.GetFolder() : "", true);
     return isWritten ? SaveFile(task, path, file.Finish(), flush) : LResult::Failed;
 }
 
@@ -140,10 +147,11 @@ struct ProjectFile {
 // False: it isn't a project of ours. Objects keep the serial numbers of the file.
 bool ReadRecords(ProjectFile& file, const MVMediaPaths* paths = nullptr) {
     if (file.chunks.FormatWord() > kFormat) return false;
-    LChunk project, mediaBin;
+    LChunk project, mediaBin, checksum;
     std::optional<std::string> folder;
     for (const LChunk& record : file.chunks.Root()) {
         if (record.tag == kProject) project = record;
+        if (record.tag == kChecksum) checksum = record;
         if (record.tag == kVersionText && record.data.empty()) return false;
         if (record.tag != kUiState) continue;
         for (const LChunk& pane : record) {
@@ -162,7 +170,7 @@ bool ReadRecords(ProjectFile& file, const MVMediaPaths* paths = nullptr) {
     ReadOlderBookmarks(file.timeline, file.project);
     ReadMediaBin(mediaBin, file.project);
     if (paths) paths->FindMoved(file.project, folder);
-    file.isDamaged = !file.chunks.IsWhole();
+    file.isDamaged = !file.chunks.IsWhole() || (checksum.tag && checksum.data != Sha1(project.data));
     file.isOldLayout = file.chunks.FormatWord() <= kLastOldLayout;
     if (file.isOldLayout) ConvertOldLayout(file.project);
     return true;

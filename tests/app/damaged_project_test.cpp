@@ -19,6 +19,7 @@ using Clock = std::chrono::steady_clock;
 using std::chrono::seconds;
 
 constexpr uint32_t kDocumentKind = 25;
+constexpr uint16_t kChecksum = 201;
 constexpr int kProjects = 3, kEdits = 5;
 constexpr auto kPatience = seconds(60);  // the sanitizers on a loaded machine need most of it
 
@@ -52,6 +53,7 @@ protected:
     // Leaves out or repeats some chunks, and damages the values of others.
     void CopyDamaged(const LChunk& from, LChunkFile& to) {
         for (const LChunk& chunk : from) {
+            if (chunk.depth == 1 && chunk.tag == kChecksum) continue;  // otherwise, it couldn't be saved in its place
             for (unsigned times = random_() % oneIn_ ? 1 : random_() % 3; times > 0; --times) {
                 to.BeginChunk(chunk.tag, chunk.kind);
                 if (chunk.kind == LChunkKind::Container) {

@@ -78,15 +78,17 @@ TEST(ProjectFile, SavedAgainItIsTheSame) {
     // Checks with an independent reader that every chunk fits exactly into its parent.
     const std::string reader = path + ".py";
     EXPECT_TRUE(WriteWholeFile(reader, R"(
-import struct, sys
+import hashlib, struct, sys
 data = open(sys.argv[1], 'rb').read()
 assert data[:12] == b'lsdf' + struct.pack('<HIH', 1, 25, 4) and data[-4:] == b'lsdf'
 def read(at, end, depth):
-    tags = []
+    tags, project = [], None
     while at < end:
         tag, kind, length = struct.unpack_from('<HHQ', data, at)
         at += 12
-        if kind == 0: tags.append((tag, read(at, at + length, depth + 1)))
+        if depth == 1 and tag == 6: project = data[at:at + length]
+        if depth == 1 and tag == 201: assert data[at:at + length] == hashlib.sha1(project).digest()
+        elif kind == 0: tags.append((tag, read(at, at + length, depth + 1)))
         else: tags.append((tag, data[at:at + length] if depth < 2 else None))
         at += length
     assert at == end
@@ -110,24 +112,27 @@ TEST(ProjectFile, DamagedFilesLeaveTheProjectAlone) {
         EXPECT_EQ(LoadProject(task, damagedPath, *open), LResult::Failed) << length;
     }
     EXPECT_EQ(LoadProject(task, path + "none", *open), LResult::Failed);
-    std::string unknown = bytes;
-    unknown[bytes.find(std::string("\xEE\x03\0\0", 4))] ^= 0x40;  // the type of the only object
-    EXPECT_TRUE(WriteWholeFile(damagedPath, unknown));
-    EXPECT_EQ(LoadProject(task, damagedPath, *open), LResult::Failed);
     EXPECT_TRUE(Saved(*open) == before);
 
     bool isDamaged = false;
-    MVProject part;
-    EXPECT_EQ(LoadProject(task, damagedPath, part, {.isDamaged = &isDamaged}), LResult::Done);
-    EXPECT_TRUE(isDamaged);
-    EXPECT_EQ(part.compositions[0]->name, "Другой");
+    for (const std::string& part : {std::string("\xEE\x03\0\0", 4), std::string("Опора")}) {  // of the only object
+        std::string damaged = bytes;
+        damaged[bytes.find(part)] ^= 0x10;
+        EXPECT_TRUE(WriteWholeFile(damagedPath, damaged));
+        EXPECT_EQ(LoadProject(task, damagedPath, *open), LResult::Failed);
+        MVProject rest;
+        isDamaged = false;
+        EXPECT_EQ(LoadProject(task, damagedPath, rest, {.isDamaged = &isDamaged}), LResult::Done);
+        EXPECT_TRUE(isDamaged);
+        EXPECT_EQ(rest.compositions[0]->name, "Другой");
+    }
 
     std::mt19937 random(5);
     for (int round = 0; round < 300; ++round) {  // damaged files must open as a usable project or not at all
         std::string damaged = bytes;
         for (int i = 0; i < 3; ++i) damaged[random() % damaged.size()] = static_cast<char>(random());
         EXPECT_TRUE(WriteWholeFile(damagedPath, damaged, -1, false));
-        if (LoadProject(task, damagedPath, *open) == LResult::Done) Saved(*open);
+        if (LoadProject(task, damagedPath, *open, {.isDamaged = &isDamaged}) == LResult::Done) Saved(*open);
     }
 }
 

@@ -56,24 +56,18 @@ public:
     MVManagerUndo undo{folder};
 };
 
-std::string Saved(const MVProject& project) {
-    const std::string path = ScratchFolder() + "/a.apj";
-    EXPECT_TRUE(SaveProject(path, project, {.flush = false}));
-    return *ReadWholeFile(path);
-}
-
 }  // namespace
 
 TEST_F(Undo, EveryStateComesBackAsItWas) {
     std::mt19937 random(3);
-    std::vector<std::string> states = {Saved(project)};
+    std::vector<std::string> states = {WriteProject(project)};
     size_t now = 0;
     for (int64_t round = 1; round < 150; ++round) {
         const unsigned choice = random() % 5;
         if (choice < 3) {
             Edit(round);
             states.resize(++now);
-            states.push_back(Saved(project));
+            states.push_back(WriteProject(project));
         } else {
             const bool back = choice == 3, possible = back ? now > 0 : now + 1 < states.size();
             ASSERT_EQ(back ? undo.CanUndo() : undo.CanRedo(), possible);
@@ -81,7 +75,7 @@ TEST_F(Undo, EveryStateComesBackAsItWas) {
             if (!possible) continue;
             now = back ? now - 1 : now + 1;
         }
-        ASSERT_TRUE(Saved(project) == states[now]) << round;
+        ASSERT_TRUE(WriteProject(project) == states[now]) << round;
         undo.FinishWriting();
         ASSERT_TRUE(ReadWholeFile(MVManagerUndo::FindLatestSnapshot(folder)) == states[now]) << round;
     }
