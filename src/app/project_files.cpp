@@ -145,10 +145,12 @@ bool MVProjectFiles::OpenProjectFile(const std::string& path, bool addToRecent) 
         return session_.OpenProject(task, path, &isOldLayout, isDamaged);
     };
     if (!RunOpening(path, open)) return false;
-    if (session_.GetPath().empty())  // only a part could be read
+    if (session_.GetPath().empty()) {  // only a part could be read, so that the file won't be replaced
         proposedPath = MakeUniquePath(GetParentFolder(path), FileTitle(path), kExtension);
+    } else if (isOldLayout) {
+        KeepOldVersion(path);
+    }
     version_ = version;
-    if (isOldLayout) KeepOldVersion(path);
     if (addToRecent) recentFiles_.AddRecentFile(path);
     LetSoundBeHeard();
     MarkHelpOverlaySeen();

@@ -176,6 +176,21 @@ bool ReadRecords(ProjectFile& file, const MVMediaPaths* paths = nullptr) {
     return true;
 }
 
+// Keeps what a damaged file still shows. False if nothing is left.
+bool KeepUsableParts(MVProject& project) {
+    bool hasObjects = false;
+    for (const auto& composition : project.compositions) {
+        for (MVObject* const object : composition->ListObjects()) {
+            const auto* const media = dynamic_cast<const MVMediaSource*>(object->GetSource());
+            if (media && media->path.empty()) composition->DeleteObject(*object);  // was cut off before its path
+        }
+        hasObjects |= !composition->Objects().empty();
+    }
+    if (!project.GetActiveComposition() && hasObjects)  // the file ends before it tells which one that is
+        project.activeComposition = project.compositions[0]->Serial();
+    return hasObjects;
+}
+
 // Asks the task only once, at the start: no events run while the project is read.
 LResult ReadProject(LTaskContext& task, const std::string& path, ProjectFile& file, bool mayBeDamaged = false) {
     task.SetStatusLine("Загрузка проекта...");
@@ -184,11 +199,7 @@ LResult ReadProject(LTaskContext& task, const std::string& path, ProjectFile& fi
     task.SetStatusLine("Чтение проекта", 1);
     const MVMediaPaths paths(path);
     if (!ReadRecords(file, &paths)) return LResult::Failed;
-    if (!file.isDamaged) return LResult::Done;
-    if (!mayBeDamaged || file.project.compositions.empty()) return LResult::Failed;
-    if (!file.project.GetActiveComposition())  // the file ends before it tells which one that is
-        file.project.activeComposition = file.project.compositions[0]->Serial();
-    return LResult::Done;
+    return !file.isDamaged || (mayBeDamaged && KeepUsableParts(file.project)) ? LResult::Done : LResult::Failed;
 }
 
 LResult PreloadMedia(LTaskContext& task, const MVProject& project, MVMediaPreload& media) {

@@ -102,7 +102,9 @@ print(read(12, len(data) - 4, 0))
 
 TEST(ProjectFile, DamagedFilesLeaveTheProjectAlone) {
     const std::string path = ScratchFolder() + "/Фильм.apj", damagedPath = path + "x";
-    ASSERT_TRUE(SaveProject(path, *MakeProject("Другой")));
+    const auto other = MakeProject("Другой");
+    other->compositions[0]->AppendChild(std::make_unique<MVObjectNull>("Вторая"));
+    ASSERT_TRUE(SaveProject(path, *other));
     const std::string bytes = *ReadWholeFile(path);
     const auto open = MakeProject("Открытый");
     const std::string before = Saved(*open);
@@ -115,7 +117,7 @@ TEST(ProjectFile, DamagedFilesLeaveTheProjectAlone) {
     EXPECT_TRUE(Saved(*open) == before);
 
     bool isDamaged = false;
-    for (const std::string& part : {std::string("\xEE\x03\0\0", 4), std::string("Опора")}) {  // of the only object
+    for (const std::string& part : {std::string("\xEE\x03\0\0", 4), std::string("Опора")}) {  // of the first object
         std::string damaged = bytes;
         damaged[bytes.find(part)] ^= 0x10;
         EXPECT_TRUE(WriteWholeFile(damagedPath, damaged));
@@ -134,6 +136,24 @@ TEST(ProjectFile, DamagedFilesLeaveTheProjectAlone) {
         EXPECT_TRUE(WriteWholeFile(damagedPath, damaged, -1, false));
         if (LoadProject(task, damagedPath, *open, {.isDamaged = &isDamaged}) == LResult::Done) Saved(*open);
     }
+}
+
+TEST(ProjectFile, OfCutFilesOnlyWhatShowsSomethingIsLeft) {
+    const auto project = MakeProject("Сцена");
+    project->compositions[0]->AppendChild(MVImageSource("/небо.png", LImageFormat(PixelBGRA32, 10, 10)).CreateObject());
+    const std::string bytes = Saved(*project), path = ScratchFolder() + "/Часть.apj";
+    size_t most = 0;
+    for (size_t length = 0; length < bytes.size(); length += 7) {
+        EXPECT_TRUE(WriteWholeFile(path, bytes.substr(0, length), -1, false));
+        bool isDamaged = false;
+        MVProject part;
+        if (LoadProject(task, path, part, {.isDamaged = &isDamaged}) != LResult::Done) continue;
+        const size_t count = part.compositions[0]->Objects().size();
+        EXPECT_GT(count, 0u) << length;
+        EXPECT_THAT(ListMissingMedia(part), testing::Not(testing::Contains(""))) << length;
+        most = std::max(most, count);
+    }
+    EXPECT_EQ(most, 2u);
 }
 
 TEST(ProjectFile, WhatIsNoProjectOfOurs) {
