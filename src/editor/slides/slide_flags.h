@@ -83,7 +83,8 @@ constexpr uint64_t kRestsUntilNext = uint64_t{1} << 31;
 // - Anchor: captions and words note how long they have waited for the fade of their photo, while that is there at once;
 //   or what lies on a photo, when it appeared there before that got too short, with a mark of its time now. A photo
 //   or title that only lasts longer until words end, or that the user has made shorter than these, notes its own
-//   length, with a mark of the one that it has in the bits of kPhotoMark.
+//   length, with a mark of the one that it has in the bits of kPhotoMark. So does the last film if the user has typed a
+//   longer one, for which it stands still.
 // - Scale: parts of one drawing, each on other slides, note its serial number; and words how much later than their page
 //   they begin, as they wait for those about a film.
 // - Rotation and opacity: parts of what lay over several photos note their own serial number, and that of the whole. So
