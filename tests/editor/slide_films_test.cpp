@@ -518,8 +518,11 @@ TEST_F(SlideShow, AShowBeginsWithItsFilmThoughTheStartOfThatWasCut) {
         object.inPoint += isPhoto ? 3000 : 0;
         object.duration -= isPhoto ? 3000 : 0;
     }
+    MVKeyedValue<double>& volume = find("песня")->GetVolume();
+    for (const auto& [time, value] : {std::pair{15'000, 0}, {16'000, -48}}) volume.InsertKey(value, time);
     EXPECT_EQ(starts().at(0), 3000);
     EXPECT_EQ(SetSlideLength(task, session, SlideOf("d"), 5000), LResult::Done);
+    EXPECT_EQ(volume.Keys().back().time, 14'000);  // it still fades out at the end
     EXPECT_EQ(times(),
               "титул 0-14000 подпись 1500-4500 a 0-1000 b 1000-5000 c 5000-9000 d 9000-14000 слова 5000-9600 "
               "песня 0-14000 ");

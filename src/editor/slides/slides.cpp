@@ -79,11 +79,16 @@ void CloseStart(MVSourceComposition& composition, MVSlideArrangement& show) {
         if (object.flags & kIsSong && isEarlier(object)) songEnd = std::min(songEnd, object.GetEnd());
     }
     for (MVObject& object : composition.Objects()) {
-        if (object.flags & kIsSong && object.GetStart() >= songEnd) continue;
-        if (!isEarlier(object)) {
+        const MVTimeSpan span = GetTimeSpan(object);
+        const bool follows = object.flags & kIsSong && object.GetStart() >= songEnd;
+        const int64_t end = object.GetEnd() - way;
+        if (!isEarlier(object) && !follows) {
             object.origin -= way;
         } else if (!IsSound(object)) {
-            LastUntil(object, object.GetEnd() - way, show);  // its fades stay at its ends
+            LastUntil(object, end, show);  // its fades stay at its ends
+        } else if (span.end > show.end - show.tolerance && end > object.GetStart()) {
+            SetTimeSpan(object, object.GetStart(), end);
+            KeepFadeOut(composition, object, span, show.end);
         }
     }
     AdaptFadeIn(*composition.FindObject(show.pages[0].photo), true);  // and not with a fade over what was cut
