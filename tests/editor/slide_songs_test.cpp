@@ -481,6 +481,15 @@ TEST_F(SlideShow, ASongThatWasDraggedWithThePhotosDividesNone) {
     EXPECT_EQ(starts(), before);
 }
 
+// The user drags it back later.
+TEST_F(SlideShow, ASongThatWasDraggedBeyondTheEndStaysWholeWhenAPhotoMoves) {
+    Composition().DeleteObject(*find("песня"));
+    Composition().AppendChild(MVAudioSource("/песня.wav", 1000, 2, 60'000).CreateObject());
+    SetTimeSpan(*find("песня"), 5000, 21'000);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("d"), SlideOf("c")), LResult::Done);
+    EXPECT_EQ(GetTimeSpan(*find("песня")), (MVTimeSpan{5000, 21'000}));
+}
+
 TEST_F(SlideShow, SongsFollowEachOther) {
     constexpr int64_t kFirstEnd = 9500;
     for (const bool isCut : {true, false}) {

@@ -43,8 +43,9 @@ std::vector<MVPlacement> MVSoundPlaces::Place(const MVObject& sound, const MVMus
         const double end = std::max(cut, start + 1);
         const bool isCutByEnd = newStart == musicStart && end > row_.GetEnd();
         const bool endsWithShow = isLast && start < row_.GetEnd() && (endedWithShow || isCutByEnd);
+        const double unheardEnd = span.end > show_.end + show_.tolerance ? end : 0;
         places.push_back(
-            {.to = {start, endsWithShow ? FindEndOfSong(music) : end},
+            {.to = {start, endsWithShow ? FindEndOfSong(music, unheardEnd) : end},
              .pages = pages,
              .wait = GetWaitBehindWords(pages.first, music).value_or(way == 0 ? wait : std::max(-way, 0.0))});
     }
@@ -63,7 +64,7 @@ MVPlacement MVSoundPlaces::PlaceBehindPages(const MVObject& sound, const MVMusic
     // A song waits for more slides, perhaps behind a film for which the one before was cut off.
     const double way = MoveWithFilm(start, &MVTimeSpan::end).value_or(start) - start;
     const bool isHeard = &sound == music.sounds.back() && span.start + way < row_.GetEnd();
-    const double end = isHeard ? std::max(span.end, FindEndOfSong(music)) : FindHiddenEnd(span);
+    const double end = isHeard ? FindEndOfSong(music, span.end) : FindHiddenEnd(span);
     return {.to = {span.start + way, end + way}};
 }
 
@@ -249,11 +250,12 @@ std::optional<double> MVSoundPlaces::MoveWithFilm(double time, double MVTimeSpan
     return row_.GetStart(edge == &MVTimeSpan::start ? first : next);
 }
 
-double MVSoundPlaces::FindEndOfSong(const MVMusic& song) const {
-    double end = row_.GetEnd();
+double MVSoundPlaces::FindEndOfSong(const MVMusic& song, double unheardEnd) const {
+    double end = std::max(row_.GetEnd(), unheardEnd);
     for (const MVMusic& other : all_) {
-        const bool isWaiting = !other.isWords && other.GetStart() >= std::max(show_.end, song.GetEnd());
-        if (isWaiting && show_.FindHome(other.GetSpan()).Count() == 0) end = std::min(end, other.GetStart());
+        const bool isNext = other.GetStart() >= show_.end && other.GetStart() > song.GetStart();
+        if (!other.isWords && isNext && show_.FindHome(other.GetSpan()).Count() == 0)
+            end = std::min(end, other.GetStart());
     }
     return end;
 }

@@ -45,8 +45,9 @@ private:
     // The new time of a film's start or end, where the user has cut songs off. None if there is no film then, or if it
     // comes first now.
     std::optional<double> MoveWithFilm(double time, double MVTimeSpan::*edge) const;
-    // For one that lasts until the end of the show: that, or before, when another song begins that has waited behind it
-    double FindEndOfSong(const MVMusic& song) const;
+    // For one that lasts until the end of the show: that, or before, when another song begins that has waited behind
+    // it. `unheardEnd` is its own end if that lies beyond the show, and else 0: the user may still drag it back.
+    double FindEndOfSong(const MVMusic& song, double unheardEnd) const;
     // For one that isn't heard since the show was made shorter: if it ended with a hidden slide, it does so again.
     double FindHiddenEnd(const MVTimeSpan& song) const;
 
