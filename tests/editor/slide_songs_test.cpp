@@ -861,6 +861,16 @@ TEST_F(SlideShow, MusicThatStaysLowForTheLastPhotoGoesAlongWithIt) {
     }
 }
 
+// It needn't get silent for that.
+TEST_F(SlideShow, MusicThatFadesOutUnderTheLastPhotoStaysWhenThatIsMoved) {
+    Composition().DeleteObject(*find("слова"));
+    for (const auto& [time, value] : std::map<double, double>{{13'000, 0}, {14'000, -12}, {15'200, -25}})
+        find("песня")->GetVolume().SetKeyAtTime(value, time);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("d"), SlideOf("a")), LResult::Done);
+    for (const auto& [time, value] : std::map<double, double>{{3500, 0}, {13'000, 0}, {16'000, -25}})
+        EXPECT_EQ(find("песня")->GetVolume().GetValueAtTime(time), value) << time;
+}
+
 // The photo "c" comes with words of 4.6 s.
 TEST_F(SlideShow, MusicIsLowerUnderWordsWhereverTheseAreMoved) {
     session.showsStoryboard = true;

@@ -290,9 +290,10 @@ void MVLoweredMusic::FindReasonsLeft(const Lower& lower, Dip& dip) const {
 }
 
 double MVLoweredMusic::FindLastPhoto(const MVTimeSpan& song, Dip& dip) const {
-    const MVTimeSpan low{dip.keys[1].time, std::min(song.end, end_)};
+    const double lowest = std::ranges::min(dip.keys, {}, &MVAnimationKey<double>::value).time;
+    const MVTimeSpan way{dip.keys[0].time, lowest}, low{lowest, std::min(song.end, end_)};
     const auto photo = std::ranges::find_if(photos_, [&](const Heard& each) { return IsMostlyWithin(low, each.span); });
-    if (low.GetLength() <= 0 || photo == photos_.end()) return 0;
+    if (low.GetLength() <= way.GetLength() || photo == photos_.end()) return 0;  // it fades out with the show
     dip.under = {*photo};
     dip.isOnPhoto = true;
     return photo->span.end;
