@@ -179,6 +179,14 @@ TEST_F(SlideCasesTest, RareThingsStayInPlace) {
              EXPECT_EQ(MoveSlide(task, session, 1, 2), LResult::Done);
          },
          "fox 0-19400 voice 12000-19400 "},
+        {"A drawn slide also waits with short words from the timeline until the sentence before has ended.",
+         [&] {
+             Begin(9000);
+             Figure("fox", 0, 9000, {0, 3000, 6000});
+             Sound("sentence", 1, 3500, 0, 3500), Sound("short", 1, 1000, 6000, 7000);
+             EXPECT_EQ(MoveSlide(task, session, 1, 2), LResult::Done);
+         },
+         "fox 0-9500 sentence 0-3500 short 3500-4500 "},
         {"A new photo comes behind what was typed on its white slide, also if that lies behind the other photos.",
          [&] {
              Begin(12'000);

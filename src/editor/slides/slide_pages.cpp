@@ -130,6 +130,7 @@ std::vector<MVPage> DivideSlides(const MVSourceComposition& composition, const s
         if (beginsPage) {
             pages.push_back({slides[i], {i, i}});
             pages.back().isDrawn = marks.isDrawn[i];
+            pages.back().seen = start;  // without a fade
         }
         pages.back().slides.last = i + 1;
         pages.back().end = slides[i].end;
