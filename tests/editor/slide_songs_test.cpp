@@ -1022,6 +1022,19 @@ TEST_F(SlideShow, MusicIsLowerOnItsPhotoAlsoWhileThatWaitsForOtherWords) {
     EXPECT_THAT(volume.CopyKeyTimes(), ElementsAre(7500, 8000, 10'000, 10'400));
 }
 
+TEST_F(SlideShow, MusicIsLowerOnItsDrawnSlideWhereverThatIsMoved) {
+    for (const char* const name : {"a", "b", "c", "d", "слова", "титул"}) Composition().DeleteObject(*find(name));
+    Add<MVObjectShape>("лиса", 0, 16'000);
+    for (const double time : {0, 4000, 8000, 12'000})
+        find("лиса")->GetTransform().GetPosition().SetKeyAtTime({time / 1e5, 0}, time);
+    SetTimeSpan(*find("подпись"), 4000, 8000);
+    MVNumberParameter& volume = find("песня")->GetVolume();
+    for (const auto& [time, value] : std::map<int, double>{{4500, 0}, {5000, -18}, {7000, -18}, {7400, 0}})
+        volume.SetKeyAtTime(value, time);
+    EXPECT_EQ(MoveSlide(task, session, 1, 2), LResult::Done);
+    EXPECT_THAT(volume.CopyKeyTimes(), ElementsAre(8500, 9000, 11'000, 11'400));
+}
+
 TEST_F(SlideShow, MusicIsStillLowerUnderTheLastWordsOfALongerShow) {
     find("слова")->origin = 12'000;
     MVNumberParameter& volume = find("песня")->GetVolume();

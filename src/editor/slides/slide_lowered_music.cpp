@@ -6,6 +6,8 @@
 #include <set>
 #include <span>
 
+#include "editor/slides/slide_own_lengths.h"
+
 namespace {
 
 using Keys = MVSongVolume::Keys;
@@ -219,8 +221,10 @@ MVLoweredMusic::MVLoweredMusic(const MVSourceComposition& composition, const MVS
     const auto getStart = [](const Heard& heard) { return heard.span.start; };
     for (std::vector<Heard>* const each : {&words, &films, &both}) std::ranges::stable_sort(*each, {}, getStart);
     reasons_ = {words, films, both};
-    for (const MVPage& page : show.pages) {
-        if (const MVObject* const photo = composition.FindObject(page.photo)) photos_.emplace_back(*photo);
+    for (size_t i = 0; i < show.pages.size(); ++i) {
+        const MVObject* const photo = composition.FindObject(show.pages[i].photo);
+        const MVObject* const own = photo ? photo : FindKeeper(composition, show, i);  // what was drawn there
+        if (own) photos_.emplace_back(*own);
     }
     for (const MVMusic& music : all) {
         if (music.isWords) continue;
