@@ -400,24 +400,28 @@ TEST_F(SlideShow, ANoiseGoesAlongWithThePartOfItsPhotoThatComesLater) {
     }
 }
 
-// Both were cut together in the timeline, without the pauses.
+// Both were cut together in the timeline, without the pauses. One recording may be somewhat longer than the other.
 TEST_F(SlideShow, TheVoiceOfAFilmIsCutWithItsParts) {
-    Composition().RemoveChildren();
     MVVideoSource film("/f.mp4", LMediaVideoFormat(kPhoto), 60'000);
-    MVAudioSource voice("/v.wav", 1000, 1, 60'000);
-    for (const int part : {0, 1, 2}) {
-        for (MVMediaSource* const source : {static_cast<MVMediaSource*>(&voice), static_cast<MVMediaSource*>(&film)}) {
-            MVObject& object = Composition().AppendChild(source->CreateObject());
-            object.inPoint = 10'000 * part;
-            SetTimeSpan(object, 5000 * part, 5000 * part + 5000);
-            if (source == &film) object.GetTransform().GetPosition().AddKeyAtTime(10'000 * part);
+    for (const int rest : {0, 120, -120}) {
+        Composition().RemoveChildren();
+        MVAudioSource voice("/v.wav", 1000, 1, 60'000 - rest);
+        for (const int part : {0, 1, 2}) {
+            for (MVMediaSource* const source :
+                 {static_cast<MVMediaSource*>(&voice), static_cast<MVMediaSource*>(&film)}) {
+                MVObject& object = Composition().AppendChild(source->CreateObject());
+                object.inPoint = 10'000 * part;
+                SetTimeSpan(object, 5000 * part, 5000 * part + 5000 - (source == &voice ? rest : 0));
+                if (source == &film) object.GetTransform().GetPosition().AddKeyAtTime(10'000 * part);
+            }
         }
+        const std::string before = times();
+        EXPECT_EQ(SetSlideLength(task, session, 1, 3000), LResult::Done);
+        EXPECT_EQ(times(), FormatString("v 0-%d f 0-5000 v 5000-%d f 5000-8000 v 8000-%d f 8000-13000 ", 5000 - rest,
+                                        8000 - rest, 13'000 - rest));
+        EXPECT_EQ(SetSlideLength(task, session, 1, 5000), LResult::Done);
+        EXPECT_EQ(times(), before);
     }
-    const std::string before = times();
-    EXPECT_EQ(SetSlideLength(task, session, 1, 3000), LResult::Done);
-    EXPECT_EQ(times(), "v 0-5000 f 0-5000 v 5000-8000 f 5000-8000 v 8000-13000 f 8000-13000 ");
-    EXPECT_EQ(SetSlideLength(task, session, 1, 5000), LResult::Done);
-    EXPECT_EQ(times(), before);
 }
 
 // Cut into equal parts, some of them are as far from each other as those of the film.

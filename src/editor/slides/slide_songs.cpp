@@ -105,10 +105,12 @@ std::optional<size_t> FindFilm(const MVSourceComposition& composition, const MVS
 }
 
 void CutVoicesOfFilms(const MVSourceComposition& composition, const MVSlideArrangement& show) {
+    constexpr double kLongestRest = 500;  // in milliseconds; one recording may have been stopped earlier
     struct Track {
         MVObject* voice;
         const MVObject* film;
         size_t page;
+        double rest;  // of the page, behind the voice
     };
     std::vector<Track> tracks;
     for (MVObject& sound : composition.Objects()) {
@@ -116,10 +118,11 @@ void CutVoicesOfFilms(const MVSourceComposition& composition, const MVSlideArran
         if (!IsSound(sound) || IsStereo(sound)) continue;
         const size_t page = show.FindFirstPage(span);
         const MVObject* const film = composition.FindObject(show.pages[page].photo);
-        const bool areTogether = std::abs(span.start - show.pages[page].start) < show.tolerance &&
-                                 std::abs(span.end - show.pages[page].end) < show.tolerance;
+        const double rest = show.pages[page].end - span.end;
+        const bool areTogether =
+            std::abs(span.start - show.pages[page].start) < show.tolerance && std::abs(rest) < kLongestRest;
         if (areTogether && film && film->Type() == MVNodeType::VideoObject && film->speed == sound.speed)
-            tracks.push_back({&sound, film, page});
+            tracks.push_back({&sound, film, page, rest});
     }
     for (const Track& track : tracks) {
         const auto isOther = [&](const Track& other) {
@@ -137,7 +140,7 @@ void CutVoicesOfFilms(const MVSourceComposition& composition, const MVSlideArran
         const auto page = std::ranges::find(show.row, track.page, &MVNewPage::source);
         if (page == show.row.end() || page->pace != 1 || show.KeepsLength(*page)) continue;
         const int64_t start = track.voice->GetStart();
-        if (isOneTake) SetTimeSpan(*track.voice, start, start + RoundToInteger(page->GetLength()));
+        if (isOneTake) SetTimeSpan(*track.voice, start, start + RoundToInteger(page->GetLength() - track.rest));
     }
 }
 
