@@ -861,6 +861,24 @@ TEST_F(SlideShow, MusicThatStaysLowForTheLastPhotoGoesAlongWithIt) {
     }
 }
 
+TEST_F(SlideShow, MusicThatStaysQuieterBehindWordsDoesSoWhenSlidesComeAndGo) {
+    const std::map<int64_t, double> keys{{7700, 0}, {8000, -18}, {12'600, -18}, {12'900, -8}};
+    for (const bool isCopied : {true, false}) {
+        find("песня")->GetVolume().ReplaceKeys({});
+        for (const auto& [time, value] : keys)
+            find("песня")->GetVolume().SetKeyAtTime(value, static_cast<double>(time));
+        if (isCopied) {
+            EXPECT_EQ(DuplicateSlide(task, session, 0), LResult::Done);
+            EXPECT_EQ(DeleteSlide(task, session, 0), LResult::Done);
+        } else {
+            for (const double length : {6500, 4000}) EXPECT_EQ(SetSlideLength(task, session, 0, length), LResult::Done);
+        }
+        for (const auto& [time, value] : keys)
+            EXPECT_EQ(find("песня")->GetVolume().GetValueAtTime(static_cast<double>(time)), value) << time << isCopied;
+        EXPECT_EQ(find("песня")->GetVolume().GetValueAtTime(15'900), -8) << isCopied;
+    }
+}
+
 // It needn't get silent for that.
 TEST_F(SlideShow, MusicThatFadesOutUnderTheLastPhotoStaysWhenThatIsMoved) {
     Composition().DeleteObject(*find("слова"));

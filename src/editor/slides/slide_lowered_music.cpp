@@ -20,16 +20,14 @@ bool IsLower(const MVAnimationKey<double>& key, const MVAnimationKey<double>& ot
     return key.value < other.value - kSameLoudness;
 }
 
-// Where the music gets louder again for some time, though it has become somewhat quieter than at the first key. The
-// number of keys if it stays low.
+// Where the music gets louder again, though it stays somewhat quieter than at the first key. The number of keys if it
+// stays low.
 size_t FindQuieterEnd(const Keys& keys, size_t first) {
-    constexpr double kShortest = 3000;  // in milliseconds; else somebody only pauses
-    constexpr double kLouder = 3;       // in decibels
+    constexpr double kLouder = 3;  // in decibels
     double lowest = keys[first + 1].value;
     for (size_t i = first + 2; i < keys.size(); ++i) {
         lowest = std::min(lowest, keys[i].value);
-        const bool lasts = i + 1 == keys.size() || keys[i + 1].time - keys[i].time > kShortest;
-        if (lasts && keys[i].value > lowest + kLouder) return i;
+        if (keys[i].value > lowest + kLouder) return i;
     }
     return keys.size();
 }
@@ -100,17 +98,18 @@ void CloseDip(Keys& dip, const Lower& lower, double firstWord, double lastWord) 
 // `ends`. The one with which the music fades out stays.
 void TakeOut(const Lower& lower, std::span<const MVAnimationKey<double>> own, const MVKey* fade,
              MVKeyedValue<double>& volume, std::set<MVKeyId>& ends) {
-    const double loud = (lower.fromStart ? own.back() : own.front()).value;
-    const bool getsQuieter = !lower.untilEnd && own.back().value < loud - kSameLoudness;  // and stays so behind them
+    const double loud = (lower.fromStart ? own.back() : own.front()).value, behind = own.back().value;
+    const bool staysQuieter = !lower.untilEnd && behind < loud - kSameLoudness;  // behind them, and now from the start
     for (const MVAnimationKey<double>& each : own) {
         MVAnimationKey<double>& key = *volume.FindKey(each.id);
         const bool endsFadeIn = lower.fromStart && lower.first > 0 && &each == &own.front();
-        const bool isLoudLast = getsQuieter && &each + 1 == &own.back();
-        if ((&each == fade && !getsQuieter) || endsFadeIn || isLoudLast) {
+        if (staysQuieter && &each == &own[1]) {
+            key.value = behind;
+        } else if ((&each == fade && !staysQuieter) || endsFadeIn) {
             key.value = std::max(key.value, loud);
         } else if (key.value < loud - kSameLoudness && (&each != &own.back() || lower.untilEnd)) {
             volume.RemoveKey(key);
-        } else if (&each != fade) {
+        } else {
             ends.insert(key.id);
         }
     }
@@ -311,8 +310,8 @@ void MVLoweredMusic::FindDips(const MVObject& sound) {
     const auto keys = without.Keys();
     song.level = keys.empty() ? without.constant : std::ranges::max(keys, {}, &MVAnimationKey<double>::value).value;
     std::set<MVKeyId> ends;
-    TakeDips(song, volume, without, ends);
-    TakeDips(song, volume, without, ends);  // where it was quieter behind them than before
+    TakeDips(song, volume, false, without, ends);
+    TakeDips(song, volume, true, without, ends);  // where it was quieter behind them than before
     if (dips_.empty() || dips_.back().song + 1 != songs_.size()) return;
     RemoveIdle(without, ends);
     volume.loudness.assign(without.Keys().begin(), without.Keys().end());
@@ -320,8 +319,8 @@ void MVLoweredMusic::FindDips(const MVObject& sound) {
     song.volume = std::move(without);
 }
 
-void MVLoweredMusic::TakeDips(const Song& song, const MVSongVolume& volume, MVKeyedValue<double>& without,
-                              std::set<MVKeyId>& ends) {
+void MVLoweredMusic::TakeDips(const Song& song, const MVSongVolume& volume, bool onlyForPhoto,
+                              MVKeyedValue<double>& without, std::set<MVKeyId>& ends) {
     const Keys keys(without.Keys().begin(), without.Keys().end());
     const MVKey* const fade = volume.fade.empty() || keys.empty() ? nullptr : &keys.back();  // where it fades out
     std::optional<Lower> lower;
@@ -329,11 +328,11 @@ void MVLoweredMusic::TakeDips(const Song& song, const MVSongVolume& volume, MVKe
         const auto own = std::span(keys).subspan(lower->first, lower->last - lower->first);
         Dip dip{songs_.size() - 1, {own.begin(), own.end()}, {}};
         for (MVKey& key : dip.keys) key.time += song.origin;
-        double lastWord = FindReasons(*lower, song.span, dip);
+        double lastWord = onlyForPhoto ? 0 : FindReasons(*lower, song.span, dip);
         const bool reachesFade = fade && own.back().time > volume.fade[0].time - 1;
         const bool mayBeForPhoto = dip.under.empty() && !reachesFade;
         if (mayBeForPhoto && lower->untilEnd) lastWord = FindLastPhoto(song.span, dip);
-        if (mayBeForPhoto && !lower->untilEnd) FindReasonsLeft(*lower, dip);
+        if (mayBeForPhoto && !lower->untilEnd && !onlyForPhoto) FindReasonsLeft(*lower, dip);
         if (dip.under.empty()) {
             lower->last = lower->first + 2;  // it may be lower still within that
             continue;

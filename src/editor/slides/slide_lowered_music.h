@@ -70,8 +70,10 @@ private:
     // ends.
     double FindLastPhoto(const MVTimeSpan& song, Dip& dip) const;
     void FindDips(const MVObject& sound);
-    // Takes them out of the volume. Keys that may no longer be needed are added to `ends`.
-    void TakeDips(const Song& song, const MVSongVolume& volume, MVKeyedValue<double>& without, std::set<MVKeyId>& ends);
+    // Takes them out of the volume, or only one for the last photo. Keys that may no longer be needed are added to
+    // `ends`.
+    void TakeDips(const Song& song, const MVSongVolume& volume, bool onlyForPhoto, MVKeyedValue<double>& without,
+                  std::set<MVKeyId>& ends);
     // True for a song that the user has left as loud as it was, such as the sea beside the music.
     bool WasLoudDuring(const Dip& dip, MVSerial song) const;
 
