@@ -187,6 +187,17 @@ TEST_F(SlideCasesTest, RareThingsStayInPlace) {
              EXPECT_EQ(MoveSlide(task, session, 1, 2), LResult::Done);
          },
          "fox 0-9500 sentence 0-3500 short 3500-4500 "},
+        {"Two sentences on the last drawn slide, for which a shorter length was typed, are heard with it elsewhere, "
+         "too.",
+         [&] {
+             Begin(11'000);
+             Figure("fox", 0, 11'000, {0, 5000}), Text("letter", 5000, 11'000);
+             Sound("first", 1, 3000, 5000, 8000).flags |= kIsWords;
+             Sound("second", 1, 3000, 8000, 11'000).flags |= kIsWords | kFollowsWords;
+             SetLength(1, 3000);
+             EXPECT_EQ(MoveSlide(task, session, 1, 0), LResult::Done);
+         },
+         "fox 0-11000 letter 0-6000 first 0-3000 second 3000-6000 "},
         {"A new photo comes behind what was typed on its white slide, also if that lies behind the other photos.",
          [&] {
              Begin(12'000);

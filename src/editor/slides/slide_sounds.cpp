@@ -288,14 +288,14 @@ void SeparateWords(const MVSourceComposition& composition, const WordsOfPages& w
     }
 }
 
-// The first words on a photo may go on over the next one, but others are only heard with their own, unless the user has
+// The first words on a page may go on over the next one, but others are only heard with their own, unless the user has
 // typed another length. A title lasts as long as new words, unless these are long: they go on with the photos behind
 // it.
 bool MustEndOnPage(const PageWords& words, const MVNewPage& page, bool areNew, const MVSlideArrangement& show) {
     const bool areLong = words.end - words.lastStart > kLongestSpeech;
+    if (words.areSeveral && page.ownLength > 0) return true;
     if (!show.pages[page.source].ShowsPhoto()) return areNew && !(areLong && show.IsSlideShow());
-    if (words.areSeveral) return areNew || page.ownLength > 0;
-    return areNew && &page == &show.row.back();
+    return areNew && (words.areSeveral || &page == &show.row.back());
 }
 
 void LetWordsEnd(const MVSourceComposition& composition, const WordsOfPages& words, std::optional<size_t> newPage,
