@@ -1186,6 +1186,24 @@ TEST_F(SlideShow, ASongThatGotANewFadeInAShorterShowStillFadesOutAtTheEnd) {
     }
 }
 
+// It may begin right behind the new one, and the next length may be that of the show.
+TEST_F(SlideShow, AnOldFadeOfAShorterShowIsNeverHeardAgain) {
+    for (const auto& [end, typed] : {std::pair(13'500, 0), {10'000, 9000}, {10'000, 13'000}, {13'500, 15'000}}) {
+        for (const int each : {16'000, end}) {
+            if (each == end) ChangeCompositionDuration(session, Composition().Serial(), end);
+            find("песня")->GetVolume().SetKeyAtTime(0, each - 2000);
+            find("песня")->GetVolume().SetKeyAtTime(-48, each);
+        }
+        if (typed > 0) ChangeShowDuration(session, typed, "x");
+        if (typed == 0) EXPECT_EQ(SetSlideLength(task, session, 0, 5000), LResult::Done);
+        const auto now = static_cast<double>(Composition().duration);
+        EXPECT_EQ(find("песня")->GetVolume().GetValueAtTime(now - 2000), 0) << end << ' ' << typed;
+        EXPECT_EQ(find("песня")->GetVolume().GetValueAtTime(now), -48) << end << ' ' << typed;
+        UndoAll();
+        find("песня")->GetVolume().ReplaceKeys({});
+    }
+}
+
 // In the timeline, the show got as long as its song, and so did the slide of its only photo.
 TEST_F(SlideShow, ASongStaysWithoutTheLongFirstPhoto) {
     session.showsStoryboard = true;

@@ -53,13 +53,15 @@ Keys::iterator FindFade(Keys& keys) {
 // Keeps the fade with which the sound is heard last, at `end`, a time of its keys.
 void DropOldFade(MVKeyedValue<double>& volume, double end) {
     const MVSongVolume whole(volume);
-    const auto behind = std::ranges::upper_bound(whole.loudness, end + kAtEnd, {}, &MVKey::time);
-    if (behind == whole.loudness.end()) return;
-    if (!whole.fade.empty() && whole.fade.back().time <= end + kAtEnd) return;
+    const auto silent = std::ranges::find_if(whole.loudness, [=](const auto& key) {  // the end of that fade
+        return key.time > end - kAtEnd && key.value <= kSilentMusic;
+    });
+    if (silent == whole.loudness.end() || silent->time > end + kAtEnd) return;
+    const auto behind = silent + 1;
     MVKeyedValue<double> heard;
     heard.ReplaceKeys({whole.loudness.begin(), behind});
     MVSongVolume kept(heard);
-    if (kept.fade.empty() || kept.fade.back().time < end - kAtEnd) return;
+    if (kept.fade.empty()) return;
     const auto loud =
         std::find_if(behind, whole.loudness.end(), [](const auto& key) { return key.value > kSilentMusic; });
     if (loud != behind && loud != whole.loudness.end()) return;  // it is silent for a film that is hidden there
