@@ -1985,6 +1985,22 @@ TEST_F(SlidesTest, ANestedCompositionThatIsShorterThanItsDrawnSlideGlidesToItsNe
     }
 }
 
+// Another one follows it, or the user has cut its end off.
+TEST_F(SlidesTest, ANestedCompositionThatEndsOnPurposeDoesSoOnACopiedSlide) {
+    session.showsStoryboard = true;
+    MVSourceComposition door("дверь", {16, 9}, 1500), guest("гость", {16, 9}, 2500);
+    for (const bool isFollowed : {true, false}) {
+        Composition().RemoveChildren();
+        Composition().duration = 5000;
+        Composition().AppendChild(std::make_unique<MVObjectShape>("дом")).duration = 5000;
+        MVObject& first = Composition().AppendChild(door.CreateObject());
+        if (!isFollowed) first.duration = 1000;
+        if (isFollowed) Composition().AppendChild(guest.CreateObject()).origin = 1500;
+        for (int i = 0; i < 2; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+        EXPECT_EQ(find("дверь")->duration, isFollowed ? 1500 : 1000);
+    }
+}
+
 TEST_F(SlidesTest, ANewLetterOnACopiedSlideStaysThereWhenThatGetsLonger) {
     session.showsStoryboard = true;
     for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);

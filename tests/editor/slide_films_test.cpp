@@ -40,6 +40,19 @@ TEST_F(SlideShow, ANestedCompositionInPlaceOfAPhotoStandsStillOnALongerSlide) {
     }
 }
 
+TEST_F(SlideShow, ANestedCompositionAtTheEndStandsStillUntilItsWordsEnd) {
+    session.showsStoryboard = true;
+    Composition().DeleteObject(*find("слова"));
+    MVSourceComposition ball("мяч", LAspectRatio{16, 9}, 4000);
+    MVObject& scene = Composition().InsertChild(0, ball.CreateObject());
+    scene.origin = 12'000;
+    Composition().DeleteObject(*find("d"));
+    session.SetCurrentTime(13'000);
+    AddMedia(MVAudioSource("/рассказ.wav", 1000, 1, 6000).CreateObject());
+    EXPECT_EQ(GetTimeSpan(scene), (MVTimeSpan{12'000, 18'000}));
+    EXPECT_EQ(scene.stillFrom, 4000);
+}
+
 // It begins in the middle of "b", and ends in the middle of "d".
 TEST_F(SlideShow, ANestedCompositionGoesAlongWithItsPhotosLikeAFilm) {
     MVSourceComposition scene("сцена", LAspectRatio{16, 9}, 8000);

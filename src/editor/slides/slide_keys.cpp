@@ -75,7 +75,7 @@ void SetTime(MVObject& object, const MVSlideArrangement& show, const MVPlacement
     if (isFollowed && way == 0 && object.duration + still >= end - start) object.duration = end - start;
     const bool isPaused = (isLast || object.stillFrom > 0) && RoundToInteger(placement.to.end) - start > played + 1;
     const bool isScene = object.Type() == MVNodeType::CompositionObject;  // unlike films, it may have a longer slide
-    if (!placement.isPhoto || (isScene && own == 0)) return PauseScene(object, wasSeen);
+    if (!placement.isPhoto || isScene) return PauseScene(object, wasSeen);
     if (IsPlayed(object)) object.stillFrom = isPaused ? object.inPoint + played : 0;
 }
 
