@@ -261,7 +261,7 @@ void AdaptWayOut(MVObject& photo, MVObject& next) {
 MVKey* FindStartBesideFade(MVObject& photo) {
     const auto keys = photo.GetTransform().GetPosition().Keys();
     const double seen = GetSeenTime(photo) - static_cast<double>(photo.origin);
-    const double slack = std::clamp(GetFadeIn(photo) / 2, 2.0, kBesideFade);  // none without a fade
+    const double slack = std::min(GetFadeIn(photo) / 2, kBesideFade);
     const bool isBeside = keys.size() == 1 && std::abs(keys[0].time - seen) < slack;
     return isBeside ? &keys[0] : nullptr;
 }
