@@ -618,6 +618,25 @@ TEST_F(SlidesTest, AnAnimationIsPastedAtItsOwnSpeedOntoAMuchShorterDrawnSlide) {
     }
 }
 
+TEST_F(SlidesTest, TheRestOfAPastedAnimationDividesNoOtherSlides) {
+    session.commands.Add(ListEditCommands());
+    const MVSerial show = Composition().Serial();
+    AddComposition(session, std::make_unique<MVSourceComposition>("птица", LAspectRatio{16, 9}, 8000));
+    MVObject& bird = Composition().AppendChild(std::make_unique<MVObjectShape>("птица"));
+    MVObject& wing = Composition().AppendChild(std::make_unique<MVObjectShape>("крыло"));
+    wing.GetTransform().LinkParent(&bird.GetTransform());
+    for (const double time : {0, 2500, 8000}) bird.GetTransform().GetPosition().SetKeyAtTime({time / 1000, 0}, time);
+    for (MVObject* const object : {&bird, &wing}) object->duration = 8000;
+    Select("птица, крыло");
+    session.commands.Run(session, kCmdCopy);
+    session.GetProject().activeComposition = show;
+    session.showsStoryboard = true;
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    session.SetCurrentTime(0);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_THAT(starts(), ElementsAre(0, 1000, 2000));
+}
+
 TEST_F(SlideShow, WhatWasCutReturnsAsItWasThoughBookmarksHaveChanged) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());
