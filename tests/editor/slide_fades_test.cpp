@@ -1840,6 +1840,10 @@ TEST_F(SlideShow, TheNextPhotoFadesInOverANewCaption) {
     }
     for (const char* name : {"a", "b", "c"}) find(name)->duration = 5000;
     SetTimeSpan(Composition().InsertChild(0, std::make_unique<MVObjectText>("о d")), 12'000, 16'000);
+    MVObject& logo = Composition().InsertChild(0, MVImageSource("/логотип.png", kPhoto).CreateObject());
+    logo.duration = 16'000;
+    logo.GetTransform().GetScale().constant = {0.1, 0.1};
+    logo.GetTransform().GetPosition().constant = {0.7, -0.4};
     const auto place = [&](const char* name) { return Composition().IndexOfChild(*find(name)); };
     session.showsStoryboard = true;
     {

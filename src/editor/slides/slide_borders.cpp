@@ -78,8 +78,8 @@ const MVObject& FindFrontOf(const MVSourceComposition& composition, const MVObje
     return *front;
 }
 
-// What the user adds to a photo lies in front of headings over several. Unless it covers them, it comes behind them, so
-// that the next photo can fade in over it.
+// What the user adds to a photo lies in front of headings and logos over several. Unless it covers them, it comes
+// behind them, so that the next photo can fade in over it.
 void PutBehindHeadings(MVSourceComposition& composition, const MVObject& last) {
     const std::vector<MVObject*> objects = composition.ListObjects();
     std::vector<const MVObject*> headings;
@@ -87,12 +87,12 @@ void PutBehindHeadings(MVSourceComposition& composition, const MVObject& last) {
         MVObject& object = *objects[i];
         const MVTimeSpan span = GetTimeSpan(object);
         const bool isFrame = last.GetTransform().IsBelow(object.GetTransform());  // of photos that are attached to it
-        if (IsNeverSeen(object) || IsPicture(object) || isFrame) continue;
+        if (IsNeverSeen(object) || IsLargePicture(composition, object) || isFrame) continue;
         const bool endsWithLast = std::abs(span.end - GetTimeSpan(last).end) <= 1;
         const bool isOverBoth = GetSharedTime(span, GetTimeSpan(last)) > 0 && span.end > GetTimeSpan(last).end + 1;
         const auto isCovered = [&](const MVObject* heading) { return Overlap(object, *heading); };
         if (isOverBoth) headings.push_back(&object);
-        if (!endsWithLast || headings.empty()) continue;
+        if (!endsWithLast || IsPicture(object) || headings.empty()) continue;
         if (std::ranges::any_of(headings, isCovered)) {
             headings.push_back(&object);  // what lies on it stays there
         } else {

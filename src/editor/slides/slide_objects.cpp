@@ -250,11 +250,18 @@ void PutOnSlide(const MVEditorSession& session, const std::vector<MVObject*>& ad
 
 const MVObject* FindFrontOfPage(const MVSourceComposition& composition, const MVSlideArrangement& show, size_t page) {
     if (page >= show.pages.size()) return nullptr;
-    const double end = show.pages[page].end - show.tolerance;
-    const std::vector<MVObject*> objects = composition.ListObjects();
-    const auto front = std::ranges::find_if(
-        objects, [=](const MVObject* each) { return !IsNeverSeen(*each) && GetTimeSpan(*each).start < end; });
-    return front == objects.end() ? nullptr : *front;
+    const double end = show.pages[page].end - show.tolerance, fadeEnd = end + show.GetFadeAfter(page);
+    const MVObject* front = nullptr;
+    for (const MVObject* const each : composition.ListObjects()) {
+        if (IsNeverSeen(*each)) continue;
+        const bool isLater = GetTimeSpan(*each).start >= end;
+        if (isLater || !front) front = isLater ? nullptr : each;
+        // New ones needn't lie on a heading or logo over both photos, as on a bar.
+        const bool isOverBoth = fadeEnd > end && GetTimeSpan(*each).end > fadeEnd + 2 * show.tolerance;
+        const bool isLogo = IsPicture(*each) && !IsLargePicture(composition, *each);
+        if (!isLater && !(isOverBoth && (isLogo || each->Type() == MVNodeType::TextObject))) break;
+    }
+    return front;
 }
 
 void ShowSlideOf(MVEditorSession& session, const MVObject& object) {
