@@ -2458,11 +2458,36 @@ TEST_F(SlideShow, SlidesLastForWholeFramesWhateverTheirWords) {
 
 TEST_F(SlideShow, SlowWordsAreHeardToTheirEnd) {
     session.showsStoryboard = true;
+    Composition().DeleteObject(*find("слова"));
     MVObject& words = Composition().AppendChild(MVAudioSource("/b.wav", 1000, 1, 4000).CreateObject());
     words.origin = 4000;
     SetObjectSpeed(session, words.Serial(), 0.5);
     EXPECT_EQ(words.duration, 8000);
     EXPECT_EQ(Composition().duration, 16'000);
+}
+
+// The photo "c" has words from the timeline, too.
+TEST_F(SlideShow, AVoiceFromTheTimelineIsntHeardTogetherWithOthersAfterItsChange) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    MVObject& voice = Composition().AppendChild(MVAudioSource("/b.wav", 1000, 1, 9000).CreateObject());
+    SetTimeSpan(voice, 4000, 7000);
+    voice.SetName("voice");
+    const std::function<void()> changes[] = {
+        [&] { SetObjectSpeed(session, find("voice")->Serial(), 0.5); },
+        [&] { SetObjectDuration(session, find("voice")->Serial(), 6000); },
+        [&] {
+            Composition().SelectObject(*find("voice"));
+            session.commands.Run(session, kCmdCut);
+            session.SetCurrentTime(8000);
+            session.commands.Run(session, kCmdPaste);
+        },
+    };
+    for (const auto& change : changes) {
+        change();
+        EXPECT_EQ(GetSharedTime(GetTimeSpan(*find("voice")), GetTimeSpan(*find("слова"))), 0) << times();
+        while (session.GetUndoSteps().CanUndo()) session.Undo();
+    }
 }
 
 TEST_F(SlideShow, WordsStayOnTheSlideToWhichTheyWereDragged) {

@@ -14,6 +14,7 @@
 #include "editor/slides/slide_parts.h"
 #include "editor/slides/slide_pasted_objects.h"
 #include "editor/slides/slide_pasted_photos.h"
+#include "editor/slides/slide_sounds.h"
 #include "editor/slides/slides.h"
 #include "model/text_object.h"
 #include "model/time_math.h"
@@ -224,6 +225,16 @@ void PutSoundsOnSlide(MVProject& project, MVSourceComposition& composition, MVSo
     }
 }
 
+// Sentences from the timeline of that film follow others on their new slide, as recorded ones do. Noises keep their
+// times there.
+void MarkSentences(const MVSourceComposition* film, const std::vector<MVObject*>& sounds) {
+    const MVSlideArrangement show = film ? KeepSlides(*film) : MVSlideArrangement();
+    for (MVObject* const sound : sounds) {
+        const bool isShort = GetTimeSpan(*sound).GetLength() <= kLongestSpeech;
+        if (isShort && !IsAddedSound(sound) && IsVoice({{sound}, !show.pages.empty()}, show)) sound->flags |= kIsWords;
+    }
+}
+
 // A caption may appear late on its slide. Users who don't see it paste it again.
 void ShowPasted(MVSourceComposition& composition, std::vector<MVObject*> pasted) {
     const MVTimeSpan all{0, static_cast<double>(composition.duration)};  // copies of what was cut off are behind that
@@ -314,7 +325,10 @@ void PlaceInShow(MVEditorSession& session, MVEdit& edit, const std::vector<MVObj
     // New pages come behind the end of the show, but all else onto the slide that is seen there.
     const bool isAtEnd = show.pages.empty() || (hasPages && IsBehindLastPage(composition, show.pages, time));
     const size_t page = isAtEnd ? show.pages.size() : FindPageAtTime(show.pages, time);
-    if (!show.pages.empty() && std::ranges::all_of(pasted.objects.ListObjects(), IsAddedSound))
+    const std::vector<MVObject*> all = pasted.objects.ListObjects();
+    if (std::ranges::all_of(all, [](const MVObject* each) { return IsSound(*each); }))
+        MarkSentences(FindFilm(project, clipboard), all);
+    if (!show.pages.empty() && std::ranges::all_of(all, IsAddedSound))
         return PutSoundsOnSlide(project, composition, pasted.objects);
     size_t shown = page;
     const std::vector<MVAnswer> answers = hasPages ? std::vector<MVAnswer>() : ListAnswers(pasted.objects);

@@ -446,13 +446,6 @@ MVMusic* FindLastWords(std::vector<MVMusic>& music, const MVSlideArrangement& sh
     return last;
 }
 
-// True for a voice from the timeline, and not for a noise that was put to a moment of a picture.
-bool IsVoice(const MVMusic& music, const MVSlideArrangement& show) {
-    const double length = music.GetSpan().GetLength();
-    if (!music.isWords || IsStereo(*music.sounds[0]) || length < kShortestWords) return false;
-    return length >= kShortestVoice || music.GetStart() < show.pages[FindFirstPage(music, show)].seen + kLatestVoice;
-}
-
 // From now on, voices from the timeline aren't heard together with others, either.
 void MarkVoices(const std::vector<MVMusic>& music, const MVSlideArrangement& show) {
     for (const MVMusic& each : music) {
@@ -630,6 +623,18 @@ void StopWaiting(MVProject& project, MVSourceComposition& composition, const MVS
         std::ranges::none_of(ListMusic(composition, show), hasWaited))
         return;
     ArrangeObjects(project, composition, show);
+}
+
+bool IsVoice(const MVMusic& music, const MVSlideArrangement& show) {
+    const double length = music.GetSpan().GetLength();
+    if (!music.isWords || IsStereo(*music.sounds[0]) || length < kShortestWords) return false;
+    return length >= kShortestVoice || music.GetStart() < show.pages[FindFirstPage(music, show)].seen + kLatestVoice;
+}
+
+void MarkVoices(const MVSourceComposition& composition, const MVObject& changed, const MVSlideArrangement& show) {
+    const std::vector<MVMusic> music = ListMusic(composition, show);
+    const auto isChanged = [&](const MVMusic& each) { return each.Has(changed) && IsVoice(each, show); };
+    if (std::ranges::any_of(music, isChanged)) MarkVoices(music, show);
 }
 
 void KeepWordsApart(const MVSourceComposition& composition, const std::vector<MVMusic>& music, MVSlideArrangement& show,

@@ -23,6 +23,12 @@ void CloseSilence(const MVSourceComposition& composition, const std::vector<MVSe
 // page until they ended, as `before` tells, ends with that page.
 void StopWaiting(MVProject& project, MVSourceComposition& composition, const MVSlideArrangement& before);
 
+// True for a voice from the timeline, and not for a noise that was put to a moment of a picture.
+bool IsVoice(const MVMusic& music, const MVSlideArrangement& show);
+// If a voice from the timeline is changed while slides are shown, all of them count as added words from then on: others
+// wait until they have ended.
+void MarkVoices(const MVSourceComposition& composition, const MVObject& changed, const MVSlideArrangement& show);
+
 // Finds out how long the new pages last for their words. Only the first call for an arrangement does so. A photo has
 // its own length, and lasts until its words end only
 // - if the next ones would begin before that, unless they, or others before them, did so already: the user may have

@@ -244,11 +244,13 @@ void SetDurationAlone(MVEditorSession& session, MVObject& object, int64_t durati
     edit.GoToStartOfSlide(object);
     const auto time = static_cast<double>(session.GetComposition()->currentTime);
     const bool isOnAll = session.showsStoryboard && !IsSound(object) && show.IsForWholeShow(object);
+    edit.Change(object);
+    if (session.showsStoryboard && IsSound(object)) MarkVoices(*session.GetComposition(), object, show);
     const bool areWords = session.showsStoryboard && object.flags & kIsWords;
     const std::vector<MVObject*> next =
         areWords ? ListWordsBehind(*session.GetComposition(), object, show) : std::vector<MVObject*>();
     const int64_t way = duration - object.duration;
-    edit.Change(object).duration = duration;
+    object.duration = duration;
     if (areWords) LetOthersWait(session, edit, object, next, way, show);
     if (!isOnAll) return;
     // A new title is there on all slides. It stays on the one for which it was typed. Poses stay on their slides.
@@ -672,8 +674,10 @@ void SetObjectSpeed(MVEditorSession& session, MVSerial serial, double speed) {
     }
     const int64_t start = object->GetStart(), end = object->GetEnd();
     const MVSlideRange home = show.FindHome(*object);
+    edit.Change(*object);
+    if (IsSound(*object)) MarkVoices(*session.GetComposition(), *object, show);
     const std::vector<MVObject*> nextWords = ListWordsBehind(*session.GetComposition(), *object, show);
-    edit.Change(*object).duration = object->GetPlayedDuration();
+    object->duration = object->GetPlayedDuration();
     if (!hasPages || !isSameWay) object->stillFrom = 0;
     const bool followsFilm = HasFilmWithSpeed(*session.GetComposition(), *object, speed);
     ChangeSpeedBesideMarks(*object, speed, hasPages || hasPoses || followsFilm);
